@@ -1,5 +1,5 @@
 /** What a phone's plugins do, with files and cookies of their own. The client runs on its real adapter. */
-import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
+import { appendFile, mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
 import { request as httpRequest } from "node:http";
 import { basename, dirname, join } from "node:path";
 import { samplePicture } from "../server/sample-picture.ts";
@@ -119,6 +119,8 @@ export class PhoneState {
   notifications: Notification[] = [];
   /** The user has been asked, and agrees. */
   mayNotify = false;
+  /** The only picture or film in the phone's gallery. */
+  photo: Buffer = samplePicture();
   position: { longitude: number; latitude: number } | null = null;
   /** What is out of order now: plugins, or single calls such as "FileOpener.open". */
   trouble: { plugins: readonly string[]; how: Trouble } | null = null;
@@ -162,6 +164,7 @@ function files(state: PhoneState): Plugins[string] {
       await writeFile(at(o), Buffer.from(o.data ?? "", o.encoding ?? "base64"));
       return { uri: `file://${at(o)}` };
     },
+    appendFile: (o) => appendFile(at(o), Buffer.from(o.data!, "base64")),
     readFile: async (o) => ({ data: (await readFile(at(o))).toString(o.encoding ?? "base64") }),
     stat: (o) => infoOf(at(o)),
     getUri: (o) => ({ uri: `file://${at(o)}` }),
@@ -238,11 +241,18 @@ export function pluginsOf(state: PhoneState, clip: Buffer): Plugins {
         await writeFile(path.slice(7), body);
         return { path };
       },
+      async uploadFile({ url, path, method, headers }) {
+        const { status, ...answer } = await http.send(method, url, headers, await readFile(path.slice(7)));
+        const body = answer.body.toString();
+        if (status >= 300)
+          throw Object.assign(new Error(body), { data: { httpStatus: status, body, headers: answer.headers } });
+        return { responseCode: String(status), response: body, headers: answer.headers };
+      },
     },
     Camera: {
       async chooseFromGallery() {
         const path = join(state.disk, "photo.png");
-        await writeFile(path, samplePicture());
+        await writeFile(path, state.photo);
         return { results: [{ webPath: `/_capacitor_file_${path}`, metadata: { format: "png" } }] };
       },
     },

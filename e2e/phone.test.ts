@@ -1,5 +1,6 @@
+import { randomBytes } from "node:crypto";
 import { existsSync } from "node:fs";
-import { readFile } from "node:fs/promises";
+import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
@@ -180,6 +181,33 @@ test("a link leaves for the phone's browser; a voice message is recorded and sen
   expect(await sent.innerText()).toContain("7");
   const [file] = [...server.company.files.values()].slice(-1);
   expect(file).toMatchObject({ type: "audio/mpeg", name: expect.stringMatching(/^\d{14}\.m4a$/) });
+});
+
+test("a recording that can't start, for example during a phone call, shows an error", async () => {
+  const page = await app.start();
+  await mainList(page);
+  await openWith(page, names.manager);
+  app.state.trouble = { plugins: ["VoiceRecorder.startRecording"], how: "fails" };
+  await page.getByRole("button", { name: "Voice message" }).click();
+  await page.getByText("The recording failed").waitFor();
+  app.state.trouble = null;
+  await page.getByRole("alertdialog").getByRole("button").click();
+});
+
+test("a film is uploaded from the phone's disk, also after the server has refused it once", async () => {
+  const page = await app.start();
+  await mainList(page);
+  await openWith(page, names.manager);
+  app.state.photo = randomBytes(8_000_000);
+  server.faults.add({ path: "/KVB/GEN/IM/SendAtt", status: 413 });
+  await page.locator(".talk-bar .file-pick").click();
+  await page.getByText("Select a file").click();
+  await page.getByRole("alertdialog").getByText("too large").waitFor();
+  await page.getByRole("alertdialog").getByRole("button").click();
+  await page.click(".message-retry");
+  await page.waitForSelector(".message.failed", { state: "detached" });
+  expect([...server.company.files.values()].at(-1)!.content.equals(app.state.photo)).toBe(true);
+  await eventually(() => readdir(join(app.state.disk, "CACHE/uploads"))).toEqual([]);
 });
 
 test("an attachment is downloaded once, whole, and opened by another app", async () => {

@@ -2,19 +2,12 @@
 import { CapacitorCookies, CapacitorHttp, type HttpOptions } from "@capacitor/core";
 import { place } from "../app/address.ts";
 import { timeouts } from "../app/network.ts";
-import { networkErrorReply, type Reply, type Request, type Transport, timeoutReply } from "../net/transport.ts";
+import { networkErrorReply, type Reply, type Transport, timeoutReply } from "../net/transport.ts";
 import { inTime, toBase64 } from "./native.ts";
+import { prepareUpload } from "./upload.ts";
 
 /** Pictures and sounds that the page asks for; the phone answers this address by a request of its own. */
 export const carrier = "/_capacitor_http_interceptor_?u=";
-
-/** Files go as the bytes that a browser would send: names keep their letters. */
-async function bodyOf({ body }: Request): Promise<Pick<HttpOptions, "data" | "dataType" | "headers">> {
-  if (body === undefined || typeof body === "string") return { data: body };
-  const packed = new Response(body);
-  const type = packed.headers.get("Content-Type") ?? "application/octet-stream";
-  return { data: await toBase64(await packed.blob()), dataType: "file", headers: { "Content-Type": type } };
-}
 
 function asReply(status: number, headers: Record<string, string>, data: unknown): Reply {
   const values = new Map(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
@@ -35,22 +28,24 @@ function unlessAborted(answer: Promise<Reply>, signal: AbortSignal): Promise<Rep
 }
 
 export const viaPhone: Transport = async (request) => {
-  const { method, url, headers, signal, isLongPoll, onData } = request;
+  const { method, url, headers, body: data, signal, isLongPoll, onData } = request;
   if (signal?.aborted) return networkErrorReply;
   // what HTTP cannot carry fails here, as in a browser
   void new Headers(headers);
-  const { headers: ownHeaders, ...content } = await bodyOf(request);
+  const isText = data === undefined || typeof data === "string";
+  const send = isText
+    ? (options: HttpOptions) => CapacitorHttp.request({ ...options, data })
+    : await prepareUpload(data);
   const readTimeout = isLongPoll ? timeouts.longPoll : timeouts.idle;
   const started = Date.now();
-  const answer = CapacitorHttp.request({
+  const answer = send({
     url,
     method,
-    headers: { "Accept-Language": navigator.languages.join(","), ...headers, ...ownHeaders },
+    headers: { "Accept-Language": navigator.languages.join(","), ...headers },
     responseType: "text",
     readTimeout,
     // without it a host that is not there keeps an Android phone waiting for minutes
     connectTimeout: readTimeout,
-    ...content,
   }).then(
     (reply) => {
       onData?.();

@@ -1,0 +1,86 @@
+/** Sends request bodies that contain files. The phone's plugins take them only as base64 text or as a file on the disk. */
+import { CapacitorHttp, type HttpOptions, type HttpResponse } from "@capacitor/core";
+import { FileTransfer } from "@capacitor/file-transfer";
+import { Directory, Filesystem } from "@capacitor/filesystem";
+import { makeToken } from "../core/text.ts";
+import { rememberFile, removeFile } from "./files.ts";
+import { toBase64 } from "./native.ts";
+
+const escapeName = (name: string): string => name.replace(/\r?\n|\r/g, "%0D%0A").replaceAll('"', "%22");
+
+/** Returns the same bytes as a browser sends. Doesn't read the files, because they may be larger than the memory. */
+function encodeBody(body: Blob | FormData): Blob {
+  if (body instanceof Blob) return body;
+  const boundary = `----${makeToken()}`;
+  const parts: BlobPart[] = [];
+  for (const [name, value] of body) {
+    parts.push(`--${boundary}\r\nContent-Disposition: form-data; name="${escapeName(name)}"`);
+    if (typeof value !== "string") {
+      const type = value.type || "application/octet-stream";
+      parts.push(`; filename="${escapeName(value.name)}"\r\nContent-Type: ${type}`);
+    }
+    parts.push("\r\n\r\n", value, "\r\n");
+  }
+  return new Blob([...parts, `--${boundary}--\r\n`], { type: `multipart/form-data; boundary=${boundary}` });
+}
+
+/** In bytes. */
+const sliceSize = 1_500_000;
+/** In bytes: the page needs about three times as much memory for a body that is sent as text. */
+const longestText = 4 * sliceSize;
+
+/** Returns the path of the new file. */
+async function writeToDisk(content: Blob): Promise<string> {
+  const token = makeToken();
+  const { uri: path } = await Filesystem.getUri({ path: `uploads/${token}`, directory: Directory.Cache });
+  // if the app ends before the upload, the daily sweep removes the file
+  void rememberFile(token, path);
+  try {
+    for (let start = 0; start < content.size; start += sliceSize) {
+      const data = await toBase64(content.slice(start, start + sliceSize));
+      if (start === 0) await Filesystem.writeFile({ path, data, recursive: true });
+      else await Filesystem.appendFile({ path, data });
+    }
+  } catch (error) {
+    void removeFile(path);
+    throw error;
+  }
+  return path;
+}
+
+interface FailedTransfer {
+  httpStatus?: number;
+  headers?: Record<string, string>;
+  body?: string;
+}
+
+async function sendFromDisk(path: string, options: HttpOptions): Promise<HttpResponse> {
+  const { url } = options;
+  try {
+    const { responseCode, response, headers = {} } = await FileTransfer.uploadFile({ ...options, path });
+    return { url, status: Number(responseCode), headers, data: response };
+  } catch (error) {
+    // the plugin rejects also when the server has responded with an error
+    const failed = error as FailedTransfer & { data?: FailedTransfer };
+    const { httpStatus, headers = {}, body } = failed.data ?? failed;
+    if (!httpStatus) throw error;
+    return { url, status: httpStatus, headers, data: body };
+  } finally {
+    void removeFile(path);
+  }
+}
+
+/** Rejects if the body can't be read, or if a phone that is full can't copy it. The result sends the request. */
+export async function prepareUpload(body: Blob | FormData): Promise<(options: HttpOptions) => Promise<HttpResponse>> {
+  const content = encodeBody(body);
+  const withType = (options: HttpOptions): HttpOptions => ({
+    ...options,
+    headers: { ...options.headers, "Content-Type": content.type || "application/octet-stream" },
+  });
+  if (content.size > longestText) {
+    const path = await writeToDisk(content);
+    return (options) => sendFromDisk(path, withType(options));
+  }
+  const data = await toBase64(content);
+  return (options) => CapacitorHttp.request({ ...withType(options), data, dataType: "file" });
+}
