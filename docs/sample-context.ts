@@ -29,7 +29,7 @@ export declare const row: { Hours: number };
 export declare const MyVisits: Component;
 export declare const VisitsView: Component;
 export declare function show(hours: number): void;
-export declare function mustHaveRoom(lesson: object | undefined): void;
+export declare function requireFreePlace(lesson: object | undefined): void;
 export declare function departmentOf(person: number | null): string;
 export declare function gateOf(person: number | null): string;
 export declare function columnsOf(at?: object): CConfig;
