@@ -1,7 +1,7 @@
-/** Who decides on a step of a request, from codes such as "M,1" or "D,12". */
+/** Finds the approver of a step from a code such as "M,1" (direct manager) or "D,12" (manager of department 12). */
 import type { Company } from "./company.ts";
 
-/** What the codes are called; the argument follows the comma. */
+/** Names of the codes. To a code without a comma the client adds its argument: "Role - HR Specialist". */
 export const pathNames: [code: string, en: string, chs: string][] = [
   ["A,", "Applicant", "申请人"],
   ["T,", "Target user", "相关员工"],
@@ -27,8 +27,8 @@ export const pathNames: [code: string, en: string, chs: string][] = [
   ["U", "User", "指定员工"],
 ];
 
-/** The manager so many levels above; whoever stands at the top has none. */
-function above(company: Company, user: number, levels: number): number {
+/** Returns the manager `levels` levels up, or 0 above the top. */
+function managerAbove(company: Company, user: number, levels: number): number {
   let at = user;
   for (let level = 0; level < levels; level += 1) {
     const person = company.people.get(at);
@@ -39,13 +39,14 @@ function above(company: Company, user: number, levels: number): number {
   return at;
 }
 
-function groupAbove(company: Company, user: number, levels: number): number {
+/** Returns the manager of the department `levels` levels up; 1 is the user's own department. */
+function departmentHead(company: Company, user: number, levels: number): number {
   let id = company.people.get(user)?.department ?? "";
   for (let level = 1; level < levels; level += 1) id = company.group(id).parent;
   return id === "" ? 0 : company.group(id).manager;
 }
 
-/** The approver's id; 0 when the path leads to nobody. */
+/** Returns the approver's id, or 0 if there is none. */
 export function approverOf(company: Company, code: string, applicant: number, target: number): number {
   const [type = "", argument = ""] = code.split(",");
   const isAboutTarget = type.startsWith("T");
@@ -56,9 +57,9 @@ export function approverOf(company: Company, code: string, applicant: number, ta
     case "":
       return user;
     case "M":
-      return above(company, user, Number(argument));
+      return managerAbove(company, user, Number(argument));
     case "O":
-      return groupAbove(company, user, Number(argument));
+      return departmentHead(company, user, Number(argument));
     case "B":
       return company.group(branch).manager;
     case "D":

@@ -1,9 +1,9 @@
-/** The types on which every area of the practice server stands. */
+/** Types and helpers for the server's routes. An area is the set of routes of one topic or business module. */
 import type { CConfig } from "../src/core/config.ts";
 import { CKeywordTree } from "../src/core/keyword-tree.ts";
 import type { Company, Person } from "./company.ts";
 
-/** To all open pages of a user, but for those of one session. */
+/** Sends an event to all open pages of a user, except those of one session. */
 export type Push = (
   userId: number,
   event: string,
@@ -18,11 +18,10 @@ export interface Call {
   body: CConfig;
   query: URLSearchParams;
   header(name: string): string | undefined;
-  /** The body as it came: uploads are no config trees. */
+  /** The unparsed body, for uploads. */
   raw: Buffer;
-  /** Each device that somebody uses has its own. */
+  /** Session id. A user has one on each device. */
   session: string;
-  /** Sends an event to a user's open pages. */
   push: Push;
 }
 
@@ -32,14 +31,14 @@ export interface Reply {
   body: string | Buffer;
 }
 
-// biome-ignore lint/suspicious/noConfusingVoidType: most calls only do something, and answer nothing
+// biome-ignore lint/suspicious/noConfusingVoidType: most handlers return nothing
 export type Answer = CConfig | Reply | void;
 type Handler = (call: Call) => Answer | Promise<Answer>;
 
-/** What answers each call, by "POST /KVB/…". */
+/** Handlers by method and path, for example "POST /KVB/LCore/User/Get". */
 export type Area = Record<string, Handler>;
 
-/** The server says no: with a key of the language pack and a detail. */
+/** Error response: a key of the language pack, a detail and a status. */
 export class Refusal extends Error {
   readonly helpId: string;
   readonly status: number;
@@ -51,14 +50,14 @@ export class Refusal extends Error {
   }
 }
 
-/** What a person may do: rights cover all that begin with their key. */
+/** Returns the permission bits of a user for a key. A permission for "#hr." also covers "#hr.am.". */
 export function permissionBits({ user }: Pick<Call, "user">, right: string): number {
   const rights = new CKeywordTree<number>();
   for (const [key, bits] of Object.entries(user.account!.rights)) rights.SetItem(key, bits);
   return rights.Match(right) ?? 0;
 }
 
-/** The id of 64 bits that a call names. */
+/** Reads a 64-bit id from the request's body. */
 export const idIn = ({ body }: Pick<Call, "body">, name = "ID"): string => body.ReadQWord("", name);
 
 export function requirePermission(call: Pick<Call, "user">, right: string, bits: number): void {

@@ -2,7 +2,7 @@ import { expect, it } from "vitest";
 import { permissionBits } from "./area.ts";
 import { allow, makeCompany } from "./company.ts";
 
-it("gives rows and rights to the accounts that it names, and takes none away", () => {
+it("allow() adds rows and permissions, and removes none", () => {
   const company = makeCompany("test");
   allow(company, ["employee", "admin"], { windows: ["#hr.pr.review."], rights: { "#hr.pr.": 1 } });
   const [employee, manager, , admin] = [...company.people.values()];
@@ -13,13 +13,13 @@ it("gives rows and rights to the accounts that it names, and takes none away", (
   ]);
 });
 
-it("takes in new people, and knows who stands above them", () => {
+it("finds direct and indirect managers of an added person", () => {
   const company = makeCompany("test");
   const added = company.addPerson({ name: "新人", department: "141", login: "New", password: "a" });
   expect([added.number, added.account?.login]).toEqual([String(10000 + added.id), "new"]);
   const above = [...company.people.values()].filter((user) => company.isManagerOf(user, added));
   expect(above.map(({ id }) => id)).toEqual([4, 14, 15]);
-  // two who work in each other's department
+  // a circle: 12 and 14 are each other's managers
   company.people.get(14)!.department = "12";
   company.people.get(12)!.department = "14";
   expect(company.isManagerOf(company.people.get(1)!, added)).toBe(false);

@@ -1,4 +1,4 @@
-/** A small company: who works where, who may see what. Everything is kept in memory. */
+/** The practice company: its people, departments, sites and permissions. All data is in memory. */
 
 import { CConfig } from "../src/core/config.ts";
 import { GetNowDate } from "../src/core/date-time.ts";
@@ -16,13 +16,13 @@ export interface Person {
   site: number;
   status: number;
   type: number;
-  /** The day on which they last joined. */
+  /** Day of the latest hiring, "2021-03-01". */
   hired: string;
   mobile: string;
   portrait: string;
-  /** The sections that business modules keep of this person. */
+  /** Sections that business modules store for a person. */
   ext: CConfig;
-  /** What clients keep in mind for this person: "CUST", "HrAm". */
+  /** Settings that clients save for a person, in subkeys such as "CUST". */
   fendOpt: CConfig;
   account?: Account;
 }
@@ -32,7 +32,7 @@ export interface Account {
   digest: string;
   super: boolean;
   windows: string[];
-  /** What else they may read, by its key. */
+  /** Keys of other readable data, such as "#instmsg.audit.". */
   readable: string[];
   rights: Record<string, number>;
   std: { stLocale?: string; nPageSize: number; nSuggestions: number; bIgnoreUncaught: boolean };
@@ -52,9 +52,9 @@ export interface Named {
   id: number;
   name: string;
   parent?: number;
-  /** Who has the role. */
+  /** Id of the person who has the role. */
   holder?: number;
-  /** The sections that business modules keep of a site. */
+  /** Sections that business modules store for a site. */
   ext?: CConfig;
 }
 
@@ -63,7 +63,7 @@ export interface StoredFile {
   name: string;
   type: string;
   content: Buffer;
-  /** Who may not read the record that a file belongs to gets none of its files. */
+  /** True if the user may read the record that the file belongs to. */
   mayRead(user: Person): boolean;
 }
 
@@ -77,22 +77,22 @@ export interface Company {
   roles: Named[];
   userTypes: Named[];
   files: Map<string, StoredFile>;
-  /** What the areas add to the lists that a client starts with, by name. */
+  /** Functions that write further lists for a client's start, by the list's name. */
   lists: Record<string, (call: Call, tree: CConfig) => void>;
-  /** Beginnings of sections that a manager doesn't see of their people without the right, such as their pay. */
+  /** Prefixes of sections that managers can't read without a permission, such as those about pay. */
   privateSections: string[];
   nextId(): string;
-  /** Refuses ids that nobody has. */
+  /** Throws if there is no person with this id. */
   person(id: number): Person;
-  /** Somebody new; with a login and a password they can log in. */
+  /** Adds a person, with an account if `login` is given. */
   addPerson(given: Partial<Person> & { login?: string; password?: string }): Person;
-  /** Whom the company has without one can log in from now on, and who had one has this instead. */
+  /** Creates the person's account, or replaces it. */
   openAccount(person: Person, login: string, password?: string): void;
   group(id: string): Group;
-  /** The branch above a department. */
+  /** Returns the id of the branch that a department belongs to. */
   branchOf(department: string): string;
   managerOf(person: Person): number;
-  /** Also when others stand between them. */
+  /** True for direct and indirect managers. */
   isManagerOf(user: Person, person: Person): boolean;
 }
 
@@ -105,7 +105,7 @@ const groups: Group[] = [
   { id: "141", name: say("装配车间|Assembly"), parent: "14", manager: 15, costCenter: 4 },
 ];
 
-/** Gives accounts rows of the main list, and rights besides those that they have. */
+/** Adds rows of the main list and permissions to accounts. */
 export function allow(
   company: Company,
   login: string | readonly string[],
@@ -116,7 +116,7 @@ export function allow(
     const { account } = user;
     account.windows.push(...windows.filter((window) => !account.windows.includes(window)));
     account.readable.push(...readable.filter((key) => !account.readable.includes(key)));
-    // a longer key holds over a shorter one, and must not take away what that one gives
+    // only the longest matching key counts, so it has to include what shorter ones allow
     for (const [key, bits] of Object.entries(rights)) account.rights[key] = bits | permissionBits({ user }, key);
   }
 }

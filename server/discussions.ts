@@ -1,4 +1,4 @@
-/** The threads of posts that requests, notices and the like carry. */
+/** Discussions of requests, notices and other records. */
 import type { CConfig } from "../src/core/config.ts";
 import { writeColumns } from "../src/core/record.ts";
 import { dizColumns } from "../src/discussion/discuss.ts";
@@ -20,21 +20,21 @@ interface ServedPost {
 interface GivenPost {
   title?: string;
   content: string;
-  /** The pending files that it takes along; all of them when not given. */
+  /** Ids of the pending files to attach; all of them by default. */
   files?: readonly string[];
-  /** One token makes one post: a page may ask again when the answer got lost. */
+  /** Identifies the post: clients send it again if the response got lost. */
   token?: string;
 }
 
-/** What people learn of a new post, as a message of its author. */
+/** Message about a new post, sent in its author's name. */
 interface PostNotification {
-  /** Whom the record concerns; who has written in the discussion hears of it anyway. */
+  /** Recipients besides the authors of earlier posts. */
   people: readonly number[];
   stType: string;
   args: ValueTree;
 }
 
-/** A record's discussion: each user has pending files of their own. */
+/** The posts of a record, and the files that each user has uploaded but not posted yet. */
 export class Thread {
   private readonly posts: ServedPost[] = [];
   private readonly pending = new Map<number, FileRow[]>();
@@ -45,7 +45,7 @@ export class Thread {
     this.mayRead = mayRead;
   }
 
-  /** Until it is posted, a file is its sender's own. */
+  /** Before a file is posted, only its sender can read it. */
   readersFor(sender: Person): Readers {
     const isPosted = (id: string) => this.posts.some(({ gAtt }) => gAtt.some(([file]) => file === id));
     return (user, id) => this.mayRead(user) && (user === sender || isPosted(id));
@@ -55,14 +55,14 @@ export class Thread {
     return this.posts.map(({ _nAuthorUID }) => _nAuthorUID);
   }
 
-  /** Whether it is new. */
+  /** Returns false if the post was already there. */
   post(author: Person, { title = "", content, files, token = "" }: GivenPost): boolean {
-    const known = `${author.id} ${token}`;
-    if (token !== "" && this.tokens.has(known)) return false;
+    const key = `${author.id} ${token}`;
+    if (token !== "" && this.tokens.has(key)) return false;
     const pending = this.pendingOf(author);
     const gAtt = pending.filter(([id]) => files?.includes(id) ?? true);
     if (content === "" && gAtt.length === 0) throw new Refusal("err.diz.empty", "", 400);
-    this.tokens.add(known);
+    this.tokens.add(key);
     const stTime = String(Date.now() * 1000);
     const { name, id } = author;
     this.posts.push({ stTitle: title, stContent: content, _stPostedBy: name, _nAuthorUID: id, stTime, gAtt });
@@ -91,22 +91,22 @@ export class Thread {
   }
 }
 
-function tell(call: Call, thread: Thread, { people, stType, args }: PostNotification): void {
+function notifyParticipants(call: Call, thread: Thread, { people, stType, args }: PostNotification): void {
   const others = new Set([...people, ...thread.authors].filter((id) => id !== 0 && id !== call.user.id));
-  // the page that has posted doesn't know of the messages
+  // without a session, the page that has posted gets the messages, too
   const acting = { ...call, session: "" };
   for (const other of others) messagesOf(call.company).write(acting, String(other), { stType, args });
 }
 
-/** The calls of a discussion, for records whose ids come as `key` and, with files, as `query`. */
+/** Routes of a discussion. `key` is the record's id in a body, `query` its id in the address of an upload. */
 export function discussionCalls(o: {
-  /** "/KVB/GEN/WFE/DIZ" */
+  /** For example "/KVB/GEN/WFE/DIZ". */
   path: string;
-  /** "WfID" */
+  /** For example "WfID". */
   key: string;
-  /** "wf_id" */
+  /** For example "wf_id". */
   query: string;
-  /** Refuses who may not read the record. */
+  /** Throws if the user may not read the record. */
   threadOf(id: string, user: Person): Thread;
   notificationFor?(id: string, user: Person): PostNotification;
 }): Area {
@@ -121,7 +121,8 @@ export function discussionCalls(o: {
         files: body.IsValueExist("", "Attachments") ? body.ReadString("", "Attachments").split(",") : undefined,
         token: body.ReadString("", "Token"),
       });
-      if (isNew && o.notificationFor) tell(call, thread, o.notificationFor(body.ReadQWord("", o.key), user));
+      if (isNew && o.notificationFor)
+        notifyParticipants(call, thread, o.notificationFor(body.ReadQWord("", o.key), user));
     },
     [`POST ${o.path}/AddPendAtt`]: (call) => {
       const thread = o.threadOf(call.query.get(o.query) ?? "", call.user);

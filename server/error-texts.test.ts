@@ -11,15 +11,15 @@ async function idsIn(folder: string, isMeant: (file: string) => boolean): Promis
 
 const modules = (await readdir("modules", { withFileTypes: true })).filter((entry) => entry.isDirectory());
 
-it.each(["en", "chs"])("every error that the server sends has its text: %s", async (locale) => {
+it.each(["en", "chs"])("every error id of the server has a text in %s", async (locale) => {
   const shell = await readPackFolder(`lpk/${locale}/main`);
   const login = JSON.parse(await readFile(`lpk/${locale}/login.json`, "utf8"));
   const missing = async (ids: Set<string>, pack: object) => [...ids].filter((id) => !Object.hasOwn(pack, id));
-  // what can end a login can also meet who is logged in
+  // errors of the login page also occur on the main page
   const errors = Object.entries(login).filter(([id]) => id.startsWith("err."));
   expect(shell).toMatchObject(Object.fromEntries(errors));
-  // what refuses on purpose in tests is never shown
-  const own = await idsIn("server", (file) => !/\.test\.ts$|^in-process/.test(file));
+  // errors of tests are never shown
+  const own = await idsIn("server", (file) => !/\.test\.ts$|^for-tests/.test(file));
   expect(await missing(own, { ...shell, ...login })).toEqual([]);
   for (const { name } of modules) {
     const ids = await idsIn(join("modules", name), (file) => /(^|\/)practice/.test(file) && !file.endsWith(".test.ts"));

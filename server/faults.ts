@@ -1,37 +1,37 @@
-/** What goes wrong on purpose, for tests. */
+/** Failures that tests cause on purpose. */
 export interface Fault {
-  /** The beginning of the path; every path without it. */
+  /** Prefix of the path; every path by default. */
   path?: string;
-  /** How many requests it meets; 1 when not given. */
+  /** Number of requests that fail; 1 by default. */
   times?: number;
   status?: number;
   helpId?: string;
   body?: string;
-  /** Milliseconds that the answer is late. */
+  /** Delay of the response in ms. */
   delay?: number;
-  /** The answer waits for it. */
+  /** The response waits for this promise. */
   until?: Promise<unknown>;
-  /** No answer at all: the connection breaks. */
+  /** Closes the connection without a response. */
   silent?: boolean;
-  /** No answer either, but the connection stays. */
+  /** Sends no response and keeps the connection open. */
   never?: boolean;
-  /** The request is carried out and only its answer is lost. */
+  /** Executes the request first, so that only its response is lost. */
   afterwards?: boolean;
 }
 
 export class Faults {
-  private waiting: Fault[] = [];
+  private faults: Fault[] = [];
 
   add(fault: Fault): void {
-    this.waiting.push({ times: 1, ...fault });
+    this.faults.push({ times: 1, ...fault });
   }
 
   clear(): void {
-    this.waiting = [];
+    this.faults = [];
   }
 
   take(path: string): Fault | undefined {
-    const fault = this.waiting.find((one) => path.startsWith(one.path ?? "") && one.times! > 0);
+    const fault = this.faults.find((one) => path.startsWith(one.path ?? "") && one.times! > 0);
     if (fault) fault.times! -= 1;
     return fault;
   }

@@ -1,4 +1,4 @@
-/** Sends the built client: compressed, from memory, and never anything outside its folders. */
+/** Serves the built client's files: compressed, cached in memory, and only from its own folders. */
 import { createHash } from "node:crypto";
 import { readFile, stat } from "node:fs/promises";
 import { extname, join, resolve, sep } from "node:path";
@@ -20,19 +20,19 @@ const types: Record<string, string> = {
   ".wasm": "application/wasm",
   ".woff2": "font/woff2",
 };
-const compressedAlready = /\.(png|mp3|woff2)$/;
+const compressedTypes = /\.(png|mp3|woff2)$/;
 
-const mostGathered = 4 * 1024 * 1024;
-/** Whoever could write the header of a script could write the script. */
+const maxBatchSize = 4 * 1024 * 1024;
+/** Code in `common_header` would run on the page, so only white space and comments are allowed. */
 const blankOrComment = /^(?:\s|\/\*(?:[^*]|\*(?!\/))*\*\/|\/\/[^\r\n\u2028\u2029]*[\r\n])*$/;
 
-const lasting = (query: URLSearchParams): boolean => query.has("ver") && query.get("ver") !== "0";
-const cacheControl = (isLasting: boolean): string => (isLasting ? "max-age=31536000, immutable" : "no-cache");
+const isVersioned = (query: URLSearchParams): boolean => query.has("ver") && query.get("ver") !== "0";
+const cacheControl = (isImmutable: boolean): string => (isImmutable ? "max-age=31536000, immutable" : "no-cache");
 
 interface CachedFile {
   changed: number;
   body: Buffer;
-  packed: Promise<Buffer> | null;
+  gzipped: Promise<Buffer> | null;
   tag: string;
 }
 
@@ -44,21 +44,21 @@ export class Files {
     this.roots = roots.map((root) => resolve(root));
   }
 
-  /** Several scripts, or several style sheets, as one: each once, after the header. */
+  /** Joins several scripts or style sheets into one response, each of them once and after the header. */
   async gather(query: URLSearchParams): Promise<Reply> {
     const paths = [...new Set((query.get("file_list") ?? "").split("|"))];
     const header = query.get("common_header") ?? "\r\n";
     const kind = extname(paths[0]!);
-    const isFine = [".js", ".css"].includes(kind) && paths.every((path) => extname(path) === kind);
-    const found = isFine ? await Promise.all(paths.map((path) => this.find(path))) : [];
+    const isValid = [".js", ".css"].includes(kind) && paths.every((path) => extname(path) === kind);
+    const found = isValid ? await Promise.all(paths.map((path) => this.find(path))) : [];
     const missing = paths.filter((_, index) => !found[index]);
     if (missing.length > 0) throw new Refusal("err.websvo.no_file", missing.join("\n"), 404);
     if (!blankOrComment.test(header)) throw new Refusal("err.websvo.invalid_header", header, 400);
     const sum = found.reduce((size, file) => size + header.length + file!.body.length, 0);
-    if (sum > mostGathered) throw new Refusal("err.websvo.too_large", "", 413);
+    if (sum > maxBatchSize) throw new Refusal("err.websvo.too_large", "", 413);
     return {
-      headers: { "Content-Type": types[kind]!, "Cache-Control": cacheControl(lasting(query)) },
-      // a file may end in a comment without a line break
+      headers: { "Content-Type": types[kind]!, "Cache-Control": cacheControl(isVersioned(query)) },
+      // the line break ends a comment at the end of the file
       body: found.map((file) => `${header}${file!.body}\n`).join(""),
     };
   }
@@ -70,22 +70,22 @@ export class Files {
   ): Promise<Reply | null> {
     const file = await this.find(path);
     if (!file) return null;
-    const isLasting = /-[\w-]{8}\.\w+$/.test(path) || lasting(query);
+    const isImmutable = /-[\w-]{8}\.\w+$/.test(path) || isVersioned(query);
     const common: Record<string, string> = {
       "Content-Type": types[extname(path)] ?? "application/octet-stream",
-      "Cache-Control": cacheControl(isLasting),
+      "Cache-Control": cacheControl(isImmutable),
       ETag: file.tag,
       "Last-Modified": new Date(file.changed).toUTCString(),
       Vary: "Accept-Encoding",
     };
     if (/\.html?$/.test(path)) common["Content-Security-Policy"] = pagePolicy(file.body.toString());
     if (headers["if-none-match"] === file.tag) return { status: 304, headers: common, body: "" };
-    if (!file.packed || !String(headers["accept-encoding"]).includes("gzip"))
+    if (!file.gzipped || !String(headers["accept-encoding"]).includes("gzip"))
       return { headers: common, body: file.body };
-    return { headers: { ...common, "Content-Encoding": "gzip" }, body: await file.packed };
+    return { headers: { ...common, "Content-Encoding": "gzip" }, body: await file.gzipped };
   }
 
-  /** The file below one of the roots, or null; ".." and the like lead nowhere. */
+  /** Returns the file if it is inside one of the root folders, otherwise null. */
   private async find(path: string): Promise<CachedFile | null> {
     for (const root of this.roots) {
       const place = resolve(join(root, path));
@@ -100,9 +100,9 @@ export class Files {
     const cached = this.cache.get(place);
     if (cached?.changed === changed) return cached;
     const body = await readFile(place);
-    const packed = compressedAlready.test(place) ? null : promisify(gzip)(body, { level: 9 });
+    const gzipped = compressedTypes.test(place) ? null : promisify(gzip)(body, { level: 9 });
     const tag = `"${createHash("sha1").update(body).digest("base64url")}"`;
-    const file = { changed, body, packed, tag };
+    const file = { changed, body, gzipped, tag };
     this.cache.set(place, file);
     return file;
   }

@@ -1,4 +1,4 @@
-/** From a request of HTTP to its parts, and from an answer to what travels. */
+/** Reads the bodies of requests and prepares responses. */
 import type { IncomingMessage } from "node:http";
 import { promisify } from "node:util";
 import { gzip } from "node:zlib";
@@ -10,7 +10,7 @@ const bodyLimit = 32 * 1024 * 1024;
 export async function readBody(request: IncomingMessage): Promise<Buffer> {
   const parts: Buffer[] = [];
   let size = 0;
-  // what is too much is still read, but not kept: who sends it should hear the answer
+  // read an oversized body to its end: otherwise the client sees a broken connection instead of the 413
   for await (const part of request as AsyncIterable<Buffer>) {
     size += part.length;
     if (size <= bodyLimit) parts.push(part);
@@ -19,14 +19,14 @@ export async function readBody(request: IncomingMessage): Promise<Buffer> {
   return Buffer.concat(parts);
 }
 
-/** What the browser has already is not sent again; only whoever may read it hears that. */
-export function unlessKnown(reply: Reply, request: IncomingMessage): Reply {
+/** Answers 304 if the browser has the current version. Call it only after the permission check. */
+export function applyETag(reply: Reply, request: IncomingMessage): Reply {
   const tag = reply.headers?.ETag;
   return tag && request.headers["if-none-match"] === tag ? { ...reply, status: 304, body: "" } : reply;
 }
 
-/** Lists of people and records shrink to an eighth. */
-export async function compressed(reply: Reply, request: IncomingMessage): Promise<Reply> {
+/** Compresses texts of more than 1 KB: lists of records shrink to an eighth. */
+export async function compress(reply: Reply, request: IncomingMessage): Promise<Reply> {
   const type = reply.headers?.["Content-Type"] ?? "";
   const isWorthIt = reply.body.length > 1000 && /^text\/|json/.test(type) && !reply.headers?.["Content-Encoding"];
   if (!isWorthIt || !String(request.headers["accept-encoding"]).includes("gzip")) return reply;
@@ -34,13 +34,13 @@ export async function compressed(reply: Reply, request: IncomingMessage): Promis
   return { ...reply, headers, body: await promisify(gzip)(reply.body) };
 }
 
-export const asReply = (answer: Answer): Reply => {
+export const toReply = (answer: Answer): Reply => {
   if (!answer) return { body: "" };
   return answer instanceof CConfig ? { headers: { "Content-Type": "text/ini" }, body: answer.SaveIni() } : answer;
 };
 
-/** Pages read the answer to an upload from its body. */
-export function refusal(request: IncomingMessage, status: number, helpId = "", detail = ""): Reply {
+/** Returns the response for an error. An upload with `result_format=ext` gets the error in the body. */
+export function errorReply(request: IncomingMessage, status: number, helpId = "", detail = ""): Reply {
   const headers: Record<string, string> = helpId ? { "X-HelpID": helpId } : {};
   const isUpload = request.method === "POST" && /[?&]result_format=ext\b/.test(request.url ?? "");
   if (!isUpload || !helpId) return { status, headers, body: detail };
@@ -48,12 +48,12 @@ export function refusal(request: IncomingMessage, status: number, helpId = "", d
   return { status, headers: { ...headers, "Content-Type": "application/json" }, body };
 }
 
-export function refuse(error: unknown, request: IncomingMessage): Reply {
-  if (error instanceof Refusal) return refusal(request, error.status, error.helpId, error.message);
-  const isNoAddress = error instanceof URIError || (error as NodeJS.ErrnoException).code === "ERR_INVALID_URL";
-  if (isNoAddress) return refusal(request, 400, "err.websvo.no_file");
-  // a page that was left in the middle of a request hears no answer
+export function replyToError(error: unknown, request: IncomingMessage): Reply {
+  if (error instanceof Refusal) return errorReply(request, error.status, error.helpId, error.message);
+  const isInvalidUrl = error instanceof URIError || (error as NodeJS.ErrnoException).code === "ERR_INVALID_URL";
+  if (isInvalidUrl) return errorReply(request, 400, "err.websvo.no_file");
+  // the page was closed during the request
   const isGone = (error as NodeJS.ErrnoException).code === "ECONNRESET";
   if (!isGone) console.error(error);
-  return refusal(request, 500, "err.websvo.unknown", String(error));
+  return errorReply(request, 500, "err.websvo.unknown", String(error));
 }

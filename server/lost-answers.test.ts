@@ -1,4 +1,4 @@
-/** What people do with requests, while the connection and the server fail in every way: nothing is done twice or lost. */
+/** Sends each call of a request's life while the network or the server fails: nothing is lost or done twice. */
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from "vitest";
 import { place } from "../src/app/address.ts";
 import { timeouts } from "../src/app/network.ts";
@@ -33,8 +33,8 @@ afterAll(async () => {
   await server.close();
 });
 
-/** Only who waits for an answer that never comes is impatient: the others have as long as a busy machine takes. */
-async function impatiently(run: () => Promise<string>): Promise<string> {
+/** Only for calls without a response: the others may take long on a busy machine. */
+async function withShortTimeout(run: () => Promise<string>): Promise<string> {
   const { idle: milliseconds } = timeouts;
   timeouts.idle = 200;
   const told = await run();
@@ -63,7 +63,7 @@ async function upload(request: Request, token: string): Promise<string> {
   return reply.text.includes('"success":true') ? "done" : "err.network";
 }
 
-/** A step in a request's life: how it is asked for, and how often it has happened. */
+/** Sends a call, and counts how often the server has executed it. */
 type Step = (draft: Request, sent: Request) => { run(): Promise<string>; count(): number };
 const decision = (result: number) => (_: Request, sent: Request) => ({
   run: () => ask(2, "POST", "Approve", { ID: BigInt(sent.id), Result: result, Step: 0, Comments: "so" }),
@@ -101,18 +101,18 @@ const steps: Record<string, Step> = {
   upload: (draft) => ({ run: () => upload(draft, draft.id), count: () => draft.files.length }),
 };
 
-const faults: [name: string, fault: Fault, isDone: boolean | "in the end"][] = [
-  ["busy for a moment", { status: 600, times: 2 }, "in the end"],
-  ["late", { delay: 50 }, "in the end"],
-  ["a session that is over", { status: 401, helpId: "err.websvo.invalid_session" }, false],
+const faults: [name: string, fault: Fault, isDone: boolean | "after retries"][] = [
+  ["busy for a moment", { status: 600, times: 2 }, "after retries"],
+  ["a late response", { delay: 50 }, "after retries"],
+  ["an expired session", { status: 401, helpId: "err.websvo.invalid_session" }, false],
   ["a host without the service", { status: 410 }, false],
-  ["an error without a word", { status: 500 }, false],
-  ["an error with its text", { status: 500, helpId: "err.websvo.unknown", body: "why" }, false],
-  ["a page of somebody else", { status: 200, body: "<html>Welcome to our hotel</html>" }, false],
-  ["a connection lost on the way there", { silent: true }, false],
-  ["a connection lost on the way back", { silent: true, afterwards: true }, true],
-  ["no answer, nothing done", { never: true }, false],
-  ["no answer, but done", { never: true, afterwards: true }, true],
+  ["an error without X-HelpID", { status: 500 }, false],
+  ["an error with X-HelpID", { status: 500, helpId: "err.websvo.unknown", body: "why" }, false],
+  ["a captive portal's page", { status: 200, body: "<html>Welcome to our hotel</html>" }, false],
+  ["a connection lost before the request arrives", { silent: true }, false],
+  ["a connection lost before the response arrives", { silent: true, afterwards: true }, true],
+  ["no response, not executed", { never: true }, false],
+  ["no response, but executed", { never: true, afterwards: true }, true],
 ];
 
 describe.each(Object.entries(steps))("%s", (_, step) => {
@@ -123,12 +123,12 @@ describe.each(Object.entries(steps))("%s", (_, step) => {
     expect([draft.state, sent.approver]).toEqual([State.preparing, 2]);
     const { run, count } = step(draft, sent);
     server.faults.add({ path: "/KVB/GEN/WFE/", ...fault });
-    const told = fault.never ? await impatiently(run) : await run();
-    // "done" is said only when it is true
-    expect(told === "done").toBe(isDone === "in the end");
+    const told = fault.never ? await withShortTimeout(run) : await run();
+    // success is only reported if it is certain
+    expect(told === "done").toBe(isDone === "after retries");
     await expect.poll(count).toBe(isDone === false ? 0 : 1);
     expect(told === timeoutErrorId).toBe(fault.never === true);
-    // who tries again gets it done, once
+    // another attempt succeeds, and the server executes the call once
     expect([await run(), count()]).toEqual(["done", 1]);
   });
 });

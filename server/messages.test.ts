@@ -34,27 +34,33 @@ beforeEach(async () => {
 
 const page = { Offset: 0, Limit: 5 };
 it.each<[what: string, who: number, call: string, given: () => ValueTree, isAllowed: boolean]>([
-  ["auditing", employee, "POST GetConJs", () => ({ ...page, AsUID: hr }), false],
-  ["auditing with the right", admin, "POST GetConJs", () => ({ ...page, AsUID: hr }), true],
+  ["reading somebody else's conversations", employee, "POST GetConJs", () => ({ ...page, AsUID: hr }), false],
+  ["reading them with the permission to audit", admin, "POST GetConJs", () => ({ ...page, AsUID: hr }), true],
   [
-    "writing into a group of others",
+    "writing to a group as a stranger",
     stranger,
     "POST SendTxt",
     () => ({ To: BigInt(group), Body: "x", Token: "" }),
     false,
   ],
-  ["reading it", stranger, "POST GetMsgs", () => ({ ConJ: BigInt(group), Limit: 5 }), false],
-  ["removing somebody", employee, "PUT RemoveMembers", () => ({ GID: BigInt(group), Members: "3" }), false],
-  ["removing somebody as the leader", manager, "PUT RemoveMembers", () => ({ GID: BigInt(group), Members: "3" }), true],
-  ["leaving", employee, "PUT RemoveMembers", () => ({ GID: BigInt(group), Members: "1" }), true],
-  ["leaving as the leader", manager, "PUT RemoveMembers", () => ({ GID: BigInt(group), Members: "2" }), false],
-  ["naming a leader", employee, "PUT ChangeLeader", () => ({ GID: BigInt(group), ID: 1 }), false],
-  ["adding somebody", employee, "PUT AddMembers", () => ({ GID: BigInt(group), Members: "60" }), true],
+  [
+    "reading a group's messages as a stranger",
+    stranger,
+    "POST GetMsgs",
+    () => ({ ConJ: BigInt(group), Limit: 5 }),
+    false,
+  ],
+  ["removing a member", employee, "PUT RemoveMembers", () => ({ GID: BigInt(group), Members: "3" }), false],
+  ["removing a member as the leader", manager, "PUT RemoveMembers", () => ({ GID: BigInt(group), Members: "3" }), true],
+  ["leaving a group", employee, "PUT RemoveMembers", () => ({ GID: BigInt(group), Members: "1" }), true],
+  ["leaving a group as its leader", manager, "PUT RemoveMembers", () => ({ GID: BigInt(group), Members: "2" }), false],
+  ["changing the leader", employee, "PUT ChangeLeader", () => ({ GID: BigInt(group), ID: 1 }), false],
+  ["adding a member", employee, "PUT AddMembers", () => ({ GID: BigInt(group), Members: "60" }), true],
 ])("%s", async (_, who, call, given, isAllowed) => {
   expect(typeof (await ask(who, call, given()))).toBe(isAllowed ? "object" : "string");
 });
 
-it("a change to a group whose answer got lost is made once, and nobody is told twice", async () => {
+it("a repeated change to a group does nothing and sends no events", async () => {
   const changes: [who: number, call: string, given: ValueTree][] = [
     [manager, "PUT AddMembers", { GID: BigInt(group), Members: "60" }],
     [manager, "PUT RemoveMembers", { GID: BigInt(group), Members: "60" }],
@@ -70,7 +76,7 @@ it("a change to a group whose answer got lost is made once, and nobody is told t
   }
 });
 
-it("who takes part in a request's discussion hears of a post, once", async () => {
+it("participants of a request's discussion get one message about a new post", async () => {
   server = answerInProcess([messagesArea, workflowArea]);
   const { people } = server.company;
   const [request] = requestsOf(server.company).list(people.get(manager)!, { nExportFor: 1 });
@@ -83,7 +89,7 @@ it("who takes part in a request's discussion hears of a post, once", async () =>
   expect(news.map(({ cfgArgs }) => cfgArgs.ReadDWord("", "WfScheme"))).toEqual([request!.scheme.id]);
 });
 
-it("one token makes one message", async () => {
+it("a text that is sent twice with the same token makes one message", async () => {
   const text = { To: BigInt(hr), Body: "once", Token: "t1" };
   const [first, again] = [await ask(employee, "POST SendTxt", text), await ask(employee, "POST SendTxt", text)];
   expect((again as CConfig).SaveIni()).toBe((first as CConfig).SaveIni());

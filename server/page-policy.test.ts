@@ -9,7 +9,7 @@ const sources = (policy: string, name: string) =>
     .split(" ")
     .slice(1);
 
-it("lets the page's own first script run, and no other", () => {
+it("allows the page's own inline script and no other", () => {
   const html = `<script>\n first("中") </script><script type="module" src="a.js"></script>`;
   const digest = createHash("sha256").update(`\n first("中") `).digest("base64");
   expect(sources(pagePolicy(html), "script-src")).toEqual(["'self'", "'wasm-unsafe-eval'", `'sha256-${digest}'`]);

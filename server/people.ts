@@ -1,4 +1,4 @@
-/** Who works in the company from the beginning, and how others join it. */
+/** People and accounts of the practice company. */
 import { CConfig } from "../src/core/config.ts";
 import { BITS_READ, BITS_WRITE } from "../src/core/permissions.ts";
 import { BlobSha1 } from "../src/core/sha1.ts";
@@ -81,7 +81,7 @@ export function makeAccount(
 
 const fixedDepartments: Record<number, string> = { 1: "11", 2: "11", 3: "13", 4: "1", 12: "12", 14: "14", 15: "141" };
 
-/** The people of the first day, by their number. */
+/** Creates one of the company's first 121 people. */
 export function makePerson(id: number, schemeTag: string): Person {
   const departments = ["11", "12", "13", "14", "141"];
   return {

@@ -69,7 +69,7 @@ const states = async (query: Parameters<typeof manager.RetriveList>[0]) => {
   return answer.bOk ? answer.value.map(({ nState }) => nState) : answer.stErrId;
 };
 
-it("hands out pages, the newest first, of what the asker may read and asked for", async () => {
+it("returns pages of the records that match the filters and that the user may read, the newest first", async () => {
   expect(await states({ nLimit: 4 })).toEqual([3, 2, 1, 3]);
   expect(await states({ nOffset: 40, nLimit: 20 })).toHaveLength(5);
   expect(await states({ nState: 2, nLimit: 100 })).toHaveLength(15);
@@ -78,11 +78,11 @@ it("hands out pages, the newest first, of what the asker may read and asked for"
   expect(await states({ nLimit: 100 })).toHaveLength(23);
 });
 
-it("finds by conditions, also by an id with more digits than numbers keep", async () => {
+it("finds records by conditions, also by 64-bit ids", async () => {
   expect(await manager.Query()).toEqual({ bOk: true, value: [slips.all()[1]![0]] });
 });
 
-it("gives nobody a record that they may not read, and removes none without the right", async () => {
+it("refuses to read or remove a record without the permission", async () => {
   const [own, foreign] = slips.all().map(([id]) => id);
   server.userId = 1;
   expect(await manager.GetById(own!)).toMatchObject({ bOk: true, value: { stId: own, stRemarks: "March 0" } });
@@ -93,7 +93,7 @@ it("gives nobody a record that they may not read, and removes none without the r
   expect(slips.all()).toHaveLength(44);
 });
 
-it("keeps a record as it was when a change is refused half way", () => {
+it("keeps a record unchanged if a change throws half way", () => {
   const [id] = slips.all()[0]!;
   const edit = (slip: CSlip) => {
     slip.nState = 9;

@@ -1,4 +1,4 @@
-/** Records that the practice server hands out page by page: postings, lessons, payslips, notices. */
+/** A list that clients load page by page, such as job postings, lessons, payslips or notices. */
 import { CConfig } from "../src/core/config.ts";
 import { BIT_MANAGE } from "../src/core/permissions.ts";
 import { type Columns, type Fields, type RecordClass, type Row, readColumns } from "../src/core/record.ts";
@@ -7,32 +7,32 @@ import type { Company, Person } from "./company.ts";
 import { fits, type QueryFields } from "./query.ts";
 import { type RestrictedPart, redactForReader } from "./restricted-parts.ts";
 
-const longestPage = 200;
+const maxPageSize = 200;
 
 export interface ListDeclaration<F extends Row, C extends Columns> {
-  /** "/KVB/DAPI/HR/TRN/SVO/Lesson" */
+  /** For example "/KVB/DAPI/HR/TRN/SVO/Lesson". */
   path: string;
   row: RecordClass<Row>;
   record: RecordClass<F>;
-  /** "#hr.trn.lesson."; whoever manages it may remove records. */
+  /** For example "#hr.trn.lesson.". Removing a record needs the permission to manage it. */
   right?: string;
   restrictedParts?: RestrictedPart[];
-  /** The columns of the manager's filters. What a record has under the same member must be equal. */
+  /** Columns of the filters. A record matches if its members of the same names have equal values. */
   filters?: C;
-  /** For filters that are more than that. */
-  isWanted?(record: F, asked: Partial<Fields<C>>, call: Call): boolean;
-  /** Everybody may read a record when this is not given. */
+  /** Checks the filters that need more than an equal value. */
+  isWanted?(record: F, filters: Partial<Fields<C>>, call: Call): boolean;
+  /** By default, everybody may read every record. */
   mayRead?(record: F, user: Person): boolean;
-  /** The newest first when this is not given. */
+  /** By default, the newest record comes first. */
   order?(a: F, b: F): number;
-  /** What the advanced query compares, by the fields' ids. */
+  /** Fields of the advanced query, by their ids. */
   query?: QueryFields<F>;
 }
 
 export class PracticeList<F extends Row, const C extends Columns = Columns> {
   private readonly company: Company;
   private readonly o: ListDeclaration<F, C>;
-  /** As trees: a change that is refused half way has changed nothing. */
+  /** Records are stored as trees, so that a change that throws half way leaves them as they were. */
   private readonly trees = new Map<string, CConfig>();
 
   constructor(company: Company, declaration: ListDeclaration<F, C>) {
@@ -40,14 +40,14 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
     this.o = declaration;
   }
 
-  /** The new record's id. */
+  /** Returns the new record's id. */
   add(values: Partial<F>, time = Date.now()): string {
     const id = this.company.nextId();
     this.store(id, Object.assign(new this.o.record(id), values), time);
     return id;
   }
 
-  /** With a user, only what they may read. */
+  /** Throws if there is no such record, or if `user` may not read it. */
   get(id: string, user?: Person): F {
     const tree = this.trees.get(id);
     if (!tree || (user && !this.mayRead(id, user))) {
@@ -56,13 +56,13 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
     return new this.o.record(id, tree);
   }
 
-  /** Also who may read the record's files. */
+  /** Also decides who may read the record's files. */
   mayRead(id: string, user: Person): boolean {
     const tree = this.trees.get(id);
     return tree !== undefined && (this.o.mayRead?.(new this.o.record(id, tree), user) ?? true);
   }
 
-  /** Nothing changes when `edit` throws. */
+  /** If `edit` throws, the record stays as it was. */
   change(id: string, edit: (record: F) => void): F {
     const record = this.get(id);
     edit(record);
@@ -74,7 +74,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
     this.trees.delete(id);
   }
 
-  /** Every record with its id, the first one first. */
+  /** Returns all records, the oldest first. */
   all(): [id: string, record: F][] {
     return [...this.trees].map(([id, tree]) => [id, new this.o.record(id, tree)]);
   }
@@ -83,15 +83,16 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
     const { path, right = "", restrictedParts = [], isWanted } = this.o;
     return {
       [`POST ${path}/RetriveList`]: (call) => {
-        const asked = this.asked(call.body);
-        const isMeant = (record: F) => this.isEqual(record, asked) && (isWanted?.(record, asked, call) ?? true);
-        return this.page(call, call.body, isMeant);
+        const filters = this.filtersIn(call.body);
+        const isMatch = (record: F) =>
+          this.hasEqualValues(record, filters) && (isWanted?.(record, filters, call) ?? true);
+        return this.page(call, call.body, isMatch);
       },
       [`POST ${path}/Query`]: (call) => {
         const queries = call.body.GetAllSubkeys(false).map((key) => call.body.ObtainSubkey(key));
         const limited = queries.find((query) => query.IsValueExist("", "Limit")) ?? new CConfig();
-        const isMeant = (record: F) => queries.every((query) => fits(this.o.query ?? {}, query, record));
-        return this.page(call, limited, isMeant);
+        const isMatch = (record: F) => queries.every((query) => fits(this.o.query ?? {}, query, record));
+        return this.page(call, limited, isMatch);
       },
       [`POST ${path}/Get`]: (call) => {
         const id = call.body.ReadQWord("", "ID");
@@ -114,26 +115,26 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
     this.trees.set(id, tree);
   }
 
-  /** What was not sent is no filter, not 0. */
-  private asked(body: CConfig): Partial<Fields<C>> {
+  /** Reads only the filters that were sent: a missing one isn't 0. */
+  private filtersIn(body: CConfig): Partial<Fields<C>> {
     const sent = Object.entries(this.o.filters ?? {}).filter(([, column]) => column.has(body));
     return readColumns(Object.fromEntries(sent), body) as Partial<Fields<C>>;
   }
 
-  private isEqual(record: F, asked: object): boolean {
-    return Object.entries(asked).every(([member, value]) => {
+  private hasEqualValues(record: F, filters: object): boolean {
+    return Object.entries(filters).every(([member, value]) => {
       const own = (record as unknown as Record<string, unknown>)[member];
       return own === undefined || own === value;
     });
   }
 
-  private page(call: Call, asked: CConfig, isMeant: (record: F) => boolean): CConfig {
+  private page(call: Call, range: CConfig, isMatch: (record: F) => boolean): CConfig {
     const { order, row } = this.o;
-    const found = this.all().filter(([id, record]) => this.mayRead(id, call.user) && isMeant(record));
+    const found = this.all().filter(([id, record]) => this.mayRead(id, call.user) && isMatch(record));
     if (order) found.sort(([, a], [, b]) => order(a, b));
     else found.reverse();
-    const offset = asked.ReadDWord("", "Offset");
-    const limit = Math.min(asked.ReadDWord("", "Limit", 20), longestPage);
+    const offset = range.ReadDWord("", "Offset");
+    const limit = Math.min(range.ReadDWord("", "Limit", 20), maxPageSize);
     const answer = new CConfig();
     found.slice(offset, offset + limit).forEach(([id], index) => {
       const tree = answer.GainSubkey(String(index));

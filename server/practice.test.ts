@@ -45,7 +45,7 @@ async function read(reply: Response): Promise<CConfig> {
   return tree;
 }
 
-/** Sends the path as it is written: fetch would tidy it first. */
+/** Sends the path unchanged: `fetch` would normalise it. */
 function statusOf(path: string): Promise<number> {
   const { port } = new URL(server.url);
   return new Promise((resolve, reject) => {
@@ -67,7 +67,7 @@ describe("logging in", () => {
     return fetch(`${server.url}/KVB/Auth/LoginAnswer`, { headers });
   }
 
-  it("gives a session for the right proof, until it ends", async () => {
+  it("opens a session for the right password, until it expires or the user logs out", async () => {
     const reply = await logIn("employee", "practice");
     const cookie = cookieOf(reply);
     expect([reply.status, (await ask("/KVB/CLI/VerifySession", cookie)).status]).toEqual([200, 200]);
@@ -78,20 +78,20 @@ describe("logging in", () => {
     expect((await ask("/KVB/CLI/VerifySession", cookie)).status).toBe(401);
   });
 
-  it("refuses wrong proofs, and a challenge that has been answered or never was", async () => {
+  it("refuses wrong passwords and unknown challenges", async () => {
     const wrong = await logIn("hr", "practise");
     expect([wrong.status, wrong.headers.get("X-HelpID")]).toEqual([403, "err.websvo.auth"]);
     expect((await logIn("hr", "practice", () => "")).status).toBe(403);
     expect((await logIn("nobody", "practice")).headers.get("X-HelpID")).toBe("err.websvo.auth");
 
     const begun = await fetch(`${server.url}/KVB/Auth/LoginBegin`);
-    // the cookie of a challenge alone opens nothing
+    // the cookie of a challenge is no session
     expect((await ask("/KVB/LCore/Self/Get", cookieOf(begun))).status).toBe(401);
     const invented = await ask("/KVB/Auth/LoginAnswer", "QXFE_SID=1234");
     expect(invented.headers.get("X-HelpID")).toBe("err.websvo.invalid_session");
   });
 
-  it("makes whoever guesses wait, also with the right password", async () => {
+  it("locks an account for some minutes after five wrong passwords", async () => {
     for (let count = 0; count < 5; count += 1) await logIn("manager", String(count));
     expect((await logIn("manager", "practice")).headers.get("X-HelpID")).toBe("err.websvo.auth_cd");
     vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 6 * 60_000 });
@@ -112,11 +112,11 @@ describe("files", () => {
     "/GatherFiles?file_list=",
     "/GatherFiles?file_list=%2Fa.js%7C%2Fa.css",
     "/GatherFiles?file_list=%2Fmobile%2Fmain.html",
-  ])("outside the client's folder do not exist: %s", async (path) => {
+  ])("outside the client's folder aren't served: %s", async (path) => {
     expect(await statusOf(path)).toBe(404);
   });
 
-  it("come compressed, are kept by their version, and are asked for again without one", async () => {
+  it("are compressed, and immutable if the address has a version", async () => {
     const first = await fetch(`${server.url}/a.js`);
     const headers = ["content-encoding", "cache-control"].map((name) => first.headers.get(name));
     expect(headers).toEqual(["gzip", "no-cache"]);
@@ -126,7 +126,7 @@ describe("files", () => {
     expect(await statusOf("/%zz")).toBe(400);
   });
 
-  it("are gathered up to a sum, after a header that does nothing", async () => {
+  it("are joined up to a total size, and only after a header without code", async () => {
     const gather = (header: string, list = "/a.js") =>
       statusOf(`/GatherFiles?common_header=${encodeURIComponent(header)}&file_list=${encodeURIComponent(list)}`);
     const harmless = ["", "\r\n", " /* a * b */ ", "// a\n"];
@@ -138,7 +138,7 @@ describe("files", () => {
     expect([await gather("", "/big.js"), await gather("", "/big.js|/bigger.js")]).toEqual([200, 413]);
   });
 
-  it("have a new version after each build", async () => {
+  it("get a new version with each build", async () => {
     const version = async () => (await read(await ask("/KVB/CLI/GetAppVersion"))).ReadDWord("", "Version");
     const page = join(folder, "web/mobile/main.html");
     await mkdir(join(folder, "web/mobile"));
@@ -148,7 +148,7 @@ describe("files", () => {
     expect(await version()).not.toBe(before);
   });
 
-  it("of a module are reached by its folder's name, alone and gathered", async () => {
+  it("of a module are served alone and joined with others", async () => {
     const entry = `/DRes/Plugin/${module}/fend/mobile/js/entry.js`;
     expect(await (await fetch(server.url + encodeURI(entry))).text()).toBe("entry();");
     const list = encodeURIComponent(`${entry}|${entry}`);
@@ -161,14 +161,14 @@ describe("files", () => {
 });
 
 describe("calls", () => {
-  it("refuse a body over the limit, and go on", async () => {
+  it("refuse an oversized body and answer the next request", async () => {
     const cookie = await sessionOf("employee");
     const reply = await ask("/KVB/LCore/User/Get", cookie, "x".repeat(33 * 1024 * 1024));
     expect([reply.status, reply.headers.get("X-HelpID")]).toEqual([413, "err.websvo.too_large"]);
     expect((await ask("/KVB/LCore/User/Get", cookie, "ID:DWORD=1")).status).toBe(200);
   });
 
-  it("tell about people only what the asker may see", async () => {
+  it("return only those sections of a person that the user may read", async () => {
     server.company.people.get(5)!.ext.WriteString("#user.hr.secret.", "Salary", "1");
     const sections = async (account: string) => {
       const user = await read(await ask("/KVB/LCore/User/Get", await sessionOf(account), "ID:DWORD=5"));
@@ -178,14 +178,14 @@ describe("calls", () => {
       [false, false],
       [true, true],
     ];
-    // person 5 works in sales, under the manager
+    // the account "manager" heads this department
     server.company.people.get(5)!.department = "11";
     expect([await sections("employee"), await sections("hr"), await sections("manager")]).toEqual([no, yes, yes]);
     server.company.people.get(5)!.department = "12";
     expect(await sections("manager")).toEqual(no);
   });
 
-  it("give of a record only the parts that the asker may see", async () => {
+  it("return only those parts of a record that the user may read", async () => {
     const salary = async (account: string) => {
       const body = "ID:DWORD=1\r\nWithPermInfo:BOOL=true";
       const grade = await read(await ask("/KVB/DAPI/HR/PayGrd/Get", await sessionOf(account), body));
@@ -201,7 +201,7 @@ describe("calls", () => {
     ]);
   });
 
-  it("that wait get what was pushed to their user, and nobody else's", async () => {
+  it("of a long poll return the events of their own user only", async () => {
     const [hr, manager] = [await sessionOf("hr"), await sessionOf("manager")];
     const last = (await read(await ask("/KVB/LCore/Self/Get", hr))).ReadString("", "Last Event");
     const body = `Last:QWORD=${last}`;
@@ -220,14 +220,14 @@ describe("calls", () => {
     expect(Number(events.ReadQWord("", "Last"))).toBeGreaterThan(Number(last));
     expect(silent).not.toHaveBeenCalled();
     other.abort();
-    // a page that knows a number from before a restart
+    // an event number from before a restart of the server
     const early = await read(await ask("/KVB/LCore/Wait", hr, "Last:QWORD=99999"));
     expect(early.ReadString("Events\\000", "Key")).toBe("Test");
   });
 });
 
 describe("faults", () => {
-  it("meet as many requests as they should", async () => {
+  it("affect the given number of requests", async () => {
     server.faults.add({ path: "/KVB/CLI/", status: 600, times: 2 });
     server.faults.add({ path: "/KVB/CLI/GetTitle", status: 500, helpId: "err.test", body: "why" });
     const answers = [];
@@ -237,7 +237,7 @@ describe("faults", () => {
     await expect(fetch(server.url)).rejects.toThrow();
   });
 
-  it("can lose the answer of a request that was carried out", async () => {
+  it("can lose the response to an executed request", async () => {
     const cookie = await sessionOf("employee");
     server.faults.add({ path: "/KVB/LCore/Settings/Set", silent: true, afterwards: true });
     await expect(ask("/KVB/LCore/Settings/Set", cookie, "[STD]\r\nPage Size:DWORD=7", "PUT")).rejects.toThrow();

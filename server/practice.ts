@@ -1,4 +1,4 @@
-/** The practice server: a real HTTP server for this machine only, with a small company in its memory. */
+/** The practice server: an HTTP server with a small company in its memory. It listens on this machine only. */
 import { statSync } from "node:fs";
 import { readdir, stat } from "node:fs/promises";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
@@ -15,12 +15,12 @@ import { type Company, makeCompany } from "./company.ts";
 import { Events } from "./events.ts";
 import { Faults } from "./faults.ts";
 import { Files } from "./files.ts";
-import { asReply, compressed, readBody, refusal, refuse, unlessKnown } from "./http.ts";
+import { applyETag, compress, errorReply, readBody, replyToError, toReply } from "./http.ts";
 import { cookieName, Sessions } from "./sessions.ts";
 
 export interface PracticeOptions {
   port?: number;
-  /** Folders of the built client; the first that has a file gives it. */
+  /** Folders of the built client. A file is taken from the first folder that has it. */
   webRoots: string[];
   areas?: ((company: Company) => Area)[];
 }
@@ -34,7 +34,7 @@ export interface PracticeServer {
   close(): Promise<void>;
 }
 
-/** A business module brings its own calls and records. */
+/** `practice.ts` of a business module: its routes and sample data. */
 type ModulePractice = { default: (company: Company) => Area };
 const moduleAreas = import.meta.glob<ModulePractice>("../modules/*/practice.ts", { eager: true });
 const ownAreas = import.meta.glob<ModulePractice>("./areas/*-area.ts", { eager: true });
@@ -44,7 +44,7 @@ async function installedModules(webRoots: string[]): Promise<ModuleInfo[]> {
   for (const root of webRoots) {
     const folder = join(root, "DRes/Plugin");
     for (const stBModName of (await readdir(folder).catch(() => [])).sort()) {
-      // built here, or by others
+      // entry scripts of our own and of third-party modules
       const entries = ["module.js", "entry.js"].map((name) => join(folder, stBModName, "fend/mobile/js", name));
       const [entry] = (await Promise.all(entries.map((path) => stat(path).catch(() => null)))).filter((one) => one);
       if (entry) found.push({ stBModName, stVer: String(Math.round(entry.mtimeMs)) });
@@ -53,7 +53,7 @@ async function installedModules(webRoots: string[]): Promise<ModuleInfo[]> {
   return found;
 }
 
-/** The second in which the client was built. */
+/** Time of the client's build, in seconds. */
 function buildTime(webRoots: string[]): number {
   const files = webRoots.map((root) => statSync(join(root, "mobile/main.html"), { throwIfNoEntry: false }));
   return Math.round((files.find((file) => file)?.mtimeMs ?? 0) / 1000);
@@ -104,13 +104,13 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     const call: PublicCall = { header, query: url.searchParams };
     if (path === "/") return { status: 302, headers: { Location: "/mobile/login.html" }, body: "" };
     if (name === "GET /GatherFiles") return files.gather(url.searchParams);
-    if (open[name]) return asReply(open[name](call));
+    if (open[name]) return toReply(open[name](call));
     if (login[name]) {
-      // a picture or a link to the login would end the session of whoever sees it
+      // otherwise a link or a picture with this address could end the user's session
       if (!["empty", undefined].includes(header("sec-fetch-dest"))) throw new Refusal("err.websvo.no_right", "", 403);
       return login[name](call, cookie);
     }
-    // saves tests and measurements the form; whoever reaches this server knows the password anyway
+    // logs in without the form, for tests and measurements: everybody on this machine knows the password anyway
     if (path.startsWith("/practice/as/")) {
       const user = [...company.people.values()].find((one) => one.account?.login === path.slice(13));
       if (!user) throw new Refusal("err.websvo.invalid_user", "", 404);
@@ -121,7 +121,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
       if (!user) throw new Refusal("err.websvo.invalid_session", "", 401);
       const handler = area[name];
       if (!handler) throw new Refusal("err.websvo.no_such_call", name, 404);
-      return asReply(await handler(await makeCall(request, call, user)));
+      return toReply(await handler(await makeCall(request, call, user)));
     }
     const file = await files.answer(path, url.searchParams, request.headers);
     if (!file) throw new Refusal("err.websvo.no_file", path, 404);
@@ -150,11 +150,11 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     }
     let reply: Reply;
     if (fault?.status) {
-      reply = refusal(request, fault.status, fault.helpId, fault.body);
+      reply = errorReply(request, fault.status, fault.helpId, fault.body);
     } else {
       reply = await answer(request)
-        .then((given) => compressed(unlessKnown(given, request), request))
-        .catch((error) => refuse(error, request));
+        .then((given) => compress(applyETag(given, request), request))
+        .catch((error) => replyToError(error, request));
     }
     response.writeHead(reply.status ?? 200, {
       "X-Content-Type-Options": "nosniff",

@@ -1,9 +1,9 @@
-/** The advanced query: conditions that a record fits or not. */
+/** The advanced query: checks whether a record matches its conditions. */
 import type { CConfig } from "../src/core/config.ts";
 import { Refusal } from "./area.ts";
 
 type Comparable = string | number | readonly (string | number)[];
-/** What each field of a query compares, by the field's id: a member of the record, or what is read from it. */
+/** Fields of a query by their ids: a member of the record, or a function that returns the value to compare. */
 export type QueryFields<F> = Record<number, (keyof F & string) | ((record: F) => Comparable)>;
 
 const wildcard = (pattern: string): RegExp =>
@@ -23,41 +23,42 @@ function regular(pattern: string): RegExp {
   }
 }
 
-const whole = /^-?\d+$/;
+const integer = /^-?\d+$/;
 
-function difference(own: string | number, value: string): number {
+function compare(own: string | number, value: string): number {
   const text = String(own);
   const isNumeric = value.trim() !== "" && !Number.isNaN(Number(text)) && !Number.isNaN(Number(value));
-  // ids have more digits than numbers keep
-  const [a, b] = whole.test(text) && whole.test(value) ? [BigInt(text), BigInt(value)] : [Number(text), Number(value)];
+  // 64-bit ids don't fit into a number
+  const [a, b] =
+    integer.test(text) && integer.test(value) ? [BigInt(text), BigInt(value)] : [Number(text), Number(value)];
   const [left, right] = isNumeric ? [a, b] : [text, value];
   return left === right ? 0 : left < right ? -1 : 1;
 }
 
-/** By the operators' numbers: =, !=, >, >=, <, <=, wildcard, regular expression, belongs to. */
+/** The position is the operator's number: =, !=, >, >=, <, <=, wildcard, regular expression, one of a list. */
 const operators: ((own: string | number, value: string) => boolean)[] = [
-  (own, value) => difference(own, value) === 0,
-  (own, value) => difference(own, value) !== 0,
-  (own, value) => difference(own, value) > 0,
-  (own, value) => difference(own, value) >= 0,
-  (own, value) => difference(own, value) < 0,
-  (own, value) => difference(own, value) <= 0,
+  (own, value) => compare(own, value) === 0,
+  (own, value) => compare(own, value) !== 0,
+  (own, value) => compare(own, value) > 0,
+  (own, value) => compare(own, value) >= 0,
+  (own, value) => compare(own, value) < 0,
+  (own, value) => compare(own, value) <= 0,
   (own, value) => wildcard(value).test(String(own)),
   (own, value) => regular(value).test(String(own)),
   (own, value) => value.split(",").includes(String(own)),
 ];
 
-/** "Expr" holds a subkey a condition; "Conj" 0 joins it to those before it by "and", 1 by "or". */
+/** Each subkey of "Expr" is a condition. Its "Conj" joins it to the ones before: 0 is "and", 1 is "or". */
 export function fits<F>(fields: QueryFields<F>, query: CConfig, record: F): boolean {
   const conditions = query.ObtainSubkeyIfExist("Expr");
-  return conditions.GetAllSubkeys(false).reduce((isFitting, key, index) => {
-    // places in a record have texts as ids, which this server doesn't search by
+  return conditions.GetAllSubkeys(false).reduce((isMatch, key, index) => {
+    // some fields have texts as ids; the practice server can't search by these
     const field = fields[Number(conditions.ReadRawValue(key, "Field"))];
-    const compare = operators[conditions.ReadDWord(key, "Oper")];
-    if (!field || !compare) throw new Refusal("err.websvo.invalid_query", key, 400);
+    const operator = operators[conditions.ReadDWord(key, "Oper")];
+    if (!field || !operator) throw new Refusal("err.websvo.invalid_query", key, 400);
     const own = typeof field === "function" ? field(record) : (record[field] as Comparable);
-    const isFit = [own].flat().some((one) => compare(one, conditions.ReadString(key, "Rhs")));
-    if (index === 0) return isFit;
-    return conditions.ReadDWord(key, "Conj") === 1 ? isFitting || isFit : isFitting && isFit;
+    const matches = [own].flat().some((one) => operator(one, conditions.ReadString(key, "Rhs")));
+    if (index === 0) return matches;
+    return conditions.ReadDWord(key, "Conj") === 1 ? isMatch || matches : isMatch && matches;
   }, true);
 }

@@ -1,4 +1,4 @@
-/** The way of a request through its steps, and the to-dos that it leaves with people. */
+/** Moves a request through its approval steps, and adds and removes the to-dos for it. */
 import { CConfig } from "../src/core/config.ts";
 import { workflowTodo } from "../src/workflow/model/records.ts";
 import { approverOf } from "./approval-path.ts";
@@ -11,9 +11,9 @@ export const Cause = { waitsForApproval: 1, rejected: 2, waitsForSubmit: 3, revo
 const requestTodo = 1;
 
 export class RequestPath {
-  /** Who acts for whom. */
+  /** Ids of people who may decide in place of an approver, by the approver's id. */
   readonly trustees = new Map<number, number>();
-  /** While the company's past is made, the clock stands some days back. */
+  /** Subtracted from the current time, in ms, while sample requests of the past are created. */
   clockOffset = 0;
   private readonly company: Company;
 
@@ -58,10 +58,10 @@ export class RequestPath {
     todosOf(this.company).add(todo, push);
   }
 
-  /** Nobody has to do anything about the request any more; with an owner, not this one. */
+  /** Removes the to-dos for a request: all of them, or those of one owner. */
   removeTodos({ id }: Request, push: Push, owner?: number): void {
-    const isMeant = ({ type, content }: Todo) => type === requestTodo && content.ReadQWord("", "WfID") === id;
-    const isGone = (todo: Todo) => isMeant(todo) && (owner === undefined || todo.owner === owner);
-    todosOf(this.company).remove(isGone, push);
+    const isForRequest = ({ type, content }: Todo) => type === requestTodo && content.ReadQWord("", "WfID") === id;
+    const isObsolete = (todo: Todo) => isForRequest(todo) && (owner === undefined || todo.owner === owner);
+    todosOf(this.company).remove(isObsolete, push);
   }
 }

@@ -1,4 +1,4 @@
-/** A request as its readers get it, and who they are. */
+/** Finds the requests that a user may read, and writes a request for the client. */
 import { CConfig } from "../src/core/config.ts";
 import { ReadDate } from "../src/core/date-time.ts";
 import { writeColumns } from "../src/core/record.ts";
@@ -30,8 +30,8 @@ export function mayRead(company: Company, user: Person, request: Request): boole
   return ["#", "#user.hr."].some((right) => (rights[right] ?? 0) !== 0);
 }
 
-/** The last change first. */
-export function listed(
+/** Returns the requests of a list, the latest change first. */
+export function filterRequests(
   company: Company,
   requests: Iterable<Request>,
   user: Person,

@@ -1,4 +1,4 @@
-/** A request as the practice server keeps it. */
+/** A request as the practice server stores it. */
 import type { CConfig } from "../src/core/config.ts";
 import type { Push } from "./area.ts";
 import type { Person } from "./company.ts";
@@ -28,21 +28,21 @@ export interface Request {
   changed: number;
   submitted: number;
   effective: number;
-  /** The step that waits. */
+  /** Index of the current approval step. */
   step: number;
   approver: number;
   trustee: number;
   decisions: Decision[];
-  /** Decisions that approvers have only saved. */
+  /** Decisions that approvers have saved but not sent, by the approver's id. */
   drafts: Map<number, { comments: string; form: CConfig }>;
   referencedBy: string;
   files: FileRow[];
   thread: Thread;
-  /** What was submitted and answered, for a page that asks again because the answer got lost. */
+  /** The submitted form and the response, for a client that repeats the call because the response got lost. */
   submission?: { sent: CConfig; answer: CConfig | undefined };
 }
 
-/** Who acts, and how others learn of it. */
+/** The user who does something, and the function that sends events about it. */
 export interface Acting {
   user: Person;
   push: Push;

@@ -38,24 +38,24 @@ function submitted(days = 1): string {
   return id;
 }
 
-/** What lists tell about a request. */
-const told = (id: string) => book.write(book.find(id, person(1)), person(1)).ReadString("", "ExtInfo");
+/** The text about a request in lists. */
+const infoOf = (id: string) => book.write(book.find(id, person(1)), person(1)).ReadString("", "ExtInfo");
 
-it("has its effect once, when the last step is approved", () => {
+it("calls `approved` once, when the last step is approved", () => {
   const id = submitted(2);
   book.decide(as(2), id, yes);
   expect(approved).not.toHaveBeenCalled();
   book.decide(as(3), id, { ...yes, step: 1 });
   book.decide(as(3), id, { ...yes, step: 1 });
   expect(approved.mock.calls.map(([request]) => [request.id, request.target])).toEqual([[id, 5]]);
-  expect(told(id)).toBe('2,"a, b"');
+  expect(infoOf(id)).toBe('2,"a, b"');
 });
 
-it("has nothing to tell in the lists while it is a draft, which may still be empty", () => {
-  expect(told(book.create(as(1), leave.id).id)).toBe("");
+it("has no text for lists while it is a draft", () => {
+  expect(infoOf(book.create(as(1), leave.id).id)).toBe("");
 });
 
-describe("an identical repeat is answered as done", () => {
+describe("an identical repeat succeeds", () => {
   it("of a submission, a decision and a removal", () => {
     const [cited, id] = [submitted(), book.create(as(1), leave.id).id];
     book.linkPrecursor(as(1), cited, id);
@@ -78,7 +78,7 @@ describe("an identical repeat is answered as done", () => {
   });
 });
 
-it("may cite what a rejected one had cited, and nothing that another follows", () => {
+it("links the precursor of a rejected request, but not one that has a successor", () => {
   const [cited, rejected] = [submitted(), book.create(as(1), leave.id).id];
   book.linkPrecursor(as(1), cited, rejected);
   const again = book.create(as(1), leave.id).id;
@@ -91,7 +91,7 @@ it("may cite what a rejected one had cited, and nothing that another follows", (
   expect(book.find(cited, person(1)).referencedBy).toBe(again);
 });
 
-it("is cited only by whoever may read it, for a request that they may write", () => {
+it("links only precursors that the user may read, and only to a draft of the user", () => {
   const [own, foreign] = [book.create(as(1), leave.id).id, book.create(as(6), leave.id).id];
   expect(() => book.linkPrecursor(as(1), foreign, own)).toThrow(
     expect.objectContaining({ helpId: "err.wfe.not_exist" }),
@@ -103,7 +103,7 @@ it("is cited only by whoever may read it, for a request that they may write", ()
   );
 });
 
-it("can be opened by the server, and waits among the to-dos until it is submitted", () => {
+it("can be created for a user, with a to-do that stays until it is submitted", () => {
   const pushed = vi.fn();
   const checkOut = book.addScheme({
     name: "Check-out",
@@ -120,7 +120,7 @@ it("can be opened by the server, and waits among the to-dos until it is submitte
   expect([request.state, request.target, book.todos.of(person(3))]).toEqual([State.approved, 9, []]);
 });
 
-it("seeds the cells of lines in the types of their section's columns", () => {
+it("writes the cells of rows in the types of their section's columns", () => {
   const sheet = columns({ Sheet: { Amount: "double" } });
   expect(values({ Sheet: { "0000": { Amount: 40 } } }, sheet).ReadDouble("Sheet\\0000", "Amount")).toBe(40);
 });

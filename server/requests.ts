@@ -1,4 +1,4 @@
-/** Requests on their way: filed under a scheme, decided step by step. Business modules add schemes of their own. */
+/** All requests and their schemes. Business modules add their own schemes. */
 import { CConfig } from "../src/core/config.ts";
 import { type Push, Refusal } from "./area.ts";
 import type { Company, Person } from "./company.ts";
@@ -6,7 +6,7 @@ import { Thread } from "./discussions.ts";
 import { memoizeByOwner } from "./memoize-by-owner.ts";
 import { type Acting, type Request, State } from "./request.ts";
 import { Cause, RequestPath } from "./request-path.ts";
-import { type ListQuery, listed, mayDecide, mayRead, writeRequest } from "./request-record.ts";
+import { filterRequests, type ListQuery, mayDecide, mayRead, writeRequest } from "./request-record.ts";
 import { say } from "./say.ts";
 import { fillForm, type GivenDecision, makeScheme, type Scheme, type SchemeDeclaration } from "./schemes.ts";
 import { noPush, type Todos, todosOf } from "./todos.ts";
@@ -17,7 +17,7 @@ export { type Acting, type Request, State };
 export class Requests {
   readonly schemes: Scheme[] = [];
   private readonly all = new Map<string, Request>();
-  /** Who removed what. */
+  /** Applicants of removed requests, by the request's id. */
   private readonly removed = new Map<string, Person>();
   private readonly company: Company;
   private readonly path: RequestPath;
@@ -27,7 +27,7 @@ export class Requests {
     this.path = new RequestPath(company);
   }
 
-  /** Who acts for whom. */
+  /** Ids of people who may decide in place of an approver, by the approver's id. */
   get trustees(): Map<number, number> {
     return this.path.trustees;
   }
@@ -48,7 +48,7 @@ export class Requests {
     return scheme;
   }
 
-  /** A request that the user may see. */
+  /** Throws if there is no such request, or if the user may not read it. */
   find(id: string, user: Person): Request {
     const request = this.all.get(id);
     if (!request || !mayRead(this.company, user, request)) throw new Refusal("err.wfe.not_exist", id, 404);
@@ -60,7 +60,7 @@ export class Requests {
   }
 
   list(user: Person, query: ListQuery): Request[] {
-    return listed(this.company, this.all.values(), user, query);
+    return filterRequests(this.company, this.all.values(), user, query);
   }
 
   write(request: Request, user: Person): CConfig {
@@ -71,12 +71,12 @@ export class Requests {
     return this.company.people.get(approver);
   }
 
-  // ---- what the applicant does ----
+  // ---- the applicant's actions ----
 
   create({ user }: Acting, schemeId: number, templateId = "", token = ""): Request {
     const scheme = this.scheme(schemeId);
     if (scheme.mayApply && !scheme.mayApply(user)) throw new Refusal("err.wfe.may_not_apply", scheme.name, 403);
-    // another scheme chosen meanwhile is another request
+    // the page keeps its token when the user chooses another scheme, which is another request
     const isSame = (one: Request) => one.token === token && one.applicant === user && one.scheme === scheme;
     const before = token === "" ? undefined : [...this.all.values()].find(isSame);
     if (before) return before;
@@ -88,7 +88,7 @@ export class Requests {
     return this.begin(user, scheme, { token, form, remarks: template?.remarks });
   }
 
-  /** The server itself begins a request for somebody, who then finds it among the to-dos. */
+  /** Creates a request on behalf of a user, and adds a to-do to submit it. */
   createFor(userId: number, scheme: Scheme, form: ValueTree | CConfig, push: Push, target = userId): Request {
     const filled = fillForm(scheme.columns, values(form, scheme.columns));
     const request = this.begin(this.company.people.get(userId)!, scheme, { form: filled, target });
@@ -158,23 +158,23 @@ export class Requests {
     for (const other of this.all.values()) if (other.referencedBy === request.id) other.referencedBy = "0";
   }
 
-  /** A request follows another one; no second one may, unless the first was in vain. */
-  linkPrecursor({ user, push }: Acting, citedId: string, id: string): void {
-    const cited = this.find(citedId, user);
-    // who submits once more because the answer got lost cites once more, too
-    if (cited.referencedBy === id && this.find(id, user).applicant === user) return;
+  /** Links a request to its precursor. A precursor has one successor, unless that one was rejected or revoked. */
+  linkPrecursor({ user, push }: Acting, precursorId: string, id: string): void {
+    const precursor = this.find(precursorId, user);
+    // the client repeats the call if the response got lost
+    if (precursor.referencedBy === id && this.find(id, user).applicant === user) return;
     const request = this.ownDraft(id, user);
-    const follower = this.all.get(cited.referencedBy);
-    const isInVain =
-      follower?.applicant === user && [State.rejected, State.revoked].some((one) => one === follower.state);
-    if (cited === request || (follower && !isInVain)) {
-      throw new Refusal("err.wfe.already_cited", citedId, 409);
+    const successor = this.all.get(precursor.referencedBy);
+    const hasFailed =
+      successor?.applicant === user && [State.rejected, State.revoked].some((one) => one === successor.state);
+    if (precursor === request || (successor && !hasFailed)) {
+      throw new Refusal("err.wfe.already_cited", precursorId, 409);
     }
-    cited.referencedBy = request.id;
-    this.path.removeTodos(cited, push);
+    precursor.referencedBy = request.id;
+    this.path.removeTodos(precursor, push);
   }
 
-  /** The applicant's own request while nobody else has it. */
+  /** Returns the user's own request if it isn't submitted yet, otherwise throws. */
   ownDraft(id: string, user: Person): Request {
     const request = this.find(id, user);
     if (request.applicant !== user) throw new Refusal("err.wfe.not_applicant", "", 403);
@@ -182,7 +182,7 @@ export class Requests {
     return request;
   }
 
-  // ---- what approvers do ----
+  // ---- the approvers' actions ----
 
   decide(acting: Acting, id: string, decision: GivenDecision): void {
     const { user, push } = acting;
@@ -208,7 +208,7 @@ export class Requests {
     }
   }
 
-  /** The same decision again: its answer got lost on the way. */
+  /** True if the client repeats a decision, because the response got lost. */
   private hasDecided(user: Person, id: string, { result, step, comments, form }: GivenDecision): boolean {
     return this.find(id, user).decisions.some(
       (made) =>
@@ -232,15 +232,15 @@ export class Requests {
     return request;
   }
 
-  /** The user has seen the request on the screen: news about it are no longer news. */
+  /** Removes the user's to-dos that only announce a change of the request. */
   markSeen({ user, push }: Acting, request: Request): void {
     const waits = mayDecide(user, request) || request.state === State.preparing;
     if (request.applicant === user && !waits) this.path.removeTodos(request, push, user.id);
   }
 
-  // ---- what is there from the beginning ----
+  // ---- sample data ----
 
-  /** Files a request some days ago and takes it to a state, by the same way that people go. */
+  /** Creates a request that is `days` old, and submits and decides it until it has the given state. */
   seed(o: { scheme: Scheme; applicant: number; state: number; days: number; form?: ValueTree | CConfig }): Request {
     const acting = { user: this.company.people.get(o.applicant)!, push: noPush };
     this.path.clockOffset = o.days * 86_400_000;

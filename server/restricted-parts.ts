@@ -1,11 +1,11 @@
-/** Parts of a record that have rights of their own. */
+/** Parts of a record that need a permission of their own. */
 import type { CConfig } from "../src/core/config.ts";
 import { type Call, permissionBits } from "./area.ts";
 
-/** "basic", or with the values and subkeys that only its readers get: `["salary", "Low", "High"]`. */
+/** The name of a permission, such as "basic"; or the name and the values that need it: `["salary", "Low", "High"]`. */
 export type RestrictedPart = string | readonly [part: string, ...names: string[]];
 
-/** A copy of the record with what its reader may see of it. */
+/** Returns a copy of the record without the values that the user may not read. */
 export function redactForReader(call: Call, right: string, parts: readonly RestrictedPart[], record: CConfig): CConfig {
   const tree = record.Export();
   const isAsked = call.body.ReadBool("", "WithPermInfo");

@@ -1,4 +1,4 @@
-/** A small landscape, for records that have pictures. */
+/** A drawn landscape, for sample records with pictures. */
 import { crc32, deflateSync } from "node:zlib";
 
 const [width, height] = [640, 360];
@@ -22,7 +22,7 @@ function draw(): Buffer {
   const header = Buffer.alloc(13);
   header.writeUInt32BE(width, 0);
   header.writeUInt32BE(height, 4);
-  header.set([8, 2], 8); // eight bits for each of red, green and blue
+  header.set([8, 2], 8); // 8 bits per channel, RGB
   const line = 1 + 3 * width;
   const points = Buffer.alloc(line * height);
   for (let y = 0; y < height; y += 1) {
@@ -38,7 +38,7 @@ function draw(): Buffer {
 }
 
 let drawn: Buffer | undefined;
-/** A PNG of 640 by 360 points. */
+/** Returns a PNG of 640 x 360 pixels. */
 export function samplePicture(): Buffer {
   drawn ??= draw();
   return drawn;

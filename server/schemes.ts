@@ -1,4 +1,4 @@
-/** What a request of each kind asks, who decides on it, and what comes of it. */
+/** Schemes: the fields of a kind of request, its approval steps, and its effects. */
 import { CConfig } from "../src/core/config.ts";
 import { CSV, type CsvCell } from "../src/core/csv.ts";
 import type { Push } from "./area.ts";
@@ -7,9 +7,9 @@ import { type Request, State } from "./request.ts";
 import { type ColumnTree, columns, type ValueTree, values } from "./trees.ts";
 
 export interface GivenDecision {
-  /** 0 approves, 1 rejects. */
+  /** 0: approved, 1: rejected. */
   result: number;
-  /** The step that the approver saw. */
+  /** Index of the step that the approver saw. */
   step?: number;
   comments: string;
   form: CConfig;
@@ -17,35 +17,35 @@ export interface GivenDecision {
 
 interface Rules {
   name: string;
-  /** What people may also search for, such as its name in another language. */
+  /** Further search words, such as the name in another language. */
   phrase?: string;
-  /** The type whose form and rules the client has. */
+  /** Id of the request type in the client, which has its form and rules. */
   type: number;
   extension?: boolean;
   mayApply?(person: Person): boolean;
-  /** Whom the request is about; the applicant when not given. */
+  /** Returns the id of the person whom the request is about; by default the applicant. */
   target?(form: CConfig): number;
-  /** What lists tell about a request: the cells that the module's page turns into one line. */
+  /** Returns the values from which the client makes a summary for lists. */
   extInfo?(request: Request): string | readonly CsvCell[];
-  /** Who decides on a step with the path "S,". */
+  /** Returns the approver's id for steps with the path "S,". */
   approver?(request: Request, step: number): number;
   supplements?(request: Request): CConfig;
-  /** Throws a `Refusal` when the request cannot be submitted like this. */
+  /** Throws a `Refusal` if the request may not be submitted. */
   check?(request: Request): void;
-  /** The same for a decision. */
+  /** Throws a `Refusal` if the decision isn't acceptable. */
   checkDecision?(request: Request, decision: GivenDecision): void;
-  /** What the page learns after a submit. */
+  /** Returns the response to the submission. */
   submitted?(request: Request, push: Push): CConfig | undefined;
-  /** What an approved request changes in the company: a balance, a person's record, a new posting. */
+  /** Applies an approved request to the company's data, for example to a leave balance. */
   approved?(request: Request, push: Push): void;
   rejected?(request: Request, push: Push): void;
 }
 
 interface StepOf<Columns, Values> {
-  /** Who decides: "M,1", "D,12"; with "S," the scheme's `approver` says it. */
+  /** Code of the approver, such as "M,1"; see approval-path.ts. "S," calls the scheme's `approver`. */
   path: string;
   args?: Values;
-  /** What the step's form asks, one subkey a section. */
+  /** Fields of the step's form; each subkey is a section. */
   fields?: Columns;
   comments?: string;
 }
@@ -53,10 +53,10 @@ export type Step = StepOf<CConfig, CConfig>;
 
 export interface Scheme extends Rules {
   id: number;
-  /** What the request form asks, one subkey a section. */
+  /** Fields of the request form; each subkey is a section. */
   columns: CConfig;
   steps: Step[];
-  /** "CUST". */
+  /** The subkey "CUST": settings of the request type. */
   options: CConfig;
 }
 
@@ -78,33 +78,36 @@ export const makeScheme = (id: number, declared: SchemeDeclaration): Scheme => (
   })),
 });
 
-/** A draft may lack what a scheme tells of its requests, or may still be empty. */
+/** Returns the summary for lists. A draft has none: it may lack the values for it. */
 export function extInfoOf(request: Request): string {
   const info = request.state === State.preparing ? "" : (request.scheme.extInfo?.(request) ?? "");
   return typeof info === "string" ? info : CSV.Export([info]);
 }
 
-/** A form as a new request has it, with some values. Pages always send all columns: they say what a form asks. */
+/**
+ * Returns the form of a new request, with the values of `sent`. It has all columns, because clients build a form from
+ * them.
+ */
 export function fillForm(columns: CConfig, sent: CConfig): CConfig {
   const form = columns.Export();
   const extra = form.ObtainSubkeyIfExist("Additional Fields");
-  // choices and formulas are no values
+  // these columns hold choices or a formula, not a value
   extra.EnumValue((_, name) => {
     const type = extra.GetValueType("", name);
     if (type === CConfig.TYPE_STRING_SET || type === CConfig.TYPE_STRING_EXP) extra.WriteString("", name, "");
   });
   for (const section of sent.GetAllSubkeys(false)) {
     const [own, given] = [form.GainSubkey(section), sent.ObtainSubkey(section)];
-    for (const rows of given.GetAllSubkeys(false)) {
-      if (given.ObtainSubkey(rows).IsEmpty()) given.RemoveSubkey(rows);
-      else own.RemoveSubkey(rows);
+    for (const list of given.GetAllSubkeys(false)) {
+      if (given.ObtainSubkey(list).IsEmpty()) given.RemoveSubkey(list);
+      else own.RemoveSubkey(list);
     }
     own.Import("", given);
   }
   return form;
 }
 
-/** "Scheme Info" of a request. */
+/** Returns the subkey "Scheme Info" of a request. */
 export function schemeInfo({ options, steps, columns }: Scheme): CConfig {
   const tree = new CConfig();
   tree.Replace("CUST", options);

@@ -4,20 +4,20 @@ import { Refusal } from "./area.ts";
 import type { Company, Person } from "./company.ts";
 
 export const cookieName = "QXFE_SID";
-const shortStay = 8 * 3600_000;
-const longStay = 30 * 86400_000;
+const sessionLife = 8 * 3600_000;
+const longSessionLife = 30 * 86400_000;
 const challengeLife = 60_000;
-const triesBeforeRest = 5;
-const rest = 5 * 60_000;
+const triesBeforeLock = 5;
+const lockTime = 5 * 60_000;
 
 interface Session {
-  /** Nobody yet while the challenge waits for its answer. */
+  /** Undefined until the user has answered the challenge. */
   user?: Person;
   stay: boolean;
   until: number;
 }
 
-/** The challenge is the session's id: it becomes live when the right proof comes back under it. */
+/** Sessions and logins. The challenge of a login is also the id of the session that it opens. */
 export class Sessions {
   private readonly sessions = new Map<string, Session>();
   private readonly wrongTries = new Map<string, { count: number; at: number }>();
@@ -34,14 +34,14 @@ export class Sessions {
     return { id, cookie: this.cookie(id, challengeLife) };
   }
 
-  /** The cookie of the live session; the proof must fit the challenge that the cookie names. */
+  /** Opens the session and returns its cookie, if `proof` is the right answer to the challenge `id`. */
   answer(id: string, login: string, proof: string): string {
     const session = this.sessions.get(id);
     if (!session || session.user || session.until < Date.now())
       throw new Refusal("err.websvo.invalid_session", "", 403);
     this.sessions.delete(id);
     const tries = this.wrongTries.get(login);
-    if (tries && tries.count >= triesBeforeRest && Date.now() - tries.at < rest) {
+    if (tries && tries.count >= triesBeforeLock && Date.now() - tries.at < lockTime) {
       throw new Refusal("err.websvo.auth_cd", "", 403);
     }
     const user = [...this.company.people.values()].find((person) => person.account?.login === login);
@@ -54,7 +54,7 @@ export class Sessions {
   }
 
   open(user: Person, stay = false, id = randomBytes(24).toString("hex")): string {
-    const life = stay ? longStay : shortStay;
+    const life = stay ? longSessionLife : sessionLife;
     this.sessions.set(id, { user, stay, until: Date.now() + life });
     return this.cookie(id, stay ? life : undefined);
   }

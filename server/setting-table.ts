@@ -1,4 +1,4 @@
-/** A table of settings with its history, as the practice server keeps it. */
+/** A table of settings, such as job positions, with all revisions of its records. */
 import { CConfig } from "../src/core/config.ts";
 import { copyValue } from "../src/core/config-values.ts";
 import { BIT_MANAGE } from "../src/core/permissions.ts";
@@ -14,19 +14,19 @@ interface Revision {
 }
 
 export interface TableDeclaration<F extends FullRecord> {
-  /** "/KVB/DAPI/HR/JobPos" */
+  /** For example "/KVB/DAPI/HR/JobPos". */
   path: string;
-  /** "#hr.jobpos."; whoever manages it may change the table. */
+  /** For example "#hr.jobpos.". Changing the table needs the permission to manage it. */
   right: string;
   restrictedParts: RestrictedPart[];
   row: RecordClass<ListRow>;
   record: RecordClass<F>;
-  /** What people search by, if not the name; the first text belongs to one record only. */
+  /** Returns the texts to search by; by default the name. The first one must be unique. */
   names?(record: F): string[];
-  /** The keys of refusals, where the table has its own. */
+  /** Error ids, if the table has its own. */
   missing?: string;
   duplicated?: string;
-  /** Numbered from 1. */
+  /** Sample records; their ids are 1, 2, 3… */
   seeds: Partial<F>[];
   advOpt?: CConfig;
 }
@@ -45,13 +45,13 @@ export class PracticeTable<F extends FullRecord> {
     });
   }
 
-  /** The record as it is now, for what a module's server works out by it. */
+  /** Returns the current revision of a record. */
   get(id: number): F | undefined {
     const tree = this.histories.get(id)?.at(-1)?.tree;
     return tree && new this.o.record(id, tree);
   }
 
-  /** The answer of "RetriveList", and this table's part of a batch answer. */
+  /** Writes the rows of the table as they were at `point`. */
   list(point = Number.POSITIVE_INFINITY, tree = new CConfig()): CConfig {
     for (const id of this.histories.keys()) {
       const revision = this.at(id, point);
@@ -82,7 +82,7 @@ export class PracticeTable<F extends FullRecord> {
       [`POST ${path}/Reset`]: (call) => {
         this.mustManage(call);
         const { tree } = this.found(call.body);
-        // what the server works out is never sent
+        // clients don't send computed values
         tree.EnumValue((_, name) => {
           if (name.startsWith("_")) copyValue(tree, call.body, name);
         });
@@ -153,7 +153,7 @@ export class PracticeTable<F extends FullRecord> {
     return tree;
   }
 
-  /** Which values a revision changed. */
+  /** Lists the values that a revision has changed. */
   private difference(body: CConfig, shown: (tree: CConfig) => CConfig): CConfig {
     const history = this.histories.get(body.ReadDWord("", "ID")) ?? [];
     const index = history.findIndex(({ time }) => time === Number(body.ReadQWord("", "Revision")));
@@ -169,7 +169,7 @@ export class PracticeTable<F extends FullRecord> {
   }
 }
 
-/** Tables of settings, each by its subkey in the answer that brings them all. */
+/** Returns the routes of several tables, and one that returns all tables, each under its name. */
 export function tableCalls(path: string, tables: Record<string, Pick<PracticeTable<never>, "area" | "part">>): Area {
   const calls: Area = {
     [`GET ${path}/BatchRetriveList`]: () => {

@@ -1,4 +1,4 @@
-/** What waits for people: requests to decide on, and what business modules ask of them. */
+/** The to-dos of all users: requests to decide on, and tasks of business modules. */
 import { CConfig } from "../src/core/config.ts";
 import { writeColumns } from "../src/core/record.ts";
 import { todoColumns } from "../src/workflow/model/records.ts";
@@ -10,15 +10,15 @@ import { type ValueTree, values } from "./trees.ts";
 export interface Todo {
   id: string;
   owner: number;
-  /** 1 is a request; business modules have types of their own. */
+  /** 1 is a request; business modules have their own types. */
   type: number;
-  /** Whom it is about. */
+  /** Id of the person whom the to-do is about. */
   target: number;
   time: number;
   content: CConfig;
 }
 
-/** For what happened before anybody looked. */
+/** Sends no event, for sample data. */
 export const noPush: Push = () => {};
 
 function write({ id, owner, type, target, time, content }: Todo, tree: CConfig): CConfig {
@@ -41,13 +41,13 @@ export class Todos {
     return added;
   }
 
-  remove(isMeant: (todo: Todo) => boolean, push: Push): void {
-    const gone = this.all.filter(isMeant);
-    this.all = this.all.filter((todo) => !gone.includes(todo));
-    for (const { owner, id } of gone) push(owner, "Todo.Remove", id);
+  remove(isObsolete: (todo: Todo) => boolean, push: Push): void {
+    const removed = this.all.filter(isObsolete);
+    this.all = this.all.filter((todo) => !removed.includes(todo));
+    for (const { owner, id } of removed) push(owner, "Todo.Remove", id);
   }
 
-  /** The newest first. */
+  /** Returns a user's to-dos, the newest first. */
   of(user: Person): Todo[] {
     return this.all.filter(({ owner }) => owner === user.id).sort((a, b) => b.time - a.time || (a.id < b.id ? 1 : -1));
   }

@@ -1,4 +1,4 @@
-/** Config trees written as plain objects: what forms ask, schemes' options, and stored forms. */
+/** Builds config trees from plain objects: the columns of forms, options of schemes, and filled forms. */
 import { CConfig } from "../src/core/config.ts";
 
 export const sameTree = (a: CConfig, b: CConfig): boolean => a.SaveIni() === b.SaveIni();
@@ -13,7 +13,7 @@ const writers = {
   formula: (tree: CConfig, name: string, value: unknown = "") => tree.WriteString("", name, value, true),
 };
 
-const wordOf: Record<number, keyof typeof writers> = {
+const typeNames: Record<number, keyof typeof writers> = {
   [CConfig.TYPE_STRING]: "text",
   [CConfig.TYPE_DWORD]: "dword",
   [CConfig.TYPE_QWORD]: "qword",
@@ -21,10 +21,10 @@ const wordOf: Record<number, keyof typeof writers> = {
   [CConfig.TYPE_BOOL]: "bool",
 };
 
-type Kind = keyof typeof writers;
-/** A value's type, perhaps with what a new form begins with; or a subkey. */
+type ValueType = keyof typeof writers;
+/** The type of each value, or `[type, initial value]`; or a subkey. */
 export interface ColumnTree {
-  [name: string]: Kind | readonly [kind: Kind, begin: unknown] | ColumnTree;
+  [name: string]: ValueType | readonly [type: ValueType, initial: unknown] | ColumnTree;
 }
 
 /** `{ "Leave Info": { Employee: "dword", Days: ["double", 0.5] } }` */
@@ -32,7 +32,7 @@ export function columns(given: ColumnTree | CConfig, tree = new CConfig()): CCon
   if (given instanceof CConfig) return given;
   for (const [name, column] of Object.entries(given)) {
     if (typeof column === "string") writers[column](tree, name);
-    else if (Array.isArray(column)) writers[column[0] as Kind](tree, name, column[1]);
+    else if (Array.isArray(column)) writers[column[0] as ValueType](tree, name, column[1]);
     else columns(column as ColumnTree, tree.GainSubkey(name));
   }
   return tree;
@@ -42,7 +42,7 @@ export interface ValueTree {
   [name: string]: string | number | bigint | boolean | readonly string[] | ValueTree | CConfig;
 }
 
-function kindOf(value: unknown): Kind {
+function typeOf(value: unknown): ValueType {
   if (Array.isArray(value)) return "texts";
   if (typeof value === "bigint") return "qword";
   if (typeof value === "boolean") return "bool";
@@ -51,20 +51,20 @@ function kindOf(value: unknown): Kind {
 }
 
 /**
- * `{ "Appeal Types": ["考勤", "薪资"], Days: 3 }`; where `like` has a value of that name, in its type. Lines have no
- * subkeys there: the columns of their section say what their cells are.
+ * Builds a tree of values: `{ "Appeal Types": ["考勤", "薪资"], Days: 3 }`. Where `types` has a value of the same name, its
+ * type is used. Cells of a list's rows have the types of the columns in their section.
  */
-export function values(given: ValueTree | CConfig, like = new CConfig(), tree = new CConfig()): CConfig {
+export function values(given: ValueTree | CConfig, types = new CConfig(), tree = new CConfig()): CConfig {
   if (given instanceof CConfig) return given;
   for (const [name, value] of Object.entries(given)) {
     if (value instanceof CConfig) {
       tree.Replace(name, value);
     } else if (typeof value === "object" && !Array.isArray(value)) {
-      const inside = like.IsSubkeyExist(name) ? like.ObtainSubkeyIfExist(name) : like;
+      const inside = types.IsSubkeyExist(name) ? types.ObtainSubkeyIfExist(name) : types;
       values(value as ValueTree, inside, tree.GainSubkey(name));
     } else {
-      const known = like.IsValueExist("", name) ? wordOf[like.GetValueType("", name)] : undefined;
-      writers[known ?? kindOf(value)](tree, name, value);
+      const known = types.IsValueExist("", name) ? typeNames[types.GetValueType("", name)] : undefined;
+      writers[known ?? typeOf(value)](tree, name, value);
     }
   }
   return tree;

@@ -12,7 +12,7 @@ beforeAll(async () => {
     const reply = await fetch(`${server.url}/practice/as/${account}`);
     cookies[account] = reply.headers.get("set-cookie")!.split(";")[0]!;
   }
-  // the clerk of this test has no rights over others' requests
+  // without the permission to read all requests
   server.company.people.get(3)!.account!.rights = {};
 });
 afterAll(() => server.close());
@@ -50,7 +50,7 @@ it.each([
   ["text/xsl", "attachment", "application/octet-stream", /^sandbox/],
   ["text/html", "attachment", "application/octet-stream", /^sandbox/],
   ["text/javascript", "attachment", "application/octet-stream", /^sandbox/],
-])("a file of type %s comes as %s", async (type, disposition, served, policy) => {
+])("a file of type %s is sent as %s", async (type, disposition, served, policy) => {
   const { answer } = await upload(`/KVB/GEN/WFE/ATT/AddTo?wf_id=${ownRequest(State.preparing).id}`, type);
   const { headers } = await read(idIn(answer), "employee");
   expect(headers.get("content-disposition")).toMatch(new RegExp(`^${disposition};`));
@@ -58,7 +58,7 @@ it.each([
   expect(headers.get("content-security-policy")).toMatch(policy);
 });
 
-it("a file is for those who may read its record", async () => {
+it("only users who may read a record can read its files", async () => {
   const draft = await upload(`/KVB/GEN/WFE/ATT/AddTo?wf_id=${ownRequest(State.preparing).id}`);
   expect(await readers(idIn(draft.answer))).toEqual([true, false, false]);
 
@@ -73,7 +73,7 @@ it("a file is for those who may read its record", async () => {
   expect((await fetch(`${server.url}/KVB/GEN/ATT/Retrive?att_id=${portrait}`)).status).toBe(401);
 });
 
-it("the browser asks again for a file that it has, and learns nothing without a session", async () => {
+it("a cached file is revalidated, which needs a session", async () => {
   const { answer } = await upload("/KVB/LCore/User/ResetPortrait?uid=1");
   const { headers } = await read(idIn(answer), "hr");
   expect(headers.get("cache-control")).toBe("private, no-cache");
@@ -82,7 +82,7 @@ it("the browser asks again for a file that it has, and learns nothing without a 
   expect((await read(idIn(answer), "hr", { ...known, cookie: "" })).status).toBe(401);
 });
 
-it("one token keeps one file; the same file chosen twice is two", async () => {
+it("uploads with the same token store one file", async () => {
   const request = ownRequest(State.preparing);
   const path = `/KVB/GEN/WFE/ATT/AddTo?wf_id=${request.id}`;
   const before = request.files.length;
@@ -91,7 +91,7 @@ it("one token keeps one file; the same file chosen twice is two", async () => {
   expect(request.files.length).toBe(before + 2);
 });
 
-it("a refused upload says why in its body", async () => {
+it("a refused upload has the error id in its body", async () => {
   const path = `/KVB/GEN/WFE/ATT/AddTo?wf_id=${ownRequest(State.submitted).id}`;
   const refused = { success: false, helpid: "err.wfe.already_submitted" };
   expect(await upload(path)).toEqual({ status: 409, answer: JSON.stringify(refused) });

@@ -1,4 +1,4 @@
-/** Files that pages send, and how they come back. */
+/** Stores uploaded files and sends them to users who may read them. */
 import { isUtf8 } from "node:buffer";
 import type { CConfig } from "../src/core/config.ts";
 import { opensInPage } from "../src/discussion/mime-types.ts";
@@ -8,10 +8,10 @@ import { memoizeByOwner } from "./memoize-by-owner.ts";
 import { values } from "./trees.ts";
 
 export type FileRow = [id: string, name: string, type: string];
-/** Asked at each reading: rights change, and files move from a draft to its record. */
+/** Decides who may read a file. It is called for each download, because permissions and owners change. */
 export type Readers = (user: Person, fileId: string) => boolean;
 
-/** The one file of a form. */
+/** Reads the file from a multipart form. */
 function fileOf({ raw, header }: Call): Pick<StoredFile, "name" | "type" | "content"> {
   const boundary = /boundary="?([^";]+)/.exec(header("content-type") ?? "")?.[1];
   const headEnd = raw.indexOf("\r\n\r\n");
@@ -24,7 +24,7 @@ function fileOf({ raw, header }: Call): Pick<StoredFile, "name" | "type" | "cont
   return { name: name.replace(/%(22|0D|0A)/g, decodeURIComponent), type, content: raw.subarray(headEnd + 4, end) };
 }
 
-/** For records that have files from the beginning. */
+/** Stores a file. `readers` decides who may read it. */
 export function keepFile(
   company: Company,
   file: Pick<StoredFile, "name" | "type" | "content">,
@@ -35,13 +35,13 @@ export function keepFile(
   return [id, file.name, file.type];
 }
 
-/** Answers by the token that the page made for the chosen file. */
-const answeredTo = memoizeByOwner((_: Person) => new Map<string, Reply>());
+/** Responses to a user's uploads by their token, for clients that repeat an upload. */
+const repliesTo = memoizeByOwner((_: Person) => new Map<string, Reply>());
 
-/** Keeps the file that came and tells the page what became of it. */
+/** Stores the uploaded file, and returns its id and name. `keep` adds it to its record. */
 export function takeUpload(call: Call, readers: Readers, keep: (row: FileRow, answer: CConfig) => void): Reply {
   const token = call.header("x-token") ?? "";
-  const answers = answeredTo(call.user);
+  const answers = repliesTo(call.user);
   const before = answers.get(token);
   if (before) return before;
   const row = keepFile(call.company, fileOf(call), readers);
@@ -54,26 +54,26 @@ export function takeUpload(call: Call, readers: Readers, keep: (row: FileRow, an
   return reply;
 }
 
-const played = /^(audio|video)\//i;
+const isMedia = /^(audio|video)\//i;
 
 export function sendFile({ company, query, user }: Call): Reply {
   const file = company.files.get(query.get("att_id") ?? "");
   if (!file?.mayRead(user)) throw new Refusal("err.att.not_exist", "", 404);
   const type = file.type.split(";")[0]!.trim();
-  const isOpened = opensInPage(type) && query.get("dl") !== "yes";
-  // nobody says how a text is encoded, and browsers guess wrong
+  const isInline = opensInPage(type) && query.get("dl") !== "yes";
+  // uploads don't name the encoding of a text, and browsers guess wrong
   const charset = type === "text/plain" ? `; charset=${isUtf8(file.content) ? "utf-8" : "gb18030"}` : "";
   const isPicture = /^image\/[\w.+-]+$/i.test(type);
   return {
     headers: {
-      // under its own type a script or a style sheet could be used by a page
+      // with their own types, uploaded scripts and style sheets could be loaded by a page
       "Content-Type": opensInPage(type) || isPicture ? type + charset : "application/octet-stream",
-      "Content-Disposition": `${isOpened ? "inline" : "attachment"}; filename*=UTF-8''${encodeURIComponent(file.name)}`,
-      // nothing in a file may act as its reader; sound and film don't play in a sandbox
-      "Content-Security-Policy": played.test(type)
+      "Content-Disposition": `${isInline ? "inline" : "attachment"}; filename*=UTF-8''${encodeURIComponent(file.name)}`,
+      // scripts in a file must not run with the reader's session; audio and video don't play in a sandbox
+      "Content-Security-Policy": isMedia.test(type)
         ? "default-src 'none'; media-src 'self'"
         : "sandbox; default-src 'none'",
-      // after a logout the browser has to ask again, and gets nothing
+      // the browser has to revalidate: without a session it gets no file
       "Cache-Control": "private, no-cache",
       ETag: `"${file.id}"`,
     },

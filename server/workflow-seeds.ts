@@ -1,4 +1,4 @@
-/** The company's own schemes, and what has been filed under them. */
+/** Company-defined schemes, and sample requests. */
 import { CConfig } from "../src/core/config.ts";
 import { openListMarker } from "../src/workflow/model/records.ts";
 import { type Requests, State } from "./requests.ts";
@@ -7,7 +7,7 @@ import type { Scheme } from "./schemes.ts";
 import { noPush } from "./todos.ts";
 import type { ColumnTree } from "./trees.ts";
 
-/** Shown by the form that the client has for every type. */
+/** Type of company-defined requests: the client builds the form from the scheme. */
 const plainForm = 4294967295;
 
 const details = say("用印信息|Document Details");
@@ -104,16 +104,16 @@ export function fillBook(book: Requests): void {
     form: letter("保密协议|Non-disclosure agreement"),
   });
   book.seed({ scheme: office, applicant: employee, state: preparing, days: 1, form: order(1) });
-  // half way: the second of two steps waits
-  const half = book.seed({
+  // the first of two steps is approved
+  const halfApproved = book.seed({
     scheme: seal,
     applicant: colleague,
     state: submitted,
     days: 1,
     form: letter("授权书|Power of attorney"),
   });
-  const acting = { user: book.approverOf(half)!, push: noPush };
-  book.decide(acting, half.id, { result: 0, step: 0, comments: say("同意|Approved"), form: new CConfig() });
+  const acting = { user: book.approverOf(halfApproved)!, push: noPush };
+  book.decide(acting, halfApproved.id, { result: 0, step: 0, comments: say("同意|Approved"), form: new CConfig() });
   for (let number = 24; number > 0; number -= 1) {
     const applicant = number % 8 === 0 ? developer : colleague;
     book.seed({ scheme: office, applicant, state: submitted, days: 3 + number, form: order(number) });

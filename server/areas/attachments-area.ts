@@ -1,4 +1,4 @@
-/** Attachments by their id, and portraits. */
+/** Routes for downloading files and changing one's portrait. */
 import type { Area } from "../area.ts";
 import { Refusal } from "../area.ts";
 import { sendFile, takeUpload } from "../uploads.ts";

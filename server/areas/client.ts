@@ -1,11 +1,11 @@
-/** What pages ask before and while somebody logs in. */
+/** Routes that need no session: the client's version, the language and the company's name. */
 import type { CConfig } from "../../src/core/config.ts";
 import type { Reply } from "../area.ts";
 import type { Company } from "../company.ts";
 import { say } from "../say.ts";
 import { values } from "../trees.ts";
 
-/** 3.7.1; the build number follows. */
+/** Version 3.7.1; the last four digits are the build number. */
 const release = 432015360;
 
 export interface PublicCall {
@@ -15,7 +15,7 @@ export interface PublicCall {
 
 export const localeOf = (languages = ""): string => (/^zh/i.test(languages) ? "chs" : "en");
 
-/** A real server has its desktop pages here. */
+/** A real server has its desktop version at these addresses. */
 const desktop = (): Reply => ({
   headers: { "Content-Type": "text/html; charset=utf-8" },
   body: `<!doctype html><meta name="viewport" content="width=device-width"><title>Desktop</title>
@@ -23,7 +23,7 @@ const desktop = (): Reply => ({
 <p><a href="/mobile/main.html">${say("返回手机版|Back to the mobile version")}</a>`,
 });
 
-/** `build` changes with the client's files: browsers keep them by the version. */
+/** `build` must change with the client's files, because browsers cache them by the version. */
 export function publicRoutes(
   company: Company,
   build: () => number,

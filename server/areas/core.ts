@@ -1,4 +1,4 @@
-/** The logged-in user, their settings, the company's lists, and pushed events. */
+/** Routes for the logged-in user, their settings, the company's lists and the long poll. */
 import { CConfig } from "../../src/core/config.ts";
 import { BIT_VIEW, BITS_READ } from "../../src/core/permissions.ts";
 import { serve, writeColumns } from "../../src/core/record.ts";
@@ -18,7 +18,7 @@ import type { Events } from "../events.ts";
 import { say } from "../say.ts";
 import { type ValueTree, values } from "../trees.ts";
 
-const patience = 50_000;
+const longPollTimeout = 50_000;
 
 function partUser(company: Company, person: Person, tree: CConfig): CConfig {
   const { name, alias, number, phrase, site, department, status, portrait } = person;
@@ -51,7 +51,7 @@ function fullUser(company: Company, person: Person): CConfig {
   });
 }
 
-/** The sections that business modules keep of a record: only those that the asker may see are sent. */
+/** Writes those sections of business modules that the user may read, and the permissions for all. */
 function writeSections(tree: CConfig, ext: CConfig | undefined, bitsFor: (section: string) => number): CConfig {
   for (const name of ext?.GetAllSubkeys(false) ?? []) {
     const bits = bitsFor(name);
@@ -134,23 +134,23 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
       const person = company.person(body.ReadDWord("", "ID"));
       const isManager = company.isManagerOf(user, person);
       const isPrivate = (name: string) => company.privateSections.some((start) => name.startsWith(start));
-      const isOpen = (name: string) => user === person || (isManager && !isPrivate(name));
+      const mayAlwaysRead = (name: string) => user === person || (isManager && !isPrivate(name));
       return writeSections(
         fullUser(company, person),
         person.ext,
-        (name) => permissionBits({ user }, name) | (isOpen(name) ? BIT_VIEW : 0),
+        (name) => permissionBits({ user }, name) | (mayAlwaysRead(name) ? BIT_VIEW : 0),
       );
     },
     "POST /KVB/LCore/Group/Get": ({ body, user }) => {
       const group = company.group(body.ReadString("", "ID"));
-      const isOpen = group.manager === user.id;
-      const bitsFor = (name: string) => permissionBits({ user }, name) | (isOpen ? BIT_VIEW : 0);
+      const isManager = group.manager === user.id;
+      const bitsFor = (name: string) => permissionBits({ user }, name) | (isManager ? BIT_VIEW : 0);
       return writeSections(partGroup(group, new CConfig()), group.ext, bitsFor);
     },
     "POST /KVB/LCore/Site/Get": ({ body, user }) => {
       const site = company.sites.find(({ id }) => id === body.ReadDWord("", "ID"));
       if (!site) throw new Refusal("err.basic.site.loadcfg", "", 404);
-      // the rules of a site are for everybody who works there
+      // everybody may read the rules of a site
       return writeSections(
         serve(CSite, { stName: site.name }),
         site.ext,
@@ -158,7 +158,7 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
       );
     },
     "POST /KVB/LCore/Wait": async ({ user, body, session }) => {
-      const answer = await events.after(user.id, Number(body.ReadQWord("", "Last")), patience, session);
+      const answer = await events.after(user.id, Number(body.ReadQWord("", "Last")), longPollTimeout, session);
       const Events = answer.events.map(({ key: Key, data: Data, time }, index): [string, ValueTree] => {
         return [String(index).padStart(3, "0"), { Key, Data, ...(time && { Time: BigInt(time) }) }];
       });

@@ -10,13 +10,13 @@ import type { PublicCall } from "./client.ts";
 
 interface Place {
   name: string;
-  /** WGS-84, as a phone measures it. */
+  /** Coordinates are WGS-84. */
   longitude: number;
   latitude: number;
   street: string;
 }
 
-/** The company's sites and what lies around them. */
+/** The company's sites, and a station near them. */
 export const practicePlaces: readonly Place[] = [
   {
     name: say("Head Office 总部|Head Office"),
@@ -33,7 +33,7 @@ export const practicePlaces: readonly Place[] = [
   },
 ];
 
-const drawn = ({ longitude, latitude }: Place): [x: number, y: number] =>
+const toMapPoint = ({ longitude, latitude }: Place): [x: number, y: number] =>
   gcoord.transform([longitude, latitude], gcoord.WGS84, gcoord.GCJ02) as [number, number];
 
 const tileSize = 256;
@@ -44,7 +44,7 @@ function onTiles([longitude, latitude]: [number, number], zoom: number): [x: num
   return [((longitude + 180) / 360) * size, (0.5 - Math.log((1 + sine) / (1 - sine)) / (4 * Math.PI)) * size];
 }
 
-/** Blocks of houses with streets between them, and each place as a square with its name. */
+/** Draws a tile of made-up blocks and streets, with the company's places. */
 function tile(query: URLSearchParams): Reply {
   const [z = 0, x = 0, y = 0] = ["z", "x", "y"].map((name) => Math.trunc(Number(query.get(name)) || 0));
   const blocks = [0, 1, 2, 3].map((n) => {
@@ -53,7 +53,7 @@ function tile(query: URLSearchParams): Reply {
     return `<rect x="${left}" y="${top}" width="112" height="112" rx="6" fill="${isPark ? "#cfe6c8" : "#ebe7e0"}"/>`;
   });
   const places = practicePlaces.map((place) => {
-    const [left, top] = onTiles(drawn(place), z).map((pixel, axis) => pixel - [x, y][axis]! * tileSize) as [
+    const [left, top] = onTiles(toMapPoint(place), z).map((pixel, axis) => pixel - [x, y][axis]! * tileSize) as [
       number,
       number,
     ];
@@ -75,7 +75,7 @@ function search(query: URLSearchParams): Reply {
   const found = practicePlaces.filter(({ name }) => name.toLowerCase().includes(wanted));
   return asJson(
     (wanted === "" ? [] : found).map((place) => {
-      const [lon, lat] = drawn(place).map(String);
+      const [lon, lat] = toMapPoint(place).map(String);
       return { lon, lat, display_name: place.name };
     }),
   );
@@ -83,8 +83,8 @@ function search(query: URLSearchParams): Reply {
 
 function address(query: URLSearchParams): Reply {
   const [longitude, latitude] = [Number(query.get("lon")), Number(query.get("lat"))];
-  const away = (place: Place) => Math.hypot(drawn(place)[0] - longitude, drawn(place)[1] - latitude);
-  const [nearest] = [...practicePlaces].sort((one, other) => away(one) - away(other));
+  const distanceTo = (place: Place) => Math.hypot(toMapPoint(place)[0] - longitude, toMapPoint(place)[1] - latitude);
+  const [nearest] = [...practicePlaces].sort((one, other) => distanceTo(one) - distanceTo(other));
   const { street: road } = nearest!;
   const city = say("上海市|Shanghai");
   return asJson({

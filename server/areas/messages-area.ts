@@ -1,7 +1,8 @@
+/** Routes for messages and groups. */
 import { CConfig } from "../../src/core/config.ts";
 import { readColumns, writeColumns } from "../../src/core/record.ts";
 import {
-  asked,
+  queries,
   BASE_IMSG_BASETYPE,
   conversationColumns,
   conversationPage,
@@ -18,7 +19,7 @@ import { fillMessages } from "./messages-seeds.ts";
 const answer = (columns: Parameters<typeof writeColumns>[0], given: object): CConfig =>
   writeColumns(columns, new CConfig(), given, true);
 
-/** How long a voice message is; other files have nothing to tell. */
+/** Reads the duration of a voice message. Other files have no supplements. */
 function supplementsOf({ header }: Call): ValueTree {
   const tree = new CConfig();
   try {
@@ -33,25 +34,25 @@ function supplementsOf({ header }: Call): ValueTree {
 export default function messagesArea(company: Company): Area {
   const book = messagesOf(company);
   fillMessages(book, company);
-  const answered = new Map<string, CConfig>();
-  /** One token makes one text or group: a page asks again when an answer got lost. */
+  const replies = new Map<string, CConfig>();
+  /** Runs `make` once for each token: clients repeat a call if the response got lost. */
   const once = ({ user, body }: Call, make: () => CConfig): CConfig => {
     const token = body.ReadString("", "Token");
     if (token === "") return make();
     const key = `${user.id} ${token} ${body.ReadString("", "Members")}`;
-    const answer = answered.get(key) ?? make();
-    answered.set(key, answer);
+    const answer = replies.get(key) ?? make();
+    replies.set(key, answer);
     return answer;
   };
 
-  /** Whose messages are read: one's own, or with the right those of somebody else. */
+  /** Returns whose conversations are asked for: with a permission, also those of other users. */
   const readerOf = ({ user, body }: Call): number => {
     if (!body.IsValueExist("", "AsUID")) return user.id;
     if (!book.mayAudit(user)) throw new Refusal("err.websvo.no_right", "", 403);
     return body.ReadDWord("", "AsUID");
   };
   const conversations = (call: Call): CConfig => {
-    const { nOffset, nLimit } = readColumns(asked.conversations, call.body);
+    const { nOffset, nLimit } = readColumns(queries.conversations, call.body);
     const all = book.rowsOf(readerOf(call));
     return answer(conversationPage, {
       bMore: all.length > nOffset + nLimit,
@@ -64,18 +65,18 @@ export default function messagesArea(company: Company): Area {
     "POST /KVB/GEN/IM/GetConJs": conversations,
     "POST /KVB/GEN/IM/GetHistoryConJs": conversations,
     "POST /KVB/GEN/IM/IsConJExist": (call) => {
-      const { stBuddy2 } = readColumns(asked.existence, call.body);
+      const { stBuddy2 } = readColumns(queries.existence, call.body);
       const last = book.all(readerOf(call), stBuddy2).at(-1);
       return values({ Exist: last !== undefined, Time: BigInt(last?.stSent ?? 0) });
     },
     "POST /KVB/GEN/IM/GetMsgs": (call) => {
-      const { stConJId, nLimit } = readColumns(asked.messages, call.body);
+      const { stConJId, nLimit } = readColumns(queries.messages, call.body);
       const messages = book.all(call.user.id, stConJId).slice(-nLimit);
       book.read(call, stConJId);
       return answer(messagePage, { nDstUnread: book.dstUnread(call.user.id, stConJId), messages });
     },
     "POST /KVB/GEN/IM/GetHistoryMsgs": (call) => {
-      const { stConJId, nLimit, stLastMsg, stBefore } = readColumns(asked.history, call.body);
+      const { stConJId, nLimit, stLastMsg, stBefore } = readColumns(queries.history, call.body);
       const isAsked = ({ stSent }: { stSent: string }) => stBefore === undefined || BigInt(stSent) < BigInt(stBefore);
       const all = book.all(readerOf(call), stConJId).filter(isAsked);
       const at = all.findIndex(({ stId }) => stId === stLastMsg);
@@ -86,7 +87,7 @@ export default function messagesArea(company: Company): Area {
     },
     "POST /KVB/GEN/IM/SendTxt": (call) =>
       once(call, () => {
-        const { stConJId, stMsg } = readColumns(asked.text, call.body);
+        const { stConJId, stMsg } = readColumns(queries.text, call.body);
         if (stMsg.trim() === "") throw new Refusal("err.im.empty", "", 400);
         const { stId, stSent } = book.write(call, stConJId, { stBody: stMsg });
         return values({ ID: stId, Time: BigInt(stSent) });
@@ -94,7 +95,7 @@ export default function messagesArea(company: Company): Area {
     "POST /KVB/GEN/IM/SendAtt": (call) => {
       const id = call.query.get("to_id") ?? "";
       const supplements = supplementsOf(call);
-      // whoever has no part in the conversation leaves no file there
+      // throws if the user isn't in the conversation
       const key = book.keyOf(call.user.id, id);
       return takeUpload(
         call,

@@ -1,4 +1,4 @@
-/** What has been written before anybody logs in: every kind of message, long conversations and a group. */
+/** Sample messages of every type, with long conversations and a group. */
 import type { Company } from "../company.ts";
 import { say } from "../say.ts";
 import { noPush } from "../todos.ts";
@@ -22,7 +22,7 @@ const landscape = `<svg xmlns="http://www.w3.org/2000/svg" width="480" height="3
 <path fill="#dbe9f4" d="M0 0h480v360H0z"/><circle cx="330" cy="110" r="38" fill="#ff9d5c"/>
 <path fill="#9fc3b6" d="M0 230 120 150l90 70 90-110 180 140v110H0z"/><path fill="#4c8577" d="M0 300l150-70 130 60 200-80v150H0z"/></svg>`;
 
-/** Some seconds of a quiet tone, eight bits a sample. */
+/** Returns a quiet tone as a WAV file with 8 bits per sample. */
 function tone(seconds: number): Buffer {
   const rate = 8000;
   const size = rate * seconds;
@@ -67,7 +67,7 @@ export function fillMessages(book: MessageBook, company: Company): void {
     minutesAgo: 40 * day - index * 300,
     stBody: `${say(`第 ${index + 1} 条：|No. ${index + 1}: `)}${lines[index % lines.length]}`,
   }));
-  // more than a page of conversations
+  // more conversations than a page of the list holds
   const colleagues: Seed[] = Array.from({ length: 26 }, (_, index) => ({
     from: 10 + index,
     to: employee,
@@ -169,7 +169,7 @@ export function fillMessages(book: MessageBook, company: Company): void {
   const rest = [...talk, ...all.filter((seed) => !before(groupBegins)(seed))];
   rest.sort((a, b) => b.minutesAgo - a.minutesAgo).forEach(write);
 
-  // what is left unread: two new ones, and more than a badge can count
+  // unread: a few messages in one conversation, and in another more than a badge can show
   const unread = [String(manager), "7"];
   for (const row of book.rowsOf(employee))
     if (!unread.includes(row.stConJId)) book.read(acting(employee), row.stConJId);

@@ -1,4 +1,4 @@
-/** Conversations of two and of groups: who takes part, what was written, and who has read how far. */
+/** Stores conversations: their members, messages, and how far each member has read. */
 import { CConfig } from "../../src/core/config.ts";
 import { writeColumns } from "../../src/core/record.ts";
 import {
@@ -28,9 +28,9 @@ const isGroupId = (id: string): boolean => BigInt(id) >= userCutPoint;
 
 export class MessageBook {
   readonly groups = new Map<string, Group>();
-  /** By the conversation's key: a group's id, or "1-2". */
+  /** Messages by the conversation's key: a group's id, or the ids of two people, "1-2". */
   private readonly messages = new Map<string, MessageRecord[]>();
-  /** How many messages of a conversation somebody has read: "1 1-2". */
+  /** Number of messages that a user has read, by user and conversation: "1 1-2". */
   private readonly readUpTo = new Map<string, number>();
   private readonly company: Company;
   private lastTime = 0;
@@ -39,7 +39,7 @@ export class MessageBook {
     this.company = company;
   }
 
-  /** The conversation as one of its people names it; others have no part in it. */
+  /** Returns the key of a conversation. `id` is a group, or the other person. Throws if the user isn't in the group. */
   keyOf(user: number, id: string): string {
     if (/^\d+$/.test(id) && isGroupId(id)) {
       if (!this.groups.get(id)?.members.includes(user)) throw new Refusal("err.websvo.no_right", "", 403);
@@ -52,7 +52,7 @@ export class MessageBook {
     return this.groups.get(key)?.members ?? [...new Set(key.split("-").map(Number))];
   }
 
-  /** How one of its people names a conversation. */
+  /** Returns the id of a conversation for one of its members: the group, or the other person. */
   private idFor(user: number, key: string): string {
     if (this.groups.has(key)) return key;
     return String(this.peopleOf(key).find((id) => id !== user) ?? user);
@@ -73,7 +73,7 @@ export class MessageBook {
     return all.slice(this.readUpTo.get(`${user} ${key}`) ?? 0).filter(({ nFrom }) => nFrom !== user).length;
   }
 
-  /** Only between two people: nobody asks whether a whole group has read something. */
+  /** Returns how many messages the other person hasn't read; 0 for groups. */
   dstUnread(user: number, id: string): number {
     const key = this.keyOf(user, id);
     const other = this.peopleOf(key).find((one) => one !== user);
@@ -94,7 +94,7 @@ export class MessageBook {
     };
   }
 
-  /** The last contact first. */
+  /** Returns a user's conversations, the latest one first. */
   rowsOf(user: number): ConversationRecord[] {
     const own = [...this.messages.keys()].filter((key) => this.peopleOf(key).includes(user));
     const rows = own.map((key) => this.row(user, this.idFor(user, key)));
@@ -107,9 +107,9 @@ export class MessageBook {
 
   read({ user, push, session }: Acting, id: string): void {
     const key = this.keyOf(user.id, id);
-    const isNews = this.unread(user.id, key) > 0;
+    const hasUnread = this.unread(user.id, key) > 0;
     this.readUpTo.set(`${user.id} ${key}`, this.messages.get(key)?.length ?? 0);
-    if (!isNews) return;
+    if (!hasUnread) return;
     const time = this.messages.get(key)?.at(-1)?.stSent;
     push(user.id, "IM.Read", id, session, time);
     if (this.groups.has(key)) return;
@@ -120,11 +120,11 @@ export class MessageBook {
 
   // ---- writing ----
 
-  /** Everybody concerned hears of it, on all devices but the one on which it was written. */
+  /** Adds a message, and sends it to all members except those in `without`, and to the author's other devices. */
   write({ user, push, session }: Acting, id: string, given: Given, without: readonly number[] = []): MessageRecord {
     const key = this.keyOf(user.id, id);
     const { stType = BASE_IMSG_BASETYPE.TXT, stBody = "", args = {}, minutesAgo = 0 } = given;
-    // no two messages have the same time
+    // each message needs a time of its own
     this.lastTime = Math.max(this.lastTime + 1, (Date.now() - minutesAgo * 60_000) * 1000);
     const message: MessageRecord = {
       stId: this.company.nextId(),
@@ -136,8 +136,8 @@ export class MessageBook {
       cfgArgs: values(args),
     };
     this.messages.set(key, [...(this.messages.get(key) ?? []), message]);
-    const concerned = this.peopleOf(key).filter((one) => !without.includes(one));
-    for (const one of concerned) push(one, "IM.Msg", asTree(message), session);
+    const readers = this.peopleOf(key).filter((one) => !without.includes(one));
+    for (const one of readers) push(one, "IM.Msg", asTree(message), session);
     return message;
   }
 
@@ -159,7 +159,7 @@ export class MessageBook {
     if (all.length < 3 || all.some((id) => !this.company.people.has(id))) throw new Refusal("err.im.members", "", 400);
     const group = { id: this.company.nextId(), name: "", leader, members: all };
     this.groups.set(group.id, group);
-    this.tell(
+    this.writeNotice(
       acting,
       group,
       { Action: GroupAction.created, Leader: leader, Name: "", Members: all.join(",") },
@@ -168,18 +168,18 @@ export class MessageBook {
     return group;
   }
 
-  private tell(acting: Acting, group: Group, args: ValueTree, minutesAgo?: number): void {
+  private writeNotice(acting: Acting, group: Group, args: ValueTree, minutesAgo?: number): void {
     this.write(acting, group.id, { stType: BASE_IMSG_BASETYPE.GRP, args, minutesAgo });
   }
 
-  // Who asks again, because an answer got lost, gets the same one; what has been done already is told to nobody.
+  // These calls are idempotent, because clients repeat them if a response got lost.
 
   add(acting: Acting, id: string, members: readonly number[]): void {
     const group = this.groupFor(acting.user, id);
     const added = members.filter((one) => !group.members.includes(one) && this.company.people.has(one));
     if (added.length === 0) return;
     group.members = [...group.members, ...added];
-    this.tell(acting, group, { Action: GroupAction.added, Members: added.join(",") });
+    this.writeNotice(acting, group, { Action: GroupAction.added, Members: added.join(",") });
   }
 
   remove(acting: Acting, id: string, members: readonly number[]): void {
@@ -199,7 +199,7 @@ export class MessageBook {
       removed,
     );
     group.members = group.members.filter((one) => !removed.includes(one));
-    // without members it means: you are out
+    // without members, the message tells its reader that they were removed
     const out = { ...line, stId: this.company.nextId(), cfgArgs: values({ Action, Members: "" }) };
     for (const one of removed) push(one, "IM.Msg", asTree(out), session);
   }
@@ -208,7 +208,7 @@ export class MessageBook {
     const group = this.groupFor(acting.user, id);
     if (group.name === name) return;
     group.name = name;
-    this.tell(acting, group, { Action: GroupAction.renamed, Name: name }, minutesAgo);
+    this.writeNotice(acting, group, { Action: GroupAction.renamed, Name: name }, minutesAgo);
   }
 
   changeLeader(acting: Acting, id: string, leader: number): void {
@@ -217,7 +217,7 @@ export class MessageBook {
     this.mustLead(acting.user, group);
     if (!group.members.includes(leader)) throw new Refusal("err.im.members", "", 400);
     group.leader = leader;
-    this.tell(acting, group, { Action: GroupAction.newLeader, Leader: leader });
+    this.writeNotice(acting, group, { Action: GroupAction.newLeader, Leader: leader });
   }
 }
 

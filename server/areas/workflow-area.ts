@@ -1,4 +1,4 @@
-/** Requests, their schemes, and what waits for people. */
+/** Routes for requests, schemes and to-dos. */
 import { CConfig } from "../../src/core/config.ts";
 import { readColumns, serve } from "../../src/core/record.ts";
 import {
@@ -19,7 +19,7 @@ import { extInfoOf, type Scheme, schemeInfo } from "../schemes.ts";
 import { takeUpload } from "../uploads.ts";
 import { fillBook } from "../workflow-seeds.ts";
 
-const longestPage = 200;
+const maxPageSize = 200;
 const micros = (time: number): string => (time === 0 ? "0" : String(time * 1000));
 
 function writeSchemes(schemes: readonly Scheme[], tree: CConfig): CConfig {
@@ -87,13 +87,13 @@ export default function workflowArea(company: Company): Area {
     },
 
     "POST /KVB/LCore/Todo/RetriveList": ({ user, body }) => {
-      const limit = Math.min(body.ReadDWord("", "Limit", 20), longestPage);
+      const limit = Math.min(body.ReadDWord("", "Limit", 20), maxPageSize);
       return book.todos.write(user, new CConfig(), body.ReadDWord("", "Offset"), limit);
     },
 
     "POST /KVB/GEN/WFE/RetriveList": ({ user, body }) => {
       const query = readColumns(requestQuery, body);
-      const limit = Math.min(query.nLimit || 20, longestPage);
+      const limit = Math.min(query.nLimit || 20, maxPageSize);
       return writeList(book.list(user, query).slice(query.nOffset, query.nOffset + limit));
     },
     "POST /KVB/GEN/WFE/Get": (call) => {

@@ -1,4 +1,4 @@
-/** For tests: the messages' part of a client, as one person of the practice company. */
+/** Runs the client's messaging without a page, as one person of the practice company. */
 
 import { setMainPage } from "../../src/app/main-page.ts";
 import { type Models, models, setModels } from "../../src/app/models.ts";
@@ -19,21 +19,21 @@ export interface TestClient {
   mdl: CInstantMessageMgr;
   ctl: CInstantMessagerCtl;
   panel: IMsgIFramePanel;
-  /** What boxes told; each was closed with "ok". */
+  /** Texts of the message boxes so far. Each box is closed with "ok". */
   boxes: string[];
-  /** Hands the client what the server has pushed to it. */
+  /** Passes the server's new events to the client. */
   receive(): Promise<void>;
-  /** Somebody else does something on another device. */
+  /** Runs something as another user, on another device. */
   as<T>(userId: number, run: (mdl: CInstantMessageMgr) => Promise<T>): Promise<T>;
 }
 
-/** With the server of another one it is the next page. */
+/** Starts a client. With the server of an earlier one it is like a reload of the page. */
 export async function startClient(
   userId: number = employee,
   server = answerInProcess([messagesArea]),
 ): Promise<TestClient> {
   Object.assign(server, { userId, session: "own" });
-  // the page before shows nothing any more
+  // close the view of the previous page
   viewport.state.active = null;
   const mdl = new CInstantMessageMgr();
   setModels(Object.assign(new CModelMgr(), { GetInstantMessageMgr: () => mdl }));

@@ -1,4 +1,4 @@
-/** Answers a test's requests without a network, as one person of the practice company. */
+/** Handles the client's requests without a network, as one person of the practice company. */
 
 import { CConfig } from "../../src/core/config.ts";
 import { setTransport } from "../../src/net/transport.ts";
@@ -9,17 +9,17 @@ import { Events } from "../events.ts";
 
 export interface InProcess {
   company: Company;
-  /** Every call so far: "POST /KVB/…". */
+  /** All calls so far, such as "POST /KVB/LCore/User/Get". */
   calls: string[];
-  /** Calls that are refused while they stand here. */
+  /** Calls that fail with an error. */
   refused: Set<string>;
-  /** Calls that are answered, but whose answers get lost while they stand here. */
+  /** Calls that are executed, but whose responses get lost. */
   lost: Set<string>;
-  /** Has done its part, and lets a page wait for the answer as long as this takes. */
+  /** Delays the response to an executed call until the returned promise resolves. */
   holdBack: ((call: string) => Promise<unknown>) | null;
-  /** Who is asking; 4 is the administrator. */
+  /** Id of the logged-in user; 4 is the administrator. */
   userId: number;
-  /** Which of the user's devices. */
+  /** Session id of the user's device. */
   session: string;
   events: Events;
 }
@@ -52,7 +52,7 @@ export function answerInProcess(areas: ((company: Company) => Area)[]): InProces
     server.calls.push(name);
     const tree = new CConfig();
     if (typeof body === "string") tree.OpenIni(body);
-    // a form knows only here how its parts are kept apart
+    // the boundary of a form's parts is only known after its conversion
     const sent = new Response(body);
     const form = body instanceof FormData ? { "content-type": sent.headers.get("content-type") ?? "" } : {};
     const all = new Map(Object.entries({ ...headers, ...form }).map(([key, value]) => [key.toLowerCase(), value]));
@@ -64,7 +64,7 @@ export function answerInProcess(areas: ((company: Company) => Area)[]): InProces
         company,
         body: tree,
         query: address.searchParams,
-        // the server's texts come in English, whatever the page speaks
+        // without the language, the server's texts are English
         header: (key) => (key === "x-locale" ? undefined : all.get(key.toLowerCase())),
         raw: Buffer.from(await sent.arrayBuffer()),
         session: server.session,
@@ -81,7 +81,7 @@ export function answerInProcess(areas: ((company: Company) => Area)[]): InProces
   return server;
 }
 
-/** Keeps the next answer on its way: `isMade` waits until the server has done its part, `arrive` lets the page have it. */
+/** Holds the next response back: `isHandled` resolves when the call was executed, `send()` sends the response. */
 export function holdNextReply(server: InProcess): { isHandled: Promise<void>; send(): void } {
   let send = () => {};
   const isHandled = new Promise<void>((made) => {

@@ -1,4 +1,4 @@
-/** For tests: config trees as they are stored, indented like the code around them. */
+/** Converts between config trees and their text. The text may be indented like the code around it. */
 import { CConfig } from "../../src/core/config.ts";
 
 export function tree(text: string): CConfig {

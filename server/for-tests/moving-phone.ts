@@ -1,22 +1,22 @@
-/** For tests: a phone that is carried around. */
+/** A simulated phone that changes its position. */
 import { type Phone, type PositionFix, setPhone } from "../../src/app/phone.ts";
 
 export class MovingPhone {
   private readonly listeners = new Set<(fix: PositionFix) => void>();
   private at: PositionFix | null = null;
 
-  /** Becomes the page's phone, with whatever else the test gives it. */
+  /** Installs it as the app's phone, with further services if given. */
   constructor(others: Partial<Phone> = {}) {
     setPhone({ ...others, watchPosition: (found) => this.watch(found) } as Phone);
   }
 
-  /** Degrees in WGS-84. */
+  /** Moves the phone; degrees in WGS-84. */
   moveTo(longitude: number, latitude: number): void {
     this.at = { longitude, latitude, accuracy: 5 };
     for (const listener of this.listeners) listener(this.at);
   }
 
-  /** Somebody wants to know where the phone is. */
+  /** True if the client is watching the position. */
   get isWatched(): boolean {
     return this.listeners.size > 0;
   }

@@ -1,4 +1,4 @@
-/** For tests: one form of a request, without a page. */
+/** Opens one form of a request without a page. */
 import { models } from "../../src/app/models.ts";
 import { CConfig } from "../../src/core/config.ts";
 import type { Setting } from "../../src/workflow/forms/field.ts";
@@ -6,7 +6,7 @@ import { awaited, type FormInput } from "../../src/workflow/forms/form-input.ts"
 import { LiveForm } from "../../src/workflow/forms/live-form.ts";
 import { CWorkFlow } from "../../src/workflow/model/workflow.ts";
 
-/** `isBlank`: a new request, or a step in which nothing has been saved. `input`: what the page before has left. */
+/** `isBlank`: nothing is saved in the form yet. `input`: unsaved input of an earlier page. */
 export async function openForm(
   type: object,
   model: object,

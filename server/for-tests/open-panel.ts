@@ -1,4 +1,4 @@
-/** For tests: the panel of requests on somebody's phone. */
+/** Opens a user's requests panel without a page. */
 import { setModels } from "../../src/app/models.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
 import { CWorkflowCtl } from "../../src/workflow/controllers.ts";

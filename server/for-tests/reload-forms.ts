@@ -1,4 +1,4 @@
-/** For tests: fills a form in as people do, and tells what stands in it. */
+/** Fills in the forms of a request, and restores them as after a reload of the page. */
 import { asFormField, type FormField } from "../../src/workflow/forms/form-field.ts";
 import { isRows } from "../../src/workflow/forms/getters.ts";
 import type { LiveForm } from "../../src/workflow/forms/live-form.ts";
@@ -9,13 +9,13 @@ import { lines, type Practice, tryForms } from "./try-forms.ts";
 const answers: Record<string, unknown> = { user: 5, department: "12", day: "2024-03-01", time: 570, check: true };
 for (const record of ["site", "place", "costCenter", "jobPosition"]) answers[record] = 2;
 
-async function answer(form: LiveForm, field: FormField<unknown>): Promise<void> {
+async function fillIn(form: LiveForm, field: FormField<unknown>): Promise<void> {
   const { control, choices, readOnly, isAsked } = field;
   if (readOnly || !isAsked || control === "request") return;
   if (choices[0]) field.input(choices.at(-1)!.value);
   else if (control in answers) field.input(answers[control]);
   else field.type(control === "number" ? "7" : "typed");
-  // what it brings comes before the next answer
+  // the value may fill other fields
   await form.settled();
 }
 
@@ -23,7 +23,7 @@ const fieldsOf = (form: LiveForm): FormField<unknown>[] =>
   form.groups.flatMap(({ fields }) =>
     fields.flatMap((one) => (isRows(one) ? one.items.flatMap(cellsOf) : asFormField(one))),
   );
-const standsIn = (form: LiveForm) => ({
+const contentOf = (form: LiveForm) => ({
   shown: fieldsOf(form).map(({ name, typed, isAsked, readOnly, isMissing }) =>
     [name, typed, isAsked, readOnly, isMissing].join(),
   ),
@@ -31,15 +31,15 @@ const standsIn = (form: LiveForm) => ({
 });
 
 /**
- * A new request in which so many fields are filled in, and then each step that asks for something: every form as it was
- * left, and as it is after its page has ended.
+ * Opens the form of a new request, and then that of each approval step, and fills in the first `count` fields. Returns
+ * the content of each form before and after a reload of the page.
  */
 export async function reloadForms(practice: Practice, type: object, count: number) {
   const { company } = practice.server;
   const declared = type as { id: number; model: new () => object };
   const { steps } = requestsOf(company).schemes.find((one) => one.type === declared.id)!;
   const people = [...company.people.values()].map((person) => [person, { ...person }] as const);
-  const before: ReturnType<typeof standsIn>[] = [];
+  const before: ReturnType<typeof contentOf>[] = [];
   const after: typeof before = [];
   let asked = "";
   for (const level of [0, ...steps.flatMap(({ fields }, index) => (fields ? [index + 1] : []))]) {
@@ -49,12 +49,12 @@ export async function reloadForms(practice: Practice, type: object, count: numbe
       return open(columns(level > 0 ? level - 1 : undefined), { isBlank: true, level, input });
     };
     const form = await begin();
-    for (let at = 0; at < Math.min(count, fieldsOf(form).length); at += 1) await answer(form, fieldsOf(form)[at]!);
-    before.push(standsIn(form));
+    for (let at = 0; at < Math.min(count, fieldsOf(form).length); at += 1) await fillIn(form, fieldsOf(form)[at]!);
+    before.push(contentOf(form));
     if (level === 0) asked = form.export().SaveIni();
-    // what was loaded for the form before stays in it
+    // restored values must not be replaced by newer data of these people
     for (const [person] of people) Object.assign(person, { department: "13", site: 3 });
-    after.push(standsIn(await begin(JSON.parse(JSON.stringify(form.input)))));
+    after.push(contentOf(await begin(JSON.parse(JSON.stringify(form.input)))));
     for (const [person, own] of people) Object.assign(person, own);
   }
   return { before, after };

@@ -1,4 +1,4 @@
-/** For tests: opens a type's forms as a request's view does it, beside the practice server. */
+/** Opens the forms of a request type without a page, with a practice server in the same process. */
 import { readMainPack, readPackFolder } from "../../scripts/language-packs.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
 import { type Models, models, setModels } from "../../src/app/models.ts";
@@ -22,14 +22,14 @@ export { lines, tree } from "./ini.ts";
 
 export interface Practice {
   server: InProcess;
-  /** What has been told to the user. */
+  /** Texts of the message boxes so far. */
   boxes: string[];
 }
 
 interface Given {
-  /** The module's folder, for its texts; with those of others, if it needs them. The shell's tests need none. */
+  /** Names of the modules whose texts are needed. */
   module: string | readonly string[];
-  /** The calls of this module, and of those that it needs. */
+  /** Routes of the modules. */
   areas: ((company: Company) => Area)[];
   models(): Partial<ModuleModels>;
   userId?: number;
@@ -37,7 +37,7 @@ interface Given {
 
 const shellTexts = readMainPack("lpk", "en");
 
-/** A fresh company, with one of its people logged in. */
+/** Creates a company and logs one of its people in. */
 export async function startPractice(given: Partial<Given> = {}): Promise<Practice> {
   const { module = [], areas = [], models: modelsOf, userId = 1 } = given;
   const own = await Promise.all([module].flat().map((name) => readPackFolder(`modules/${name}/lpk/en`)));
@@ -53,27 +53,27 @@ export async function startPractice(given: Partial<Given> = {}): Promise<Practic
 }
 
 interface Opening {
-  /** A new request, or a step in which nothing has been saved. */
+  /** True if nothing is saved in the form yet. */
   isBlank?: boolean;
   editable?: boolean;
-  /** 0 is the applicant's form, 1 the first step. */
+  /** 0: the applicant's form, 1: the form of the first approval step. */
   level?: number;
-  /** Instead of those that the practice company has for the type. */
+  /** Replaces the options of the practice company's scheme. */
   options?: CConfig;
-  /** What the page before has left. */
+  /** Unsaved input of an earlier page. */
   input?: FormInput | null;
-  /** As the server has it; else it has none yet. */
+  /** The request as loaded from the server; by default it is a new one. */
   request?: CWorkFlow;
 }
 
-/** The forms of one request, which share their fields. */
+/** Opens the forms of one request. They share one model. */
 export function tryForms<M extends object>({ server }: Practice, type: { id: number }, Model: new () => M) {
   const model = new Model();
   const trees: CConfig[] = [];
   const scheme = requestsOf(server.company).schemes.find((one) => one.type === type.id)!;
   return {
     model,
-    /** The step's columns, or those of the request. */
+    /** Returns the columns of a step's form, or of the request form. */
     columns: (step?: number) => (step === undefined ? scheme.columns : scheme.steps[step]!.fields!).SaveIni(),
     async open(text: string, o: Opening = {}): Promise<LiveForm> {
       trees.push(tree(text));
