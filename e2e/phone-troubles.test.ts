@@ -3,7 +3,7 @@ import { existsSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, type ExpectStatic, test, vi } from "vitest";
 import { createPracticeServer, type PracticeServer } from "../server/practice.ts";
 import { names } from "./conversations.ts";
 import { closeBrowser } from "./harness.ts";
@@ -59,7 +59,7 @@ async function logOut(page: Page): Promise<void> {
 }
 
 /** The phone may notify, and opens a file: neither waits for what is out of order elsewhere. */
-async function useServices({ page, state }: PhoneApp): Promise<void> {
+async function useServices({ page, state }: PhoneApp, expect: ExpectStatic): Promise<void> {
   const works = (...names: string[]) => !names.some((name) => state.trouble?.plugins.includes(name));
   if (works("LocalNotifications")) await expect.poll(() => state.mayNotify, { timeout: patience }).toBe(true);
   if (!works("Filesystem", "FileTransfer")) return;
@@ -71,7 +71,7 @@ async function useServices({ page, state }: PhoneApp): Promise<void> {
   await expect.poll(() => state.handedOver.at(-1), { timeout: patience }).toMatch(/88\.pdf$/);
 }
 
-test.concurrent.each(cases)("$name: $how", { timeout: 10 * patience }, async ({ plugins, how }) => {
+test.concurrent.for(cases)("$name: $how", { timeout: 10 * patience }, async ({ plugins, how }, { expect }) => {
   const app = await PhoneApp.install(client);
   const told: string[] = [];
   /** Whose phone doesn't know the host tells it. */
@@ -90,7 +90,7 @@ test.concurrent.each(cases)("$name: $how", { timeout: 10 * patience }, async ({ 
   try {
     app.state.trouble = { plugins, how };
     await enter(await begin(), "employee");
-    await useServices(app);
+    await useServices(app, expect);
 
     // now the phone keeps what it is given
     app.state.trouble = null;
@@ -120,7 +120,9 @@ function fillStore(): void {
   }
 }
 
-test.concurrent("pages without room in their store keep nobody out, and bring no older files back", async () => {
+test.concurrent("pages without room in their store keep nobody out, and bring no older files back", async ({
+  expect,
+}) => {
   const app = await PhoneApp.install(client);
   const shortName = hostOf(server).replace("127.0.0.1", "127.1");
   try {
@@ -146,7 +148,9 @@ test.concurrent("pages without room in their store keep nobody out, and bring no
   }
 });
 
-test.concurrent("damaged files come anew at the next start, and no others; later ones as soon as somebody misses them", async () => {
+test.concurrent("damaged files come anew at the next start, and no others; later ones as soon as somebody misses them", async ({
+  expect,
+}) => {
   const app = await PhoneApp.install(client);
   try {
     let page = await app.start();

@@ -144,7 +144,7 @@ it("somebody who has been removed is called by their line's question when nobody
   const { open } = tryForms(practice, batchOvertime, CWftBatchOtInfo);
   const form = await open(stored.replace("Employee:DWORD=2", "Employee:DWORD=987654").replace("=90", "=0"));
   await form.settled();
-  expect([form.check(), form.focused?.text, form.focused?.problem]).toEqual([
+  expect([form.check(), form.focused?.text, form.focused?.error]).toEqual([
     false,
     "〈Invalid〉",
     "Employee has been removed",

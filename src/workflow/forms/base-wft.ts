@@ -5,10 +5,10 @@ import type { CConfig } from "../../core/config.ts";
 import { table } from "../../core/config-node.ts";
 import { WriteValueByType } from "../../core/config-values.ts";
 import { FormatBigId } from "../../core/numbers.ts";
-import { isNone } from "../paged-lists.ts";
 import type { Field, Rows } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
 import { isRows, memberName, type Part, shortName } from "./getters.ts";
+import { isNone } from "./paged-lists.ts";
 
 export const additionalSection = "Additional Fields";
 

@@ -4,10 +4,10 @@ import { defaultWft, hooks } from "../../app/hook-registry.ts";
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import "./default-form.ts";
+import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import type { Field } from "./field.ts";
 import { WftFormPanel } from "./form-panel.ts";
 import type { LiveForm } from "./live-form.ts";
-import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 
 beforeEach(() => startPractice());
 

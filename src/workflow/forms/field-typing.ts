@@ -58,7 +58,7 @@ export function useTyping(field: Field, visit: FieldVisit, root: Readonly<Ref<HT
     { flush: "post" },
   );
   /** Nobody is told about a number before it stands there. */
-  const complaint = computed(() => (own.unread === null || draft.value !== null ? "" : own.problem));
+  const complaint = computed(() => (own.unread === null || draft.value !== null ? "" : own.error));
 
   function focusin({ target }: FocusEvent) {
     visit.enter();

@@ -46,7 +46,7 @@ export interface Field<V = unknown> {
   /** Its own check: false or a text that says why refuses the value. The page asks it as well, so it changes nothing. */
   valid: () => boolean | string;
   /** Why the form isn't sent with it, as people read it; "" when nothing is wrong. */
-  readonly problem: string;
+  readonly error: string;
   /** Who or what has been removed since it was chosen: by its name, if the request still has one. "" when nothing has. */
   readonly gone: string;
   /** Of a value that nobody types: the labels of what people change to get another one. */

@@ -46,8 +46,10 @@ export class FormField<V> implements Field<V> {
   madeOf: readonly string[] = [];
   /** Who looks at the whole form refuses it because of this one, and is asked again by the next submit. */
   isRefused = false;
-  /** Grows each time the cursor is wanted here, also when it is the same field again. */
-  calls = 0;
+  /** The form was refused with an invalid value here, so the error shows beside the field. */
+  isMarked = false;
+  /** The field's control takes the focus as soon as it can, and resets this. */
+  wantsFocus = false;
   /** Nothing has changed it since it was read. */
   isAsRead = true;
   /** What people typed and nobody can read as a value: it stays in the box, and the form stays with it. */
@@ -223,10 +225,10 @@ export class FormField<V> implements Field<V> {
   get isMissing(): boolean {
     return this.isAsked && (this.unread !== null || (this.required && this.isOpen));
   }
-  get isWrong(): boolean {
-    return this.problem !== "";
+  get isInvalid(): boolean {
+    return this.error !== "";
   }
-  get problem(): string {
+  get error(): string {
     const PROBLEM = this.isAsked ? this.ownProblem : "";
     const FIELDS = this.madeOf.join(", ");
     return PROBLEM && FIELDS ? lpk("mob.{PROBLEM}. It follows from: {FIELDS}", { PROBLEM, FIELDS }) : PROBLEM;

@@ -8,6 +8,7 @@ import { CConfig } from "../../core/config.ts";
 import { TablesMgr } from "../../model/tables-mgr.ts";
 import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import type { Field, Form, Setting, Workflow } from "./field.ts";
+import { asFormField } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
 import { WftFormPanel } from "./form-panel.ts";
 import * as k from "./kinds.ts";
@@ -176,6 +177,25 @@ describe("a stored form", () => {
     first!.Item.input("");
     expect([live.check(), live.focused]).toEqual([false, first!.Item]);
   });
+});
+
+it("a refused form marks every invalid field, and moves the focus to the first one", async () => {
+  const { live, fields } = await open(stored());
+  const { Date: day, Length: hours } = fields["Claim Info"];
+  const [row, emptyRow] = fields.Lines.Grid.items;
+  const all = [day, hours, ...[row, emptyRow].flatMap((one) => [one!.Item, one!.Amount])].map(asFormField);
+  const marked = () => all.filter((field) => field.isMarked && field.isInvalid).map((field) => all.indexOf(field));
+  day.value = "";
+  asFormField(hours).type("1 hour");
+  row!.Item.input("");
+  expect([live.check(), marked(), live.focused]).toEqual([false, [0, 1, 2], day]);
+  // a mark disappears with its error, also when a row with missing values is emptied
+  day.value = "2024-03-06";
+  row!.Amount.input(null);
+  expect(marked()).toEqual([1]);
+  // saving a draft needs no complete values, but would lose the text that isn't a number
+  day.value = "";
+  expect([await live.settled(), marked(), live.focused]).toEqual([false, [1], hours]);
 });
 
 describe("rules", () => {

@@ -163,22 +163,26 @@ export class LiveForm extends Made implements Form {
   }
 
   /**
-   * Built, rules have ended, and computed fields have their values. Nobody waits once the form has closed. What could
-   * not be loaded meanwhile has been told, and whoever sends the form looks at it first.
+   * Waits until the form is built and its rules have ended. False if something could not be loaded, which the user has
+   * been told: the form differs from what they saw when they tapped the button.
    */
-  async settled(): Promise<boolean> {
+  private async isReady(): Promise<boolean> {
     const isAsSeen = await this.rules.settled(this.built);
     if (this.state === "failed") ShowError(lpk("Error"), lpk(failed));
-    if (this.state !== "ready" || !isAsSeen) return false;
-    // a draft would lose what the box still shows
-    const unread = this.withCellsOf("filled").filter((field) => field.unread !== null && !field.hidden);
-    if (unread[0]) this.mark(unread);
-    return !unread[0];
+    return this.state === "ready" && isAsSeen;
   }
 
-  /** Before it is submitted: what the form depends on and could not load is asked for again, and must come. */
+  /** Before a draft is saved: text that isn't a valid number would get lost, so it is marked, and the result is false. */
+  async settled(): Promise<boolean> {
+    if (!(await this.isReady())) return false;
+    const unread = this.withCellsOf("filled").filter((field) => field.unread !== null && !field.hidden);
+    if (unread.length > 0) this.mark(unread);
+    return unread.length === 0;
+  }
+
+  /** Before the form is submitted: also loads again what the form needs and could not load before. */
   async complete(): Promise<boolean> {
-    return (await this.settled()) && (await this.rules.makeUp()) && this.settled();
+    return (await this.isReady()) && (await this.rules.makeUp()) && this.isReady();
   }
 
   check(): boolean {

@@ -1,7 +1,7 @@
 /** Lists of the server that pickers load page by page. */
 import { models } from "../../app/models.ts";
 import { FormatBigId } from "../../core/numbers.ts";
-import type { Result, Failure } from "../../model/service.ts";
+import type { Failure, Result } from "../../model/service.ts";
 import type { PickRow } from "../../ui/multi-content-select.ts";
 import type { PrecursorQuery } from "./field.ts";
 
@@ -45,8 +45,7 @@ async function choicesFrom<R>(answer: Promise<Result<readonly R[]>>, choice: (re
 /** Earlier requests; the search also finds an id without its hyphens. */
 export const requests: PagedList<PrecursorQuery> = {
   errorKey: "err.wfe.load",
-  load: (query) =>
-    choicesFrom(models().GetWorkFlowMgr().RetriveList(query), ({ ID }) => [ID, FormatBigId(ID), ID]),
+  load: (query) => choicesFrom(models().GetWorkFlowMgr().RetriveList(query), ({ ID }) => [ID, FormatBigId(ID), ID]),
 };
 
 export const lessons: PagedList<PageQuery> = {

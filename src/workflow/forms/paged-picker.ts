@@ -1,11 +1,11 @@
 /** A choice from a list that the server hands out page by page. */
 import { showFailure } from "../../app/boxes.ts";
+import { LatestOnly } from "../../core/latest-only.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import { shareInFlight } from "../../core/shared-work.ts";
-import { LatestOnly } from "../../core/latest-only.ts";
-import { isNone, type PagedList, type PageQuery, pageSize } from "./paged-lists.ts";
 import type { Choice, Field, Kind, Label, Options, Picker } from "./field.ts";
 import { type FormField, fieldKind, type Wire } from "./form-field.ts";
+import { isNone, type PagedList, type PageQuery, pageSize } from "./paged-lists.ts";
 import { wires } from "./wires.ts";
 
 const wire: Wire<string> = {

@@ -1,10 +1,10 @@
 /** Picks an earlier request; what was newly picked is cited by the next save. */
 import { showFailure } from "../../app/boxes.ts";
 import { models } from "../../app/models.ts";
-import { isNone, requests } from "../paged-lists.ts";
 import type { Kind, Label, Options, Picker, PrecursorQuery } from "./field.ts";
 import type { FormField } from "./form-field.ts";
 import type { FieldInput } from "./form-input.ts";
+import { isNone, requests } from "./paged-lists.ts";
 import { paged } from "./paged-picker.ts";
 
 /** At every save or at none; without it, once after it was chosen. */

@@ -177,6 +177,8 @@ export class RowList<C extends Kinds> implements Rows<C> {
       isCell: true,
       notify: (field, event) => {
         if (event === "input") this.grow();
+        // nothing is missing in a row that was emptied again
+        if (event === "input" && this.isBlank(live)) for (const cell of cellsOf(live)) cell.isMarked = false;
         this.place.notify(field, event);
         if (event === "input") this.place.notify(this as unknown as Rows, event);
       },

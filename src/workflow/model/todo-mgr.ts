@@ -1,7 +1,7 @@
 import { hooks } from "../../app/hook-registry.ts";
 import type { CConfig } from "../../core/config.ts";
 import { dword, type Fields, readColumns } from "../../core/record.ts";
-import { type Result, type Operation, Service } from "../../model/service.ts";
+import { type Operation, type Result, Service } from "../../model/service.ts";
 import { todoColumns, todoPage } from "./records.ts";
 
 export type CTodo = Fields<typeof todoColumns>;

@@ -1,11 +1,11 @@
 import { lpk } from "../../app/lpk.ts";
 import { retryUntilDone } from "../../app/retry.ts";
 import type { CConfig } from "../../core/config.ts";
+import { LatestOnly } from "../../core/latest-only.ts";
 import { dword, type Id } from "../../core/record.ts";
 import { shareInFlight } from "../../core/shared-work.ts";
-import { LatestOnly } from "../../core/latest-only.ts";
 import { IdTable } from "../../model/id-table.ts";
-import { type Result, type Callback, type RequestOptions, Service } from "../../model/service.ts";
+import { type Callback, type RequestOptions, type Result, Service } from "../../model/service.ts";
 import type { PickRow } from "../../ui/multi-content-select.ts";
 import { CPartWfs, openListMarker, pathNames, SchemeRecord } from "./records.ts";
 import { stepArguments } from "./request-scheme.ts";

@@ -3,11 +3,11 @@ import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { WriteValueByType } from "../../core/config-values.ts";
+import { LatestOnly } from "../../core/latest-only.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import { bool, type Fields, qword, writeColumns } from "../../core/record.ts";
 import { runSafely } from "../../core/rethrow.ts";
-import { LatestOnly } from "../../core/latest-only.ts";
-import { type Result, type Callback, type Operation, type RequestOptions, Service } from "../../model/service.ts";
+import { type Callback, type Operation, type RequestOptions, type Result, Service } from "../../model/service.ts";
 import type { PrecursorQuery } from "../forms/field.ts";
 import { creation, decision, requestQuery, type requestRow, requestRows } from "./records.ts";
 import { CWorkFlow } from "./workflow.ts";
@@ -111,7 +111,10 @@ export class CWorkFlowMgr extends Service {
   }
 
   /** The current object becomes the new request, with its scheme's options. */
-  CreateWorkFlow(wanted: { nWfsID: number; nFromTmpl?: string } & RequestOptions, ...rest: Rest): Promise<Result<void>> {
+  CreateWorkFlow(
+    wanted: { nWfsID: number; nFromTmpl?: string } & RequestOptions,
+    ...rest: Rest
+  ): Promise<Result<void>> {
     const workflow = this.own;
     const create = this.request("POST Create", creation, (answer) => {
       workflow.Import(answer.ReadQWord("", "ID"), answer);

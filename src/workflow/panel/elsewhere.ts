@@ -1,14 +1,14 @@
 /** What others do with a request while somebody writes here: nothing of it is replaced unasked. */
 import { chosen, ShowInfo } from "../../app/boxes.ts";
+import { inFlight } from "../../app/in-flight.ts";
 import { lpk, lpkTip } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { timeoutErrorId } from "../../app/reply.ts";
 import { screens } from "../../app/screens.ts";
 import { isTyping } from "../../app/typing.ts";
-import { inFlight } from "../../app/in-flight.ts";
 import { CConfig } from "../../core/config.ts";
 import { escapeHtml, normalizeSpaces } from "../../core/text.ts";
-import type { Result, Failure, RequestOptions } from "../../model/service.ts";
+import type { Failure, RequestOptions, Result } from "../../model/service.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { OpenRequest } from "./open-request.ts";
 import { showFiles } from "./request-files.ts";

@@ -29,7 +29,7 @@ async function acceptsGaps(open: OpenRequest, form: LiveForm): Promise<boolean> 
   ]);
   if (choice === "ok") {
     open.showInfo();
-    form.goTo(gaps[0]);
+    form.showGaps();
   }
   return choice === "cancel";
 }

@@ -1,14 +1,14 @@
 /** The form of requests whose type no module knows: every value of its tree is a field. Registered by its import. */
-import { defaultWft, hooks } from "../app/hook-registry.ts";
-import { lpk } from "../app/lpk.ts";
-import { CConfig } from "../core/config.ts";
-import { GetValueByType, WriteValueByType } from "../core/config-values.ts";
-import { additionalSection } from "./forms/base-wft.ts";
-import type { Field, FieldSet, Kind, Kinds, Options, Sections, Setting, Workflow } from "./forms/field.ts";
-import { fieldKind } from "./forms/form-field.ts";
-import { formModel } from "./forms/form-model.ts";
-import { costCenter, department, fieldSet, number, site, user } from "./forms/kinds.ts";
-import { formBuilder } from "./forms/register-workflow.ts";
+import { defaultWft, hooks } from "../../app/hook-registry.ts";
+import { lpk } from "../../app/lpk.ts";
+import { CConfig } from "../../core/config.ts";
+import { GetValueByType, WriteValueByType } from "../../core/config-values.ts";
+import { additionalSection } from "./base-wft.ts";
+import type { Field, FieldSet, Kind, Kinds, Options, Sections, Setting, Workflow } from "./field.ts";
+import { fieldKind } from "./form-field.ts";
+import { formModel } from "./form-model.ts";
+import { costCenter, department, fieldSet, number, site, user } from "./kinds.ts";
+import { formBuilder } from "./register-workflow.ts";
 
 const pickers = new Map<string, (label: string, o?: Options<never>) => Kind<Field>>([
   ["User", user as never],
