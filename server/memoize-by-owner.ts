@@ -1,4 +1,4 @@
-/** What belongs to a company or a person: made when somebody first asks for it. */
+/** Caches one result of `make` for each company or person. */
 export function memoizeByOwner<O extends object, T>(make: (owner: O) => T): (owner: O) => T {
   const made = new WeakMap<O, T>();
   return (owner) => {

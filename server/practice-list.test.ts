@@ -53,7 +53,7 @@ beforeEach(() => {
         right: "#hr.slip.",
         filters,
         mayRead: ({ nEmployee }, user) => nEmployee === user.id || user.id === 4,
-        isWanted: ({ stId }, { stAfter = "0" }) => BigInt(stId) > BigInt(stAfter),
+        matchesFilters: ({ stId }, { stAfter = "0" }) => BigInt(stId) > BigInt(stAfter),
         query: { 1: ({ stRemarks }) => stRemarks, 2: ({ stId }) => stId },
       });
       for (let number = 0; number < 45; number += 1) {

@@ -4,7 +4,7 @@ import { BIT_MANAGE } from "../src/core/permissions.ts";
 import { type Columns, type Fields, type RecordClass, type Row, readColumns } from "../src/core/record.ts";
 import { type Area, type Call, Refusal, requirePermission } from "./area.ts";
 import type { Company, Person } from "./company.ts";
-import { fits, type QueryFields } from "./query.ts";
+import { matchesQuery, type QueryFields } from "./query.ts";
 import { type RestrictedPart, redactForReader } from "./restricted-parts.ts";
 
 const maxPageSize = 200;
@@ -20,7 +20,7 @@ export interface ListDeclaration<F extends Row, C extends Columns> {
   /** Columns of the filters. A record matches if its members of the same names have equal values. */
   filters?: C;
   /** Checks the filters that need more than an equal value. */
-  isWanted?(record: F, filters: Partial<Fields<C>>, call: Call): boolean;
+  matchesFilters?(record: F, filters: Partial<Fields<C>>, call: Call): boolean;
   /** By default, everybody may read every record. */
   mayRead?(record: F, user: Person): boolean;
   /** By default, the newest record comes first. */
@@ -31,19 +31,19 @@ export interface ListDeclaration<F extends Row, C extends Columns> {
 
 export class PracticeList<F extends Row, const C extends Columns = Columns> {
   private readonly company: Company;
-  private readonly o: ListDeclaration<F, C>;
+  private readonly declaration: ListDeclaration<F, C>;
   /** Records are stored as trees, so that a change that throws half way leaves them as they were. */
   private readonly trees = new Map<string, CConfig>();
 
   constructor(company: Company, declaration: ListDeclaration<F, C>) {
     this.company = company;
-    this.o = declaration;
+    this.declaration = declaration;
   }
 
   /** Returns the new record's id. */
   add(values: Partial<F>, time = Date.now()): string {
     const id = this.company.nextId();
-    this.store(id, Object.assign(new this.o.record(id), values), time);
+    this.store(id, Object.assign(new this.declaration.record(id), values), time);
     return id;
   }
 
@@ -53,13 +53,13 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
     if (!tree || (user && !this.mayRead(id, user))) {
       throw new Refusal("err.websvo.no_record", id, 404);
     }
-    return new this.o.record(id, tree);
+    return new this.declaration.record(id, tree);
   }
 
   /** Also decides who may read the record's files. */
   mayRead(id: string, user: Person): boolean {
     const tree = this.trees.get(id);
-    return tree !== undefined && (this.o.mayRead?.(new this.o.record(id, tree), user) ?? true);
+    return tree !== undefined && (this.declaration.mayRead?.(new this.declaration.record(id, tree), user) ?? true);
   }
 
   /** If `edit` throws, the record stays as it was. */
@@ -76,11 +76,11 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
 
   /** Returns all records, the oldest first. */
   all(): [id: string, record: F][] {
-    return [...this.trees].map(([id, tree]) => [id, new this.o.record(id, tree)]);
+    return [...this.trees].map(([id, tree]) => [id, new this.declaration.record(id, tree)]);
   }
 
   get area(): Area {
-    const { path, right = "", restrictedParts = [], isWanted } = this.o;
+    const { path, right = "", restrictedParts = [], matchesFilters: isWanted } = this.declaration;
     return {
       [`POST ${path}/RetriveList`]: (call) => {
         const filters = this.filtersIn(call.body);
@@ -91,7 +91,8 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
       [`POST ${path}/Query`]: (call) => {
         const queries = call.body.GetAllSubkeys(false).map((key) => call.body.ObtainSubkey(key));
         const limited = queries.find((query) => query.IsValueExist("", "Limit")) ?? new CConfig();
-        const isMatch = (record: F) => queries.every((query) => fits(this.o.query ?? {}, query, record));
+        const isMatch = (record: F) =>
+          queries.every((query) => matchesQuery(this.declaration.query ?? {}, query, record));
         return this.page(call, limited, isMatch);
       },
       [`POST ${path}/Get`]: (call) => {
@@ -117,7 +118,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
 
   /** Reads only the filters that were sent: a missing one isn't 0. */
   private filtersIn(body: CConfig): Partial<Fields<C>> {
-    const sent = Object.entries(this.o.filters ?? {}).filter(([, column]) => column.has(body));
+    const sent = Object.entries(this.declaration.filters ?? {}).filter(([, column]) => column.has(body));
     return readColumns(Object.fromEntries(sent), body) as Partial<Fields<C>>;
   }
 
@@ -129,7 +130,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
   }
 
   private page(call: Call, range: CConfig, isMatch: (record: F) => boolean): CConfig {
-    const { order, row } = this.o;
+    const { order, row } = this.declaration;
     const found = this.all().filter(([id, record]) => this.mayRead(id, call.user) && isMatch(record));
     if (order) found.sort(([, a], [, b]) => order(a, b));
     else found.reverse();

@@ -49,7 +49,7 @@ const operators: ((own: string | number, value: string) => boolean)[] = [
 ];
 
 /** Each subkey of "Expr" is a condition. Its "Conj" joins it to the ones before: 0 is "and", 1 is "or". */
-export function fits<F>(fields: QueryFields<F>, query: CConfig, record: F): boolean {
+export function matchesQuery<F>(fields: QueryFields<F>, query: CConfig, record: F): boolean {
   const conditions = query.ObtainSubkeyIfExist("Expr");
   return conditions.GetAllSubkeys(false).reduce((isMatch, key, index) => {
     // some fields have texts as ids; the practice server can't search by these

@@ -37,8 +37,8 @@ export function filterRequests(
   user: Person,
   { nExportFor, nWfType, nWfScheme, nState, nRefBy, nTarget, stWfTypes = "" }: ListQuery,
 ): Request[] {
-  const kinds = stWfTypes.split(",").flatMap((kind) => {
-    const [type, state] = kind.split("/");
+  const types = stWfTypes.split(",").flatMap((one) => {
+    const [type, state] = one.split("/");
     return type ? [{ type: Number(type), state: Number(state ?? 0) }] : [];
   });
   const isListed = (request: Request): boolean => {
@@ -49,15 +49,15 @@ export function filterRequests(
     if (!mayRead(company, user, request)) return false;
     return nExportFor === 4 ? target === user.id : !nTarget || target === nTarget;
   };
-  const isWanted = ({ scheme, state, target, referencedBy }: Request): boolean =>
+  const matchesQuery = ({ scheme, state, target, referencedBy }: Request): boolean =>
     (!nWfType || scheme.type === nWfType) &&
     (!nWfScheme || scheme.id === nWfScheme) &&
     (!nState || state === nState) &&
     (nRefBy !== 0 || referencedBy === "0") &&
     (!nTarget || target === nTarget) &&
-    (kinds.length === 0 || kinds.some((kind) => kind.type === scheme.type && [0, state].includes(kind.state)));
+    (types.length === 0 || types.some((one) => one.type === scheme.type && [0, state].includes(one.state)));
   return [...requests]
-    .filter((request) => isWanted(request) && isListed(request))
+    .filter((request) => matchesQuery(request) && isListed(request))
     .sort((a, b) => b.changed - a.changed || (a.id < b.id ? 1 : -1));
 }
 

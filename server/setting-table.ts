@@ -24,21 +24,21 @@ export interface TableDeclaration<F extends FullRecord> {
   /** Returns the texts to search by; by default the name. The first one must be unique. */
   names?(record: F): string[];
   /** Error ids, if the table has its own. */
-  missing?: string;
-  duplicated?: string;
+  notFoundError?: string;
+  duplicateError?: string;
   /** Sample records; their ids are 1, 2, 3… */
   seeds: Partial<F>[];
   advOpt?: CConfig;
 }
 
 export class PracticeTable<F extends FullRecord> {
-  private readonly o: TableDeclaration<F>;
+  private readonly declaration: TableDeclaration<F>;
   private readonly histories = new Map<number, Revision[]>();
   private advOpt: CConfig;
   private lastTime = 0;
 
   constructor(declaration: TableDeclaration<F>) {
-    this.o = declaration;
+    this.declaration = declaration;
     this.advOpt = declaration.advOpt ?? new CConfig();
     declaration.seeds.forEach((seed, index) => {
       this.store(Object.assign(new declaration.record(index + 1), seed), 4);
@@ -48,49 +48,49 @@ export class PracticeTable<F extends FullRecord> {
   /** Returns the current revision of a record. */
   get(id: number): F | undefined {
     const tree = this.histories.get(id)?.at(-1)?.tree;
-    return tree && new this.o.record(id, tree);
+    return tree && new this.declaration.record(id, tree);
   }
 
   /** Writes the rows of the table as they were at `point`. */
   list(point = Number.POSITIVE_INFINITY, tree = new CConfig()): CConfig {
     for (const id of this.histories.keys()) {
-      const revision = this.at(id, point);
-      if (revision) new this.o.row(id, revision.tree).write(tree.GainSubkey(`Content\\${id}`), true);
+      const revision = this.revisionAt(id, point);
+      if (revision) new this.declaration.row(id, revision.tree).write(tree.GainSubkey(`Content\\${id}`), true);
     }
     return tree;
   }
 
-  part(tree: CConfig): void {
+  writeWithOptions(tree: CConfig): void {
     tree.Insert("AdvOpt", this.advOpt);
     this.list(undefined, tree);
   }
 
   get area(): Area {
-    const { path } = this.o;
+    const { path, right, restrictedParts } = this.declaration;
     const point = (body: CConfig) => Number(body.ReadQWord("", "To Point")) || Number.POSITIVE_INFINITY;
-    const shown = (call: Call, tree: CConfig) => redactForReader(call, this.o.right, this.o.restrictedParts, tree);
-    const get = (call: Call) => shown(call, this.found(call.body, point(call.body)).tree);
+    const redacted = (call: Call, tree: CConfig) => redactForReader(call, right, restrictedParts, tree);
+    const get = (call: Call) => redacted(call, this.find(call.body, point(call.body)).tree);
     return {
       [`GET ${path}/RetriveList`]: () => this.list(),
       [`POST ${path}/Get`]: get,
       [`POST ${path}/Add`]: (call) => {
         this.mustManage(call);
         const id = Math.max(0, ...this.histories.keys()) + 1;
-        this.store(new this.o.record(id, call.body), call.user.id);
+        this.store(new this.declaration.record(id, call.body), call.user.id);
         return values({ ID: id });
       },
       [`POST ${path}/Reset`]: (call) => {
         this.mustManage(call);
-        const { tree } = this.found(call.body);
+        const { tree } = this.find(call.body);
         // clients don't send computed values
         tree.EnumValue((_, name) => {
           if (name.startsWith("_")) copyValue(tree, call.body, name);
         });
-        this.store(new this.o.record(call.body.ReadDWord("", "ID"), call.body), call.user.id);
+        this.store(new this.declaration.record(call.body.ReadDWord("", "ID"), call.body), call.user.id);
       },
       [`DELETE ${path}/Remove`]: (call) => {
         this.mustManage(call);
-        this.found(call.body);
+        this.find(call.body);
         this.histories.delete(call.body.ReadDWord("", "ID"));
       },
       [`PUT ${path}/RecalcAllSearchingPhrases`]: () => undefined,
@@ -103,31 +103,31 @@ export class PracticeTable<F extends FullRecord> {
       [`POST ${path}/GetRev`]: get,
       [`POST ${path}/GetMinInfoRev`]: get,
       [`POST ${path}/GetRevLst`]: ({ body }) => this.revisions(body),
-      [`POST ${path}/GetDiffBrief`]: (call) => this.difference(call.body, (tree) => shown(call, tree)),
+      [`POST ${path}/GetDiffBrief`]: (call) => this.difference(call.body, (tree) => redacted(call, tree)),
     };
   }
 
-  private at(id: number, point: number): Revision | undefined {
+  private revisionAt(id: number, point: number): Revision | undefined {
     return this.histories.get(id)?.findLast(({ time }) => time <= point);
   }
 
-  private found(body: CConfig, point = Number.POSITIVE_INFINITY): Revision {
-    const revision = this.at(body.ReadDWord("", "ID"), point);
-    if (!revision) throw new Refusal(this.o.missing ?? "err.websvo.no_record", "", 404);
+  private find(body: CConfig, point = Number.POSITIVE_INFINITY): Revision {
+    const revision = this.revisionAt(body.ReadDWord("", "ID"), point);
+    if (!revision) throw new Refusal(this.declaration.notFoundError ?? "err.websvo.no_record", "", 404);
     return revision;
   }
 
   private mustManage(call: Call): void {
-    requirePermission(call, this.o.right, BIT_MANAGE);
+    requirePermission(call, this.declaration.right, BIT_MANAGE);
   }
 
   private store(record: F, operator: number): void {
-    const namesOf = this.o.names ?? (({ stName }: F & { stName?: string }) => [stName!]);
+    const namesOf = this.declaration.names ?? (({ stName }: F & { stName?: string }) => [stName!]);
     const names = namesOf(record);
     for (const [id, history] of this.histories) {
-      const [taken] = namesOf(new this.o.record(id, history.at(-1)!.tree));
+      const [taken] = namesOf(new this.declaration.record(id, history.at(-1)!.tree));
       if (id !== record.nId && taken === names[0]) {
-        throw new Refusal(this.o.duplicated ?? "err.websvo.duplicated", taken);
+        throw new Refusal(this.declaration.duplicateError ?? "err.websvo.duplicated", taken);
       }
     }
     const history = this.histories.get(record.nId) ?? [];
@@ -154,10 +154,10 @@ export class PracticeTable<F extends FullRecord> {
   }
 
   /** Lists the values that a revision has changed. */
-  private difference(body: CConfig, shown: (tree: CConfig) => CConfig): CConfig {
+  private difference(body: CConfig, redacted: (tree: CConfig) => CConfig): CConfig {
     const history = this.histories.get(body.ReadDWord("", "ID")) ?? [];
     const index = history.findIndex(({ time }) => time === Number(body.ReadQWord("", "Revision")));
-    const [now, past] = [index, index - 1].map((place) => shown(history[place]?.tree ?? new CConfig())) as [
+    const [now, past] = [index, index - 1].map((place) => redacted(history[place]?.tree ?? new CConfig())) as [
       CConfig,
       CConfig,
     ];
@@ -170,11 +170,14 @@ export class PracticeTable<F extends FullRecord> {
 }
 
 /** Returns the routes of several tables, and one that returns all tables, each under its name. */
-export function tableCalls(path: string, tables: Record<string, Pick<PracticeTable<never>, "area" | "part">>): Area {
+export function tableCalls(
+  path: string,
+  tables: Record<string, Pick<PracticeTable<never>, "area" | "writeWithOptions">>,
+): Area {
   const calls: Area = {
     [`GET ${path}/BatchRetriveList`]: () => {
       const tree = new CConfig();
-      for (const [name, table] of Object.entries(tables)) table.part(tree.GainSubkey(name));
+      for (const [name, table] of Object.entries(tables)) table.writeWithOptions(tree.GainSubkey(name));
       return tree;
     },
   };

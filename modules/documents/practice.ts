@@ -24,7 +24,7 @@ const makeFolders = () =>
     restrictedParts: ["basic", "further", "cust"],
     row: CPartDocTree,
     record: CDocTree,
-    missing: "err.doctree.notexist",
+    notFoundError: "err.doctree.notexist",
     seeds: [
       folder([rulesFolder], { _stSeq: "01" }),
       folder([rulesFolder, say("人事|Human Resources")]),

@@ -50,8 +50,8 @@ const jobTable = () =>
     row: CPartJobPosition,
     record: CJobPosition,
     names: ({ stNumber, stTitle }) => [stNumber, stTitle],
-    missing: "err.jobpos.notexist",
-    duplicated: "err.jobpos.duplicated",
+    notFoundError: "err.jobpos.notexist",
+    duplicateError: "err.jobpos.duplicated",
     seeds: jobs,
     advOpt: values({ "Hide Range": "X*" }),
   });

@@ -23,7 +23,7 @@ export default function noticesArea(company: Company): Area {
     restrictedParts: ["basic", "further"],
     filters: { nPendingState: dword("PendingState") },
     mayRead: (notice, user) => board.mayRead(notice, user),
-    isWanted: (notice, { nPendingState }, { user }) =>
+    matchesFilters: (notice, { nPendingState }, { user }) =>
       nPendingState === undefined || board.stateFor(notice, user) === nPendingState,
     query: { 0: "stId", 2: "stTimestamp", 3: "nAuthor", 4: "stSubmitTime", 5: "stTitle" },
   });

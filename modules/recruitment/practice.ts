@@ -23,7 +23,7 @@ export default function recruitmentArea(company: Company): Area {
     restrictedParts: parts,
     row: CPartExamPro,
     record: CExamPro,
-    missing: "err.exampro.notexist",
+    notFoundError: "err.exampro.notexist",
     seeds: [
       {
         stName: say("标准测评|Standard Assessment"),
@@ -39,7 +39,7 @@ export default function recruitmentArea(company: Company): Area {
     restrictedParts: parts,
     row: CPartTalPro,
     record: CTalPro,
-    missing: "err.talpro.notexist",
+    notFoundError: "err.talpro.notexist",
     seeds: [
       { stName: say("校园招聘|Campus Recruiting"), nScore: 4 },
       { stName: say("人才网|Talent Network"), stURL: "https://jobs.example.com", nScore: 3 },

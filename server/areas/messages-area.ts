@@ -2,12 +2,12 @@
 import { CConfig } from "../../src/core/config.ts";
 import { readColumns, writeColumns } from "../../src/core/record.ts";
 import {
-  queries,
   BASE_IMSG_BASETYPE,
   conversationColumns,
   conversationPage,
   idsOf,
   messagePage,
+  queries,
 } from "../../src/messaging/records.ts";
 import { type Area, type Call, Refusal } from "../area.ts";
 import type { Company } from "../company.ts";

@@ -1,7 +1,7 @@
 /** Opens one form of a request without a page. */
 import { models } from "../../src/app/models.ts";
 import { CConfig } from "../../src/core/config.ts";
-import type { Setting } from "../../src/workflow/forms/field.ts";
+import type { FormContext } from "../../src/workflow/forms/field.ts";
 import { awaited, type FormInput } from "../../src/workflow/forms/form-input.ts";
 import { LiveForm } from "../../src/workflow/forms/live-form.ts";
 import { CWorkFlow } from "../../src/workflow/model/workflow.ts";
@@ -11,7 +11,7 @@ export async function openForm(
   type: object,
   model: object,
   tree: CConfig,
-  { isBlank = false, input, ...given }: Partial<Setting> & { isBlank?: boolean; input?: FormInput | null } = {},
+  { isBlank = false, input, ...given }: Partial<FormContext> & { isBlank?: boolean; input?: FormInput | null } = {},
 ): Promise<LiveForm> {
   const at = { editable: true, level: 0, options: new CConfig(), request: CWorkFlow.begin(1), ...given };
   const isNew = isBlank && at.level === 0;

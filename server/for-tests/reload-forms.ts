@@ -10,7 +10,7 @@ const answers: Record<string, unknown> = { user: 5, department: "12", day: "2024
 for (const record of ["site", "place", "costCenter", "jobPosition"]) answers[record] = 2;
 
 async function fillIn(form: LiveForm, field: FormField<unknown>): Promise<void> {
-  const { control, choices, readOnly, isAsked } = field;
+  const { control, choices, readOnly, isVisible: isAsked } = field;
   if (readOnly || !isAsked || control === "request") return;
   if (choices[0]) field.input(choices.at(-1)!.value);
   else if (control in answers) field.input(answers[control]);
@@ -24,7 +24,7 @@ const fieldsOf = (form: LiveForm): FormField<unknown>[] =>
     fields.flatMap((one) => (isRows(one) ? one.items.flatMap(cellsOf) : asFormField(one))),
   );
 const contentOf = (form: LiveForm) => ({
-  shown: fieldsOf(form).map(({ name, typed, isAsked, readOnly, isMissing }) =>
+  shown: fieldsOf(form).map(({ name, typed, isVisible: isAsked, readOnly, isMissing }) =>
     [name, typed, isAsked, readOnly, isMissing].join(),
   ),
   sent: lines(form.export()),

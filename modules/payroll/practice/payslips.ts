@@ -42,7 +42,7 @@ export class Payroll {
         nEmployee: dword("Employee"),
         stBefore: qword("Before"),
       },
-      isWanted: ({ stTimestamp }, { stBefore }) =>
+      matchesFilters: ({ stTimestamp }, { stBefore }) =>
         stBefore === undefined || Date.parse(stTimestamp) * 1000 < Number(stBefore),
       // employees read their own payslips, payroll staff read all
       mayRead: ({ nEmployee }, user) =>

@@ -1,7 +1,7 @@
 /** Search and grades of employees' evaluations, on the practice server. */
 import { CConfig } from "#records";
 import { Refusal } from "../../../server/area.ts";
-import { fits } from "../../../server/query.ts";
+import { matchesQuery } from "../../../server/query.ts";
 import { HREMPCHECKSTATUS } from "../codes.ts";
 import { type Process, queryFieldsByName } from "./processes.ts";
 
@@ -24,7 +24,9 @@ export function distribute(closed: [string, Process][], body: CConfig): [id: str
     return conditions.GetAllSubkeys(false).some((one) => conditions.ReadDWord(one, "Field") === periodField);
   });
   if (!hasPeriod) throw new Refusal("err.pe.emp.no_period_query");
-  const found = closed.filter(([, process]) => queries.every((name) => fits(query, body.ObtainSubkey(name), process)));
+  const found = closed.filter(([, process]) =>
+    queries.every((name) => matchesQuery(query, body.ObtainSubkey(name), process)),
+  );
   if (found.length === 0) throw new Refusal("err.pe.emp.none_closed_distribute_range");
   const score = ([, { tree }]: [string, Process]) => tree.ReadDouble("", "Final Score");
   found.sort((a, b) => score(b) - score(a));

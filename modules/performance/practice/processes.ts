@@ -30,7 +30,7 @@ export const processList = (company: Company, declared: ListOfProcesses): Practi
     ...declared,
     record: Process,
     filters: processFilters,
-    isWanted: ({ state, period }, asked: { nPeriod?: number; nProcState?: number }) =>
+    matchesFilters: ({ state, period }, asked: { nPeriod?: number; nProcState?: number }) =>
       (!asked.nPeriod || asked.nPeriod === period) && (!asked.nProcState || asked.nProcState === state),
   });
 

@@ -69,12 +69,12 @@ function makePeriods() {
     restrictedParts: ["basic", "cust"],
     row: CPartPePrd,
     record: StoredPeriod,
-    missing: "err.peprd.notexist",
+    notFoundError: "err.peprd.notexist",
     seeds: [yearOf(year - 1), yearOf(year), yearOf(year + 1)],
   });
   const current = 2; // this year's
   const part = (tree: CConfig) => {
-    table.part(tree);
+    table.writeWithOptions(tree);
     for (const name of ["_Current", "_Current360", "_CurrentDpt"]) tree.WriteDWord("Content", name, current);
     return tree;
   };
@@ -103,7 +103,7 @@ const makeTargets = () =>
     row: CPartDptPeTarget,
     record: StoredTarget,
     names: ({ stTarget, stCategory }) => [stTarget, stCategory],
-    missing: "err.pe.dpttar.notexist",
+    notFoundError: "err.pe.dpttar.notexist",
     seeds: [
       {
         stCategory: say("销售|Sales"),
@@ -170,7 +170,7 @@ const makeTemplates = () =>
     restrictedParts: ["basic", "cust"],
     row: CPartPersonPeTarget,
     record: StoredTemplate,
-    missing: "err.goaltmpl.notexist",
+    notFoundError: "err.goaltmpl.notexist",
     seeds: [
       {
         stName: say("销售\\季度\\回款|Sales\\Quarterly\\Payments"),
@@ -193,7 +193,7 @@ const makeSamples = () =>
     restrictedParts: ["basic", "cust"],
     row: CPartGoalModel,
     record: StoredSample,
-    missing: "err.empsample.notexist",
+    notFoundError: "err.empsample.notexist",
     seeds: [
       { stName: say("销售\\客户经理|Sales\\Account Manager") },
       { stName: say("研发\\工程师|Development\\Engineer") },

@@ -31,7 +31,7 @@ const postingList = (company: Company) =>
     right,
     restrictedParts: ["basic", ["candi", "Candidates"]],
     filters: { nStatus: dword("Status") },
-    isWanted({ stDepartment, nJobPos }, _, { body }) {
+    matchesFilters({ stDepartment, nJobPos }, _, { body }) {
       const [department, job] = [body.ReadString("", "Dpt."), body.ReadDWord("", "JPos")];
       return (department === "" || department === stDepartment) && (job === 0 || job === nJobPos);
     },

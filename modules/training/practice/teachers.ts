@@ -23,7 +23,7 @@ export function teacherArea(company: Company): Area {
       stRspDpt: text("Dpt."),
       nCourseId: dword("Course"),
     },
-    isWanted: ({ gnCourseIds }, { nCourseId }) => nCourseId === undefined || gnCourseIds.includes(nCourseId),
+    matchesFilters: ({ gnCourseIds }, { nCourseId }) => nCourseId === undefined || gnCourseIds.includes(nCourseId),
     query: { 0: "nId", 3: "stName", 4: "stCategory", 7: "nInstitution", 8: "stRspDpt", 9: "nGeoSite" },
   });
   const employee = company.people.get(13)!;
