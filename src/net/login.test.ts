@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { place } from "../app/address.ts";
+import { type Phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { CLoginMgr } from "./login.ts";
 import { networkErrorReply, type Reply, setTransport } from "./transport.ts";
@@ -56,5 +57,25 @@ describe("the login handshake", () => {
     void new CLoginMgr().LoginAnswer("kim", " x ", done);
     await vi.advanceTimersByTimeAsync(5000);
     expect([asked, left, done.mock.calls[0]?.[0]]).toEqual([["LoginAnswer"], places, reply]);
+  });
+
+  it("sends a silent first step again, with the cookie of the challenge that it answers, but never the second step", async () => {
+    const cookies: string[] = [];
+    const setCookie = async (_: string, value: string) => void cookies.push(value);
+    setPhone({ setCookie } as unknown as Phone);
+    let requests = 0;
+    setTransport(async () => {
+      requests += 1;
+      if (requests !== 2) return new Promise(() => {});
+      return { ...networkErrorReply, status: 200, header: () => "second" };
+    });
+    const login = new CLoginMgr();
+    const begun = login.LoginBegin(false);
+    await vi.advanceTimersByTimeAsync(6000);
+    expect([(await begun).bReqIsOk, cookies]).toEqual([true, ["", "second"]]);
+    void login.LoginAnswer("kim", "x");
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(requests).toBe(3);
+    setPhone(null);
   });
 });

@@ -128,6 +128,15 @@ test.each([
   expect(submit).toHaveBeenCalledExactlyOnceWith(host);
 });
 
+test("a request that gets no response is sent again, long before it times out", async () => {
+  vi.useFakeTimers();
+  answer = () => (asked.length === 1 ? new Promise(() => {}) : reply(ours));
+  void page.submit("erp.example");
+  await vi.advanceTimersByTimeAsync(7000);
+  vi.useRealTimers();
+  expect([asked.length, goTo.mock.calls.length, alert.mock.calls.length]).toEqual([2, 1, 0]);
+});
+
 test("a busy host is asked five times more, all in all", async () => {
   answer = () => reply("", 600);
   await page.submit("one.example");
