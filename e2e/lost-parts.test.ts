@@ -1,25 +1,143 @@
+/** Scripts, styles and pages that fail to load: the client retries, or says so and offers to reload. */
+import type { Page, Route } from "playwright-core";
 import { expect, it } from "vitest";
+import { pressBack } from "./harness.ts";
 import { withPhones } from "./phones.ts";
+import { begin, field } from "./request-forms.ts";
 
 const phones = withPhones();
 const list = "#idListRequestAndApproval";
 
-it.each(["js", "css"])("a page whose own .%s got lost offers to try again", async (kind) => {
-  const { page } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
-  const part = new RegExp(`assets/main-[^/]*\\.${kind}`);
-  await page.route(part, (route) => route.abort());
-  await page.goto(`${phones.server.url}/mobile/main.html`);
+const start = { account: "employee", path: "/mobile/settings.json" } as const;
+const openMain = (page: Page, options = {}) => page.goto(`${phones.server.url}/mobile/main.html`, options);
+
+const captivePortal = (contentType: string) => (route: Route) =>
+  route.fulfill({ contentType, body: "<html><body><h1>Welcome to our Wi-Fi</h1></body></html>" });
+
+it.each<[string, (route: Route) => Promise<void>]>([
+  ["js", (route) => route.abort()],
+  ["js", captivePortal("text/javascript")],
+  ["css", (route) => route.abort()],
+  ["css", captivePortal("text/html")],
+])("the page offers to reload if its own .%s doesn't load", async (kind, fail) => {
+  const { page } = await phones.openPhone(start);
+  const file = new RegExp(`assets/main-[^/]*\\.${kind}`);
+  await page.route(file, fail);
+  await openMain(page);
   await page.waitForSelector("text=Try again");
-  await page.unroute(part);
+  await page.unroute(file);
   await page.click("text=Try again");
   await page.click(list);
 });
 
+it("the page offers to reload while there is no response for its script", async () => {
+  const { page } = await phones.openPhone(start);
+  let respond = () => {};
+  await page.route(/assets\/main-[^/]*\.js/, async (route) => {
+    await new Promise<void>((resolve) => {
+      respond = resolve;
+    });
+    await route.continue();
+  });
+  await openMain(page, { waitUntil: "commit" });
+  await page.waitForSelector("text=Try again");
+  respond();
+  await page.click(list);
+  expect(await page.locator("text=Try again").count()).toBe(0);
+});
+
+/** The first navigation to a page gets no response. */
+async function loseFirst(page: Page, address: RegExp): Promise<void> {
+  let isFirst = true;
+  await page.route(address, (route) => {
+    const isLost = isFirst && route.request().isNavigationRequest();
+    if (!isLost) return route.continue();
+    isFirst = false;
+  });
+}
+
+it("a main page or login page that gets no response is requested again", async () => {
+  const { page } = await phones.openPhone();
+  await loseFirst(page, /main\.html/);
+  await loseFirst(page, /login\.html/);
+  await page.fill("#idLoginUserName", "employee");
+  await page.fill("#idLoginPs", "practice");
+  await page.click("#idLoginBtn");
+  await page.click("[aria-label=Logout]");
+  await page.click(".message-box button.main");
+  await page.waitForSelector("#idLoginUserName");
+});
+
+it("a slow page isn't requested again", async () => {
+  const { page } = await phones.openPhone();
+  let navigations = 0;
+  await page.route(/main\.html/, async (route) => {
+    if (route.request().isNavigationRequest()) navigations += 1;
+    await new Promise((resolve) => setTimeout(resolve, 12_000));
+    await route.continue().catch(() => {});
+  });
+  await page.fill("#idLoginUserName", "employee");
+  await page.fill("#idLoginPs", "practice");
+  await page.click("#idLoginBtn");
+  await page.waitForSelector(list);
+  expect(navigations).toBe(1);
+});
+
+it("a style whose <link> has failed loads with the next tap", async () => {
+  const page = await phones.open("employee");
+  const style = /assets\/settings-.*\.css/;
+  await page.route(style, (route) =>
+    route.request().resourceType() === "stylesheet" ? route.abort() : route.continue(),
+  );
+  await page.click(".icon-gear");
+  await page.click(".message-box button");
+  await page.unroute(style);
+  await page.click(".icon-gear");
+  await page.waitForSelector("text=Change Language");
+});
+
+/** The server has a new build: the old one's scripts are gone, and the page has another script. */
+async function deploy(page: Page, scripts: RegExp): Promise<void> {
+  await page.route(scripts, (route) => route.fulfill({ status: 404 }));
+  await page.route(/main\.html/, async (route) => {
+    if (!route.request().isNavigationRequest()) return route.fulfill({ body: '<script src="assets/main-new.js">' });
+    await page.unroute(scripts);
+    await route.continue();
+  });
+}
+
+it("a view that the server's new build no longer has reloads the page, and unsaved input stays", async () => {
+  const page = await phones.open("employee");
+  await begin(page, "请假");
+  await page.fill(`${field("Leave Info_Reason")} textarea`, "typed");
+  await deploy(page, /assets\/DateSheet-/);
+  await page.click(field("Leave Info_Begin Day"));
+  await Promise.all([page.waitForEvent("load"), page.click(".message-box >> text=Refresh")]);
+  expect(await page.inputValue(`${field("Leave Info_Reason")} textarea`)).toBe("typed");
+  await page.click(field("Leave Info_Begin Day"));
+  await page.waitForSelector(".van-picker");
+});
+
+async function openDiscussion(page: Page): Promise<void> {
+  await page.click('.record:has-text("Submitted") >> nth=0');
+  await page.click(".request-view .title-bar >> text=Diz");
+}
+
+it("a discussion that the server's new build no longer has reloads the page", async () => {
+  const page = await phones.open("employee");
+  await deploy(page, /assets\/DiscussThread-/);
+  await page.click(list);
+  await openDiscussion(page);
+  await Promise.all([page.waitForEvent("load"), page.click(".request-view .ask-again")]);
+  await page.click(".request-view .title-bar >> text=Diz");
+  await page.waitForSelector(".thread textarea");
+});
+
 it("modules that don't come are named in one box, and come when their user asks again", async () => {
-  const { page } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
+  const { page } = await phones.openPhone(start);
   const scripts = /\/(GatherFiles|DRes\/Plugin)/;
   await page.route(scripts, (route) => route.abort());
-  await page.goto(`${phones.server.url}/mobile/main.html`);
+  await openMain(page);
   await page.waitForSelector(list);
   await page.waitForSelector(".message-box");
   expect(await page.locator(".message-box").allInnerTexts()).toEqual([expect.stringMatching(/GEN DMGR.*HR AM/)]);
@@ -29,14 +147,14 @@ it("modules that don't come are named in one box, and come when their user asks 
 });
 
 it("news that nobody taps for show although the scripts behind them got lost at the start", async () => {
-  const { page } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
+  const { page } = await phones.openPhone(start);
   const scripts = /\/(js\/view|mobile\/assets\/(messages|shared)-)/;
   let lost = 0;
   await page.route(scripts, (route) => {
     lost += 1;
     return route.abort();
   });
-  await page.goto(`${phones.server.url}/mobile/main.html`);
+  await openMain(page);
   await expect.poll(() => lost).toBeGreaterThan(1);
   await page.unroute(scripts);
   for (const row of ["IMsg", "InfoPub"]) await page.waitForSelector(`#idList${row}Item .nav-hasnewmsg`);
@@ -46,10 +164,10 @@ it("news that nobody taps for show although the scripts behind them got lost at 
 it.each(["a hotel's page", ""])(
   "a view and a style that come as “%s” are asked for again by the next tap",
   async (body) => {
-    const { page } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
+    const { page } = await phones.openPhone(start);
     const parts = /\/(js\/view\/.*\.js|assets\/settings-.*\.css)/;
     await page.route(parts, (route) => route.fulfill({ contentType: "text/html", body: body && `<h1>${body}</h1>` }));
-    await page.goto(`${phones.server.url}/mobile/main.html`);
+    await openMain(page);
     for (const row of ["#idListPayRollItem", ".icon-gear"]) {
       await page.click(row);
       expect(await page.locator(".message-box").innerText()).toMatch(/Network/);
@@ -64,18 +182,20 @@ it.each(["a hotel's page", ""])(
   },
 );
 
-it("a discussion that got lost can be asked for again in its place", async () => {
+it("a discussion that failed to load is retried automatically, and by a button", async () => {
   const page = await phones.open("employee");
-  const part = /assets\/DiscussThread-/;
-  await page.route(part, (route) => route.abort());
+  const script = /assets\/DiscussThread-/;
+  await page.route(script, (route) => route.abort());
   await page.click(list);
-  await page.click('.record:has-text("Submitted") >> nth=0');
-  await page.click(".request-view .title-bar >> text=Diz");
-  await page.click(".request-view .ask-again");
-  // nor was it there this time
-  await page.waitForSelector(".request-view .ask-again");
-  await page.unroute(part);
-  await page.click(".request-view .ask-again");
+  await openDiscussion(page);
+  const refresh = page.locator(".request-view .ask-again");
+  await refresh.click();
+  // this attempt fails, too; the button is still there after the view has been closed and opened again
+  await refresh.waitFor();
+  await pressBack(page);
+  await openDiscussion(page);
+  await refresh.waitFor();
+  await page.unroute(script);
   await page.waitForSelector(".thread textarea");
   expect(await page.locator(".message-box, .request-view .ask-again").count()).toBe(0);
 });
@@ -96,7 +216,7 @@ it.each([
   ["requests", list, ".request-lists .record"],
   ["message-boxes", "[aria-label=Logout]", ".message-box"],
 ])("a browser that remembers lost modules still gets the script %s by the second tap", async (name, tap, shown) => {
-  const { page } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
+  const { page } = await phones.openPhone(start);
   const remembered = new Set<string>();
   let isLost = true;
   await page.route(new RegExp(`assets/${name}-.*\\.js`), (route) => {
@@ -105,7 +225,7 @@ it.each([
     return isLost || (isModule && remembered.has(route.request().url())) ? route.abort() : route.continue();
   });
   const told = new Promise<void>((resolve) => page.once("dialog", (box) => box.dismiss().then(resolve)));
-  await page.goto(`${phones.server.url}/mobile/main.html`);
+  await openMain(page);
   await page.click(tap);
   await Promise.race([told, page.waitForSelector(".message-box >> text=Network failure")]);
   isLost = false;
@@ -115,14 +235,14 @@ it.each([
 });
 
 it("connections that have died keep nobody waiting for the main list", async () => {
-  const { page } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
+  const { page } = await phones.openPhone(start);
   const dead = new Set<string>();
   await page.route(/Self\/Get|GatherFiles|main\.json/, (route) => {
     const { pathname } = new URL(route.request().url());
     if (dead.has(pathname)) return route.continue();
     dead.add(pathname);
   });
-  await page.goto(`${phones.server.url}/mobile/main.html`, { waitUntil: "commit" });
+  await openMain(page, { waitUntil: "commit" });
   await page.waitForSelector("#idListPayRollItem", { timeout: 30_000 });
   expect([dead.size, await page.locator(".message-box").count()]).toEqual([3, 0]);
 });

@@ -79,7 +79,7 @@ it.each([
     vi.stubGlobal("navigator", { platform: "iPad", userAgent: "" });
     vi.stubGlobal("matchMedia", () => ({ matches }));
     vi.stubGlobal("screen", { width: 768, height: 1024 });
-    const { CheckIsInMobile } = await import("../../public/by-name/small-screen.ts");
+    const { CheckIsInMobile } = await import("../../public/globals/small-screen.ts");
     (await import("../../app/screens.ts")).screens.goTo = (address) => left.push(address);
     CheckIsInMobile();
     expect(left).toEqual(places);

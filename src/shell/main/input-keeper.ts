@@ -11,7 +11,7 @@ import { masked } from "../../app/screens.ts";
 import { sessionLost } from "../../app/session-end.ts";
 import { pause } from "../../core/pause.ts";
 import type { Replies } from "../../discussion/record-thread.ts";
-import type { BegunMessages } from "../../messaging/panel.ts";
+import type { UnsavedPanelInput } from "../../messaging/panel.ts";
 import { startNavigation } from "../../ui/pending-navigation.ts";
 import { viewport } from "../../ui/viewport.ts";
 import type { KeptRequest } from "../../workflow/panel/begun-request.ts";
@@ -19,7 +19,7 @@ import type { MainApp } from "./main-app.ts";
 
 interface Begun {
   requests: KeptRequest[];
-  message: BegunMessages;
+  message: UnsavedPanelInput;
   replies: Replies;
 }
 
@@ -104,7 +104,7 @@ export class InputKeeper {
 
   private async open(): Promise<void> {
     const isFree = (await this.app.pnlWorkFlow?.openAgain(this.isFree)) ?? this.isFree;
-    if (this.hasTalk) await (await this.app.AdvanceLoadMsgPnl()).panel.openAgain(isFree);
+    if (this.hasTalk) await (await this.app.AdvanceLoadMsgPnl()).panel.restoreConversation(isFree);
     nextPage.set(false);
   }
 }

@@ -2,7 +2,7 @@ import type { UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import { once } from "../../core/shared-work.ts";
 import type { IMsgIFramePanel } from "../../messaging/panel.ts";
-import type { Messages } from "../../messaging/start.ts";
+import type { MessagePanelParts } from "../../messaging/create-panel.ts";
 import { type CContainerStatus, openWhenLoaded } from "../../ui/lazy-view.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { viewport } from "../../ui/viewport.ts";
@@ -59,7 +59,7 @@ export class MainApp {
   // ---- messages ----
 
   /** Comes after the main list, or as soon as somebody asks for it; after a failure the next one asks again. */
-  AdvanceLoadMsgPnl = once(async (): Promise<Messages> => {
+  AdvanceLoadMsgPnl = once(async (): Promise<MessagePanelParts> => {
     const messages = (await import("./messages.ts")).loadMessages();
     this.iMsgPnl = messages.panel;
     return messages;

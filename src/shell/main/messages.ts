@@ -1,11 +1,11 @@
 /** Messages, and the names by which pages of others reach their panel. */
 import { IMsgIFramePanel } from "../../messaging/panel.ts";
-import { type Messages, startMessages } from "../../messaging/start.ts";
+import { type MessagePanelParts, createMessagePanel } from "../../messaging/create-panel.ts";
 import { publish } from "../../public/names.ts";
 import "../../ui/style/parts.css";
 
-export function loadMessages(): Messages {
-  const messages = startMessages();
+export function loadMessages(): MessagePanelParts {
+  const messages = createMessagePanel();
   const { IsIMsgShowEmoji, HideIMsgShowEmoji, fnIMsgShowMsgAtt } = messages.panel;
   publish({
     app: { IsIMsgShowEmoji, HideIMsgShowEmoji },

@@ -1,14 +1,14 @@
 /** The names by which pages and modules of others reach the client. */
 import { mainPage } from "../../app/main-page.ts";
-import { beginMessages } from "../../messaging/begin.ts";
+import { getMessageServices } from "../../messaging/message-services.ts";
 import { CInstantMessagerCtl } from "../../messaging/controller.ts";
 import { CConJ, CImMsg } from "../../messaging/conversation.ts";
 import { IMsgReplaceEmj, IMsgReplaceImgToEmj } from "../../messaging/emoji.ts";
 import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
 import { BASE_IMSG_BASETYPE } from "../../messaging/records.ts";
-import { publishPageNames } from "../../public/by-name/page-names.ts";
-import { takeRegistrations } from "../../public/by-name/registrations.ts";
-import { CheckIsInMobile } from "../../public/by-name/small-screen.ts";
+import { publishPageNames } from "../../public/globals/page-names.ts";
+import { takeRegistrations } from "../../public/globals/registrations.ts";
+import { CheckIsInMobile } from "../../public/globals/small-screen.ts";
 import { publish } from "../../public/names.ts";
 import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs } from "../boot/loaders.ts";
@@ -19,7 +19,7 @@ import { UserDetailPanel } from "./user-detail.ts";
 
 /** All but the panel, which comes with its view. */
 function publishMessages(): void {
-  const { ctl } = beginMessages();
+  const { ctl } = getMessageServices();
   publish({
     "app.IMPL.BASE": { ctlIMsg: ctl, GetInstantMessagerCtl: () => ctl, IMsgReplaceEmj, IMsgReplaceImgToEmj },
     QXMS: { BASE_IMSG_BASETYPE },

@@ -3,7 +3,7 @@ import { watch } from "vue";
 import type { TappedNotification } from "../../app/notifications.ts";
 import { readInTab, readJson, writeInTab } from "../../app/page-store.ts";
 import { currentUser, isCurrentUsers } from "../../device/current-user.ts";
-import { NotificationClickHandler } from "../../public/by-name/phone-events.ts";
+import { NotificationClickHandler } from "../../public/globals/phone-events.ts";
 import { cancelNavigation } from "../../ui/pending-navigation.ts";
 import { type CardPanel, viewport } from "../../ui/viewport.ts";
 

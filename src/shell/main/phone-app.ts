@@ -9,7 +9,7 @@ import { startLocation } from "../../device/location-timer.ts";
 import { cancelAllNotifications, listenToTaps } from "../../device/notifications.ts";
 import { startPush } from "../../device/push.ts";
 import { CheckUpdate } from "../../device/version-check.ts";
-import { publishAppNative } from "../../public/by-name/app-native.ts";
+import { publishAppNative } from "../../public/globals/app-native.ts";
 import { publish } from "../../public/names.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import type { Controllers } from "./controllers.ts";

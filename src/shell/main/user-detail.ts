@@ -1,8 +1,10 @@
 import { computed, reactive } from "vue";
 import { attachmentUrl } from "../../app/address.ts";
+import { holdInput } from "../../app/begun.ts";
 import { lpk } from "../../app/lpk.ts";
 import { mainPage, type UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
+import type { PendingUpload } from "../../app/pending-uploads.ts";
 import { GetUserDetailTopBtn } from "../../app/user-parts.ts";
 import { uploadedRow } from "../../discussion/attachments.ts";
 import { FileUpload, uploadUrl } from "../../discussion/file-upload.ts";
@@ -24,9 +26,14 @@ export class UserDetailPanel implements CardPanel {
       camera: 1,
       picturesOnly: true,
       mayChoose: () => this.isOwn,
-      address: () => uploadUrl(`/KVB/LCore/User/ResetPortrait?uid=${this.state.userId}`),
+      address: () => uploadUrl(`/KVB/LCore/User/ResetPortrait?uid=${models().GetAppMgr().GetLoginUserId()}`),
       sent: (answer) => this.showPortrait(uploadedRow(answer)[0]),
     });
+    const { pending } = this.upload;
+    const unsaved = holdInput<{ files?: PendingUpload[] }>("portrait", () =>
+      pending.size > 0 ? { files: [...pending] } : {},
+    );
+    this.upload.sendOn(unsaved?.files);
   }
 
   get isOwn(): boolean {

@@ -1,7 +1,7 @@
 /**
  * "Request and Approval": the user's own requests, those that wait for them, and one request in full.
  * What is done here belongs to the lists or to the request that shows. Pages of others know all of it as this one object,
- * with more operations of their own (public/by-name/request-panel.ts).
+ * with more operations of their own (public/globals/request-panel.ts).
  */
 import { holdInput } from "../../app/begun.ts";
 import { showFailure } from "../../app/boxes.ts";

@@ -66,7 +66,7 @@ export function addSteps(): void {
   addOperations(CInstantMessageMgr.prototype, {
     /** A task begins one request; the next one waits until its callback has run, a turn after the answer. */
     AppendTask(mdl: CInstantMessageMgr, task: () => unknown) {
-      void mdl.inTurn(async () => {
+      void mdl.queue(async () => {
         const { Ajax } = mdl;
         let asked: Promise<unknown> | undefined;
         mdl.Ajax = (options) => {

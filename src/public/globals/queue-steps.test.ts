@@ -29,7 +29,7 @@ it("requests for messages go out one by one", async () => {
       void mdl.SendTxt({ nFrom: employee, stConJId: manager, stMsg: text }, () => order.push(`told ${text}`));
     });
   }
-  await mdl.inTurn(async () => {});
+  await mdl.queue(async () => {});
   expect(order).toEqual(["ask one", "told one", "ask two", "told two"]);
 });
 
@@ -41,7 +41,7 @@ it("an exception in such a request is told, and the next one still goes out", as
   });
   mdl.AppendTask(next);
   expect(await told).toBe("broken");
-  await mdl.inTurn(async () => {});
+  await mdl.queue(async () => {});
   expect(next).toHaveBeenCalledOnce();
 });
 
