@@ -60,7 +60,7 @@ export class PracticeTable<F extends FullRecord> {
     return tree;
   }
 
-  writeWithOptions(tree: CConfig): void {
+  writeTo(tree: CConfig): void {
     tree.Insert("AdvOpt", this.advOpt);
     this.list(undefined, tree);
   }
@@ -172,12 +172,12 @@ export class PracticeTable<F extends FullRecord> {
 /** Returns the routes of several tables, and one that returns all tables, each under its name. */
 export function tableCalls(
   path: string,
-  tables: Record<string, Pick<PracticeTable<never>, "area" | "writeWithOptions">>,
+  tables: Record<string, Pick<PracticeTable<never>, "area" | "writeTo">>,
 ): Area {
   const calls: Area = {
     [`GET ${path}/BatchRetriveList`]: () => {
       const tree = new CConfig();
-      for (const [name, table] of Object.entries(tables)) table.writeWithOptions(tree.GainSubkey(name));
+      for (const [name, table] of Object.entries(tables)) table.writeTo(tree.GainSubkey(name));
       return tree;
     },
   };

@@ -53,7 +53,7 @@ function gradeTypes() {
     },
     [`GET ${path}/DftAT/GetAdvOpt`]: () => new CConfig(),
   };
-  return { area, part: (tree: CConfig) => tree.Import("", types) };
+  return { area, writeTo: (tree: CConfig) => tree.Import("", types) };
 }
 
 export default function attendanceArea(company: Company): Area {

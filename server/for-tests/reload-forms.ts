@@ -16,12 +16,12 @@ async function fillIn(form: LiveForm, field: FormField<unknown>): Promise<void> 
   else if (control in answers) field.input(answers[control]);
   else field.type(control === "number" ? "7" : "typed");
   // the value may fill other fields
-  await form.settled();
+  await form.isReadyToSave();
 }
 
 const fieldsOf = (form: LiveForm): FormField<unknown>[] =>
   form.groups.flatMap(({ fields }) =>
-    fields.flatMap((one) => (isRows(one) ? one.items.flatMap(cellsOf) : asFormField(one))),
+    fields.flatMap((one) => (isRows(one) ? one.rows.flatMap(cellsOf) : asFormField(one))),
   );
 const contentOf = (form: LiveForm) => ({
   shown: fieldsOf(form).map(({ name, typed, isVisible: isAsked, readOnly, isMissing }) =>

@@ -79,7 +79,7 @@ export function tryForms<M extends object>({ server }: Practice, type: { id: num
       trees.push(tree(text));
       if (o.isBlank && !o.level) await models().GetWFSMgr().GetWfsById(scheme.id);
       const form = await openForm(type, model, tree(text), { options: scheme.options, trees: [...trees], ...o });
-      await form.settled();
+      await form.isReadyToSave();
       return form;
     },
   };

@@ -74,7 +74,7 @@ function makePeriods() {
   });
   const current = 2; // this year's
   const part = (tree: CConfig) => {
-    table.writeWithOptions(tree);
+    table.writeTo(tree);
     for (const name of ["_Current", "_Current360", "_CurrentDpt"]) tree.WriteDWord("Content", name, current);
     return tree;
   };
@@ -203,7 +203,7 @@ const makeSamples = () =>
 /** Returns the tables' calls, and the settings that evaluations need. */
 export function settingsOf(advOpt: () => CConfig) {
   const [periods, targets, templates, samples] = [makePeriods(), makeTargets(), makeTemplates(), makeSamples()];
-  const options = { area: {}, part: (tree: CConfig) => tree.Import("", advOpt()) };
+  const options = { area: {}, writeTo: (tree: CConfig) => tree.Import("", advOpt()) };
   const tables = { Period: periods, GoalTmpl: templates, EmpSample: samples, DptTarget: targets };
   /** The active targets of a category, as evaluations store them. */
   const targetsOf = (category: string): CConfig => {
