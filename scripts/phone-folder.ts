@@ -2,7 +2,7 @@ import { copyFile, mkdir, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { listedFiles, writeWholeManifest } from "./manifests.ts";
 
-/** What the phone app carries: the built client, with the host selection as its first page. */
+/** Copies the built client for the phone app, with the host selection as its first page. */
 export async function makePhoneFolder(client: string, folder: string): Promise<void> {
   await rm(folder, { recursive: true, force: true });
   for (const file of await listedFiles(client)) {
