@@ -15,7 +15,7 @@ it("allows the page's own inline script and no other", () => {
   expect(sources(pagePolicy(html), "script-src")).toEqual(["'self'", "'wasm-unsafe-eval'", `'sha256-${digest}'`]);
 });
 
-it("lets the page ask the map service of the settings, whatever they hold besides", () => {
+it("allows requests to the map service of the settings and ignores invalid hosts", () => {
   const settings = {
     mapTiles: "https://{s}.tiles.example/{z}/{x}/{y}.png?key=1",
     mapSearch: ["//places.example:8443/find", "https://x; script-src *"],

@@ -1,7 +1,7 @@
 import { expect, it, vi } from "vitest";
 import { companySettings, loadSettings } from "./settings.ts";
 
-it("a company's settings are asked for until they have come; a login doesn't do without them, unless there are none", async () => {
+it("the settings are requested again after a failure; only a missing file means default settings", async () => {
   const own = '{ "schemeTag": "AB02" }';
   const answers = [
     new Response("", { status: 503 }),
