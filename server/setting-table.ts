@@ -170,10 +170,7 @@ export class PracticeTable<F extends FullRecord> {
 }
 
 /** Returns the routes of several tables, and one that returns all tables, each under its name. */
-export function tableCalls(
-  path: string,
-  tables: Record<string, Pick<PracticeTable<never>, "area" | "writeTo">>,
-): Area {
+export function tableCalls(path: string, tables: Record<string, Pick<PracticeTable<never>, "area" | "writeTo">>): Area {
   const calls: Area = {
     [`GET ${path}/BatchRetriveList`]: () => {
       const tree = new CConfig();

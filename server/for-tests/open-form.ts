@@ -2,7 +2,7 @@
 import { models } from "../../src/app/models.ts";
 import { CConfig } from "../../src/core/config.ts";
 import type { FormContext } from "../../src/workflow/forms/field.ts";
-import { restoredInput, type FormInput } from "../../src/workflow/forms/form-input.ts";
+import { type FormInput, restoredInput } from "../../src/workflow/forms/form-input.ts";
 import { LiveForm } from "../../src/workflow/forms/live-form.ts";
 import { CWorkFlow } from "../../src/workflow/model/workflow.ts";
 

@@ -73,13 +73,13 @@ function makePeriods() {
     seeds: [yearOf(year - 1), yearOf(year), yearOf(year + 1)],
   });
   const current = 2; // this year's
-  const part = (tree: CConfig) => {
+  const writeTo = (tree: CConfig) => {
     table.writeTo(tree);
     for (const name of ["_Current", "_Current360", "_CurrentDpt"]) tree.WriteDWord("Content", name, current);
     return tree;
   };
-  const area = { ...table.area, [`GET ${path}/Period/RetriveList`]: () => part(new CConfig()) };
-  return { table, current, part, area };
+  const area = { ...table.area, [`GET ${path}/Period/RetriveList`]: () => writeTo(new CConfig()) };
+  return { table, current, writeTo, area };
 }
 
 // ---- targets ----
