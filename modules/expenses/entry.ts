@@ -1,4 +1,4 @@
-import { defineModule, models, typesOf } from "#client";
+import { defineModule, existingIdsOr, models } from "#client";
 import { CCurrencyMgr } from "./currencies.ts";
 import { CFINModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
@@ -10,7 +10,7 @@ defineModule({
   ...module,
   names: {
     "QXMS.MODEL.FIN": { ...records, CCurrencyMgr, CFINModelMgr },
-    "app.IMPL.BMOD.FIN": { ...typesOf("FIN", requestTypes), TranslateExtInfo },
+    "app.IMPL.BMOD.FIN": { ...existingIdsOr("FIN", requestTypes), TranslateExtInfo },
   },
   models: () => ({ mdlFinMgr: new CFINModelMgr() }),
   startUp: [() => models().mdlFinMgr?.RefreshAll()],

@@ -1,4 +1,4 @@
-import { defineModule, lpk, models, StartTables, typesOf } from "#client";
+import { defineModule, existingIdsOr, lpk, models, StartTables } from "#client";
 import module from "./module.json";
 import { requestTypes } from "./request-types.ts";
 import { TranslateExtInfo } from "./summary.ts";
@@ -12,7 +12,7 @@ function applicationText(id: string): string {
 defineModule({
   ...module,
   names: {
-    "app.IMPL.BMOD.HRSTAFFING": { ...typesOf("HRSTAFFING", requestTypes), TranslateExtInfo },
+    "app.IMPL.BMOD.HRSTAFFING": { ...existingIdsOr("HRSTAFFING", requestTypes), TranslateExtInfo },
   },
   models: () => ({ startOfRecruitment: new StartTables("HR/STF", {}, "err.tq.bmod.model_init") }),
   startUp: [() => models().startOfRecruitment?.BatchRetriveList({ bShowLoadMask: false })],

@@ -1,4 +1,4 @@
-import { defineModule, models, post, ShowToPcProcess, typesOf } from "#client";
+import { defineModule, existingIdsOr, models, post, ShowToPcProcess } from "#client";
 import module from "./module.json";
 import { makeStart } from "./start.ts";
 import { messages, registrationType, TranslateExtInfo, todos } from "./summary.ts";
@@ -6,7 +6,7 @@ import { messages, registrationType, TranslateExtInfo, todos } from "./summary.t
 defineModule({
   ...module,
   names: {
-    "app.IMPL.BMOD.HRTRN": { ...typesOf("HRTRN", { nLessonRegistWftId: registrationType }), TranslateExtInfo },
+    "app.IMPL.BMOD.HRTRN": { ...existingIdsOr("HRTRN", { nLessonRegistWftId: registrationType }), TranslateExtInfo },
   },
   models: () => ({ startOfTraining: makeStart() }),
   startUp: [() => models().startOfTraining?.BatchRetriveList({ bShowLoadMask: false })],

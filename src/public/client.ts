@@ -32,4 +32,4 @@ export { gridRow, markFormer } from "../model/table-rows.ts";
 export * from "../model/tables-mgr.ts";
 export { PlaySound } from "../ui/sound.ts";
 export { defineModule } from "./module.ts";
-export { typesOf } from "./names.ts";
+export { existingIdsOr } from "./names.ts";

@@ -6,7 +6,7 @@ import type { Workflow } from "../workflow/forms/field.ts";
 import { registerWorkflow } from "../workflow/forms/register-workflow.ts";
 import { completeView, requestCategory } from "./module.ts";
 import type { Panel } from "./module-view.ts";
-import { publish } from "./names.ts";
+import { exposeGlobals } from "./names.ts";
 
 export { isAllowed } from "../app/phone.ts";
 export { CalcDistanceOnMap } from "../device/coordinates.ts";
@@ -29,14 +29,14 @@ export { goBack } from "../ui/page-nav.ts";
 export { default as RecordCard } from "../ui/RecordCard.vue";
 export { default as RefreshButton } from "../ui/RefreshButton.vue";
 export { default as SearchBox } from "../ui/SearchBox.vue";
+export { StyledTextView } from "../ui/styled-text.ts";
 export { default as TabBar } from "../ui/TabBar.vue";
 export { default as TitleBar } from "../ui/TitleBar.vue";
 export { panelComponent, viewport } from "../ui/viewport.ts";
-export { ShownWords } from "../ui/words.ts";
-export { bring } from "../workflow/forms/bring.ts";
+export { autofill as bring } from "../workflow/forms/bring.ts";
 export * from "../workflow/forms/employee.ts";
 export * from "../workflow/forms/field.ts";
-export { fieldKind } from "../workflow/forms/form-field.ts";
+export { fieldType } from "../workflow/forms/form-field.ts";
 export { formModel } from "../workflow/forms/form-model.ts";
 export { Formulas } from "../workflow/forms/formulas.ts";
 export * from "../workflow/forms/kinds.ts";
@@ -44,9 +44,9 @@ export { jobPostings, lessons, type PagedList, type PageQuery } from "../workflo
 export { paged } from "../workflow/forms/paged-picker.ts";
 export { defineWorkflow } from "../workflow/forms/register-workflow.ts";
 export * from "../workflow/forms/scheme-fields.ts";
-export { isEmptyValue, isLeftOpen } from "../workflow/forms/stored-value.ts";
+export { isEmptyValue, isMarkedUnanswered } from "../workflow/forms/stored-value.ts";
 export { typedNumber } from "../workflow/forms/typed-number.ts";
-export { wires } from "../workflow/forms/wires.ts";
+export { codecs } from "../workflow/forms/wires.ts";
 export { computeFields } from "../workflow/scripts/computed-fields.ts";
 export { patientScripts, wasStopped } from "../workflow/scripts/patient-scripts.ts";
 export { askForScripts, loadScripts, type Outcome, type Scripts } from "../workflow/scripts/scripts.ts";
@@ -69,7 +69,7 @@ interface View {
 /** Called once by a module's view script. */
 export function defineView(module: string, view: View): void {
   const category = requestCategory(module);
-  publish(view.names ?? {});
+  exposeGlobals(view.names ?? {});
   for (const type of view.requests ?? []) registerWorkflow({ category, ...type } as Workflow);
   const panel = view.panel?.();
   if (view.panelName) Object.assign(mainPage() ?? {}, { [view.panelName]: panel });

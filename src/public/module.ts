@@ -17,7 +17,7 @@ import { startUpQueue } from "../app/start-up.ts";
 import { BITS_READ } from "../core/permissions.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { ModuleView, type Panel } from "./module-view.ts";
-import { publish } from "./names.ts";
+import { exposeGlobals } from "./names.ts";
 import { loadView, viewLoader } from "./view-loader.ts";
 
 interface MainRow<P = never> {
@@ -92,9 +92,9 @@ export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<
 function publishModule<P extends Panel>({ id, name, names = {} }: ModuleDeclaration<P>, stBModVersion: unknown): void {
   if (id) {
     const stBMODPATH = `/DRes/Plugin/${name}/fend/`;
-    publish({ [`QXMS.${id}`]: { stBMODNAME: name, stBMODPATH, stBModVersion }, [`app.IMPL.BMOD.${id}`]: {} });
+    exposeGlobals({ [`QXMS.${id}`]: { stBMODNAME: name, stBMODPATH, stBModVersion }, [`app.IMPL.BMOD.${id}`]: {} });
   }
-  publish(names);
+  exposeGlobals(names);
 }
 
 /** The request leaves now; the queue's task only waits, and moves the queue on whatever comes. */

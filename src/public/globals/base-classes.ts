@@ -2,7 +2,7 @@
  * Classes from which modules of others derive. Theirs are functions: they set their own members first and then call the
  * base on themselves, which a class refuses. So it answers a call, too, and adds what is not there yet.
  */
-export function asBase<T extends new () => object>(base: T): T {
+export function callableClass<T extends new () => object>(base: T): T {
   return new Proxy(base, {
     apply(_, self: Record<string, unknown>) {
       for (const name of Object.getOwnPropertyNames(base.prototype)) {

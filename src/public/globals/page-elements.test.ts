@@ -8,7 +8,7 @@ import { usePageLayer } from "../../ui/menu-layer.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { CBaseWft } from "../../workflow/forms/base-wft.ts";
 import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
-import { asBase } from "./base-classes.ts";
+import { callableClass } from "./base-classes.ts";
 import { InstallDragDropEmulator, UninstallDragDropEmulator } from "./drag-drop.ts";
 import { AttachPanel, CContainerStatus, type DetachablePanel, DetachPanel, GetListItemTpl } from "./page-elements.ts";
 import { LoadFile, LoadJsAsync } from "./page-files.ts";
@@ -74,7 +74,7 @@ it("a moving finger drags like a mouse, a tap does nothing", () => {
 });
 
 it("a form model of others sets its members first and then calls the base on itself", () => {
-  const Base = asBase(CBaseWft) as unknown as { (): void; prototype: CBaseWft };
+  const Base = callableClass(CBaseWft) as unknown as { (): void; prototype: CBaseWft };
   function CWftPlain(this: CBaseWft & { iPlain: object }) {
     this.SetPrecursorOwnerObjName("iPlain");
     this.iPlain = { stPrecursor: "123456789012" };
@@ -90,7 +90,7 @@ it.each([
   ["only calls the base", {}],
   ["has one as its prototype, too", new CBaseModel()],
 ])("a manager of others that %s has its own request and rights, and keeps what it has set", (_, prototype) => {
-  const Base = asBase(CBaseModel) as unknown as () => void;
+  const Base = callableClass(CBaseModel) as unknown as () => void;
   function CPlainMgr(this: object) {
     Object.assign(this, { BIT_MANAGE: 8 });
     Base.call(this);

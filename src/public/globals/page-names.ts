@@ -38,9 +38,9 @@ import { CWfs, CWfsMgr } from "../../workflow/model/wfs-mgr.ts";
 import { CWorkFlow } from "../../workflow/model/workflow.ts";
 import { CWorkFlowMgr } from "../../workflow/model/workflow-mgr.ts";
 import { CTodoTaskCtl } from "../../workflow/todo-controller.ts";
-import { publish } from "../names.ts";
+import { exposeGlobals } from "../names.ts";
 import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
-import { asBase } from "./base-classes.ts";
+import { callableClass } from "./base-classes.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
 import { CMobileAppCtl, CWfsCtl, contextNames } from "./page-context.ts";
 import { addSteps } from "./queue-steps.ts";
@@ -114,7 +114,7 @@ const managers = {
   ...smallMgrs,
   ...{ CAppMgr, CBrowserMgr, CUserMgr, CModelMgr, CLoginMgr, CLpWaitMessageMgr, CTodoMgr, CWfsMgr, CWorkFlowMgr },
 };
-const records = { CUser, CWorkFlow, CWfs, CBaseWft: asBase(CBaseWft), CAttMgr };
+const records = { CUser, CWorkFlow, CWfs, CBaseWft: callableClass(CBaseWft), CAttMgr };
 
 /** With what business modules of others hang on it when they cover the page with something of their own. */
 interface PageContext {
@@ -129,13 +129,13 @@ export function publishPageNames(shell: Members, controllers: Record<string, () 
   addSteps();
   addRequestOperations();
   addRequests();
-  publish({
+  exposeGlobals({
     TOLM,
     TOOLS,
     QXMS,
     BASENS: { MIMETYPE },
     ...contextNames(controllers),
-    "QXMS.MODEL": { ...managers, ...records, CBaseModel: asBase(CBaseModel) },
+    "QXMS.MODEL": { ...managers, ...records, CBaseModel: callableClass(CBaseModel) },
     "QXMS.CONTROLLER": {
       CAppCtl,
       CBModeWindowMgrCtl,

@@ -1,6 +1,6 @@
 /** Citing an earlier request, for forms of others: the hooks that their types register. */
 import type { CConfig } from "../../core/config.ts";
-import { citeRequests, type RequestPicker } from "../../workflow/forms/request-picker.ts";
+import { linkRequests, type RequestPicker } from "../../workflow/forms/request-picker.ts";
 import type { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 
 interface FieldName {
@@ -17,7 +17,7 @@ export function GetSaveOrSubmitCb({ stPrecursorId }: FieldName) {
   if (!stPrecursorId) return undefined;
   return async function (this: CWorkFlowPanel, goOn: () => void): Promise<boolean> {
     const picker = pickerOf(this, stPrecursorId);
-    const isCited = !picker || (await citeRequests([picker], this.mdlWorkFlow.GetCurWf().stId));
+    const isCited = !picker || (await linkRequests([picker], this.mdlWorkFlow.GetCurWf().stId));
     if (isCited) goOn.call(this);
     return isCited;
   };

@@ -7,7 +7,7 @@ import { GroupCalls } from "../../messaging/group-calls.ts";
 import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
 import type { Result } from "../../model/service.ts";
 import { CUserMgr } from "../../model/user-mgr.ts";
-import { addOperations } from "./add-operations.ts";
+import { addPrototypeMethods } from "./add-to-prototype.ts";
 import type { RequestQueue } from "./task-queue.ts";
 
 /** Leaves "bIsRecordingOk" and "iRecordingResult". */
@@ -50,7 +50,7 @@ interface OptionName {
 
 /** The managers have them for others only. */
 export function addSteps(): void {
-  addOperations(CUserMgr.prototype, {
+  addPrototypeMethods(CUserMgr.prototype, {
     async RetriveUserPortraitByIds(users: CUserMgr, queue: RequestQueue, ids: number[]) {
       await Promise.all(ids.map((id) => users.fetchName(id)));
       queue.GoNext();
@@ -63,7 +63,7 @@ export function addSteps(): void {
       queue.GoNext();
     },
   });
-  addOperations(CInstantMessageMgr.prototype, {
+  addPrototypeMethods(CInstantMessageMgr.prototype, {
     /** A task begins one request; the next one waits until its callback has run, a turn after the answer. */
     AppendTask(mdl: CInstantMessageMgr, task: () => unknown) {
       void mdl.queue(async () => {

@@ -8,7 +8,7 @@ import type { RequestRow } from "../../workflow/model/workflow-mgr.ts";
 import { CWorkFlowMgr } from "../../workflow/model/workflow-mgr.ts";
 import { type ListName, nextOperator } from "../../workflow/panel/request-lists.ts";
 import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
-import { addOperations, addValues } from "./add-operations.ts";
+import { addPrototypeGetters, addPrototypeMethods } from "./add-to-prototype.ts";
 
 type Queue = { GoNext(): void } | null;
 type LoadOptions = PageOptions & { fnInvokeCb?: () => void };
@@ -24,7 +24,7 @@ type Panel = CWorkFlowPanel;
 const revocable = new Map<number, () => boolean>();
 
 export function addRequestOperations(): void {
-  addValues(CWorkFlowPanel.prototype, {
+  addPrototypeGetters(CWorkFlowPanel.prototype, {
     m_mdlWorkFlow: (panel: Panel) => panel.mdlWorkFlow,
     mdlWfsMgr: () => models().GetWFSMgr(),
     mdlAppMgr: () => models().GetAppMgr(),
@@ -32,7 +32,7 @@ export function addRequestOperations(): void {
     bReqAdv: ({ lists }: Panel) => lists.requests.asked.isInForce,
     bApprovalAdv: ({ lists }: Panel) => lists.approvals.asked.isInForce,
   });
-  addOperations(CWorkFlowPanel.prototype, {
+  addPrototypeMethods(CWorkFlowPanel.prototype, {
     // the request that shows
     ClearEdit: ({ shown }: Panel) => shown.forms.clear(),
     StartJudgeAuth: ({ shown }: Panel) => shown.forms.build(),
@@ -56,13 +56,13 @@ export function addRequestOperations(): void {
     LoadMyApprove: (panel: Panel, queue: Queue, o?: LoadOptions) => load(panel, "approvals", queue, o),
     GetNextOperRender: (_: Panel, row: RequestRow) => nextOperator(row),
   });
-  addOperations(CWorkflowCtl.prototype, {
+  addPrototypeMethods(CWorkflowCtl.prototype, {
     /** For pages on a computer: a phone opens requests in its panel. */
     EditWorkFlow() {},
     RegistWftEntityIsCanRevoke: (_ctl, type: number, test: () => boolean): unknown => revocable.set(type, test),
     GetCurWftEntityIsCanRevoke: () => revocable.get(models().GetWorkFlowMgr().GetCurWf().nSchemeType)?.() ?? true,
   });
-  addOperations(CWorkFlowMgr.prototype, {
+  addPrototypeMethods(CWorkFlowMgr.prototype, {
     SaveFormDraftByCopyData: (mdl: CWorkFlowMgr, from: { cfgModelForm: CConfig; stWfeId: string }, ...rest: []) =>
       mdl.SaveFormDraft({ nWfID: from.stWfeId, cfgFormData: from.cfgModelForm }, ...rest),
   });

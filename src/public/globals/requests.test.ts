@@ -6,8 +6,8 @@ import { startUpQueue } from "../../app/start-up.ts";
 import { CConfig } from "../../core/config.ts";
 import { CBaseModel } from "../../net/base-model.ts";
 import { type Reply, setTransport } from "../../net/transport.ts";
-import { asBase } from "./base-classes.ts";
-import { RetryAutoLogin, SynAjax } from "./sent-elsewhere.ts";
+import { callableClass } from "./base-classes.ts";
+import { RetryAutoLogin, SynAjax } from "./blocking-requests.ts";
 import { addRequests, GetXhrByTqTask, type RequestQueue } from "./task-queue.ts";
 
 const reply = (status: number, text = "", id: string | null = null): Reply => ({ status, text, header: () => id });
@@ -73,7 +73,7 @@ describe("a task queue", () => {
 it("managers of others that share a prototype read their answers from requests of their own", async () => {
   const answers = [reply(500), reply(200)];
   setTransport(async () => answers.shift()!);
-  const prototype = new (asBase(CBaseModel))();
+  const prototype = new (callableClass(CBaseModel))();
   const [first, second] = [1, 2].map(() => Object.create(prototype) as CBaseModel);
   const ask = (one: CBaseModel) => one.Ajax({ stUrl: "/a", stMethod: "GET", bShowLoadMask: false });
   await Promise.all([ask(first!), ask(second!)]);

@@ -1,9 +1,9 @@
 /** Operations that pages of others call on texts, lists and dates themselves. */
-import { addOperations } from "./add-operations.ts";
+import { addPrototypeMethods } from "./add-to-prototype.ts";
 import { AppointJoin, Format, IndexOf, reverse, SpliceById } from "./values.ts";
 
 export function addValueOperations(): void {
-  addOperations(Array.prototype, { IndexOf, AppointJoin, SpliceById });
-  addOperations(String.prototype, { reverse });
-  addOperations(Date.prototype, { Format });
+  addPrototypeMethods(Array.prototype, { IndexOf, AppointJoin, SpliceById });
+  addPrototypeMethods(String.prototype, { reverse });
+  addPrototypeMethods(Date.prototype, { Format });
 }

@@ -6,7 +6,14 @@ import type { MultiContentSelectField, PickRow } from "../../ui/multi-content-se
 import { type SuggestConfig, SuggestSelectField } from "../../ui/suggest-select.ts";
 import { companyPickers, noneOf, type PickerConfig } from "../../workflow/forms/company-pickers.ts";
 import type { PrecursorQuery } from "../../workflow/forms/field.ts";
-import { isNone, jobPostings, lessons, type PagedList, type PageQuery, requests } from "../../workflow/forms/paged-lists.ts";
+import {
+  isNone,
+  jobPostings,
+  lessons,
+  type PagedList,
+  type PageQuery,
+  requests,
+} from "../../workflow/forms/paged-lists.ts";
 import { more, type PagedConfig, PagedSelectField } from "./paged-select.ts";
 
 const withNone = (config: SuggestConfig & { bAddNone?: boolean }): SuggestConfig => ({

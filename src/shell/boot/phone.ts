@@ -3,7 +3,7 @@ import { IsMobileRuntime } from "../../app/page.ts";
 import type { PhonePage } from "../../device/start.ts";
 
 /** In the phone app everything waits for the phone's services; a browser never loads them. */
-export async function startPhone(page: PhonePage): Promise<void> {
+export async function startDeviceIfNative(page: PhonePage): Promise<void> {
   // an app on something else than a phone has none of them
   if (!IsMobileRuntime()) place.isNative = false;
   if (!place.isNative) return;

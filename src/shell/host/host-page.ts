@@ -3,8 +3,8 @@ import { screens } from "../../app/screens.ts";
 import type { Settings } from "../../app/settings.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
 import { savedHost, saveHost } from "../../net/saved-login.ts";
-import { takeOver } from "./earlier-app.ts";
-import { addressOf, askHost, enter, isOurs } from "./hosts.ts";
+import { addressOf, connectToHost, isProductServer, probeHost } from "./hosts.ts";
+import { migrateOldStorage } from "./migrate-storage.ts";
 
 /** The phone app's first page: it asks for the company's host once, and later only passes through. */
 export class CViewCtl {
@@ -21,7 +21,7 @@ export class CViewCtl {
 
   /** A host that is known is asked at once. */
   async BodyLoadHandler(known: (host: string) => void = () => {}): Promise<void> {
-    await takeOver().catch(() => {});
+    await migrateOldStorage().catch(() => {});
     const host = await savedHost();
     if (host === "" || !this.isUntouched()) return;
     known(host);
@@ -39,10 +39,10 @@ export class CViewCtl {
     const isWanted = this.tries.start();
     const address = addressOf(host, this.settings.serviceLabel);
     screens.loadMask.Show();
-    const reply = await askHost(address, "application/json");
+    const reply = await probeHost(address, "application/json");
     if (!isWanted()) return;
     screens.loadMask.EnsureHide();
-    if (isOurs(reply)) await enter(address, isKnown);
+    if (isProductServer(reply)) await connectToHost(address, isKnown);
     else screens.alert(this.GetLpk("Specified host does not providing RA VIV service"));
   }
 }

@@ -17,11 +17,11 @@ export function addressOf(host: string, label: string): string {
   return (label !== "" && host.includes(`.${label}.`) ? "https://" : "http://") + host;
 }
 
-export const askHost = (...given: Parameters<typeof askVersion>): Promise<Reply> =>
+export const probeHost = (...given: Parameters<typeof askVersion>): Promise<Reply> =>
   askVersion(...given).catch(() => networkErrorReply);
 
 /** Whatever answers may call itself anything. */
-export function isOurs({ status, text }: Reply): boolean {
+export function isProductServer({ status, text }: Reply): boolean {
   const tree = new CConfig();
   try {
     if (status !== 200) return false;
@@ -35,7 +35,7 @@ export function isOurs({ status, text }: Reply): boolean {
 }
 
 /** All later pages read here where they are and whom they ask. A host that somebody has just chosen begins with a login. */
-export async function enter(address: string, isKnown = false): Promise<void> {
+export async function connectToHost(address: string, isKnown = false): Promise<void> {
   place.serverBase = address;
   const { fendRoot } = place;
   const values = { bIsNative: "true", appver: shellVersion, stServerBaseUrl: address, stFendRootDir: fendRoot };

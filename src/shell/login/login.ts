@@ -11,11 +11,11 @@ import "../../ui/style/icon.css";
 import "../../ui/style/icons-first.css";
 import { installErrorHandler } from "../../app/boxes.ts";
 import { screens } from "../../app/screens.ts";
-import { loadBoxes, showPlainBox } from "../../ui/first-box.ts";
+import { loadBoxes, showNativeBox } from "../../ui/fallback-box.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { makeApp } from "../../ui/make-app.ts";
 import { reloadWhenRestored } from "../boot/bfcache.ts";
-import { startPhone } from "../boot/phone.ts";
+import { startDeviceIfNative } from "../boot/phone.ts";
 import { probeVersion } from "../boot/version.ts";
 import LoginPage from "./Login.vue";
 import { LoginApp } from "./login-app.ts";
@@ -24,7 +24,7 @@ globalThis.pageHasStarted?.();
 installErrorHandler();
 reloadWhenRestored();
 screens.loadMask = new CLoadMask();
-screens.showBox = async (box) => ((await loadBoxes())?.showBox ?? showPlainBox)(box);
+screens.showBox = async (box) => ((await loadBoxes())?.showBox ?? showNativeBox)(box);
 
 // what lies below belongs to this place in the history, and not to a bookmark of it
 if (location.hash) history.replaceState(location.hash, "", location.pathname + location.search);
@@ -32,7 +32,7 @@ if (location.hash) history.replaceState(location.hash, "", location.pathname + l
 const app = new LoginApp();
 makeApp(LoginPage, { app }).mount("#app");
 // nothing lies before the login: back leaves the app
-void startPhone({ isAtHome: () => true, goBack() {} })
+void startDeviceIfNative({ isAtHome: () => true, goBack() {} })
   .then(() => {
     // rescue.js waits for it
     document.documentElement.dataset.runs = "true";

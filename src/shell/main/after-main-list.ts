@@ -3,11 +3,11 @@ import { once } from "../../core/shared-work.ts";
 import type { Controllers } from "./controllers.ts";
 
 /** Views of modules wait for it. */
-export const shareWithViews = once(async () => (await import("./shared.ts")).share());
+export const loadSharedLibraries = once(async () => (await import("./shared-libraries.ts")).exposeSharedLibraries());
 
 /** The names by which pages and modules of others reach the client: they come last, or before such a module. */
-export const publishNames = once(async (controllers: Controllers) => {
+export const loadThirdPartyGlobals = once(async (controllers: Controllers) => {
   // its largest part by itself: somebody may be typing by now
   await import("../../discussion/markdown.ts");
-  (await import("./names-for-others.ts")).publishLate(controllers);
+  (await import("./third-party-globals.ts")).exposeThirdPartyGlobals(controllers);
 });

@@ -5,7 +5,7 @@ import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { tellDaily } from "../../device/told.ts";
 import { type UpdateNews, type UpdateScreen, updateClient } from "../../device/update.ts";
-import { keepOpenedByTap } from "./opened-by-tap.ts";
+import { saveOpenedNotification } from "./opened-notification.ts";
 import { wasUpdateAsked } from "./update-now.ts";
 
 const news: Record<UpdateNews, string> = {
@@ -26,7 +26,7 @@ function makeScreen(isAwaited: boolean): UpdateScreen {
   return {
     looking: () => show("update-tips beside"),
     ShowUpdateTips() {
-      keepOpenedByTap();
+      saveOpenedNotification();
       show("update-tips");
     },
     ProcessError: () => tips.remove(),

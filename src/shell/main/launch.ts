@@ -24,16 +24,16 @@ import { layers } from "../../ui/layers.ts";
 import { goBack, pageNav } from "../../ui/page-nav.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { withWorkflowModels } from "../../workflow/model/workflow-models.ts";
-import { startPhone } from "../boot/phone.ts";
+import { startDeviceIfNative } from "../boot/phone.ts";
 import { probeVersion } from "../boot/version.ts";
-import { beginAnewInNewZone, renewAfterAbsence } from "./absence.ts";
-import { publishNames } from "./after-main-list.ts";
+import { watchAccountChange } from "./account-change.ts";
+import { loadThirdPartyGlobals } from "./after-main-list.ts";
+import { reconnectAfterSleep, reloadOnTimeZoneChange } from "./after-sleep.ts";
 import { type Controllers, makeControllers } from "./controllers.ts";
 import { InputKeeper } from "./input-keeper.ts";
 import { loadModules, loadViews } from "./load-modules.ts";
 import { MainApp } from "./main-app.ts";
 import { rowsOfModules } from "./main-list.ts";
-import { keepToOwnSession } from "./own-session.ts";
 
 const failed = "Unable to accomplish the specified operation";
 
@@ -45,13 +45,13 @@ const phonePage = {
 
 /** Everything that only the phone app has; null in a browser. */
 async function phoneApp() {
-  await startPhone(phonePage);
+  await startDeviceIfNative(phonePage);
   if (!place.isNative) return null;
   return import("./phone-app.ts");
 }
 
 /** Nothing can be shown: closing the box tries again. The texts may be missing, so it speaks English. */
-function offerAgain(text: string): void {
+function showStartError(text: string): void {
   screens.loadMask.EnsureHide();
   // a phone may have damaged the texts
   const again = async () => {
@@ -82,7 +82,7 @@ async function readUser(): Promise<boolean> {
   const answers = [await mgr.GetSelfInfo(), await models().GetBrowserMgr().GetBrowserCfg()];
   const failure = answers.find((answer) => !answer.bOk);
   if (failure && !failure.bOk) {
-    offerAgain(`${failed}\n${await reasonOf(failure)}`);
+    showStartError(`${failed}\n${await reasonOf(failure)}`);
     return false;
   }
   mgr.InitVRInfo();
@@ -105,7 +105,7 @@ async function readTitleAndTexts(): Promise<boolean> {
     setMainPack(await loadTexts("main"));
     document.documentElement.lang = pageLanguage();
   } catch (error) {
-    offerAgain(String(error));
+    showStartError(String(error));
     return false;
   }
   const answer = await title;
@@ -123,7 +123,7 @@ export async function launch(): Promise<void> {
   const onPhone = await phoneApp();
   await probeVersion();
   if (!(await readUser())) return;
-  keepToOwnSession();
+  watchAccountChange();
   const kept = keptInput(models().GetAppMgr().GetLoginUserId());
   pageNav().ReplaceState({ title: "Main", query: "Main" });
   const controllers = makeControllers();
@@ -138,7 +138,7 @@ export async function launch(): Promise<void> {
   setMainPage(app);
   await onPhone?.beforeModules();
   onPhone?.LoadBModListAndReadyUpdate();
-  await loadModules(() => publishNames(controllers));
+  await loadModules(() => loadThirdPartyGlobals(controllers));
   const rows = rowsOfModules();
   await runQueue(startUpQueue(), (error) => showException("err.tq.bmod.model_init", error));
   dropPrefetched();
@@ -148,13 +148,13 @@ export async function launch(): Promise<void> {
   // most people tap them first: they come while the list is being drawn
   app.askForRequests();
   viewport.show(app.iMain);
-  await isSeen();
-  void whenShown(app, controllers, begun);
-  void onPhone?.whenShown(app, controllers);
+  await nextPaint();
+  void startBackgroundWork(app, controllers, begun);
+  void onPhone?.startBackgroundWork(app, controllers);
 }
 
 /** The list is on the screen and takes taps. Pages in the background draw nothing, and wait no longer for that. */
-function isSeen(): Promise<void> {
+function nextPaint(): Promise<void> {
   return new Promise((resolve) => {
     requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(resolve)));
     setTimeout(resolve, 500);
@@ -162,12 +162,12 @@ function isSeen(): Promise<void> {
 }
 
 /** Who taps the list as soon as it shows has the processor for that view; the rest loads afterwards. */
-function atRest(): Promise<void> {
+function whenBrowserIdle(): Promise<void> {
   const whenIdle = globalThis.requestIdleCallback ?? ((run: () => void) => setTimeout(run));
   return new Promise((resolve) => setTimeout(() => whenIdle(() => resolve(), { timeout: 1000 }), 300));
 }
 
-async function whenShown(app: MainApp, controllers: Controllers, begun: InputKeeper): Promise<void> {
+async function startBackgroundWork(app: MainApp, controllers: Controllers, begun: InputKeeper): Promise<void> {
   // whoever taps first waits the least
   const requests = app.AdvanceLoadWorkFlowPnl();
   begun.keepLooking();
@@ -177,15 +177,15 @@ async function whenShown(app: MainApp, controllers: Controllers, begun: InputKee
   // the lists hold what was pushed before: it must not count twice
   pushes.last = models().GetAppMgr().GetLastEvent() || "0";
   pushes.StartLpWaitMsg();
-  renewAfterAbsence(() => pushes.ReStartLpWaitMsg());
+  reconnectAfterSleep(() => pushes.ReStartLpWaitMsg());
   const views = new CTaskQueue();
   for (const task of GetViewportReadyCb()) views.AppendTask(task as never);
   const report = (error: unknown) => showException(failed, error);
   // whoever was typing something waits for it
-  const calm = begun.returns ? requests : requests.then(atRest);
+  const calm = begun.returns ? requests : requests.then(whenBrowserIdle);
   void calm.then(() => retryLoadingUntilDone(app.AdvanceLoadMsgPnl));
   // browsers take long to tell the zone first
-  void calm.then(() => beginAnewInNewZone(() => app.comesBack));
+  void calm.then(() => reloadOnTimeZoneChange(() => app.canRestoreView));
   const moduleTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
   const turn = Promise.race([calm, moduleTapped]);
   const shared = turn.then(loadViews).catch(() => {});
@@ -194,7 +194,7 @@ async function whenShown(app: MainApp, controllers: Controllers, begun: InputKee
   controllers.workflow.typesLoaded = shared.then(() => runQueue(views, report)).then(whenScriptsLoaded);
   // they show news
   void controllers.workflow.typesLoaded.then(() => retryUntilDone(retryFailedViews));
-  void controllers.workflow.typesLoaded.then(() => retryLoadingUntilDone(() => publishNames(controllers)));
+  void controllers.workflow.typesLoaded.then(() => retryLoadingUntilDone(() => loadThirdPartyGlobals(controllers)));
   // request types of modules come with their views
   await begun.bringBack(Promise.all([requests, controllers.workflow.typesLoaded]));
   pageNav().update();

@@ -20,7 +20,7 @@ import { moduleFolder, registeredModules } from "../../public/module.ts";
 import { retryFailedViews, viewLoader } from "../../public/view-loader.ts";
 import { moduleBatchUrl, moduleEntryFile } from "../boot/batch-url.ts";
 import { runningScript, scriptErrorOf } from "../boot/loaders.ts";
-import { shareWithViews } from "./after-main-list.ts";
+import { loadSharedLibraries } from "./after-main-list.ts";
 
 declare global {
   /** The modules that were built with the client, by name; the inline script of the main page sets it. */
@@ -141,8 +141,8 @@ async function runEntries(modules: readonly BModInfo[], run: typeof runBuiltModu
   return missing;
 }
 
-/** Calls `publishNames`, which creates the globals for third-party code, only if there is a third-party module. */
-export async function loadModules(publishNames: () => Promise<void>): Promise<void> {
+/** Calls `loadGlobals`, which creates the globals for third-party code, only if there is a third-party module. */
+export async function loadModules(loadGlobals: () => Promise<void>): Promise<void> {
   const modules = models().GetAppMgr().GetBModList();
   const { take } = pageErrors;
   pageErrors.take = isModuleEntryScript;
@@ -158,7 +158,7 @@ export async function loadModules(publishNames: () => Promise<void>): Promise<vo
   const thirdParty = modules.filter((module) => !isOwn(module));
   const missing = await runEntries(modules.filter(isOwn), runBuiltModule, moduleEntryFile);
   if (thirdParty.length > 0) {
-    const globals = Promise.all([publishNames(), loadViews()]).then(retryFailedViews);
+    const globals = Promise.all([loadGlobals(), loadViews()]).then(retryFailedViews);
     missing.push(
       ...(await runEntries(
         thirdParty,
@@ -174,12 +174,12 @@ export async function loadModules(publishNames: () => Promise<void>): Promise<vo
 
 /** Fetches the scripts of all views side by side. `viewLoader.load` runs them, once the page has the libraries that they share. */
 export async function loadViews(): Promise<void> {
-  const sharing = shareWithViews();
+  const sharing = loadSharedLibraries();
   const fetched = new Map<string, Promise<unknown>>();
   viewLoader.load = async (address) => {
     const first = fetched.get(address);
     fetched.delete(address);
-    await (first ?? shareWithViews());
+    await (first ?? loadSharedLibraries());
     await loadScript(address);
   };
   for (const address of viewLoader.views.keys()) {

@@ -1,8 +1,8 @@
 import type { UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import { once } from "../../core/shared-work.ts";
-import type { IMsgIFramePanel } from "../../messaging/panel.ts";
 import type { MessagePanelParts } from "../../messaging/create-panel.ts";
+import type { IMsgIFramePanel } from "../../messaging/panel.ts";
 import { type CContainerStatus, openWhenLoaded } from "../../ui/lazy-view.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { viewport } from "../../ui/viewport.ts";
@@ -38,7 +38,7 @@ export class MainApp {
   }
 
   /** What shows now shows again on the next page. */
-  get comesBack(): boolean {
+  get canRestoreView(): boolean {
     const { active } = viewport;
     if (active === this.pnlWorkFlow) return this.pnlWorkFlow?.card !== "main";
     return active === this.iMain || (this.IsMsgPlnActive() && this.iMsgPnl?.state.card === "talk");

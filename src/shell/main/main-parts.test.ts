@@ -22,7 +22,7 @@ import { openWhenLoaded } from "../../ui/lazy-view.ts";
 import { showBox } from "../../ui/message-boxes.ts";
 import { CWorkflowCtl } from "../../workflow/controllers.ts";
 import { withWorkflowModels } from "../../workflow/model/workflow-models.ts";
-import { beginAnewInNewZone, renewAfterAbsence } from "./absence.ts";
+import { reconnectAfterSleep, reloadOnTimeZoneChange } from "./after-sleep.ts";
 import type { Controllers } from "./controllers.ts";
 import { MainApp } from "./main-app.ts";
 import { MainPanel, rowsOfModules } from "./main-list.ts";
@@ -241,7 +241,7 @@ it("waits for events anew after 90 minutes in the background, not before", () =>
     state.mockReturnValue(to);
     document.dispatchEvent(new Event("visibilitychange"));
   };
-  renewAfterAbsence(renew);
+  reconnectAfterSleep(renew);
   for (const minutes of [89, 90]) {
     turn("hidden");
     vi.advanceTimersByTime(minutes * 60_000);
@@ -259,7 +259,7 @@ it("begins anew after a flight, but not for who has gone elsewhere while somethi
   vi.stubGlobal("Intl", { DateTimeFormat: () => ({ resolvedOptions: () => ({ timeZone }) }) });
   setTransport(async () => ({ status: 200, text: "", header: () => null }));
   let comesBack = true;
-  void beginAnewInNewZone(() => comesBack);
+  void reloadOnTimeZoneChange(() => comesBack);
   void inFlight.add(new Promise((resolve) => setTimeout(resolve, 5000)));
   timeZone = "Asia/Kathmandu";
   await vi.advanceTimersByTimeAsync(3000);

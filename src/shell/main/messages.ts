@@ -1,13 +1,14 @@
 /** Messages, and the names by which pages of others reach their panel. */
+
+import { createMessagePanel, type MessagePanelParts } from "../../messaging/create-panel.ts";
 import { IMsgIFramePanel } from "../../messaging/panel.ts";
-import { type MessagePanelParts, createMessagePanel } from "../../messaging/create-panel.ts";
-import { publish } from "../../public/names.ts";
+import { exposeGlobals } from "../../public/names.ts";
 import "../../ui/style/parts.css";
 
 export function loadMessages(): MessagePanelParts {
   const messages = createMessagePanel();
   const { IsIMsgShowEmoji, HideIMsgShowEmoji, fnIMsgShowMsgAtt } = messages.panel;
-  publish({
+  exposeGlobals({
     app: { IsIMsgShowEmoji, HideIMsgShowEmoji },
     "app.IMPL.BASE": { fnIMsgShowMsgAtt },
     "QXMS.UI.MOBILE": { IMsgIFramePanel },

@@ -10,12 +10,12 @@ import { cancelAllNotifications, listenToTaps } from "../../device/notifications
 import { startPush } from "../../device/push.ts";
 import { CheckUpdate } from "../../device/version-check.ts";
 import { publishAppNative } from "../../public/globals/app-native.ts";
-import { publish } from "../../public/names.ts";
+import { exposeGlobals } from "../../public/names.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import type { Controllers } from "./controllers.ts";
 import "./phone-app.css";
 import type { MainApp } from "./main-app.ts";
-import { openAgain, openTapped } from "./opened-by-tap.ts";
+import { openNotification, restoreOpenedNotification } from "./opened-notification.ts";
 import { ResetHostNamePanel } from "./reset-host.ts";
 import { updateNow } from "./update-now.ts";
 import "vant/es/button/index.css";
@@ -36,7 +36,7 @@ export async function beforeModules(): Promise<void> {
       super(settings);
     }
   };
-  publish({ "QXMS.UI.MOBILE": { ResetHostNamePanel: ownPanel } });
+  exposeGlobals({ "QXMS.UI.MOBILE": { ResetHostNamePanel: ownPanel } });
   await publishAppNative();
 }
 
@@ -56,14 +56,18 @@ function answerTaps({ workflow }: Controllers): void {
   on(NotificationType.UPDATE, () => void updateNow());
 }
 
-export async function whenShown(app: MainApp, controllers: Controllers): Promise<void> {
-  publish({ appNative: { iPageNav: pageNav() } });
+export async function startBackgroundWork(app: MainApp, controllers: Controllers): Promise<void> {
+  exposeGlobals({ appNative: { iPageNav: pageNav() } });
   models()
     .GetLpWaitMessageMgr()
     .RegistLpNormalCb(() => void CheckUpdate());
   answerTaps(controllers);
   keepFilesSwept();
   const send = (device: { nPlatform: number; stToken: string }) => models().GetAppMgr().SendPlatformPushToken(device);
-  openAgain();
-  await Promise.allSettled([listenToTaps(openTapped), startLocation(), startPush({ send, tapped: openPushed(app) })]);
+  restoreOpenedNotification();
+  await Promise.allSettled([
+    listenToTaps(openNotification),
+    startLocation(),
+    startPush({ send, tapped: openPushed(app) }),
+  ]);
 }

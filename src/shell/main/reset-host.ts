@@ -7,7 +7,7 @@ import { saveHost } from "../../net/saved-login.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
 import HostFormView from "../host/HostForm.vue";
 import { HostForm } from "../host/host-form.ts";
-import { addressOf, askHost, enter, isOurs } from "../host/hosts.ts";
+import { addressOf, connectToHost, isProductServer, probeHost } from "../host/hosts.ts";
 
 const patience = 3000;
 
@@ -31,10 +31,10 @@ export class ResetHostNamePanel implements CardPanel {
   async JumpHomePage(host: string): Promise<void> {
     const address = addressOf(host, this.settings.serviceLabel);
     const signal = AbortSignal.timeout(patience);
-    const reply = await masked(askHost(address, "text/ini", signal));
-    if (isOurs(reply)) {
+    const reply = await masked(probeHost(address, "text/ini", signal));
+    if (isProductServer(reply)) {
       await saveHost(host);
-      await enter(address);
+      await connectToHost(address);
       return;
     }
     const code = reply.status !== 0 ? 1 : signal.aborted ? 2 : 3;

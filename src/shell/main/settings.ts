@@ -14,7 +14,7 @@ import { serverMarkup } from "../../ui/markup.ts";
 import { type CardPanel, panelComponent, viewport } from "../../ui/viewport.ts";
 import About from "./About.vue";
 import { type Language, readLanguages } from "./languages.ts";
-import { restart } from "./restart.ts";
+import { leavePageWhenSent } from "./leave-when-sent.ts";
 import Settings from "./Settings.vue";
 import { updateNow } from "./update-now.ts";
 
@@ -63,12 +63,12 @@ export class SettingPanel implements CardPanel {
       choose(settings);
       answer = await settings.SetBrowserCfg(part);
     }
-    if (answer.bOk) await restart(() => location.reload());
+    if (answer.bOk) await leavePageWhenSent(() => location.reload());
     else showFailure("Unable to accomplish the specified operation", answer);
   }
 
   openDesktop(): void {
-    void restart(() => screens.goTo(`${serverUrl("/main")}?apt=n`));
+    void leavePageWhenSent(() => screens.goTo(`${serverUrl("/main")}?apt=n`));
   }
 
   updateNow = updateNow;

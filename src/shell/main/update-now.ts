@@ -1,7 +1,7 @@
 import { fileUrl, place } from "../../app/address.ts";
 import { tabFlag } from "../../app/page-store.ts";
 import { screens } from "../../app/screens.ts";
-import { restart } from "./restart.ts";
+import { leavePageWhenSent } from "./leave-when-sent.ts";
 
 const asked = tabFlag("updateAsked");
 
@@ -12,7 +12,9 @@ export async function updateNow(): Promise<void> {
     .then((keys) => Promise.all(keys.map((key) => caches.delete(key))))
     .catch(() => {});
   asked.set();
-  await restart(() => screens.goTo(`${fileUrl("/mobile/main.html")}?bIsNative=${place.isNative}&cp=${Math.random()}`));
+  await leavePageWhenSent(() =>
+    screens.goTo(`${fileUrl("/mobile/main.html")}?bIsNative=${place.isNative}&cp=${Math.random()}`),
+  );
 }
 
 /** Once: the page may start again for other reasons. */

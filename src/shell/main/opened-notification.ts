@@ -10,7 +10,7 @@ import { type CardPanel, viewport } from "../../ui/viewport.ts";
 const storeKey = "openedByTap";
 let opened: { tap: TappedNotification; view: CardPanel } | null = null;
 
-export function openTapped(tap: TappedNotification): void {
+export function openNotification(tap: TappedNotification): void {
   // what it is about may come later than what else opens after a start
   cancelNavigation();
   if (viewport.active?.name === "Main") {
@@ -26,13 +26,13 @@ export function openTapped(tap: TappedNotification): void {
 }
 
 /** Who has left it for another view finds the main list, as at any start. */
-export function keepOpenedByTap(): void {
+export function saveOpenedNotification(): void {
   if (!opened || opened.view !== viewport.active) return;
   writeInTab(storeKey, JSON.stringify({ tap: opened.tap, owner: currentUser.key }));
 }
 
-export function openAgain(): void {
+export function restoreOpenedNotification(): void {
   const kept = readJson<{ tap: TappedNotification; owner: string }>(readInTab(storeKey));
   writeInTab(storeKey, null);
-  if (kept && isCurrentUsers(kept.owner)) openTapped(kept.tap);
+  if (kept && isCurrentUsers(kept.owner)) openNotification(kept.tap);
 }

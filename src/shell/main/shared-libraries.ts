@@ -6,7 +6,7 @@ import { SetExtLocale } from "../../app/context.ts";
 import { GetLocale } from "../../app/locale.ts";
 import * as forms from "../../public/forms.ts";
 import * as vue from "../../public/vue.ts";
-import { loadBoxes } from "../../ui/first-box.ts";
+import { loadBoxes } from "../../ui/fallback-box.ts";
 import { readLanguages } from "./languages.ts";
 
 /** Vant's own texts: Chinese comes with it, and English stands in for languages that it is not given. */
@@ -16,7 +16,7 @@ async function chooseVantTexts(): Promise<void> {
   if (own !== "zh-CN") vant.Locale.use(own, enUS);
 }
 
-export function share(): void {
+export function exposeSharedLibraries(): void {
   // boxes must be at hand when the network is not
   void loadBoxes();
   // Vant's pickers and swipes listen to fingers only: on a desktop the mouse stands in for them

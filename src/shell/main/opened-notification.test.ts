@@ -3,7 +3,7 @@ import { expect, it, vi } from "vitest";
 import { RegistNotificationClickCb } from "../../app/notifications.ts";
 import { setCurrentUser } from "../../device/current-user.ts";
 import { type CardPanel, viewport } from "../../ui/viewport.ts";
-import { keepOpenedByTap, openAgain, openTapped } from "./opened-by-tap.ts";
+import { openNotification, restoreOpenedNotification, saveOpenedNotification } from "./opened-notification.ts";
 
 it("what a tap has opened is open again after an update for who tapped, and for nobody else", async () => {
   const [main, talk] = ["Main", "Talk"].map((name) => ({ name }) as CardPanel);
@@ -14,12 +14,12 @@ it("what a tap has opened is open again after an update for who tapped, and for 
   const updateAndRead = async (user: number) => {
     setCurrentUser(1);
     viewport.state.active = main!;
-    openTapped({ id: "1", data: "77" });
+    openNotification({ id: "1", data: "77" });
     await vi.waitFor(() => expect(viewport.active).toBe(talk));
-    keepOpenedByTap();
+    saveOpenedNotification();
     open.mockClear();
     setCurrentUser(user);
-    openAgain();
+    restoreOpenedNotification();
     return open.mock.calls.length;
   };
   expect([await updateAndRead(2), await updateAndRead(1)]).toEqual([0, 1]);

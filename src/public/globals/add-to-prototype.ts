@@ -8,7 +8,7 @@ function define(prototype: object, name: string, property: PropertyDescriptor): 
  * What only pages of others ask of an object: each operation gets that first. They don't show when members are listed, and
  * what the object has keeps its meaning.
  */
-export function addOperations(prototype: object, operations: Record<string, Operation>): void {
+export function addPrototypeMethods(prototype: object, operations: Record<string, Operation>): void {
   for (const [name, run] of Object.entries(operations)) {
     const value = function (this: never, ...given: never[]) {
       return run(this, ...given);
@@ -18,7 +18,7 @@ export function addOperations(prototype: object, operations: Record<string, Oper
 }
 
 /** The same for what they read. */
-export function addValues(prototype: object, values: Record<string, (self: never) => unknown>): void {
+export function addPrototypeGetters(prototype: object, values: Record<string, (self: never) => unknown>): void {
   for (const [name, read] of Object.entries(values)) {
     const get = function (this: never) {
       return read(this);

@@ -10,28 +10,28 @@ import { escapeHtml } from "../../core/text.ts";
 import { exchange } from "../../net/exchange.ts";
 import { belongTo, isOwnSession } from "../../net/page-account.ts";
 import { bfcache } from "../boot/bfcache.ts";
-import { restart } from "./restart.ts";
+import { leavePageWhenSent } from "./leave-when-sent.ts";
 
 const nameOf = (user: number): string => models().GetUserMgr().GetUserNameById(user, { bWithAlias: true });
 
-function beginAnewFor(other: number): void {
+function reloadForOtherAccount(other: number): void {
   const key = "msg.other_account";
   const values = { Other: nameOf(other), User: nameOf(models().GetAppMgr().GetLoginUserId()) };
   screens.loadMask.EnsureHide();
-  ShowInfo(lpk(key), escapeHtml(lpkTip(key, values)), () => void restart(() => location.reload()));
+  ShowInfo(lpk(key), escapeHtml(lpkTip(key, values)), () => void leavePageWhenSent(() => location.reload()));
 }
 
 /** Any request finds out whose session there is; who looks at the page must not have to send one. */
-function lookAgain(): void {
+function recheckSession(): void {
   if (document.visibilityState === "visible" && !isOwnSession())
     void exchange({ url: "/KVB/CLI/VerifySession", bShowLoadMask: false });
 }
 
-export function keepToOwnSession(): void {
-  belongTo(models().GetAppMgr().GetLoginUserId(), (other) => onceTextsAreHere(() => beginAnewFor(other)));
+export function watchAccountChange(): void {
+  belongTo(models().GetAppMgr().GetLoginUserId(), (other) => onceTextsAreHere(() => reloadForOtherAccount(other)));
   bfcache.canKeepPage = isOwnSession;
-  document.addEventListener("visibilitychange", lookAgain);
-  window.addEventListener("focus", lookAgain);
+  document.addEventListener("visibilitychange", recheckSession);
+  window.addEventListener("focus", recheckSession);
   screens.sessionEnded = shareInFlight(async () => {
     noteSessionEnd("lost");
     // most of what is on its way will be refused, too

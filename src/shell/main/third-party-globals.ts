@@ -1,15 +1,15 @@
 /** The names by which pages and modules of others reach the client. */
 import { mainPage } from "../../app/main-page.ts";
-import { getMessageServices } from "../../messaging/message-services.ts";
 import { CInstantMessagerCtl } from "../../messaging/controller.ts";
 import { CConJ, CImMsg } from "../../messaging/conversation.ts";
 import { IMsgReplaceEmj, IMsgReplaceImgToEmj } from "../../messaging/emoji.ts";
 import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
+import { getMessageServices } from "../../messaging/message-services.ts";
 import { BASE_IMSG_BASETYPE } from "../../messaging/records.ts";
 import { publishPageNames } from "../../public/globals/page-names.ts";
 import { takeRegistrations } from "../../public/globals/registrations.ts";
 import { CheckIsInMobile } from "../../public/globals/small-screen.ts";
-import { publish } from "../../public/names.ts";
+import { exposeGlobals } from "../../public/names.ts";
 import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs } from "../boot/loaders.ts";
 import { GetAppVersion } from "../boot/version.ts";
@@ -20,7 +20,7 @@ import { UserDetailPanel } from "./user-detail.ts";
 /** All but the panel, which comes with its view. */
 function publishMessages(): void {
   const { ctl } = getMessageServices();
-  publish({
+  exposeGlobals({
     "app.IMPL.BASE": { ctlIMsg: ctl, GetInstantMessagerCtl: () => ctl, IMsgReplaceEmj, IMsgReplaceImgToEmj },
     QXMS: { BASE_IMSG_BASETYPE },
     "QXMS.MODEL": { CConJ, CImMsg, CInstantMessageMgr },
@@ -28,7 +28,7 @@ function publishMessages(): void {
   });
 }
 
-export function publishLate({ user, todo, workflow }: Controllers): void {
+export function exposeThirdPartyGlobals({ user, todo, workflow }: Controllers): void {
   takeRegistrations();
   publishMessages();
   const loaders = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile };
@@ -40,11 +40,11 @@ export function publishLate({ user, todo, workflow }: Controllers): void {
   };
   publishPageNames(loaders, getters);
   const { GetUserDetailPnl } = user;
-  publish({
+  exposeGlobals({
     QXMS: { GetAppVersion },
     "QXMS.CONTROLLER": { CMobileUserCtl },
     app: { GetUserDetailPnl, GetWorkFlowMainPnl: getters.GetWorkFlowMainPnl },
   });
   // the card is a part of its panel here
-  publish({ "QXMS.UI.MOBILE": { CWorkFlowPanel, UserDetailPanel, UserDetailForm: UserDetailPanel } });
+  exposeGlobals({ "QXMS.UI.MOBILE": { CWorkFlowPanel, UserDetailPanel, UserDetailForm: UserDetailPanel } });
 }

@@ -10,7 +10,7 @@ const markOf = "mark of ";
 const done = "taken over";
 
 /** Once. It rejects when the table can't be read: the next start goes on from there. */
-export async function takeOver(): Promise<void> {
+export async function migrateOldStorage(): Promise<void> {
   const device = phone();
   if (!device || readInPage(done) !== "") return;
   const login = readInPage("login");

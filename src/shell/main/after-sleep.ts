@@ -7,7 +7,7 @@ import { exchange } from "../../net/exchange.ts";
 const long = 5_400_000;
 
 /** A page that a phone has put to sleep for long, or out of the browser's memory, may hold a dead connection that never fails. */
-export function renewAfterAbsence(renew: () => void): void {
+export function reconnectAfterSleep(renew: () => void): void {
   let left = 0;
   window.addEventListener("pageshow", ({ persisted }) => persisted && renew());
   document.addEventListener("visibilitychange", () => {
@@ -23,7 +23,7 @@ const betweenLooks = 1000;
  * Texts keep the time of the zone in which they were made. After a flight the page begins anew, when it has a connection
  * and nobody is typing; `comesBack` says whether its reader will be where they are now.
  */
-export async function beginAnewInNewZone(comesBack: () => boolean): Promise<void> {
+export async function reloadOnTimeZoneChange(comesBack: () => boolean): Promise<void> {
   const zone = zoneNow();
   const isDue = () => zoneNow() !== zone && comesBack();
   do {
