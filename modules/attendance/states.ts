@@ -1,6 +1,6 @@
 /** The states of a day travel as one letter each. */
 import { lpk } from "#client";
-import type { Words } from "#forms";
+import type { StyledText } from "#forms";
 import { MarkGridColumnBg } from "#records";
 
 export const stateLetters = "NSEYTALHO";
@@ -22,14 +22,14 @@ export const TranslateStates = (stStates?: States): string =>
     .join(", ");
 
 /** Only the words that need a look are red. */
-export const TranslateStatesForEYA = (stStates?: States): Words =>
+export const TranslateStatesForEYA = (stStates?: States): StyledText =>
   titlesOf(stStates).flatMap(({ letter, title }, index) => [
     ...(index > 0 ? [", "] : []),
     isRed(letter) ? ({ text: title, tone: "no" } as const) : title,
   ]);
 
 /** For lists of others, which take markup. */
-export const inRed = (words: Words): string =>
+export const inRed = (words: StyledText): string =>
   typeof words === "string"
     ? words
     : words.map((one) => (typeof one === "string" ? one : MarkGridColumnBg(one.text, "#ff0000"))).join("");
@@ -41,5 +41,5 @@ export const TranslateStatesNoneShowEYA = (stStates?: States): string =>
       .join(""),
   );
 
-export const MakeRedFlagStates = (stText: string, stStates?: States): Words =>
+export const MakeRedFlagStates = (stText: string, stStates?: States): StyledText =>
   lettersOf(stStates).some(isRed) ? [{ text: stText, tone: "no" }] : stText;

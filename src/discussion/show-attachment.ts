@@ -1,7 +1,7 @@
 import { attachmentUrl } from "../app/address.ts";
 import { isOrientationFree, LockOrientationP, UnLockOrientation } from "../app/orientation.ts";
 import { phone } from "../app/phone.ts";
-import { answerTap } from "../ui/lazy-view.ts";
+import { runCancellable } from "../ui/lazy-view.ts";
 import { ShowPic } from "../ui/pic-viewer.ts";
 import { opensInPage } from "./mime-types.ts";
 
@@ -33,7 +33,7 @@ export function ShowAttDetail({ stAttType, stAttId, fileName = "", ...picture }:
   const file = { url, type: stAttType, attId: stAttId, fileName: localName(stAttId, fileName) };
   const device = phone();
   if (stAttType.startsWith("image/")) ShowPic(url, picture);
-  else if (device) void answerTap((isWanted) => device.viewFile(file, isWanted));
+  else if (device) void runCancellable((isWanted) => device.viewFile(file, isWanted));
   else window.open(browserAddress(stAttId, stAttType), "_blank", "noopener");
 }
 

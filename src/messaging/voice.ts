@@ -6,7 +6,7 @@ import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
 import { shareInFlight } from "../core/shared-work.ts";
 import { makeToken } from "../core/text.ts";
 import { fileSender, type SendFile } from "../discussion/file-upload.ts";
-import { answerTap } from "../ui/lazy-view.ts";
+import { runCancellable } from "../ui/lazy-view.ts";
 
 /** In seconds. */
 const longestClip = 60;
@@ -20,7 +20,7 @@ export interface MessageUpload extends PendingUpload {
 
 /** Returns null if there is nothing to send. A double tap starts one recording. */
 export const recordClip = shareInFlight(async (stTo: string): Promise<MessageUpload | null> => {
-  const recorded = await answerTap(async (isWanted) => phone()?.record?.(longestClip, isWanted));
+  const recorded = await runCancellable(async (isWanted) => phone()?.record?.(longestClip, isWanted));
   const seconds = recorded && (await phone()?.measureClip?.(recorded.path));
   return recorded && typeof seconds === "number" ? { ...recorded, seconds, stTo, stToken: makeToken() } : null;
 });

@@ -10,10 +10,10 @@
  */
 import { nextTick, shallowRef } from "vue";
 import { isWriting } from "../app/typing.ts";
-import { runSafely, rethrowLater } from "../core/rethrow.ts";
 import { LatestOnly } from "../core/latest-only.ts";
+import { rethrowLater, runSafely } from "../core/rethrow.ts";
 import { moveFocus } from "./key-guard.ts";
-import { cancelNavigation, stopNavigation } from "./pending-navigation.ts";
+import { cancelNavigation, cancelNavigationAndMask } from "./pending-navigation.ts";
 
 /**
  * - "page": belongs to its view, leaves with it and is there again when that comes back.
@@ -140,7 +140,7 @@ export const layers = {
       const { layer } = placed;
       if (name !== undefined && layer.name !== name) continue;
       try {
-        if (!isBox(layer)) stopNavigation();
+        if (!isBox(layer)) cancelNavigationAndMask();
         if (!layer.isOpen) take(placed);
         layer.close();
         return true;

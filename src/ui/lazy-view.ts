@@ -14,7 +14,7 @@ const tellFailure = (error: unknown) => showException("Unable to accomplish the 
  * A tap that is being answered is a step like any other: back ends the waiting, and nothing opens later. `isWanted` tells
  * after each `await` whether its user still waits.
  */
-export async function answerTap<T>(answer: (isWanted: () => boolean) => Promise<T>): Promise<T> {
+export async function runCancellable<T>(answer: (isWanted: () => boolean) => Promise<T>): Promise<T> {
   const isWanted = startNavigation();
   const end = layers.open({ kind: "page", name: "Waiting", isOpen: isWanted, close() {} });
   try {
@@ -26,7 +26,7 @@ export async function answerTap<T>(answer: (isWanted: () => boolean) => Promise<
 
 /** Opens what has to be loaded first. */
 export function openWhenLoaded<T>(loading: Promise<T>, open: (loaded: T) => void): Promise<void> {
-  return answerTap(async (isWanted) => {
+  return runCancellable(async (isWanted) => {
     try {
       const loaded = await masked(loading);
       if (isWanted()) runSafely(() => open(loaded));
@@ -86,7 +86,7 @@ export class CContainerStatus {
       failure.tell();
     } else {
       // of two taps the first counts, unless its user has gone on
-      void answerTap((isWanted) => {
+      void runCancellable((isWanted) => {
         const arrival = new Promise<void>((end) => {
           this.waiting = { run: first ?? run, isWanted, end };
         });

@@ -1,7 +1,7 @@
 /** Links and pictures in what people wrote. */
 import { attachmentPath, mediaUrl, place, serverUrl } from "../app/address.ts";
 import { phone } from "../app/phone.ts";
-import { answerTap } from "./lazy-view.ts";
+import { runCancellable } from "./lazy-view.ts";
 
 /** In the phone app the page is no page of the server: links to attachments must name it. */
 export function AddServerUrlPrefixForDomEl(element?: Element | null): void {
@@ -20,7 +20,7 @@ export function OpenWindow(address: string, target = "_blank", fileName = ""): v
   const { protocol } = new URL(address, location.href);
   if (["javascript:", "data:", "vbscript:"].includes(protocol)) return;
   const { openAddress } = phone() ?? {};
-  if (openAddress) void answerTap((isWanted) => openAddress(address, fileName, isWanted));
+  if (openAddress) void runCancellable((isWanted) => openAddress(address, fileName, isWanted));
   else window.open(address, target, "noopener");
 }
 

@@ -1,8 +1,8 @@
 /** The one way for markup from elsewhere into the page: posts, notices, documents, the about page. */
 import DOMPurify from "dompurify";
 import { mediaUrl, place, serverUrl } from "../app/address.ts";
-import "./server-calls.ts";
-import { parseWithinLimits } from "./too-much-markup.ts";
+import "./block-server-calls.ts";
+import { parseWithinLimits } from "./markup-limits.ts";
 
 const options = { FORBID_TAGS: ["style", "form", "input", "button", "textarea", "select"], FORBID_ATTR: ["style"] };
 

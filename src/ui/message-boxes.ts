@@ -1,6 +1,6 @@
 import { h, shallowReactive } from "vue";
 import type { Box } from "../app/screens.ts";
-import { joinBox } from "./first-box.ts";
+import { mergeBox } from "./fallback-box.ts";
 import { layers } from "./layers.ts";
 import MessageBox from "./MessageBox.vue";
 import { makeApp } from "./make-app.ts";
@@ -10,7 +10,7 @@ const open = new Set<Box>();
 
 /** Shows a box over everything else. */
 export function showBox(given: Box): void {
-  if ([...open].some((box) => joinBox(box, given))) return;
+  if ([...open].some((box) => mergeBox(box, given))) return;
   const box = shallowReactive(given);
   const element = document.createElement("div");
   const takeAway = () => {

@@ -2,11 +2,11 @@
 import { reactive } from "vue";
 import { modelsIfAny } from "../app/models.ts";
 import { IsEmpty } from "../core/text.ts";
-import { type Cell, type PickRow, type RowsConfig, RowsField } from "./pick-rows.ts";
+import { type Cell, type PickRow, type SelectConfig, SelectFieldBase } from "./select-field-base.ts";
 
-export type { PickRow } from "./pick-rows.ts";
+export type { PickRow } from "./select-field-base.ts";
 
-export interface PickConfig extends RowsConfig {
+export interface PickConfig extends SelectConfig {
   ggmixInitData?: readonly PickRow[];
   /** The values are people's ids. */
   isPeople?: boolean;
@@ -32,7 +32,7 @@ export interface PickConfig extends RowsConfig {
   fnFilterCb?(matches: PickRow[]): void;
 }
 
-export class MultiContentSelectField extends RowsField<PickConfig> {
+export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
   readonly state = reactive({
     value: "" as Cell,
     text: "",

@@ -157,19 +157,19 @@ describe("a long list", () => {
 
   it("is renewed at once at its top, and later for who reads further down", async () => {
     const { list, rows, asked, shown } = longList(60);
-    list.renew();
+    list.invalidate();
     expect(asked).toEqual([]);
     await list.load();
     await list.load({ bIsBottomLoad: true });
     rows.unshift({ id: "new" });
     list.reachTop(false);
-    list.renew();
+    list.invalidate();
     expect([shown(), asked.length]).toEqual([["0", "39", 40], 2]);
     list.reachTop(true);
     await expect.poll(shown).toEqual(["new", "18", 20]);
     list.reachTop(true);
     rows.shift();
-    list.renew();
+    list.invalidate();
     await expect.poll(shown).toEqual(["0", "19", 20]);
     expect(asked.length).toBe(4);
   });
@@ -178,7 +178,7 @@ describe("a long list", () => {
     const { list, rows, failures, shown, setFail } = longList(60);
     await list.load();
     setFail(true);
-    list.renew();
+    list.invalidate();
     await expect.poll(() => list.failed).not.toBeNull();
     expect([shown(), failures]).toEqual([["0", "19", 20], []]);
     await list.load(list.failed!);

@@ -1,7 +1,7 @@
 import { shallowReactive } from "vue";
 import { refreshWithRetry, type Tried } from "../app/retry.ts";
 import { LatestOnly } from "../core/latest-only.ts";
-import type { Result, Failure } from "../model/service.ts";
+import type { Failure, Result } from "../model/service.ts";
 
 export interface LoadOptions {
   bShowLoadMask?: boolean;
@@ -46,7 +46,7 @@ export class PageList<R> {
     /** The rows that the last scroll brought. */
     fresh: new Set<string>(),
     /** How often its reader has begun anew. */
-    beginnings: 0,
+    refreshCount: 0,
   });
   private readonly refreshes = new LatestOnly();
   /** No refresh has begun since: an answer from before is dropped. */
@@ -83,12 +83,12 @@ export class PageList<R> {
   get failed(): LoadOptions | null {
     return this.state.failed;
   }
-  get beginnings(): number {
-    return this.state.beginnings;
+  get refreshCount(): number {
+    return this.state.refreshCount;
   }
   isFresh = (row: R): boolean => this.state.fresh.has(this.source.id(row));
   /** They have been seen: coming back to the list doesn't make them new again. */
-  settle(): void {
+  clearHighlight(): void {
     if (this.state.fresh.size > 0) this.state.fresh = new Set();
   }
   key = (row: R): string => this.source.id(row);
@@ -102,7 +102,7 @@ export class PageList<R> {
   }
 
   /** Unasked, as for whoever scrolls: nothing covers the rows, and a page that fails is offered in its place. */
-  follow(o: LoadOptions): void {
+  loadQuietly(o: LoadOptions): void {
     const quiet = { ...o, ...quietly };
     // rows that are there stay where they are: most of what fails comes a moment later
     void this.read(quiet, ({ isFinal }) => (isFinal || isPart(o) || !this.ready) && this.offer(quiet));
@@ -114,12 +114,12 @@ export class PageList<R> {
   /** For a button: whoever asks for the newest rows sees them, from further down, too. */
   async refresh(): Promise<boolean> {
     const hasCome = await this.load();
-    if (hasCome) this.state.beginnings += 1;
+    if (hasCome) this.state.refreshCount += 1;
     return hasCome;
   }
 
   /** The server's list has changed. Who reads further down keeps rows and place until they are back at the top. */
-  renew(): void {
+  invalidate(): void {
     // what nobody has asked for yet will be new anyway
     if (!this.state.ready && !this.failed && !this.running) return;
     this.isOutdated = true;
@@ -130,7 +130,7 @@ export class PageList<R> {
   /** Whether the list's reader is at its top; told by the view. */
   reachTop(isAtTop: boolean): void {
     this.isAtTop = isAtTop;
-    if (isAtTop && this.isOutdated) this.follow({});
+    if (isAtTop && this.isOutdated) this.loadQuietly({});
   }
 
   private async read(o: LoadOptions, tell: Tell): Promise<boolean> {
@@ -235,8 +235,8 @@ export class PageList<R> {
   }
 
   /** The rows are the same, but more is known about them. */
-  change(renew: (row: R) => R): void {
-    this.show(this.pages.map((page) => page.map(renew)));
+  change(update: (row: R) => R): void {
+    this.show(this.pages.map((page) => page.map(update)));
   }
 
   remove(id: string): void {

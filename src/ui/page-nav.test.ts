@@ -4,7 +4,7 @@ import { nextTick } from "vue";
 import { entriesBelow } from "../app/screens.ts";
 import { pause } from "../core/pause.ts";
 import { layers } from "./layers.ts";
-import { answerTap } from "./lazy-view.ts";
+import { runCancellable } from "./lazy-view.ts";
 import { pageNav } from "./page-nav.ts";
 import { type CardPanel, viewport } from "./viewport.ts";
 
@@ -108,7 +108,7 @@ it("back cancels a pending navigation and stays in the view", async () => {
   });
   viewport.show(list);
   await waitForDepth(2);
-  const opened = answerTap(async (isWanted) => {
+  const opened = runCancellable(async (isWanted) => {
     await loading;
     return isWanted();
   });

@@ -2,7 +2,7 @@ import { watch } from "vue";
 import { entriesBelow, ownHistoryState } from "../app/screens.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { layers } from "./layers.ts";
-import { cancelNavigation, stopNavigation } from "./pending-navigation.ts";
+import { cancelNavigation, cancelNavigationAndMask } from "./pending-navigation.ts";
 import { viewport } from "./viewport.ts";
 
 /**
@@ -143,7 +143,7 @@ export class CPageNav {
 
   GoPrePage(): void {
     if (layers.closeTop()) return;
-    stopNavigation();
+    cancelNavigationAndMask();
     viewport.active?.GoBack?.();
   }
 }

@@ -15,7 +15,7 @@ import { setMainPack } from "../app/lpk.ts";
 import { setModels } from "../app/models.ts";
 import { screens } from "../app/screens.ts";
 import { CLangPack } from "../core/lang-pack.ts";
-import { showPlainBox } from "./first-box.ts";
+import { showNativeBox } from "./fallback-box.ts";
 import { layers } from "./layers.ts";
 import { CContainerStatus } from "./lazy-view.ts";
 import { CLoadMask } from "./load-mask.ts";
@@ -169,12 +169,12 @@ describe("a box without its script", () => {
     vi.stubGlobal("confirm", confirm);
     screens.alert = alert;
     const box = { title: "Error", markup: "No&nbsp;network<br/>&lt;b&gt;", done };
-    showPlainBox(box);
+    showNativeBox(box);
     const two = [
       { id: "ok", text: "OK" },
       { id: "cancel", text: "Cancel" },
     ];
-    showPlainBox({ ...box, buttons: two });
+    showNativeBox({ ...box, buttons: two });
     vi.runAllTimers();
     vi.unstubAllGlobals();
     const text = ["Error\nNo\u00a0network\n<b>"];
@@ -284,7 +284,7 @@ describe("message boxes", () => {
       "Lists<br>err.other",
     ]);
     const alert = vi.fn();
-    Object.assign(screens, { showBox: showPlainBox, alert });
+    Object.assign(screens, { showBox: showNativeBox, alert });
     fail();
     vi.runAllTimers();
     expect(alert.mock.calls).toEqual([["Error\nLists\nMessages\nViews\nerr.network"], ["Error\nLists\nerr.other"]]);

@@ -10,7 +10,7 @@ import { LatestOnly } from "../core/latest-only.ts";
 export const { cancel: cancelNavigation, start: startNavigation } = new LatestOnly(shallowRef({}));
 
 /** Whoever goes back waits for nothing any more: what shows then can be used at once. */
-export function stopNavigation(): void {
+export function cancelNavigationAndMask(): void {
   cancelNavigation();
   screens.loadMask.EnsureHide();
 }

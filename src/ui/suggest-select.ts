@@ -1,8 +1,8 @@
 /** A select whose list is narrowed by typing. */
 import { shallowReactive } from "vue";
-import { type Cell, type PickRow, type RowsConfig, RowsField } from "./pick-rows.ts";
+import { type Cell, type PickRow, type SelectConfig, SelectFieldBase } from "./select-field-base.ts";
 
-export interface SuggestConfig extends RowsConfig {
+export interface SuggestConfig extends SelectConfig {
   name?: string;
   /** Read anew whenever the list opens. */
   ggmixData?: readonly PickRow[];
@@ -14,7 +14,7 @@ export interface SuggestConfig extends RowsConfig {
   fnChange?(field: SuggestSelectField): void;
 }
 
-export class SuggestSelectField extends RowsField<SuggestConfig> {
+export class SuggestSelectField extends SelectFieldBase<SuggestConfig> {
   readonly state = shallowReactive({
     value: "" as Cell,
     search: "",

@@ -1,6 +1,6 @@
 /** A line at a glance: what it was for, how much, and what else it says. */
-import { beforeValue } from "../../ui/label.ts";
-import type { Brief, Field, Words } from "./field.ts";
+import { labelBeforeValue } from "../../ui/label.ts";
+import type { RowSummary, Field, StyledText } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
 
 function wordsOf(cells: readonly Field[]): string[] {
@@ -9,14 +9,14 @@ function wordsOf(cells: readonly Field[]): string[] {
     const before = cells[index - 1];
     const isSpan = cell.control === "day" && before?.control === "day";
     // days speak for themselves
-    if (!isSpan) words.push(cell.control === "day" ? cell.text : `${beforeValue(cell.label)}${cell.text}`);
+    if (!isSpan) words.push(cell.control === "day" ? cell.text : `${labelBeforeValue(cell.label)}${cell.text}`);
     else if (cell.text !== before.text) words.push(`${words.pop()} – ${cell.text}`);
   });
   return words;
 }
 
 /** One text, unless some of its words have a tone of their own. */
-function joined(words: readonly Words[]): Words {
+function joined(words: readonly StyledText[]): StyledText {
   if (words.every((one) => typeof one === "string")) return words.join(" ");
   return words.flatMap((one, index) => [index > 0 ? " " : "", ...(typeof one === "string" ? [one] : one)]);
 }
@@ -26,7 +26,7 @@ const saysNothing = ({ text, value, none }: FormField<unknown>): boolean =>
   text === "" || (none !== undefined && value === none);
 
 /** Nothing that is empty takes room; neither do fields that stand below the block. */
-export function lineText(row: object, { title, amount = [] }: Brief, below: readonly Field[] = []) {
+export function rowSummary(row: object, { title, amount = [] }: RowSummary, below: readonly Field[] = []) {
   const cells = row as Record<string, Field>;
   const named = new Set([title, ...amount].map((key) => cells[key]!));
   const rest = Object.values(cells).filter((cell) => cell.present && !cell.hidden && !named.has(cell));

@@ -2,7 +2,7 @@
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { beforeValue } from "../../ui/label.ts";
+import { labelBeforeValue } from "../../ui/label.ts";
 import type { ListName, Query, RequestList } from "./request-lists.ts";
 
 interface Choice {
@@ -43,5 +43,5 @@ export const chosenIn = ({ name, choices }: Question, query: Query): string =>
 export const answersIn = ({ name, asked }: RequestList): string[] =>
   questionsOf(name).flatMap((question) => {
     const answer = chosenIn(question, asked.query);
-    return answer && answer !== lpk("<Any>") ? [beforeValue(question.label) + answer] : [];
+    return answer && answer !== lpk("<Any>") ? [labelBeforeValue(question.label) + answer] : [];
   });

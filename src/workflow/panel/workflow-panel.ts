@@ -11,7 +11,7 @@ import { masked } from "../../app/screens.ts";
 import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
 import { threadCalls } from "../../discussion/thread-calls.ts";
 import type { Result } from "../../model/service.ts";
-import { answerTap } from "../../ui/lazy-view.ts";
+import { runCancellable } from "../../ui/lazy-view.ts";
 import type { PickRow } from "../../ui/multi-content-select.ts";
 import { cancelNavigation } from "../../ui/pending-navigation.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
@@ -91,7 +91,7 @@ export class CWorkFlowPanel implements CardPanel {
   }
 
   OnEditWfe(id = "", o: EditOptions = {}): Promise<void> {
-    return answerTap((isWanted) => this.edit(id, o, isWanted));
+    return runCancellable((isWanted) => this.edit(id, o, isWanted));
   }
 
   private async edit(id: string, o: EditOptions, isWanted: () => boolean): Promise<void> {

@@ -10,7 +10,7 @@ const simpleFields = ["value", "text", "sp"];
 const fullFields = [...simpleFields, "rawtext", "parentpath", "path"];
 const wait = 200;
 
-export interface RowsConfig {
+export interface SelectConfig {
   gstFields?: readonly string[];
   bUseSimpleFields?: boolean;
   displayField?: string;
@@ -27,7 +27,7 @@ export interface RowsConfig {
   fnTransDsiplayValue?(value: Cell): string;
 }
 
-export abstract class RowsField<C extends RowsConfig> {
+export abstract class SelectFieldBase<C extends SelectConfig> {
   readonly config: C;
   protected readonly columns: readonly string[];
   protected display: number;

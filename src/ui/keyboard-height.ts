@@ -1,7 +1,7 @@
 import { onBeforeUnmount, onMounted, type Ref, ref } from "vue";
 
 /** How much of the page's foot the phone's keyboard covers. */
-export function useKeyboard(): Readonly<Ref<number>> {
+export function useKeyboardHeight(): Readonly<Ref<number>> {
   const covered = ref(0);
   const follow = () => {
     const view = globalThis.visualViewport;

@@ -12,7 +12,7 @@ const isNotice = ({ secret, buttons = [] }: Box): boolean => !secret && buttons.
  * All that a lost network stops is told in one box, a line each, and a question that was asked twice is one.
  * false: the new box tells of something else.
  */
-export function joinBox(shown: Box, added: Box): boolean {
+export function mergeBox(shown: Box, added: Box): boolean {
   if (added.isQuestion && shown.markup === added.markup && troubleOf(shown) === troubleOf(added)) {
     added.dismissed?.();
     return true;
@@ -38,12 +38,12 @@ const together = 500;
  * The browser's own box: often it is the lost network that must be told. It stops the page, so it waits for what fails
  * next. A question is about what shows now.
  */
-export function showPlainBox(box: Box): void {
+export function showNativeBox(box: Box): void {
   if (box.isQuestion) {
     tell(box);
     return;
   }
-  if (waiting.some((one) => joinBox(one, box))) return;
+  if (waiting.some((one) => mergeBox(one, box))) return;
   waiting.push(box);
   setTimeout(() => {
     waiting.splice(waiting.indexOf(box), 1);

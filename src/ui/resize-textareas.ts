@@ -1,5 +1,5 @@
 /** Text fields are as high as their text. A turned phone breaks its lines elsewhere: they are measured again. */
-export function refitTexts(): void {
+export function resizeTextareasOnRotate(): void {
   let width = innerWidth;
   window.addEventListener("resize", () => {
     if (innerWidth === width) return;
