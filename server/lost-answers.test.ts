@@ -90,7 +90,7 @@ const steps: Record<string, Step> = {
     const run = () => ask(1, "DELETE", "Remove", { ID: BigInt(draft.id) });
     return { run, count: () => before - own().length };
   },
-  cite: (draft, sent) => ({
+  "link a precursor": (draft, sent) => ({
     run: () => ask(1, "PUT", "SetRefBy", { Cited: BigInt(sent.id), RefBy: BigInt(draft.id) }),
     count: () => Number(sent.referencedBy === draft.id),
   }),

@@ -57,10 +57,10 @@ it("has no text for lists while it is a draft", () => {
 
 describe("an identical repeat succeeds", () => {
   it("of a submission, a decision and a removal", () => {
-    const [cited, id] = [submitted(), book.create(as(1), leave.id).id];
-    book.linkPrecursor(as(1), cited, id);
+    const [precursor, id] = [submitted(), book.create(as(1), leave.id).id];
+    book.linkPrecursor(as(1), precursor, id);
     book.submit(as(1), id, form(1));
-    expect(() => book.linkPrecursor(as(1), cited, id)).not.toThrow();
+    expect(() => book.linkPrecursor(as(1), precursor, id)).not.toThrow();
     expect(() => book.submit(as(1), id, form(1))).not.toThrow();
     expect(() => book.submit(as(1), id, form(2))).toThrow(
       expect.objectContaining({ helpId: "err.wfe.already_submitted" }),
@@ -79,16 +79,16 @@ describe("an identical repeat succeeds", () => {
 });
 
 it("links the precursor of a rejected request, but not one that has a successor", () => {
-  const [cited, rejected] = [submitted(), book.create(as(1), leave.id).id];
-  book.linkPrecursor(as(1), cited, rejected);
+  const [precursor, rejected] = [submitted(), book.create(as(1), leave.id).id];
+  book.linkPrecursor(as(1), precursor, rejected);
   const again = book.create(as(1), leave.id).id;
-  expect(() => book.linkPrecursor(as(1), cited, again)).toThrow(
+  expect(() => book.linkPrecursor(as(1), precursor, again)).toThrow(
     expect.objectContaining({ helpId: "err.wfe.already_cited" }),
   );
   book.submit(as(1), rejected, form(1));
   book.decide(as(2), rejected, no);
-  book.linkPrecursor(as(1), cited, again);
-  expect(book.find(cited, person(1)).referencedBy).toBe(again);
+  book.linkPrecursor(as(1), precursor, again);
+  expect(book.find(precursor, person(1)).referencedBy).toBe(again);
 });
 
 it("links only precursors that the user may read, and only to a draft of the user", () => {

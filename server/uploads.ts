@@ -12,7 +12,7 @@ export type FileRow = [id: string, name: string, type: string];
 export type Readers = (user: Person, fileId: string) => boolean;
 
 /** Reads the file from a multipart form. */
-function fileOf({ raw, header }: Call): Pick<StoredFile, "name" | "type" | "content"> {
+function parseUpload({ raw, header }: Call): Pick<StoredFile, "name" | "type" | "content"> {
   const boundary = /boundary="?([^";]+)/.exec(header("content-type") ?? "")?.[1];
   const headEnd = raw.indexOf("\r\n\r\n");
   if (!boundary || headEnd < 0) throw new Refusal("err.att.no_file", "", 400);
@@ -44,7 +44,7 @@ export function takeUpload(call: Call, readers: Readers, keep: (row: FileRow, an
   const answers = repliesTo(call.user);
   const before = answers.get(token);
   if (before) return before;
-  const row = keepFile(call.company, fileOf(call), readers);
+  const row = keepFile(call.company, parseUpload(call), readers);
   const [ID, Name, Type] = row;
   const tree = values({ ID: BigInt(ID), Name, Type });
   keep(row, tree);

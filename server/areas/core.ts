@@ -20,21 +20,21 @@ import { type ValueTree, values } from "../trees.ts";
 
 const longPollTimeout = 50_000;
 
-function partUser(company: Company, person: Person, tree: CConfig): CConfig {
+function writeUserRow(company: Company, person: Person, tree: CConfig): CConfig {
   const { name, alias, number, phrase, site, department, status, portrait } = person;
   const place = { nSite: site, stDepartment: department, stBranch: company.branchOf(department), nStatus: status };
   const names = { stName: name, stAlias: alias, stNumber: number, stSp: phrase };
   return serve(CPartUser, { ...names, ...place, iBasic: { stPortrait: portrait } }, tree);
 }
 
-function partGroup({ name, parent, manager, costCenter }: Group, tree: CConfig): CConfig {
+function writeGroupRow({ name, parent, manager, costCenter }: Group, tree: CConfig): CConfig {
   return serve(CPartGroup, { stName: name, stSp: name, stParent: parent, nMgr: manager, nCCenter: costCenter }, tree);
 }
 
-const named = ({ name, parent = 0 }: Named, tree: CConfig): CConfig =>
+const writeNamedRow = ({ name, parent = 0 }: Named, tree: CConfig): CConfig =>
   serve(CNamed, { stName: name, stSp: name, nParent: parent }, tree);
 
-function fullUser(company: Company, person: Person): CConfig {
+function userRecord(company: Company, person: Person): CConfig {
   const { id, name, number, department, site, mobile, type, status, hired } = person;
   return serve(CUser, {
     stName: name,
@@ -52,9 +52,9 @@ function fullUser(company: Company, person: Person): CConfig {
 }
 
 /** Writes those sections of business modules that the user may read, and the permissions for all. */
-function writeSections(tree: CConfig, ext: CConfig | undefined, bitsFor: (section: string) => number): CConfig {
+function writeSections(tree: CConfig, ext: CConfig | undefined, permissionsFor: (section: string) => number): CConfig {
   for (const name of ext?.GetAllSubkeys(false) ?? []) {
-    const bits = bitsFor(name);
+    const bits = permissionsFor(name);
     tree.WriteDWord("_PermInfo", name, bits);
     if (bits & BITS_READ) tree.Replace(`Ext.\\${name}`, ext!.ObtainSubkey(name));
   }
@@ -95,20 +95,21 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
     "GET /KVB/LCore/BatchRetriveList": (call) => {
       const tree = new CConfig();
       for (const person of company.people.values()) {
-        partUser(company, person, tree.GainSubkey(`User\\Content\\${person.id}`));
+        writeUserRow(company, person, tree.GainSubkey(`User\\Content\\${person.id}`));
       }
-      for (const group of company.groups) partGroup(group, tree.GainSubkey(`Group\\Content\\${group.id}`));
+      for (const group of company.groups) writeGroupRow(group, tree.GainSubkey(`Group\\Content\\${group.id}`));
       const { sites, places, costCenters, roles, userTypes } = company;
       const lists = { Site: sites, Place: places, CostCenter: costCenters, Role: roles, UserType: userTypes };
       for (const [list, records] of Object.entries(lists)) {
-        for (const record of records) named(record, tree.GainSubkey(`${list}\\Content\\${record.id}`));
+        for (const record of records) writeNamedRow(record, tree.GainSubkey(`${list}\\Content\\${record.id}`));
       }
       for (const [name, write] of Object.entries(company.lists)) write(call, tree.GainSubkey(name));
       return tree;
     },
     "GET /KVB/LCore/User/RetriveMinInfoList": () => {
       const tree = new CConfig();
-      for (const person of company.people.values()) partUser(company, person, tree.GainSubkey(`Content\\${person.id}`));
+      for (const person of company.people.values())
+        writeUserRow(company, person, tree.GainSubkey(`Content\\${person.id}`));
       return tree;
     },
     "GET /KVB/LCore/User/RetriveList": () => {
@@ -129,14 +130,14 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
         "Default Enable NEI Wizard": true,
       }),
     "POST /KVB/LCore/User/GetMinInfo": ({ body }) =>
-      partUser(company, company.person(body.ReadDWord("", "ID")), new CConfig()),
+      writeUserRow(company, company.person(body.ReadDWord("", "ID")), new CConfig()),
     "POST /KVB/LCore/User/Get": ({ body, user }) => {
       const person = company.person(body.ReadDWord("", "ID"));
       const isManager = company.isManagerOf(user, person);
       const isPrivate = (name: string) => company.privateSections.some((start) => name.startsWith(start));
       const mayAlwaysRead = (name: string) => user === person || (isManager && !isPrivate(name));
       return writeSections(
-        fullUser(company, person),
+        userRecord(company, person),
         person.ext,
         (name) => permissionBits({ user }, name) | (mayAlwaysRead(name) ? BIT_VIEW : 0),
       );
@@ -144,8 +145,8 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
     "POST /KVB/LCore/Group/Get": ({ body, user }) => {
       const group = company.group(body.ReadString("", "ID"));
       const isManager = group.manager === user.id;
-      const bitsFor = (name: string) => permissionBits({ user }, name) | (isManager ? BIT_VIEW : 0);
-      return writeSections(partGroup(group, new CConfig()), group.ext, bitsFor);
+      const permissionsFor = (name: string) => permissionBits({ user }, name) | (isManager ? BIT_VIEW : 0);
+      return writeSections(writeGroupRow(group, new CConfig()), group.ext, permissionsFor);
     },
     "POST /KVB/LCore/Site/Get": ({ body, user }) => {
       const site = company.sites.find(({ id }) => id === body.ReadDWord("", "ID"));
