@@ -32,7 +32,7 @@ function showRejection(form: Form, read: readonly string[]): void {
   ShowError(lpk("gen_cwf.msg.refused"), `${lpkTip("gen_cwf.msg.refused")}<br/>${[...names].join(", ")}`);
   const shown = readCells.flatMap(([, field]) => (field.hidden ? [] : field));
   const marked = shown.findLast(({ readOnly }) => !readOnly) ?? shown.at(-1);
-  if (marked) form.refuse(marked);
+  if (marked) form.markInvalid(marked);
 }
 
 /** The script may change the data that is sent. Only `false` or an exception stops the request. */

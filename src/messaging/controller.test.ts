@@ -50,19 +50,19 @@ const onPhone = () => {
 const write = async (from: number, text: string, to: number | string = employee) => {
   await client.as(from, (mdl) => mdl.SendTxt({ nFrom: from, stConJId: to, stMsg: text }));
   await client.receive();
-  await client.mdl.inTurn(async () => {});
+  await client.mdl.queue(async () => {});
 };
 const row = (id: number | string) => client.mdl.GetConJById(id)!;
 const acks = () => client.server.calls.filter((call) => call.endsWith("/Ack")).length;
 const last = (id: number | string) => client.mdl.GetConJMsgs(id).at(-1)?.stBody;
 
-it("whoever writes from below the first page has all that is unread counted", async () => {
+it("a message in a conversation that wasn't listed loads the conversation's unread count", async () => {
   const { company } = client.server;
   const far = [60, 61].map((id) => company.people.get(id)!);
   for (const user of far) {
     messagesOf(company).write({ user, session: "", push() {} }, String(employee), { stBody: "missed" });
   }
-  // something is typed to one of them
+  // unsaved text in one of them
   client.mdl.KeepListed(far[1]!.id);
   for (const { id } of far) {
     await write(id, "news");
@@ -77,13 +77,13 @@ describe("a message that arrives", () => {
   };
   interface Case {
     name: string;
-    /** Where the user is; the conversation with the manager was opened last. */
+    /** The page on the screen. The conversation with the manager was opened last. */
     at: "talk" | "lists" | "elsewhere";
     from: number;
     before?: () => void;
     unread: number;
     acked: number;
-    /** In a browser, and in the phone app. */
+    /** [in a browser, in the phone app] */
     sound: [number, number];
     notified: number;
   }
@@ -115,16 +115,15 @@ describe("a message that arrives", () => {
     if (at === "elsewhere") viewport.show(cover);
     before?.();
     const earlier = acks();
-    // one's own, from another device, goes to somebody
+    // the user's own message from another device
     await write(from, "news", from === employee ? hr : employee);
     const id = from === employee ? hr : from;
     expect([last(id), row(id).nUnread, acks() - earlier]).toEqual(["news", wanted.unread, wanted.acked]);
     expect([sounds, notified.length]).toEqual([wanted.sound[native], native ? wanted.notified : 0]);
-    // the last contact is the first row
     expect(client.mdl.tables.recent[0]).toBe(row(id));
   });
 
-  it("counts once, however often it comes", async () => {
+  it("counts once, even if it is delivered several times", async () => {
     const { events } = client.server;
     await write(hr, "once");
     const { events: pushed } = await events.after(employee, 0, 0);
@@ -134,7 +133,7 @@ describe("a message that arrives", () => {
 
   const renamed = (stGID: string) => client.as(manager, () => new GroupCalls().rename({ stGID, stName: "Moving" }));
 
-  /** A list is on its way that doesn't know of what happens now. */
+  /** Starts loading a list whose response is outdated when it arrives. */
   async function duringRefresh(happens: () => Promise<unknown>): Promise<void> {
     const list = holdNextReply(client.server);
     const refreshed = client.panel.lists.refresh();
@@ -155,7 +154,7 @@ describe("a message that arrives", () => {
   });
 
   it.each([true, false])(
-    "brings a name that has crossed one's own: the last one counts (theirs: %s)",
+    "renames the group at the same time as the user: the later name counts (theirs: %s)",
     async (isTheirs) => {
       const group = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
       if (!isTheirs) await renamed(group.stId);
@@ -173,7 +172,7 @@ describe("a message that arrives", () => {
     },
   );
 
-  it("keeps its conversation, however wrong the phone's clock is", async () => {
+  it("keeps its conversation in the list even if the phone's clock is wrong", async () => {
     const time = row(hr).stTime;
     vi.setSystemTime("2001-01-01");
     client.mdl.Contacted(hr, String(Date.parse("2030-01-01") * 1000));
@@ -181,14 +180,14 @@ describe("a message that arrives", () => {
     expect(row(hr).stTime > time).toBe(true);
   });
 
-  it("takes the user out of a group, which no late list brings back", async () => {
+  it("removes a group from the list if the user was removed; an outdated list doesn't bring it back", async () => {
     const group = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
     const o = { stGID: group.stId, stMembers: String(employee) };
     await duringRefresh(() => client.as(manager, () => new GroupCalls().removeMembers(o)));
     expect(client.mdl.IsConJModelExist(group.stId)).toBe(false);
   });
 
-  it("changes its group, also when the conversation was opened before it came", async () => {
+  it("changes its group, also if the message was already loaded with the conversation", async () => {
     const { stId } = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
     await renamed(stId);
     await client.panel.OnSessionConJItemClick(stId);
@@ -198,14 +197,14 @@ describe("a message that arrives", () => {
     expect(row(stId).nUnread).toBe(0);
   });
 
-  it("before the panel is there, is only held", async () => {
+  it("is only stored until the panel exists", async () => {
     client.ctl.panel = null;
     const before = row(hr).giMsgs.length;
     await write(hr, "early");
     expect([row(hr).giMsgs.length, row(hr).nUnread, sounds]).toEqual([before, 0, 1]);
   });
 
-  it("is acknowledged when the user comes back to it", async () => {
+  it("is acknowledged when the page becomes visible again", async () => {
     await client.panel.OnSessionConJItemClick(manager);
     isHidden = true;
     await write(manager, "seen later");
@@ -224,7 +223,7 @@ describe("a message that arrives", () => {
 });
 
 describe("the notification", () => {
-  /** What a tap on it opens. */
+  /** Returns what a tap on the notification opens. */
   const tapped = (id: number): unknown[] => {
     const opened: unknown[] = [];
     setMainPage({ ActiveMsgPnl: (conversation?: string) => opened.push(conversation) } as never);
@@ -233,7 +232,7 @@ describe("the notification", () => {
     return opened;
   };
 
-  it("counts, and has a module's own words", async () => {
+  it("shows the number of messages, or the text of a business module", async () => {
     onPhone();
     isHidden = true;
     hooks.AddIMsgTypeForRetrieveCauseBy("Test/Diz", (id) => `about ${id}`);
@@ -243,11 +242,11 @@ describe("the notification", () => {
       { text: "about m1", data: String(manager) },
       { text: "2 unread messages", data: String(hr) },
     ]);
-    // of several, none is the right one
+    // with several conversations, the list opens
     expect(tapped(hr)).toEqual([undefined]);
   });
 
-  it("is over when the user comes back to what it told", async () => {
+  it("is removed when the user returns to the conversation", async () => {
     onPhone();
     await client.panel.OnSessionConJItemClick(manager);
     const away = async (from: number) => {
@@ -262,14 +261,14 @@ describe("the notification", () => {
     await write(manager, "seen on the way back");
     await away(hr);
     expect(tapped(hr)).toEqual([String(hr)]);
-    // the last message was in the conversation that shows, and has been seen
+    // the last message was in the open conversation, so it has been seen
     isHidden = true;
     await write(hr, "not seen yet");
     await away(manager);
     expect(tapped(manager)).toEqual([String(hr)]);
   });
 
-  it("forgets its conversations when they were read elsewhere", async () => {
+  it("forgets its conversations when they were read on another device", async () => {
     onPhone();
     isHidden = true;
     await write(manager, "one");
@@ -282,11 +281,11 @@ describe("the notification", () => {
   });
 });
 
-it("both sides see what has been read; own messages from another device count too", async () => {
+it("read marks show for both sides, also for messages sent from another device", async () => {
   await client.panel.OnSessionConJItemClick(hr);
-  const flags = () => [...client.panel.talk.flags.values()].slice(-2);
-  client.panel.talk.state.typed = "mine";
-  await client.panel.talk.SendTxt();
+  const flags = () => [...client.panel.conversation.flags.values()].slice(-2);
+  client.panel.conversation.state.typed = "mine";
+  await client.panel.conversation.SendTxt();
   await write(employee, "from elsewhere", hr);
   expect(flags()).toEqual(["im.Unread", "im.Unread"]);
   await client.as(hr, (mdl) => mdl.AckConj({ stConJId: employee }));

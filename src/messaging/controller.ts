@@ -1,4 +1,4 @@
-/** What the server pushes of messages, and how each comes to the user: on the screen, as a count, a sound, a notification. */
+/** Handles pushed messages: shows them, counts them, plays a sound or raises a notification. */
 import { lpk } from "../app/lpk.ts";
 import { mainPage } from "../app/main-page.ts";
 import { models } from "../app/models.ts";
@@ -9,29 +9,30 @@ import {
   RegistNotificationClickCb,
   raiseNotification,
 } from "../app/notifications.ts";
+import { isPageHidden } from "../app/page-visibility.ts";
 import { phone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
 import { readColumns } from "../core/record.ts";
 import type { Result } from "../model/service.ts";
 import { CContainerStatus } from "../ui/lazy-view.ts";
 import { PlaySound } from "../ui/sound.ts";
-import { isAway } from "./away.ts";
 import { CImMsg, ConJIDIsGrpID } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { fileName, messageText } from "./message-text.ts";
 import { BASE_IMSG_BASETYPE, GroupAction, groupChange, messageColumns } from "./records.ts";
 
-/** The payload; for what has been read also the time up to which. */
+/** Arguments of a pushed event: its type, the payload or conversation id, and for "read" events a time. */
 type Event = readonly (string | undefined)[];
 
-/** What the panel tells of itself. */
+/** What the controller needs from the panel. */
 export interface MessageScreen {
-  /** The conversation can be read right now. */
+  /** True if the conversation is on the screen. */
   isReading(id: string): boolean;
-  /** The lists can be seen right now. */
+  /** True if the lists are on the screen. */
   isListing(): boolean;
+  /** The user was removed from a group. */
   lostGroup(id: string): void;
-  /** By the user's own wish, here or elsewhere. */
+  /** The user has left a group, on this or another device. */
   ExitGroupSuccess(id: string): void;
 }
 
@@ -40,23 +41,23 @@ export class CInstantMessagerCtl {
   private readonly mdl: CInstantMessageMgr;
   private readonly status = new CContainerStatus();
   private readonly userId = models().GetAppMgr().GetLoginUserId();
-  /** Read on the screen while nobody looked at it. */
-  private needAckLater = "";
-  /** What waits to be asked. */
-  private readonly due = new Set<string>();
-  /** The conversations behind the notification. */
-  private readonly behind = new Set<string>();
+  /** Id of the open conversation that got messages while the page was hidden. */
+  private acknowledgeLater = "";
+  /** Names of the requests that are waiting in the queue. */
+  private readonly queued = new Set<string>();
+  /** Ids of the conversations that the notification stands for. */
+  private readonly notifiedIds = new Set<string>();
 
   constructor(mdl: CInstantMessageMgr) {
     this.mdl = mdl;
     this.RegistLoingPollingMsgCb();
     RegistNotificationClickCb({ mixType: NotificationType.MSG, fnCb: ({ data }) => this.openNotified(data) });
     globalThis.document?.addEventListener("visibilitychange", () => {
-      if (!isAway()) void this.AppBackToFrontSendAck();
+      if (!isPageHidden()) void this.AppBackToFrontSendAck();
     });
   }
 
-  /** Whoever wants to show the panel waits for it here. */
+  /** The panel's loading state; its `open` shows the panel as soon as it is ready. */
   GetContainerStatus = (): CContainerStatus => this.status;
 
   RegistLoingPollingMsgCb(): void {
@@ -75,27 +76,27 @@ export class CInstantMessagerCtl {
     const message = this.mdl.GetMsgEntityById(read.stId) ?? read;
     const isOwn = message.nFrom === this.userId;
     const id = isOwn || ConJIDIsGrpID(message.stTo) ? message.stTo : String(message.nFrom);
-    // a page of the history may have been quicker, which is no delivery
+    // already handled; a message that was only loaded with the history is not
     if (message.bIsSendTxtSyn) return;
-    // what this client sent itself may come back
+    // a file that this client has sent itself
     if (isOwn && this.mdl.FindConJAtt(id, message.attachment)) return;
     const isFetched = this.mdl.FindConJMsg(id, message.stId) !== undefined;
     message.bIsSendTxtSyn = true;
     const isLine = message.stType === BASE_IMSG_BASETYPE.GRP;
-    // who has the line already hasn't got what it changes
+    // apply the change also if the message itself was already fetched
     if (isLine && !this.changeGroup(id, message)) return;
     if (isFetched) {
-      // it was fetched for a reader who has gone on: nobody has counted it when its conversation was new to the list
+      // fetched but not shown: in a conversation that wasn't listed, no count includes it yet
       if (!isOwn) this.mdl.AddOneConJUnReadCount(id, message.stSent);
       return;
     }
     const isReading = this.panel?.isReading(id) ?? false;
-    if (this.panel) this.file(id, message, { isOwn, isReading });
+    if (this.panel) this.appendMessage(id, message, { isOwn, isReading });
     else this.mdl.AddMsgToTbl(message);
-    if (!isOwn && !isLine) this.announce(id, message, isReading);
+    if (!isOwn && !isLine) this.notifyUser(id, message, isReading);
   }
 
-  /** false: the user is no longer in the group. */
+  /** Returns false if the user is no longer a member. */
   private changeGroup(stConJId: string, { cfgArgs }: CImMsg): boolean {
     const change = readColumns(groupChange, cfgArgs);
     const { nAction, stMembers } = change;
@@ -106,11 +107,11 @@ export class CInstantMessagerCtl {
     return !isOut;
   }
 
-  private file(stConJId: string, iMsg: CImMsg, { isOwn = false, isReading = false }): void {
+  private appendMessage(stConJId: string, iMsg: CImMsg, { isOwn = false, isReading = false }): void {
     const { mdl } = this;
-    mdl.list({ stConJId });
+    mdl.ensureListed({ stConJId });
     const isCounted = mdl.GetConJById(stConJId)!.latest > 0n;
-    if (!isCounted && mdl.CanLoadSessionConJ()) this.soon("recount", () => mdl.RecountNewest());
+    if (!isCounted && mdl.CanLoadSessionConJ()) this.queueOnce("recount", () => mdl.RecountNewest());
     mdl.AddConJMsg({ stConJId, iMsg });
     mdl.Contacted(stConJId, iMsg.stSent);
     if (isOwn) mdl.AddOneConJDstUnReadCount({ stConJId, stSent: iMsg.stSent });
@@ -120,21 +121,21 @@ export class CInstantMessagerCtl {
       return;
     }
     mdl.ClearConJUnReadCount({ stConJId, stUpTo: iMsg.stSent });
-    if (isAway()) this.needAckLater = stConJId;
-    else this.soon(stConJId, () => this.acknowledge(stConJId));
+    if (isPageHidden()) this.acknowledgeLater = stConJId;
+    else this.queueOnce(stConJId, () => this.acknowledge(stConJId));
   }
 
-  /** Once, however many messages come in one answer. */
-  private soon(name: string, ask: () => Promise<unknown>): void {
-    if (this.due.has(name)) return;
-    this.due.add(name);
-    void this.mdl.inTurn(() => {
-      this.due.delete(name);
+  /** Queues a request once, even if many messages arrive together. */
+  private queueOnce(name: string, ask: () => Promise<unknown>): void {
+    if (this.queued.has(name)) return;
+    this.queued.add(name);
+    void this.mdl.queue(() => {
+      this.queued.delete(name);
       return ask();
     });
   }
 
-  /** Tells the server that the user has read a conversation; after a failure, with the next news from there. */
+  /** Tells the server that the user has read a conversation. After a failure this is repeated with its next message. */
   async acknowledge(stConJId: string): Promise<Result<unknown>> {
     const answer = await this.mdl.AckConj({ stConJId });
     if (!answer.bOk) this.mdl.MarkNeedSendAck(stConJId, true);
@@ -142,25 +143,25 @@ export class CInstantMessagerCtl {
   }
 
   async AppBackToFrontSendAck(): Promise<void> {
-    const id = this.needAckLater;
+    const id = this.acknowledgeLater;
     if (id === "") return;
-    // a notification that also stands for other conversations has yet to be tapped
-    this.behind.delete(id);
-    if (this.behind.size === 0) this.CancelNotification();
+    // keep a notification that also stands for other conversations
+    this.notifiedIds.delete(id);
+    if (this.notifiedIds.size === 0) this.CancelNotification();
     await this.acknowledge(id);
-    if (this.needAckLater === id) this.needAckLater = "";
+    if (this.acknowledgeLater === id) this.acknowledgeLater = "";
   }
 
   // ---- sounds and notifications ----
 
-  private announce(id: string, message: CImMsg, isReading: boolean): void {
+  private notifyUser(id: string, message: CImMsg, isReading: boolean): void {
     const isSeen = isReading || this.panel?.isListing();
-    if (phone() && (isAway() || !isSeen)) this.notify(id, message);
-    else if (!isReading || isAway()) PlaySound();
+    if (phone() && (isPageHidden() || !isSeen)) this.showNotification(id, message);
+    else if (!isReading || isPageHidden()) PlaySound();
   }
 
-  private notify(id: string, message: CImMsg): void {
-    this.behind.add(id);
+  private showNotification(id: string, message: CImMsg): void {
+    this.notifiedIds.add(id);
     const several = (COUNT: number) => lpk("im.'{COUNT}' unread messages", { COUNT });
     const text = (count: number) => (count > 1 ? several(count) : this.notificationText(message));
     raiseNotification(NotificationType.MSG, "", text, id);
@@ -176,32 +177,32 @@ export class CInstantMessagerCtl {
     return lpk("im.{BUDDY}: Sent a file '{FILENAME}'", { BUDDY, FILENAME: fileName(message) });
   }
 
-  /** The conversations behind it are forgotten with it: the next tap opens those of the next one. */
+  /** Also forgets its conversations, so that the next notification only opens its own. */
   CancelNotification(): void {
-    this.behind.clear();
+    this.notifiedIds.clear();
     CancelNotification(NotificationType.MSG);
   }
 
-  /** false: its messages have been seen, and the tap reaches nobody else. */
+  /** Handles a tap on the notification. Returns false if its messages have already been seen. */
   private openNotified(data?: string): boolean {
     const isSeen = notificationCount(NotificationType.MSG) === 0;
-    // its data names the last one, which may have been seen on the way back; one of an earlier run has nothing else
-    const [only = data, ...others] = this.behind;
+    // `data` is the last conversation, which may have been read since. After an app restart it is all that is known.
+    const [only = data, ...others] = this.notifiedIds;
     this.CancelNotification();
     if (!isSeen) mainPage()?.ActiveMsgPnl(others.length === 0 ? only : undefined);
     return !isSeen;
   }
 
-  // ---- somebody has read ----
+  // ---- read events ----
 
-  /** The user, on another device. */
+  /** The user has read messages on another device. */
   LoingPollingImRead([, stConJId = "", stUpTo]: Event): void {
     this.mdl.ClearConJUnReadCount({ stConJId, stUpTo, isTold: true });
     this.mdl.MarkNeedSendAck(stConJId, this.mdl.GetConJUnReadCount(stConJId) > 0);
     this.CancelNotification();
   }
 
-  /** The other side. */
+  /** The other side has read the user's messages. */
   LoingPollingDstRead([, stConJId = "", stUpTo]: Event): void {
     this.mdl.ClearConJDstUnReadCount({ stConJId, stUpTo });
   }

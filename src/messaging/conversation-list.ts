@@ -2,35 +2,35 @@ import { computed, shallowReactive } from "vue";
 import { showFailure } from "../app/boxes.ts";
 import { refreshWithRetry, type Tried } from "../app/retry.ts";
 import { serialQueue } from "../core/shared-work.ts";
-import type { Result, RequestOptions } from "../model/service.ts";
+import type { RequestOptions, Result } from "../model/service.ts";
 import { isPart, type LoadOptions } from "../ui/page-list.ts";
 import type { CConJ } from "./conversation.ts";
 
 interface Source {
   rows(): readonly CConJ[];
   hasMore(): boolean;
-  /** The next page is the first one. */
-  begin(): void;
+  /** Makes `load` return the first page next. */
+  startOver(): void;
   load(o: RequestOptions): Promise<Result<unknown>>;
 }
 
 const [mostRows, pageSize] = [100, 20];
 
-/** One of the manager's tables, for `PageListView`, which gets at most 100 rows of it. */
+/** Shows one of the manager's tables in a `PageListView`: at most 100 rows at a time. */
 export class ConversationList {
   private readonly source: Source;
   private readonly state = shallowReactive({
     ready: false,
     failed: null as LoadOptions | null,
-    /** How many rows the table has above the shown ones. */
+    /** Number of rows above the visible ones. */
     above: 0,
-    /** How often its reader has begun anew. */
+    /** Increased by each refresh; the view then scrolls to the top. */
     beginnings: 0,
   });
   private readonly shown = computed(() => this.source.rows().slice(this.above, this.above + mostRows));
-  private readonly inTurn = serialQueue();
-  private readonly readAnew = refreshWithRetry((o: LoadOptions, isAgain) =>
-    this.inTurn(() => this.turn(isAgain ? { bShowLoadMask: false } : o, isAgain)),
+  private readonly queue = serialQueue();
+  private readonly reload = refreshWithRetry((o: LoadOptions, isAgain) =>
+    this.queue(() => this.turn(isAgain ? { bShowLoadMask: false } : o, isAgain)),
   );
 
   constructor(source: Source, ready = false) {
@@ -41,11 +41,11 @@ export class ConversationList {
   get rows(): readonly CConJ[] {
     return this.shown.value;
   }
-  /** A table that has become shorter shows its end. */
+  /** Limited, because the table may have become shorter. */
   private get above(): number {
-    return Math.min(this.state.above, this.mostAbove);
+    return Math.min(this.state.above, this.maxAbove);
   }
-  private get mostAbove(): number {
+  private get maxAbove(): number {
     return Math.max(0, this.source.rows().length - mostRows);
   }
   get ready(): boolean {
@@ -58,31 +58,31 @@ export class ConversationList {
     return this.above > 0;
   }
   private get hasBelow(): boolean {
-    return this.above < this.mostAbove;
+    return this.above < this.maxAbove;
   }
   get bHasNext(): boolean {
     return this.hasBelow || this.source.hasMore();
   }
-  get beginnings(): number {
+  get refreshCount(): number {
     return this.state.beginnings;
   }
   isFresh = (): boolean => false;
   key = ({ stId }: CConJ): string => stId;
 
-  /** Without a mask nobody waits for it: a failure shows in the list alone. */
+  /** Without a load mask, a failure shows in the list instead of a message box. */
   async load(o: LoadOptions = {}): Promise<boolean> {
-    const { bOk } = await (isPart(o) ? this.inTurn(() => this.turn(o)) : this.readAnew(o));
+    const { bOk } = await (isPart(o) ? this.queue(() => this.turn(o)) : this.reload(o));
     return bOk;
   }
 
-  follow(o: LoadOptions): void {
+  loadQuietly(o: LoadOptions): void {
     void this.load({ ...o, bShowLoadMask: false });
   }
 
-  /** Whoever asks for the newest rows sees them, from further down, too. */
+  /** Reloads and scrolls to the top. */
   async refresh(): Promise<boolean> {
     const hasCome = await this.load();
-    if (hasCome) Object.assign(this.state, { above: 0, beginnings: this.beginnings + 1 });
+    if (hasCome) Object.assign(this.state, { above: 0, beginnings: this.refreshCount + 1 });
     return hasCome;
   }
 
@@ -92,17 +92,17 @@ export class ConversationList {
     const isHere = bIsTopLoad || (bIsBottomLoad && (this.hasBelow || !this.bHasNext));
     const answer = isHere ? { bOk: true } : await this.ask(o, isAgain);
     if (!answer.bOk) return answer;
-    if (bIsBottomLoad) this.state.above = Math.min(above + pageSize, this.mostAbove);
+    if (bIsBottomLoad) this.state.above = Math.min(above + pageSize, this.maxAbove);
     if (bIsTopLoad) this.state.above = Math.max(0, above - pageSize);
     return answer;
   }
 
   private async ask(o: LoadOptions, isAgain: boolean): Promise<Tried> {
-    if (!o.bIsBottomLoad) this.source.begin();
+    if (!o.bIsBottomLoad) this.source.startOver();
     const answer = await this.source.load({ bShowLoadMask: o.bShowLoadMask });
     const isAwaited = o.bShowLoadMask !== false;
     if (answer.bOk) Object.assign(this.state, { ready: true, failed: null });
-    // rows that are there stay where they are: most of what fails comes a moment later
+    // after the first silent failure keep the rows without an error: the automatic retry mostly succeeds
     else if (isAwaited || isAgain || answer.isFinal || !this.ready) this.state.failed = o;
     if (!answer.bOk && isAwaited) showFailure("err.im.loadconj", answer);
     return answer;

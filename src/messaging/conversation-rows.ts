@@ -1,4 +1,4 @@
-/** Rows of conversations for pages of others, which show markup. Our own lists show the conversations themselves. */
+/** Rows of conversations as HTML for third-party pages. */
 import { lpk } from "../app/lpk.ts";
 import { escapeHtml } from "../core/text.ts";
 import { avatarOf } from "../ui/avatar.ts";
@@ -6,7 +6,7 @@ import type { CConJ } from "./conversation.ts";
 
 export type ConJListRow = [id: string, unread: number, time: string, name: string, portrait: string];
 
-/** Whose portraits stand for a conversation. */
+/** Returns the ids of the users whose portraits represent a conversation. */
 export const facesOf = ({ isGroup, stId, gnMembers }: CConJ): number[] =>
   isGroup ? gnMembers.slice(0, 4) : [Number(stId)];
 

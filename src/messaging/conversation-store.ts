@@ -8,10 +8,10 @@ import { namesOf, userName } from "../model/user-names.ts";
 import { CConJ, CImMsg, ConJIDIsGrpID, type ConJId } from "./conversation.ts";
 import { type ConversationRecord, idsOf } from "./records.ts";
 
-/** The recent table holds no more; whoever has been silent the longest makes room. */
+/** Limit of the recent conversations. The least recently used one is removed. */
 const mostConversations = 200;
 
-/** What changes in a group; ids are joined by commas. */
+/** A change of a group. Ids are joined by commas. */
 export interface GroupInfo {
   nLeader?: number;
   stGrpName?: string;
@@ -20,7 +20,7 @@ export interface GroupInfo {
   stRemoveMembers?: ConJId;
 }
 
-/** All of a conversation, or what was sent up to a time. */
+/** Without `stUpTo`, all messages of the conversation. */
 interface ReadUpTo {
   stConJId: ConJId;
   stUpTo?: string;
@@ -36,27 +36,27 @@ export interface NewConJ {
 type Named = Pick<CConJ, "stId" | "stName" | "gnMembers">;
 export interface NameOptions {
   bIsUseAsyn?: boolean;
-  /** Gets the name, also one that has to be asked for first. */
+  /** Gets the name, which may have to be loaded first. */
   fnGetConJNameCb?(name: string): void;
 }
 
 export abstract class ConversationStore extends Service {
   path = "/KVB/GEN/IM";
-  /** Each in the order in which it shows. */
+  /** In display order. */
   readonly tables = shallowReactive({
     recent: [] as readonly CConJ[],
     history: [] as readonly CConJ[],
     audit: [] as readonly CConJ[],
   });
-  /** The conversation that the user has open: no list drops it. */
+  /** The open conversation, which is never removed from the list. */
   stOpenConJId = "";
-  /** Something is typed there, and would be out of reach without its row. */
-  isBegunIn: (id: string) => boolean = () => false;
+  /** Conversations with typed text are never removed from the list. */
+  hasUnsavedInput: (id: string) => boolean = () => false;
   protected nMaxMsgs = 20;
-  /** How many changes to groups are known: an answer knows of those that there were when it was asked for. */
+  /** Number of changes to groups so far. Tells whether a response is older than a change. */
   protected groupChanges = 0;
-  /** After how many of them a conversation has gone: an answer that was overtaken doesn't bring it back. */
-  protected readonly gone = new Map<string, number>();
+  /** `groupChanges` when a conversation was removed, by id: older responses must not bring it back. */
+  protected readonly removedAt = new Map<string, number>();
   private readonly messages = new Map<string, CImMsg>();
 
   ConJIDIsGrpID = ConJIDIsGrpID;
@@ -78,7 +78,7 @@ export abstract class ConversationStore extends Service {
     const conj = new CConJ(given.stConJId);
     conj.setMembers(idsOf(given.stMembers ?? ""), given.nLeader);
     conj.stTime = given.stTime ?? "";
-    conj.lastChange = this.gone.get(conj.stId) ?? 0;
+    conj.lastChange = this.removedAt.get(conj.stId) ?? 0;
     this.tables.recent = [conj, ...this.tables.recent.filter(({ stId }) => stId !== conj.stId)];
     return conj;
   }
@@ -91,26 +91,26 @@ export abstract class ConversationStore extends Service {
   RemoveTblConJById(id: ConJId): void {
     this.tables.recent = this.tables.recent.filter(({ stId }) => stId !== String(id));
     this.groupChanges += 1;
-    this.gone.set(String(id), this.groupChanges);
+    this.removedAt.set(String(id), this.groupChanges);
   }
 
   IsConJOverFlow = (): boolean => this.tables.recent.length > mostConversations;
 
-  /** Whoever was written to the longest ago; one just begun has nothing to be old by. */
+  /** Returns the least recently used conversation. New ones without a message are skipped. */
   GetFarContactConJ(): string {
-    const old = this.tables.recent.filter((conj) => conj.stTime !== "" && !this.mustStay(conj));
-    // a search brings somebody to the top without a word being written
+    const old = this.tables.recent.filter((conj) => conj.stTime !== "" && !this.isProtected(conj));
+    // compare times, because opening a conversation from the search also moves it to the top
     return old.reduce((far, conj) => (far && far.stTime < conj.stTime ? far : conj), old[0])?.stId ?? "";
   }
 
-  /** Somebody has just written there, at this time of the server: the phone's clock may be wrong. */
+  /** @param stSent the server's time of the message, because the phone's clock may be wrong */
   Contacted(id: ConJId, stSent = ""): void {
     this.change(id, () => ({ stTime: ReadTime(stSent) || GetNowDateTime() }));
     this.ToTop(id);
   }
 
-  protected mustStay(conj: CConJ): boolean {
-    return conj.stId === this.stOpenConJId || conj.hasUnsent || this.isBegunIn(conj.stId);
+  protected isProtected(conj: CConJ): boolean {
+    return conj.stId === this.stOpenConJId || conj.hasUnsent || this.hasUnsavedInput(conj.stId);
   }
 
   UpdateConJInfo(o: GroupInfo & { stConJId: ConJId }): void {
@@ -120,32 +120,32 @@ export abstract class ConversationStore extends Service {
     const removed = idsOf(o.stRemoveMembers ?? "");
     const left = [...members, ...idsOf(o.stAddMembers ?? "")].filter((id) => !removed.includes(id));
     const leader = o.nLeader ?? conj.nGrpLeader;
-    // while nobody here knows the others, a new one alone would pass for the whole group
+    // while the members aren't loaded, a new one must not pass for the only member
     if (members.length > 0) conj.setMembers(left, removed.includes(leader) ? 0 : leader);
     conj.stName = o.stGrpName ?? conj.stName;
     this.groupChanges += 1;
     conj.lastChange = this.groupChanges;
   }
 
-  /** What the server says of a conversation; whoever holds it sees the change. */
-  protected take(row: ConversationRecord, held?: CConJ, changesThen = this.groupChanges): CConJ {
+  /** Updates or creates a conversation from a server row. */
+  protected applyRow(row: ConversationRecord, held?: CConJ, changesThen = this.groupChanges): CConJ {
     const conj = held ?? new CConJ(row.stConJId);
-    // an answer that was overtaken leaves the group as it is
+    // skip name and members if the group has changed since the request was sent
     if (conj.lastChange <= changesThen) {
       conj.stName = row.stName;
       conj.setMembers(idsOf(row.stMembers), row.nLeader);
     }
     conj.stTime = ReadTime(row.stLast) || conj.stTime;
-    conj.unread = conj.unread.counted(row.nUnread, row.stLast);
-    conj.dstUnread = conj.dstUnread.counted(row.nDstUnread, row.stLast);
-    // what it counts may not be here yet
+    conj.unread = conj.unread.applyCount(row.nUnread, row.stLast);
+    conj.dstUnread = conj.dstUnread.applyCount(row.nDstUnread, row.stLast);
+    // the counted messages may not be loaded yet
     if (conj.nUnread > 0) Object.assign(conj, { bNeedSendAck: true, bNeedRetrive: true });
     return conj;
   }
 
   // ---- names ----
 
-  /** A group that was given no name is called by its members, and by its number while nobody knows them. */
+  /** A group without a name shows its members' names, or its id while they aren't loaded. */
   GetConJName(asked: Named & NameOptions): string {
     const name = this.nameOf(asked);
     const { bIsUseAsyn, fnGetConJNameCb, stId } = asked;
@@ -173,13 +173,13 @@ export abstract class ConversationStore extends Service {
   GetMsgEntityById = (id: string): CImMsg | undefined => this.messages.get(String(id));
 
   AddMsgToTbl(message: CImMsg): void {
-    // pages of others may hand over plain records, and get the same ones back
+    // third-party code may pass plain objects and expects the same ones back
     if (!(message instanceof CImMsg)) Object.setPrototypeOf(message, CImMsg.prototype);
     this.messages.set(message.stId, message);
   }
 
-  /** The record that is held under this id already, with what has been read of it now. */
-  protected hold(message: CImMsg): CImMsg {
+  /** Updates the message object with the same id, or adds the new one. */
+  protected mergeMessage(message: CImMsg): CImMsg {
     const held = this.messages.get(message.stId)?.AssignFrom(message) ?? message;
     this.AddMsgToTbl(held);
     return held;
@@ -187,7 +187,7 @@ export abstract class ConversationStore extends Service {
 
   GetConJMsgs = (id: ConJId): readonly CImMsg[] => this.recent(id)?.giMsgs ?? [];
 
-  /** Whether the oldest message had to go; those that were never sent stay, however many they are. */
+  /** Returns true if an old message was removed to make room. Failed messages are never removed. */
   AddConJMsg({ stConJId, iMsg }: { stConJId: ConJId; iMsg: CImMsg }): boolean {
     this.AddMsgToTbl(iMsg);
     const conj = this.recent(stConJId);
@@ -201,7 +201,7 @@ export abstract class ConversationStore extends Service {
   FindConJMsg = (id: ConJId, message: string): CImMsg | undefined =>
     this.GetConJMsgs(id).find(({ stId }) => stId === message);
 
-  /** Files are known by their attachment: the message got its id on the server. */
+  /** Finds a file by its attachment id, because this client doesn't know the message id of files that it has sent. */
   FindConJAtt(id: ConJId, attachment: string): CImMsg | undefined {
     if (attachment === "") return undefined;
     return this.GetConJMsgs(id).find((one) => !one.bSendFailure && one.attachment === attachment);
@@ -212,31 +212,31 @@ export abstract class ConversationStore extends Service {
     if (conj) conj.giMsgs = conj.giMsgs.filter((one) => one !== iMsg);
   }
 
-  // ---- what is unread ----
+  // ---- unread messages ----
 
   private change(id: ConJId, changed: (conj: CConJ) => Partial<CConJ>): void {
     const conj = this.recent(id);
     if (conj) Object.assign(conj, changed(conj));
   }
 
-  /** The server's time tells whether a count knows of the message already; without one it is the latest. */
+  /** @param sent the server's time, to find out whether the count already includes the message */
   AddOneConJUnReadCount(id: ConJId, sent?: string): void {
-    this.change(id, ({ unread }) => ({ unread: unread.arrived(sent) }));
+    this.change(id, ({ unread }) => ({ unread: unread.addMessage(sent) }));
   }
-  /** `isTold`: the server knows it. */
+  /** @param isTold true if the server has reported this */
   ClearConJUnReadCount({ stConJId, stUpTo, isTold = false }: ReadUpTo & { isTold?: boolean }): void {
-    this.change(stConJId, ({ unread }) => ({ unread: unread[isTold ? "read" : "shown"](stUpTo) }));
+    this.change(stConJId, ({ unread }) => ({ unread: unread[isTold ? "markRead" : "markShown"](stUpTo) }));
   }
   GetConJUnReadCount = (id: ConJId): number => this.recent(id)?.nUnread ?? 0;
   HasUnreadMsgForView = (): boolean => this.tables.recent.some(({ nUnread }) => nUnread > 0);
 
-  /** After each own message; nobody waits for having read their own. */
+  /** Called after each own message. Messages to oneself don't count. */
   AddOneConJDstUnReadCount({ stConJId, stSent }: { stConJId: ConJId; stSent?: string }): void {
     if (String(stConJId) === String(models().GetAppMgr().GetLoginUserId())) return;
-    this.change(stConJId, ({ dstUnread }) => ({ dstUnread: dstUnread.arrived(stSent) }));
+    this.change(stConJId, ({ dstUnread }) => ({ dstUnread: dstUnread.addMessage(stSent) }));
   }
   ClearConJDstUnReadCount({ stConJId, stUpTo }: ReadUpTo): void {
-    this.change(stConJId, ({ dstUnread }) => ({ dstUnread: dstUnread.read(stUpTo) }));
+    this.change(stConJId, ({ dstUnread }) => ({ dstUnread: dstUnread.markRead(stUpTo) }));
   }
   GetConJDstUnReadCount = (id: ConJId): number => this.recent(id)?.nDstUnread ?? 0;
 

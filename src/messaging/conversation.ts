@@ -5,31 +5,34 @@ import { ReadTime } from "../core/date-time.ts";
 import { BASE_IMSG_BASETYPE, type MessageRecord, userCutPoint } from "./records.ts";
 import { latestOf, Unread } from "./unread.ts";
 
-/** The other user's id, or the group's: those are too long for a number. */
+/** Id of the other user or the group. Group ids have 64 bits and are kept as text. */
 export type ConJId = string | number;
 
 export const ConJIDIsGrpID = (id: ConJId): boolean => /^\d+$/.test(String(id)) && BigInt(id) >= userCutPoint;
 
-/** One message. Whoever holds it sees its changes. */
+/** A message. Reactive. */
 export class CImMsg {
   stId: string;
   nFrom = 0;
   stTo = "";
-  /** Local "yyyy-mm-dd hh:mm:ss". */
+  /** Local time, "yyyy-mm-dd hh:mm:ss". */
   stTime = "";
-  /** The server's own time, by which counts know which messages they know of. */
+  /** The server's time, which `Unread` compares. */
   stSent = "";
   stType: string = BASE_IMSG_BASETYPE.TXT;
   stBody = "";
   cfgArgs: CConfig;
   bSendFailure = false;
-  /** Sent or received while this client was running. */
+  /** True if it was sent or received while this client was running, not loaded from the history. */
   bIsSendTxtSyn = false;
-  /** Why its text could not be sent; "" when nobody knows. */
+  /** Error id if sending has failed; "" if the reason is unknown. */
   stErrId = "";
-  /** Of a text on its way: a second try is no second message. */
+  /** Sent with each retry, so that the server creates only one message. */
   stToken = "";
-  /** Of a text that could not be sent: up to when its conversation was known then. One that is newer is this one. */
+  /**
+   * Time of the latest known message when this failed text was sent. An equal text with a later time means that it did
+   * arrive.
+   */
   stKnown = "";
 
   constructor(id: string | number, tree: CConfig) {
@@ -55,7 +58,7 @@ export class CImMsg {
   get stErrorIdMsg(): string {
     return this.stErrId && lpk(this.stErrId);
   }
-  /** Others set the text itself, which no pack has as a key. */
+  /** Third-party code sets a text instead of an error id; `lpk` returns it unchanged. */
   set stErrorIdMsg(text: string) {
     this.stErrId = text;
   }
@@ -65,24 +68,24 @@ export class CImMsg {
   }
 }
 
-/** One conversation, as the lists and the talk show it. */
+/** A conversation with a user or a group. Reactive. */
 export class CConJ {
   readonly stId: string;
   nGrpLeader = 0;
-  /** The leader first. */
+  /** User ids; the group's leader comes first. */
   gnMembers: number[] = [];
-  /** Of a group, as it was given. */
+  /** Name of a group; "" if it has none. */
   stName = "";
-  /** The last change to the group, counted among those to all groups. */
+  /** Value of `groupChanges` at the latest change of this group. Older responses must not overwrite it. */
   lastChange = 0;
-  /** What the user has not seen, and what the other side has not seen of the user's own. */
+  /** Messages that the user hasn't seen, and the user's messages that the other side hasn't seen. */
   unread = new Unread();
   dstUnread = new Unread();
   bNeedSendAck = false;
   bNeedRetrive = true;
   bSafeTipShown = false;
   giMsgs: readonly CImMsg[] = [];
-  /** The last contact, local; "" when there was none. */
+  /** Local time of the last message; "" if there is none. */
   stTime = "";
 
   constructor(id: ConJId) {
@@ -102,12 +105,12 @@ export class CConJ {
     return this.dstUnread.count;
   }
 
-  /** The server's time of the last message that is known of. */
+  /** The server's time of the latest known message. */
   get latest(): bigint {
     return latestOf(this.unread.latest, this.dstUnread.latest);
   }
 
-  /** What the user could lose. */
+  /** True if a message couldn't be sent and would be lost with the conversation. */
   get hasUnsent(): boolean {
     return this.giMsgs.some(({ bSendFailure }) => bSendFailure);
   }

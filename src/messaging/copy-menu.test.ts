@@ -13,7 +13,7 @@ const press = (menu: CopyMenu, top: number, time: number) => {
   menu.lift();
 };
 
-it("a long press offers to copy, above the message or below it; in the phone app only", async () => {
+it("a long press offers to copy above or below the message, in the phone app only", async () => {
   const menu = new CopyMenu();
   press(menu, 300, 1000);
   expect(menu.state.text).toBeNull();

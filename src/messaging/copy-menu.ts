@@ -1,7 +1,8 @@
-/** In the phone app a long press on a message offers to copy it; a browser has its own way. */
+/** "Copy" for a long press on a message in the phone app. Browsers have their own menu. */
 import { type InjectionKey, shallowReactive } from "vue";
 import { phone } from "../app/phone.ts";
 
+/** In ms. */
 const longPress = 1000;
 
 export class CopyMenu {

@@ -7,7 +7,7 @@ import { ConJIDIsGrpID } from "./conversation.ts";
 
 vi.mock("../ui/sound.ts", () => ({ PlaySound() {} }));
 
-/** The same numbers for the same seed. */
+/** Pseudo-random numbers: the same sequence for the same seed. */
 function dice(seed: number): (sides: number) => number {
   let state = seed;
   return (sides) => {
@@ -16,16 +16,16 @@ function dice(seed: number): (sides: number) => number {
   };
 }
 
-/** One client whose answers and events come late and out of turn, among people who read and write. */
+/** A client whose responses and events arrive late and out of order while others read and write. */
 class Trial {
   private readonly client: TestClient;
   private readonly book;
   private roll = dice(0);
   private done: string[] = [];
-  /** Answers that the server has given and the client has yet to get. */
+  /** Responses that haven't reached the client yet. */
   private readonly waiting: (() => void)[] = [];
   private delivered: number;
-  /** Up to where the user has really seen each conversation, here or on another device. */
+  /** Time up to which the user has really seen each conversation, on any device. */
   private readonly seen = new Map<string, bigint>();
   private readonly people: readonly number[];
   private readonly conversations: readonly string[];
@@ -71,7 +71,7 @@ class Trial {
     "somebody reads": () => this.book.read(this.as(this.pick(this.people), "theirs"), String(employee)),
     "the user reads elsewhere": () => {
       const id = this.pick(this.conversations);
-      // the server tells nobody of what it took for read already
+      // the server sends no event for messages that it already counts as read
       if (this.book.row(employee, id).nUnread === 0) return;
       this.book.read(this.as(employee, "other"), id);
       this.see(id, this.book.row(employee, id).stLast);
@@ -82,7 +82,7 @@ class Trial {
     "goes back": () => this.client.panel.showLists(),
     refreshes: () => this.client.panel.isListing() && void this.client.panel.lists.refresh(),
     sends: () => {
-      const { talk, state } = this.client.panel;
+      const { conversation: talk, state } = this.client.panel;
       if (state.card !== "talk") return;
       talk.state.typed = "mine";
       void talk.SendTxt();
@@ -116,7 +116,7 @@ class Trial {
     if (last && this.client.panel.isReading(shown)) this.see(shown, last.stSent);
   }
 
-  /** What was done, and how the counts differ from a recount when all has arrived. */
+  /** Returns the steps and the differences from a recount after everything has arrived. */
   async run(seed: number, length: number): Promise<{ done: string[]; shown: unknown; recounted: unknown }> {
     this.roll = dice(seed);
     this.done = [];
@@ -147,7 +147,7 @@ class Trial {
   }
 }
 
-it("whatever comes late or out of turn, the counts are those of a plain recount", async () => {
+it("unread counts are right even if responses and events arrive late and out of order", async () => {
   const client = await startClient();
   const trial = new Trial(client);
   const differences = [];

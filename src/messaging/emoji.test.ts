@@ -5,19 +5,19 @@ import { CLangPack } from "../core/lang-pack.ts";
 import { emojiText, IMsgReplaceEmj, IMsgReplaceImgToEmj, textMarkup, typedText } from "./emoji.ts";
 
 describe("emoji in texts", () => {
-  it("become pictures, and codes again", () => {
+  it("are converted to pictures and back", () => {
     const markup = IMsgReplaceEmj("[##A00-smile] word");
     expect(markup).toMatch(/^<img [^>]*src="\/images\/emoji\/A00-smile.png"[^>]*> word$/);
     expect(IMsgReplaceImgToEmj(markup)).toBe("[##A00-smile] word");
     expect(IMsgReplaceImgToEmj('<img src="a.png">')).toBe('<img src="a.png">');
   });
 
-  it.each(["[##]", "[", "[##a\nb]", "<b>", "a & b"])("%j stands as it was typed", (text) => {
+  it.each(["[##]", "[", "[##a\nb]", "<b>", "a & b"])("%j is shown unchanged", (text) => {
     expect(textMarkup(text)).not.toContain("<img");
     expect(typedText(textMarkup(text))).toBe(text.replace("\n", "\r\n"));
   });
 
-  it("never carry markup or an address of somebody else", () => {
+  it("can't inject HTML or other addresses", () => {
     const markup = textMarkup('[##x" onerror="alert(1)] [##../../KVB/Auth/Logout?x=] [##www.a.com]');
     expect(markup).toContain('src="/images/emoji/x%22%20onerror%3D%22alert(1).png"');
     expect(markup).toContain('src="/images/emoji/..%2F..%2FKVB%2FAuth%2FLogout%3Fx%3D.png"');

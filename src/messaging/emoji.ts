@@ -1,27 +1,27 @@
-/** An emoji travels inside a text as "[##name]" and shows as the picture of that name. */
+/** Emoji are stored in texts as "[##name]" and shown as pictures. */
 import { fileUrl } from "../app/address.ts";
 import { lpk } from "../app/lpk.ts";
 import { loadFile } from "../app/page.ts";
 import { escapeHtml, HtmlDecode, ParseJson, ReplaceStrToURL } from "../core/text.ts";
 
-/** No picture has a longer name: a search for its end never goes far. */
+/** The length is limited to keep the search fast in long texts. */
 const code = /\[##([^\]\r\n]{1,100})\]/;
 const allCodes = new RegExp(code, "g");
 
-/** The names of all emoji, in the order in which people choose from them. */
+/** Returns the names of all emoji in the order of the emoji panel. */
 export async function loadEmoji(): Promise<string[]> {
   const list = ParseJson(await loadFile("/images/emoji/emoji.json")) as { icon: string }[];
   return list.map(({ icon }) => icon.replace(/\.png$/, ""));
 }
 
-/** As it is spoken. The names count on within their group: "A05-love" is the sixth of the first. */
+/** Returns the text for screen readers. "A05-love" has the sixth text of the entry "im.emoji.A". */
 export function emojiText(name: string): string {
   const [, group, place] = /^([A-D])(\d\d)-/.exec(name) ?? [];
   const known = group && lpk(`im.emoji.${group}`).split(", ")[Number(place)];
   return known || lpk("im.Emoji");
 }
 
-/** The name may come from anybody: it is one part of the address, and never markup. */
+/** Names come from other users, so they are escaped for the URL and for HTML. */
 export function emojiMarkup(name: string): string {
   const file = `${encodeURIComponent(name)}.png`;
   const [src, big] = [fileUrl(`/images/emoji/${file}`), fileUrl(`/images/emoji/2x/${file}`)].map(escapeHtml);
@@ -29,7 +29,7 @@ export function emojiMarkup(name: string): string {
   return `<img class="emoji" emoji="true" src="${src}" srcset="${big} 2x" alt="${text}" aria-label="${escapeHtml(emojiText(name))}" realsrc="${text}">`;
 }
 
-/** For texts that have been escaped. */
+/** Replaces the emoji in a text that is already escaped. */
 export const IMsgReplaceEmj = (text: string): string =>
   text.replace(allCodes, (_, name: string) => emojiMarkup(HtmlDecode(name)));
 
@@ -41,20 +41,20 @@ export const IMsgReplaceImgToEmj = (markup: string): string =>
     return name === undefined ? picture : `[##${name}]`;
   });
 
-/** Who sends more than anybody writes or reads gets it shown as plain text. */
+/** Longer texts are shown without emoji and links, so that they can't block the page. */
 const [longestText, mostEmoji] = [20_000, 500];
 
-/** A text with its emoji and links; everything else stands as it was written. */
+/** Returns HTML with emoji and links; everything else is escaped. */
 export function textMarkup(text: string): string {
   const parts = text.length > longestText ? [] : text.split(code);
   if (parts.length === 0 || parts.length > 2 * mostEmoji) return escapeHtml(text);
   return parts.map((part, index) => (index % 2 === 1 ? emojiMarkup(part) : ReplaceStrToURL(part))).join("");
 }
 
-/** Keyboards that insert several lines at once put each into a block of its own; an empty one holds a break. */
+/** Pasted lines are separate blocks; an empty line is a block with a <br>. */
 const lineBreak = /<(?:div|p)\b[^>]*>(?:<br\s*\/?>)?|<br\s*\/?>/gi;
 
-/** What stands in the field, as it is sent. */
+/** Converts the HTML of the input field to the text that is sent. */
 export function typedText(markup: string): string {
   const text = HtmlDecode(IMsgReplaceImgToEmj(markup).replace(lineBreak, "\n"));
   return text.replaceAll("\u00a0", " ").trim().replace(/\r?\n/g, "\r\n");

@@ -4,13 +4,13 @@ import { Service } from "../model/service.ts";
 const stGID = qword("GID");
 const members = { stGID, stMembers: text("Members") };
 
-/** What changes groups on the server. */
+/** Requests that change groups. */
 export class GroupCalls extends Service {
   path = "/KVB/GEN/IM";
-  /** With the token of an earlier try it is the same group. */
+  /** The server creates only one group per token, so the request can be repeated. */
   create = this.request("POST Create", { stMembers: text("Members"), stToken: text("Token") }, { stGID });
   addMembers = this.request("PUT AddMembers", members);
-  /** With the user's own id alone, the user leaves. */
+  /** With only the user's own id, the user leaves the group. */
   removeMembers = this.request("PUT RemoveMembers", members);
   rename = this.request("PUT Rename", { stGID, stName: text("Name") });
   changeLeader = this.request("PUT ChangeLeader", { stGID, nId: dword("ID") });

@@ -1,4 +1,4 @@
-/** Who is in a group, who leads it and what it is called. */
+/** Actions on groups: create, rename, change members and leader, leave. */
 import { confirmed, showFailure } from "../app/boxes.ts";
 import { lpk, lpkTip } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
@@ -16,9 +16,9 @@ import { BASE_IMSG_BASETYPE, GroupAction, type GroupChange, groupChange } from "
 export class Groups {
   readonly userId = models().GetAppMgr().GetLoginUserId();
   readonly isSuper = models().GetAppMgr().LoginUserIsSuperUser();
-  /** A new group is there, and its founder still waits for it. */
+  /** Called when a new group can be opened. Set by the panel. */
   opened: (id: string) => void = () => {};
-  /** The user is in a group no more. */
+  /** Called when the user has left a group. Set by the panel. */
   left: (id: string) => void = () => {};
   private readonly calls = new GroupCalls();
   private readonly mdl: CInstantMessageMgr;
@@ -31,7 +31,11 @@ export class Groups {
 
   mayManage = ({ nGrpLeader }: CConJ): boolean => nGrpLeader === this.userId || this.isSuper;
 
-  private async succeeds<V>(failure: string, call: Promise<Result<V>>, done: (value: V) => void): Promise<boolean> {
+  private async showFailureOr<V>(
+    failure: string,
+    call: Promise<Result<V>>,
+    done: (value: V) => void,
+  ): Promise<boolean> {
     const answer = await call;
     if (answer.bOk) done(answer.value);
     else showFailure(failure, answer);
@@ -42,8 +46,8 @@ export class Groups {
     const isWanted = startNavigation();
     const stMembers = [this.userId, ...members.filter((id) => id !== this.userId)].join(",");
     const call = this.calls.create({ stMembers, stToken });
-    return this.succeeds("err.im.Failed to create the group", call, ({ stGID: stConJId }) => {
-      this.mdl.list({ stConJId, nLeader: this.userId, stMembers });
+    return this.showFailureOr("err.im.Failed to create the group", call, ({ stGID: stConJId }) => {
+      this.mdl.ensureListed({ stConJId, nLeader: this.userId, stMembers });
       this.mdl.Contacted(stConJId);
       if (isWanted()) this.opened(stConJId);
     });
@@ -52,8 +56,8 @@ export class Groups {
   async removeMembers({ stId: stGID }: CConJ, members: readonly number[]): Promise<boolean> {
     const stMembers = members.join(",");
     const call = this.calls.removeMembers({ stGID, stMembers });
-    return this.succeeds("err.im.Failed to remove the group member", call, () => {
-      // a super user may take himself out
+    return this.showFailureOr("err.im.Failed to remove the group member", call, () => {
+      // super users may remove themselves
       if (members.includes(this.userId)) this.left(stGID);
       else this.changed(stGID, { nAction: GroupAction.removed, stMembers });
     });
@@ -62,16 +66,15 @@ export class Groups {
   async addMembers({ stId: stGID }: CConJ, members: readonly number[]): Promise<boolean> {
     const stMembers = members.join(",");
     const call = this.calls.addMembers({ stGID, stMembers });
-    return this.succeeds("err.im.Failed to add the group member", call, () =>
+    return this.showFailureOr("err.im.Failed to add the group member", call, () =>
       this.changed(stGID, { nAction: GroupAction.added, stMembers }),
     );
   }
 
-  /** The group has its new name when the server knows it. */
   async ChangeGrpName(conj: CConJ, stName: string): Promise<boolean> {
     if (stName === "" || stName === this.mdl.GetConJName(conj)) return true;
     const { stId: stGID } = conj;
-    return this.succeeds("err.im.Failed to rename the group", this.calls.rename({ stGID, stName }), () =>
+    return this.showFailureOr("err.im.Failed to rename the group", this.calls.rename({ stGID, stName }), () =>
       this.changed(stGID, { nAction: GroupAction.renamed, stName }),
     );
   }
@@ -80,7 +83,7 @@ export class Groups {
     const key = "dlg.im.set_leader_confirm";
     const names = { NewName: userName(nId), OldName: userName(nGrpLeader) };
     if (!(await confirmed(lpk(key), lpkTip(key, names)))) return false;
-    return this.succeeds("err.im.Failed to set up the group leader", this.calls.changeLeader({ stGID, nId }), () =>
+    return this.showFailureOr("err.im.Failed to set up the group leader", this.calls.changeLeader({ stGID, nId }), () =>
       this.changed(stGID, { nAction: GroupAction.newLeader, nLeader: nId }),
     );
   }
@@ -89,10 +92,10 @@ export class Groups {
     const key = "dlg.im.exit_confirm";
     if (!(await confirmed(lpk(key), lpkTip(key)))) return;
     const call = this.calls.removeMembers({ stGID, stMembers: String(this.userId) });
-    await this.succeeds("err.im.Failed to exit the group", call, () => this.left(stGID));
+    await this.showFailureOr("err.im.Failed to exit the group", call, () => this.left(stGID));
   }
 
-  /** With the line that the others get from the server. */
+  /** Applies a change and adds the system message that the other members get from the server. */
   private changed(stConJId: string, change: GroupChange): void {
     this.mdl.changeGroup(stConJId, change);
     const args = writeColumns(groupChange, new CConfig(), change);

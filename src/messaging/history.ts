@@ -1,4 +1,4 @@
-/** The stored messages of one conversation, page by page: one's own, or those of a user whom one may audit. */
+/** The history of a conversation, page by page. Also used to audit the conversations of other users. */
 import { shallowReactive } from "vue";
 import { showFailure } from "../app/boxes.ts";
 import { models } from "../app/models.ts";
@@ -11,12 +11,15 @@ export type Turn = "earlier" | "later" | "latest";
 function pageSize(): number {
   const settings = models().GetBrowserMgr();
   const size = settings.GetCustDWord("Basic\\IMsg", "HistoryConJ_PageSize") || settings.GetDefaultItemsPerPage();
-  // a page of nothing would never end
+  // 0 would load forever
   return size > 0 ? size : 50;
 }
 
-/** Where one can go on from a page, by the way to it. Auditors hear of nothing new: to them the latest page may have more. */
-function waysOn(from: Turn | "open", isFull: boolean, isAudit: boolean): Record<Turn, boolean> {
+/**
+ * Returns which buttons are enabled after a page was loaded. Auditors get no push events, so for them there may always be
+ * newer messages.
+ */
+function possibleTurns(from: Turn | "open", isFull: boolean, isAudit: boolean): Record<Turn, boolean> {
   const ways = {
     open: isAudit ? [true, isFull, true] : [isFull, false, false],
     earlier: [isFull, true, true],
@@ -30,11 +33,11 @@ function waysOn(from: Turn | "open", isFull: boolean, isAudit: boolean): Record<
 export class History {
   readonly state = shallowReactive({
     conj: null as CConJ | null,
-    /** Whose messages they are, when not one's own. */
+    /** Id of the audited user; 0 for the user's own messages. */
     audited: 0,
     messages: [] as readonly CImMsg[],
     can: { earlier: false, later: false, latest: false },
-    /** How the page was turned last: after "later" one reads on from its top. */
+    /** How this page was reached. After "later" the view starts at its top, otherwise at its end. */
     turn: "latest" as Turn,
   });
   private readonly mdl: CInstantMessageMgr;
@@ -44,24 +47,24 @@ export class History {
     this.mdl = mdl;
   }
 
-  /** On its newest page; false when that cannot be had or nobody waits for it, and then the page before stays. */
+  /** Shows the newest page. Returns false and keeps the old state if loading fails or the user has gone elsewhere. */
   async open(conj: CConJ, audited = 0, isWanted = () => true): Promise<boolean> {
     const messages = await this.load(conj, audited, { nLimit: this.size });
     if (!messages || !isWanted()) return false;
-    const can = waysOn("open", messages.length >= this.size, audited !== 0);
+    const can = possibleTurns("open", messages.length >= this.size, audited !== 0);
     Object.assign(this.state, { conj, audited, messages, can, turn: "latest" });
     return true;
   }
 
   private async load(conj: CConJ, audited: number, page: { nLimit: number; stLastMsg?: string }) {
     const wanted = { stConJId: conj.stId, ...page, ...(audited === 0 ? {} : { nAsUID: audited }) };
-    const answer = await this.mdl.inTurn(() => this.mdl.RetriveHistoryMsgs(wanted));
+    const answer = await this.mdl.queue(() => this.mdl.RetriveHistoryMsgs(wanted));
     if (answer.bOk) return answer.value;
     showFailure("err.im.loadlist", answer);
     return null;
   }
 
-  /** One at a time. */
+  /** Taps are ignored while a page is loading. */
   turnPage = shareInFlight(async (turn: Turn): Promise<void> => {
     const { conj, audited, messages: shown } = this.state;
     if (!conj) return;
@@ -69,8 +72,8 @@ export class History {
     const nLimit = turn === "earlier" && edge ? -this.size : this.size;
     const messages = await this.load(conj, audited, edge ? { nLimit, stLastMsg: edge.stId } : { nLimit });
     if (!messages || this.state.conj !== conj || this.state.audited !== audited) return;
-    this.state.can = waysOn(turn, messages.length >= this.size, audited !== 0);
-    // beyond the last page the last one stays
+    this.state.can = possibleTurns(turn, messages.length >= this.size, audited !== 0);
+    // an empty page means that the end is reached: keep the current one
     if (messages.length > 0) Object.assign(this.state, { messages, turn });
   });
 

@@ -1,4 +1,4 @@
-/** Who will be in a group: a new one, or one that there is. */
+/** The page on which the members of a new or existing group are selected. */
 import { shallowReactive } from "vue";
 import { ShowError, showFailure } from "../app/boxes.ts";
 import { lpk } from "../app/lpk.ts";
@@ -12,9 +12,9 @@ const leastMembers = 3;
 export interface Candidate {
   id: number;
   name: string;
-  /** Nobody here may tick or untick them. */
+  /** True if the user may not change this member. */
   isLocked: boolean;
-  /** By what people search. */
+  /** Texts that the search compares. */
   texts: string[];
 }
 
@@ -22,7 +22,7 @@ export const withMark = (Name: string, isLeader: boolean): string =>
   isLeader ? lpk("im.{Name} - [LEADER]", { Name }) : Name;
 
 export class MemberPick {
-  /** null: a new group. */
+  /** null for a new group. */
   readonly conj: CConJ | null;
   readonly state = shallowReactive({
     candidates: [] as readonly Candidate[],
@@ -33,7 +33,7 @@ export class MemberPick {
   readonly leader: number;
   private initial: readonly number[];
   private readonly groups: Groups;
-  /** Who taps "OK" again because the answer got lost gets no second group. */
+  /** Sent with each attempt, so that the server creates only one group. */
   private readonly token = makeToken();
 
   constructor(groups: Groups, conj: CConJ | null, members: readonly number[]) {
@@ -44,7 +44,7 @@ export class MemberPick {
     for (const id of members) this.state.ticked.add(id);
   }
 
-  /** Everybody in the company; without them there is nothing to choose from, and "OK" does nothing. */
+  /** Loads all employees. */
   async load(): Promise<void> {
     const users = models().GetUserMgr();
     if (users.GetUserInfo().length === 0) {
@@ -78,7 +78,7 @@ export class MemberPick {
     return this.state.candidates.filter(({ id }) => this.state.ticked.has(id));
   }
 
-  /** Whether all is done. */
+  /** Returns true if all changes were saved. */
   async ok(): Promise<boolean> {
     if (this.state.candidates.length === 0 || this.state.busy) return false;
     this.state.busy = true;
@@ -98,13 +98,13 @@ export class MemberPick {
     return this.groups.create(members, this.token);
   }
 
-  /** Each step that succeeded counts at once: the next try only does the rest. */
+  /** Successful steps are remembered, so that "OK" after a failure only repeats the rest. */
   private async change(conj: CConJ): Promise<boolean> {
     const { ticked } = this.state;
     const removed = this.initial.filter((id) => !ticked.has(id));
     const added = [...ticked].filter((id) => !this.initial.includes(id));
     const steps = [() => this.remove(conj, removed), () => this.add(conj, added)];
-    // whoever takes himself out can add nobody afterwards
+    // after removing oneself one can't add members, so do that first
     if (removed.includes(this.groups.userId)) steps.reverse();
     for (const step of steps) if (!(await step())) return false;
     return true;

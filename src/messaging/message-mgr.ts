@@ -1,4 +1,4 @@
-/** Messages: what they ask of the server. Files are sent by `FileUpload`, and `GroupCalls` changes groups. */
+/** Loads and sends messages. Files are sent by `FileUpload`; `GroupCalls` changes groups. */
 import { attachmentUrl } from "../app/address.ts";
 import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
@@ -7,56 +7,59 @@ import { type Fields, qword, readColumns, text } from "../core/record.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { serialQueue } from "../core/shared-work.ts";
 import { makeToken } from "../core/text.ts";
-import type { Result, Operation, RequestOptions } from "../model/service.ts";
+import type { Operation, RequestOptions, Result } from "../model/service.ts";
 import { CConJ, CImMsg, type ConJId } from "./conversation.ts";
-import { ConversationLists } from "./conversation-lists.ts";
+import { ConversationRequests } from "./conversation-requests.ts";
 import { kindOf } from "./message-text.ts";
-import { asked, messagePage } from "./records.ts";
+import { messagePage, queries } from "./records.ts";
 import type { Unread } from "./unread.ts";
 
 type Page = Fields<typeof messagePage>;
 
 declare global {
   interface ModuleModels {
-    /** Comes after the main list. */
+    /** Missing until the main list has loaded. */
     GetInstantMessageMgr(): CInstantMessageMgr;
   }
 }
 
 export interface HistoryPage extends RequestOptions {
   stConJId: ConJId;
-  /** Below 0: older than `stLastMsg`, else newer; without that, the newest. */
+  /** Negative: messages before `stLastMsg`; positive: after it. Without `stLastMsg`, the newest. */
   nLimit: number;
   stLastMsg?: string;
-  /** Only what was sent before this time. */
+  /** Only messages sent before this time. */
   stBefore?: string;
-  /** Another user, whose messages are read. */
+  /** Id of the audited user. */
   nAsUID?: number;
 }
 
-/** A text whose answer got lost; one that is there stands for one. */
+/**
+ * Returns true if a text that counts as failed has arrived after all, and removes it from `news`: each received text
+ * matches one failed text only.
+ */
 function hasArrived({ stKnown, nFrom, stBody }: CImMsg, news: CImMsg[]): boolean {
   const isIt = (one: CImMsg) => one.nFrom === nFrom && one.stBody === stBody && BigInt(one.stSent) > BigInt(stKnown);
   const place = stKnown === "" ? -1 : news.findIndex(isIt);
   return place >= 0 && news.splice(place, 1).length > 0;
 }
 
-export class CInstantMessageMgr extends ConversationLists {
-  /** One request after the other: the next task waits for what this one gives. */
-  readonly inTurn = serialQueue();
-  /** The last page of each conversation, by its id: one's own, and those of others. */
+export class CInstantMessageMgr extends ConversationRequests {
+  /** Runs requests one after the other, because each depends on the state that the previous one leaves. */
+  readonly queue = serialQueue();
+  /** The last loaded page by conversation id: the user's own, and those of audited users. */
   private readonly historyPages = new Map<string, readonly CImMsg[]>();
   private readonly auditPages = new Map<string, readonly CImMsg[]>();
   private fetchedPage: readonly CImMsg[] = [];
 
   // ---- messages ----
 
-  /** The latest ones. What was sent or came while they were on their way stays, and so does what has yet to be sent. */
+  /** Loads the latest messages. Keeps messages that arrived while the request was in flight, and failed ones. */
   RetriveMsgs: Operation<[RequestOptions & { stConJId: ConJId }]> = (o, ...rest) => {
     const stConJId = String(o.stConJId);
     const before = new Set(this.GetConJMsgs(stConJId));
     const { unread } = this.recent(stConJId) ?? new CConJ(stConJId);
-    const ask = this.request("POST GetMsgs", asked.messages, (answer) => {
+    const ask = this.request("POST GetMsgs", queries.messages, (answer) => {
       const conj = this.recent(stConJId);
       if (!conj) return;
       const page = readColumns(messagePage, answer);
@@ -66,17 +69,17 @@ export class CInstantMessageMgr extends ConversationLists {
     return ask({ ...o, stConJId, nLimit: this.nMaxMsgs }, ...rest);
   };
 
-  /** The server takes them for read. Whether anybody sees them, the screen knows. */
+  /** Fetching marks the messages as read on the server; `Unread` still counts those that the user hasn't seen. */
   private countFetched(conj: CConJ, { messages, nDstUnread }: Page, before: Unread): void {
     const last = messages.at(-1)?.stSent ?? "0";
     const own = models().GetAppMgr().GetLoginUserId();
     const others = messages.filter(({ nFrom }) => nFrom !== own).map(({ stSent }) => stSent);
-    conj.unread = conj.unread.fetched(before, last, others);
-    conj.dstUnread = conj.dstUnread.counted(nDstUnread, last);
+    conj.unread = conj.unread.applyFetched(before, last, others);
+    conj.dstUnread = conj.dstUnread.applyCount(nDstUnread, last);
   }
 
   private refill(conj: CConJ, page: Page, before: ReadonlySet<CImMsg>): void {
-    const fetched = page.messages.map((row) => this.hold(CImMsg.read(row)));
+    const fetched = page.messages.map((row) => this.mergeMessage(CImMsg.read(row)));
     const news = fetched.filter((one) => !before.has(one));
     const isFetched = (message: CImMsg) =>
       fetched.some((one) => one === message || (one.attachment !== "" && one.attachment === message.attachment)) ||
@@ -88,9 +91,9 @@ export class CInstantMessageMgr extends ConversationLists {
     conj.bNeedSendAck = sent.some(({ nFrom }) => nFrom !== models().GetAppMgr().GetLoginUserId());
   }
 
-  private readonly askHistory = this.request("POST GetHistoryMsgs", asked.history, (answer, { stConJId, nAsUID }) => {
-    const page = readColumns(messagePage, answer).messages.map((row) => this.hold(CImMsg.read(row)));
-    // beyond the last page that one goes on showing
+  private readonly askHistory = this.request("POST GetHistoryMsgs", queries.history, (answer, { stConJId, nAsUID }) => {
+    const page = readColumns(messagePage, answer).messages.map((row) => this.mergeMessage(CImMsg.read(row)));
+    // an empty page means that the end is reached: the previous one stays on the screen
     if (page.length > 0) this.fetchedPage = page;
     (nAsUID === undefined ? this.historyPages : this.auditPages).set(stConJId, page);
     return page;
@@ -102,7 +105,7 @@ export class CInstantMessageMgr extends ConversationLists {
   GetHistoryConJMsgs = (id: ConJId): readonly CImMsg[] => this.historyPages.get(String(id)) ?? [];
   GetAuditUserConJMsgs = (id: ConJId): readonly CImMsg[] => this.auditPages.get(String(id)) ?? [];
 
-  /** The pictures among some messages, and which of them is the tapped one. */
+  /** Returns the pictures of a conversation or history page for the picture viewer, and the index of the tapped one. */
   GetConJMsgPicsAndActivePicIndex(o: { bIsFromHistory?: boolean; stActiveAttId: string; stConJId: ConJId }) {
     const messages = o.bIsFromHistory ? this.fetchedPage : this.GetConJMsgs(o.stConJId);
     const ids = messages.filter((one) => kindOf(one) === "picture").map(({ attachment }) => attachment);
@@ -110,9 +113,9 @@ export class CInstantMessageMgr extends ConversationLists {
     return { giPics, nActiveIndex: Math.max(0, ids.indexOf(o.stActiveAttId)) };
   }
 
-  private readonly askSend = this.request("POST SendTxt", asked.text, { stId: text("ID"), stSent: qword("Time") });
+  private readonly askSend = this.request("POST SendTxt", queries.text, { stId: text("ID"), stSent: qword("Time") });
 
-  /** Whatever comes of it, there is a message; with the token of an earlier try it is the same one. */
+  /** Returns a message also if sending fails. With the token of an earlier attempt the server creates no second one. */
   async SendTxt(
     o: { nFrom: number; stConJId: ConJId; stMsg: string; stToken?: string },
     fnCb?: (message: CImMsg, bOk: boolean, stErrId: string) => void,
@@ -129,12 +132,12 @@ export class CInstantMessageMgr extends ConversationLists {
     return { iMsg, answer };
   }
 
-  /** The user has read the conversation up to now; the server takes what came meanwhile for read, too. */
+  /** Marks a conversation as read. The server includes messages that arrive while the request is in flight. */
   AckConj: Operation<[{ stConJId: ConJId }]> = (o, ...rest) => {
     const before = this.recent(o.stConJId)?.unread;
     const ask = this.request("PUT Ack", { stConJId: qword("ConJ") }, (answer) => {
       const conj = this.recent(o.stConJId);
-      if (conj && before) conj.unread = conj.unread.fetched(before, answer.ReadQWord("", "Time"));
+      if (conj && before) conj.unread = conj.unread.applyFetched(before, answer.ReadQWord("", "Time"));
     });
     return ask({ stConJId: String(o.stConJId), bShowLoadMask: false }, ...rest);
   };

@@ -28,11 +28,11 @@ it.each<[string, ValueTree, string]>([
   expect(kindOf(message({ stType }, args))).toBe(kind);
 });
 
-it("a program doesn't pass for a document", () => {
+it("file names can't hide their extension by changing the writing direction", () => {
   expect(fileName(message({ stType: "ATT" }, { Name: "bill\u202efdp.exe" }))).toBe("billfdp.exe");
 });
 
-it("the other side counts what it has not read from the latest back", () => {
+it("the user's latest messages are the unread ones", () => {
   const own = [message({}), message({}), message({})];
   const all = [own[0]!, message({ nFrom: 2, stTo: "1" }), own[1]!, own[2]!];
   const flags = (unread: number) => [...readFlags(all, unread, 1).values()].map((flag) => flag.slice(3));

@@ -1,14 +1,14 @@
-/** What a message says, by its kind. */
+/** Texts of messages, by their kind. */
 import { hooks } from "../app/hook-registry.ts";
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
+import { today } from "../app/today.ts";
 import { readColumns } from "../core/record.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { plainFileName } from "../core/text.ts";
 import { userName } from "../model/user-names.ts";
 import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
 import { BASE_IMSG_BASETYPE, GroupAction, groupChange } from "./records.ts";
-import { today } from "./today.ts";
 
 export type MessageKind = "text" | "picture" | "voice" | "file" | "line" | "system";
 
@@ -41,7 +41,7 @@ function groupLine({ cfgArgs }: CImMsg): string {
   return line ? lpk(line, { Name: Members, Members, GroupName, Leader: userName(nLeader) }) : "";
 }
 
-/** Of a change to a group, or of a business module; also what "Copy" takes along. */
+/** Returns a message as plain text, for the view and for "Copy". */
 export function messageText(message: CImMsg): string {
   const kind = kindOf(message);
   if (kind === "text" || kind === "system") return message.stBody;
@@ -50,7 +50,7 @@ export function messageText(message: CImMsg): string {
   return runSafely(() => hooks.GetCauseByWithIMsgTypeCallback(message.stType, message.stId)) ?? "";
 }
 
-/** Only as much of the date as today's reader needs. */
+/** Leaves out the day if it is today, and the year if it is this year. */
 export function whenText(time: string, now = today()): string {
   const [day = "", clock = ""] = time.split(" ");
   const minutes = clock.slice(0, clock.lastIndexOf(":"));
@@ -58,13 +58,13 @@ export function whenText(time: string, now = today()): string {
   return `${day.slice(0, 4) === now.slice(0, 4) ? day.slice(5) : day} ${minutes}`;
 }
 
-/** Own messages between two people tell whether they were read. */
+/** Only the user's own messages to single users show "Read" or "Unread". */
 const hasFlag = (message: CImMsg, user: number): boolean =>
   message.nFrom === user && !message.bSendFailure && kindOf(message) !== "system" && !ConJIDIsGrpID(message.stTo);
 
 export type ReadFlag = "im.Read" | "im.Unread";
 
-/** The other side counts from the latest back. */
+/** @param unread number of the user's latest messages that the other side hasn't read */
 export function readFlags(messages: readonly CImMsg[], unread: number, user: number): Map<CImMsg, ReadFlag> {
   const own = messages.filter((message) => hasFlag(message, user));
   return new Map(own.map((message, index) => [message, index < own.length - unread ? "im.Read" : "im.Unread"]));

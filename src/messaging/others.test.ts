@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-/** What pages of others ask of the panel and its manager. */
+/** Calls of third-party pages to the panel and its manager. */
 import { beforeEach, expect, it, vi } from "vitest";
 import { manager, startClient, type TestClient } from "../../server/for-tests/in-process-messages.ts";
 import { values } from "../../server/trees.ts";
@@ -10,14 +10,14 @@ beforeEach(async () => {
   client = await startClient();
 });
 
-it("a name is told at once, and to whoever waits for it", async () => {
+it("GetConJName returns the name at once and passes it to the callback", async () => {
   const fnGetConJNameCb = vi.fn();
   const name = client.panel.GetConJName(manager, { bIsUseAsyn: true, fnGetConJNameCb });
   expect(name).not.toBe("");
   await vi.waitFor(() => expect(fnGetConJNameCb).toHaveBeenCalledExactlyOnceWith(name));
 });
 
-it("plain records of other pages are messages like all others", async () => {
+it("plain objects of third-party pages work as messages", async () => {
   await client.panel.OnSessionConJItemClick(manager);
   const { mdl } = client;
   const cfgArgs = values({ ID: 8n, Type: "image/png", Name: "a.png" });

@@ -1,4 +1,4 @@
-/** Own messages on their way. Each belongs to the conversation in which it was begun, whatever shows by the time it has arrived. */
+/** Sends the user's messages. Each stays in the conversation where it was written, even if another one is open by then. */
 import { shallowReactive } from "vue";
 import { ShowAppDownloadTips } from "../app/boxes.ts";
 import { lpk } from "../app/lpk.ts";
@@ -16,29 +16,29 @@ import { type MessageUpload, recordClip, senderOf } from "./voice.ts";
 
 const safeTip = "The chat connection is guarded by SSL/TLS strong encryption";
 
-/** The file as the server has it; the answer to an upload may tell the message's time. */
+/** Reads the file's data from the response to an upload. Not every server returns the time. */
 function readSent({ result }: UploadAnswer): Pick<CImMsg, "cfgArgs" | "stSent"> {
   const cfgArgs = new CConfig();
   cfgArgs.OpenCsv(result);
   return { cfgArgs, stSent: cfgArgs.IsValueExist("", "Time") ? cfgArgs.ReadQWord("", "Time") : "" };
 }
 
-/** A text that may not have arrived; with its token a second try is no second message. */
+/** A text that may not have arrived. */
 export type Unsent = Pick<CImMsg, "stTo" | "stBody" | "stToken" | "stKnown"> & Partial<Pick<CImMsg, "stErrId">>;
 
 const uploadTo = (stConJId: string): string => uploadUrl(`/KVB/GEN/IM/SendAtt?to_id=${stConJId}`);
 
 export class Outbox {
   readonly state = shallowReactive({
-    /** The text or file on its way: there is one at a time. A file has no text. */
-    leaving: null as Unsent | null,
+    /** The text or file that is being sent, one at a time. `stBody` is "" for a file. */
+    sending: null as Unsent | null,
     retrying: shallowReactive(new Set<CImMsg>()),
   });
   private readonly mdl: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
-  /** Those that have yet to arrive, also after a failure. */
+  /** Files that haven't arrived yet, including failed ones. */
   readonly files = new PendingUploads<MessageUpload>();
-  private readonly tries = new Map<CImMsg, SendFile>();
+  private readonly failedUploads = new Map<CImMsg, SendFile>();
 
   constructor(mdl: CInstantMessageMgr) {
     this.mdl = mdl;
@@ -49,8 +49,8 @@ export class Outbox {
     return new CImMsg(makeToken(), cfgArgs).AssignFrom(given);
   }
 
-  /** Puts an own message where it belongs; the view follows when that is open. */
-  private file(iMsg: CImMsg): void {
+  /** Adds a message of the user to its conversation. */
+  private appendMessage(iMsg: CImMsg): void {
     const stConJId = iMsg.stTo;
     iMsg.bIsSendTxtSyn = true;
     this.mdl.KeepListed(stConJId);
@@ -64,7 +64,7 @@ export class Outbox {
     this.mdl.Contacted(stConJId, stSent);
   }
 
-  /** Once a conversation, on a page that came encrypted. */
+  /** Adds a note about encryption, once per conversation and only with HTTPS. */
   AddSessionTempSysMsgIfNeeded(stConJId: string): void {
     if (globalThis.location?.protocol !== "https:" || !this.mdl.IsShowSafeTip(stConJId)) return;
     this.mdl.SetConJSafeTipShown(stConJId, true);
@@ -75,47 +75,47 @@ export class Outbox {
 
   // ---- texts ----
 
-  /** What the page before could not send waits in its conversation, where it can be tried again. */
-  bringBack({ stTo, ...text }: Unsent): void {
-    this.file(Object.assign(this.makeMessage(stTo, BASE_IMSG_BASETYPE.TXT), { ...text, bSendFailure: true }));
+  /** Restores an unsent text of the previous page as a failed message, with "Retry". */
+  restoreText({ stTo, ...text }: Unsent): void {
+    this.appendMessage(Object.assign(this.makeMessage(stTo, BASE_IMSG_BASETYPE.TXT), { ...text, bSendFailure: true }));
   }
-  async bringBackFile(leaving: MessageUpload): Promise<void> {
-    const way = await this.wayOf(leaving);
-    const message = this.SendFileFailed(way?.file ?? new File([], leaving.name), way?.send, leaving.stTo);
-    // the page before ended in the moment in which it was chosen
+  async restoreFile(upload: MessageUpload): Promise<void> {
+    const way = await this.prepareUpload(upload);
+    const message = this.SendFileFailed(way?.file ?? new File([], upload.name), way?.send, upload.stTo);
+    // the previous page was closed before the file was stored
     if (!way) message.stErrId = "err.att.no_file";
   }
 
   async sendText(stTo: string, stBody: string): Promise<void> {
     const stKnown = String(this.mdl.GetConJById(stTo)?.latest ?? 0);
     const text = { stTo, stBody, stToken: makeToken(), stKnown };
-    this.state.leaving = text;
+    this.state.sending = text;
     const { iMsg, answer } = await this.deliver(text);
-    this.state.leaving = null;
+    this.state.sending = null;
     if (!answer.bOk) Object.assign(iMsg, { stKnown, bSendFailure: true, stErrId: answer.stErrId });
     // the server's own message of it may have been quicker
-    if (!this.mdl.FindConJMsg(stTo, iMsg.stId)) this.file(iMsg);
+    if (!this.mdl.FindConJMsg(stTo, iMsg.stId)) this.appendMessage(iMsg);
   }
 
   private deliver({ stTo: stConJId, stBody: stMsg, stToken }: Unsent) {
-    return this.mdl.inTurn(() => this.mdl.SendTxt({ nFrom: this.userId, stConJId, stMsg, stToken }));
+    return this.mdl.queue(() => this.mdl.SendTxt({ nFrom: this.userId, stConJId, stMsg, stToken }));
   }
 
   // ---- files and voice ----
 
-  /** Files that people choose in a conversation. */
+  /** Returns the file button's upload for a conversation. */
   uploadFrom(stTo: string): FileUpload {
     const { state } = this;
     return new FileUpload({
       sendInstead: async (file) => {
-        if (state.leaving) return false;
-        const leaving = { stTo, stToken: makeToken(), name: file.name };
-        state.leaving = { ...leaving, stBody: "", stKnown: "" };
-        this.files.start(leaving, file);
+        if (state.sending) return false;
+        const upload = { stTo, stToken: makeToken(), name: file.name };
+        state.sending = { ...upload, stBody: "", stKnown: "" };
+        this.files.start(upload, file);
         try {
-          return await this.sendFile(leaving, file);
+          return await this.sendFile(upload, file);
         } finally {
-          state.leaving = null;
+          state.sending = null;
         }
       },
     });
@@ -125,7 +125,7 @@ export class Outbox {
     const { cfgArgs, stSent } = readSent(answer);
     const message = Object.assign(this.makeMessage(stConJId, BASE_IMSG_BASETYPE.ATT, cfgArgs), { stSent });
     // the server's own message of it may have been quicker
-    if (!this.mdl.FindConJAtt(stConJId, message.attachment)) this.file(message);
+    if (!this.mdl.FindConJAtt(stConJId, message.attachment)) this.appendMessage(message);
   }
 
   private SendFileFailed({ type, name }: File, again: SendFile | undefined, stConJId: string): CImMsg {
@@ -135,12 +135,12 @@ export class Outbox {
     cfgArgs.WriteString("", "Name", name || "temp.file");
     const message = this.makeMessage(stConJId, BASE_IMSG_BASETYPE.ATT, cfgArgs);
     message.bSendFailure = true;
-    if (again) this.tries.set(message, again);
-    this.file(message);
+    if (again) this.failedUploads.set(message, again);
+    this.appendMessage(message);
     return message;
   }
 
-  /** Recorded in the phone app only. It may go out beside a text or a file. */
+  /** Records and sends a voice message, in the phone app only. */
   async StartRecording(stConJId: string): Promise<void> {
     if (!phone()?.record) {
       ShowAppDownloadTips();
@@ -150,34 +150,34 @@ export class Outbox {
     if (clip && !this.files.has(clip)) await this.sendFile(clip);
   }
 
-  private async sendFile(leaving: MessageUpload, chosen?: File): Promise<boolean> {
-    const way = await this.wayOf(leaving, chosen);
+  private async sendFile(upload: MessageUpload, chosen?: File): Promise<boolean> {
+    const way = await this.prepareUpload(upload, chosen);
     if (!way) return false;
     const answer = await way.send();
-    if (answer) this.SendFileSuccess(answer, leaving.stTo);
-    else this.SendFileFailed(way.file, way.send, leaving.stTo);
+    if (answer) this.SendFileSuccess(answer, upload.stTo);
+    else this.SendFileFailed(way.file, way.send, upload.stTo);
     return answer !== null;
   }
 
-  /** It is kept until it has arrived. */
-  private async wayOf(leaving: MessageUpload, chosen?: File): Promise<{ file: File; send: SendFile } | null> {
-    const file = chosen ?? (await this.files.resume(leaving));
+  /** Returns the file and a function that sends it. The file stays stored until it has arrived. */
+  private async prepareUpload(upload: MessageUpload, chosen?: File): Promise<{ file: File; send: SendFile } | null> {
+    const file = chosen ?? (await this.files.resume(upload));
     if (!file) return null;
-    const post = senderOf(file, uploadTo(leaving.stTo), leaving);
+    const post = senderOf(file, uploadTo(upload.stTo), upload);
     const send = async () => {
       const answer = await post();
-      if (answer) this.files.finish(leaving);
+      if (answer) this.files.finish(upload);
       return answer;
     };
-    return { file, send };
+    return { file: file, send };
   }
 
-  /** Nobody can send there any more. */
-  leave(stConJId: string): void {
+  /** Deletes the pending files of a conversation that the user has left. */
+  dropFiles(stConJId: string): void {
     for (const file of this.files) if (file.stTo === stConJId) this.files.finish(file);
   }
 
-  // ---- once more ----
+  // ---- retry ----
 
   async retry(message: CImMsg): Promise<void> {
     if (!message.bSendFailure || this.state.retrying.has(message)) return;
@@ -195,26 +195,27 @@ export class Outbox {
   private async resendText(message: CImMsg): Promise<boolean> {
     const { iMsg, answer } = await this.deliver(message);
     message.stErrId = answer.bOk ? "" : answer.stErrId;
-    if (!answer.bOk || this.isThere(message, this.mdl.FindConJMsg(message.stTo, iMsg.stId))) return false;
+    if (!answer.bOk || this.removeDuplicate(message, this.mdl.FindConJMsg(message.stTo, iMsg.stId))) return false;
     Object.assign(message, { stId: iMsg.stId, stSent: iMsg.stSent });
     this.mdl.AddMsgToTbl(message);
     return true;
   }
 
   private async resendFile(message: CImMsg): Promise<boolean> {
-    const send = this.tries.get(message);
+    const send = this.failedUploads.get(message);
     if (!send) this.mdl.RemoveConJMsg({ stConJId: message.stTo, iMsg: message });
     const answer = await send?.();
     if (!answer) return false;
-    this.tries.delete(message);
+    this.failedUploads.delete(message);
     const sent = readSent(answer);
-    if (this.isThere(message, this.mdl.FindConJAtt(message.stTo, sent.cfgArgs.ReadQWord("", "ID")))) return false;
+    if (this.removeDuplicate(message, this.mdl.FindConJAtt(message.stTo, sent.cfgArgs.ReadQWord("", "ID"))))
+      return false;
     Object.assign(message, sent);
     return true;
   }
 
-  /** It had arrived the first time, and has been shown since: one of the two is enough. */
-  private isThere(iMsg: CImMsg, arrived?: CImMsg): boolean {
+  /** Removes a failed message if its first attempt has arrived and is already listed. */
+  private removeDuplicate(iMsg: CImMsg, arrived?: CImMsg): boolean {
     if (arrived) this.mdl.RemoveConJMsg({ stConJId: iMsg.stTo, iMsg });
     return arrived !== undefined;
   }

@@ -1,8 +1,8 @@
-/** The lists of the panel: one's own conversations, and those of a user whom one may audit. */
+/** The panel's lists: the user's own conversations and those of an audited user. */
 import { shallowReactive } from "vue";
 import { lpk } from "../app/lpk.ts";
 import { PeopleSearch } from "../discussion/people-search.ts";
-import type { Result, RequestOptions } from "../model/service.ts";
+import type { RequestOptions, Result } from "../model/service.ts";
 import { ConversationList } from "./conversation-list.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 
@@ -12,11 +12,11 @@ export class PanelLists {
   readonly audit: ConversationList;
   readonly contacts: PeopleSearch;
   readonly audits: PeopleSearch;
-  /** Whose conversations are audited; 0 for nobody. */
+  /** Id of the audited user, or 0. */
   audited = 0;
   private readonly mdl: CInstantMessageMgr;
 
-  /** `writeTo` is what happens to somebody whom the search has found. */
+  /** @param writeTo opens the conversation with a user found by the search */
   constructor(mdl: CInstantMessageMgr, writeTo: (id: string) => void) {
     this.mdl = mdl;
     this.contacts = new PeopleSearch({
@@ -30,18 +30,18 @@ export class PanelLists {
     this.recent = new ConversationList({
       rows: () => mdl.tables.recent,
       hasMore: mdl.CanLoadSessionConJ,
-      begin: mdl.ClearSessionConJCache,
+      startOver: mdl.ClearSessionConJCache,
       load: mdl.RetriveConJs,
     });
     const audits = {
       rows: () => mdl.tables.audit,
       hasMore: mdl.CanLoadAuditConJ,
-      begin: mdl.ClearAuditConJCache,
+      startOver: mdl.ClearAuditConJCache,
       load: async (o: RequestOptions): Promise<Result<unknown>> =>
-        // the search may be cleared while it is tried again
+        // the user may clear the search while a retry is pending
         this.audited === 0 ? { bOk: true, value: null } : mdl.RetriveAuditUserConJs({ ...o, nAsUID: this.audited }),
     };
-    // without a user there is nothing to wait for
+    // the list starts empty and ready, because no user is selected yet
     this.audit = new ConversationList(audits, true);
   }
 

@@ -27,14 +27,14 @@ const texts = (id: number | string) => client.mdl.GetConJMsgs(id).map(({ stBody 
 const ids = () => client.mdl.tables.recent.map(({ stId }) => stId);
 const open = (id: number | string) => client.panel.OnSessionConJItemClick(id);
 const send = (text: string) => {
-  client.panel.talk.state.typed = text;
-  return client.panel.talk.SendTxt();
+  client.panel.conversation.state.typed = text;
+  return client.panel.conversation.SendTxt();
 };
 const write = async (from: number, text: string, to: number | string = employee) => {
   await client.as(from, (mdl) => mdl.SendTxt({ nFrom: from, stConJId: to, stMsg: text }));
   await client.receive();
 };
-/** What the server has of a conversation. */
+/** Messages of a conversation on the server. */
 const stored = async (id: number | string) => {
   const wanted = { stConJId: id, nLimit: 500 };
   await client.mdl.RetriveHistoryMsgs(wanted);
@@ -42,14 +42,14 @@ const stored = async (id: number | string) => {
 };
 
 describe("the list of conversations", () => {
-  it("goes on page by page, with each conversation once", async () => {
+  it("loads page by page, each conversation once", async () => {
     await write(hr, "moves a row while the user reads");
     while (client.mdl.CanLoadSessionConJ()) await client.panel.LoadSessionConJ(null, { bLoadMore: true });
     expect(ids().length).toBeGreaterThan(25);
     expect(new Set(ids()).size).toBe(ids().length);
   });
 
-  it("shows at most 100 of them, and goes both ways", async () => {
+  it("shows at most 100 rows and scrolls in both directions", async () => {
     const { recent } = client.panel.lists;
     for (let id = 1000; id < 1200; id += 1) client.mdl.AddConJ({ stConJId: id });
     const first = () => [recent.rows[0]!.stId, recent.rows.length, recent.hasPrevious];
@@ -62,18 +62,18 @@ describe("the list of conversations", () => {
     expect(first()).toEqual(["1199", 100, false]);
   });
 
-  it("is read anew with as many rows as before, whomever else one has begun to write to", async () => {
+  it("reloads as many rows as before, not counting conversations that were added locally", async () => {
     while (client.mdl.CanLoadSessionConJ()) await client.panel.LoadSessionConJ(null, { bLoadMore: true });
     const others = ids().slice(-3);
     client = await startClient(employee, client.server);
-    client.panel.talk.bringBack({ texts: Object.fromEntries(others.map((id) => [id, "half a word"])) });
+    client.panel.conversation.restore({ texts: Object.fromEntries(others.map((id) => [id, "half a word"])) });
     await client.panel.LoadSessionConJ();
     const before = ids();
     for (let times = 0; times < 3; times += 1) await client.panel.LoadSessionConJ();
     expect([ids(), others.every((id) => before.includes(id))]).toEqual([before, true]);
   });
 
-  it("stays as it was when a refresh fails", async () => {
+  it("doesn't change when a refresh fails", async () => {
     await open(manager);
     const [before, messages] = [ids(), texts(manager)];
     client.server.refused.add(call("GetConJs"));
@@ -84,7 +84,7 @@ describe("the list of conversations", () => {
     expect(ids().filter((id) => id === String(hr))).toHaveLength(1);
   });
 
-  it("keeps what could not be sent, and who was just chosen, through a refresh", async () => {
+  it("keeps failed messages and newly opened conversations during a refresh", async () => {
     client.server.refused.add(call("SendTxt"));
     client.panel.writeTo("70");
     await vi.waitFor(() => expect(client.panel.GetCurConJId()).toBe("70"));
@@ -97,7 +97,7 @@ describe("the list of conversations", () => {
     expect(texts(70)).toEqual(["unsent"]);
   });
 
-  it("counts a message that comes while it loads once, whether the answer knows it or not", async () => {
+  it("counts a message that arrives while it loads once, whether or not the response includes it", async () => {
     const { mdl } = client;
     const before = row(hr).nUnread;
     mdl.ClearSessionConJCache();
@@ -113,10 +113,10 @@ describe("the list of conversations", () => {
     expect(row(hr).nUnread).toBe(before + 2);
   });
 
-  it("drops whoever was silent the longest, never one just begun", () => {
+  it("removes the least recently used conversation, never a new one", () => {
     const { mdl, panel } = client;
     for (let id = 1000; !mdl.IsConJOverFlow(); id += 1) mdl.AddConJ({ stConJId: id, stTime: "2026-01-01 10:00:00" });
-    // somebody looked him up just now, and wrote nothing
+    // opened from the search, without a message
     mdl.AddConJ({ stConJId: 89, stTime: "2020-01-01 10:00:00" });
     panel.AddSessionConJIfNotExist({ stConJId: 90 });
     expect([mdl.IsConJModelExist(89), mdl.IsConJModelExist(90)]).toEqual([false, true]);
@@ -124,13 +124,13 @@ describe("the list of conversations", () => {
 });
 
 describe("opening a conversation", () => {
-  it("shows the one that was tapped last", async () => {
+  it("shows the one that was tapped last, even if its response comes first", async () => {
     await Promise.all([open(manager), open(hr)]);
-    const { talk, state } = client.panel;
+    const { conversation: talk, state } = client.panel;
     expect([state.card, talk.state.conj?.stId, client.mdl.stOpenConJId]).toEqual(["talk", String(hr), String(hr)]);
   });
 
-  it("says so when it can't be loaded; the row keeps its count, and the one before stays whole", async () => {
+  it("shows an error if it fails; the row keeps its count and the previous conversation stays", async () => {
     await open(hr);
     const before = row(7).nUnread;
     expect(before).toBeGreaterThan(30);
@@ -140,7 +140,7 @@ describe("opening a conversation", () => {
     expect([row(7).nUnread, client.panel.GetCurConJId()]).toEqual([before, String(hr)]);
   });
 
-  it("takes what comes while the server learns of it for read, too", async () => {
+  it("also marks messages as read that arrive while it is being acknowledged", async () => {
     await open(hr);
     client.panel.showLists();
     await write(hr, "one");
@@ -156,7 +156,7 @@ describe("opening a conversation", () => {
     expect(row(hr).nUnread).toBe(0);
   });
 
-  it("is read anew when events were lost while something covered it", async () => {
+  it("reloads it if events were lost while it was covered", async () => {
     await open(hr);
     viewport.show({ name: "UserDetail", component: {} });
     await client.as(hr, (mdl) => mdl.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "nobody told" }));
@@ -165,7 +165,7 @@ describe("opening a conversation", () => {
     await vi.waitFor(() => expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["nobody told", 0]));
   });
 
-  it("is read a little later when it could not be read at once", async () => {
+  it("retries after a failure", async () => {
     await open(hr);
     await client.as(hr, (mdl) => mdl.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "nobody told" }));
     const { calls: asked, refused } = client.server;
@@ -175,11 +175,11 @@ describe("opening a conversation", () => {
     await vi.waitFor(() => expect(asked).toContain(call("GetMsgs")));
     refused.clear();
     await vi.waitFor(() => expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["nobody told", 0]), 3000);
-    // nobody has asked for it
+    // automatic refresh
     expect(client.boxes).toEqual([]);
   });
 
-  it("for who has gone on before it came leaves it unread, also when it is new to the list", async () => {
+  it("leaves it unread if the user went elsewhere before it loaded, also if it is new in the list", async () => {
     await open(hr);
     await client.as(71, (mdl) => mdl.SendTxt({ nFrom: 71, stConJId: employee, stMsg: "unseen" }));
     const messages = holdNextReply(client.server);
@@ -192,31 +192,34 @@ describe("opening a conversation", () => {
     expect([client.panel.GetCurConJId(), texts(71), row(71).nUnread]).toEqual([String(hr), ["unseen"], 1]);
   });
 
-  it("a draft stays with its conversation", async () => {
+  it("typed text stays with its conversation", async () => {
     await open(hr);
-    client.panel.talk.state.typed = "half a";
+    client.panel.conversation.state.typed = "half a";
     client.panel.showLists();
     await open(hr);
-    expect(client.panel.talk.state.typed).toBe("half a");
+    expect(client.panel.conversation.state.typed).toBe("half a");
     await open(manager);
-    expect(client.panel.talk.state.typed).toBe("");
+    expect(client.panel.conversation.state.typed).toBe("");
     await open(hr);
-    expect(client.panel.talk.state.typed).toBe("half a");
+    expect(client.panel.conversation.state.typed).toBe("half a");
   });
 });
 
 describe("sending", () => {
-  it("takes the text at the tap, and reaches whom it was written to", async () => {
+  it("sends the text as it was at the tap, to the conversation that was open then", async () => {
     await open(manager);
     const sent = send("for the manager");
-    client.panel.talk.state.typed = "next";
-    void client.panel.talk.SendTxt(); // a second tap
+    client.panel.conversation.state.typed = "next";
+    void client.panel.conversation.SendTxt(); // a second tap
     await Promise.all([sent, open(hr)]);
     expect([texts(manager).at(-1), texts(hr)]).toEqual(["for the manager", expect.not.arrayContaining(["next"])]);
-    expect([client.panel.talk.outbox.state.leaving, (await stored(manager)).at(-1)]).toEqual([null, "for the manager"]);
+    expect([client.panel.conversation.outbox.state.sending, (await stored(manager)).at(-1)]).toEqual([
+      null,
+      "for the manager",
+    ]);
   });
 
-  it.each(["refused", "lost"] as const)("Retry brings a text there once: %s", async (fault) => {
+  it.each(["refused", "lost"] as const)("Retry delivers a text once: %s", async (fault) => {
     await open(manager);
     client.server[fault].add(call("SendTxt"));
     await send("once");
@@ -224,13 +227,13 @@ describe("sending", () => {
     await open(hr);
     const failed = row(manager).giMsgs.at(-1)!;
     expect([failed.bSendFailure, failed.stTo]).toEqual([true, String(manager)]);
-    const { talk } = client.panel;
+    const { conversation: talk } = client.panel;
     await Promise.all([talk.outbox.retry(failed), talk.outbox.retry(failed)]);
     expect([failed.bSendFailure, texts(manager).filter((text) => text === "once")]).toEqual([false, ["once"]]);
     expect((await stored(manager)).filter((text) => text === "once")).toEqual(["once"]);
   });
 
-  it("a text that could not be sent says why it failed the last time, also on the next page", async () => {
+  it("a failed text shows its last error, also after a reload", async () => {
     await open(manager);
     const reason = () => row(manager).giMsgs.at(-1)!.stErrorIdMsg;
     client.server.refused.add(call("SendTxt"));
@@ -238,28 +241,30 @@ describe("sending", () => {
     expect(reason()).toBe("err.practice.refused");
     client.server.refused.clear();
     client.server.lost.add(call("SendTxt"));
-    await client.panel.talk.outbox.retry(row(manager).giMsgs.at(-1)!);
+    await client.panel.conversation.outbox.retry(row(manager).giMsgs.at(-1)!);
     expect(reason()).toBe("err.network");
     client.server.lost.clear();
     client.server.refused.add(call("SendTxt"));
-    await client.panel.talk.outbox.retry(row(manager).giMsgs.at(-1)!);
+    await client.panel.conversation.outbox.retry(row(manager).giMsgs.at(-1)!);
     leaveInput(JSON.parse(JSON.stringify(begunInput())));
     client = await startClient(employee);
-    await client.panel.openAgain(() => true);
+    await client.panel.restoreConversation(() => true);
     expect(reason()).toBe("err.practice.refused");
   });
 
-  it("a conversation in which a picture could not be sent opens again by itself", async () => {
+  it("a conversation with a failed picture opens again after a reload", async () => {
     await open(manager);
     client.server.refused.add(call("SendAtt"));
-    await client.panel.talk.outbox.uploadFrom(String(manager)).upload(new File(["x"], "a.png", { type: "image/png" }));
+    await client.panel.conversation.outbox
+      .uploadFrom(String(manager))
+      .upload(new File(["x"], "a.png", { type: "image/png" }));
     leaveInput(JSON.parse(JSON.stringify(begunInput())));
     client = await startClient(employee);
-    await client.panel.openAgain(() => true);
+    await client.panel.restoreConversation(() => true);
     expect([client.panel.state.card, client.panel.GetCurConJId()]).toEqual(["talk", String(manager)]);
   });
 
-  it("texts that could not be sent stay, however many, and so does the next one", async () => {
+  it("failed texts are never removed, even if there are many", async () => {
     await client.panel.writeTo("71");
     client.server.refused.add(call("SendTxt"));
     for (let index = 0; index < 21; index += 1) await send(`unsent ${index}`);
@@ -268,7 +273,7 @@ describe("sending", () => {
     expect([texts(71).length, texts(71)[0], texts(71).at(-1)]).toEqual([22, "unsent 0", "sent"]);
   });
 
-  it("a text that could not be sent is there, also when a list has dropped its conversation meanwhile", async () => {
+  it("a failed text stays, even if a refresh has removed its conversation from the list", async () => {
     await open(hr);
     await client.panel.writeTo("71");
     const list = holdNextReply(client.server);
@@ -286,21 +291,23 @@ describe("sending", () => {
     expect(texts(71)).toEqual(["unsent"]);
   });
 
-  it("a text that had arrived is there once, also when it came back meanwhile", async () => {
+  it("a text that counted as failed but had arrived shows once", async () => {
     await open(manager);
-    Object.assign(client.server, { session: "" }); // nobody is left out
+    Object.assign(client.server, { session: "" });
     client.server.lost.add(call("SendTxt"));
     await send("once");
     client.server.lost.clear();
     await client.receive();
-    expect(texts(manager).filter((text) => text === "once")).toHaveLength(2); // nobody can know yet
-    await client.panel.talk.outbox.retry(row(manager).giMsgs.find(({ bSendFailure }) => bSendFailure) as CImMsg);
+    expect(texts(manager).filter((text) => text === "once")).toHaveLength(2); // not known to be the same yet
+    await client.panel.conversation.outbox.retry(
+      row(manager).giMsgs.find(({ bSendFailure }) => bSendFailure) as CImMsg,
+    );
     expect(texts(manager).filter((text) => text === "once")).toHaveLength(1);
   });
 
-  it("a server may push the user's own message back, and before its answer: it shows once", async () => {
+  it("a message that the server pushes back before its response shows once", async () => {
     await open(manager);
-    Object.assign(client.server, { session: "" }); // nobody is left out
+    Object.assign(client.server, { session: "" });
     const sent = send("echo");
     await vi.waitFor(() => expect(client.server.calls).toContain(call("SendTxt")));
     await Promise.all([client.receive(), sent]);
@@ -308,9 +315,9 @@ describe("sending", () => {
     expect(texts(manager).filter((text) => text === "echo")).toHaveLength(1);
   });
 
-  it("what would be lost with the page waits in its conversation, unless it has arrived after all", async () => {
+  it("unsent messages are restored after a reload, unless they have arrived", async () => {
     await open(hr);
-    client.panel.talk.state.typed = "typed";
+    client.panel.conversation.state.typed = "typed";
     await open(manager);
     client.server.lost.add(call("SendTxt"));
     await send("arrived");
@@ -325,7 +332,7 @@ describe("sending", () => {
     leaveInput(JSON.parse(JSON.stringify(begunInput())));
 
     client = await startClient(employee, client.server);
-    await client.panel.openAgain(() => true);
+    await client.panel.restoreConversation(() => true);
     const last = () => row(manager).giMsgs.slice(-4);
     expect(last().map(({ stBody, bSendFailure }) => [stBody, bSendFailure])).toEqual([
       ["arrived", false],
@@ -333,23 +340,23 @@ describe("sending", () => {
       ["leaving", false],
       ["refused", true],
     ]);
-    await client.panel.talk.outbox.retry(last()[3]!);
+    await client.panel.conversation.outbox.retry(last()[3]!);
     expect((await stored(manager)).slice(-4)).toEqual(["arrived", "answered", "leaving", "refused"]);
     await open(hr);
-    expect(client.panel.talk.state.typed).toBe("typed");
+    expect(client.panel.conversation.state.typed).toBe("typed");
   });
 
-  it("what the user wrote is sent as text, with its emoji and lines", async () => {
+  it("typed HTML is sent as text with emoji and line breaks", async () => {
     await open(manager);
     await send('a &lt;b&gt;<br><img class="emoji" realsrc="[##D00-up]">');
     expect(texts(manager).at(-1)).toBe("a <b>\r\n[##D00-up]");
     const before = client.server.calls.length;
     await send("<br> &nbsp;\n");
-    expect([client.server.calls.length, client.panel.talk.state.typed]).toEqual([before, ""]);
+    expect([client.server.calls.length, client.panel.conversation.state.typed]).toEqual([before, ""]);
   });
 });
 
-it("emoji that couldn't be listed at the start are there for who wants to choose one", async () => {
+it("opening the emoji panel loads the list again if that has failed", async () => {
   expect(client.panel.state.emoji).toEqual([]);
   vi.stubGlobal("fetch", async () => new Response('[{ "icon": "A00-smile.png" }]'));
   client.panel.ShowEmoji();
@@ -357,7 +364,7 @@ it("emoji that couldn't be listed at the start are there for who wants to choose
   vi.unstubAllGlobals();
 });
 
-it("the history goes back and forth without a gap or a copy", async () => {
+it("paging through the history shows each message once", async () => {
   await open(hr);
   await client.panel.ViewHistory();
   const { history, state } = client.panel;
@@ -382,7 +389,7 @@ it("the history goes back and forth without a gap or a copy", async () => {
   expect(back.map(({ stId }) => stId)).toEqual(all);
 });
 
-it("who audits can look for newer messages, since nothing is pushed to them", async () => {
+it("auditors can always load newer messages, because they get no events", async () => {
   client = await startClient(admin);
   const { history, lists, mdl } = client.panel;
   lists.audited = employee;
@@ -403,12 +410,12 @@ describe("groups", () => {
   async function pick(isNew: boolean) {
     client.panel.pickMembers(isNew ? null : group(), isNew ? [employee, manager] : group().gnMembers);
     const { pick } = client.panel.state;
-    expect(await pick!.ok()).toBe(false); // nobody is there yet
+    expect(await pick!.ok()).toBe(false); // not loaded yet
     await vi.waitFor(() => expect(pick!.state.candidates.length).toBeGreaterThan(100));
     return pick!;
   }
 
-  it("begin with three, and open", async () => {
+  it("need three members and open after they are created", async () => {
     const picked = await pick(true);
     expect([candidate(employee).isLocked, candidate(manager).isLocked]).toEqual([true, true]);
     expect(await picked.ok()).toBe(false);
@@ -419,23 +426,23 @@ describe("groups", () => {
     expect(await picked.ok()).toBe(false);
     client.server.lost.clear();
     expect(await picked.ok()).toBe(true);
-    // each of the three has heard of one group
+    // each of the three members got one event: only one group was created
     expect(client.server.events.newest - newest).toBe(3);
     await vi.waitFor(() => expect(ConJIDIsGrpID(client.panel.GetCurConJId())).toBe(true));
     expect(row(client.panel.GetCurConJId()).gnMembers).toEqual([employee, manager, 9]);
   });
 
-  it("wait in the list for a founder who has gone on meanwhile", async () => {
+  it("are only added to the list if their creator has gone elsewhere", async () => {
     const picked = await pick(true);
     picked.toggle(candidate(9));
     const created = picked.ok();
     await open(hr);
     expect(await created).toBe(true);
-    await client.mdl.inTurn(async () => {});
+    await client.mdl.queue(async () => {});
     expect([client.panel.GetCurConJId(), group().gnMembers]).toEqual([String(hr), [employee, manager, 9]]);
   });
 
-  it("a leader's half-done change goes on where it stopped", async () => {
+  it("after a partial failure only the remaining member changes are sent again", async () => {
     client = await startClient(manager);
     await open(group().stId);
     const picked = await pick(false);
@@ -454,12 +461,12 @@ describe("groups", () => {
     expect(group().gnMembers).toEqual([manager, employee, hr, 6, 8, 9]);
   });
 
-  it("who is no leader only adds people", async () => {
+  it("members who aren't the leader can only add others", async () => {
     await pick(false);
     expect([5, manager, employee, 9].map((id) => candidate(id).isLocked)).toEqual([true, true, true, false]);
   });
 
-  it("are asked for again by the next message when nobody could tell who is in one", async () => {
+  it("whose members couldn't be loaded are requested again with the next message", async () => {
     const { stId } = group();
     client.mdl.RemoveTblConJById(stId);
     client.server.refused.add(call("GetGroup"));
@@ -470,7 +477,7 @@ describe("groups", () => {
     expect(row(stId).nUnread).toBe(2);
   });
 
-  it("are more than who has joined while nobody could tell who is in one", async () => {
+  it("whose members aren't known don't pass for having only the new one", async () => {
     const { stId } = group();
     client.mdl.RemoveTblConJById(stId);
     for (const name of ["GetGroup", "GetConJs"]) client.server.refused.add(call(name));
@@ -482,10 +489,10 @@ describe("groups", () => {
     await vi.waitFor(() => expect(row(stId).gnMembers).toEqual([manager, employee, hr, 5, 6, 8, 9]));
   });
 
-  it("have a new name when the server knows it", async () => {
+  it("change their name only after the server has accepted it", async () => {
     const conj = group();
     client.server.refused.add("PUT /KVB/GEN/IM/Rename");
-    // nobody has changed it: the server isn't asked
+    // unchanged: no request
     expect(await client.panel.groups.ChangeGrpName(conj, client.panel.GetConJName(conj.stId))).toBe(true);
     expect(await client.panel.groups.ChangeGrpName(conj, "Moving")).toBe(false);
     client.server.refused.clear();
@@ -493,20 +500,20 @@ describe("groups", () => {
     expect(client.panel.GetConJName(conj.stId)).toBe("Moving");
   });
 
-  it("who is removed loses the conversation and its page, but not what they were writing", async () => {
+  it("removed members lose the conversation, but are shown their unsent text", async () => {
     const { stId } = group();
     await open(stId);
-    client.panel.talk.state.typed = "half a &lt;";
+    client.panel.conversation.state.typed = "half a &lt;";
     await client.as(manager, () => new GroupCalls().removeMembers({ stGID: stId, stMembers: "1" }));
     await client.receive();
     expect([client.mdl.IsConJModelExist(stId), client.panel.state.card]).toEqual([false, "lists"]);
     expect(client.boxes).toEqual([expect.stringMatching(/no longer in this group.*half a &lt;$/)]);
   });
 
-  it("who was removed while no page ran is shown what they were writing, once", async () => {
+  it("a user who was removed while no page was open is shown the unsent text once", async () => {
     const { stId } = group();
     await open(stId);
-    client.panel.talk.state.typed = "half a word";
+    client.panel.conversation.state.typed = "half a word";
     leaveInput(JSON.parse(JSON.stringify(begunInput())));
     await client.as(manager, () => new GroupCalls().removeMembers({ stGID: stId, stMembers: "1" }));
     client = await startClient(employee, client.server);
@@ -516,7 +523,7 @@ describe("groups", () => {
     expect([client.mdl.IsConJModelExist(stId), begunInput()]).toEqual([false, {}]);
   });
 
-  it("who leaves one elsewhere isn't told of it", async () => {
+  it("leaving on another device shows no message", async () => {
     const { stId } = group();
     await open(stId);
     await client.as(employee, () => new GroupCalls().removeMembers({ stGID: stId, stMembers: "1" }));
@@ -525,19 +532,19 @@ describe("groups", () => {
   });
 });
 
-it("somebody to whom one has begun to write stays in the list, and on the next page", async () => {
+it("a conversation with typed text stays in the list, also after a reload", async () => {
   const newcomer = "9";
   await client.panel.writeTo(newcomer);
-  client.panel.talk.state.typed = "half a word";
+  client.panel.conversation.state.typed = "half a word";
   await open(hr);
   await client.panel.lists.recent.refresh();
   expect(ids()).toContain(newcomer);
-  // a page that ends gets no more answers
+  // an unloading page gets no responses
   await vi.waitFor(() => expect(client.mdl.IsConJNeedRetrive(hr)).toBe(false));
   leaveInput(JSON.parse(JSON.stringify(begunInput())));
   client = await startClient(employee, client.server);
   await client.panel.lists.recent.refresh();
   expect(ids()).toContain(newcomer);
   await open(newcomer);
-  expect(client.panel.talk.state.typed).toBe("half a word");
+  expect(client.panel.conversation.state.typed).toBe("half a word");
 });

@@ -1,4 +1,4 @@
-/** "Instant Messager": the lists of conversations, one conversation, and its history. */
+/** The panel "Instant Messager" with three pages: lists, conversation, history. */
 import { shallowReactive, watch } from "vue";
 import { holdInput } from "../app/begun.ts";
 import { ShowInfo, showFailure } from "../app/boxes.ts";
@@ -6,15 +6,16 @@ import { lpkMarkup } from "../app/lpk.ts";
 import { mainPage } from "../app/main-page.ts";
 import { models } from "../app/models.ts";
 import { LockOrientationP, UnLockOrientation } from "../app/orientation.ts";
+import { isPageHidden } from "../app/page-visibility.ts";
 import { refreshWithRetry } from "../app/retry.ts";
 import { escapeHtml } from "../core/text.ts";
 import { ShowAttDetail } from "../discussion/show-attachment.ts";
 import { layers } from "../ui/layers.ts";
-import { answerTap } from "../ui/lazy-view.ts";
+import { runCancellable } from "../ui/lazy-view.ts";
+import { cancelNavigation } from "../ui/pending-navigation.ts";
 import { ShowPic } from "../ui/pic-viewer.ts";
 import { type CardPanel, panelComponent, viewport } from "../ui/viewport.ts";
-import { cancelNavigation } from "../ui/pending-navigation.ts";
-import { isAway } from "./away.ts";
+import { ActiveConversation, type UnsavedMessages } from "./active-conversation.ts";
 import type { CInstantMessagerCtl, MessageScreen } from "./controller.ts";
 import { CConJ, type CImMsg, type ConJId } from "./conversation.ts";
 import type { NameOptions, NewConJ } from "./conversation-store.ts";
@@ -26,8 +27,7 @@ import { MemberPick } from "./member-pick.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { fileName, fileType } from "./message-text.ts";
 import { PanelLists } from "./panel-lists.ts";
-import { Reading } from "./reading.ts";
-import { type Draft, Talk } from "./talk.ts";
+import { ReadReceipts } from "./read-receipts.ts";
 import { VoicePlayer } from "./voice-player.ts";
 
 type Queue = { GoNext(): void } | null;
@@ -36,8 +36,8 @@ interface LoadOptions {
   bShowLoadMask?: boolean;
 }
 
-/** `to`: the conversation that its user has left in the middle of something. */
-export type BegunMessages = Partial<Draft> & { to?: string };
+/** Saved for the next page. `to` is the open conversation if it has unsaved input. */
+export type UnsavedPanelInput = Partial<UnsavedMessages> & { to?: string };
 export interface GroupPage {
   kind: "rename" | "leader" | "members";
   conj: CConJ;
@@ -48,36 +48,36 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   readonly component = panelComponent(MessagePanel);
   readonly state = shallowReactive({
     card: "lists" as "lists" | "talk" | "history",
-    /** A page of one's group over the conversation. */
+    /** A settings page of the group that covers the conversation. */
     page: null as GroupPage | null,
     pick: null as MemberPick | null,
     showsEmoji: false,
     emoji: [] as readonly string[],
   });
   readonly mdl: CInstantMessageMgr;
-  readonly talk: Talk;
+  readonly conversation: ActiveConversation;
   readonly history: History;
   readonly groups: Groups;
   readonly player = new VoicePlayer();
   readonly lists: PanelLists;
   readonly userId = models().GetAppMgr().GetLoginUserId();
   readonly mayAudit = models().GetAppMgr().EntityCanRead("#instmsg.audit.");
-  private readonly reading: Reading;
+  private readonly receipts: ReadReceipts;
   private hasHistoryList = false;
-  /** Where the user of the page before was writing. */
-  private readonly leftAt: string;
+  /** Id of the conversation that was open with unsaved input before the reload, or "". */
+  private readonly restoredId: string;
 
   constructor(mdl: CInstantMessageMgr, ctl: CInstantMessagerCtl) {
     this.mdl = mdl;
-    this.reading = new Reading(mdl, ctl);
-    this.talk = new Talk(mdl);
+    this.receipts = new ReadReceipts(mdl, ctl);
+    this.conversation = new ActiveConversation(mdl);
     this.history = new History(mdl);
-    this.groups = new Groups(mdl, this.talk.outbox);
+    this.groups = new Groups(mdl, this.conversation.outbox);
     this.lists = new PanelLists(mdl, (id) => this.writeTo(id));
     mdl.lostGroup = (id) => this.lostGroup(id);
-    const left = holdInput("message", () => this.begun);
-    this.leftAt = left?.to ?? "";
-    this.talk.bringBack({ ...left });
+    const left = holdInput("message", () => this.unsavedInput);
+    this.restoredId = left?.to ?? "";
+    this.conversation.restore({ ...left });
     this.groups.opened = (id) => void this.OnSessionConJItemClick(id);
     this.groups.left = (id) => this.ExitGroupSuccess(id);
     layers.open({ kind: "sheet", name: "IMsgEmoji", isOpen: this.IsIMsgShowEmoji, close: this.HideIMsgShowEmoji });
@@ -88,18 +88,18 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
       () => viewport.state.active === this,
       (isShown) => (isShown ? ctl.CancelNotification() : this.player.StopPlayAudio()),
     );
-    // what came while something else covered the conversation has been seen when one comes back
-    const isSeen = (id: string) => !isAway() && this.isReading(id);
-    const isBehind = (id: string) => isSeen(id) && !this.reading.isReady(id);
-    const catchUp = refreshWithRetry((id: string) => this.reading.catchUp(id, () => isSeen(id)));
+    // when the conversation becomes visible again, load and acknowledge what arrived in the meantime
+    const isSeen = (id: string) => !isPageHidden() && this.isReading(id);
+    const isBehind = (id: string) => isSeen(id) && !this.receipts.isReady(id);
+    const catchUp = refreshWithRetry((id: string) => this.receipts.catchUp(id, () => isSeen(id)));
     watch(
-      () => (isBehind(this.GetCurConJId()) ? this.talk.state.conj?.unread : null),
+      () => (isBehind(this.GetCurConJId()) ? this.conversation.state.conj?.unread : null),
       (news) => news && void catchUp(this.GetCurConJId()),
     );
     void this.readEmoji();
   }
 
-  /** Without the list people still write; whoever wants to choose from it asks for it again. */
+  /** Failures are ignored: opening the emoji panel loads the list again. */
   private async readEmoji(): Promise<void> {
     if (this.state.emoji.length === 0) this.state.emoji = await loadEmoji().catch(() => this.state.emoji);
   }
@@ -117,7 +117,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   IsTalkPanelActive = (): boolean => this.state.card === "talk";
   IsConJPanelActive = (): boolean => this.state.card === "lists";
   IsConJActive = (id: ConJId): boolean => this.GetCurConJId() === String(id);
-  GetCurConJId = (): string => this.talk.conJId;
+  GetCurConJId = (): string => this.conversation.conJId;
   DisabledSearchField = (isDisabled: boolean): void => {
     for (const { field } of [this.lists.contacts, this.lists.audits]) field.DisabledTxt(isDisabled);
   };
@@ -171,21 +171,21 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   }
 
   AddSessionConJIfNotExist(given: NewConJ): void {
-    this.mdl.list(given);
+    this.mdl.ensureListed(given);
     this.mdl.ToTop(given.stConJId);
   }
 
-  private get begun(): BegunMessages {
-    const { draft, isBegun } = this.talk;
-    const held = Object.entries(draft).filter(([, some]) => Object.keys(some).length > 0);
-    const to = isBegun && this.isOnScreen("talk") && { to: this.GetCurConJId() };
+  private get unsavedInput(): UnsavedPanelInput {
+    const { unsavedMessages, hasUnsavedInput } = this.conversation;
+    const held = Object.entries(unsavedMessages).filter(([, some]) => Object.keys(some).length > 0);
+    const to = hasUnsavedInput && this.isOnScreen("talk") && { to: this.GetCurConJId() };
     return { ...Object.fromEntries(held), ...to };
   }
 
-  /** The user was taken out of it, perhaps in the middle of a sentence: nobody but them has that text. */
+  /** Called when the user was removed from a group. Shows their unsent text, which would be lost otherwise. */
   lostGroup(id: ConJId): void {
     const isReading = this.isOnScreen("talk") && this.IsConJActive(id);
-    const [title, unsent] = [this.GetConJName(id), this.talk.unsentTo(String(id))];
+    const [title, unsent] = [this.GetConJName(id), this.conversation.unsentTextTo(String(id))];
     this.ExitGroupSuccess(id);
     if (!isReading && unsent === "") return;
     const reason = lpkMarkup("im.You are no longer in this group");
@@ -195,7 +195,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   ExitGroupSuccess(id: ConJId): void {
     const isOpen = this.IsConJActive(id);
-    this.talk.leave(String(id));
+    this.conversation.removeConversation(String(id));
     this.mdl.RemoveTblConJById(id);
     if (!isOpen) return;
     Object.assign(this.state, { page: null, pick: null });
@@ -204,56 +204,56 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   // ---- a conversation ----
 
-  /** With somebody to whom one may not have written yet. */
+  /** Opens the conversation with a user, also a new one. */
   writeTo(stConJId: string): Promise<void> {
     this.lists.contacts.clear();
     this.AddSessionConJIfNotExist({ stConJId });
     return this.OnSessionConJItemClick(stConJId);
   }
 
-  /** Shown when it is there: until then the one before stays, whole. */
+  /** The current page stays until the conversation has loaded. */
   OnSessionConJItemClick = (id: ConJId): Promise<void> =>
-    answerTap((isWanted) => this.openTalk(String(id), isWanted, showFailure));
+    runCancellable((isWanted) => this.openConversation(String(id), isWanted, showFailure));
 
-  /** For who still waits for it after a start; what can't be read now waits in its place. */
-  async openAgain(isWanted: () => boolean): Promise<void> {
-    if (this.leftAt === "" || !isWanted()) return;
-    this.mdl.KeepListed(this.leftAt);
-    await this.openTalk(this.leftAt, isWanted);
+  /** Opens the conversation that was open before a reload. */
+  async restoreConversation(isWanted: () => boolean): Promise<void> {
+    if (this.restoredId === "" || !isWanted()) return;
+    this.mdl.KeepListed(this.restoredId);
+    await this.openConversation(this.restoredId, isWanted);
   }
 
-  private async openTalk(id: string, isWanted: () => boolean, tell?: typeof showFailure): Promise<void> {
-    const { bOk } = await this.reading.prepare(id, isWanted, tell);
+  private async openConversation(id: string, isWanted: () => boolean, tell?: typeof showFailure): Promise<void> {
+    const { bOk } = await this.receipts.prepare(id, isWanted, tell);
     const conj = this.mdl.GetConJById(id);
     if (!bOk || !isWanted() || !conj) return;
-    this.reading.seen(id);
-    this.talk.show(conj);
+    this.receipts.markShown(id);
+    this.conversation.show(conj);
     this.enter("talk");
   }
 
   clearScreen(): void {
     this.player.StopPlayAudio();
     if (this.state.card === "history") this.history.ClearHistoryMsg();
-    else this.talk.ClearSessionMsg();
+    else this.conversation.ClearSessionMsg();
   }
 
   // ---- history ----
 
   async ViewHistory(): Promise<void> {
-    const { conj } = this.talk.state;
+    const { conj } = this.conversation.state;
     if (!conj) return;
     this.lists.state.shown = "recent";
-    await answerTap((isWanted) => this.findHistory(conj, isWanted));
+    await runCancellable((isWanted) => this.findHistory(conj, isWanted));
   }
 
   private async findHistory(conj: CConJ, isWanted: () => boolean): Promise<void> {
     if (!this.hasHistoryList) {
-      const list = await this.mdl.inTurn(() => this.mdl.RetriveHistoryConJs());
+      const list = await this.mdl.queue(() => this.mdl.RetriveHistoryConJs());
       this.hasHistoryList = list.bOk;
       if (!list.bOk) showFailure("err.im.loadconj", list);
     }
     if (!isWanted()) return;
-    const answer = await this.mdl.inTurn(() => this.mdl.IsConJExist({ stBuddy2: conj.stId }));
+    const answer = await this.mdl.queue(() => this.mdl.IsConJExist({ stBuddy2: conj.stId }));
     if (!answer.bOk) showFailure("err.im.loadconj", answer);
     if (!answer.bOk || !answer.value.bExist || !isWanted()) return;
     this.mdl.AddHistoryConJ({ stConJId: conj.stId });
@@ -269,12 +269,12 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     );
 
   private openHistory(conj: CConJ, audited = 0): Promise<void> {
-    return answerTap(async (isWanted) => {
+    return runCancellable(async (isWanted) => {
       if (await this.history.open(conj, audited, isWanted)) this.enter("history");
     });
   }
 
-  /** From the history back into the conversation. */
+  /** Opens the conversation from its history. */
   StartTalk(): void {
     const { conj } = this.history.state;
     if (!conj) return;
@@ -287,7 +287,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   openAttachment = (message: CImMsg): void =>
     this.fnIMsgShowMsgAtt(fileType(message), message.attachment, fileName(message), this.state.card === "history");
 
-  /** A picture opens among those of its page; while it shows, the phone may be turned. */
+  /** Pictures open in a viewer with all pictures of the page. The screen may rotate while it is open. */
   fnIMsgShowMsgAtt = (stAttType: string, stActiveAttId: string, name = "", isFromHistory: unknown = false): void => {
     if (!stAttType.startsWith("image/")) {
       ShowAttDetail({ stAttType, stAttId: stActiveAttId, fileName: name });

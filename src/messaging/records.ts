@@ -1,14 +1,25 @@
-/** What travels of messages, between client and server: the practice server reads and writes the same columns. */
+/** Columns of messages and conversations. The practice server uses them, too. */
 import { NOT_VALID_Number } from "../core/date-time.ts";
-import { bool, dword, type Fields, sentIfGiven, sentIfNonZero, qword, rows, signed, subtree, text } from "../core/record.ts";
+import {
+  bool,
+  dword,
+  type Fields,
+  qword,
+  rows,
+  sentIfGiven,
+  sentIfNonZero,
+  signed,
+  subtree,
+  text,
+} from "../core/record.ts";
 
-/** TEMPSYS never travels: lines that the client adds for itself. */
+/** TEMPSYS: notes that the client adds to a conversation and never sends. */
 export const BASE_IMSG_BASETYPE = { TXT: "TXT", ATT: "ATT", GRP: "GRP", TEMPSYS: "TEMPSYS" } as const;
 
-/** What a line about a group tells. */
+/** Codes in system messages about changes to a group. */
 export const GroupAction = { created: 0, added: 1, removed: 2, renamed: 3, newLeader: 4, left: 5 } as const;
 
-/** The arguments of such a line; each action has its own of them. */
+/** Arguments of such a system message; which ones are set depends on the action. */
 export const groupChange = {
   nAction: dword("Action"),
   stMembers: text("Members"),
@@ -17,12 +28,12 @@ export const groupChange = {
 };
 export type GroupChange = Partial<Fields<typeof groupChange>>;
 
-/** Users' ids lie below, groups' ids do not. */
+/** Ids below this number are users, others are groups. */
 export const userCutPoint = 4294967295n;
 
 const moment = (wire: string) => qword(wire, String(NOT_VALID_Number));
 
-/** Also the event "IM.Msg". */
+/** Also used for the pushed event "IM.Msg". */
 export const messageColumns = {
   stId: text("ID"),
   nFrom: dword("From"),
@@ -35,12 +46,12 @@ export const messageColumns = {
 export type MessageRecord = Fields<typeof messageColumns>;
 
 export const conversationColumns = {
-  /** The other user or the group. */
+  /** Id of the other user or the group. */
   stConJId: qword("ID"),
   nUnread: dword("Unread"),
-  /** How many of the user's latest messages the other side has not read. */
+  /** Number of the user's latest messages that the other side hasn't read. */
   nDstUnread: dword("DstUnread"),
-  /** The last message that the counts know of. */
+  /** Time of the last message that the counts include. */
   stLast: moment("Time"),
   stName: text("Name"),
   nLeader: dword("Leader"),
@@ -51,13 +62,13 @@ export type ConversationRecord = Fields<typeof conversationColumns>;
 export const conversationPage = { bMore: bool("More"), rows: rows("Content", conversationColumns, 3) };
 export const messagePage = { nDstUnread: dword("DstUnread"), messages: rows("Content", messageColumns, 3) };
 
-/** What a user asks for another user, whose messages they may read. */
+/** Id of another user whose conversations are audited. */
 const asUser = { nAsUID: sentIfGiven(dword("AsUID")) };
-export const asked = {
+export const queries = {
   conversations: { nOffset: dword("Offset"), nLimit: dword("Limit"), ...asUser },
   existence: { stBuddy2: qword("Buddy2"), ...asUser },
   messages: { stConJId: qword("ConJ"), nLimit: dword("Limit") },
-  /** Below 0: older than the last message, else newer; without one, the newest. Perhaps only those before a time. */
+  /** A negative limit returns messages before `stLastMsg`, a positive one those after it. Without it, the newest. */
   history: {
     stConJId: qword("ConJ"),
     nLimit: signed("Limit"),
@@ -65,11 +76,11 @@ export const asked = {
     stBefore: sentIfNonZero(qword("Before")),
     ...asUser,
   },
-  /** One token makes one message: the client asks again when an answer got lost. */
+  /** The server creates only one message per token, because clients repeat the request if the response got lost. */
   text: { stConJId: qword("To"), stMsg: text("Body"), stToken: text("Token") },
 };
 
-/** Joined by commas; a single one may be a number. */
+/** Parses ids that are joined by commas. */
 export const idsOf = (list: string | number): number[] =>
   String(list)
     .split(",")

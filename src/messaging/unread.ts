@@ -1,109 +1,119 @@
-interface Marks {
-  /** Everything up to there has been seen. */
-  seen: bigint;
-  /** What the server counted after it, and the last message that it knew. */
+interface State {
+  /** The user has seen all messages up to this time. */
+  seenUpTo: bigint;
+  /** The server's latest count, and the time of the last message that it includes. */
   counted: { count: number; upTo: bigint };
-  /** Those that the count doesn't include, by their times. */
-  known: readonly bigint[];
-  /** The server takes all up to there for read, since this client has fetched it. That doesn't mean that anybody saw it. */
-  taken: bigint;
-  /** How many of those are too old to be among the known ones. */
-  older: number;
+  /** Times of messages that the count doesn't include. */
+  uncounted: readonly bigint[];
+  /** Fetching messages marks them as read on the server, up to this time, even if the user hasn't seen them. */
+  serverReadUpTo: bigint;
+  /** Number of unseen messages that are too old to be in `uncounted`. */
+  tooOld: number;
 }
+
+const initialState: State = {
+  seenUpTo: -1n,
+  counted: { count: 0, upTo: -1n },
+  uncounted: [],
+  serverReadUpTo: -1n,
+  tooOld: 0,
+};
 
 const byTime = (a: bigint, b: bigint): number => Number(a - b);
 export const latestOf = (...times: bigint[]): bigint => times.sort(byTime).at(-1)!;
-/** 0 for none. */
-const timeOf = (wire: string): bigint => latestOf(BigInt(wire || 0), 0n);
+/** Returns 0 if no time is set. */
+const timeOf = (text: string): bigint => latestOf(BigInt(text || 0), 0n);
 
 /**
- * How many messages somebody has not seen. Counts of the server, events and answers overtake each other: nothing is
- * added up as it comes. Every message has its time, and the count follows from all that is known.
+ * The number of messages that a user hasn't seen. Counts, events and responses arrive in any order, so the number is computed
+ * from the messages' times instead of being increased and decreased. Immutable: each method returns a new object.
  */
 export class Unread {
-  private readonly marks: Marks;
+  private readonly state: State;
 
-  constructor(marks: Marks = { seen: -1n, counted: { count: 0, upTo: -1n }, known: [], taken: -1n, older: 0 }) {
-    this.marks = marks;
+  constructor(state = initialState) {
+    this.state = state;
   }
 
-  private with(change: Partial<Marks>): Unread {
-    return new Unread({ ...this.marks, ...change });
+  private with(change: Partial<State>): Unread {
+    return new Unread({ ...this.state, ...change });
   }
 
   get count(): number {
-    const { seen, counted, known, taken, older } = this.marks;
-    return older + known.length + (counted.upTo > latestOf(seen, taken) ? counted.count : 0);
+    const { seenUpTo, counted, uncounted, serverReadUpTo, tooOld } = this.state;
+    return tooOld + uncounted.length + (counted.upTo > latestOf(seenUpTo, serverReadUpTo) ? counted.count : 0);
   }
 
-  /** The server no longer knows that these are unread. */
-  get isHeld(): boolean {
-    const { known, taken, older } = this.marks;
-    return older > 0 || known.some((time) => time <= taken);
+  /** True if only this client knows that some messages are unread: the server counts them as read. */
+  get isOnlyKnownHere(): boolean {
+    const { uncounted, serverReadUpTo, tooOld } = this.state;
+    return tooOld > 0 || uncounted.some((time) => time <= serverReadUpTo);
   }
 
   get latest(): bigint {
-    const { seen, counted, known, taken } = this.marks;
-    return latestOf(seen, counted.upTo, taken, ...known);
+    const { seenUpTo, counted, uncounted, serverReadUpTo } = this.state;
+    return latestOf(seenUpTo, counted.upTo, serverReadUpTo, ...uncounted);
   }
 
-  /** The server's count, which includes all messages up to a time. */
-  counted(count: number, last: string): Unread {
-    const { seen, counted, known, taken } = this.marks;
+  /** Applies the server's count of all unread messages up to a time. */
+  applyCount(count: number, last: string): Unread {
+    const { seenUpTo, counted, uncounted, serverReadUpTo } = this.state;
     const upTo = timeOf(last);
-    // the server has yet to learn what the user sees on the screen
-    if (seen > taken) return this;
-    // one that was overtaken tells nothing new, and what has been read stays read
+    // the server doesn't know yet what the user has seen
+    if (seenUpTo > serverReadUpTo) return this;
+    // outdated count
     if (upTo < counted.upTo) return this;
     const isSame = upTo === counted.upTo && upTo > 0n;
     return this.with({
       counted: { count: isSame ? Math.min(count, counted.count) : count, upTo },
-      known: known.filter((time) => time <= taken || time > upTo),
+      uncounted: uncounted.filter((time) => time <= serverReadUpTo || time > upTo),
     });
   }
 
-  /** One more; without a time it came after all others. */
-  arrived(sent = ""): Unread {
-    const { seen, counted, known, taken } = this.marks;
+  /** Adds a message. Without a time it counts as the latest. */
+  addMessage(sent = ""): Unread {
+    const { seenUpTo, counted, uncounted, serverReadUpTo } = this.state;
     const time = timeOf(sent) || this.latest + 1n;
-    const isKnown = time <= seen || known.includes(time) || (time > taken && time <= counted.upTo);
-    return isKnown ? this : this.with({ known: [...known, time] });
+    const isKnown = time <= seenUpTo || uncounted.includes(time) || (time > serverReadUpTo && time <= counted.upTo);
+    return isKnown ? this : this.with({ uncounted: [...uncounted, time] });
   }
 
-  /** Shown up to there; without a time, all. */
-  shown(upTo = ""): Unread {
-    return this.readTo(timeOf(upTo) || this.latest);
+  /** The user has seen the messages up to a time, by default all. */
+  markShown(upTo = ""): Unread {
+    return this.see(timeOf(upTo) || this.latest);
   }
 
-  /** The same, as the server says. */
-  read(upTo = ""): Unread {
+  /** Like `markShown`, for what the server has reported as read. */
+  markRead(upTo = ""): Unread {
     const time = timeOf(upTo) || this.latest;
-    return this.readTo(time).with({ taken: latestOf(time, this.marks.taken) });
+    return this.see(time).with({ serverReadUpTo: latestOf(time, this.state.serverReadUpTo) });
   }
 
-  private readTo(time: bigint): Unread {
-    const { seen, known } = this.marks;
-    return time <= seen ? this : this.with({ seen: time, known: known.filter((one) => one > time), older: 0 });
+  private see(upTo: bigint): Unread {
+    const { seenUpTo, uncounted } = this.state;
+    if (upTo <= seenUpTo) return this;
+    return this.with({ seenUpTo: upTo, uncounted: uncounted.filter((time) => time > upTo), tooOld: 0 });
   }
 
   /**
-   * The server takes all up to a time for read. `before` is what was known when it was asked, `page` the times of the
-   * messages that it handed out.
+   * The server has marked all messages up to a time as read because they were fetched: keeps the unseen ones here.
+   * @param before the state when the request was sent
+   * @param page times of the fetched messages
    */
-  fetched(before: Unread, upTo: string, page: readonly string[] = []): Unread {
-    const { seen, known, counted, taken } = this.marks;
-    const then = before.readTo(seen);
-    // without a count nobody knows which of them are old
-    const handedOut = counted.upTo < 0n ? [] : page.map(timeOf);
-    const since = known.filter((time) => !then.marks.known.includes(time));
-    const unseen = then.count + new Set([...since, ...handedOut.filter((time) => time > then.latest)]).size;
-    const all = [...new Set([...known, ...handedOut])].sort(byTime);
-    const newest = unseen === 0 ? [] : all.slice(-unseen);
-    const left = newest.filter((time) => time > seen);
+  applyFetched(before: Unread, upTo: string, page: readonly string[] = []): Unread {
+    const { seenUpTo, uncounted, counted, serverReadUpTo } = this.state;
+    const then = before.see(seenUpTo);
+    // before the first count it isn't known which fetched messages are new
+    const fetched = counted.upTo < 0n ? [] : page.map(timeOf);
+    const since = uncounted.filter((time) => !then.state.uncounted.includes(time));
+    const unseenCount = then.count + new Set([...since, ...fetched.filter((time) => time > then.latest)]).size;
+    const all = [...new Set([...uncounted, ...fetched])].sort(byTime);
+    const newest = unseenCount === 0 ? [] : all.slice(-unseenCount);
+    const unseen = newest.filter((time) => time > seenUpTo);
     return this.with({
-      known: left,
-      older: left.length < newest.length ? 0 : unseen - newest.length,
-      taken: latestOf(timeOf(upTo), before.latest, taken),
+      uncounted: unseen,
+      tooOld: unseen.length < newest.length ? 0 : unseenCount - newest.length,
+      serverReadUpTo: latestOf(timeOf(upTo), before.latest, serverReadUpTo),
     });
   }
 }

@@ -3,12 +3,12 @@ import { attachmentUrl } from "../app/address.ts";
 import type { CImMsg } from "./conversation.ts";
 import { kindOf } from "./message-text.ts";
 
-/** Plays one voice message at a time, and those that follow it directly. */
+/** Plays a voice message and then those that follow it directly. */
 export class VoicePlayer {
   readonly state = shallowReactive({ playing: null as CImMsg | null });
   private audio: HTMLAudioElement | null = null;
 
-  /** `messagesNow` are those of the view: more may have come by the end. */
+  /** @param messagesNow returns the messages on the screen; more may have arrived when the sound ends */
   tap(message: CImMsg, messagesNow: () => readonly CImMsg[]): void {
     const wasPlaying = this.state.playing === message;
     this.StopPlayAudio();
@@ -28,7 +28,7 @@ export class VoicePlayer {
     this.audio.onended = end;
     this.audio.onerror = () => this.StopPlayAudio();
     void this.audio.play().catch((error: Error) => {
-      // another message has taken its place
+      // AbortError: another message was started
       if (error.name !== "AbortError") this.StopPlayAudio();
     });
   }

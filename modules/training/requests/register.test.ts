@@ -27,7 +27,7 @@ async function begin() {
   const training = info.LessonID as unknown as Picker<object>;
   await training.loadMore();
   const facts = (names: string[]) => names.map((name) => info[name]!.text);
-  return { type, form, info, training, facts, settled: () => form.settled() };
+  return { type, form, info, training, facts, settled: () => form.isReadyToSave() };
 }
 
 it("a new request is about its reader; a training brings its host and its place, none takes them away", async () => {
@@ -204,13 +204,13 @@ it("a stored training shows its name, also when it comes back because another on
   const type = tryForms(practice, registration, CWftCourseRegister);
   const form = await type.open(`[Register Info]\nLessonID:QWORD=${stored!.value}`);
   const { LessonID } = form.fields["Register Info"] as unknown as Record<string, Field<unknown>>;
-  await form.settled();
+  await form.isReadyToSave();
   expect(LessonID!.text).toBe(stored!.text);
   practice.server.refused.add(getLesson);
   LessonID!.input(other!.value);
   // who submits at once meant the other one
-  expect(await form.settled()).toBe(false);
-  await form.settled();
+  expect(await form.isReadyToSave()).toBe(false);
+  await form.isReadyToSave();
   expect(LessonID!.text).toBe(stored!.text);
 });
 

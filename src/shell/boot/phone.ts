@@ -2,9 +2,9 @@ import { place } from "../../app/address.ts";
 import { IsMobileRuntime } from "../../app/page.ts";
 import type { PhonePage } from "../../device/start.ts";
 
-/** In the phone app everything waits for the phone's services; a browser never loads them. */
+/** Makes the phone's services available. A browser doesn't load their code. */
 export async function startDeviceIfNative(page: PhonePage): Promise<void> {
-  // an app on something else than a phone has none of them
+  // the stored setting says "phone app", but this is a desktop browser
   if (!IsMobileRuntime()) place.isNative = false;
   if (!place.isNative) return;
   const device = await import("../../device/start.ts");

@@ -20,7 +20,7 @@ import HostFormView from "./HostForm.vue";
 import { HostForm } from "./host-form.ts";
 import { CViewCtl } from "./host-page.ts";
 
-/** Without them every text shows its key. */
+/** If it fails, the page shows the texts' keys, which can be read, too. */
 async function readTexts(locale: string): Promise<void> {
   const texts: Record<string, string> = await (await fetch(`local_lpk/${locale}/main.json`)).json();
   const titles = Object.entries(texts).map(([key, text]) => [key, { Title: [text || key] }]);
@@ -29,7 +29,7 @@ async function readTexts(locale: string): Promise<void> {
 
 async function start(): Promise<void> {
   place.fendRoot = location.href.split(/[?#]/)[0]!.replace(/\/[^/]*$/, "");
-  // whoever finds this page with a browser is at the server already
+  // a browser needs no host: it has loaded this page from the server
   if (!isPhoneApp()) {
     location.replace("mobile/login.html");
     return;
@@ -43,7 +43,7 @@ async function start(): Promise<void> {
   const form = new HostForm(settings, (host) => void page.submit(host));
   makeApp(HostFormView, { panel: { form } }).mount("#app");
   form.focus();
-  // rescue.js waits for it; mending other files may take longer
+  // tells rescue.js that the page works, before the repair of other files, which may take long
   document.documentElement.dataset.runs = "true";
   await startPhone({ isAtHome: () => true, goBack() {} });
   await page.BodyLoadHandler((host) => {

@@ -31,7 +31,7 @@ const longestWait = 3000;
 /** A key, a choice or a tap changes it: looking is cheaper than hearing of them all. */
 const betweenLooks = 1000;
 
-export class InputKeeper {
+export class UnsavedInputStore {
   /** Requests open again. */
   private readonly hasRequests: boolean;
   /** A conversation opens again. */
@@ -64,17 +64,17 @@ export class InputKeeper {
   }
 
   /** Something opens again. */
-  get returns(): boolean {
+  get restoresViews(): boolean {
     return this.hasRequests || this.hasTalk;
   }
 
   readonly keep = (): void => keepInput(this.user);
 
   /** An exception ends it, and is told once. */
-  keepLooking(): void {
+  saveRegularly(): void {
     setTimeout(() => {
       this.keep();
-      this.keepLooking();
+      this.saveRegularly();
     }, betweenLooks);
   }
 
@@ -96,9 +96,9 @@ export class InputKeeper {
   }
 
   /** `ready`: requests and their types are there. */
-  async bringBack(ready: Promise<unknown>): Promise<void> {
+  async restore(ready: Promise<unknown>): Promise<void> {
     const isBack = ready.then(() => this.open());
-    if (!this.returns) return;
+    if (!this.restoresViews) return;
     await masked(Promise.race([isBack, pause(longestWait)]));
   }
 

@@ -12,16 +12,16 @@ import type { Controllers } from "./controllers.ts";
 import { MainPanel } from "./main-list.ts";
 import type { SettingPanel } from "./settings.ts";
 
-/** What the rest of the client asks of the main page. */
+/** Opens the views of the main page. The other layers reach it through `mainPage()`. */
 export class MainApp {
   readonly iMain: MainPanel;
-  /** Modules of others push the states of their pages through it. */
+  /** For third-party modules, which push the states of their pages. */
   readonly iPageNav = pageNav();
   pnlSetting: SettingPanel | null = null;
   pnlWorkFlow: CWorkFlowPanel | null = null;
   iMsgPnl: IMsgIFramePanel | null = null;
   private readonly workflow: CContainerStatus;
-  /** They come before their panel. */
+  /** Created and loaded before the panel that shows them. */
   private readonly requests = new RequestLists();
   private readonly controllers: Controllers;
 
@@ -37,7 +37,7 @@ export class MainApp {
     });
   }
 
-  /** What shows now shows again on the next page. */
+  /** True if the current view opens again after a reload. */
   get canRestoreView(): boolean {
     const { active } = viewport;
     if (active === this.pnlWorkFlow) return this.pnlWorkFlow?.card !== "main";
@@ -58,14 +58,14 @@ export class MainApp {
 
   // ---- messages ----
 
-  /** Comes after the main list, or as soon as somebody asks for it; after a failure the next one asks again. */
+  /** Loads the messages panel once; after a failure, the next call retries. */
   AdvanceLoadMsgPnl = once(async (): Promise<MessagePanelParts> => {
     const messages = (await import("./messages.ts")).loadMessages();
     this.iMsgPnl = messages.panel;
     return messages;
   });
 
-  /** The conversations, or one of them: a user's or a group's. */
+  /** Opens the list of conversations, or one conversation by the id of its user or group. */
   ActiveMsgPnl(stConJId?: string): void {
     void openWhenLoaded(this.AdvanceLoadMsgPnl(), ({ ctl, panel }) => {
       ctl.GetContainerStatus().open(() => {
@@ -84,7 +84,7 @@ export class MainApp {
 
   // ---- requests and approvals ----
 
-  /** Their panel shows them as they come; lists that fail say so. */
+  /** The panel shows failures in the lists. */
   askForRequests(): void {
     void this.requests.reload({ bShowLoadMask: false });
   }
@@ -94,7 +94,7 @@ export class MainApp {
     this.workflow.open(() => this.pnlWorkFlow!.opened.comeBack());
   }
 
-  /** The panel may still be on its way. From a to-do back leads there again, from a notification to the panel's lists. */
+  /** With `bReturn`, "back" leads to the view from which the request was opened, and else to the lists of requests. */
   private openRequest(id: string, bReturn = false): void {
     this.workflow.open(() => {
       const before = viewport.active;
@@ -108,7 +108,7 @@ export class MainApp {
     try {
       const { CWorkFlowPanel } = await import("../../workflow/panel/workflow-panel.ts");
       this.pnlWorkFlow = new CWorkFlowPanel(this.controllers.workflow, this.requests);
-      this.workflow.arrive();
+      this.workflow.complete();
     } catch (error) {
       this.workflow.fail(error, () => void this.AdvanceLoadWorkFlowPnl());
     }
@@ -118,7 +118,7 @@ export class MainApp {
     if (this.pnlWorkFlow) this.pnlWorkFlow.UpdateWorkFlow();
     else this.renewRequests();
   }
-  /** News of requests may have been lost: their lists are read anew, and what a notification has told still holds. */
+  /** Marks the lists of requests as stale, because pushed events may have been lost. */
   renewRequests(): void {
     this.requests.renew();
   }
@@ -133,7 +133,7 @@ export class MainApp {
     this.markRow("idListIMsgItem", bNew);
   }
 
-  /** A dot at a row of the main list: there is something that the user hasn't seen. */
+  /** Shows or removes the dot for something new at a row of the main list. */
   markRow(id: string, hasNews: boolean): void {
     if (hasNews) this.iMain.state.news.add(id);
     else this.iMain.state.news.delete(id);

@@ -1,4 +1,4 @@
-/** Messages, and the names by which pages of others reach their panel. */
+/** Creates the messages panel and its globals for third-party code. */
 
 import { createMessagePanel, type MessagePanelParts } from "../../messaging/create-panel.ts";
 import { IMsgIFramePanel } from "../../messaging/panel.ts";

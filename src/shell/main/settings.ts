@@ -33,7 +33,7 @@ export class SettingPanel implements CardPanel {
   readonly theme = GetUseTheme();
   private readonly about = new AboutPanel();
 
-  /** At every visit until there are some. */
+  /** Called whenever the view opens, so that a failure is retried. */
   async loadLanguages(): Promise<void> {
     if (this.state.languages.length > 0) return;
     try {
@@ -55,7 +55,7 @@ export class SettingPanel implements CardPanel {
     return this.save("CUST", (settings) => settings.GetCustKey().WriteString("Mobile", "theme", theme));
   }
 
-  /** The others stay as they were chosen elsewhere meanwhile. The new page reads what was saved, so it must have arrived. */
+  /** Reads the settings first, so as not to overwrite changes from another device, and reloads the page when they are saved. */
   private async save(part: "STD" | "CUST", choose: (settings: CBrowserMgr) => void): Promise<void> {
     const settings = models().GetBrowserMgr();
     let answer = await settings.GetBrowserCfg();

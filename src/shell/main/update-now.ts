@@ -5,7 +5,7 @@ import { leavePageWhenSent } from "./leave-when-sent.ts";
 
 const asked = tabFlag("updateAsked");
 
-/** The main page looks for new files when it starts, and tells who has asked for them what came of it. */
+/** Reloads the main page, which looks for new files at its start. The flag makes it report the result to the user. */
 export async function updateNow(): Promise<void> {
   await globalThis.caches
     ?.keys()
@@ -17,7 +17,7 @@ export async function updateNow(): Promise<void> {
   );
 }
 
-/** Once: the page may start again for other reasons. */
+/** True only for the first call after `updateNow`. */
 export function wasUpdateAsked(): boolean {
   const isAwaited = asked.isSet;
   asked.set(false);

@@ -2,11 +2,11 @@
 import { lpk } from "../../app/lpk.ts";
 import type { CConfig } from "../../core/config.ts";
 import { additionalSection, type CBaseWft } from "./base-wft.ts";
-import type { Field, Form, Kind, Place, Rows, Setting } from "./field.ts";
+import type { Field, Form, FieldType, FieldContext, Rows, FormContext } from "./field.ts";
 import { asFormField } from "./form-field.ts";
 import { Formulas } from "./formulas.ts";
-import { resultText, type SchemeField, schemeFields, schemeInputs, schemeKind } from "./scheme-fields.ts";
-import { leaveOpen } from "./stored-value.ts";
+import { resultText, type SchemeField, schemeFields, schemeInputs, schemeFieldType } from "./scheme-fields.ts";
+import { markUnanswered } from "./stored-value.ts";
 
 export interface AdditionalFields {
   fields: (Field | Rows)[];
@@ -14,7 +14,7 @@ export interface AdditionalFields {
 }
 
 /** The scheme says which fields there are; a stored form that is only shown says it itself. */
-function definitionTree({ editable, isNew, level, request }: Setting, form: CConfig): CConfig {
+function definitionTree({ editable, isNew, level, request }: FormContext, form: CConfig): CConfig {
   if (!editable || isNew) return form.ObtainSubkeyIfExist(additionalSection);
   return level === 0
     ? request.GetSelWorkFlowRequestWfsAdditionalFields()
@@ -22,10 +22,10 @@ function definitionTree({ editable, isNew, level, request }: Setting, form: CCon
 }
 
 /** A name or its title that begins with "*" asks for an answer; the form marks such fields itself. */
-function kindOf(field: SchemeField): Kind<Field> {
+function kindOf(field: SchemeField): FieldType<Field> {
   const title = lpk(field.name);
   const required = [field.name, title].some((text) => text.startsWith("*"));
-  return schemeKind(field, title.replace(/^\*\s*/, ""), { required });
+  return schemeFieldType(field, title.replace(/^\*\s*/, ""), { required });
 }
 
 /** Computed fields follow the others. */
@@ -58,7 +58,7 @@ export function makeAdditionalFields(
   at: Form,
   model: CBaseWft,
   form: CConfig,
-  { isBlank, notify }: Pick<Place, "isBlank" | "notify">,
+  { isBlank, notify }: Pick<FieldContext, "isBlank" | "notify">,
 ): AdditionalFields | null {
   const defining = definitionTree(at, form);
   const definitions = schemeFields(defining);
@@ -77,7 +77,7 @@ export function makeAdditionalFields(
       model.ExportAdditionalField(target);
       for (const [index, { name }] of definitions.entries()) {
         const { control, isMissing } = asFormField(fields[index]!);
-        if (control === "number" && isMissing) leaveOpen(target.ObtainSubkey(additionalSection), name);
+        if (control === "number" && isMissing) markUnanswered(target.ObtainSubkey(additionalSection), name);
       }
     },
   };

@@ -1,6 +1,6 @@
 /** From a request's tree to the groups of fields that people see. */
 import { CConfig } from "../../core/config.ts";
-import type { Field, Place, Rows, Sections, Setting } from "./field.ts";
+import type { Field, FieldContext, Rows, Sections, FormContext } from "./field.ts";
 import { asFormField, labelText } from "./form-field.ts";
 import type { OpenModel } from "./form-model.ts";
 import { isRows } from "./getters.ts";
@@ -21,8 +21,8 @@ interface ReadForm {
 
 export function readForm(
   model: AnyModel,
-  at: Setting & { readonly tree: CConfig },
-  { isBlank, notify }: Pick<Place, "isBlank" | "notify">,
+  at: FormContext & { readonly tree: CConfig },
+  { isBlank, notify }: Pick<FieldContext, "isBlank" | "notify">,
 ): ReadForm {
   const sections = model.Import(at.tree, at, { isBlank, notify });
   const isBegun = !isBlank && at.editable && at.level === 0;
@@ -45,7 +45,7 @@ function isUnsaved(model: AnyModel, sections: readonly string[], tree: CConfig):
 }
 
 /** Fields stand in the group that they name, or in that of their section. */
-export function groupsOf(model: AnyModel, sections: readonly string[], at: Setting): FieldGroup[] {
+export function groupsOf(model: AnyModel, sections: readonly string[], at: FormContext): FieldGroup[] {
   const all = model.sectionsAt(at);
   return sections.flatMap((name) => {
     const section = all[name]!;
@@ -53,7 +53,7 @@ export function groupsOf(model: AnyModel, sections: readonly string[], at: Setti
     const groups = new Map<string, (Field | Rows)[]>();
     for (const field of model.fieldsIn(name)) {
       if (!field.present) continue;
-      const title = labelText(asFormField(field).declared?.group ?? section.title);
+      const title = labelText(asFormField(field).options?.group ?? section.title);
       groups.set(title, [...(groups.get(title) ?? []), field]);
     }
     return [...groups].map(([title, fields]) => ({ title, fields }));

@@ -1,9 +1,9 @@
 /** How the values of forms are read and written, by their kind; "none" is what "<None>" stands for. */
 import { CConfig } from "../../core/config.ts";
 import { GetUTCSecond, ReadDate } from "../../core/date-time.ts";
-import type { Wire } from "./form-field.ts";
+import type { ValueCodec } from "./form-field.ts";
 
-export type Travel<V> = Pick<Wire<V>, "read" | "write" | "none">;
+export type Codec<V> = Pick<ValueCodec<V>, "read" | "write" | "none">;
 export type NumberOrNone = number | null;
 
 // Other clients and earlier versions may have stored any type: what stands there is read as the one that is wanted.
@@ -27,7 +27,7 @@ function readBool(tree: CConfig, name: string): boolean | null {
 const writeDWord = (tree: CConfig, name: string, value: NumberOrNone): void => tree.WriteDWord("", name, value ?? 0);
 
 /** What a choice may hold. An id of 0 is none; ids of 64 bits ("qword") are texts. */
-export interface Wires {
+export interface CodecValues {
   text: string;
   bool: boolean | null;
   /** May be negative: a length that is adjusted. */
@@ -39,7 +39,7 @@ export interface Wires {
   qword: string;
 }
 
-export const wires: { [W in keyof Wires]: Travel<Wires[W]> } = {
+export const codecs: { [W in keyof CodecValues]: Codec<CodecValues[W]> } = {
   text: { read: readText, write: (tree, name, value) => tree.WriteString("", name, value) },
   bool: { read: readBool, write: (tree, name, value) => tree.WriteBool("", name, value ?? false) },
   dword: { read: readNumber, write: writeDWord, none: 0 },
@@ -54,7 +54,7 @@ export const wires: { [W in keyof Wires]: Travel<Wires[W]> } = {
   },
 };
 
-export const dayWire: Travel<string> = {
+export const dayCodec: Codec<string> = {
   read(tree, name) {
     const time = String(tree.ReadRawValue("", name) ?? "0");
     return time === "0" ? "" : /^\d{4}-/.test(time) ? time : ReadDate(time);

@@ -12,7 +12,7 @@ import type { AttPanel } from "../../discussion/attachment-panel.ts";
 import { CAttMgr } from "../../discussion/attachments.ts";
 import { tellUploadFailure } from "../../discussion/file-upload.ts";
 import type { Failure } from "../../model/service.ts";
-import { awaited } from "../forms/form-input.ts";
+import { restoredInput } from "../forms/form-input.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { CWorkFlowMgr, WfeSubmitValue } from "../model/workflow-mgr.ts";
@@ -107,7 +107,7 @@ export class OpenRequest {
     const hasWords = words !== (canEdit ? request.stRemarks : this.presetComments);
     // a file that is on its way is as new as a word
     const isSending = this.files.upload.state.sending > 0;
-    return hasWords || isSending || forms.edited?.isTouched === true || awaited.has(request);
+    return hasWords || isSending || forms.edited?.isTouched === true || restoredInput.has(request);
   }
   /** An action that is on its way takes along what was typed. */
   get hasUnsavedInput(): boolean {

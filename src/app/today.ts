@@ -6,8 +6,8 @@ const look = (): void => {
   day.value = GetNowDate();
 };
 setInterval(look, 30_000);
-// a page that nobody sees may have slept over midnight
+// timers of hidden pages may be paused
 globalThis.document?.addEventListener("visibilitychange", look);
 
-/** Views that show it change at midnight. */
+/** Returns the current day. Reactive: changes at midnight. */
 export const today = (): string => day.value;

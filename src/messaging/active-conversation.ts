@@ -1,4 +1,4 @@
-/** The conversation that shows, and what is being written in it. */
+/** The open conversation and the text that is being typed. */
 import { shallowReactive } from "vue";
 import { models } from "../app/models.ts";
 import { sessionLost } from "../app/session-end.ts";
@@ -10,34 +10,34 @@ import { kindOf, type ReadFlag, readFlags } from "./message-text.ts";
 import { Outbox, type Unsent } from "./outbox.ts";
 import type { MessageUpload } from "./voice.ts";
 
-/** What would be lost with the page, as plain JSON. */
-export interface Draft {
-  /** What was being typed, by conversations, as markup: it may hold emoji. */
+/** Unsaved input of all conversations, stored as JSON. */
+export interface UnsavedMessages {
+  /** Typed texts by conversation id, as HTML. */
   texts: Record<string, string>;
-  /** Sent without a good answer, wherever: they may have arrived all the same. */
+  /** Texts whose sending has failed or isn't finished. They may have arrived. */
   unsent: Unsent[];
-  /** Recordings and others, on their way or failed. */
+  /** Files and recordings that haven't arrived. */
   clips: MessageUpload[];
 }
 
-export class Talk {
+export class ActiveConversation {
   readonly state = shallowReactive({
     conj: null as CConJ | null,
-    /** What stands in the field, as markup. */
+    /** HTML of the input field. */
     typed: "",
-    /** "Clear screen" hides messages from the view alone. */
+    /** Messages hidden by "Clear screen". */
     cleared: new Set<CImMsg>() as ReadonlySet<CImMsg>,
   });
   readonly outbox: Outbox;
-  /** What was typed in conversations that don't show. */
-  private readonly begun = new Map<string, string>();
+  /** Typed texts of the other conversations. */
+  private readonly unsavedTexts = new Map<string, string>();
   private readonly mdl: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
 
   constructor(mdl: CInstantMessageMgr) {
     this.mdl = mdl;
     this.outbox = new Outbox(mdl);
-    mdl.isBegunIn = (id) => Boolean(this.begun.get(id));
+    mdl.hasUnsavedInput = (id) => Boolean(this.unsavedTexts.get(id));
   }
 
   get conJId(): string {
@@ -46,19 +46,19 @@ export class Talk {
 
   show(conj: CConJ): void {
     if (this.conJId !== conj.stId) {
-      this.begun.set(this.conJId, this.state.typed);
-      this.state.typed = this.begun.get(conj.stId) ?? "";
-      this.begun.delete(conj.stId);
+      this.unsavedTexts.set(this.conJId, this.state.typed);
+      this.state.typed = this.unsavedTexts.get(conj.stId) ?? "";
+      this.unsavedTexts.delete(conj.stId);
     }
     this.state.conj = conj;
     this.state.cleared = new Set();
     this.mdl.stOpenConJId = conj.stId;
   }
 
-  /** A group of which one is no longer a member. */
-  leave(stConJId: string): void {
-    this.begun.delete(stConJId);
-    this.outbox.leave(stConJId);
+  /** Called when the user is no longer a member of a group. */
+  removeConversation(stConJId: string): void {
+    this.unsavedTexts.delete(stConJId);
+    this.outbox.dropFiles(stConJId);
     if (this.conJId !== stConJId) return;
     Object.assign(this.state, { conj: null, typed: "" });
     this.mdl.stOpenConJId = "";
@@ -77,13 +77,12 @@ export class Talk {
     this.state.cleared = new Set(this.state.conj?.giMsgs);
   }
 
-  /** Texts that could not be sent, the one on its way, what is typed, and files. */
-  get draft(): Draft {
-    const begun = [...this.begun, [this.conJId, this.state.typed] as const];
+  get unsavedMessages(): UnsavedMessages {
+    const begun = [...this.unsavedTexts, [this.conJId, this.state.typed] as const];
     const texts = Object.fromEntries(begun.filter(([id, text]) => id !== "" && text !== ""));
     const { files, state } = this.outbox;
-    // once the session is over the server has taken nothing: it stands in its field again
-    const refused = sessionLost.isSet && state.leaving?.stBody ? state.leaving : null;
+    // without a session the server has refused the text: put it back into the input field
+    const refused = sessionLost.isSet && state.sending?.stBody ? state.sending : null;
     if (refused) {
       const typed = texts[refused.stTo];
       texts[refused.stTo] = escapeHtml(refused.stBody) + (typed ? `<br>${typed}` : "");
@@ -92,8 +91,8 @@ export class Talk {
     return { texts, unsent, clips: [...files] };
   }
 
-  /** Its user would look for it here again. */
-  get isBegun(): boolean {
+  /** True if the open conversation has unsaved input: it is opened again after a reload. */
+  get hasUnsavedInput(): boolean {
     const { conJId, state, outbox } = this;
     return state.typed !== "" || [...this.unsent, ...outbox.files].some(({ stTo }) => stTo === conJId);
   }
@@ -103,33 +102,32 @@ export class Talk {
   }
 
   private get unsent(): Unsent[] {
-    const { leaving } = this.outbox.state;
+    const { sending } = this.outbox.state;
     const failed = this.failed.filter((one) => kindOf(one) === "text");
-    const all: Unsent[] = leaving?.stBody ? [...failed, leaving] : failed;
+    const all: Unsent[] = sending?.stBody ? [...failed, sending] : failed;
     return all.map(({ stTo, stBody, stToken, stKnown, stErrId }) => ({ stTo, stBody, stToken, stKnown, stErrId }));
   }
 
-  /** As its author reads it. */
-  unsentTo(id: string): string {
-    const typed = id === this.conJId ? this.state.typed : (this.begun.get(id) ?? "");
+  /** Returns the unsent and the typed text of a conversation as plain text. */
+  unsentTextTo(id: string): string {
+    const typed = id === this.conJId ? this.state.typed : (this.unsavedTexts.get(id) ?? "");
     const failed = this.unsent.filter(({ stTo }) => stTo === id).map(({ stBody }) => stBody);
     return [...failed, typedText(typed)].filter((text) => text !== "").join("\n");
   }
 
-  /** Each in its conversation, where it can be tried again. */
-  bringBack({ texts = {}, unsent = [], clips = [] }: Partial<Draft>): void {
+  restore({ texts = {}, unsent = [], clips = [] }: Partial<UnsavedMessages>): void {
     for (const [id, text] of Object.entries(texts)) {
-      this.begun.set(id, text);
+      this.unsavedTexts.set(id, text);
       this.mdl.KeepListed(id);
     }
-    for (const text of unsent) this.outbox.bringBack(text);
-    for (const file of clips) void this.outbox.bringBackFile(file);
+    for (const text of unsent) this.outbox.restoreText(text);
+    for (const file of clips) void this.outbox.restoreFile(file);
   }
 
-  /** The text is taken at the tap; what is typed from now on is the next one. */
+  /** Empties the input field at once, so that the user can type the next message. */
   async SendTxt(): Promise<void> {
     const { conJId } = this;
-    if (this.outbox.state.leaving || conJId === "") return;
+    if (this.outbox.state.sending || conJId === "") return;
     const text = typedText(this.state.typed);
     this.state.typed = "";
     if (text !== "") await this.outbox.sendText(conJId, text);

@@ -7,10 +7,10 @@ interface Item {
   isShown?: boolean;
 }
 
-/** What a conversation offers: a group more than two people, and its leader the most. */
-export function talkMenu(panel: IMsgIFramePanel): Item[] {
-  const { talk, groups, userId, state } = panel;
-  const { conj } = talk.state;
+/** Returns the menu of the open conversation. Groups have more entries, and their leaders the most. */
+export function conversationMenu(panel: IMsgIFramePanel): Item[] {
+  const { conversation, groups, userId, state } = panel;
+  const { conj } = conversation.state;
   if (!conj) return [];
   const { nGrpLeader, gnMembers, stId, isGroup } = conj;
   const mayManage = groups.mayManage(conj);

@@ -1,19 +1,22 @@
 import { onActivated, onBeforeUnmount, onMounted, type ShallowRef } from "vue";
 
-/** Keeps the latest message in view while pictures load, the keyboard opens and more comes; not while somebody reads above. */
-export function useStayAtEnd(box: Readonly<ShallowRef<HTMLElement | null>>): { toEnd(): void } {
+/**
+ * Keeps a conversation scrolled to its latest message while pictures load, messages arrive or the keyboard opens. Stops when
+ * the user scrolls up.
+ */
+export function useStickToBottom(box: Readonly<ShallowRef<HTMLElement | null>>): { scrollToBottom(): void } {
   let isAtEnd = true;
   let place = 0;
-  const toEnd = () => {
+  const scrollToBottom = () => {
     isAtEnd = true;
     if (!box.value) return;
     box.value.scrollTop = box.value.scrollHeight;
     place = box.value.scrollTop;
   };
-  const follow = () => isAtEnd && toEnd();
+  const follow = () => isAtEnd && scrollToBottom();
   const watchScroll = () => {
     const { scrollTop = 0, scrollHeight = 0, clientHeight = 0 } = box.value ?? {};
-    // told late, when more has come meanwhile: one leaves the end upwards only
+    // The event may come after new content has made the box higher. Only scrolling up leaves the bottom.
     const hasStayed = isAtEnd && scrollTop >= place;
     place = scrollTop;
     isAtEnd = hasStayed || scrollHeight - scrollTop - clientHeight < 60;
@@ -24,13 +27,13 @@ export function useStayAtEnd(box: Readonly<ShallowRef<HTMLElement | null>>): { t
     element.addEventListener("scroll", watchScroll, { passive: true });
     sizes.observe(element);
     if (element.firstElementChild) sizes.observe(element.firstElementChild);
-    toEnd();
+    scrollToBottom();
   });
-  // out of the page it has forgotten where it was
+  // elements lose their scroll position while they are out of the document
   onActivated(() => {
-    if (isAtEnd) toEnd();
+    if (isAtEnd) scrollToBottom();
     else if (box.value) box.value.scrollTop = place;
   });
   onBeforeUnmount(() => sizes.disconnect());
-  return { toEnd };
+  return { scrollToBottom };
 }

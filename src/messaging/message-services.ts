@@ -1,12 +1,12 @@
-/** The manager and the controller of messages: modules of others may ask for them long before the panel is there. */
+/** Manager and controller of messages. Third-party modules may need them before the panel is created. */
 import { models } from "../app/models.ts";
 import { CInstantMessagerCtl } from "./controller.ts";
 import { CInstantMessageMgr } from "./message-mgr.ts";
 
 let begun: { mdl: CInstantMessageMgr; ctl: CInstantMessagerCtl } | null = null;
 
-/** The same ones at every call. */
-export function beginMessages(): NonNullable<typeof begun> {
+/** Creates them at the first call. */
+export function getMessageServices(): NonNullable<typeof begun> {
   if (!begun) {
     const mdl = new CInstantMessageMgr();
     mdl.SetConJMaxMsgCount(20);

@@ -1,20 +1,20 @@
 import { watchEffect } from "vue";
 import { mainPage } from "../app/main-page.ts";
-import { beginMessages } from "./begin.ts";
 import type { CInstantMessagerCtl } from "./controller.ts";
+import { getMessageServices } from "./message-services.ts";
 import { IMsgIFramePanel } from "./panel.ts";
 
-export interface Messages {
+export interface MessagePanelParts {
   ctl: CInstantMessagerCtl;
   panel: IMsgIFramePanel;
 }
 
-/** After the main list. Whoever wants to see the panel waits for its first list, good or bad. */
-export function startMessages(): Messages {
-  const { mdl, ctl } = beginMessages();
+/** Called after the main list has loaded. The panel can be opened once its first list has loaded or failed. */
+export function createMessagePanel(): MessagePanelParts {
+  const { mdl, ctl } = getMessageServices();
   const panel = new IMsgIFramePanel(mdl, ctl);
   ctl.panel = panel;
   watchEffect(() => mainPage()?.MarkHaveNewMsgTip(mdl.HasUnreadMsgForView()));
-  void panel.lists.recent.load({ bShowLoadMask: false }).then(() => ctl.GetContainerStatus().arrive());
+  void panel.lists.recent.load({ bShowLoadMask: false }).then(() => ctl.GetContainerStatus().complete());
   return { ctl, panel };
 }

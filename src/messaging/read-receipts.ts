@@ -1,4 +1,4 @@
-/** What it takes to read a conversation: its latest messages are here, and the server knows that they have been read. */
+/** Loads a conversation's latest messages and tells the server that they have been read. */
 import type { showFailure } from "../app/boxes.ts";
 import { models } from "../app/models.ts";
 import type { Tried } from "../app/retry.ts";
@@ -8,7 +8,7 @@ import type { CInstantMessageMgr } from "./message-mgr.ts";
 const read: Tried = { bOk: true };
 const unwanted: Tried = { bOk: false, isFinal: true };
 
-export class Reading {
+export class ReadReceipts {
   private readonly mdl: CInstantMessageMgr;
   private readonly ctl: CInstantMessagerCtl;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
@@ -20,12 +20,16 @@ export class Reading {
 
   isReady = (id: string): boolean => !this.mdl.IsConJNeedRetrive(id) && !this.mdl.IsConJNeedSendAck(id);
 
-  /** `tell` hears of a failure. */
+  /** @param tell shows failures */
   async prepare(id: string, isWanted: () => boolean, tell?: typeof showFailure): Promise<Tried> {
-    return this.isReady(id) ? read : this.mdl.inTurn(() => this.readOn(id, isWanted, tell));
+    return this.isReady(id) ? read : this.mdl.queue(() => this.loadAndAcknowledge(id, isWanted, tell));
   }
 
-  private async readOn(stConJId: string, isWanted: () => boolean, tell?: typeof showFailure): Promise<Tried> {
+  private async loadAndAcknowledge(
+    stConJId: string,
+    isWanted: () => boolean,
+    tell?: typeof showFailure,
+  ): Promise<Tried> {
     if (!isWanted()) return unwanted;
     if (this.mdl.IsConJNeedRetrive(stConJId)) {
       const answer = await this.mdl.RetriveMsgs({ stConJId, bShowLoadMask: Boolean(tell) });
@@ -34,30 +38,30 @@ export class Reading {
         return answer;
       }
     }
-    // what nobody will see doesn't count as read
+    // the user has gone elsewhere, so don't mark the messages as read
     if (!isWanted()) return unwanted;
     if (!this.mdl.IsConJNeedSendAck(stConJId)) return read;
     const last = () => this.mdl.GetConJMsgs(stConJId).at(-1);
     const before = last();
-    // the server takes what came meanwhile for unread
+    // messages that arrive while this request is in flight stay unread, so repeat it for them
     const answer = await this.ctl.acknowledge(stConJId);
-    // who has been taken out of a group has nothing to read there
+    // fails if the user has just been removed from the group, which is reported elsewhere
     if (!answer.bOk && this.mdl.IsConJModelExist(stConJId)) tell?.("err.im.ackconj", answer);
-    return answer.bOk && last() !== before ? this.readOn(stConJId, isWanted, tell) : answer;
+    return answer.bOk && last() !== before ? this.loadAndAcknowledge(stConJId, isWanted, tell) : answer;
   }
 
-  /** The conversation shows already; its reader may leave it meanwhile, and hears of no failure. */
+  /** Like `prepare`, for a conversation that is already on the screen. Failures aren't shown. */
   async catchUp(id: string, isReading: () => boolean): Promise<Tried> {
     if (this.isReady(id)) return read;
-    return this.mdl.inTurn(async () => {
-      const tried = await this.readOn(id, isReading);
-      if (tried.bOk && isReading()) this.seen(id);
+    return this.mdl.queue(async () => {
+      const tried = await this.loadAndAcknowledge(id, isReading);
+      if (tried.bOk && isReading()) this.markShown(id);
       return tried;
     });
   }
 
-  /** What the others wrote, as far as it is here: more may be on its way. */
-  seen(stConJId: string): void {
+  /** Marks the loaded messages of others as seen. */
+  markShown(stConJId: string): void {
     const last = this.mdl.GetConJMsgs(stConJId).findLast(({ nFrom }) => nFrom !== this.userId);
     this.mdl.ClearConJUnReadCount({ stConJId, stUpTo: last?.stSent });
     this.mdl.MarkNeedSendAck(stConJId, false);

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from "vitest";
 import { createApp, h, shallowRef } from "vue";
-import { useStayAtEnd } from "./stay-at-end.ts";
+import { useStickToBottom } from "./stick-to-bottom.ts";
 
-it("pictures that come all at once push nobody from the latest message, and a finger does", () => {
+it("the latest message stays visible while pictures load, until the user scrolls up", () => {
   let resized = () => {};
   class Sizes {
     constructor(run: () => void) {
@@ -23,13 +23,13 @@ it("pictures that come all at once push nobody from the latest message, and a fi
   });
   const scroll = () => box.dispatchEvent(new Event("scroll"));
   const setup = () => {
-    useStayAtEnd(shallowRef(box));
+    useStickToBottom(shallowRef(box));
     return () => h("p");
   };
   createApp({ setup }).mount(document.createElement("div"));
   expect(top).toBe(500);
 
-  // the browser tells of the first step only now, and has moved on with what grew above
+  // the scroll event of the first step comes late, after content above has grown
   size.scrollHeight = 1400;
   top += 100;
   scroll();

@@ -1,13 +1,13 @@
-/** The requests for lists of conversations: recent ones, those of the history, and another user's. */
-import { retryUntilDone, refreshWithRetry, type Tried } from "../app/retry.ts";
+/** Requests for the lists of conversations: recent ones, those with a history, and those of an audited user. */
+import { refreshWithRetry, retryUntilDone, type Tried } from "../app/retry.ts";
+import { LatestOnly } from "../core/latest-only.ts";
 import { bool, type Fields, qword, readColumns, time } from "../core/record.ts";
 import { perKey, shareInFlight } from "../core/shared-work.ts";
-import { LatestOnly } from "../core/latest-only.ts";
 import type { Callback, Operation, RequestOptions } from "../model/service.ts";
 import { CConJ, ConJIDIsGrpID, type ConJId } from "./conversation.ts";
 import { type ConJListRow, listRow } from "./conversation-rows.ts";
 import { ConversationStore, type GroupInfo, type NewConJ } from "./conversation-store.ts";
-import { asked, conversationColumns, conversationPage, GroupAction, type GroupChange } from "./records.ts";
+import { conversationColumns, conversationPage, GroupAction, type GroupChange, queries } from "./records.ts";
 
 const pageSize = 20;
 const noRight = "err.websvo.no_right";
@@ -15,49 +15,50 @@ const existence = { bExist: bool("Exist"), stTime: time("Time") };
 type Table = "recent" | "history" | "audit";
 type Page = Fields<typeof conversationPage>;
 
-/** How many rows the server has given, and whether there are more. */
+/** Paging state of one list. */
 class Paging {
+  /** Number of rows that the server has returned. */
   offset = 0;
-  /** So many rows are there that it has not given. */
-  own = 0;
+  /** Number of rows that were added locally and don't count for the server's offset. */
+  addedLocally = 0;
   hasMore = false;
-  /** The next page takes the place of what is held, when it has come. */
-  isAnew = true;
-  private readonly beginnings = new LatestOnly();
-  /** What was asked before the last new beginning comes too late. */
-  isCurrent = this.beginnings.start();
+  /** True if the next response replaces the list. */
+  startsOver = true;
+  private readonly resets = new LatestOnly();
+  /** False for requests sent before the latest `startOver`. */
+  isLatest = this.resets.start();
 
-  begin(): void {
-    this.isAnew = true;
-    this.isCurrent = this.beginnings.start();
+  startOver(): void {
+    this.startsOver = true;
+    this.isLatest = this.resets.start();
   }
 }
 
-export abstract class ConversationLists extends ConversationStore {
+export abstract class ConversationRequests extends ConversationStore {
   private readonly paging: Record<Table, Paging> = { recent: new Paging(), history: new Paging(), audit: new Paging() };
   private readonly lastPage: Record<Table, readonly CConJ[]> = { recent: [], history: [], audit: [] };
 
-  ClearSessionConJCache = (): void => this.paging.recent.begin();
+  ClearSessionConJCache = (): void => this.paging.recent.startOver();
 
   ClearAuditConJCache = (): void => {
-    this.paging.audit.begin();
+    this.paging.audit.startOver();
     this.tables.audit = [];
   };
 
-  /** Anew come as many rows as there were: who reads further down keeps them. */
+  /** A reload requests as many rows as are loaded, so that users who have scrolled down keep them. */
   private ask(call: string, table: Table): Operation<[o: RequestOptions & { nAsUID?: number }]> {
     const paging = this.paging[table];
-    const { isCurrent, isAnew } = paging;
-    const nOffset = isAnew ? 0 : paging.offset;
-    paging.isAnew = false;
+    const { isLatest, startsOver } = paging;
+    const nOffset = startsOver ? 0 : paging.offset;
+    paging.startsOver = false;
     const { groupChanges } = this;
-    const held = isAnew ? this.tables[table].length - paging.own : 0;
-    const ask = this.request(call, asked.conversations, (answer) => {
-      if (!isCurrent()) return;
+    const held = startsOver ? this.tables[table].length - paging.addedLocally : 0;
+    const ask = this.request(call, queries.conversations, (answer) => {
+      if (!isLatest()) return;
       const { rows, bMore: hasMore } = readColumns(conversationPage, answer);
       this.fill(table, rows, nOffset === 0, groupChanges);
       const offset = nOffset + rows.length;
-      Object.assign(paging, { offset, own: this.tables[table].length - offset, hasMore });
+      Object.assign(paging, { offset, addedLocally: this.tables[table].length - offset, hasMore });
     });
     return (o, ...rest) => ask({ nOffset, nLimit: Math.max(pageSize, held), ...o }, ...rest);
   }
@@ -66,27 +67,27 @@ export abstract class ConversationLists extends ConversationStore {
     const held = this.tables[table];
     const page = rows.flatMap((row) => {
       const known = held.find(({ stId }) => stId === row.stConJId);
-      if (table === "recent" && !known && (this.gone.get(row.stConJId) ?? 0) > changesThen) return [];
-      const conj = this.take(row, known, changesThen);
-      // messages may have been missed
+      if (table === "recent" && !known && (this.removedAt.get(row.stConJId) ?? 0) > changesThen) return [];
+      const conj = this.applyRow(row, known, changesThen);
+      // events may have been missed, so load the messages again
       if (isAnew) conj.bNeedRetrive = true;
       return conj;
     });
     this.tables[table] = isAnew
-      ? this.around(page, rows, table)
+      ? this.withKeptRows(page, rows, table)
       : [...held, ...page.filter((conj) => !held.includes(conj))];
     this.lastPage[table] = page;
   }
 
-  /** A new first page, and what must not go although it is not there. */
-  private around(page: readonly CConJ[], rows: Page["rows"], table: Table): readonly CConJ[] {
+  /** Returns a new first page together with the rows that must stay although it doesn't contain them. */
+  private withKeptRows(page: readonly CConJ[], rows: Page["rows"], table: Table): readonly CConJ[] {
     if (table !== "recent") return page;
     const others = this.tables.recent.filter((conj) => !page.includes(conj));
     for (const conj of others) conj.bNeedRetrive = true;
-    // somebody has written there since the server made the page
+    // has a message that is newer than the response
     const isNewer = ({ latest }: CConJ) => rows.every(({ stLast }) => latest > BigInt(stLast));
-    const above = others.filter((conj) => this.mustStay(conj) || isNewer(conj));
-    const below = others.filter((conj) => !above.includes(conj) && conj.unread.isHeld);
+    const above = others.filter((conj) => this.isProtected(conj) || isNewer(conj));
+    const below = others.filter((conj) => !above.includes(conj) && conj.unread.isOnlyKnownHere);
     return [...above, ...page, ...below];
   }
 
@@ -94,7 +95,7 @@ export abstract class ConversationLists extends ConversationStore {
   RetriveAuditUserConJs: Operation<[RequestOptions & { nAsUID: number }]> = (o, ...rest) =>
     this.ask("POST GetConJs", "audit")(o, ...rest);
   RetriveHistoryConJs: Operation<[o?: RequestOptions & { nOffset?: number }]> = (o = {}, ...rest) => {
-    this.paging.history.begin();
+    this.paging.history.startOver();
     return this.ask("POST GetHistoryConJs", "history")(o, ...rest);
   };
 
@@ -107,7 +108,7 @@ export abstract class ConversationLists extends ConversationStore {
   GetAuditUserConjsArrayListInfo = (): ConJListRow[] => this.rowsOf("audit");
   GetConJListUserPortraitHtml = (id: ConJId): string => listRow(this.GetConJById(id) ?? new CConJ(id), this)[4];
 
-  /** A row that has gone moves those behind it up, and the next page with them. */
+  /** Also corrects the offset of the next page, because the following rows move up. */
   override RemoveTblConJById(id: ConJId): void {
     const { recent } = this.paging;
     if (this.IsConJModelExist(id)) recent.offset = Math.max(1, recent.offset - 1);
@@ -121,38 +122,38 @@ export abstract class ConversationLists extends ConversationStore {
 
   private readonly askExistence = this.request(
     "POST IsConJExist",
-    asked.existence,
+    queries.existence,
     (answer) => readColumns(existence, answer),
     { bExist: false, stTime: "" },
   );
-  /** The callback gets what was found first. */
+  /** The callback gets (value, bOk, …). */
   IsConJExist = (o: RequestOptions & { stBuddy2: ConJId; nAsUID?: number }, fnCb?: Callback | null, scope?: unknown) =>
     this.askExistence({ ...o, stBuddy2: String(o.stBuddy2) }, fnCb, scope);
 
-  /** Somebody has written whose conversation was not listed yet: only the server knows what else is unread there. */
+  /** Loads the unread counts. Used when a message arrives for a conversation that wasn't listed. */
   readonly RecountNewest = refreshWithRetry(() => {
     const { groupChanges } = this;
-    const ask = this.request("POST GetConJs", asked.conversations, (answer) => {
+    const ask = this.request("POST GetConJs", queries.conversations, (answer) => {
       for (const row of readColumns(conversationPage, answer).rows) {
         const held = this.recent(row.stConJId);
-        if (held) this.take(row, held, groupChanges);
+        if (held) this.applyRow(row, held, groupChanges);
       }
     });
     return ask({ nOffset: 0, nLimit: pageSize, bShowLoadMask: false });
   });
 
-  /** The user was taken out of it while this client didn't run, or didn't hear of it. */
+  /** Called when the server reports that the user is no longer a member. The panel replaces it. */
   lostGroup = (id: string): void => this.RemoveTblConJById(id);
   private readonly askGroup = this.request("POST GetGroup", { stGID: qword("GID") }, conversationColumns);
 
-  /** Of a group whose people nobody here knows yet: its name, its members and what is unread. */
+  /** Loads name, members and unread count of a group unless its members are known. */
   async RetriveGroupConJ(wanted: { stBuddy2: ConJId; bRetrive?: boolean }): Promise<void> {
     const stGID = String(wanted.stBuddy2);
     wanted.bRetrive = !this.recent(stGID)?.gnMembers.length;
-    if (wanted.bRetrive) await this.readGroup(stGID);
+    if (wanted.bRetrive) await this.refreshGroup(stGID);
   }
 
-  /** As a line about the group tells it. */
+  /** Applies a system message about a group. */
   changeGroup(stConJId: string, { nAction = -1, stMembers, stName: stGrpName, nLeader }: GroupChange): void {
     const { created, added, removed, left, renamed, newLeader } = GroupAction;
     const changes: Record<number, GroupInfo> = {
@@ -164,31 +165,31 @@ export abstract class ConversationLists extends ConversationStore {
       [newLeader]: { nLeader },
     };
     this.UpdateConJInfo({ stConJId, ...changes[nAction] });
-    if (nAction === renamed || nAction === newLeader) void this.readGroup(stConJId);
+    if (nAction === renamed || nAction === newLeader) void this.refreshGroup(stConJId);
   }
 
-  /** For whoever can't tell what holds there now, such as after two new names that have crossed. Many messages may ask at once. */
-  readonly readGroup = perKey(shareInFlight, (stGID: string) =>
+  /** Loads the current state of a group: after overlapping changes the order of events isn't reliable. */
+  readonly refreshGroup = perKey(shareInFlight, (stGID: string) =>
     retryUntilDone(
-      () => this.takeGroup(stGID),
+      () => this.loadGroup(stGID),
       () => this.IsConJModelExist(stGID),
     ),
   );
 
-  private async takeGroup(stGID: string): Promise<Tried> {
+  private async loadGroup(stGID: string): Promise<Tried> {
     const { groupChanges } = this;
     const answer = await this.askGroup({ stGID, bShowLoadMask: false });
     const held = this.recent(stGID);
     if (held && !answer.bOk && answer.stErrId === noRight) this.lostGroup(stGID);
     if (!answer.bOk || !held) return answer;
-    // the answer may not know of what has changed meanwhile
-    if (held.lastChange > groupChanges) return this.takeGroup(stGID);
-    this.take(answer.value, held);
+    // changed while the request was in flight: the response may be outdated
+    if (held.lastChange > groupChanges) return this.loadGroup(stGID);
+    this.applyRow(answer.value, held);
     return answer;
   }
 
-  /** Somebody is about to write there, or has: it stands in the list, with all that is known of a group. */
-  list(given: NewConJ): void {
+  /** Adds the conversation to the recent ones if necessary, and loads the group's data. */
+  ensureListed(given: NewConJ): void {
     const stBuddy2 = given.stConJId;
     if (!this.IsConJModelExist(stBuddy2)) {
       this.AddConJ(given);
@@ -197,8 +198,8 @@ export abstract class ConversationLists extends ConversationStore {
     if (ConJIDIsGrpID(stBuddy2)) void this.RetriveGroupConJ({ stBuddy2 });
   }
 
-  /** The same for what the user has written, also when a new list has dropped it meanwhile. A group that one has left stays gone. */
+  /** Like `ensureListed`, but doesn't bring back a group that the user has left. */
   KeepListed(id: ConJId): void {
-    if (!ConJIDIsGrpID(id) || !this.gone.has(String(id))) this.list({ stConJId: id });
+    if (!ConJIDIsGrpID(id) || !this.removedAt.has(String(id))) this.ensureListed({ stConJId: id });
   }
 }
