@@ -1,0 +1,119 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import messagesArea from "../../server/areas/messages-area.ts";
+import { answerInProcess, type InProcess } from "../../server/for-tests/in-process.ts";
+import { type Models, models, setModels } from "../app/models.ts";
+import { type Phone, setPhone } from "../app/phone.ts";
+import { screens } from "../app/screens.ts";
+import { CModelMgr } from "../model/model-mgr.ts";
+import { setTransport } from "../net/transport.ts";
+import { ActiveConversation } from "./active-conversation.ts";
+import { CInstantMessageMgr } from "./message-mgr.ts";
+import { durationOf, kindOf } from "./message-text.ts";
+
+const [employee, manager, hr] = [1, 2, 3];
+const upload = "POST /KVB/GEN/IM/SendAtt";
+let server: InProcess;
+let mdl: CInstantMessageMgr;
+let talk: ActiveConversation;
+let deleted: string[];
+let seconds: number | null;
+
+beforeEach(async () => {
+  server = answerInProcess([messagesArea]);
+  server.userId = employee;
+  mdl = new CInstantMessageMgr();
+  setModels(new CModelMgr());
+  await models().GetAppMgr().GetSelfInfo();
+  await (models() as Models).BatchRetriveList();
+  await mdl.RetriveConJs();
+  screens.showBox = ({ done }) => done?.("ok");
+  deleted = [];
+  seconds = 6.6;
+  const phone: Partial<Phone> = {
+    record: async () => ({ path: "/data/AudioRecords/clip.m4a", name: "clip.m4a" }),
+    readClip: async () => new File(["sound"], "clip.m4a"),
+    measureClip: async () => seconds,
+    deleteClip: async (path) => void deleted.push(path),
+  };
+  setPhone(phone as Phone);
+  talk = new ActiveConversation(mdl);
+  talk.show(mdl.GetConJById(manager)!);
+});
+
+const last = (id: number) => mdl.GetConJMsgs(id).at(-1);
+const sent = async () => {
+  while (!server.calls.includes(upload)) await new Promise((done) => setTimeout(done, 2));
+  await new Promise((done) => setTimeout(done, 10));
+};
+
+it("a recording is sent with its duration, and deleted from the phone after it has arrived", async () => {
+  await talk.outbox.StartRecording(talk.conJId);
+  await sent();
+  const message = last(manager)!;
+  expect([kindOf(message), durationOf(message), deleted]).toEqual(["voice", 7, ["/data/AudioRecords/clip.m4a"]]);
+  expect(server.company.files.get(message.attachment)?.name).toMatch(/^\d{14}\.m4a$/);
+  expect(message.cfgArgs.ReadString("", "Type")).toBe("audio/mpeg");
+});
+
+it.each(["refused", "lost"] as const)("Retry delivers it once to its conversation: %s", async (fault) => {
+  server[fault].add(upload);
+  const recorded = talk.outbox.StartRecording(talk.conJId);
+  talk.show(mdl.GetConJById(hr)!);
+  await recorded;
+  await sent();
+  const failed = last(manager)!;
+  expect([failed.bSendFailure, kindOf(failed), deleted, last(hr)]).toEqual([true, "file", [], undefined]);
+  server[fault].clear();
+  await talk.outbox.retry(failed);
+  expect([failed.bSendFailure, kindOf(failed), deleted.length]).toEqual([false, "voice", 1]);
+  await mdl.RetriveHistoryMsgs({ stConJId: manager, nLimit: 100 });
+  const clips = mdl.GetHistoryConJMsgs(manager).filter((one) => durationOf(one) === 7);
+  expect(clips).toHaveLength(1);
+});
+
+it("a recording that was in flight during a reload can be sent again and shows once", async () => {
+  server.lost.add(upload);
+  await talk.outbox.StartRecording(talk.conJId);
+  const draft = JSON.parse(JSON.stringify(talk.unsavedMessages));
+  server.lost.clear();
+  mdl = new CInstantMessageMgr();
+  await mdl.RetriveConJs();
+  talk = new ActiveConversation(mdl);
+  talk.restore(draft);
+  await vi.waitFor(() => expect(last(manager)?.bSendFailure).toBe(true));
+  await talk.outbox.retry(last(manager)!);
+  expect([kindOf(last(manager)!), talk.unsavedMessages.clips, deleted.length]).toEqual(["voice", [], 1]);
+  await mdl.RetriveHistoryMsgs({ stConJId: manager, nLimit: 100 });
+  expect(mdl.GetHistoryConJMsgs(manager).filter((one) => durationOf(one) === 7)).toHaveLength(1);
+});
+
+it("a pending recording doesn't bring back a group that the user has left", async () => {
+  server.refused.add(upload);
+  const group = mdl.tables.recent.find(({ isGroup }) => isGroup)!;
+  await talk.outbox.StartRecording(group.stId);
+  expect(talk.unsavedMessages.clips).toHaveLength(1);
+  talk.removeConversation(group.stId);
+  expect([talk.unsavedMessages.clips, deleted.length]).toEqual([[], 1]);
+});
+
+it("a recording without a duration isn't sent", async () => {
+  seconds = null;
+  await talk.outbox.StartRecording(talk.conJId);
+  expect(server.calls).not.toContain(upload);
+});
+
+it("an invalid response doesn't block the next message", async () => {
+  setTransport(async () => ({ status: 200, header: () => null, text: '{ "success": true }' }));
+  await expect(talk.outbox.uploadFrom(talk.conJId).upload(new File(["x"], "a.png"))).rejects.toThrow();
+  expect(talk.outbox.state.sending).toBeNull();
+});
+
+it("the note about encryption shows once per conversation", async () => {
+  vi.stubGlobal("location", { protocol: "https:", href: "https://localhost/" });
+  for (const text of ["one", "two"]) {
+    talk.state.typed = text;
+    await talk.SendTxt();
+  }
+  vi.unstubAllGlobals();
+  expect(mdl.GetConJMsgs(manager).map(kindOf)).toEqual(["system", "text", "text"]);
+});
