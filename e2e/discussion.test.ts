@@ -128,11 +128,15 @@ it("a connection lost in the middle of an upload leaves everything usable", asyn
   await page.waitForSelector(".pending", { state: "detached" });
 });
 
+async function openOwnCard(page: Page): Promise<void> {
+  await page.click("#idMainNavWrap");
+  await page.click(".title-bar >> visible=true >> text=User");
+}
+
 it("a new portrait shows on the card and on the main page", async () => {
   const page = await phones.open("employee");
   const shown = () => page.locator("#idMainNavLoginUserPortraitImg").getAttribute("src");
-  await page.click("#idMainNavWrap");
-  await page.click(".title-bar >> visible=true >> text=User");
+  await openOwnCard(page);
   const name = page.locator("#idUserDetailUName");
   await name.click({ trial: true });
   const place = await name.boundingBox();
@@ -143,5 +147,18 @@ it("a new portrait shows on the card and on the main page", async () => {
   expect(await name.boundingBox()).toEqual(place);
   await page.goBack();
   await expect.poll(shown).toMatch(/att_id=\d+/);
+
+  // an upload that a reload has interrupted continues when the card opens again
+  const before = await shown();
+  await openOwnCard(page);
+  phones.server.faults.add({ path: "/KVB/LCore/User/ResetPortrait", never: true });
+  const next = page.waitForEvent("filechooser");
+  await page.click("#idUserDetailPortraitWrap");
+  await Promise.all([page.waitForRequest(/ResetPortrait/), (await next).setFiles(picture)]);
+  await page.waitForTimeout(500);
+  await page.reload();
+  await openOwnCard(page);
+  await page.goBack();
+  await expect.poll(shown).not.toBe(before);
   expect(phones.complaints()).toEqual([]);
 });

@@ -12,7 +12,7 @@ import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
 import UserCard from "./UserCard.vue";
 import "vant/es/button/index.css";
 
-/** One user: the card, and for oneself the to-dos and what modules add. */
+/** Shows a user's card. For the logged-in user it also has the to-dos and the parts that modules add. */
 export class UserDetailPanel implements CardPanel {
   readonly name = "UserDetail";
   readonly component = panelComponent(UserCard);
@@ -65,7 +65,7 @@ export class UserDetailPanel implements CardPanel {
     };
   }
 
-  /** Only one's own can be replaced; somebody else's card may show by the time that it has arrived. */
+  /** Users can replace only their own portrait. Another user's card may be open when the upload has finished. */
   private showPortrait(id: string): void {
     const user = models().GetUserMgr().GetUserEntityById(models().GetAppMgr().GetLoginUserId());
     if (user) user.iBasic.stPortrait = id;
