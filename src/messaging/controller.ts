@@ -14,7 +14,7 @@ import { phone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
 import { readColumns } from "../core/record.ts";
 import type { Result } from "../model/service.ts";
-import { CContainerStatus } from "../ui/lazy-view.ts";
+import { CContainerStatus } from "../ui/container-status.ts";
 import { PlaySound } from "../ui/sound.ts";
 import { CImMsg, ConJIDIsGrpID } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";

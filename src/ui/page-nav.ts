@@ -33,7 +33,7 @@ const tapLifetime = 9000;
 /** Returns on which entry the page has to be for what is open now. */
 function neededDepth(): number {
   const { active } = viewport;
-  const steps = layers.opened + (active?.GoBack ? 1 + (active.depth ?? 0) : 0);
+  const steps = layers.openedByUser + (active?.GoBack ? 1 + (active.depth ?? 0) : 0);
   return steps > 0 || !layers.isEmpty ? Math.max(steps, 1) + 1 : 0;
 }
 

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { h } from "vue";
 import {
-  confirmed,
+  askYesNo,
   GlobalErrorHandler,
   installErrorHandler,
   ShowError,
@@ -15,9 +15,9 @@ import { setMainPack } from "../app/lpk.ts";
 import { setModels } from "../app/models.ts";
 import { screens } from "../app/screens.ts";
 import { CLangPack } from "../core/lang-pack.ts";
+import { CContainerStatus } from "./container-status.ts";
 import { showNativeBox } from "./fallback-box.ts";
 import { layers } from "./layers.ts";
-import { CContainerStatus } from "./lazy-view.ts";
 import { CLoadMask } from "./load-mask.ts";
 import { makeApp } from "./make-app.ts";
 import { showBox } from "./message-boxes.ts";
@@ -101,7 +101,7 @@ describe("a tap on a view that is still being built", () => {
     good.open(() => calls.push("second"));
     await vi.runAllTimersAsync();
     expect([holders, calls]).toEqual([1, []]);
-    good.arrive();
+    good.complete();
     good.open(() => calls.push("later"));
     bad.open(() => calls.push("never"));
     screens.showBox = () => void calls.push("failed");
@@ -133,7 +133,7 @@ describe("a tap on a view that is still being built", () => {
     const status = new CContainerStatus();
     const calls: string[] = [];
     status.fail("no view", () => calls.push("again"));
-    status.arrive();
+    status.complete();
     status.open(() => calls.push("open"));
     expect(calls).toEqual(["open"]);
   });
@@ -147,7 +147,7 @@ describe("a tap on a view that is still being built", () => {
     goBack();
     status.open(() => calls.push("one of its records"));
     expect(mask.nRC).toBe(1);
-    status.arrive();
+    status.complete();
     await vi.runAllTimersAsync();
     expect([calls, mask.nRC]).toEqual([["one of its records"], 0]);
   });
@@ -157,8 +157,8 @@ describe("a tap on a view that is still being built", () => {
     const calls: string[] = [];
     slow.open(() => calls.push("slow"));
     quick.open(() => calls.push("quick"));
-    quick.arrive();
-    slow.arrive();
+    quick.complete();
+    slow.complete();
     expect(calls).toEqual(["quick"]);
   });
 });
@@ -295,7 +295,7 @@ describe("message boxes", () => {
     ShowInfo("Title", "text", read);
     layers.closeTop();
     expect(read).toHaveBeenCalledOnce();
-    const answer = confirmed("Title", "Sure?");
+    const answer = askYesNo("Title", "Sure?");
     layers.closeTop();
     expect(await answer).toBe(false);
   });

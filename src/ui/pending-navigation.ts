@@ -3,13 +3,12 @@ import { screens } from "../app/screens.ts";
 import { LatestOnly } from "../core/latest-only.ts";
 
 /**
- * The one rule for all that opens late, such as a record that is still on its way: it opens only for who is still
- * waiting for it. Whoever has tapped something else meanwhile, gone back or begun to type has gone on.
- * `wish` is taken when the user taps; showing a view fulfils it and ends it.
+ * Cancels a pending navigation when the user taps something else, goes back or types, so that a slow response doesn't
+ * replace what they are doing. Views start one with `runCancellable` or `openWhenLoaded`.
  */
 export const { cancel: cancelNavigation, start: startNavigation } = new LatestOnly(shallowRef({}));
 
-/** Whoever goes back waits for nothing any more: what shows then can be used at once. */
+/** For "back": the user can go on at once, whatever is still loading. */
 export function cancelNavigationAndMask(): void {
   cancelNavigation();
   screens.loadMask.EnsureHide();

@@ -4,7 +4,7 @@ import { models } from "../app/models.ts";
 import { readColumns } from "../core/record.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { userName } from "../model/user-names.ts";
-import { CContainerStatus } from "../ui/lazy-view.ts";
+import { CContainerStatus } from "../ui/container-status.ts";
 import type { LiveForm } from "./forms/live-form.ts";
 import { todoContent } from "./model/records.ts";
 import type { CWorkFlow } from "./model/workflow.ts";

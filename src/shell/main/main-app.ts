@@ -3,7 +3,8 @@ import { models } from "../../app/models.ts";
 import { once } from "../../core/shared-work.ts";
 import type { MessagePanelParts } from "../../messaging/create-panel.ts";
 import type { IMsgIFramePanel } from "../../messaging/panel.ts";
-import { type CContainerStatus, openWhenLoaded } from "../../ui/lazy-view.ts";
+import type { CContainerStatus } from "../../ui/container-status.ts";
+import { openWhenLoaded } from "../../ui/lazy-view.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { RequestLists } from "../../workflow/panel/request-lists.ts";
@@ -85,7 +86,7 @@ export class MainApp {
   // ---- requests and approvals ----
 
   /** The panel shows failures in the lists. */
-  askForRequests(): void {
+  loadRequestLists(): void {
     void this.requests.reload({ bShowLoadMask: false });
   }
 
@@ -116,10 +117,10 @@ export class MainApp {
 
   UpdateWorkFlow(): void {
     if (this.pnlWorkFlow) this.pnlWorkFlow.UpdateWorkFlow();
-    else this.renewRequests();
+    else this.refreshRequests();
   }
   /** Marks the lists of requests as stale, because pushed events may have been lost. */
-  renewRequests(): void {
+  refreshRequests(): void {
     this.requests.renew();
   }
 

@@ -1,8 +1,8 @@
-// what the main list is made of; later views bring ui/style/parts.css
+// only the styles of the main list; other views load ui/style/parts.css
 import "vant/es/style/base.css";
 import "vant/es/cell/index.css";
 import "vant/es/cell-group/index.css";
-// changes what it has of a cell, and must come after that
+// overrides styles of the cell, so it must follow them
 import "vant/es/field/index.css";
 import "../../ui/style/tokens.css";
 import "../../ui/style/base.css";
@@ -31,13 +31,14 @@ resizeTextareasOnRotate();
 reloadWhenRestored();
 screens.loadMask = new CLoadMask();
 screens.showBox = async (box) => {
-  const isHere = layers.here();
+  const isSameView = layers.peekView();
   const boxes = await loadBoxes();
-  if (box.isQuestion && !isHere()) box.dismissed?.();
+  if (box.isQuestion && !isSameView()) box.dismissed?.();
   else if (!boxes) showNativeBox(box);
   else boxes.showBox(box);
 };
-// nothing is open yet: who has come back from the login page meets it once more, and not at each step
+// The session has ended before a view is open. Go to the login page from the first entry of this page in the history:
+// otherwise "back" would lead through all entries, and each would open the login page again.
 screens.sessionEnded = () => {
   const below = entriesBelow();
   if (below === 0) return screens.goToLogin();
@@ -46,7 +47,7 @@ screens.sessionEnded = () => {
 };
 Object.assign(globalThis, { mobileRecords: records, mobileClient: client });
 
-// until the first view is there, the page's opening moves in its place
+// the splash screen stays until the first view is ready
 watch(
   () => viewport.active,
   () => makeApp(Viewport).mount("#app"),
