@@ -1,7 +1,7 @@
 /** Stores uploaded files and sends them to users who may read them. */
 import { isUtf8 } from "node:buffer";
+import { opensInPage } from "../src/attachments/mime-types.ts";
 import type { CConfig } from "../src/core/config.ts";
-import { opensInPage } from "../src/discussion/mime-types.ts";
 import { type Call, Refusal, type Reply } from "./area.ts";
 import type { Company, Person, StoredFile } from "./company.ts";
 import { memoizeByOwner } from "./memoize-by-owner.ts";

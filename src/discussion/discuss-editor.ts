@@ -1,18 +1,18 @@
 import { shallowReactive } from "vue";
 import { showFailure } from "../app/boxes.ts";
 import { models } from "../app/models.ts";
+import { uploadedRow } from "../attachments/attachments.ts";
+import type { FileUpload, UploadAnswer } from "../attachments/file-upload.ts";
+import type { AttachmentRow } from "../attachments/show-attachment.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
 import { escapeHtml, makeToken } from "../core/text.ts";
 import type { Result } from "../model/service.ts";
-import { uploadedRow } from "./attachments.ts";
+import type { CMarkDownEditor } from "../ui/markdown-editor.ts";
+import { loadMiniUsers, type MiniUserRow } from "../ui/mini-users.ts";
+import { replaceRange, SelectText } from "../ui/text-edit.ts";
 import { type CDiscuss, type Post, postAttachments } from "./discuss.ts";
-import type { FileUpload, UploadAnswer } from "./file-upload.ts";
-import type { CMarkDownEditor } from "./markdown-editor.ts";
-import { loadMiniUsers, type MiniUserRow } from "./mini-users.ts";
 import { RecordThread, threadOf } from "./record-thread.ts";
-import type { AttachmentRow } from "./show-attachment.ts";
-import { replaceRange, SelectText } from "./text-edit.ts";
 
 export interface DizArguments {
   stUrl: string;
@@ -24,7 +24,7 @@ export interface DizArguments {
   read?(): Promise<Result<{ iDiz: CDiscuss }>>;
 }
 
-export type { MiniUserRow } from "./mini-users.ts";
+export type { MiniUserRow } from "../ui/mini-users.ts";
 
 interface EditorOptions {
   /** The view over which the choice of people opens; without it "@" is a character like others. */

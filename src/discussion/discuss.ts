@@ -1,11 +1,12 @@
 /** The thread of posts that requests and notices carry. */
+
+import { attachmentRows } from "../attachments/attachments.ts";
+import type { AttachmentRow } from "../attachments/show-attachment.ts";
 import { CConfig } from "../core/config.ts";
 import { NOT_VALID_Number, ReadTime, TimeFormat } from "../core/date-time.ts";
 import { dword, qword, readColumns, rows, text } from "../core/record.ts";
 import { makeToken } from "../core/text.ts";
 import { type AjaxOptions, CBaseModel } from "../net/base-model.ts";
-import { attachmentRows } from "./attachments.ts";
-import type { AttachmentRow } from "./show-attachment.ts";
 
 /** "Diz" of a record, and what the practice server writes there. */
 export const dizColumns = {

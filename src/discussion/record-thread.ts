@@ -1,18 +1,18 @@
 /** What belongs to the discussion of one record: its posts, the reply that was begun and what is on its way, whoever shows them. */
 import { shallowReactive } from "vue";
 import { attachmentUrl } from "../app/address.ts";
-import { holdInput } from "../app/begun.ts";
+import { registerUnsavedInput } from "../app/unsaved-input.ts";
 import { models } from "../app/models.ts";
 import type { PendingUpload } from "../app/pending-uploads.ts";
 import { refreshWithRetry } from "../app/retry.ts";
+import { uploadedRow } from "../attachments/attachments.ts";
+import { FileUpload, uploadUrl } from "../attachments/file-upload.ts";
+import type { AttachmentRow } from "../attachments/show-attachment.ts";
 import { LatestOnly } from "../core/latest-only.ts";
 import { normalizeSpaces } from "../core/text.ts";
 import type { Result } from "../model/service.ts";
-import { uploadedRow } from "./attachments.ts";
+import { CMarkDownEditor } from "../ui/markdown-editor.ts";
 import { CDiscuss, type Post } from "./discuss.ts";
-import { FileUpload, uploadUrl } from "./file-upload.ts";
-import { CMarkDownEditor } from "./markdown-editor.ts";
-import type { AttachmentRow } from "./show-attachment.ts";
 
 /** No answer is on its way for longer: what is read after that knows of everything before. */
 const longestAnswer = 70_000;
@@ -157,7 +157,7 @@ function replies(): Replies {
 
 /** The same one for each view of a record. */
 export function threadOf(record: string, stAddAttUrl: string): RecordThread {
-  waiting ??= holdInput("replies", replies) ?? {};
+  waiting ??= registerUnsavedInput("replies", replies) ?? {};
   const thread = threads.get(record) ?? new RecordThread(record, stAddAttUrl);
   if (!threads.has(record)) {
     threads.set(record, thread);

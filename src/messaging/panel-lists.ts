@@ -1,8 +1,8 @@
 /** The panel's lists: the user's own conversations and those of an audited user. */
 import { shallowReactive } from "vue";
 import { lpk } from "../app/lpk.ts";
-import { PeopleSearch } from "../discussion/people-search.ts";
 import type { RequestOptions, Result } from "../model/service.ts";
+import { PeopleSearch } from "../ui/people-search.ts";
 import { ConversationList } from "./conversation-list.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 

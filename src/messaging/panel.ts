@@ -1,6 +1,6 @@
 /** The panel "Instant Messager" with three pages: lists, conversation, history. */
 import { shallowReactive, watch } from "vue";
-import { holdInput } from "../app/begun.ts";
+import { registerUnsavedInput } from "../app/unsaved-input.ts";
 import { ShowInfo, showFailure } from "../app/boxes.ts";
 import { lpkMarkup } from "../app/lpk.ts";
 import { mainPage } from "../app/main-page.ts";
@@ -8,8 +8,8 @@ import { models } from "../app/models.ts";
 import { LockOrientationP, UnLockOrientation } from "../app/orientation.ts";
 import { isPageHidden } from "../app/page-visibility.ts";
 import { refreshWithRetry } from "../app/retry.ts";
+import { ShowAttDetail } from "../attachments/show-attachment.ts";
 import { escapeHtml } from "../core/text.ts";
-import { ShowAttDetail } from "../discussion/show-attachment.ts";
 import { layers } from "../ui/layers.ts";
 import { runCancellable } from "../ui/lazy-view.ts";
 import { cancelNavigation } from "../ui/pending-navigation.ts";
@@ -75,7 +75,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     this.groups = new Groups(mdl, this.conversation.outbox);
     this.lists = new PanelLists(mdl, (id) => this.writeTo(id));
     mdl.lostGroup = (id) => this.lostGroup(id);
-    const left = holdInput("message", () => this.unsavedInput);
+    const left = registerUnsavedInput("message", () => this.unsavedInput);
     this.restoredId = left?.to ?? "";
     this.conversation.restore({ ...left });
     this.groups.opened = (id) => void this.OnSessionConJItemClick(id);

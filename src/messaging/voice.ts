@@ -1,11 +1,11 @@
 /** Voice messages. The phone records them; they are uploaded as files, with their length in a header. */
 import type { PendingUpload } from "../app/pending-uploads.ts";
 import { phone } from "../app/phone.ts";
+import { fileSender, type SendFile } from "../attachments/file-upload.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
 import { shareInFlight } from "../core/shared-work.ts";
 import { makeToken } from "../core/text.ts";
-import { fileSender, type SendFile } from "../discussion/file-upload.ts";
 import { runCancellable } from "../ui/lazy-view.ts";
 
 /** In seconds. */

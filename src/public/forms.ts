@@ -1,4 +1,4 @@
-/** The door for a module's screens. */
+/** Public API for modules (`#forms`): for their views. */
 
 import { mainPage } from "../app/main-page.ts";
 import { lazyComponent } from "../ui/lazy-view.ts";
@@ -6,16 +6,16 @@ import type { Workflow } from "../workflow/forms/field.ts";
 import { registerWorkflow } from "../workflow/forms/register-workflow.ts";
 import { completeView, requestCategory } from "./module.ts";
 import type { Panel } from "./module-view.ts";
-import { exposeGlobals } from "./names.ts";
+import { exposeGlobals } from "./expose-globals.ts";
 
 export { isAllowed } from "../app/phone.ts";
+export { default as AttachmentsField } from "../attachments/AttachmentsField.vue";
+export { AttPanel } from "../attachments/attachment-panel.ts";
+export { FileUpload, uploadUrl } from "../attachments/file-upload.ts";
 export { CalcDistanceOnMap } from "../device/coordinates.ts";
 export * from "../device/map/map.ts";
 export { GetCurrentAccuracyPosition, isStalePosition, type MeasuredPoint } from "../device/position.ts";
-export { default as AttachmentsField } from "../discussion/AttachmentsField.vue";
-export { AttPanel } from "../discussion/attachment-panel.ts";
 export { CDiscussEditor } from "../discussion/discuss-editor.ts";
-export { FileUpload, uploadUrl } from "../discussion/file-upload.ts";
 export { threadCalls } from "../discussion/thread-calls.ts";
 export * from "../model/query-editors.ts";
 export * from "../model/query-fields.ts";
@@ -52,24 +52,24 @@ export { patientScripts, wasStopped } from "../workflow/scripts/patient-scripts.
 export { askForScripts, loadScripts, type Outcome, type Scripts } from "../workflow/scripts/scripts.ts";
 export type { Panel } from "./module-view.ts";
 
-// they bring the sanitiser and the markdown converter, which only few visits need
-export const TextPage = lazyComponent(() => import("../discussion/TextPage.vue"));
+// lazy, because the sanitiser and the markdown converter are large and rarely needed
+export const TextPage = lazyComponent(() => import("../attachments/TextPage.vue"));
 export const DiscussThread = lazyComponent(() => import("../discussion/DiscussThread.vue"));
 
 interface View {
   requests?: readonly object[];
-  /** Behind the module's row in the main list. */
+  /** Creates the panel that the module's row in the main list opens. */
   panel?(): Panel;
-  /** By which others find it on the main page: "iPayRollPnl". */
+  /** Name of the panel on the main page for third-party code: "iPayRollPnl". */
   panelName?: string;
-  /** What the page publishes, as for `defineModule`. */
-  names?: Record<string, object>;
+  /** As for `defineModule`. */
+  globals?: Record<string, object>;
 }
 
 /** Called once by a module's view script. */
 export function defineView(module: string, view: View): void {
   const category = requestCategory(module);
-  exposeGlobals(view.names ?? {});
+  exposeGlobals(view.globals ?? {});
   for (const type of view.requests ?? []) registerWorkflow({ category, ...type } as Workflow);
   const panel = view.panel?.();
   if (view.panelName) Object.assign(mainPage() ?? {}, { [view.panelName]: panel });

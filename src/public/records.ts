@@ -1,4 +1,6 @@
-/** The door for what runs in Node too: records, dates, numbers. */
+/** Public API for modules (`#records`): records, dates and numbers. It also works in Node, for the practice server. */
+
+export { attachments, CAttMgr, uploadedRow } from "../attachments/attachments.ts";
 export * from "../core/config.ts";
 export * from "../core/config-values.ts";
 export { CSV } from "../core/csv.ts";
@@ -10,7 +12,6 @@ export * from "../core/permissions.ts";
 export * from "../core/record.ts";
 export * from "../core/record-paths.ts";
 export * from "../core/text.ts";
-export { attachments, CAttMgr, uploadedRow } from "../discussion/attachments.ts";
 export { CDiscuss } from "../discussion/discuss.ts";
 export * from "../model/records/education.ts";
 export * from "../model/records/partners.ts";

@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it } from "vitest";
-import { place } from "../app/address.ts";
-import { MarkDownMakeHtml } from "../discussion/markdown.ts";
+import { environment } from "../app/address.ts";
+import { MarkDownMakeHtml } from "./markdown.ts";
 import { sanitize } from "./markup.ts";
 
 afterEach(() => {
-  Object.assign(place, { serverBase: "", carrier: "" });
+  Object.assign(environment, { serverBase: "", carrier: "" });
 });
 
 const source = (address: string) =>
@@ -40,7 +40,7 @@ it.each([
 });
 
 it("holds for addresses that the phone asks with the session", () => {
-  Object.assign(place, { serverBase: "https://erp.example", carrier: "/_fetch_?u=" });
+  Object.assign(environment, { serverBase: "https://erp.example", carrier: "/_fetch_?u=" });
   expect(source("/_fetch_?u=https%3A%2F%2Ferp.example%2FKVB%2FAuth%2FLoginBegin")).toBeNull();
   expect(source("/_fetch_x?a=1&amp;u=https%3A%2F%2Ferp.example%2FKVB%2FAuth%2FLoginBegin")).toBeNull();
   const picture = "/_fetch_?u=https%3A%2F%2Ferp.example%2FKVB%2FGEN%2FATT%2FRetrive%3Fatt_id%3D5";
@@ -48,7 +48,7 @@ it("holds for addresses that the phone asks with the session", () => {
 });
 
 it("holds for the phone's server, for all that loads by itself, and in posts", () => {
-  place.serverBase = "https://erp.example";
+  environment.serverBase = "https://erp.example";
   const call = "https://erp.example/KVB/Auth/LoginBegin";
   expect(source(call)).toBeNull();
   expect(source("/KVB/Auth/LoginBegin")).toBeNull();

@@ -1,7 +1,7 @@
-import { CMarkDownEditor as Editor, type EditorOptions } from "../../discussion/markdown-editor.ts";
 import { makeApp } from "../../ui/make-app.ts";
+import { CMarkDownEditor as Editor, type EditorOptions } from "../../ui/markdown-editor.ts";
 
-/** For pages of others: builds itself into an element of theirs. Its text can be set at once, the text area comes with its script. */
+/** For third-party code: an editor that builds itself into an element. Its text can be set before its view has loaded. */
 export class CMarkDownEditor extends Editor {
   constructor({ renderTo, ...options }: EditorOptions & { renderTo?: string } = {}) {
     super(options);
@@ -9,7 +9,7 @@ export class CMarkDownEditor extends Editor {
   }
 
   private async build(place: Element | null): Promise<void> {
-    const { default: view } = await import("../../discussion/MarkdownEditor.vue");
+    const { default: view } = await import("../../ui/MarkdownEditor.vue");
     const host = document.createElement("div");
     place?.append(host);
     makeApp(view, { editor: this }).mount(host);

@@ -1,4 +1,4 @@
-/** `app`, by which pages of others find the controllers, the managers and what the user has chosen. */
+/** The global `app`, by which third-party code finds the controllers, the managers and the user's settings. */
 import * as boxes from "../../app/boxes.ts";
 import * as ownContext from "../../app/context.ts";
 import * as locale from "../../app/locale.ts";
@@ -8,9 +8,9 @@ import * as notifications from "../../app/notifications.ts";
 import * as orientation from "../../app/orientation.ts";
 import { screens } from "../../app/screens.ts";
 import { startUpQueue } from "../../app/start-up.ts";
+import { fnDiscussShowAtt } from "../../attachments/show-attachment.ts";
 import { ggDAYS_IN_MONTH, nOneDayMs } from "../../core/date-time.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
-import { fnDiscussShowAtt } from "../../discussion/show-attachment.ts";
 import { layers } from "../../ui/layers.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { picViewer } from "../../ui/pic-viewer.ts";
@@ -28,7 +28,7 @@ type Members = Record<string, unknown>;
 
 const context = { ...ownContext, ...locale, ...themeIcons };
 
-/** `GetX` and `SetX`: until somebody sets it, it is what the client has now. */
+/** Creates `GetX` and `SetX`. `GetX` returns the client's own value until third-party code has set another. */
 function slot(name: string, current: () => unknown): Members {
   let given: unknown;
   return {
@@ -50,14 +50,14 @@ export class CWfsCtl {
   TranslateApprovePathScope = TranslateApprovePathScope;
 }
 
-/** What pages set for lists that reload themselves; nothing reads it. */
+/** Third-party code sets these flags; this client doesn't read them. */
 const gbReLoadWfe: Record<string, unknown> = {};
 function SetReloadAllWfeFlag(flag: unknown): void {
   for (const name of Object.keys(gbReLoadWfe)) gbReLoadWfe[name] = flag;
 }
 
-/** `controllers` has their getters. */
-export function contextNames(controllers: Record<string, () => unknown>): Record<string, Members> {
+/** `controllers`: functions that return the controllers. */
+export function contextGlobals(controllers: Record<string, () => unknown>): Record<string, Members> {
   const tip = new CPageTip({ stMsgDomId: "idInfoTopMsg" });
   screens.hideInfoTip = () => tip.Hide();
   const app = {
@@ -91,7 +91,7 @@ export function contextNames(controllers: Record<string, () => unknown>): Record
   };
   const base = {
     ...context,
-    // modules bring their request types after the page's start
+    // evaluated at each call, because modules register their request types later
     ...slot("WfsType", () => allHooks.GetWft({ bSecondEleForDisplay: true })),
     ...precursor,
     ...controllers,

@@ -1,4 +1,4 @@
-/** What pages of others ask of a text box; the markdown editor has the rest. */
+/** Text field functions that only third-party code uses. Those that the markdown editor needs are in text-edit.ts. */
 import {
   GetSelectText,
   IsExistSelectText,
@@ -9,7 +9,7 @@ import {
   SelectText,
   TextAreaAutoHeight,
   type TextBox,
-} from "../../discussion/text-edit.ts";
+} from "../../ui/text-edit.ts";
 
 export const GetStartPos = (box: TextBox): number => box.selectionStart;
 
@@ -23,7 +23,7 @@ export const GetStyle = ({ txt, stAtt }: { txt?: Element; stAtt?: string }): unk
 export const IsSingleLineExistSelectText = (o: { txt: TextBox }): boolean =>
   IsExistSelectText(o) && !IsMultiLineExistSelectText(o);
 
-/** About where the caret stands: wide characters count as one font size, others as half of it. */
+/** Estimates the caret's position: wide characters count as one font size, others as half of it. */
 export function GetCursorLeftTop(o: { txt: HTMLTextAreaElement; nLineHeight?: number }): { left: number; top: number } {
   const style = getComputedStyle(o.txt);
   const [size, padding] = [pixels(style.fontSize, 16), pixels(style.paddingLeft)];
@@ -40,7 +40,7 @@ export function GetCursorLeftTop(o: { txt: HTMLTextAreaElement; nLineHeight?: nu
 export const CursorIsLineEnd = ({ txt }: { txt: TextBox }): boolean =>
   txt.selectionStart === txt.value.length || txt.value[txt.selectionStart] === "\n";
 
-/** Of a text box, or of an editable block in which nothing is selected yet. */
+/** For a text field, or an editable element without a selection. */
 export function MoveCursorToEnd(box: HTMLTextAreaElement | HTMLElement): void {
   if ("setSelectionRange" in box) {
     SelectText(box, box.value.length, box.value.length);
@@ -64,7 +64,7 @@ export function InsertStrBySelectText(pair: Pair): void {
   SelectText(txt, start + nLeftSelectAdj, start + text.length + nRightSelectAdj);
 }
 
-/** The same for boxes that may not show yet. */
+/** Calls `TextAreaAutoHeight` as soon as the text areas are visible. */
 export function RegistTextAreaAutoHeight(boxes: HTMLTextAreaElement | HTMLTextAreaElement[]): void {
   for (const box of [boxes].flat()) {
     const observer = new ResizeObserver(() => {

@@ -1,7 +1,8 @@
-/** `TOLM` and `TOOLS`: the library and the helpers that pages of others call by name. */
+/** The globals `TOLM` and `TOOLS`: libraries for third-party code. */
 import { GetXhrQueryString } from "../../app/address.ts";
 import * as boxes from "../../app/boxes.ts";
 import * as cookies from "../../app/page.ts";
+import { ShowAttDetail } from "../../attachments/show-attachment.ts";
 import { CApiNexus } from "../../core/api-nexus.ts";
 import { CConfig } from "../../core/config.ts";
 import { CSV } from "../../core/csv.ts";
@@ -17,16 +18,15 @@ import * as coordinates from "../../device/coordinates.ts";
 import * as maps from "../../device/map/map.ts";
 import { GetCurrentAccuracyPosition } from "../../device/position.ts";
 import { CDiscuss } from "../../discussion/discuss.ts";
-import { MarkDownMakeHtml } from "../../discussion/markdown.ts";
-import { ShowAttDetail } from "../../discussion/show-attachment.ts";
-import * as textEdit from "../../discussion/text-edit.ts";
 import { TransRevOperator } from "../../model/setting-table.ts";
 import { AddServerUrlPrefixForDomEl, OpenWindow } from "../../ui/links.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
+import { MarkDownMakeHtml } from "../../ui/markdown.ts";
 import { CPageNav } from "../../ui/page-nav.ts";
 import { CPicViewer, ShowPic } from "../../ui/pic-viewer.ts";
 import { PlaySound } from "../../ui/sound.ts";
 import type { SuggestSelectField } from "../../ui/suggest-select.ts";
+import * as textEdit from "../../ui/text-edit.ts";
 import * as sentElsewhere from "./blocking-requests.ts";
 import * as moreDates from "./dates.ts";
 import * as dragDrop from "./drag-drop.ts";
@@ -50,7 +50,7 @@ import { CFileUpload } from "./uploads.ts";
 const { RetriveHeaderVarible, Swap16, Swap32, ...otherTexts } = moreTexts;
 const { HexSha1, BlobSha1, Sha1UnitTest_, HexHmacSha1, BlobHmacSha1 } = sha1;
 
-/** Known in several places. */
+/** Members of several objects. */
 const page = { ...cookies, ...pointerHooks };
 
 export const TOLM = {
@@ -76,7 +76,7 @@ export const TOLM = {
   stRootOfLibtolm: "libtolm",
 };
 
-/** A text that the list lacks becomes an entry of its own; a number is an entry's place in the language pack. */
+/** Adds a string to the field's choices if it isn't one of them. A number is an index in the language pack. */
 function SetCmbValueByLpkIndexOrString(field: SuggestSelectField, value: string | number): void {
   const isKnown = field.rows.some((row) => String(field.valueOf(row)) === value);
   if (typeof value === "string" && value !== "" && !isKnown) field.setData([...field.rows, [value, value, value]]);
@@ -87,7 +87,7 @@ function RemoveSegBtnPressedCls(buttons: Iterable<Element>): void {
   for (const button of buttons) button.ariaPressed = "false";
 }
 
-/** Operations on text boxes do nothing when they get none; two have an answer to that. */
+/** Text field functions return undefined if they are called without a field. Two of them have another default. */
 const forTextBoxes = {
   ...Object.fromEntries(
     Object.entries({ ...textEdit, ...moreTextEdit }).map(([name, run]) => [

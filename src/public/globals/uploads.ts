@@ -1,5 +1,5 @@
-/** Uploads as modules of others make them: what they do about a chosen file is a step on a task queue. */
-import { AttPanel as OwnAttPanel } from "../../discussion/attachment-panel.ts";
+/** Uploads for third-party modules, which may run steps on a task queue before a file is sent. */
+import { AttPanel as OwnAttPanel } from "../../attachments/attachment-panel.ts";
 import {
   FileUpload,
   isOnPhone,
@@ -7,13 +7,13 @@ import {
   tellUploadFailure,
   type UploadAnswer,
   uploadUrl,
-} from "../../discussion/file-upload.ts";
-import { GetMimetypeByFileName, mimeTypesByExtension } from "../../discussion/mime-types.ts";
+} from "../../attachments/file-upload.ts";
+import { GetMimetypeByFileName, mimeTypesByExtension } from "../../attachments/mime-types.ts";
 import { RequestQueue } from "./task-queue.ts";
 
 interface SentFile {
   result: UploadAnswer;
-  /** Where the file went: the page may show another record by now. */
+  /** The upload's address. The page may show another record by now. */
   stUrl: string;
 }
 
@@ -24,18 +24,18 @@ export interface FailedUpload {
 }
 
 export class CFileUpload extends FileUpload {
-  /** The element whose taps begin a choice. */
+  /** Id of the element that opens the file choice. */
   stDomId = "";
   stUrl = "";
   bCreateRegist = true;
-  /** false: in the phone app too, files are chosen as in a browser. */
+  /** False: use the browser's file choice in the phone app, too. */
   bUseNativeFileSystem = true;
   /** 0: the back camera, 1: the front one. */
   nCameraDirection = 0;
   iHeader?: Record<string, string>;
-  /** Exactly false stops the choice. */
+  /** Returning false cancels the choice. */
   fnBeforeClickCb?: (upload: CFileUpload) => unknown;
-  /** The upload goes on when this moves the queue on. */
+  /** Must call `queue.GoNext()` to continue the upload. */
   fnBeforeChangeCb?: (queue: RequestQueue) => void;
   fnSuccessCb?: (sent: SentFile) => void;
   fnFailureCb?: (failure: FailedUpload | CFileUpload) => void;
@@ -97,7 +97,7 @@ export class CFileUpload extends FileUpload {
     document.getElementById(this.stDomId)?.addEventListener("click", () => this.start(() => {}));
   }
 
-  /** An unseen label lies over the element and opens the choice. */
+  /** Puts an invisible label over the element, which opens the file choice. */
   RegistFileUploadForFormData(): void {
     const element = document.getElementById(this.stDomId);
     if (!element) return;
@@ -118,7 +118,7 @@ export class CFileUpload extends FileUpload {
 
 interface AttachmentOptions {
   fnBeforeChangeCb?(upload: CFileUpload, queue: RequestQueue): void;
-  /** Without it the attachments are only shown. */
+  /** Without it, attachments can't be added. */
   fnSendFileSuccess?(sent: SentFile): void;
   fnRemoveCb?(id: string, removed: () => void): void;
 }

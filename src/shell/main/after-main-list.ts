@@ -1,13 +1,13 @@
-/** What the main list does without. Each comes once; after a failure whoever needs it next tries again. */
+/** Scripts that load after the main list. Each function runs once; after a failure, the next call retries. */
 import { once } from "../../core/shared-work.ts";
 import type { Controllers } from "./controllers.ts";
 
-/** Views of modules wait for it. */
+/** The scripts of modules' views need these libraries. */
 export const loadSharedLibraries = once(async () => (await import("./shared-libraries.ts")).exposeSharedLibraries());
 
-/** The names by which pages and modules of others reach the client: they come last, or before such a module. */
+/** Creates the globals for third-party code. Called last, or before a third-party module runs. */
 export const loadThirdPartyGlobals = once(async (controllers: Controllers) => {
-  // its largest part by itself: somebody may be typing by now
-  await import("../../discussion/markdown.ts");
+  // load the largest chunk separately: one long task would block typing
+  await import("../../ui/markdown.ts");
   (await import("./third-party-globals.ts")).exposeThirdPartyGlobals(controllers);
 });

@@ -1,13 +1,13 @@
 import { computed, reactive } from "vue";
 import { attachmentUrl } from "../../app/address.ts";
-import { holdInput } from "../../app/begun.ts";
+import { registerUnsavedInput } from "../../app/unsaved-input.ts";
 import { lpk } from "../../app/lpk.ts";
 import { mainPage, type UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import type { PendingUpload } from "../../app/pending-uploads.ts";
 import { GetUserDetailTopBtn } from "../../app/user-parts.ts";
-import { uploadedRow } from "../../discussion/attachments.ts";
-import { FileUpload, uploadUrl } from "../../discussion/file-upload.ts";
+import { uploadedRow } from "../../attachments/attachments.ts";
+import { FileUpload, uploadUrl } from "../../attachments/file-upload.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
 import UserCard from "./UserCard.vue";
 import "vant/es/button/index.css";
@@ -30,7 +30,7 @@ export class UserDetailPanel implements CardPanel {
       sent: (answer) => this.showPortrait(uploadedRow(answer)[0]),
     });
     const { pending } = this.upload;
-    const unsaved = holdInput<{ files?: PendingUpload[] }>("portrait", () =>
+    const unsaved = registerUnsavedInput<{ files?: PendingUpload[] }>("portrait", () =>
       pending.size > 0 ? { files: [...pending] } : {},
     );
     this.upload.sendOn(unsaved?.files);

@@ -1,5 +1,6 @@
 /** Requests, schemes and to-dos on the wire; the practice server answers with the same columns. */
 
+import { attachments } from "../../attachments/attachments.ts";
 import type { CConfig } from "../../core/config.ts";
 import {
   bool,
@@ -17,7 +18,6 @@ import {
   text,
   time,
 } from "../../core/record.ts";
-import { attachments } from "../../discussion/attachments.ts";
 
 /** "" for none. */
 const orNone = (id: Column<string>): Column<string> => ({

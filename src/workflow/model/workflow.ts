@@ -1,10 +1,10 @@
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
+import type { AttachmentRow } from "../../attachments/show-attachment.ts";
 import type { CConfig } from "../../core/config.ts";
 import { computed, type Fields, record } from "../../core/record.ts";
 import { makeToken } from "../../core/text.ts";
 import { CDiscuss } from "../../discussion/discuss.ts";
-import type { AttachmentRow } from "../../discussion/show-attachment.ts";
 import { userName } from "../../model/user-names.ts";
 import { TranslateApprovePath } from "./approve-path.ts";
 import { requestColumns } from "./records.ts";

@@ -3,12 +3,12 @@
  * come back when it is left; others have been left while the server was still at work.
  */
 import { shallowReactive } from "vue";
-import { chosen, MakeSureNeedSaveConfirm } from "../../app/boxes.ts";
+import { askChoice, MakeSureNeedSaveConfirm } from "../../app/boxes.ts";
 import { SetAddFlag } from "../../app/context.ts";
 import { lpk } from "../../app/lpk.ts";
 import { mainPage } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
-import { tellUploadFailure } from "../../discussion/file-upload.ts";
+import { tellUploadFailure } from "../../attachments/file-upload.ts";
 import { cancelNavigation } from "../../ui/pending-navigation.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { CWorkFlow } from "../model/workflow.ts";
@@ -228,7 +228,7 @@ export class OpenRequests {
     const reason = open.failure || lpk("mob.Something is missing or was refused");
     const where = open.request.stId === "" ? `\n${lpk("mob.New Request brings it back")}` : "";
     // it lies over something else, and stays until it is read
-    const isWanted = (await chosen(open.name, reason + where, buttons, false)) === "ok";
+    const isWanted = (await askChoice(open.name, reason + where, buttons, false)) === "ok";
     if (isWanted && !open.isOver) {
       this.show(open, inFront);
       return;

@@ -1,7 +1,7 @@
 /** The attachments of a request: they go to its place on the server, whatever shows by then. */
 import { showFailure } from "../../app/boxes.ts";
-import { AttPanel } from "../../discussion/attachment-panel.ts";
-import { FileUpload, uploadUrl } from "../../discussion/file-upload.ts";
+import { AttPanel } from "../../attachments/attachment-panel.ts";
+import { FileUpload, uploadUrl } from "../../attachments/file-upload.ts";
 import { renewShown } from "./elsewhere.ts";
 import type { OpenRequest } from "./open-request.ts";
 

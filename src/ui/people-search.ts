@@ -1,6 +1,6 @@
 import { models } from "../app/models.ts";
-import { MultiContentSelectField, type PickRow } from "../ui/multi-content-select.ts";
 import { readPeople } from "./mini-users.ts";
+import { MultiContentSelectField, type PickRow } from "./multi-content-select.ts";
 
 /** Finds somebody in the company; the view shows `field` in a `PickPage`. */
 export class PeopleSearch {

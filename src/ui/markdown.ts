@@ -1,9 +1,9 @@
 /** Posts are markdown from other people: converted, and cleaned of everything that could act. */
 import MarkdownIt, { type Token } from "markdown-it";
-import { place } from "../app/address.ts";
+import { environment } from "../app/address.ts";
 import { escapeHtml, HtmlDecode } from "../core/text.ts";
-import { AddServerUrlPrefixForDomEl } from "../ui/links.ts";
-import { sanitize } from "../ui/markup.ts";
+import { AddServerUrlPrefixForDomEl } from "./links.ts";
+import { sanitize } from "./markup.ts";
 
 // ![text](address =100x50)
 const sizedImage = /!\[([^\]]{0,300})\]\(([^\s)]{1,2000})\s{1,9}=(\d{0,5})x(\d{0,5})\)/y;
@@ -51,7 +51,7 @@ let converter: ReturnType<typeof makeConverter> | undefined;
 
 /** On a phone, attachments in posts have to name the server. */
 function withServer(markup: string): string {
-  if (!place.isNative) return markup;
+  if (!environment.isNative) return markup;
   const { body } = new DOMParser().parseFromString(markup, "text/html");
   AddServerUrlPrefixForDomEl(body);
   return body.innerHTML;

@@ -4,7 +4,7 @@ import { attachmentUrl } from "../app/address.ts";
 import { ShowInfo } from "../app/boxes.ts";
 import { lpk, lpkMarkup } from "../app/lpk.ts";
 import { phone } from "../app/phone.ts";
-import { masked } from "../app/screens.ts";
+import { withLoadMask } from "../app/screens.ts";
 import { FileUpload } from "./file-upload.ts";
 import { type AttachmentRow, isAudio, localName, ShowAttDetail } from "./show-attachment.ts";
 
@@ -58,7 +58,7 @@ export class AttPanel {
     const changed = (playing: string | null) => {
       this.state.playing = playing ?? "";
     };
-    await masked(phone()!.playAudio(file, changed)).catch(() => changed(null));
+    await withLoadMask(phone()!.playAudio(file, changed)).catch(() => changed(null));
   }
 
   /** Whoever leaves the record hears it no longer. */

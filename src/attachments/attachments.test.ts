@@ -1,23 +1,23 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { place } from "../app/address.ts";
+import { environment } from "../app/address.ts";
 import { LockOrientationP, UnLockOrientation } from "../app/orientation.ts";
 import { type AttachedFile, type Phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { escapeHtml } from "../core/text.ts";
-import { picViewer } from "../ui/pic-viewer.ts";
+import { MarkDownMakeHtml } from "../ui/markdown.ts";
 import { cancelNavigation } from "../ui/pending-navigation.ts";
+import { picViewer } from "../ui/pic-viewer.ts";
 import { AttPanel } from "./attachment-panel.ts";
 import { CAttMgr } from "./attachments.ts";
 import { FileUpload } from "./file-upload.ts";
-import { MarkDownMakeHtml } from "./markdown.ts";
 import { type AttachmentRow, fnDiscussShowAtt } from "./show-attachment.ts";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
   setPhone(null);
-  Object.assign(place, { isNative: false, serverBase: "" });
+  Object.assign(environment, { isNative: false, serverBase: "" });
   vi.useRealTimers();
   vi.restoreAllMocks();
 });
@@ -197,7 +197,7 @@ describe("posts", () => {
   });
 
   it("show the server's pictures in the phone app too", () => {
-    Object.assign(place, { isNative: true, serverBase: "https://erp.example" });
+    Object.assign(environment, { isNative: true, serverBase: "https://erp.example" });
     const html = MarkDownMakeHtml({ stStr: "![a](/KVB/GEN/ATT/Retrive?att_id=1)" });
     expect(html).toContain('src="https://erp.example/KVB/GEN/ATT/Retrive?att_id=1"');
   });

@@ -1,6 +1,6 @@
 /** Operations on a text box: where the caret is, what surrounds it, and changing that. */
-import { sanitize } from "../ui/markup.ts";
-import { scrollerOf } from "../ui/scroller.ts";
+import { sanitize } from "./markup.ts";
+import { scrollerOf } from "./scroller.ts";
 
 export interface TextBox {
   value: string;
