@@ -14,8 +14,8 @@ import { fetchRequests, requestsMark, twoParts } from "./scripts/requests-togeth
 /** The modules of this build, with what each asks first: the answer need not wait for the module's script. */
 function ownModules(): Record<string, string> {
   const modules = readdirSync("modules").map((folder) => {
-    const { name, asksFirst = "" } = JSON.parse(readFileSync(`modules/${folder}/module.json`, "utf8"));
-    return [name, asksFirst];
+    const { name, prefetch = "" } = JSON.parse(readFileSync(`modules/${folder}/module.json`, "utf8"));
+    return [name, prefetch];
   });
   return Object.fromEntries(modules);
 }

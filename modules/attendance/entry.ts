@@ -13,13 +13,13 @@ class CHrAmCtl {
 
 const view = defineModule<AmIFramePanel>({
   ...module,
-  names: { "app.IMPL.BMOD.HRAM": { ...requestTypes, ctlAm: new CHrAmCtl() } },
+  globals: { "app.IMPL.BMOD.HRAM": { ...requestTypes, ctlAm: new CHrAmCtl() } },
   models: () => ({ startOfAttendance: makeStart() }),
   startUp: [() => models().startOfAttendance?.BatchRetriveList({ bShowLoadMask: false })],
   mainRow: {
     id: "idListAmItem",
     title: "hr_am.user.Attendance Info",
-    glyph: "icon-attendlog icon-kaoqinjilu",
+    icon: "icon-attendlog icon-kaoqinjilu",
     order: 3000,
     window: "#hr.am.attend.",
     rights: ["#hr.am.attend.basic."],

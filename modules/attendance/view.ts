@@ -26,5 +26,5 @@ defineView(module.name, {
   requests,
   panel: () => new AmIFramePanel(),
   panelName: "iAmPnl",
-  names: pageNames,
+  globals: pageNames,
 });

@@ -2,4 +2,4 @@ import { defineView } from "#forms";
 import { CWftCustom, customWorkflow } from "./custom-form.ts";
 import module from "./module.json";
 
-defineView(module.name, { requests: [customWorkflow], names: { "QXMS.MODEL": { CWftCustom } } });
+defineView(module.name, { requests: [customWorkflow], globals: { "QXMS.MODEL": { CWftCustom } } });

@@ -21,7 +21,7 @@ const ctlDoc = {
 
 const view = defineModule({
   ...module,
-  names: {
+  globals: {
     app: { ActiveDocMgrPnl: () => view.open() },
     "app.IMPL.BMOD.DOC": { ctlDoc },
   },
@@ -30,7 +30,7 @@ const view = defineModule({
   mainRow: {
     id: "idListDocMgr",
     title: "gen_dmgr.Document Management",
-    glyph: "icon-req icon-wendangguanli",
+    icon: "icon-req icon-wendangguanli",
     order: 6000,
     window: "#gen_dmgr.",
   },

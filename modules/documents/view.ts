@@ -14,5 +14,5 @@ offerQueryFields(own.mdlDocMgr, documentFields(own.GetDocTreeMgr()));
 defineView(module.name, {
   panel: () => new DocMgrFramePanel(),
   panelName: "iDocMgrPnl",
-  names: { "QXMS.MODEL": { CDocModelMgr }, "QXMS.MODEL.DOC": { ...records, CDocTreeMgr, CDocMgr } },
+  globals: { "QXMS.MODEL": { CDocModelMgr }, "QXMS.MODEL.DOC": { ...records, CDocTreeMgr, CDocMgr } },
 });

@@ -8,7 +8,7 @@ import { TranslateExtInfo } from "./summary.ts";
 
 defineModule({
   ...module,
-  names: {
+  globals: {
     "QXMS.MODEL.FIN": { ...records, CCurrencyMgr, CFINModelMgr },
     "app.IMPL.BMOD.FIN": { ...existingIdsOr("FIN", requestTypes), TranslateExtInfo },
   },

@@ -11,7 +11,7 @@ import { CWftUsage, usage } from "./requests/usage.ts";
 
 defineView(module.name, {
   requests: [paymentRequest, loan, usage, purchase, claim, repayment],
-  names: {
+  globals: {
     ...pageNames,
     "QXMS.MODEL": { CWftExpense, CWftLoan, CWftRepayment, CWftPayment, CWftPurchase, CWftUsage },
   },

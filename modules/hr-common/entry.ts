@@ -18,7 +18,7 @@ const managers = {
 
 defineModule({
   ...module,
-  names: { "QXMS.MODEL": { CHRCMNModelMgr }, "QXMS.MODEL.HRCMN": { ...records, ...managers, CUserExt } },
+  globals: { "QXMS.MODEL": { CHRCMNModelMgr }, "QXMS.MODEL.HRCMN": { ...records, ...managers, CUserExt } },
   models: () => ({ mdlHRCMNMgr: new CHRCMNModelMgr() }),
   startUp: [() => models().mdlHRCMNMgr?.BatchRetriveList({ bShowLoadMask: false })],
 });

@@ -6,4 +6,4 @@ import { jobPositionFields } from "./query-fields.ts";
 
 const managers = models().mdlHRCMNMgr;
 if (managers) Object.assign(managers.GetJobPositionMgr(), jobPositionFields(managers));
-defineView(module.name, { requests: [appeal], names: { "QXMS.MODEL": { CWftAppeal } } });
+defineView(module.name, { requests: [appeal], globals: { "QXMS.MODEL": { CWftAppeal } } });

@@ -14,7 +14,7 @@ const aboutEmployee = (key: string) => ({
 
 defineModule({
   ...module,
-  names: {
+  globals: {
     "QXMS.MODEL": { CHREMModelMgr },
     "QXMS.MODEL.HREM": { CHREMUserExtMgr, CUserExt, CONTRACT_INVALID_PERIOD },
   },

@@ -25,5 +25,5 @@ const types = [dismissal, retire, resign, probation, contract, checkIn, checkOut
 
 defineView(module.name, {
   requests: types.map((type) => ({ ...type, tables: () => [models().mdlHRCMNMgr] })),
-  names: { "QXMS.MODEL": forms },
+  globals: { "QXMS.MODEL": forms },
 });

@@ -31,7 +31,7 @@ const ctlPubInfoCtl = {
 
 const view = defineModule<InfoPubIFramePanel>({
   ...module,
-  names: {
+  globals: {
     app: { ActiveInfoPubPnl: () => view.open() },
     "app.IMPL.BMOD.IPUB": { ctlPubInfoCtl },
   },
@@ -39,7 +39,7 @@ const view = defineModule<InfoPubIFramePanel>({
   mainRow: {
     id: "idListInfoPubItem",
     title: "gen_ipub.Information Publishing",
-    glyph: "icon-infopub icon-xinwen",
+    icon: "icon-infopub icon-xinwen",
     order: 900,
     window: "#gen.ipub.",
     hasNews: (panel) => panel.hasUnread,

@@ -15,7 +15,7 @@ const panel = new InfoPubIFramePanel();
 defineView(module.name, {
   panel: () => panel,
   panelName: "iInfoPubPnl",
-  names: {
+  globals: {
     app: { GetInfoPubPnl: () => panel },
     "QXMS.MODEL": { CInfoPubModelMgr },
     "QXMS.MODEL.IPUB": { CInfoPubMgr, CInfo, CPartInfo },

@@ -11,7 +11,7 @@ class CPayRollCtl {
 
 const view = defineModule({
   ...module,
-  names: {
+  globals: {
     "QXMS.CONTROLLER.PAYROLL": { CPayRollCtl },
     "app.IMPL.BMOD.PayRoll": { ctlPayRoll: new CPayRollCtl() },
   },
@@ -20,7 +20,7 @@ const view = defineModule({
   mainRow: {
     id: "idListPayRollItem",
     title: "hr_pr.qpr.Payroll",
-    glyph: "icon-payroll icon-gongzidan",
+    icon: "icon-payroll icon-gongzidan",
     order: 4000,
     window: "#payroll_mgr.",
     rights: ["#hr.pr.payroll.basic.", "#hr.pr.payroll.review."],

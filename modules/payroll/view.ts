@@ -20,7 +20,7 @@ models().mdlPayRollModelMgr = new CPayRollModelMgr().reuseStartupResponse(models
 defineView(module.name, {
   panel: () => new PayRollIFramePanel(),
   panelName: "iPayRollPnl",
-  names: {
+  globals: {
     "QXMS.PAYROLL": { STATUS },
     "QXMS.SSOB": { iActiveMonths, nActiveMonthsAny },
     "QXMS.MODEL": { CPayRollModelMgr, CWftSalaryAdj, CWftSalarySchemeAdj },

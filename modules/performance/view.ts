@@ -6,4 +6,4 @@ import { pageNames } from "./page-names.ts";
 import { improvement } from "./requests/improvement.ts";
 
 models().mdlHrPeMgr = new CHRPEModelMgr().reuseStartupResponse(models().startOfPerformance);
-defineView(module.name, { names: pageNames, requests: [improvement] });
+defineView(module.name, { globals: pageNames, requests: [improvement] });

@@ -11,7 +11,7 @@ function applicationText(id: string): string {
 
 defineModule({
   ...module,
-  names: {
+  globals: {
     "app.IMPL.BMOD.HRSTAFFING": { ...existingIdsOr("HRSTAFFING", requestTypes), TranslateExtInfo },
   },
   models: () => ({ startOfRecruitment: new StartTables("HR/STF", {}, "err.tq.bmod.model_init") }),

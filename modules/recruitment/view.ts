@@ -8,6 +8,6 @@ import { forbidRejection, interview } from "./requests/interview.ts";
 import { addPostingButton, requisition } from "./requests/requisition.ts";
 
 models().mdlStaffingMgr = new CStaffingModelMgr().reuseStartupResponse(models().startOfRecruitment);
-defineView(module.name, { names: pageNames, requests: [requisition, hire, interview] });
+defineView(module.name, { globals: pageNames, requests: [requisition, hire, interview] });
 forbidRejection();
 addPostingButton();

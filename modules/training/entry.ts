@@ -5,7 +5,7 @@ import { messages, registrationType, TranslateExtInfo, todos } from "./summary.t
 
 defineModule({
   ...module,
-  names: {
+  globals: {
     "app.IMPL.BMOD.HRTRN": { ...existingIdsOr("HRTRN", { nLessonRegistWftId: registrationType }), TranslateExtInfo },
   },
   models: () => ({ startOfTraining: makeStart() }),

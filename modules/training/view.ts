@@ -6,4 +6,4 @@ import { pageNames } from "./page-names.ts";
 import { registration } from "./requests/register.ts";
 
 models().mdlTrnMgr = new CTrnModelMgr().reuseStartupResponse(models().startOfTraining);
-defineView(module.name, { requests: [registration], names: pageNames });
+defineView(module.name, { requests: [registration], globals: pageNames });

@@ -1,9 +1,9 @@
-/** The door for a module's managers and its entry. */
+/** Public API for modules (`#client`): for their entry script and managers. */
 export { attachmentUrl, mediaUrl, serverUrl } from "../app/address.ts";
 export {
+  askChoice,
+  askYesNo,
   Confirm,
-  chosen,
-  confirmed,
   ShowError,
   ShowInfo,
   ShowToPcProcess,
@@ -31,5 +31,5 @@ export * from "../model/setting-table.ts";
 export { gridRow, markFormer } from "../model/table-rows.ts";
 export * from "../model/tables-mgr.ts";
 export { PlaySound } from "../ui/sound.ts";
+export { existingIdsOr } from "./expose-globals.ts";
 export { defineModule } from "./module.ts";
-export { existingIdsOr } from "./names.ts";

@@ -4,9 +4,9 @@ import { mainPage } from "../app/main-page.ts";
 import { lazyComponent } from "../ui/lazy-view.ts";
 import type { Workflow } from "../workflow/forms/field.ts";
 import { registerWorkflow } from "../workflow/forms/register-workflow.ts";
+import { exposeGlobals } from "./expose-globals.ts";
 import { completeView, requestCategory } from "./module.ts";
 import type { Panel } from "./module-view.ts";
-import { exposeGlobals } from "./expose-globals.ts";
 
 export { isAllowed } from "../app/phone.ts";
 export { default as AttachmentsField } from "../attachments/AttachmentsField.vue";

@@ -19,7 +19,7 @@ beforeEach(() => {
   view = new ModuleView();
 });
 
-it("a tap that comes before the view waits for the first load, and the last wish counts", async () => {
+it("a tap before the view has loaded waits for the first load, and only the latest tap counts", async () => {
   view.open();
   view.open(({ shown }) => shown.push("old"));
   view.open(({ shown }) => shown.push("new"));
@@ -35,7 +35,7 @@ it("a tap that comes before the view waits for the first load, and the last wish
   expect(panel.LoadFirst).toHaveBeenCalledTimes(1);
 });
 
-it("what was pushed finds the view that had yet to load", async () => {
+it("pushed events wait until the view has loaded", async () => {
   view.use(({ shown }) => shown.push("first"));
   await view.complete(panel, false);
   view.use(({ shown }) => shown.push("second"));
@@ -43,7 +43,7 @@ it("what was pushed finds the view that had yet to load", async () => {
   expect([viewport.active, panel.LoadFirst.mock.calls.length]).toEqual([null, 0]);
 });
 
-it("the first load is tried at each opening until it succeeded once", async () => {
+it("each opening retries the first load until it has succeeded", async () => {
   const told = vi.spyOn(screens, "showBox").mockReturnValue();
   panel.LoadFirst.mockResolvedValueOnce(false).mockRejectedValueOnce("no network");
   await view.complete(panel, true);
@@ -56,7 +56,7 @@ it("the first load is tried at each opening until it succeeded once", async () =
   expect(told).toHaveBeenCalledTimes(1);
 });
 
-it("a view that cannot be loaded is told at each tap, and to nobody else", () => {
+it("a view that can't be loaded shows an error at each tap, and not without one", () => {
   const told = vi.spyOn(screens, "showBox").mockReturnValue();
   told.mockClear();
   view.use(() => {});

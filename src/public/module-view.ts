@@ -1,15 +1,15 @@
-/** A module's screen. Its script comes after the main list; who needs it earlier waits for it. */
+/** The view of a module. Its script loads after the main list; a tap before that waits for it. */
 import { showException } from "../app/boxes.ts";
 import { mainPage } from "../app/main-page.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { shareInFlight } from "../core/shared-work.ts";
-import { CContainerStatus } from "../ui/lazy-view.ts";
+import { CContainerStatus } from "../ui/container-status.ts";
 import { type CardPanel, viewport } from "../ui/viewport.ts";
 
 export interface Panel extends CardPanel {
   /**
-   * What the panel shows first, without the load mask. Asked when the view comes, if the user has its row in the main
-   * list; `false` says that it failed, and then the next opening asks again.
+   * Loads what the panel shows first, without the load mask. Called when the view's script has loaded, if the user has the
+   * module's row in the main list. If it returns false, the next opening calls it again.
    */
   LoadFirst(): Promise<unknown>;
 }
@@ -17,7 +17,7 @@ export interface Panel extends CardPanel {
 type Use<P> = (panel: P) => void;
 
 export class ModuleView<P extends Panel = Panel> {
-  /** Its script has run; a module may have no panel. */
+  /** True if the view's script has run. A module may have no panel. */
   isDefined = false;
   private readonly status = new CContainerStatus();
   private panel: P | undefined;
@@ -27,29 +27,29 @@ export class ModuleView<P extends Panel = Panel> {
 
   GetContainerStatus = (): CContainerStatus => this.status;
 
-  /** Shows the panel, and then one thing in it: the record of a to-do or of a notification. The last wish counts. */
+  /** Shows the panel and calls `next`, for example to open the record of a to-do. Only the latest call counts. */
   open(next?: Use<P>): void {
     this.next = next;
     this.status.open(() => this.show());
   }
 
-  /** For what the server pushes: at once, or as soon as the panel is there. */
+  /** Calls `run` with the panel, now or when it has loaded. For pushed events. */
   use(run: Use<P>): void {
-    if (this.status.isHere) this.give(run);
+    if (this.status.isLoaded) this.give(run);
     else this.uses.push(run);
   }
 
-  /** A tap waits until the first load has ended, well or not. */
+  /** Called when the script has run. A waiting tap opens the panel after the first load, even if that has failed. */
   async complete(panel: P | undefined, loadsNow: boolean): Promise<void> {
     this.isDefined = true;
     this.panel = panel;
     if (panel) panel.GoBack ??= () => mainPage()?.ActiveMain();
     if (loadsNow) await this.load();
-    this.status.arrive();
+    this.status.complete();
     for (const run of this.uses.splice(0)) this.give(run);
   }
 
-  /** The next tap tries `again`. */
+  /** The next tap calls `again`. */
   fail(error: unknown, again?: () => void): void {
     this.status.fail(error, again);
   }

@@ -1,4 +1,4 @@
-/** How a business module hangs itself into the shell. */
+/** Registers a business module with the shell. */
 import { watchEffect } from "vue";
 import { versionedUrl } from "../app/address.ts";
 import { ShowToPcProcess, showException } from "../app/boxes.ts";
@@ -16,44 +16,44 @@ import { RegistNotificationClickCb } from "../app/notifications.ts";
 import { startUpQueue } from "../app/start-up.ts";
 import { BITS_READ } from "../core/permissions.ts";
 import { runSafely } from "../core/rethrow.ts";
+import { exposeGlobals } from "./expose-globals.ts";
 import { ModuleView, type Panel } from "./module-view.ts";
-import { exposeGlobals } from "./names.ts";
 import { loadView, viewLoader } from "./view-loader.ts";
 
 interface MainRow<P = never> {
   id: string;
   title: string;
   /** A class of `ui/style/icons.css`. */
-  glyph: string;
+  icon: string;
   order: number;
   window: string;
   rights?: string[];
-  /** Whether the row has a dot; asked again when what it reads of the panel changes. */
+  /** Whether the row has a dot. Recomputed when the panel's reactive state changes. */
   hasNews?(panel: P): boolean;
 }
 
 export interface ModuleDeclaration<P extends Panel = Panel> {
   /** Its folder on the server, "BMOD - HR Common". */
   name: string;
-  /** By which others know it: "HRCMN". */
+  /** Name for third-party code: "HRCMN". */
   id?: string;
-  /** What the page publishes, by the object that holds it: "QXMS.MODEL". */
-  names?: Record<string, object>;
+  /** Globals for third-party code, by the object that holds them: "QXMS.MODEL". */
+  globals?: Record<string, object>;
   models?(): Partial<ModuleModels>;
-  /** Asked at once, all modules side by side; the start-up queue waits for the answers. */
+  /** Requests that are sent at once, for all modules in parallel. The start-up queue waits for them. */
   startUp?: (() => Promise<unknown> | undefined)[];
   mainRow?: MainRow<P>;
-  /** A line about a request in the lists, from what the server keeps for it; amounts stand on the right. */
+  /** The summary of a request in the lists, made from the text that the server stores for it. Amounts are right-aligned. */
   summary?: { text(type: number, info: string, request: string): string; isAmount?: boolean };
   todos?: Record<number, { title: string; text(id: string): string; open?(id: string, view: ModuleView<P>): void }>;
   messages?: Record<string, (id: string) => string>;
-  /** What the server pushes, by its key. */
+  /** Handlers for pushed events, by the event's key. */
   events?: Record<string, (payload: string, view: ModuleView<P>) => void>;
-  /** Taps on notifications of the phone, by their type; `data` is never empty. */
+  /** Handlers for taps on the phone's notifications, by type. `data` is never empty. */
   notifications?: Record<string, (data: string, view: ModuleView<P>) => void>;
   /** Request types without a phone form. */
   desktopOnly?: number[];
-  /** The script that is loaded when the main list shows. */
+  /** Name of the script that loads after the main list. */
   view?: string;
 }
 
@@ -67,13 +67,13 @@ export const moduleFolder = (name: string): string => `/DRes/Plugin/${encodeURIC
 const running = new Map<string, RunningModule>();
 export const registeredModules = (): ReadonlySet<string> => new Set(running.keys());
 
-/** Gives the module's view, for whoever opens it from elsewhere. */
+/** Returns the module's view, so that its managers can open it. */
 export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<P>): ModuleView<P> {
   const view = new ModuleView<P>();
   const { name, mainRow } = module;
   running.set(name, { view, declaration: module } as unknown as RunningModule);
   const version = models().GetAppMgr().GetBModVerByName(name);
-  publishModule(module, version);
+  exposeModuleGlobals(module, version);
   if (module.models) Object.assign(models() as Models, module.models());
   for (const ask of module.startUp ?? []) waitFor(name, ask);
   if (mainRow) addMainRow(mainRow, () => view.open());
@@ -89,7 +89,10 @@ export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<
   return view;
 }
 
-function publishModule<P extends Panel>({ id, name, names = {} }: ModuleDeclaration<P>, stBModVersion: unknown): void {
+function exposeModuleGlobals<P extends Panel>(
+  { id, name, globals: names = {} }: ModuleDeclaration<P>,
+  stBModVersion: unknown,
+): void {
   if (id) {
     const stBMODPATH = `/DRes/Plugin/${name}/fend/`;
     exposeGlobals({ [`QXMS.${id}`]: { stBMODNAME: name, stBMODPATH, stBModVersion }, [`app.IMPL.BMOD.${id}`]: {} });
@@ -97,7 +100,7 @@ function publishModule<P extends Panel>({ id, name, names = {} }: ModuleDeclarat
   exposeGlobals(names);
 }
 
-/** The request leaves now; the queue's task only waits, and moves the queue on whatever comes. */
+/** Sends the request now. The task in the start-up queue only waits for it, and continues after a failure, too. */
 function waitFor(name: string, ask: () => Promise<unknown> | undefined): void {
   const answer = Promise.resolve(runSafely(ask));
   startUpQueue().AppendTask(async (queue) => {
@@ -110,9 +113,9 @@ const mayUse = ({ rights }: MainRow): boolean =>
   !rights || rights.some((right) => models().GetAppMgr().HasPermission(right, BITS_READ));
 
 function addMainRow(row: MainRow, open: () => void): void {
-  const { id, title, order, glyph, window } = row;
+  const { id, title, order, icon, window } = row;
   RegistInitMainViewCb(({ ggstMainListData }) => {
-    const item: MainListItem = [id, lpk(title), "", order, glyph, window];
+    const item: MainListItem = [id, lpk(title), "", order, icon, window];
     if (mayUse(row)) ggstMainListData.push(item);
   });
   RegistMainNavListClickCb((tapped) => {
@@ -153,7 +156,7 @@ function moduleOf(name: string): RunningModule {
   return found;
 }
 
-/** Under which the summaries of a module's requests are found; empty for a module without any. */
+/** The category by which the summaries of a module's requests are found; "" if the module has none. */
 export const requestCategory = (name: string): string => (moduleOf(name).declaration.summary ? name : "");
 
 function markRow({ id, hasNews }: MainRow<Panel>, panel: Panel): void {
@@ -163,7 +166,7 @@ function markRow({ id, hasNews }: MainRow<Panel>, panel: Panel): void {
   });
 }
 
-/** For `defineView`: the module's view script has run. */
+/** Called by `defineView` when the module's view script runs. */
 export function completeView(name: string, panel?: Panel): void {
   const { view, declaration } = moduleOf(name);
   const { mainRow } = declaration;

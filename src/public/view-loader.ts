@@ -1,5 +1,5 @@
 /** Loads the scripts of modules' views: side by side, to run one after the other once the page has what they share. */
-import { loadingFailure, type Tried } from "../app/retry.ts";
+import { loadingFailure, type RetryResult } from "../app/retry.ts";
 import type { ModuleView } from "./module-view.ts";
 
 export const viewLoader = {
@@ -10,7 +10,7 @@ export const viewLoader = {
 };
 
 /** After a failure, the next tap on the module retries. */
-export async function loadView(address: string): Promise<Tried> {
+export async function loadView(address: string): Promise<RetryResult> {
   const view = viewLoader.views.get(address)!;
   try {
     await viewLoader.load(address);
@@ -23,7 +23,7 @@ export async function loadView(address: string): Promise<Tried> {
 }
 
 /** Loads all views again that have failed. They also bring, for example, request types that other views need. */
-export async function retryFailedViews(): Promise<Tried> {
+export async function retryFailedViews(): Promise<RetryResult> {
   const failed = [...viewLoader.views].filter(([, view]) => !view.isDefined);
   const results = await Promise.all(failed.map(([address]) => loadView(address)));
   const failures = results.filter(({ bOk }) => !bOk);

@@ -1,6 +1,6 @@
 /**
- * What modules find as Vue. All of it would be in the page's first script, so this leaves out what renders on servers,
- * makes custom elements or looks into Vue itself. Add here what a module needs.
+ * The part of Vue that modules can use. It leaves out server rendering, custom elements and developer tools, to keep the
+ * page's script small. Add exports here when a module needs them.
  */
 export {
   Comment,

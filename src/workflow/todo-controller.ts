@@ -55,8 +55,8 @@ export class CTodoTaskCtl {
     events.RegistLpCallback({ stKey: "Todo.Add", fnCallback: (event) => this.AddTask(event) });
     events.RegistLpCallback({ stKey: "Todo.Remove", fnCallback: (event) => this.RemoveTask(event) });
     events.RegistUpLimitCb(() => {
-      mainPage()?.renewRequests();
-      this.list.renew();
+      mainPage()?.refreshRequests();
+      this.list.invalidate();
       this.countAgain();
     });
   }
@@ -84,7 +84,7 @@ export class CTodoTaskCtl {
 
   /** A page on its way may not know yet what was pushed, and the number may have known it before. */
   private catchUp(): void {
-    if (this.loading > 0) this.list.renew();
+    if (this.loading > 0) this.list.invalidate();
     this.countAgain();
   }
 

@@ -27,7 +27,7 @@ defineModule({
   mainRow: {
     id: "idListNotes",
     title: "e2e.Notes",
-    glyph: "icon-xinwen",
+    icon: "icon-xinwen",
     order: 2000,
     window: "#req_apv.",
   },

@@ -5,8 +5,8 @@ function define(prototype: object, name: string, property: PropertyDescriptor): 
 }
 
 /**
- * What only pages of others ask of an object: each operation gets that first. They don't show when members are listed, and
- * what the object has keeps its meaning.
+ * Adds methods for third-party code to a prototype. They aren't enumerable and never replace an existing member; each gets
+ * the object as its first argument.
  */
 export function addPrototypeMethods(prototype: object, operations: Record<string, Operation>): void {
   for (const [name, run] of Object.entries(operations)) {
@@ -17,7 +17,7 @@ export function addPrototypeMethods(prototype: object, operations: Record<string
   }
 }
 
-/** The same for what they read. */
+/** Adds getters for third-party code in the same way. */
 export function addPrototypeGetters(prototype: object, values: Record<string, (self: never) => unknown>): void {
   for (const [name, read] of Object.entries(values)) {
     const get = function (this: never) {

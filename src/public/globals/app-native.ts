@@ -1,4 +1,4 @@
-/** `appNative`: the names under which business modules of others reach the phone. Our own code imports. */
+/** The global `appNative`, by which third-party modules use the phone's services. Our own code imports them. */
 import { Directory, Filesystem } from "@capacitor/filesystem";
 import { fileUrl } from "../../app/address.ts";
 import { models } from "../../app/models.ts";
@@ -23,7 +23,7 @@ import { events, listenToAbsence, NotificationClickHandler } from "./phone-event
 type Done = (() => void) | undefined;
 
 const store = {
-  // whoever asks before the table is open waits for it
+  // reading waits until the database is open
   OpenDb() {},
   RegistDbReadyCb: (fn?: (option: unknown) => void, option?: unknown) => fn?.(option),
   ResetDbReadyHandler() {},
@@ -37,7 +37,7 @@ const store = {
 
 interface FileEntry {
   name: string;
-  /** The folder's address ends with a slash. */
+  /** Ends with a slash for a folder. */
   toURL(): string;
 }
 
@@ -132,7 +132,7 @@ const other = {
     startPush(bSendTokenToServer ? { send: (device) => models().GetAppMgr().SendPlatformPushToken(device) } : {}),
 };
 
-export async function publishAppNative(): Promise<void> {
+export async function exposeAppNative(): Promise<void> {
   listenToAbsence();
   const stScheduleIcon = fileUrl("/images/app/logo.png");
   const appNative = { ...events, ...store, ...filing, ...sounds, ...other, stScheduleIcon };

@@ -1,11 +1,11 @@
-/** A text area for short comments: it grows with its lines up to a limit, and shrinks again when it is emptied. */
+/** A text area for short comments: it grows with its text up to a limit, and shrinks to one line when it is emptied. */
 
 const wait = 200;
 
 export class AutoWrapTextArea {
-  /** The next adjustment is left out. */
+  /** Skips the next adjustment. */
   bStopAdjustHeight = false;
-  /** One line whenever the field is left, not only when it is empty. */
+  /** Shrinks to one line at each blur, not only if the field is empty. */
   bBlurResetHeight: boolean;
   private readonly lineHeight: number;
   private readonly maxHeight: number;
@@ -25,7 +25,7 @@ export class AutoWrapTextArea {
     this.setHeight(this.lineHeight);
   }
 
-  /** One run for a burst of events. */
+  /** Debounced, because events come in bursts. */
   private readonly adjustSoon = (): void => {
     clearTimeout(this.timer);
     this.timer = setTimeout(() => this.adjust(), wait);
@@ -37,7 +37,7 @@ export class AutoWrapTextArea {
       return;
     }
     if (!this.input) return;
-    // only a field without a height of its own tells how much its text needs
+    // without this, `scrollHeight` would never be less than the current height
     this.input.style.height = "";
     this.setHeight(this.input.value === "" ? this.lineHeight : Math.min(this.input.scrollHeight, this.maxHeight));
   }

@@ -1,12 +1,12 @@
-/** For pages of others, which send their requests themselves or wait for the answer on the spot. */
-import { GetXhrQueryString, place, serverUrl } from "../../app/address.ts";
+/** Synchronous requests, and helpers for requests that third-party code sends itself. */
+import { environment, GetXhrQueryString, serverUrl } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { MIMETYPE } from "../../net/content-types.ts";
 import { bodyOf } from "../../net/exchange.ts";
 import { isOwnSession } from "../../net/page-account.ts";
-import { renewSession } from "../../net/session.ts";
+import { relogin } from "../../net/session.ts";
 
 export const IsXhrReady = (request?: XMLHttpRequest | null): boolean =>
   !!request && (request.readyState === XMLHttpRequest.UNSENT || request.readyState === XMLHttpRequest.DONE);
@@ -38,7 +38,7 @@ interface BlockingRequest {
   contentType?: string;
   cfgSendData?: CConfig;
   iHeader?: Record<string, string>;
-  /** A lost session is a failure, not a reason to leave the page. */
+  /** Return a lost session as a failure instead of going to the login page. */
   bLoginInvoke?: boolean;
 }
 
@@ -55,7 +55,7 @@ function sendNow(request: XMLHttpRequest, o: BlockingRequest): void {
   request.send(bodyOf(o) || null);
 }
 
-/** Once a page. */
+/** The alert is shown once. */
 let hasToldOfHost = false;
 function tellHostRefused(): void {
   if (!hasToldOfHost) screens.alert(lpk("Specified host does not providing RA VIV service"));
@@ -76,10 +76,10 @@ function readNow(o: BlockingRequest, request: XMLHttpRequest): RequestResult {
   return isTold ? failure() : result;
 }
 
-/** For look-ups that need their answer at once: the page stands still meanwhile. */
+/** Sends a synchronous request: the page is blocked until the response has arrived. */
 export function SynAjax(options: BlockingRequest): RequestResult {
   const { xhr = new XMLHttpRequest() } = options;
-  // nothing goes out in the name of somebody who has logged in elsewhere
+  // another tab may have logged in somebody else
   if (!IsXhrReady(xhr) || !isOwnSession()) return failure();
   try {
     return readNow(options, xhr);
@@ -88,13 +88,13 @@ export function SynAjax(options: BlockingRequest): RequestResult {
   }
 }
 
-/** A browser has no saved login and hears nothing. */
+/** Only the phone app has a saved login. In a browser neither callback is called. */
 export async function RetryAutoLogin(o: { fnSuccess?: () => void; fnFailure?: () => void }): Promise<void> {
-  if (!place.isNative) return;
-  (await renewSession()) ? o.fnSuccess?.() : o.fnFailure?.();
+  if (!environment.isNative) return;
+  (await relogin()) ? o.fnSuccess?.() : o.fnFailure?.();
 }
 
 export async function Process401RetryIfNeed({ fnSuccess }: { fnSuccess?: () => void }): Promise<void> {
-  if (place.isNative) await RetryAutoLogin({ fnSuccess, fnFailure: screens.sessionEnded });
+  if (environment.isNative) await RetryAutoLogin({ fnSuccess, fnFailure: screens.sessionEnded });
   else screens.sessionEnded();
 }

@@ -1,4 +1,4 @@
-/** Days and times, as pages of others read and write them. */
+/** Date functions for third-party code. */
 
 import {
   clockOf,
@@ -141,7 +141,7 @@ export function AddDateDay(date: Date, days: number, bAsText = false): Date | st
 }
 
 export function GetAge(birthday: string | number): number {
-  // a time before 1970 begins with a minus
+  // a time before 1970 is a negative number, so its minus isn't a separator
   const isDay = /^\d+-/.test(String(birthday));
   const text = ReadDate(isDay ? GetUTCSecond(String(birthday)) : birthday);
   if (text === "") return 0;

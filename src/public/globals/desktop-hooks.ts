@@ -1,4 +1,4 @@
-/** Lists that business modules fill for the desktop client; the phone keeps them and reads none. */
+/** Registrations that business modules make for the desktop client. This client stores them, but doesn't use them. */
 import { Hooks, hooks } from "../../app/hook-registry.ts";
 import { screens } from "../../app/screens.ts";
 
@@ -81,7 +81,7 @@ interface ReportEditor {
   iParams: unknown;
 }
 
-/** Tables and questions that fit neither list. */
+/** Registrations that need code of their own. */
 function makeTables() {
   const shortcutClicks = callbackList();
   const hideQueries = callbackList();
@@ -135,5 +135,5 @@ function makeTables() {
   };
 }
 
-/** The registry as others know it. */
+/** All registrations, by the names that third-party code calls. */
 export const allHooks = Object.assign(hooks, makeLists(), makeTables());

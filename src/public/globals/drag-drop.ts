@@ -1,4 +1,4 @@
-/** For parts that only know the mouse: a finger that moves becomes a mouse that drags; a tap stays a tap. */
+/** Creates mouse events from touch events, so that elements that only handle the mouse can be dragged. Taps stay taps. */
 import { IsMobileRuntime } from "../../app/page.ts";
 
 const farEnough = 16 * 16;

@@ -12,7 +12,7 @@ import { GetThemeIconGen } from "./theme-icons.ts";
 import { CWftValueReader } from "./value-reader.ts";
 import { AppointJoin, AvgMaxArr, Format, IndexOf, replaceAll } from "./values.ts";
 
-it("offers times of day and reads them", () => {
+it("lists and parses times of day", () => {
   const rows = GetTimeHourAndMinute({ nInterval: 15 });
   expect([rows.length, rows[1], rows[48]]).toEqual([49, ["00:30"], ["24:00"]]);
   expect(GetTimeSlot({ nMaxHour: 1, nInterval: 30, nRepeatTime: 2 })).toEqual([
@@ -26,7 +26,7 @@ it("offers times of day and reads them", () => {
   ]);
 });
 
-it("tells date pickers the parts of a day", () => {
+it("gives date pickers the parts of a day", () => {
   const time = GetUTCSecond("2026-03-12");
   const picked = { year: 2026, month: "03", day: 12 };
   expect(forPickers.ReadDate(time, { bForMobileDatePicker: true })).toEqual(picked);
@@ -49,20 +49,20 @@ it.each([
   expect(GetBigMoney(amount)).toBe(text);
 });
 
-it("tells when an amount is too long to be written", () => {
+it("shows a message if an amount is too long to be written", () => {
   const showBox = vi.spyOn(screens, "showBox").mockReturnValue();
   expect([GetBigMoney(123456789012), GetBigMoney("-123456789012")]).toEqual([expect.stringContaining("壹仟"), ""]);
   expect(showBox.mock.calls).toMatchObject([[{ title: "提示", markup: "数据-123456789012过大，无法处理！" }]]);
 });
 
-it("knows how old somebody is, also who was born before 1970", () => {
+it("computes the age, also for people born before 1970", () => {
   vi.setSystemTime("2026-03-01T12:00:00Z");
   const birthdays = ["1960-03-01", GetUTCSecond("1960-03-02"), String(GetUTCSecond("1960-03-01")), "1990-3-1", ""];
   expect(birthdays.map(GetAge)).toEqual([66, 65, 66, 36, 0]);
   vi.useRealTimers();
 });
 
-it("takes what scripts of others leave open", () => {
+it("accepts missing arguments", () => {
   expect(AddUTCMonth("2020-01-15", 12, "", -1)).toBe("2021-01-14");
   expect([HtmlDecode(), HtmlDecode(null), ReplaceStrToURL(), MarkGridColumnBg(), MarkGridColumnBg(0)]).toEqual(
     Array(5).fill(""),
@@ -70,17 +70,17 @@ it("takes what scripts of others leave open", () => {
   expect(MarkGridColumnBg(5)).toContain(">5<");
 });
 
-it("writes versions and grouped amounts", () => {
+it("formats versions and grouped amounts", () => {
   expect([CalcVersionString(432015772), GetMicrometerMoney(1234567.891)]).toEqual(["3.7.1-0412", "1,234,567.89"]);
 });
 
-it("cuts texts and swaps bytes", () => {
+it("extracts parts of texts and swaps bytes", () => {
   expect(RetriveHeaderVarible("a=1; b=2", "b=", ";")).toBe("2");
   expect(RetriveHeaderVarible("a=1", "c=")).toBe("");
   expect(Swap32(0x01020380)).toBe(0x80030201 | 0);
 });
 
-it("has the small operations on texts and lists", () => {
+it("has the small functions for texts and lists", () => {
   expect([replaceAll("aBb", "b", "-", true), IndexOf(["4", "5"], 5), AppointJoin(["a", "b", "c"], 0, 1, "\\")]).toEqual(
     ["a--", 1, "a\\b"],
   );
@@ -93,7 +93,7 @@ it("has the small operations on texts and lists", () => {
   expect(Format(new Date(2026, 11, 24, 3, 4), "yy-M-dd HH:m EE")).toBe("26-12-24 03:4 四");
 });
 
-it("stored forms are read in the way in which their first value is named", () => {
+it("reads stored forms by current or older value names, depending on the first value", () => {
   const tree = new CConfig();
   tree.WriteString("A", "~A_User", "old");
   tree.WriteString("", "!B", "new");
@@ -110,7 +110,7 @@ it("stored forms are read in the way in which their first value is named", () =>
   ]);
 });
 
-it("works the icon generation out when the theme can be read", () => {
+it("derives the icon generation from the theme when the settings have loaded", () => {
   expect(GetThemeIconGen()).toBe("");
   let theme = "tizen";
   setModels({ GetBrowserMgr: () => ({ GetCustString: () => theme }) } as never);

@@ -3,7 +3,7 @@ import { expect, it, vi } from "vitest";
 import { SetCookieVarible } from "../../app/page.ts";
 import { ReadLocalData, SaveLocalData } from "./local-data.ts";
 
-it("values stay in the browser, but never half a saved login", async () => {
+it("a browser stores values, but no part of a saved login", async () => {
   await SaveLocalData({ stKey: "seen", mixValue: true });
   await SaveLocalData({ stKey: "uname", mixValue: "kim" });
   expect([await ReadLocalData({ stKey: "seen" }), await ReadLocalData({ stKey: "uname" })]).toEqual(["true", ""]);

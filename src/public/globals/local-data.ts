@@ -1,8 +1,8 @@
-/** Small values that stay on the device: the phone app's store, or the browser's. */
+/** Small values on this device: in the phone app's store, or in the browser's localStorage. */
 import { RemoveCookieVarible, RetriveCookieVarible, SetCookieVarible } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 
-/** Half a saved login each: only the phone's protected store may hold them. */
+/** The two parts of a saved login: only the phone's protected store may have them. */
 export const secrets = ["uname", "bsha1"];
 
 function webStorage(): Storage | null {
@@ -23,7 +23,7 @@ function writeInBrowser(key: string, value: string, bIsUseCookie: boolean): void
 
 const readCookie = (key: string): string => decodeURIComponent(RetriveCookieVarible(key));
 
-/** Cookies only stand in for a store that is missing: the others on the page are not ours. */
+/** Reads a cookie only if there is no localStorage: the page may have cookies of other programs. */
 function readInBrowser(key: string): string {
   const storage = webStorage();
   return storage ? (storage.getItem(key) ?? "") : readCookie(key);
@@ -39,7 +39,7 @@ export async function SaveLocalData(o: {
   if (stKey === "") return;
   const device = phone();
   const isSecret = secrets.includes(stKey);
-  // where a value can't be kept, the one before stays
+  // if it fails, the previous value stays
   try {
     if (device) await device[isSecret ? "writeSecret" : "writeLocal"](stKey, String(mixValue));
     else if (!isSecret) writeInBrowser(stKey, String(mixValue), bIsUseCookie);
@@ -47,7 +47,7 @@ export async function SaveLocalData(o: {
   fnCb?.();
 }
 
-/** "" for a missing key. Only a phone tells the callback whether there is such a key. */
+/** Returns "" for a missing key. Only in the phone app the callback also gets whether the key exists. */
 export async function ReadLocalData(o: {
   stKey: string;
   fnCb?: (value: string, bExists?: boolean) => void;

@@ -1,11 +1,11 @@
-/** Drawing on a map, for pages of others: our own screens call the map itself. */
+/** Map functions for third-party code. Our own views use `GeoMap` itself. */
 import { lpk } from "../../app/lpk.ts";
 import { loadSettings } from "../../app/settings.ts";
 import type { Drawing, GeoMap } from "../../device/map/geo-map.ts";
 import type { MapPoint } from "../../device/map/map-point.ts";
 import { addressOf } from "../../device/map/places.ts";
 
-/** Calls back once the map has come to rest. */
+/** Calls `fnCb` when the map has stopped moving. */
 export function SetViewportOnMap(o: { iMap?: GeoMap; giViewportPoints?: MapPoint[]; fnCb?(): void }): void {
   if (!o.iMap || !o.giViewportPoints?.length) return;
   o.iMap.fit(o.giViewportPoints);

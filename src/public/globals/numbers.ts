@@ -1,4 +1,4 @@
-/** Amounts, versions and bits for pages of others. */
+/** Functions for amounts, versions and bits, for third-party code. */
 import { ShowInfo } from "../../app/boxes.ts";
 import { AssignLength, ToFixedStr } from "../../core/numbers.ts";
 import { escapeHtml } from "../../core/text.ts";
@@ -30,7 +30,7 @@ const bigDigits = "零壹贰叁肆伍陆柒捌玖";
 
 const placeUnits = ["仟", "佰", "拾", ""];
 
-/** Four digits of an amount; a run of zeros between digits shows as one. */
+/** Writes four digits of an amount. Several zeros in a row become one. */
 function bigGroup(digits: string): string {
   const text = Array.from(digits, (digit, place) =>
     digit === "0" ? "零" : bigDigits[Number(digit)]! + placeUnits[place],
@@ -47,7 +47,7 @@ function bigWhole(whole: string): string {
   return (text + gap + ones).replace(/^零/, "");
 }
 
-/** The upper-case form of financial documents. */
+/** Writes an amount in the Chinese form for financial documents, which is hard to forge. */
 export function GetBigMoney(amount?: string | number | null): string {
   if (amount === "" || amount === null || amount === undefined) return "零";
   const [signed = "", decimals = ""] = String(amount).split(".");

@@ -7,12 +7,12 @@ import { CBaseModel } from "../../net/base-model.ts";
 import { usePageLayer } from "../../ui/menu-layer.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { CBaseWft } from "../../workflow/forms/base-wft.ts";
+import { exposeAllGlobals } from "./all-globals.ts";
 import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
 import { callableClass } from "./base-classes.ts";
 import { InstallDragDropEmulator, UninstallDragDropEmulator } from "./drag-drop.ts";
 import { AttachPanel, CContainerStatus, type DetachablePanel, DetachPanel, GetListItemTpl } from "./page-elements.ts";
 import { LoadFile, LoadJsAsync } from "./page-files.ts";
-import { publishPageNames } from "./page-names.ts";
 import { fitSize, RegistZoomImg } from "./pictures.ts";
 
 afterEach(() => {
@@ -27,7 +27,7 @@ it.each([
   expect(fitSize(width, height, maxWidth, maxHeight)).toEqual([fitWidth, fitHeight]);
 });
 
-it("a picture is moved by one finger, scaled by two, and hidden by a tap", () => {
+it("one finger moves a picture, two scale it, and a tap hides it", () => {
   const picture = document.createElement("img");
   RegistZoomImg(picture);
   const send = (type: string, pointerId: number, x: number) =>
@@ -73,7 +73,7 @@ it("a moving finger drags like a mouse, a tap does nothing", () => {
   UninstallDragDropEmulator();
 });
 
-it("a form model of others sets its members first and then calls the base on itself", () => {
+it("a third-party form model can set its members first and then call the base class on itself", () => {
   const Base = callableClass(CBaseWft) as unknown as { (): void; prototype: CBaseWft };
   function CWftPlain(this: CBaseWft & { iPlain: object }) {
     this.SetPrecursorOwnerObjName("iPlain");
@@ -89,7 +89,7 @@ it("a form model of others sets its members first and then calls the base on its
 it.each([
   ["only calls the base", {}],
   ["has one as its prototype, too", new CBaseModel()],
-])("a manager of others that %s has its own request and rights, and keeps what it has set", (_, prototype) => {
+])("a third-party manager that %s has its own request and rights, and keeps its own members", (_, prototype) => {
   const Base = callableClass(CBaseModel) as unknown as () => void;
   function CPlainMgr(this: object) {
     Object.assign(this, { BIT_MANAGE: 8 });
@@ -102,7 +102,7 @@ it.each([
   expect(first!.SetPermInfo(new CKeywordTree())).toBe("own");
 });
 
-it("a script that two modules ask for runs once, and both hear of it", async () => {
+it("a script that two modules request runs once, and both callbacks are called", async () => {
   vi.stubGlobal("fetch", async () => new Response("run()"));
   const told = vi.fn();
   const asked = [LoadJsAsync("/a.js", told), LoadJsAsync("/a.js", told)];
@@ -114,7 +114,7 @@ it("a script that two modules ask for runs once, and both hear of it", async () 
   vi.unstubAllGlobals();
 });
 
-it("a file is there at once; one that cannot be had gives an error box and no text, whatever the server sent", () => {
+it("a file is read synchronously; a failure shows an error box and returns no text, whatever the server has sent", () => {
   const boxes: unknown[] = [];
   screens.showBox = (box) => boxes.push(box);
   const answers = [
@@ -135,7 +135,7 @@ it("a file is there at once; one that cannot be had gives an error box and no te
   vi.unstubAllGlobals();
 });
 
-it("a panel comes back to its place, however often it was taken out", () => {
+it("a panel returns to its place, however often it is detached", () => {
   document.body.innerHTML = "<i></i><b></b><u></u>";
   const panel: DetachablePanel = { element: document.querySelector("b") };
   AttachPanel(panel);
@@ -146,7 +146,7 @@ it("a panel comes back to its place, however often it was taken out", () => {
   expect(document.body.innerHTML).toBe("<i></i><b></b><u></u>");
 });
 
-it("a panel that was built before anybody asked for it leaves the page until a tap shows it", () => {
+it("a panel that no tap waits for is detached until the next tap", () => {
   document.body.innerHTML = "<b></b><i></i>";
   const [early, awaited] = ["b", "i"].map((name) => ({ element: document.querySelector<HTMLElement>(name) }));
   const [first, second] = [new CContainerStatus(), new CContainerStatus()];
@@ -158,8 +158,8 @@ it("a panel that was built before anybody asked for it leaves the page until a t
   expect(document.querySelector("b")).toBe(early!.element);
 });
 
-it("back closes what a module of others lays over the page, also once the client has had a page of its own there", async () => {
-  publishPageNames({}, {});
+it("back closes a third-party layer over the page, also after a layer of the client", async () => {
+  exposeAllGlobals({}, {});
   const layer = { setup: () => usePageLayer("Details", () => {}), render: () => h("p") };
   const own = createApp(layer);
   own.mount(document.createElement("div"));
@@ -173,7 +173,7 @@ it("back closes what a module of others lays over the page, also once the client
   expect(HideCustErrorLayer).toHaveBeenCalledOnce();
 });
 
-it("pairs of a list item fill rows and leave the list", () => {
+it("pairs of a list item fill rows and are removed from the list", () => {
   vi.spyOn(document.body, "clientWidth", "get").mockReturnValue(250);
   const giKeyValue = ["a", "b", "c"].map((key) => ({ key, value: `<${key}>` }));
   const markup = GetListItemTpl({ gstLabel: ["a"], gstValue: ["b"], giKeyValue });
@@ -194,7 +194,7 @@ describe("the growing text area", () => {
     field.attach(input);
     const type = (text: string) => {
       input.value = text;
-      // the page has no layout here
+      // jsdom has no layout
       Object.defineProperty(input, "scrollHeight", { value: 29 * text.split("\n").length, configurable: true });
       input.dispatchEvent(new Event("input"));
       vi.advanceTimersByTime(200);
@@ -208,7 +208,7 @@ describe("the growing text area", () => {
     expect([type("a\nb\nc"), type("\n".repeat(9)), type("")]).toEqual(["87px", "145px", "29px"]);
   });
 
-  it("shrinks when it is left, if wanted, and stays so at the next adjustment", () => {
+  it("shrinks at blur if that option is set, also at the next adjustment", () => {
     const { input, type } = area(true);
     type("a\nb");
     input.dispatchEvent(new Event("blur"));

@@ -1,10 +1,10 @@
-/** Widths, rows, taps and panels of pages of others. */
-import { place } from "../../app/address.ts";
+/** Functions for elements, taps and panels of third-party pages. */
+import { environment } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
 import { IsMobileRuntime } from "../../app/page.ts";
 import { screens } from "../../app/screens.ts";
 import { escapeHtml } from "../../core/text.ts";
-import { CContainerStatus as ViewStatus } from "../../ui/lazy-view.ts";
+import { CContainerStatus as ViewStatus } from "../../ui/container-status.ts";
 import { StartHookMouseDown, StopHookMouseDown } from "./pointer-hooks.ts";
 
 interface LabelStyle {
@@ -43,7 +43,7 @@ interface KeyValue {
   value: string;
 }
 
-/** A table of labels and values, as many pairs a row as fit; the records leave the given list. */
+/** Returns the HTML of a table of labels and values, with as many pairs in a row as fit. Empties `giKeyValue`. */
 export function GetListItemTpl(o: { gstLabel?: string[]; gstValue?: string[]; giKeyValue?: KeyValue[] }): string {
   const { gstLabel, gstValue, giKeyValue } = o;
   if (!gstLabel || !gstValue || !giKeyValue) return "";
@@ -74,7 +74,7 @@ export const GetTbarSpacer = ({ nWidth = 10, bNotRemove = true } = {}) => ({
   bNotRemove,
 });
 
-/** The end of a request's id is enough to tell revisions apart. */
+/** Shortens a request's id to its last digits, which are enough to tell revisions apart. */
 export const FormatRevisionWfeId = (id: string): string =>
   id === "" ? lpk("<None>") : id.length > 4 ? `...${id.slice(-4)}` : id;
 
@@ -88,7 +88,7 @@ export function StopPropagation(event: Event): void {
   event.stopImmediatePropagation();
 }
 
-/** Once, at the next touch anywhere. */
+/** Calls `run` once, at the next touch on the page. */
 export function OnMouseDownCb(run: (event: Event) => void): void {
   const once = (event: Event) => {
     StopHookMouseDown(once);
@@ -98,7 +98,7 @@ export function OnMouseDownCb(run: (event: Event) => void): void {
 }
 
 export function HookPullDownReloadPage(): void {
-  if (!place.isNative) document.documentElement.style.overscrollBehaviorY = "contain";
+  if (!environment.isNative) document.documentElement.style.overscrollBehaviorY = "contain";
 }
 
 export function ShowErrorEventObjSkip(detail: string): void {
@@ -127,7 +127,7 @@ export function AttachPanel(panel: DetachablePanel): void {
   panel.bIsDetach = false;
 }
 
-/** Pages of others build their panels in the page itself: one that nobody waits for leaves it until the next tap. */
+/** Third-party panels are built into the page. If no tap waits for the panel any more, it is detached until the next one. */
 export class CContainerStatus extends ViewStatus {
   override ChangeStatusToCompleted(panel?: DetachablePanel): boolean {
     const isShown = super.ChangeStatusToCompleted();

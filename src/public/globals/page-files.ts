@@ -1,6 +1,6 @@
-/** Single files for the page, each once: its address is the element's id. */
+/** Loads single files for third-party code. A script or style is loaded once; its address is the element's id. */
 
-import { place, versionedUrl } from "../../app/address.ts";
+import { environment, versionedUrl } from "../../app/address.ts";
 import { ShowError } from "../../app/boxes.ts";
 import { loadScript } from "../../app/lazy-loading.ts";
 import { lpk } from "../../app/lpk.ts";
@@ -8,20 +8,20 @@ import { versionQuery } from "../../app/version-query.ts";
 import { CLangPack, type LangPackTable } from "../../core/lang-pack.ts";
 import { ParseJson } from "../../core/text.ts";
 
-/** The page stands still meanwhile: an entry needs its texts before it registers anything. */
+/** Synchronous, because third-party entry scripts need their texts before they register anything. */
 function readNow(address: string): string {
   const request = new XMLHttpRequest();
   request.open("GET", address, false);
   request.send();
-  // a local file has no status
+  // files in the phone app have no status
   if (request.status !== 200 && request.status !== 0) throw new Error(`${address}: ${request.status}`);
   return request.responseText;
 }
 
-/** The text of a file by its whole address; none after an error box when it cannot be had. */
+/** Returns a file's text by its full address. After a failure it shows an error box and returns undefined. */
 export function LoadFile(address: string, bNoVersion = false): string | undefined {
   try {
-    return readNow(bNoVersion ? address : `${address}?${versionQuery(place.version)}`);
+    return readNow(bNoVersion ? address : `${address}?${versionQuery(environment.version)}`);
   } catch (error) {
     ShowError(lpk("Error"), String(error));
     return undefined;
@@ -30,7 +30,7 @@ export function LoadFile(address: string, bNoVersion = false): string | undefine
 
 const isThere = (url: string): boolean => document.getElementById(url) !== null;
 
-/** Runs a script of the server. Its text has no place in the page: the page's policy lets only files run. */
+/** Runs a script of the server. Always as a file, because the page's Content-Security-Policy forbids inline scripts. */
 export async function LoadJs(url: string, operation = "LoadJs"): Promise<void> {
   if (isThere(url)) return;
   await loadScript(url).catch(({ cause, message }) => {

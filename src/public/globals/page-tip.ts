@@ -10,7 +10,7 @@ interface TipOptions {
   iFnCallBackScope?: unknown;
 }
 
-/** A tip that slides in at the top of the page. */
+/** A message at the top of the page. */
 export class CPageTip {
   m_bShow = false;
   m_tmr: ReturnType<typeof setTimeout> | undefined;

@@ -1,4 +1,4 @@
-/** A select that gets its choices from the server, page by page; the last choice asks for more. */
+/** A select field that loads its choices from the server page by page. The last choice loads the next page. */
 import { showFailure } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
 import { shareInFlight } from "../../core/shared-work.ts";
@@ -10,7 +10,7 @@ import { type PagedList, type PageQuery, pageSize } from "../../workflow/forms/p
 export const more = -1;
 
 export interface PagedConfig<Q extends PageQuery> extends SuggestConfig {
-  /** Kept between the pages. */
+  /** Stays the same object for all pages. */
   iQueryCondition?: Q;
 }
 
@@ -26,10 +26,10 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
     this.tellChange = fnChange;
   }
 
-  /** The first page, or the one after the last that came; one at a time. Says whether it came. */
+  /** Loads the next page. Resolves to false if that fails. Concurrent calls share one request. */
   readonly loadMore = shareInFlight(() => this.load());
 
-  /** The same for forms of others. */
+  /** `loadMore` for third-party forms. */
   async fnLoadData({ fnCb }: { fnCb?(): void } = {}): Promise<void> {
     if (await this.loadMore()) fnCb?.();
   }
@@ -41,7 +41,7 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
     query.nOffset = typeof before === "number" ? before + query.nLimit : 0;
     const answer = await this.page.load(query);
     if (!answer.bOk) {
-      // so that the same page is asked for again
+      // the next call loads the same page again
       query.nOffset = before;
       showFailure(this.page.errorKey, answer);
       return false;

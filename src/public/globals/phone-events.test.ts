@@ -3,7 +3,7 @@ import { expect, it, vi } from "vitest";
 import { RegistNotificationClickCb } from "../../app/notifications.ts";
 import { events, NotificationClickHandler } from "./phone-events.ts";
 
-it("a tap that nobody took waits for the modules of others; one that was handled doesn't come again", () => {
+it("an unhandled tap on a notification waits for third-party modules; a handled one isn't repeated", () => {
   const [own, others] = [vi.fn(), vi.fn()];
   RegistNotificationClickCb({ mixType: "2", fnCb: own });
   NotificationClickHandler({ id: "2" });

@@ -1,4 +1,4 @@
-/** What happens on the phone, for business modules of others: they add their functions, and take them away all at once. */
+/** Events of the phone for third-party modules, which can add listeners, or remove all of a kind. */
 import { isTapTaken, OnNotificationClick, type TappedNotification } from "../../app/notifications.ts";
 import * as buttons from "../../device/buttons.ts";
 import { afterLocation } from "../../device/location-timer.ts";
@@ -9,7 +9,7 @@ type Listener = (...given: never[]) => unknown;
 const away: Listener[] = [];
 const back: Listener[] = [];
 const tapped: Listener[] = [];
-/** A tap that starts the app comes before the modules of others listen; kept if nobody has taken it. */
+/** The notification whose tap has started the app, unless it was handled: third-party modules listen only later. */
 let missed: TappedNotification | null = null;
 
 const add =
@@ -21,7 +21,7 @@ const empty = (list: unknown[]) => (): void => {
   list.length = 0;
 };
 
-/** Events of the phone stop at nobody's exception. */
+/** An exception of one listener doesn't stop the others. */
 const ExecuteEventHandler = (fn?: Listener): void => void attempt(() => fn?.());
 
 export function listenToAbsence(): void {
@@ -30,7 +30,7 @@ export function listenToAbsence(): void {
   });
 }
 
-/** A tap that its own receiver has turned down, with exactly false, reaches nobody else. */
+/** If the handler for the notification's type returns false, no other listener gets the tap. */
 export function NotificationClickHandler(notification: TappedNotification): void {
   const isTaken = isTapTaken(notification.id);
   if (OnNotificationClick(notification) === false) return;
@@ -44,9 +44,9 @@ function RegistNotificationCb(fn?: Listener | null): void {
   if (missed) void attempt(() => fn(missed as never));
 }
 
-/** As they stand in `appNative`. */
+/** Members of `appNative`. */
 export const events = {
-  // the page starts when the phone is ready
+  // always true: the page starts only when the phone is ready
   bIsReady: true,
   gfnBackButtonCb: buttons.listeners.back,
   gfnKeyBoardShowOrHideCb: buttons.listeners.keyboard,

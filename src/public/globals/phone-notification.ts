@@ -1,7 +1,7 @@
 import { GlobalErrorHandler } from "../../app/boxes.ts";
 import { phone } from "../../app/phone.ts";
 
-/** One notification of the phone, shown at once. */
+/** Shows a notification of the phone at once. */
 export function ShowNotification(o: {
   id?: string;
   text?: string;

@@ -1,4 +1,4 @@
-/** Days as core tells them; date pickers of others ask for their parts, in which what is below ten has its zero. */
+/** The date functions of core, with an option for third-party date pickers: they get the parts of the day as an object. */
 import { FormatUTCDate, ReadDate } from "../../core/date-time.ts";
 
 const shown = (day: string, { bForMobileDatePicker = false } = {}) => {

@@ -1,6 +1,6 @@
-/** Pictures on pages of others: their size, how they are turned, moved and scaled. */
+/** Functions that resize, rotate, move and scale pictures on third-party pages. */
 
-/** Shrinks a size to fit, with its proportions. */
+/** Reduces a size so that it fits, and keeps its proportions. */
 export function fitSize(width: number, height: number, maxWidth: number, maxHeight: number): [number, number] {
   const scale = Math.max(1, width / maxWidth, height / maxHeight);
   return [width / scale, height / scale];
@@ -47,7 +47,7 @@ export const ImgRotate = (picture: HTMLElement, bLeft = false): void =>
 
 export const ClearImgRotate = (picture: HTMLElement): void => turn(picture, 0);
 
-/** One finger moves a picture, two scale it, a tap hides it. */
+/** Lets the user move a picture with one finger, scale it with two, and hide it with a tap. */
 export function RegistZoomImg(picture: HTMLElement): void {
   const fingers = new Map<number, PointerEvent>();
   const between = ([a, b] = [...fingers.values()]) => (a && b ? Math.hypot(a.x - b.x, a.y - b.y) : 0);
@@ -66,12 +66,12 @@ export function RegistZoomImg(picture: HTMLElement): void {
     way += Math.hypot(right, down);
     if (before > 0) scale *= between() / before;
     else [x, y] = [x + right, y + down];
-    // apart from `transform`, which turns pictures
+    // `translate` and `scale`, because `transform` has the rotation
     Object.assign(picture.style, { translate: `${x}px ${y}px`, scale: String(scale) });
   });
   const lift = (event: PointerEvent): void => {
     const isLast = fingers.delete(event.pointerId) && fingers.size === 0;
-    // a finger that taps is never quite still
+    // a finger moves a little while it taps
     if (isLast && way < 8 && event.type === "pointerup") picture.style.display = "none";
   };
   for (const type of ["pointerup", "pointercancel", "pointerleave"] as const) picture.addEventListener(type, lift);

@@ -1,4 +1,4 @@
-/** Every touch of the page, before anything else hears of it. */
+/** Listeners for each touch on the page, called before all others. */
 import { IsMobileRuntime } from "../../app/page.ts";
 
 const pointer = (touch: string, mouse: string) => {

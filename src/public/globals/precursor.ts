@@ -1,4 +1,4 @@
-/** Citing an earlier request, for forms of others: the hooks that their types register. */
+/** Hooks by which third-party request types link a request to an earlier one, its precursor. */
 import type { CConfig } from "../../core/config.ts";
 import { linkRequests, type RequestPicker } from "../../workflow/forms/request-picker.ts";
 import type { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
@@ -12,7 +12,7 @@ const pickerOf = (panel: CWorkFlowPanel, name: string): RequestPicker | undefine
   return field?.control === "request" ? (field as unknown as RequestPicker) : undefined;
 };
 
-/** For "OnSave" and "OnSubmit": links what was newly chosen, then lets the action go on. */
+/** For "OnSave" and "OnSubmit": links the chosen precursor, and then continues the action. */
 export function GetSaveOrSubmitCb({ stPrecursorId }: FieldName) {
   if (!stPrecursorId) return undefined;
   return async function (this: CWorkFlowPanel, goOn: () => void): Promise<boolean> {
@@ -25,13 +25,13 @@ export function GetSaveOrSubmitCb({ stPrecursorId }: FieldName) {
 
 type Preset = [panel: CWorkFlowPanel, name: string, id: string];
 
-/** With the panel in front, or called on the panel: forms of others do both. */
+/** Third-party forms pass the panel as first argument, or call the function on the panel. */
 export function SetWfePrecursorFromModel(this: unknown, ...given: Preset | [name: string, id: string]): void {
   const [panel, name, id] = (given.length < 3 ? [this, ...given] : given) as Preset;
   pickerOf(panel, name)?.preset(id);
 }
 
-/** For "Renew from this": the new request cites the one from which it was made, or the one that is named here. */
+/** For "Renew from this": links the new request to the one that it was made from, or to `stPrecursor`. */
 export function GetCreateFromModelCb({ stPrecursorId, stPrecursor }: FieldName & { stPrecursor?: string }) {
   if (!stPrecursorId) return undefined;
   return function (this: CWorkFlowPanel, { nModelWfeId }: { nModelWfeId: string; cfgModelForm: CConfig }): void {
@@ -39,5 +39,5 @@ export function GetCreateFromModelCb({ stPrecursorId, stPrecursor }: FieldName &
   };
 }
 
-/** The pickers page through all requests, so there is nothing to make sure of. */
+/** Does nothing: the pickers load all requests page by page, so the precursor is always found. */
 export const MakeSurePrecursorOneRecord = (): boolean => false;

@@ -5,7 +5,7 @@ import { models } from "../../app/models.ts";
 import { addSteps, StartRecording } from "./queue-steps.ts";
 import { RequestQueue } from "./task-queue.ts";
 
-/** As others know it. */
+/** With the members that third-party code uses. */
 type Manager = TestClient["mdl"] & {
   AppendTask(task: () => void): void;
 } & Record<"Create" | "Rename", (queue: RequestQueue, given: object) => void>;
@@ -21,7 +21,7 @@ beforeEach(async () => {
 const outcomeOf = (begin: (queue: RequestQueue) => unknown): Promise<RequestQueue> =>
   new Promise((done) => begin(new RequestQueue(done as never)));
 
-it("requests for messages go out one by one", async () => {
+it("requests of the message manager are sent one after the other", async () => {
   const order: string[] = [];
   for (const text of ["one", "two"]) {
     mdl.AppendTask(() => {
@@ -33,7 +33,7 @@ it("requests for messages go out one by one", async () => {
   expect(order).toEqual(["ask one", "told one", "ask two", "told two"]);
 });
 
-it("an exception in such a request is told, and the next one still goes out", async () => {
+it("an exception in such a request is reported, and the next one is still sent", async () => {
   const told = new Promise((resolve) => process.once("unhandledRejection", resolve));
   const next = vi.fn();
   mdl.AppendTask(() => {
@@ -45,7 +45,7 @@ it("an exception in such a request is told, and the next one still goes out", as
   expect(next).toHaveBeenCalledOnce();
 });
 
-it("a group is made and gets its name, and a refusal says why", async () => {
+it("a group is created and named, and a refusal gives its reason", async () => {
   const created = await outcomeOf((queue) => mdl.Create(queue, { stMembers: [employee, manager, hr].join(",") }));
   const stGID = String(created.GetVar("stGID"));
   mdl.AddConJ({ stConJId: stGID });
@@ -57,7 +57,7 @@ it("a group is made and gets its name, and a refusal says why", async () => {
   expect([refused.IsAjaxOk(), refused.GetVar("stErrorId")]).toEqual([false, expect.stringContaining("err.")]);
 });
 
-it("the next step finds an option of somebody, whether it is set or not", async () => {
+it("the next step finds a user's option, whether it is set or not", async () => {
   const users = models().GetUserMgr() as unknown as { GetUserFendOptValue(queue: RequestQueue, option: object): void };
   const option = { stKey: "CUST", stName: "GeoPos Tracking" };
   const ask = (nUserId: number) => outcomeOf((queue) => users.GetUserFendOptValue(queue, { ...option, nUserId }));
@@ -65,7 +65,7 @@ it("the next step finds an option of somebody, whether it is set or not", async 
   expect(found.map((queue) => queue.GetVar("mixValue"))).toEqual(["", ""]);
 });
 
-it("a recording that cannot be made moves its queue on", async () => {
+it("a recording that can't start doesn't stop its queue", async () => {
   const queue = new RequestQueue();
   const next = vi.fn();
   queue.AppendTask(next);

@@ -1,4 +1,4 @@
-/** What others begin as a step of their own task queue: the next step finds what came of it in the queue's variables. */
+/** Operations that third-party code runs as steps of its task queues. Results are in the queue's variables. */
 import { phone } from "../../app/phone.ts";
 import { CConfig } from "../../core/config.ts";
 import { pause } from "../../core/pause.ts";
@@ -10,7 +10,7 @@ import { CUserMgr } from "../../model/user-mgr.ts";
 import { addPrototypeMethods } from "./add-to-prototype.ts";
 import type { RequestQueue } from "./task-queue.ts";
 
-/** Leaves "bIsRecordingOk" and "iRecordingResult". */
+/** Sets the variables "bIsRecordingOk" and "iRecordingResult". */
 export async function StartRecording(queue: RequestQueue, { nDuration = 60 } = {}): Promise<void> {
   const clip = await phone()
     ?.record?.(nDuration)
@@ -22,7 +22,7 @@ export async function StartRecording(queue: RequestQueue, { nDuration = 60 } = {
 
 type Step<G> = (mdl: CInstantMessageMgr, queue: RequestQueue, given: G) => Promise<void>;
 
-/** `done` hears of a good answer. */
+/** `done` is called after a success. */
 function step<G, V>(
   ask: (given: G) => Promise<Result<V>>,
   done?: (mdl: CInstantMessageMgr, given: G, value: V, queue: RequestQueue) => void,
@@ -48,14 +48,14 @@ interface OptionName {
   stName: string;
 }
 
-/** The managers have them for others only. */
+/** Adds operations to the managers that only third-party code calls. */
 export function addSteps(): void {
   addPrototypeMethods(CUserMgr.prototype, {
     async RetriveUserPortraitByIds(users: CUserMgr, queue: RequestQueue, ids: number[]) {
       await Promise.all(ids.map((id) => users.fetchName(id)));
       queue.GoNext();
     },
-    /** Leaves the option in the queue's variable "mixValue". */
+    /** Sets the variable "mixValue". */
     async GetUserFendOptValue(users: CUserMgr, queue: RequestQueue, option: OptionName) {
       const answer = await users.GetUserForTempUse({ nId: option.nUserId });
       const options = answer.bOk ? answer.value.cfgFendOpt : new CConfig();
@@ -64,7 +64,7 @@ export function addSteps(): void {
     },
   });
   addPrototypeMethods(CInstantMessageMgr.prototype, {
-    /** A task begins one request; the next one waits until its callback has run, a turn after the answer. */
+    /** A task sends one request. The next task waits until that request's callback has run. */
     AppendTask(mdl: CInstantMessageMgr, task: () => unknown) {
       void mdl.queue(async () => {
         const { Ajax } = mdl;

@@ -6,7 +6,7 @@ import { appCtl, takeRegistrations } from "./registrations.ts";
 const form = (nWft: number, options: object, callback?: () => void) =>
   post({ type: "WFS/AddWftFormDef", callback, options: { nWft, ...options } });
 
-it("messages wait until the names for others are there, and then come in order", () => {
+it("messages wait until the third-party globals exist, and are then processed in order", () => {
   const seen: unknown[] = [];
   const late = (n: number) => post({ type: "Test/Late", options: { n } });
   form(500, { bInnerExt: true }, () => {});
@@ -19,7 +19,7 @@ it("messages wait until the names for others are there, and then come in order",
   expect([late(3), seen]).toEqual([true, [1, 2, 3]]);
 });
 
-it("messages without what they need are dropped; a type without a form exists", () => {
+it("messages without a required value are dropped; a request type may have no form", () => {
   form(501, {}, () => {});
   form(502, { bInnerExt: true });
   form(503, { bInnerExt: true }, () => {});
@@ -32,7 +32,7 @@ it("messages without what they need are dropped; a type without a form exists", 
   expect(hooks.GetWftEntityById(504)?.stName).toBe("new");
 });
 
-it("what a module registers about a type is found where the shell looks for it", () => {
+it("the shell finds what a third-party module registers for a request type", () => {
   const [hear, tell, click, complete] = [vi.fn(), vi.fn(() => "two days"), vi.fn(), vi.fn()];
   post({ type: "WorkFlow/AddWftEvent", callback: hear, options: { nWft: "505", stEventName: "OnSubmit" } });
   post({ type: "WorkFlow/GetApplicantForm", iOption: { nWftType: 505, callback: complete } });
@@ -49,7 +49,7 @@ it("what a module registers about a type is found where the shell looks for it",
   expect(hooks.GetEditWorkFlowLoadBModJs()).toEqual(["a.js", "b.js"]);
 });
 
-it("what the desktop client reads is kept and can be asked", () => {
+it("registrations for the desktop client are stored and can be read", () => {
   hooks.AddBModStartMenuItem([{ text: "a" }, { text: "b" }]);
   hooks.AddGetDirtyCbs(() => false);
   expect([hooks.GetBModStartMenuItem().length, hooks.IsDirty(), hooks.ShouldHide(null)]).toEqual([2, false, true]);

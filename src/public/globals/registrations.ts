@@ -1,4 +1,4 @@
-/** The messages by which modules of others register with the shell. Our own code calls the registry itself. */
+/** Messages by which third-party modules register with the shell. Our own code calls the registry itself. */
 import { g_rootApiNexus, type Message } from "../../app/messages.ts";
 import { CApiNexus, type Processor } from "../../core/api-nexus.ts";
 import { allHooks as hooks } from "./desktop-hooks.ts";
@@ -9,7 +9,7 @@ type Operation = (this: any, ...args: any[]) => unknown;
 const addGeneralMenuItem = (name: string, items: unknown): unknown =>
   hooks.GetBModSelfMgrCb(name).push(...[items].flat());
 
-/** The message, what it needs or is dropped, and the operation that gets these of its arguments. */
+/** A message is stored by calling `store` with `args`, unless one of the values in `needs` is missing. */
 const registrations: readonly [name: string, needs: string, store: Operation, args: string][] = [
   ["Desktop/BeforeShortcutLoaded", "bInnerExt", hooks.AddBModDesktopShortcutItems, "iconInfo"],
   ["Desktop/BeforeShortcutLoaded", "bInnerExt", hooks.AddDeskTopShortcutClick, "fnIconClick"],
@@ -46,7 +46,7 @@ const registrations: readonly [name: string, needs: string, store: Operation, ar
 
 function store(message: Message): void {
   const given: Record<string, unknown> = { ...message, ...message.options, ...message.iOption };
-  // numbers may come as texts
+  // numbers may be passed as strings
   const argument = (name: string) => (/^n[A-Z]/.test(name) ? Number(given[name]) : given[name]);
   for (const [name, needs, operation, args] of registrations) {
     const isMeant = name === message.type && needs.split(" ").every((one) => given[one]);
@@ -54,7 +54,7 @@ function store(message: Message): void {
   }
 }
 
-/** Hands each message on to the processor of its full name. */
+/** Passes each message to the processor that is registered for its type. */
 export class CAppCtl {
   readonly m_iApiProc = new CApiNexus();
 

@@ -1,4 +1,4 @@
-/** What only others ask of the panel with the requests, and of those who keep them. */
+/** Adds operations to the requests panel and its managers that only third-party code calls. */
 import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
 import type { LoadOptions as PageOptions } from "../../ui/page-list.ts";
@@ -33,7 +33,7 @@ export function addRequestOperations(): void {
     bApprovalAdv: ({ lists }: Panel) => lists.approvals.asked.isInForce,
   });
   addPrototypeMethods(CWorkFlowPanel.prototype, {
-    // the request that shows
+    // operations on the visible request
     ClearEdit: ({ shown }: Panel) => shown.forms.clear(),
     StartJudgeAuth: ({ shown }: Panel) => shown.forms.build(),
     _GenerateWFTRequestForm: ({ shown }: Panel, type: number, form: CConfig, args: GenerateArgs) =>
@@ -43,7 +43,7 @@ export function addRequestOperations(): void {
       shown.submitValue({ read: pnlRequestInfoForm.DoGetFormValueCb }),
     GetCurApproveFormInfo: ({ pnlApproveInfoForm }: Panel) => pnlApproveInfoForm.DoGetFormValueCb(),
     ActiveEdit: ({ shown }: Panel) => shown.showInfo(),
-    // the lists
+    // operations on the lists
     ActiveMyRequest: ({ lists }: Panel) => lists.show("requests"),
     ActiveMyApproval: ({ lists }: Panel) => lists.show("approvals"),
     ShowReqSearch: ({ lists }: Panel, isShown: boolean) =>
@@ -57,7 +57,7 @@ export function addRequestOperations(): void {
     GetNextOperRender: (_: Panel, row: RequestRow) => nextOperator(row),
   });
   addPrototypeMethods(CWorkflowCtl.prototype, {
-    /** For pages on a computer: a phone opens requests in its panel. */
+    /** Only for desktop pages: this client opens requests in its panel. */
     EditWorkFlow() {},
     RegistWftEntityIsCanRevoke: (_ctl, type: number, test: () => boolean): unknown => revocable.set(type, test),
     GetCurWftEntityIsCanRevoke: () => revocable.get(models().GetWorkFlowMgr().GetCurWf().nSchemeType)?.() ?? true,

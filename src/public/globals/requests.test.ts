@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { place } from "../../app/address.ts";
+import { environment } from "../../app/address.ts";
 import { screens } from "../../app/screens.ts";
 import { startUpQueue } from "../../app/start-up.ts";
 import { CConfig } from "../../core/config.ts";
@@ -41,7 +41,7 @@ describe("a task queue", () => {
       queue.GoNext();
     });
 
-  it("that was there before the names asks the server, too, and its next step finds what came", async () => {
+  it("can send requests even if it was created before the globals, and its next step finds the result", async () => {
     const answers = [reply(200, tree), reply(500, "b", "err.a")];
     setTransport(async () => answers.shift()!);
     expect([await outcome(), await outcome()]).toEqual([
@@ -50,13 +50,13 @@ describe("a task queue", () => {
     ]);
     queue.SetAjaxOk(true);
     expect([queue.IsAjaxOk(), queue.GetVar<CConfig>("cfgResult")?.IsEmpty()]).toEqual([true, true]);
-    // whoever sends something with the queue's request has it to themselves
+    // third-party code can use the queue's XMLHttpRequest itself
     const request = GetXhrByTqTask(queue);
     request.open("GET", "/b");
     expect([request.readyState, request.status, Object.keys(request)]).toEqual([1, 0, []]);
   });
 
-  it("hears nothing more of a request that it has broken off", async () => {
+  it("ignores the response to a request that it has aborted", async () => {
     let signal: AbortSignal | undefined;
     setTransport((request) => {
       signal = request.signal;
@@ -70,7 +70,7 @@ describe("a task queue", () => {
   });
 });
 
-it("managers of others that share a prototype read their answers from requests of their own", async () => {
+it("third-party managers with a shared prototype have their own requests", async () => {
   const answers = [reply(500), reply(200)];
   setTransport(async () => answers.shift()!);
   const prototype = new (callableClass(CBaseModel))();
@@ -80,17 +80,17 @@ it("managers of others that share a prototype read their answers from requests o
   expect([first, second, prototype].map((one) => one!.m_xhrReq.status)).toEqual([500, 200, 0]);
 });
 
-it("only a phone has a login that it can try again", async () => {
+it("only the phone app can log in again by itself", async () => {
   const [fnSuccess, fnFailure] = [vi.fn(), vi.fn()];
   await RetryAutoLogin({ fnSuccess, fnFailure });
   expect(fnFailure).not.toHaveBeenCalled();
-  place.isNative = true;
+  environment.isNative = true;
   await RetryAutoLogin({ fnSuccess, fnFailure });
-  place.isNative = false;
+  environment.isNative = false;
   expect([fnSuccess.mock.calls.length, fnFailure.mock.calls.length]).toEqual([0, 1]);
 });
 
-describe("a request that answers at once", () => {
+describe("a synchronous request", () => {
   const sent: unknown[][] = [];
   function answer(...answers: [status: number, responseText?: string, id?: string][]): void {
     sent.length = 0;
@@ -117,7 +117,7 @@ describe("a request that answers at once", () => {
     ];
   };
 
-  it("sends a tree and gives the answer's", () => {
+  it("sends a config tree and returns the response's", () => {
     answer([600], [200, tree]);
     expect(ask({ cfgSendData: named("B"), iHeader: { accept: "text/x" } })).toEqual([true, "", "A"]);
     expect(sent.slice(0, 4)).toEqual([
@@ -129,7 +129,7 @@ describe("a request that answers at once", () => {
     expect(sent).toHaveLength(8);
   });
 
-  it("never throws, and says what the server said", () => {
+  it("never throws, and returns the server's error", () => {
     const told = vi.spyOn(screens, "alert").mockReturnValue();
     const ended = vi.spyOn(screens, "sessionEnded").mockReturnValue();
     answer([500, "b", "err.a"]);

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { SlidingPagingStruct } from "./sliding-paging.ts";
 
-it("a list of others slides its window of 100 rows, and asks for more near the ends only", () => {
+it("a third-party list keeps 100 rows, and loads more only near its ends", () => {
   const asked: object[] = [];
   const paging = new SlidingPagingStruct({ fnLoadMore: (o) => asked.push(o) });
   const removed: string[] = [];

@@ -1,9 +1,9 @@
-/** The arithmetic of lists by pages, for pages of others. Our own lists are `PageList`. */
+/** Calculations for paged lists in third-party code. Our own lists use `PageList`. */
 
 class PagingStatus {
   nMaxSize = 100;
   nLimit = 20;
-  /** The place in the full list just after the last shown row. */
+  /** Index in the full list after the last visible row. */
   nBottomOffset = 0;
   nDisplayCount = 0;
   bHasNext = true;
@@ -15,9 +15,9 @@ class PagingStatus {
 
 type LoadMore = (o: { bIsTopLoad?: boolean; bIsBottomLoad?: boolean }) => void;
 
-/** The arithmetic of a list that holds a window of at most 100 rows of a longer one. */
+/** Keeps at most 100 rows of a longer list on the page. */
 export class SlidingPagingStruct extends PagingStatus {
-  /** Nobody has scrolled yet. */
+  /** Before the first scroll event. */
   readonly INIT_NOSCROLL = -1;
   readonly NOSCROLL = 0;
   readonly SCROLLUP = 1;

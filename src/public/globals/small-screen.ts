@@ -7,7 +7,7 @@ export function CheckIsInMobile(path = "/mobile/login.html"): void {
   if (GetQueryStringByName("apt") === "n" || !IsMobileRuntime()) return;
   const { width, height } = window.screen;
   const isPortrait = width < height;
-  // Apple's phones tell the same width however they are held
+  // iPhones report the same width in portrait and landscape
   const isSideways = window.matchMedia("(orientation: landscape)").matches;
   const ratio = window.devicePixelRatio;
   const isDense = IsOnAndroid() && navigator.userAgent.includes("HUAWEI") && (ratio >= 3 || (ratio > 2 && isPortrait));

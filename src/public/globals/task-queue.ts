@@ -1,13 +1,16 @@
 /**
- * Steps of a task queue can be requests, for modules of others: the next step finds the outcome in the queue's variables.
- * Queues that the client makes for them have the same.
+ * Task queues whose steps can send requests, for third-party modules. The next step finds the result in the queue's
+ * variables.
  */
 import { CConfig } from "../../core/config.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
 import { asRequest } from "../../net/base-model.ts";
 import { type ExchangeOptions, exchange } from "../../net/exchange.ts";
 
-/** What the client has sent shows on a request that others hold, until they open that themselves. */
+/**
+ * Makes the client's own request look as if `request` had sent it, because third-party code reads the response there. Ends
+ * when that code opens `request` itself.
+ */
 function showOn(request: XMLHttpRequest, shown: Partial<XMLHttpRequest>): void {
   const members: Partial<XMLHttpRequest> = {
     ...shown,
@@ -21,7 +24,7 @@ function showOn(request: XMLHttpRequest, shown: Partial<XMLHttpRequest>): void {
   }
 }
 
-/** The queue's own request, made when somebody first wants it. */
+/** Returns the queue's XMLHttpRequest, and creates it at the first call. */
 export function GetXhrByTqTask(queue: CTaskQueue): XMLHttpRequest {
   const request = queue.GetVar<XMLHttpRequest>("xhr") ?? new XMLHttpRequest();
   queue.SetVar("xhr", request);
@@ -60,7 +63,7 @@ export class RequestQueue extends CTaskQueue {
     if (bNewResult) this.SetVar("cfgResult", new CConfig());
   }
 
-  /** For steps that repeat themselves: how long to wait before the next try, longer each time. */
+  /** Pause in ms before the next retry. It doubles with each call. */
   GetRetryWaitTime(): number {
     const wait = Number(this.GetVar("nRetryWaitTime")) || 50;
     this.SetVar("nRetryWaitTime", wait < 100 ? 200 : wait < 1600 ? wait * 2 : 65535);

@@ -1,4 +1,4 @@
-/** Texts and lists for pages of others. */
+/** Functions for texts and lists, for third-party code. */
 import { escapeHtml, IsEmpty } from "../../core/text.ts";
 
 export const IsArray = (value: unknown): value is unknown[] => Array.isArray(value);

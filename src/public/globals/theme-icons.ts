@@ -1,4 +1,4 @@
-/** Modules of others have their pictures in two generations. */
+/** Third-party modules have two generations of icons. */
 import { modelsIfAny } from "../../app/models.ts";
 
 let chosen = "";
@@ -7,7 +7,7 @@ export const SetThemeIconPath = (generation: string): void => {
   chosen = generation;
 };
 
-/** "gen1" or "gen2"; worked out from the chosen theme once the settings are there. */
+/** Returns "gen1" or "gen2", depending on the theme; "" before the settings have loaded. */
 export function GetThemeIconGen(): string {
   const settings = modelsIfAny()?.GetBrowserMgr();
   if (chosen === "" && settings) {

@@ -24,7 +24,7 @@ afterEach(() => {
 const tap = (element: Element | null | undefined) => element?.dispatchEvent(new MouseEvent("click", { bubbles: true }));
 const choices = () => [...document.querySelectorAll(".choice-sheet button")];
 
-it("the phone asks for the source, and leaving its menu or its camera sends nothing", async () => {
+it("the phone app asks for the file's source, and cancelling sends nothing", async () => {
   const photo = new File(["x"], "a.png", { type: "image/png" });
   const pickFile = vi.fn().mockResolvedValueOnce(null).mockResolvedValueOnce(photo).mockRejectedValueOnce("no leave");
   const showBox = vi.spyOn(screens, "showBox").mockImplementation(() => {});
@@ -46,7 +46,7 @@ it("the phone asks for the source, and leaving its menu or its camera sends noth
   expect([pickFile.mock.calls.length, requests.map(({ url }) => url)]).toEqual([3, ["/to"]]);
 });
 
-it("in a browser an element of others gets a choice of files, unless its owner objects", async () => {
+it("in a browser a third-party element opens the file choice, unless its callback returns false", async () => {
   const fnBeforeClickCb = vi.fn().mockReturnValueOnce(false).mockReturnValue(undefined);
   const outside = vi.fn();
   document.body.addEventListener("click", outside);
@@ -65,7 +65,7 @@ it("in a browser an element of others gets a choice of files, unless its owner o
   await vi.waitFor(() => expect(requests.length).toBe(2));
 });
 
-it("an owner asks the server where to on the upload's own queue, and sends what failed there again", async () => {
+it("third-party code can request the upload's address first, and send a failed file there again", async () => {
   const failures: FailedUpload[] = [];
   vi.spyOn(screens, "showBox").mockImplementation(({ done }) => done?.("ok"));
   const upload = new CFileUpload({

@@ -2,24 +2,24 @@
 import { AttPanel as OwnAttPanel } from "../../attachments/attachment-panel.ts";
 import {
   FileUpload,
-  isOnPhone,
-  readUploadAnswer,
-  tellUploadFailure,
-  type UploadAnswer,
+  parseUploadResponse,
+  showUploadError,
+  type UploadResult,
   uploadUrl,
+  usesPhonePicker,
 } from "../../attachments/file-upload.ts";
 import { GetMimetypeByFileName, mimeTypesByExtension } from "../../attachments/mime-types.ts";
 import { RequestQueue } from "./task-queue.ts";
 
 interface SentFile {
-  result: UploadAnswer;
+  result: UploadResult;
   /** The upload's address. The page may show another record by now. */
   stUrl: string;
 }
 
 export interface FailedUpload {
   /** Sends the same file to the same address again. */
-  fnUpload(again: { bIsReupload: true; fnUploadSuccess?(result: UploadAnswer): void }): Promise<void>;
+  fnUpload(again: { bIsReupload: true; fnUploadSuccess?(result: UploadResult): void }): Promise<void>;
   iFile: File;
 }
 
@@ -44,7 +44,7 @@ export class CFileUpload extends FileUpload {
 
   constructor(given: Partial<CFileUpload> = {}) {
     super({
-      isAsInBrowser: given.bUseNativeFileSystem === false,
+      useBrowserDialog: given.bUseNativeFileSystem === false,
       camera: given.nCameraDirection,
       headers: given.iHeader,
       mayChoose: () => this.fnBeforeClickCb?.call(this.scope, this) !== false,
@@ -67,7 +67,7 @@ export class CFileUpload extends FileUpload {
   }
 
   GetMimetypeByFileName = GetMimetypeByFileName;
-  GetResponse = readUploadAnswer;
+  GetResponse = parseUploadResponse;
 
   FormatUrl = (url: string, { bAddQueryString = true } = {}): string => (bAddQueryString ? uploadUrl(url) : url);
 
@@ -76,7 +76,7 @@ export class CFileUpload extends FileUpload {
   }
 
   ShowError(text: string, { fnCb }: { fnCb?: () => unknown } = {}): void {
-    void tellUploadFailure(text).then(fnCb ?? (() => this.fnFailureCb?.call(this.scope, this)));
+    void showUploadError(text).then(fnCb ?? (() => this.fnFailureCb?.call(this.scope, this)));
   }
 
   override async upload(chosen: File): Promise<boolean> {
@@ -89,12 +89,12 @@ export class CFileUpload extends FileUpload {
   }
 
   RegistFileUpload(): void {
-    if (isOnPhone(this.options)) this.RegistFileUploadForNativeFileSystem();
+    if (usesPhonePicker(this.options)) this.RegistFileUploadForNativeFileSystem();
     else this.RegistFileUploadForFormData();
   }
 
   RegistFileUploadForNativeFileSystem(): void {
-    document.getElementById(this.stDomId)?.addEventListener("click", () => this.start(() => {}));
+    document.getElementById(this.stDomId)?.addEventListener("click", () => this.chooseFile(() => {}));
   }
 
   /** Puts an invisible label over the element, which opens the file choice. */
@@ -112,7 +112,7 @@ export class CFileUpload extends FileUpload {
       if (!this.options.mayChoose?.()) event.preventDefault();
     });
     input.addEventListener("click", (event) => event.stopPropagation());
-    input.addEventListener("change", () => this.takeChosen(input));
+    input.addEventListener("change", () => this.uploadChosen(input));
   }
 }
 

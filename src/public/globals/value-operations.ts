@@ -1,4 +1,4 @@
-/** Operations that pages of others call on texts, lists and dates themselves. */
+/** Adds methods to strings, arrays and dates that third-party code calls. */
 import { addPrototypeMethods } from "./add-to-prototype.ts";
 import { AppointJoin, Format, IndexOf, reverse, SpliceById } from "./values.ts";
 

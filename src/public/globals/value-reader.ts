@@ -2,7 +2,7 @@ import type { CConfig } from "../../core/config.ts";
 
 type Read = "ReadString" | "ReadQWord" | "ReadDWord" | "ReadBool" | "ReadDouble";
 
-/** Reads stored forms under their current or their older value names; the first value found decides for all. */
+/** Reads stored forms, whose values have current or older names. The first value found decides which names are used. */
 export class CWftValueReader {
   private readonly tree: CConfig;
   private format: "current" | "older" | null = null;

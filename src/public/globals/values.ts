@@ -1,13 +1,13 @@
-/** Small operations on texts, lists and dates, for pages of others. */
+/** Small functions for texts, lists and dates, for third-party code. */
 import { AssignLength } from "../../core/numbers.ts";
 
-/** A pattern given as text is read as a regular expression. */
+/** A string is used as a regular expression. */
 export function replaceAll(text: string, pattern: string | RegExp, replacement: string, bIgnoreCase = false): string {
   const expression = typeof pattern === "string" ? new RegExp(pattern, bIgnoreCase ? "gim" : "gm") : pattern;
   return text.replace(expression, replacement);
 }
 
-/** The first member whose text equals the value's: 5 is found as "5". */
+/** Compares numbers and strings by value: 5 is equal to "5". */
 export const IndexOf = (list: readonly unknown[], value: unknown): number =>
   // biome-ignore lint/suspicious/noDoubleEquals: ids come as numbers and as texts
   list.findIndex((member) => member == value);
@@ -47,7 +47,7 @@ export function Format(date: Date, pattern: string): string {
   });
 }
 
-/** Evens out two lists: what the longer one has more is dealt alternately, first to the first list. */
+/** Makes two lists equally long: deals the additional members of the longer one out alternately, beginning with `first`. */
 export function AvgMaxArr(first: unknown[], second: unknown[]): void {
   const shorter = Math.min(first.length, second.length);
   const rest = [...first.splice(shorter), ...second.splice(shorter)];

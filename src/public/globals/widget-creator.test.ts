@@ -33,12 +33,12 @@ it.each([
   expect(isTimeOfDay(text)).toBe(isValid);
 });
 
-it("a time that the list lacks is shown and checked, too", () => {
+it("a time that isn't in the list is shown and validated, too", () => {
   const field = ctlWidgetCreator.GetTimeEditor({ value: "08:15" });
   expect([field.text, field.isValid()]).toEqual(["08:15", true]);
 });
 
-it("without the module that keeps job positions there are none to pick, and a stored one is invalid", () => {
+it("without the module for job positions there are no choices, and a stored one is invalid", () => {
   setModels(new CModelMgr());
   const editor = ctlWidgetCreator.GetJobPositionEditor().GetOwner();
   editor.open();
@@ -48,7 +48,7 @@ it("without the module that keeps job positions there are none to pick, and a st
   expect([editor.state.matches, model.fields.A.Job.text]).toEqual([[], "<Invalid>"]);
 });
 
-it("a searchable picker is read through its text box, by those who don't know it", () => {
+it("a searchable picker can be used through its text field", () => {
   setModels(new CModelMgr());
   const rows: [number, string, string][] = [[7, "Ann", "a"]];
   const box = ctlWidgetCreator.GetUserEditor({ fnGetCmbData: () => rows, stSaveValueName: "!Who", bAddNone: true });
@@ -62,7 +62,7 @@ it("a searchable picker is read through its text box, by those who don't know it
 });
 
 describe("a picker of earlier requests", () => {
-  it("gets a page at each focus, the last without an entry for more", async () => {
+  it("loads a page at each focus; the last one has no entry for more", async () => {
     const { asked } = requests(45);
     const field = ctlWidgetCreator.GetWfeEditor({ bAddNone: true });
     expect([field.rows.length, asked.length]).toEqual([1, 0]);
@@ -72,7 +72,7 @@ describe("a picker of earlier requests", () => {
     expect([field.rows.length, field.rows.at(-1)?.[0], asked]).toEqual([46, "45", [0, 30]]);
   });
 
-  it("asks again for a page that failed", async () => {
+  it("requests a page again that has failed", async () => {
     const server = requests(5);
     screens.showBox = () => {};
     const field = ctlWidgetCreator.GetWfeEditor();
@@ -83,14 +83,14 @@ describe("a picker of earlier requests", () => {
     expect([server.asked, field.rows.length]).toEqual([[0, 0], 5]);
   });
 
-  it("only shows a stored one", async () => {
+  it("is read-only for a stored request", async () => {
     const { asked } = requests(5);
     const field = ctlWidgetCreator.GetWfeEditor({ value: "123456789012" });
     await field.focus();
     expect([field.state.readOnly, field.text, field.bNeedSetRefBy, asked]).toEqual([true, "1234-5678-9012", false, []]);
   });
 
-  it("marks a choice of the user for citing, not the entry for more", async () => {
+  it("marks the user's choice to be linked, but not the entry for more", async () => {
     requests(40);
     const changed: unknown[] = [];
     const field = ctlWidgetCreator.GetWfeEditor({ fnChange: (one) => changed.push(one.getValue()) });
@@ -101,7 +101,7 @@ describe("a picker of earlier requests", () => {
     expect([field.bNeedSetRefBy, field.getValue(), changed]).toEqual([true, "3", ["3"]]);
   });
 
-  it("begins anew when its caller says so, and tells when the page has come", async () => {
+  it("starts again with the first page if the caller wants it, and calls back when it has loaded", async () => {
     const server = requests(5);
     screens.showBox = () => {};
     const field = ctlWidgetCreator.GetWfeEditor();

@@ -1,4 +1,4 @@
-/** Pickers of the company's records and of requests, by the names under which forms of others make them. */
+/** Creates pickers for the company's records and for requests, for third-party forms. */
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { FormatBigId } from "../../core/numbers.ts";
@@ -21,10 +21,10 @@ const withNone = (config: SuggestConfig & { bAddNone?: boolean }): SuggestConfig
   ggmixData: [...noneOf(config), ...(config.ggmixData ?? [])],
 });
 
-/** What forms of others hold of a searchable picker: its text box. */
+/** Third-party forms use a searchable picker through its text field. */
 type PickerText = ReturnType<MultiContentSelectField["GetTxt"]>;
 
-/** "24:00" is the end of the day. */
+/** "24:00" is valid: the end of the day. */
 export function isTimeOfDay(text: string): boolean {
   const parts = text.split(":").filter((part) => part !== "");
   if (parts.length !== 2 || !parts.every((part) => /^\d+$/.test(part))) return false;
@@ -32,22 +32,22 @@ export function isTimeOfDay(text: string): boolean {
   return (hour < 24 && minute < 60) || (hour === 24 && minute === 0);
 }
 
-/** An earlier request to cite. */
+/** Picks an earlier request to link. */
 export class RequestSelectField extends PagedSelectField<PrecursorQuery> {
-  /** The user has chosen, "<None>" too, and the server hasn't linked it yet. */
+  /** True if the user has chosen a request, or "<None>", and the server hasn't linked it yet. */
   bNeedSetRefBy = false;
 
   override choose(row: PickRow): void {
     this.bNeedSetRefBy = this.valueOf(row) !== more;
     super.choose(row);
   }
-  /** Each time the cursor comes into the field, it loads one more page. */
+  /** Each focus loads one more page. */
   async focus(): Promise<void> {
     if (!this.state.readOnly) await this.loadMore();
   }
 }
 
-/** A select over times of day, with the check for them. */
+/** Selects a time of day. */
 export class TimeSelectField extends SuggestSelectField {
   isValid = (): boolean => isTimeOfDay(this.text);
 }
@@ -63,7 +63,7 @@ export class CMobileWidgetCreator {
     new SuggestSelectField(
       withNone({ ...config, ggmixData: models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo() }),
     );
-  /** Rules for working schedules: the caller gives those that the employee's site allows. */
+  /** The caller passes the working schedule rules of the employee's site. */
   GetSchuleRuleEditor = (config: SuggestConfig = {}): SuggestSelectField => new SuggestSelectField(withNone(config));
   GetTimeEditor = (config: SuggestConfig = {}): TimeSelectField =>
     new TimeSelectField(withNone({ fnTransDsiplayValue: String, ...config }));
@@ -81,7 +81,7 @@ export class CMobileWidgetCreator {
   GetLessonEditor = (config: PagedConfig<PageQuery> = {}): PagedSelectField => this.paged(config, lessons);
   GetJobPostingEditor = (config: PagedConfig<PageQuery> = {}): PagedSelectField => this.paged(config, jobPostings);
 
-  /** Its first page comes at once. */
+  /** Loads the first page at once. */
   private paged(config: PagedConfig<PageQuery>, list: PagedList<PageQuery>): PagedSelectField {
     const fnTransDsiplayValue = (id: string | number) => (isNone(id) ? "" : FormatBigId(String(id)));
     const field = new PagedSelectField(withNone({ ...config, fnTransDsiplayValue }), list);

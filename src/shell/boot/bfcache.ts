@@ -1,7 +1,7 @@
-/** Whether a page out of the browser's memory may stay as it was left. */
+/** Tells whether a page from the back/forward cache may be shown as it was left. The main page replaces the function. */
 export const bfcache = { canKeepPage: (): boolean => false };
 
-/** Such a page shows what belongs to a session that may be over, or a typed password. */
+/** A page from the back/forward cache may show data of a session that has ended, or a typed password. */
 export function reloadWhenRestored(): void {
   window.addEventListener("pageshow", ({ persisted }) => {
     if (persisted && !bfcache.canKeepPage()) location.reload();

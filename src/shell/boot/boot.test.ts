@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { place } from "../../app/address.ts";
+import { environment } from "../../app/address.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { networkErrorReply, type Reply, setTransport } from "../../net/transport.ts";
 import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs } from "./loaders.ts";
@@ -13,8 +13,8 @@ const left: string[] = [];
 beforeEach(() => {
   asked.length = boxes.length = left.length = 0;
   missing = () => false;
-  place.isNative = false;
-  place.fendRoot = "";
+  environment.isNative = false;
+  environment.fendRoot = "";
   screens.showBox = (box) => boxes.push(box);
   screens.goTo = (address) => left.push(address);
   vi.stubGlobal("fetch", async (address: string) => {
@@ -58,7 +58,7 @@ describe("loading scripts", () => {
   });
 
   it("takes the phone's own files one by one, and completes without one of them", async () => {
-    Object.assign(place, { isNative: true, fendRoot: "/root" });
+    Object.assign(environment, { isNative: true, fendRoot: "/root" });
     missing = (address) => address.endsWith("/phone/0.js");
     const done = vi.fn();
     await AsyncBatchLoadJs(files("phone", 3), 1, done);

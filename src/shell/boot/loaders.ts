@@ -1,13 +1,13 @@
-/** Loads lists of scripts and style sheets, in their order. */
-import { fileUrl, place, versionedUrl } from "../../app/address.ts";
+/** Loads lists of scripts and style sheets for third-party code, in their order. */
+import { environment, fileUrl, versionedUrl } from "../../app/address.ts";
 import { ShowError } from "../../app/boxes.ts";
 import { loadScript, loadStyle, requestedScripts } from "../../app/lazy-loading.ts";
 import { lpk } from "../../app/lpk.ts";
 import { batchUrl } from "./batch-url.ts";
 
-/** What scripts have complained of while they ran, by their whole addresses. */
+/** Errors that scripts have thrown while they ran for the first time, by the scripts' full addresses. */
 const scriptErrors = new Map<string, string>();
-/** Firefox names the place where an error was made, however late it is thrown: only the script that runs tells whose it is. */
+/** The address of the script that runs now. An error event can't tell it: Firefox names the file that created the error. */
 export const runningScript = (): string => (document.currentScript as HTMLScriptElement | null)?.src ?? "";
 globalThis.addEventListener?.("error", ({ message }) => scriptErrors.set(runningScript(), message), true);
 export const scriptErrorOf = (address: string): string | undefined =>
@@ -15,7 +15,7 @@ export const scriptErrorOf = (address: string): string | undefined =>
 
 const chunkSize = 10;
 
-/** In a browser many files come in one answer, or in chunks when that fails. Gives the lists that could not be loaded. */
+/** A browser loads all files in one request, and after a failure in chunks. Returns the lists that could not be loaded. */
 async function loadInOrder(
   load: (address: string) => Promise<void>,
   paths: readonly string[],
@@ -25,7 +25,7 @@ async function loadInOrder(
   const attempt = async (address: string, list: string[]) => {
     await load(address).catch(() => failed.push(list));
   };
-  if (place.isNative) {
+  if (environment.isNative) {
     for (const path of paths) await attempt(fileUrl(path), [path]);
     return failed;
   }
@@ -46,12 +46,15 @@ const loadAll: typeof loadInOrder = (...given) => {
   return loading;
 };
 
-export async function BatchLoadJs(paths: readonly string[], version: string | number = place.version): Promise<void> {
+export async function BatchLoadJs(
+  paths: readonly string[],
+  version: string | number = environment.version,
+): Promise<void> {
   const failed = await loadAll(loadScript, paths, version);
   if (failed.length > 0) throw new Error(failed.flat().join("\n"));
 }
 
-/** Reports what cannot be loaded, goes on with the rest and always completes. */
+/** Never rejects: shows an error box for files that can't be loaded, and loads the others. */
 export async function AsyncBatchLoadJs(
   paths: readonly string[],
   version: string | number,
@@ -62,7 +65,10 @@ export async function AsyncBatchLoadJs(
   fnDone?.();
 }
 
-export async function BatchLoadCss(paths: readonly string[], version: string | number = place.version): Promise<void> {
-  if (place.isNative) await Promise.allSettled(paths.map((path) => loadStyle(versionedUrl(path, version))));
+export async function BatchLoadCss(
+  paths: readonly string[],
+  version: string | number = environment.version,
+): Promise<void> {
+  if (environment.isNative) await Promise.allSettled(paths.map((path) => loadStyle(versionedUrl(path, version))));
   else await loadAll(loadStyle, paths, version);
 }

@@ -1,4 +1,4 @@
-/** For the inline script of a page: sends requests while the page's scripts load. */
+/** Shared by the pages' inline scripts, which send the first requests while the pages' own scripts load. */
 import "./offer-reload.ts";
 import { fetchText, retryOnTimeout } from "../../app/network.ts";
 import type { PrefetchedReply, Reply } from "../../app/reply.ts";
@@ -11,7 +11,7 @@ const answers: Record<string, PrefetchedReply> = {};
 globalThis.prefetchedReplies = answers;
 globalThis.prefetchCookies = document.cookie;
 
-/** `locale` where the answer depends on it. */
+/** Pass `locale` if the response depends on it. */
 export function prefetch(path: string, locale?: string): Promise<Reply> {
   const headers = { Accept: "text/ini", ...(locale && { "X-Locale": locale }) };
   const reply = retryOnTimeout((attempt) => fetchText(`${path}?cp=${Math.random()}`, { headers, ...attempt }));

@@ -1,40 +1,40 @@
-import { place } from "../../app/address.ts";
+import { environment } from "../../app/address.ts";
 import { IsMobileRuntime } from "../../app/page.ts";
 import { screens } from "../../app/screens.ts";
 import { foreignHtmlError } from "../../net/foreign-html.ts";
-import { askVersion, versionIn } from "../../net/server-version.ts";
+import { fetchVersion, versionIn } from "../../net/server-version.ts";
 
 export interface Probe {
   version: number;
-  /** The host answered, and it is not this product's server. */
+  /** The host has answered, but it isn't a server of this product. */
   isForeign: boolean;
 }
 
 async function probe(): Promise<Probe> {
-  const reply = await askVersion();
-  // the page still loads, with addresses that no cache holds
+  const reply = await fetchVersion();
+  // the server is busy: with a random version no cache answers with old files
   if (reply.status === 600) return { version: Math.random() * 10000, isForeign: false };
   if (reply.status === 410) {
-    // the address comes from a host that nobody has checked: it must lead to a page, never run as a script
-    if (!IsMobileRuntime() && !place.isNative && /^(https?:\/)?\//i.test(reply.text.trim())) {
+    // the host is unknown: accept only addresses of pages, not "javascript:"
+    if (!IsMobileRuntime() && !environment.isNative && /^(https?:\/)?\//i.test(reply.text.trim())) {
       screens.goTo(reply.text.trim());
       return new Promise(() => {});
     }
     return { version: 0, isForeign: true };
   }
-  // nothing, or a hotel's page, says nothing about the host, which the phone must not forget for it
+  // an empty response or a captive portal's page doesn't mean that the host is wrong: the phone app must not forget it
   if (reply.status !== 200 || reply.text === "" || foreignHtmlError(reply)) return { version: 0, isForeign: false };
   const version = versionIn(reply);
   return { version, isForeign: version === 0 };
 }
 
-/** Asks the host for its version and remembers it for the addresses of files. */
+/** Requests the server's version and stores it for the addresses of files. */
 export async function probeVersion(): Promise<Probe> {
   const result = await probe().catch((error) => {
     screens.alert(String(error));
     return { version: 0, isForeign: false };
   });
-  place.version = result.version;
+  environment.version = result.version;
   return result;
 }
 

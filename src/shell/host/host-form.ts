@@ -2,7 +2,7 @@ import { reactive } from "vue";
 import { lpk } from "../../app/lpk.ts";
 import type { Settings } from "../../app/settings.ts";
 
-/** People copy the address out of a browser, with all that stands around the host. Chinese keyboards have signs of their own. */
+/** Extracts the host from a copied address. Chinese keyboards type full-width characters. */
 const hostIn = (text: string): string =>
   text
     .normalize("NFKC")
@@ -11,12 +11,12 @@ const hostIn = (text: string): string =>
     .replace(/^https?:\/\//i, "")
     .replace(/[/?#].*$/, "");
 
-/** A host's name, and the service's domain that belongs behind it. */
+/** A field for the host's name, and a choice of the service's domains, which are appended to it. */
 export class HostForm {
   readonly state = reactive({ name: "", domain: "", isListOpen: false });
-  /** "" stands for hosts of their own. */
+  /** "" means that the name is a complete host. */
   readonly domains: readonly string[];
-  /** Puts the cursor into the name. */
+  /** Focuses the name field. */
   focus: () => void = () => {};
   private readonly submit: (host: string) => void;
 
@@ -28,7 +28,7 @@ export class HostForm {
 
   textOf = (domain: string): string => domain || lpk("Others");
 
-  /** A host that is known stands in the form, and need not be typed again. */
+  /** Shows a host in the form's two fields. */
   fill(host: string): void {
     const domain = this.domains.find((one) => one !== "" && host.endsWith(one)) ?? "";
     Object.assign(this.state, { name: host.slice(0, host.length - domain.length), domain });

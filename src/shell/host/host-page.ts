@@ -6,11 +6,11 @@ import { savedHost, saveHost } from "../../net/saved-login.ts";
 import { addressOf, connectToHost, isProductServer, probeHost } from "./hosts.ts";
 import { migrateOldStorage } from "./migrate-storage.ts";
 
-/** The phone app's first page: it asks for the company's host once, and later only passes through. */
+/** The phone app's first page. It asks for the company's host once, and later goes on to the host's pages. */
 export class CViewCtl {
   private readonly settings: Settings;
   private readonly tries = new LatestOnly();
-  /** Whoever is quicker than their phone has typed a host by the time that the known one is read. */
+  /** False as soon as the user has submitted a host: then the saved one, which may load slowly, is ignored. */
   private readonly isUntouched = this.tries.start();
 
   constructor(settings: Settings) {
@@ -19,7 +19,7 @@ export class CViewCtl {
 
   GetLpk = (key: string): string => lpk(key);
 
-  /** A host that is known is asked at once. */
+  /** Connects to the saved host, if there is one. */
   async BodyLoadHandler(known: (host: string) => void = () => {}): Promise<void> {
     await migrateOldStorage().catch(() => {});
     const host = await savedHost();
@@ -34,7 +34,7 @@ export class CViewCtl {
     if (isWanted()) await this.JumpHomePage(host);
   }
 
-  /** Leaves the page when the host answers as our server. The host that was given last wins. */
+  /** Goes to the host's pages if it is a server of this product. Only the latest call counts. */
   async JumpHomePage(host: string, isKnown = false): Promise<void> {
     const isWanted = this.tries.start();
     const address = addressOf(host, this.settings.serviceLabel);

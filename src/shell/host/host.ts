@@ -7,7 +7,7 @@ import "../../ui/style/tokens.css";
 import "../../ui/style/base.css";
 import "../../ui/style/icon.css";
 import "../../ui/style/icons-first.css";
-import { place } from "../../app/address.ts";
+import { environment } from "../../app/address.ts";
 import { lpk, setMainPack } from "../../app/lpk.ts";
 import { screens } from "../../app/screens.ts";
 import { appSettings } from "../../app/settings.ts";
@@ -28,7 +28,7 @@ async function readTexts(locale: string): Promise<void> {
 }
 
 async function start(): Promise<void> {
-  place.fendRoot = location.href.split(/[?#]/)[0]!.replace(/\/[^/]*$/, "");
+  environment.fendRoot = location.href.split(/[?#]/)[0]!.replace(/\/[^/]*$/, "");
   // a browser needs no host: it has loaded this page from the server
   if (!isPhoneApp()) {
     location.replace("mobile/login.html");

@@ -1,26 +1,26 @@
-/** Which server the phone app talks to. */
-import { place } from "../../app/address.ts";
-import { writeInPage } from "../../app/page-store.ts";
+/** Connects the phone app to a server. */
+import { environment } from "../../app/address.ts";
 import { screens } from "../../app/screens.ts";
+import { writeLocalStorage } from "../../app/web-storage.ts";
 import { CConfig } from "../../core/config.ts";
 import { isLoginKept, savedSession } from "../../net/saved-login.ts";
-import { askVersion } from "../../net/server-version.ts";
+import { fetchVersion } from "../../net/server-version.ts";
 import { useSession } from "../../net/session.ts";
 import { networkErrorReply, type Reply } from "../../net/transport.ts";
 
 const product = "QXERP";
-/** The app that carries these pages. */
+/** Version of the phone app that contains these pages. */
 const shellVersion = "2.1.11";
 
-/** Hosts of the service are known to have a certificate. */
+/** Hosts with the service's label in their name have a certificate; any other host may not. */
 export function addressOf(host: string, label: string): string {
   return (label !== "" && host.includes(`.${label}.`) ? "https://" : "http://") + host;
 }
 
-export const probeHost = (...given: Parameters<typeof askVersion>): Promise<Reply> =>
-  askVersion(...given).catch(() => networkErrorReply);
+export const probeHost = (...given: Parameters<typeof fetchVersion>): Promise<Reply> =>
+  fetchVersion(...given).catch(() => networkErrorReply);
 
-/** Whatever answers may call itself anything. */
+/** An unknown server may reply with anything, also with what can't be parsed. */
 export function isProductServer({ status, text }: Reply): boolean {
   const tree = new CConfig();
   try {
@@ -34,13 +34,16 @@ export function isProductServer({ status, text }: Reply): boolean {
   }
 }
 
-/** All later pages read here where they are and whom they ask. A host that somebody has just chosen begins with a login. */
+/**
+ * Stores the server's address and the client's folder for all later pages, and goes to the main page if the user is still
+ * logged in at this host (`isKnown`), or else to the login page.
+ */
 export async function connectToHost(address: string, isKnown = false): Promise<void> {
-  place.serverBase = address;
-  const { fendRoot } = place;
+  environment.serverBase = address;
+  const { fendRoot } = environment;
   const values = { bIsNative: "true", appver: shellVersion, stServerBaseUrl: address, stFendRootDir: fendRoot };
-  for (const [key, value] of Object.entries(values)) writeInPage(key, value);
-  // the phone may have lost it since it was last used
+  for (const [key, value] of Object.entries(values)) writeLocalStorage(key, value);
+  // the web view may have lost the session cookie
   const session = await savedSession();
   if (session !== "") await useSession(session);
   const page = isKnown && (await isLoginKept()) ? "main" : "login";

@@ -1,29 +1,30 @@
 /**
- * Apps that were installed before 2027 kept what counts in the page's storage and the phone's small table. Their update
- * logs nobody out, and loses no text. This file can go when they are all updated.
+ * App versions before 2027 stored the login, the host and unsaved input in localStorage and in the phone's key-value
+ * table. After an update these values move to files. Remove this file when no such version is in use.
  */
-import { readInPage, writeInPage } from "../../app/page-store.ts";
+
 import { phone } from "../../app/phone.ts";
+import { readLocalStorage, writeLocalStorage } from "../../app/web-storage.ts";
 import { savedHost, saveHost } from "../../net/saved-login.ts";
 
 const markOf = "mark of ";
 const done = "taken over";
 
-/** Once. It rejects when the table can't be read: the next start goes on from there. */
+/** Does nothing if it has succeeded before. Rejects if the table can't be read; the next start continues. */
 export async function migrateOldStorage(): Promise<void> {
   const device = phone();
-  if (!device || readInPage(done) !== "") return;
-  const login = readInPage("login");
+  if (!device || readLocalStorage(done) !== "") return;
+  const login = readLocalStorage("login");
   if ((await savedHost()) === "") {
-    // the mark of a login names its host, too
+    // a saved login begins with its host
     const marked = login.replace(/^https?:\/\/| .*/g, "");
     const read = device.readLocal("qx_domain");
     const host = (await (marked === "" ? read : read.catch(() => ""))) || marked;
-    // somebody may have typed another one meanwhile
+    // the user may have submitted another host in the meantime
     if (host && (await savedHost()) === "") await saveHost(host);
   }
   if (login !== "") await device.writeNote("login", login);
-  writeInPage("login", "");
+  writeLocalStorage("login", "");
   for (const [key, mark] of Object.entries<string>(localStorage)) {
     if (!key.startsWith(markOf)) continue;
     const name = key.slice(markOf.length);
@@ -32,5 +33,5 @@ export async function migrateOldStorage(): Promise<void> {
     if (text.startsWith(mark) && isNewest) await device.writeNote(name, text.slice(mark.length));
     localStorage.removeItem(key);
   }
-  writeInPage(done, "true");
+  writeLocalStorage(done, "true");
 }

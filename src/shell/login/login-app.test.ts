@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { place } from "../../app/address.ts";
+import { environment } from "../../app/address.ts";
 import { type Phone, phone, setPhone } from "../../app/phone.ts";
 import { type Box, screens } from "../../app/screens.ts";
-import { loginAgain } from "../../net/login.ts";
+import { loginWithSavedLogin } from "../../net/login.ts";
 import { setRelogin } from "../../net/session.ts";
 import { networkErrorReply, type Reply, setTransport } from "../../net/transport.ts";
 import { LoginApp } from "./login-app.ts";
@@ -15,7 +15,7 @@ let answers: Record<string, Partial<Reply>>;
 
 beforeEach(() => {
   [asked, left, boxes, answers] = [[], [], [], {}];
-  place.isNative = false;
+  environment.isNative = false;
   setPhone(null);
   screens.goTo = (address) => left.push(address);
   screens.alert = (text) => left.push(text);
@@ -47,8 +47,8 @@ function makePhone(saved: Record<string, string>) {
     pushDevice: async () => ({}),
   };
   setPhone(device as unknown as Phone);
-  place.isNative = true;
-  setRelogin(loginAgain);
+  environment.isNative = true;
+  setRelogin(loginWithSavedLogin);
   return store;
 }
 

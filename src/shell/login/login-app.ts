@@ -1,27 +1,27 @@
 import { reactive } from "vue";
-import { place, serverUrl } from "../../app/address.ts";
+import { environment, serverUrl } from "../../app/address.ts";
 import { showFailure } from "../../app/boxes.ts";
 import { pageLanguage, SetLocale } from "../../app/locale.ts";
 import { lpk, setMainPack } from "../../app/lpk.ts";
 import { loadTexts } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { retryLoadingUntilDone } from "../../app/retry.ts";
-import { masked, screens } from "../../app/screens.ts";
+import { screens, withLoadMask } from "../../app/screens.ts";
 import { sessionLost } from "../../app/session-end.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
 import { CLoginMgr } from "../../net/login.ts";
 import { isLoginKept, saveHost } from "../../net/saved-login.ts";
-import { renewSession } from "../../net/session.ts";
+import { relogin } from "../../net/session.ts";
 import type { Probe } from "../boot/version.ts";
 
-/** What is told when the server says nothing itself, but its status does. A name that can't be sent is nobody's. */
+/** Error texts by status, for responses without an error id. null: the name can't be sent in a header, so no user has it. */
 const reasons = new Map<number | null, string>([
   [410, "Specified host does not providing RA VIV service"],
   [600, "err.websvo.busy"],
   [null, "err.websvo.auth"],
 ]);
 
-/** The login page: goes on to the main page as soon as it can, and asks for the password only when it must. */
+/** The login page. It goes on to the main page if there is a live session or a saved login, and else shows its form. */
 export class LoginApp {
   readonly mdlLoginMgr = new CLoginMgr();
   readonly form = reactive({
@@ -31,10 +31,10 @@ export class LoginApp {
     password: "",
     stay: false,
     busy: false,
-    /** Whoever comes from the main page learns why. */
+    /** The main page has ended because its session was lost: the form says so. */
     hasEnded: sessionLost.isSet,
   });
-  /** Puts the cursor into a field. */
+  /** Focuses a field. */
   focus: (field: "user" | "password") => void = () => {};
 
   RegistDomEleEvent(focus: LoginApp["focus"]): void {
@@ -42,18 +42,18 @@ export class LoginApp {
   }
 
   async launch(probe: Probe): Promise<void> {
-    this.form.stay = place.isNative;
+    this.form.stay = environment.isNative;
     SetLocale((await this.mdlLoginMgr.AutoPickLanguage()) || "chs");
     const readTexts = async () => setMainPack(await loadTexts("login"));
     const texts = readTexts().catch(() => {
-      // their keys can be read, too
+      // shows the texts' keys, which can be read, too
       setMainPack(new CLangPack());
       void retryLoadingUntilDone(readTexts);
     });
-    // a phone may still have the session of somebody who has logged out
-    const mayBeLive = !place.isNative || (await isLoginKept());
+    // the phone app may still have a session although its user has logged out
+    const mayBeLive = !environment.isNative || (await isLoginKept());
     const [live] = await Promise.all([mayBeLive && this.mdlLoginMgr.VerifySession(), texts]);
-    await this.ProcessVerifySessionResult(live || (mayBeLive && (await renewSession())), probe);
+    await this.ProcessVerifySessionResult(live || (mayBeLive && (await relogin())), probe);
   }
 
   async ProcessVerifySessionResult(live: boolean, probe?: Probe): Promise<void> {
@@ -61,7 +61,7 @@ export class LoginApp {
       this.LoginSuccessJumpToMain();
       return;
     }
-    // whoever logs in now may be somebody else
+    // the next user may be another person
     void phone()?.removeBelongings?.();
     phone()?.preparePush?.();
     this.form.title = await this.mdlLoginMgr.GetSystemTitle();
@@ -74,7 +74,7 @@ export class LoginApp {
 
   private leaveForeignHost(): void {
     screens.alert(lpk("Specified host does not providing RA VIV service"));
-    if (place.isNative) void this.OnResetHostName();
+    if (environment.isNative) void this.OnResetHostName();
     else history.back();
   }
 
@@ -82,7 +82,7 @@ export class LoginApp {
     this.form.stay = stay;
   }
 
-  /** One login at a time, however often the button is tapped. */
+  /** Does nothing while another login is running. */
   async OnLogin(): Promise<void> {
     const { user, password, stay, busy } = this.form;
     if (busy) return;
@@ -92,7 +92,7 @@ export class LoginApp {
     }
     this.form.busy = true;
     const logIn = async () => this.mdlLoginMgr.logIn(user, password, stay, false, await phone()?.pushDevice());
-    const reply = await masked(logIn());
+    const reply = await withLoadMask(logIn());
     if (reply.bReqIsOk) {
       this.LoginSuccessJumpToMain();
       return;
@@ -107,11 +107,11 @@ export class LoginApp {
     screens.goToMain();
   }
 
-  /** On a phone: forgets the host and asks for another. */
+  /** Only in the phone app: forgets the host and goes to the page that asks for one. */
   async OnResetHostName(): Promise<void> {
     if (!phone()) return;
     await saveHost("");
-    screens.goTo(`${place.fendRoot}/local_select_host.html`);
+    screens.goTo(`${environment.fendRoot}/local_select_host.html`);
   }
 
   openDesktop(): void {

@@ -1,4 +1,4 @@
-// the components' own styles: with their icon font the page would wait for 30 KB more
+// single styles: Vant's complete style sheet has an icon font of 30 KB
 import "vant/es/style/base.css";
 import "vant/es/button/index.css";
 import "vant/es/cell/index.css";
@@ -26,15 +26,15 @@ reloadWhenRestored();
 screens.loadMask = new CLoadMask();
 screens.showBox = async (box) => ((await loadBoxes())?.showBox ?? showNativeBox)(box);
 
-// what lies below belongs to this place in the history, and not to a bookmark of it
+// `screens.goToLogin` adds the hash. It belongs to this history entry, and must not get into a bookmark
 if (location.hash) history.replaceState(location.hash, "", location.pathname + location.search);
 
 const app = new LoginApp();
 makeApp(LoginPage, { app }).mount("#app");
-// nothing lies before the login: back leaves the app
+// "back" leaves the app
 void startDeviceIfNative({ isAtHome: () => true, goBack() {} })
   .then(() => {
-    // rescue.js waits for it
+    // tells rescue.js that the page works
     document.documentElement.dataset.runs = "true";
   })
   .then(probeVersion)

@@ -1,4 +1,4 @@
-/** Stands in the login page itself. */
+/** Inline script of the login page. */
 import { fetchClientFile } from "../../app/network.ts";
 import { versionQuery } from "../../app/version-query.ts";
 import { prefetch, valueIn } from "../boot/prefetch.ts";

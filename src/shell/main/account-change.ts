@@ -1,14 +1,14 @@
-/** The page belongs to who opened it: it ends with their session, and when another tab has logged somebody else in. */
+/** Ends the page when its session has ended, or when somebody else has logged in in another tab. */
 import { ShowInfo } from "../../app/boxes.ts";
-import { lpk, lpkTip, onceTextsAreHere } from "../../app/lpk.ts";
+import { lpk, lpkTip, whenTextsLoaded } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
-import { noteSessionEnd } from "../../app/session-end.ts";
-import { pageAtRest } from "../../app/typing.ts";
+import { recordSessionEnd } from "../../app/session-end.ts";
+import { waitUntilIdle } from "../../app/typing.ts";
 import { shareInFlight } from "../../core/shared-work.ts";
 import { escapeHtml } from "../../core/text.ts";
 import { exchange } from "../../net/exchange.ts";
-import { belongTo, isOwnSession } from "../../net/page-account.ts";
+import { bindPageToUser, isOwnSession } from "../../net/page-account.ts";
 import { bfcache } from "../boot/bfcache.ts";
 import { leavePageWhenSent } from "./leave-when-sent.ts";
 
@@ -21,21 +21,21 @@ function reloadForOtherAccount(other: number): void {
   ShowInfo(lpk(key), escapeHtml(lpkTip(key, values)), () => void leavePageWhenSent(() => location.reload()));
 }
 
-/** Any request finds out whose session there is; who looks at the page must not have to send one. */
+/** Another tab may have logged in somebody else. Only a request finds that out, so send one when the page gets the focus. */
 function recheckSession(): void {
   if (document.visibilityState === "visible" && !isOwnSession())
     void exchange({ url: "/KVB/CLI/VerifySession", bShowLoadMask: false });
 }
 
 export function watchAccountChange(): void {
-  belongTo(models().GetAppMgr().GetLoginUserId(), (other) => onceTextsAreHere(() => reloadForOtherAccount(other)));
+  bindPageToUser(models().GetAppMgr().GetLoginUserId(), (other) => whenTextsLoaded(() => reloadForOtherAccount(other)));
   bfcache.canKeepPage = isOwnSession;
   document.addEventListener("visibilitychange", recheckSession);
   window.addEventListener("focus", recheckSession);
   screens.sessionEnded = shareInFlight(async () => {
-    noteSessionEnd("lost");
-    // most of what is on its way will be refused, too
-    await pageAtRest(5000);
+    recordSessionEnd("lost");
+    // short, because the server refuses most pending requests, too
+    await waitUntilIdle(5000);
     screens.goToLogin();
   });
 }

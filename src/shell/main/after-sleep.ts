@@ -1,36 +1,37 @@
 import { leavePage } from "../../app/leave-page.ts";
 import { retryUntilDone } from "../../app/retry.ts";
-import { pageAtRest } from "../../app/typing.ts";
+import { waitUntilIdle } from "../../app/typing.ts";
 import { pause } from "../../core/pause.ts";
 import { exchange } from "../../net/exchange.ts";
 
-const long = 5_400_000;
+/** In ms. */
+const longSleep = 5_400_000;
 
-/** A page that a phone has put to sleep for long, or out of the browser's memory, may hold a dead connection that never fails. */
-export function reconnectAfterSleep(renew: () => void): void {
-  let left = 0;
-  window.addEventListener("pageshow", ({ persisted }) => persisted && renew());
+/** Calls `reconnect` after the page was hidden for long, or in the back/forward cache: its long poll may be dead without an error. */
+export function reconnectAfterSleep(reconnect: () => void): void {
+  let hiddenSince = 0;
+  window.addEventListener("pageshow", ({ persisted }) => persisted && reconnect());
   document.addEventListener("visibilitychange", () => {
-    if (document.visibilityState === "hidden") left = Date.now();
-    else if (left > 0 && Date.now() - left >= long) renew();
+    if (document.visibilityState === "hidden") hiddenSince = Date.now();
+    else if (hiddenSince > 0 && Date.now() - hiddenSince >= longSleep) reconnect();
   });
 }
 
 const zoneNow = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone;
-const betweenLooks = 1000;
+const checkInterval = 1000;
 
 /**
- * Texts keep the time of the zone in which they were made. After a flight the page begins anew, when it has a connection
- * and nobody is typing; `comesBack` says whether its reader will be where they are now.
+ * Reloads the page after a time zone change, because times on the screen aren't formatted again. Waits until the server is
+ * reachable, nobody is typing and the current view can be restored.
  */
-export async function reloadOnTimeZoneChange(comesBack: () => boolean): Promise<void> {
+export async function reloadOnTimeZoneChange(canRestoreView: () => boolean): Promise<void> {
   const zone = zoneNow();
-  const isDue = () => zoneNow() !== zone && comesBack();
+  const isDue = () => zoneNow() !== zone && canRestoreView();
   do {
-    while (!isDue()) await pause(betweenLooks);
+    while (!isDue()) await pause(checkInterval);
     if (!(await retryUntilDone(() => exchange({ url: "/KVB/CLI/VerifySession", bShowLoadMask: false })))) return;
-    await pageAtRest(30_000);
-    // while something arrives, or is typed, its reader may go elsewhere
+    await waitUntilIdle(30_000);
+    // the user may have opened another view in the meantime
   } while (!isDue());
   leavePage(() => location.reload());
 }

@@ -1,4 +1,4 @@
-/** New files of the client come beside the running one; then the page starts anew. */
+/** Updates the phone app's client files, shows the progress, and reloads the page. */
 import { ShowInfo } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";

@@ -6,11 +6,11 @@ export interface Controllers {
   readonly user: CMobileUserCtl;
   readonly todo: CTodoTaskCtl;
   readonly workflow: CWorkflowCtl;
-  /** What is registered when the modules' data is there. */
+  /** Call it when the modules' data has loaded. */
   register(): void;
 }
 
-/** In this order: what one registers, the next may replace. */
+/** The order matters: a later controller may replace what an earlier one has registered. */
 export function makeControllers(): Controllers {
   const user = new CMobileUserCtl();
   const todo = new CTodoTaskCtl();

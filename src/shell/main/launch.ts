@@ -1,21 +1,21 @@
-/** Turns the empty main page into the running client. The order is what business modules rely on. */
-import { place } from "../../app/address.ts";
-import { keptInput } from "../../app/begun.ts";
+/** Starts the main page. Business modules rely on the order of the steps. */
+import { environment } from "../../app/address.ts";
 import { type Failure, showException, showFailure } from "../../app/boxes.ts";
 import { GetViewportReadyCb, RegistMainNavListClickCb, SetTitle, SetUseTheme } from "../../app/context.ts";
 import { whenScriptsLoaded } from "../../app/lazy-loading.ts";
-import { leavePage } from "../../app/leave-page.ts";
 import { GetLocale, pageLanguage, SetLocale } from "../../app/locale.ts";
 import { setMainPack } from "../../app/lpk.ts";
 import { setMainPage } from "../../app/main-page.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
 import { loadPack, loadTexts } from "../../app/page.ts";
-import { writeInPage } from "../../app/page-store.ts";
 import { phone } from "../../app/phone.ts";
+import { reloadPage } from "../../app/reload.ts";
 import { dropPrefetched } from "../../app/reply.ts";
 import { retryLoadingUntilDone, retryUntilDone } from "../../app/retry.ts";
 import { screens } from "../../app/screens.ts";
 import { runQueue, startUpQueue } from "../../app/start-up.ts";
+import { readUnsavedInput } from "../../app/unsaved-input.ts";
+import { writeLocalStorage } from "../../app/web-storage.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
 import { escapeHtml } from "../../core/text.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
@@ -30,10 +30,10 @@ import { watchAccountChange } from "./account-change.ts";
 import { loadThirdPartyGlobals } from "./after-main-list.ts";
 import { reconnectAfterSleep, reloadOnTimeZoneChange } from "./after-sleep.ts";
 import { type Controllers, makeControllers } from "./controllers.ts";
-import { InputKeeper } from "./input-keeper.ts";
 import { loadModules, loadViews } from "./load-modules.ts";
 import { MainApp } from "./main-app.ts";
 import { rowsOfModules } from "./main-list.ts";
+import { UnsavedInputStore } from "./unsaved-input-store.ts";
 
 const failed = "Unable to accomplish the specified operation";
 
@@ -43,40 +43,40 @@ const phonePage = {
   recordingScreen: async (seconds: number) => (await import("./recording.ts")).showRecording(seconds),
 };
 
-/** Everything that only the phone app has; null in a browser. */
+/** Loads the code for the phone app; null in a browser. */
 async function phoneApp() {
   await startDeviceIfNative(phonePage);
-  if (!place.isNative) return null;
+  if (!environment.isNative) return null;
   return import("./phone-app.ts");
 }
 
-/** Nothing can be shown: closing the box tries again. The texts may be missing, so it speaks English. */
+/** For failures without which no view can be shown. Closing the box reloads the page. In English, because the texts may be missing. */
 function showStartError(text: string): void {
   screens.loadMask.EnsureHide();
-  // a phone may have damaged the texts
-  const again = async () => {
+  const reload = async () => {
+    // the phone app's files may be damaged
     await phone()?.mendPage?.();
-    leavePage(() => location.reload());
+    reloadPage();
   };
   screens.showBox({
     title: "Error",
     markup: escapeHtml(text).replaceAll("\n", "<br/>"),
     buttons: [{ id: "ok", text: "Try again" }],
-    done: again,
-    dismissed: again,
+    done: reload,
+    dismissed: reload,
   });
-  // back closes it, too, on a page that began anew within a view
+  // makes "back" close the box if the page was reloaded while a view was open
   pageNav();
 }
 
-/** In English, like the box; without the texts it is the network that fails. */
+/** The failure's English text. */
 async function reasonOf({ stErrId, stErrMsg }: Failure): Promise<string> {
   if (stErrMsg) return stErrMsg;
   const texts = await loadPack("/lpk/en/main.json").catch(() => null);
   return texts?.GetTitle(stErrId) ?? (stErrId.startsWith("err.network") ? "Network failure" : stErrId);
 }
 
-/** Without the user's own data and settings there is nothing to show: say so, in no language yet. */
+/** False if the user's data or settings can't be loaded. */
 async function readUser(): Promise<boolean> {
   const mgr = models().GetAppMgr();
   const answers = [await mgr.GetSelfInfo(), await models().GetBrowserMgr().GetBrowserCfg()];
@@ -98,7 +98,7 @@ function applyTheme(): void {
   document.body.classList.add(theme);
 }
 
-/** The title may be missing, the texts may not: closing the box tries again. */
+/** False if the texts can't be loaded. A missing title is only reported. */
 async function readTitleAndTexts(): Promise<boolean> {
   const title = models().GetAppMgr().GetSystemTitle();
   try {
@@ -124,16 +124,16 @@ export async function launch(): Promise<void> {
   await probeVersion();
   if (!(await readUser())) return;
   watchAccountChange();
-  const kept = keptInput(models().GetAppMgr().GetLoginUserId());
+  const kept = readUnsavedInput(models().GetAppMgr().GetLoginUserId());
   pageNav().ReplaceState({ title: "Main", query: "Main" });
   const controllers = makeControllers();
   SetLocale(models().GetBrowserMgr().GetLocale());
-  writeInPage("locale", GetLocale());
+  writeLocalStorage("locale", GetLocale());
   applyTheme();
   const lists = (models() as Models).BatchRetriveList(null, null, { bShowLoadMask: false });
   const [hasTexts] = await Promise.all([readTitleAndTexts(), lists]);
   if (!hasTexts) return;
-  // modules may ask for the page as soon as they run
+  // before the modules: their entry scripts may use it
   const app = new MainApp(controllers);
   setMainPage(app);
   await onPhone?.beforeModules();
@@ -144,16 +144,16 @@ export async function launch(): Promise<void> {
   dropPrefetched();
   controllers.register();
   app.iMain.fillRows(rows);
-  const begun = new InputKeeper(app, await kept);
-  // most people tap them first: they come while the list is being drawn
-  app.askForRequests();
+  const unsavedInput = new UnsavedInputStore(app, await kept);
+  // most people open the requests first, so load them while the main list is being drawn
+  app.loadRequestLists();
   viewport.show(app.iMain);
   await nextPaint();
-  void startBackgroundWork(app, controllers, begun);
+  void startBackgroundWork(app, controllers, unsavedInput);
   void onPhone?.startBackgroundWork(app, controllers);
 }
 
-/** The list is on the screen and takes taps. Pages in the background draw nothing, and wait no longer for that. */
+/** Resolves after the browser has drawn the page. A page in the background isn't drawn: then after 500 ms. */
 function nextPaint(): Promise<void> {
   return new Promise((resolve) => {
     requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(resolve)));
@@ -161,41 +161,46 @@ function nextPaint(): Promise<void> {
   });
 }
 
-/** Who taps the list as soon as it shows has the processor for that view; the rest loads afterwards. */
+/** Resolves when the browser is idle, so that a view that the user has opened at once isn't slowed down. */
 function whenBrowserIdle(): Promise<void> {
   const whenIdle = globalThis.requestIdleCallback ?? ((run: () => void) => setTimeout(run));
   return new Promise((resolve) => setTimeout(() => whenIdle(() => resolve(), { timeout: 1000 }), 300));
 }
 
-async function startBackgroundWork(app: MainApp, controllers: Controllers, begun: InputKeeper): Promise<void> {
-  // whoever taps first waits the least
+async function startBackgroundWork(
+  app: MainApp,
+  controllers: Controllers,
+  unsavedInput: UnsavedInputStore,
+): Promise<void> {
+  // first of all, because most people open this view first
   const requests = app.AdvanceLoadWorkFlowPnl();
-  begun.keepLooking();
+  unsavedInput.saveRegularly();
   controllers.todo.UpdateMainPanelTodoCount();
   void phone()?.writeLocal("qx_islogin", "true");
   const pushes = models().GetLpWaitMessageMgr();
-  // the lists hold what was pushed before: it must not count twice
+  // earlier events are in the lists already, and must not count twice
   pushes.last = models().GetAppMgr().GetLastEvent() || "0";
   pushes.StartLpWaitMsg();
   reconnectAfterSleep(() => pushes.ReStartLpWaitMsg());
   const views = new CTaskQueue();
   for (const task of GetViewportReadyCb()) views.AppendTask(task as never);
   const report = (error: unknown) => showException(failed, error);
-  // whoever was typing something waits for it
-  const calm = begun.returns ? requests : requests.then(whenBrowserIdle);
-  void calm.then(() => retryLoadingUntilDone(app.AdvanceLoadMsgPnl));
-  // browsers take long to tell the zone first
-  void calm.then(() => reloadOnTimeZoneChange(() => app.canRestoreView));
+  // if unsaved input is to be restored, its user waits for the other views, too
+  const canLoadRest = unsavedInput.restoresViews ? requests : requests.then(whenBrowserIdle);
+  void canLoadRest.then(() => retryLoadingUntilDone(app.AdvanceLoadMsgPnl));
+  // later, because browsers take long for the first question about the time zone
+  void canLoadRest.then(() => reloadOnTimeZoneChange(() => app.canRestoreView));
   const moduleTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
-  const turn = Promise.race([calm, moduleTapped]);
-  const shared = turn.then(loadViews).catch(() => {});
+  const viewsLoaded = Promise.race([canLoadRest, moduleTapped])
+    .then(loadViews)
+    .catch(() => {});
   controllers.workflow.loadMissingTypes = async () => (await retryFailedViews()).bOk;
-  // tasks of others ask for scripts with types in them, and go on at once
-  controllers.workflow.typesLoaded = shared.then(() => runQueue(views, report)).then(whenScriptsLoaded);
-  // they show news
+  // third-party tasks request scripts that register request types, without waiting for them
+  controllers.workflow.typesLoaded = viewsLoaded.then(() => runQueue(views, report)).then(whenScriptsLoaded);
+  // retried without a tap, because the views mark their rows in the main list when there is news
   void controllers.workflow.typesLoaded.then(() => retryUntilDone(retryFailedViews));
   void controllers.workflow.typesLoaded.then(() => retryLoadingUntilDone(() => loadThirdPartyGlobals(controllers)));
-  // request types of modules come with their views
-  await begun.bringBack(Promise.all([requests, controllers.workflow.typesLoaded]));
+  // the views of modules register the request types that restored requests need
+  await unsavedInput.restore(Promise.all([requests, controllers.workflow.typesLoaded]));
   pageNav().update();
 }

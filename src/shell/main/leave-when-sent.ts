@@ -2,9 +2,9 @@ import { inFlight } from "../../app/in-flight.ts";
 import { leavePage } from "../../app/leave-page.ts";
 import { screens } from "../../app/screens.ts";
 
-/** Ends the page when what is on its way has arrived: otherwise nobody could tell whether it was sent. */
-export async function leavePageWhenSent(go: () => void): Promise<void> {
+/** Waits for pending requests before the page ends: an aborted request leaves it open whether the server has done the work. */
+export async function leavePageWhenSent(navigate: () => void): Promise<void> {
   if (!inFlight.isEmpty) screens.loadMask.Show();
   await inFlight.whenDone(30_000);
-  leavePage(go);
+  leavePage(navigate);
 }

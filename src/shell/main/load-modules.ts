@@ -2,14 +2,14 @@
  * Loads the installed business modules and runs their entry scripts in the server's order. Modules that were built with
  * this client come in one response, and run first. Third-party modules follow, because they expect all globals to be there.
  */
-import { place, versionedUrl } from "../../app/address.ts";
+import { environment, versionedUrl } from "../../app/address.ts";
 import { GlobalErrorHandler, pageErrors } from "../../app/boxes.ts";
 import { GetInitMainViewCb, GetMainNavListClickCb, GetViewportReadyCb, SetInstallBModName } from "../../app/context.ts";
 import { loadScript, retryLoading, whenScriptsLoaded } from "../../app/lazy-loading.ts";
 import { GetLocale } from "../../app/locale.ts";
 import { lpk, mainPack } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { inNearest, isNotFound, loadPack, textAt } from "../../app/page.ts";
+import { fetchClientText, inNearestLocale, isNotFound, loadPack } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { offerReload } from "../../app/reload.ts";
 import { startUpQueue } from "../../app/start-up.ts";
@@ -54,7 +54,7 @@ const isModuleEntryScript = (): boolean => /\/GatherFiles\?|\/DRes\/Plugin\/(?!.
 
 /** If the response is an error, `loadModuleSeparately` finds the module that causes it. */
 async function loadModulesInOneRequest(modules: readonly BModInfo[]): Promise<void> {
-  if (place.isNative || modules.length === 0) return;
+  if (environment.isNative || modules.length === 0) return;
   await loadScript(moduleBatchUrl(modules, GetLocale())).catch(() => {});
 }
 
@@ -71,7 +71,7 @@ async function textsOf({ stBModName, stVer }: BModInfo): Promise<LangPackTable |
   if (texts) return texts;
   // a company may have added a language to the client's texts, but not to the module's
   const load = (locale: string) => loadPack(`${moduleFolder(stBModName)}/lpk/${locale}/main.json`, stVer);
-  const pack = await inNearest(load).catch(() => undefined);
+  const pack = await inNearestLocale(load).catch(() => undefined);
   return pack?.GetJsonValue();
 }
 
@@ -79,7 +79,7 @@ async function runBuiltModule(module: BModInfo): Promise<void> {
   const texts = await textsOf(module);
   if (!texts) {
     // the phone app gets a new module's files with its next update; files that it has may be damaged
-    if (!place.isNative) throw new ModuleNotLoaded();
+    if (!environment.isNative) throw new ModuleNotLoaded();
     void phone()?.mendPage?.();
     return;
   }
@@ -113,7 +113,7 @@ async function runThirdPartyModule(module: BModInfo, address = addressOf(module,
   try {
     await retryLoading(() => loadScript(address));
   } catch (error) {
-    if (place.isNative) return;
+    if (environment.isNative) return;
     throw isNotFound(error) ? new Error("The module's entry could not be loaded") : new ModuleNotLoaded();
   }
   await whenScriptsLoaded();
@@ -152,7 +152,7 @@ export async function loadModules(loadGlobals: () => Promise<void>): Promise<voi
   await Promise.all([batch, ...modules.filter((module) => !isBuiltWithClient(module)).map(loadModuleSeparately)]);
   const isOwn = (module: BModInfo) =>
     // the phone app may be older than the module, and not have its files yet
-    (isBuiltWithClient(module) && !place.isNative) ||
+    (isBuiltWithClient(module) && !environment.isNative) ||
     loaded.get(module.stBModName)?.run !== undefined ||
     scriptErrorOf(addressOf(module, moduleEntryFile)) !== undefined;
   const thirdParty = modules.filter((module) => !isOwn(module));
@@ -183,7 +183,7 @@ export async function loadViews(): Promise<void> {
     await loadScript(address);
   };
   for (const address of viewLoader.views.keys()) {
-    const first = sharing.then(() => retryLoading(() => textAt(address)));
+    const first = sharing.then(() => retryLoading(() => fetchClientText(address)));
     // `viewLoader.load` reports it
     first.catch(() => {});
     fetched.set(address, first);

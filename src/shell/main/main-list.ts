@@ -1,13 +1,13 @@
-/** The main page: greeting, to-do count and the list of what this user may see. */
+/** The main list: greeting, to-do count, and a row for each view that the user may open. */
 import { reactive } from "vue";
-import { logOutOfInput } from "../../app/begun.ts";
-import { confirmed } from "../../app/boxes.ts";
+import { askYesNo } from "../../app/boxes.ts";
 import { GetInitMainViewCb, GetMainNavListClickCb, GetTitle, type MainListItem } from "../../app/context.ts";
 import { inFlight } from "../../app/in-flight.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { removePendingUploads } from "../../app/pending-uploads.ts";
 import { screens } from "../../app/screens.ts";
+import { discardUnsavedInput } from "../../app/unsaved-input.ts";
 import { pause } from "../../core/pause.ts";
 import { runSafely } from "../../core/rethrow.ts";
 import { once } from "../../core/shared-work.ts";
@@ -23,21 +23,24 @@ const ownRows = (): MainListItem[] => [
   ["idListRequestAndApproval", lpk("Request and Approval"), "", 2000, "icon-req icon-shenqing", "#req_apv."],
 ];
 
-/** What business modules add. Asked before their tasks run, which may rely on that, and may still add to the list. */
+/**
+ * Collects the rows of business modules. Call it before the modules' start-up tasks: these may rely on it, and may still
+ * add rows to the array.
+ */
 export function rowsOfModules(): MainListItem[] {
   const rows: MainListItem[] = [];
   for (const add of GetInitMainViewCb()) runSafely(() => add({ ggstMainListData: rows }));
   return rows;
 }
 
-/** In letters; a Chinese character takes the room of almost two. */
+/** Width of a text in Latin letters. A Chinese character is almost twice as wide. */
 const lengthOf = (text: string): number =>
   [...text].reduce((length, letter) => length + (letter > "\u2e7f" ? 1.75 : 1), 0);
 
-/** Whoever has logged out waits no longer for what is still being sent. */
+/** How long logging out waits for pending requests, in ms. */
 const longestWait = 5000;
 
-/** The page shows on, and can't be used any more. Done when its user goes back: they don't want to wait. */
+/** Makes the page unusable while it waits. Resolves when the user presses "back" to stop waiting. */
 const coverPage = (): Promise<void> =>
   new Promise((close) => {
     screens.loadMask.Show();
@@ -48,7 +51,7 @@ const coverPage = (): Promise<void> =>
 export class MainPanel implements CardPanel {
   readonly name = "Main";
   readonly component = panelComponent(MainList);
-  /** `news` has the ids of the rows with something new. */
+  /** `news`: ids of the rows with a dot for something new. */
   readonly state = reactive({
     rows: [] as MainListItem[],
     todoCount: "",
@@ -57,7 +60,7 @@ export class MainPanel implements CardPanel {
   });
   readonly title = GetTitle();
   readonly userId = models().GetAppMgr().GetLoginUserId();
-  /** What logging out takes away, in words. */
+  /** Texts for everything that would be lost by logging out. */
   unsent = (): string[] => [];
   private readonly taps: Record<string, () => void>;
 
@@ -77,7 +80,7 @@ export class MainPanel implements CardPanel {
     return lengthOf(this.greeting);
   }
 
-  /** Rows of one order stay as they were added: modules first, in the order of their loading. */
+  /** Rows with the same order number stay in the order in which they were added: modules first, as they were loaded. */
   fillRows(rows: readonly MainListItem[]): void {
     const mgr = models().GetAppMgr();
     const shown = [...rows, ...ownRows()].filter(([, , , , , right]) => mgr.CanShowWin(right));
@@ -93,25 +96,25 @@ export class MainPanel implements CardPanel {
   async logOut(): Promise<void> {
     const lost = runSafely(this.unsent) ?? [];
     const warning = lost.length > 0 ? ["", lpk("mob.This would be lost:"), ...lost] : [];
-    if (!(await confirmed(lpk("dlg.logout"), [lpk("dlg.logout", null, 1), ...warning].join("\n")))) return;
+    if (!(await askYesNo(lpk("dlg.logout"), [lpk("dlg.logout", null, 1), ...warning].join("\n")))) return;
     const back = coverPage();
-    // first: nobody gets in again, though the page may end before the rest is done
+    // first of all, because the page may be closed before the rest is done
     await forgetLogin();
     const leave = once(() => this.leave());
-    // a phone may never come back to a page that is out of sight
+    // a hidden page may never run again
     for (const event of ["pagehide", "visibilitychange"]) window.addEventListener(event, leave);
-    // what was tapped before arrives in this user's name
+    // pending requests still belong to this user
     await Promise.race([inFlight.whenDone(longestWait), back]);
     await leave();
   }
 
-  /** From here on nothing of the page is kept, and any refused request may end it. */
+  /** From now on no input is saved, and any refused request may end the page. */
   private async leave(): Promise<void> {
-    logOutOfInput(this.userId);
+    discardUnsavedInput(this.userId);
     const end = [models().GetAppMgr().Logout(), removePendingUploads(this.userId)];
-    // the server ends the session that the cookie names; one that is out of reach keeps nobody waiting
+    // the server may be unreachable
     await Promise.race([Promise.allSettled(end), pause(2000)]);
-    // also when the request is lost, nobody comes back in with this session; another tab may have begun one of its own
+    // the logout request may have failed, so remove the session's cookie, unless another tab has started a new session
     if (isOwnSession()) await useSession("");
     screens.goToLogin();
   }

@@ -4,7 +4,6 @@ import { computed } from "vue";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, holdNextReply, type InProcess } from "../../../server/for-tests/in-process.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
-import { holdInput, keepInput } from "../../app/begun.ts";
 import { showFailure } from "../../app/boxes.ts";
 import { type MainListItem, RegistInitMainViewCb, RegistMainNavListClickCb } from "../../app/context.ts";
 import { inFlight } from "../../app/in-flight.ts";
@@ -12,6 +11,7 @@ import { setMainPage } from "../../app/main-page.ts";
 import { models, setModels } from "../../app/models.ts";
 import { type Phone, setPhone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
+import { registerUnsavedInput, saveUnsavedInput } from "../../app/unsaved-input.ts";
 import { RegistUserDetailTopBtn } from "../../app/user-parts.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
@@ -99,8 +99,8 @@ describe("logging out", () => {
     const writeNote = async (name: string, text: string) => Boolean(notes.set(name, text));
     setPhone({ readNote, writeNote, writeLocal: writeNote, writeSecret: writeNote } as unknown as Phone);
     await saveLogin({ user: "kim", digest: "x" }, "ab12");
-    holdInput("message", () => ({ texts: { 2: "said" } }));
-    keepInput(employee);
+    registerUnsavedInput("message", () => ({ texts: { 2: "said" } }));
+    saveUnsavedInput(employee);
     vi.spyOn(screens, "goToLogin").mockImplementation(goToLogin);
     vi.spyOn(screens, "showBox")
       .mockImplementation(showBox)
@@ -170,7 +170,7 @@ it("lists of requests that are on their way are new enough for a tap, not for wh
   });
   const answer = vi.fn(() => arrival);
   server.holdBack = answer;
-  app.askForRequests();
+  app.loadRequestLists();
   await vi.waitFor(() => expect(answer).toHaveBeenCalledTimes(2));
   const book = requestsOf(server.company);
   const { id } = book.seed({ scheme: book.schemes[0]!, applicant: employee, state: State.submitted, days: 0 });

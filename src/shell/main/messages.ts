@@ -2,7 +2,7 @@
 
 import { createMessagePanel, type MessagePanelParts } from "../../messaging/create-panel.ts";
 import { IMsgIFramePanel } from "../../messaging/panel.ts";
-import { exposeGlobals } from "../../public/names.ts";
+import { exposeGlobals } from "../../public/expose-globals.ts";
 import "../../ui/style/parts.css";
 
 export function loadMessages(): MessagePanelParts {

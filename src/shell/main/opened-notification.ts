@@ -1,7 +1,7 @@
-/** What the tapped notification that started the app has opened is open again after an update has restarted the page. */
+/** Opens the notification that has started the app again, if an update reloads the page while its view shows. */
 import { watch } from "vue";
 import type { TappedNotification } from "../../app/notifications.ts";
-import { readInTab, readJson, writeInTab } from "../../app/page-store.ts";
+import { readJson, readSessionStorage, writeSessionStorage } from "../../app/web-storage.ts";
 import { currentUser, isCurrentUsers } from "../../device/current-user.ts";
 import { NotificationClickHandler } from "../../public/globals/phone-events.ts";
 import { cancelNavigation } from "../../ui/pending-navigation.ts";
@@ -11,7 +11,7 @@ const storeKey = "openedByTap";
 let opened: { tap: TappedNotification; view: CardPanel } | null = null;
 
 export function openNotification(tap: TappedNotification): void {
-  // what it is about may come later than what else opens after a start
+  // the notification's record may load later than the views that are restored at the start
   cancelNavigation();
   if (viewport.active?.name === "Main") {
     const stop = watch(
@@ -25,14 +25,14 @@ export function openNotification(tap: TappedNotification): void {
   NotificationClickHandler(tap);
 }
 
-/** Who has left it for another view finds the main list, as at any start. */
+/** Does nothing if the user has opened another view since. */
 export function saveOpenedNotification(): void {
   if (!opened || opened.view !== viewport.active) return;
-  writeInTab(storeKey, JSON.stringify({ tap: opened.tap, owner: currentUser.key }));
+  writeSessionStorage(storeKey, JSON.stringify({ tap: opened.tap, owner: currentUser.key }));
 }
 
 export function restoreOpenedNotification(): void {
-  const kept = readJson<{ tap: TappedNotification; owner: string }>(readInTab(storeKey));
-  writeInTab(storeKey, null);
+  const kept = readJson<{ tap: TappedNotification; owner: string }>(readSessionStorage(storeKey));
+  writeSessionStorage(storeKey, null);
   if (kept && isCurrentUsers(kept.owner)) openNotification(kept.tap);
 }

@@ -1,4 +1,4 @@
-/** What the running client does only in the phone app. */
+/** Code of the main page that only the phone app needs. */
 
 import { models } from "../../app/models.ts";
 import { CancelNotification, NotificationType, RegistNotificationClickCb } from "../../app/notifications.ts";
@@ -9,8 +9,8 @@ import { startLocation } from "../../device/location-timer.ts";
 import { cancelAllNotifications, listenToTaps } from "../../device/notifications.ts";
 import { startPush } from "../../device/push.ts";
 import { CheckUpdate } from "../../device/version-check.ts";
-import { publishAppNative } from "../../public/globals/app-native.ts";
-import { exposeGlobals } from "../../public/names.ts";
+import { exposeGlobals } from "../../public/expose-globals.ts";
+import { exposeAppNative } from "../../public/globals/app-native.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import type { Controllers } from "./controllers.ts";
 import "./phone-app.css";
@@ -22,13 +22,13 @@ import "vant/es/button/index.css";
 
 export { LoadBModListAndReadyUpdate } from "./client-update.ts";
 
-// the last script without which the app cannot update itself: rescue.js waits for it
+// tells rescue.js that the page works: this is the last script that the app needs to update itself
 document.documentElement.dataset.runs = "true";
 
-/** Modules look for the phone while they start. */
+/** Before the modules, because their entry scripts look for these globals. */
 export async function beforeModules(): Promise<void> {
   setCurrentUser(models().GetAppMgr().GetLoginUserId());
-  // those of the time before; once the server is heard, new ones come
+  // removes old notifications; new ones appear when the server has been reached
   void cancelAllNotifications();
   const settings = await appSettings();
   const ownPanel = class extends ResetHostNamePanel {
@@ -37,7 +37,7 @@ export async function beforeModules(): Promise<void> {
     }
   };
   exposeGlobals({ "QXMS.UI.MOBILE": { ResetHostNamePanel: ownPanel } });
-  await publishAppNative();
+  await exposeAppNative();
 }
 
 const openPushed =
@@ -51,7 +51,7 @@ function answerTaps({ workflow }: Controllers): void {
   const on = (mixType: string, fnCb: (data?: string) => unknown) =>
     RegistNotificationClickCb({ mixType, fnCb: ({ data }) => fnCb(data) });
   on(NotificationType.TODO, () => CancelNotification(NotificationType.TODO));
-  // false: the tap reaches nobody else
+  // false ends the handling of this tap
   on(NotificationType.WORKFLOW, (id) => (id && id !== "0" ? workflow.openRequest(id) : false));
   on(NotificationType.UPDATE, () => void updateNow());
 }

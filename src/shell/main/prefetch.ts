@@ -1,26 +1,26 @@
-/** Stands in the main page itself. */
+/** Inline script of the main page. */
 
 import { fetchClientFile } from "../../app/network.ts";
-import { writeInPage } from "../../app/page-store.ts";
 import { isValidFile, type Reply } from "../../app/reply.ts";
 import { versionQuery } from "../../app/version-query.ts";
+import { writeLocalStorage } from "../../app/web-storage.ts";
 import { nearestLocale } from "../../core/languages.ts";
 import { moduleBatchUrl } from "../boot/batch-url.ts";
 import { prefetch, valueIn } from "../boot/prefetch.ts";
 
-/** Both are put in by the build. */
+/** Inserted by the build. */
 declare const OWN_MODULES: Record<string, string>;
 declare const REQUESTS_SCRIPT: string;
 
 const own = OWN_MODULES;
 globalThis.ownModules = own;
 
-/** What the first tap most likely needs. */
+/** Loads the script of the requests view, which most people open first. */
 async function askForRequests(): Promise<void> {
   const { href } = new URL(REQUESTS_SCRIPT, location.href);
   const reply = await fetchClientFile(href);
   const link = Object.assign(document.createElement("link"), { rel: "modulepreload", crossOrigin: "", href });
-  // browsers would remember one that got lost
+  // only after a successful fetch: browsers remember a module that failed to load
   if (isValidFile(reply)) document.head.append(link);
 }
 
@@ -41,7 +41,8 @@ if (localStorage.getItem("bIsNative") !== "true") {
   const version = prefetch("/KVB/CLI/GetAppVersion");
   const self = prefetch("/KVB/LCore/Self/Get");
   const settings = prefetch("/KVB/LCore/Settings/Get");
-  // the user's language and modules are most likely those of the last visit; the first one needs the line for its scripts
+  // language and modules are most likely those of the last visit, so don't wait for the responses above. On a first visit
+  // there is nothing to guess, and the connection is needed for the scripts
   const likely = localStorage.getItem("locale") ?? nearestLocale(navigator.language);
   for (const path of localStorage.getItem("asksFirst")?.split(" ") ?? [listsPath]) askOnce(likely, path);
   settings.then(async (reply) => {
@@ -53,9 +54,9 @@ if (localStorage.getItem("bIsNative") !== "true") {
     const modules = modulesIn((await self).text);
     const ofModules = modules.flatMap(({ stBModName }) => own[stBModName] || []);
     for (const path of ofModules) askOnce(locale, path);
-    writeInPage("asksFirst", [listsPath, titlePath, ...ofModules].join(" "));
+    writeLocalStorage("asksFirst", [listsPath, titlePath, ...ofModules].join(" "));
     if (modules.length === 0) return;
-    // until then the line is for the page's own script
+    // the page's own script needs the connection first
     await Promise.all(Object.values(asked));
     await fetchClientFile(moduleBatchUrl(modules, locale));
     await askForRequests();

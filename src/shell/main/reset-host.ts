@@ -1,7 +1,7 @@
-/** Changes the host inside the running app. No screen of this client opens it; modules of others may. */
-import { place } from "../../app/address.ts";
+/** Changes the host while the phone app runs. Only third-party modules open this panel. */
+import { environment } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
-import { masked, screens } from "../../app/screens.ts";
+import { screens, withLoadMask } from "../../app/screens.ts";
 import type { Settings } from "../../app/settings.ts";
 import { saveHost } from "../../net/saved-login.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
@@ -9,7 +9,7 @@ import HostFormView from "../host/HostForm.vue";
 import { HostForm } from "../host/host-form.ts";
 import { addressOf, connectToHost, isProductServer, probeHost } from "../host/hosts.ts";
 
-const patience = 3000;
+const probeTimeout = 3000;
 
 export class ResetHostNamePanel implements CardPanel {
   readonly name = "ResetHostName";
@@ -21,7 +21,7 @@ export class ResetHostNamePanel implements CardPanel {
   constructor(settings: Settings) {
     this.settings = settings;
     this.form = new HostForm(settings, (host) => void this.JumpHomePage(host));
-    this.form.fill(place.serverBase.replace(/^https?:\/\//, ""));
+    this.form.fill(environment.serverBase.replace(/^https?:\/\//, ""));
   }
 
   OnOkBtn(): void {
@@ -30,8 +30,8 @@ export class ResetHostNamePanel implements CardPanel {
 
   async JumpHomePage(host: string): Promise<void> {
     const address = addressOf(host, this.settings.serviceLabel);
-    const signal = AbortSignal.timeout(patience);
-    const reply = await masked(probeHost(address, "text/ini", signal));
+    const signal = AbortSignal.timeout(probeTimeout);
+    const reply = await withLoadMask(probeHost(address, "text/ini", signal));
     if (isProductServer(reply)) {
       await saveHost(host);
       await connectToHost(address);

@@ -1,4 +1,4 @@
-/** What the views of modules share: Vue, Vant and the door for screens. */
+/** The libraries that the scripts of modules' views share as globals: Vue, Vant and the public API for screens. */
 import "vant/lib/index.css";
 import * as vant from "vant";
 import enUS from "vant/es/locale/lang/en-US";
@@ -9,7 +9,7 @@ import * as vue from "../../public/vue.ts";
 import { loadBoxes } from "../../ui/fallback-box.ts";
 import { readLanguages } from "./languages.ts";
 
-/** Vant's own texts: Chinese comes with it, and English stands in for languages that it is not given. */
+/** Sets the language of Vant's own texts. Its default is Chinese; a language without a translation here gets English. */
 async function chooseVantTexts(): Promise<void> {
   const own = (await readLanguages()).find(({ locale }) => locale === GetLocale())?.vant ?? "en-US";
   SetExtLocale(own);
@@ -17,11 +17,11 @@ async function chooseVantTexts(): Promise<void> {
 }
 
 export function exposeSharedLibraries(): void {
-  // boxes must be at hand when the network is not
+  // load the message boxes now: later they may have to report a lost connection
   void loadBoxes();
-  // Vant's pickers and swipes listen to fingers only: on a desktop the mouse stands in for them
+  // Vant's pickers and swipes handle only touch events; on a desktop this creates them from mouse events
   if (!("ontouchstart" in globalThis)) void import("@vant/touch-emulator").catch(() => {});
   Object.assign(globalThis, { Vue: vue, vant, mobileForms: forms });
-  // without the list the views still work
+  // views also work without the list of languages
   void chooseVantTexts().catch(() => {});
 }

@@ -1,4 +1,4 @@
-/** The names by which pages and modules of others reach the client. */
+/** Creates the globals by which third-party pages and modules use the client. */
 import { mainPage } from "../../app/main-page.ts";
 import { CInstantMessagerCtl } from "../../messaging/controller.ts";
 import { CConJ, CImMsg } from "../../messaging/conversation.ts";
@@ -6,10 +6,10 @@ import { IMsgReplaceEmj, IMsgReplaceImgToEmj } from "../../messaging/emoji.ts";
 import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
 import { getMessageServices } from "../../messaging/message-services.ts";
 import { BASE_IMSG_BASETYPE } from "../../messaging/records.ts";
-import { publishPageNames } from "../../public/globals/page-names.ts";
+import { exposeGlobals } from "../../public/expose-globals.ts";
+import { exposeAllGlobals } from "../../public/globals/all-globals.ts";
 import { takeRegistrations } from "../../public/globals/registrations.ts";
 import { CheckIsInMobile } from "../../public/globals/small-screen.ts";
-import { exposeGlobals } from "../../public/names.ts";
 import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs } from "../boot/loaders.ts";
 import { GetAppVersion } from "../boot/version.ts";
@@ -17,8 +17,8 @@ import type { Controllers } from "./controllers.ts";
 import { CMobileUserCtl } from "./user-ctl.ts";
 import { UserDetailPanel } from "./user-detail.ts";
 
-/** All but the panel, which comes with its view. */
-function publishMessages(): void {
+/** `messages.ts` adds the panel when it loads. */
+function exposeMessageGlobals(): void {
   const { ctl } = getMessageServices();
   exposeGlobals({
     "app.IMPL.BASE": { ctlIMsg: ctl, GetInstantMessagerCtl: () => ctl, IMsgReplaceEmj, IMsgReplaceImgToEmj },
@@ -30,7 +30,7 @@ function publishMessages(): void {
 
 export function exposeThirdPartyGlobals({ user, todo, workflow }: Controllers): void {
   takeRegistrations();
-  publishMessages();
+  exposeMessageGlobals();
   const loaders = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile };
   const getters = {
     GetUserCtl: () => user,
@@ -38,13 +38,13 @@ export function exposeThirdPartyGlobals({ user, todo, workflow }: Controllers): 
     GetWorkflowCtl: () => workflow,
     GetWorkFlowMainPnl: () => mainPage()?.pnlWorkFlow,
   };
-  publishPageNames(loaders, getters);
+  exposeAllGlobals(loaders, getters);
   const { GetUserDetailPnl } = user;
   exposeGlobals({
     QXMS: { GetAppVersion },
     "QXMS.CONTROLLER": { CMobileUserCtl },
     app: { GetUserDetailPnl, GetWorkFlowMainPnl: getters.GetWorkFlowMainPnl },
   });
-  // the card is a part of its panel here
+  // third-party code knows panel and form as two classes; here they are one
   exposeGlobals({ "QXMS.UI.MOBILE": { CWorkFlowPanel, UserDetailPanel, UserDetailForm: UserDetailPanel } });
 }

@@ -1,9 +1,9 @@
-import { fileUrl, place } from "../../app/address.ts";
-import { tabFlag } from "../../app/page-store.ts";
+import { environment, fileUrl } from "../../app/address.ts";
 import { screens } from "../../app/screens.ts";
+import { sessionFlag } from "../../app/web-storage.ts";
 import { leavePageWhenSent } from "./leave-when-sent.ts";
 
-const asked = tabFlag("updateAsked");
+const asked = sessionFlag("updateAsked");
 
 /** Reloads the main page, which looks for new files at its start. The flag makes it report the result to the user. */
 export async function updateNow(): Promise<void> {
@@ -13,7 +13,7 @@ export async function updateNow(): Promise<void> {
     .catch(() => {});
   asked.set();
   await leavePageWhenSent(() =>
-    screens.goTo(`${fileUrl("/mobile/main.html")}?bIsNative=${place.isNative}&cp=${Math.random()}`),
+    screens.goTo(`${fileUrl("/mobile/main.html")}?bIsNative=${environment.isNative}&cp=${Math.random()}`),
   );
 }
 

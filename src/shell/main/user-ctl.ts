@@ -1,4 +1,4 @@
-/** The user card, and what business modules add to one's own. */
+/** Opens the user card, and lets business modules add buttons to it. */
 import { ShowToPcProcess } from "../../app/boxes.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";

@@ -1,10 +1,10 @@
 import { computed, reactive } from "vue";
 import { attachmentUrl } from "../../app/address.ts";
-import { registerUnsavedInput } from "../../app/unsaved-input.ts";
 import { lpk } from "../../app/lpk.ts";
 import { mainPage, type UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import type { PendingUpload } from "../../app/pending-uploads.ts";
+import { registerUnsavedInput } from "../../app/unsaved-input.ts";
 import { GetUserDetailTopBtn } from "../../app/user-parts.ts";
 import { uploadedRow } from "../../attachments/attachments.ts";
 import { FileUpload, uploadUrl } from "../../attachments/file-upload.ts";
@@ -33,7 +33,7 @@ export class UserDetailPanel implements CardPanel {
     const unsaved = registerUnsavedInput<{ files?: PendingUpload[] }>("portrait", () =>
       pending.size > 0 ? { files: [...pending] } : {},
     );
-    this.upload.sendOn(unsaved?.files);
+    this.upload.resume(unsaved?.files);
   }
 
   get isOwn(): boolean {

@@ -4,10 +4,10 @@ import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess } from "../../../server/for-tests/in-process.ts";
 import { openPanel } from "../../../server/for-tests/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
-import { keptInput } from "../../app/begun.ts";
 import { screens } from "../../app/screens.ts";
-import { InputKeeper } from "./input-keeper.ts";
+import { readUnsavedInput } from "../../app/unsaved-input.ts";
 import type { MainApp } from "./main-app.ts";
+import { UnsavedInputStore } from "./unsaved-input-store.ts";
 
 it.each(["a stored draft", "a new request"])(
   "what waits of %s outlives each page until its user saves it, and is gone then",
@@ -19,16 +19,16 @@ it.each(["a stored draft", "a new request"])(
     const draft = () => own().find(({ state }) => state === State.preparing)!;
     const begin = async (isSlow = false) => {
       const app = { iMain: {}, iMsgPnl: null } as unknown as MainApp;
-      const kept = await keptInput(employee);
+      const kept = await readUnsavedInput(employee);
       await openPanel(server, employee);
-      const begun = new InputKeeper(app, kept);
+      const begun = new UnsavedInputStore(app, kept);
       // the page begins before its panels
       const panel = await openPanel(server, employee);
       app.pnlWorkFlow = panel;
       const ready = Promise.resolve();
       // its user has begun something else before all was there
       if (isSlow) void ready.then(() => panel.OnEditWfe());
-      await begun.bringBack(isSlow ? ready.then(() => {}) : ready);
+      await begun.restore(isSlow ? ready.then(() => {}) : ready);
       return { panel, begun, app };
     };
 

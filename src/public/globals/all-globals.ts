@@ -1,0 +1,188 @@
+/** Collects the globals for third-party pages and modules. There is no logic here: our own code imports the functions. */
+import { environment, GetQueryStringByName, loginPageUrl } from "../../app/address.ts";
+import * as context from "../../app/context.ts";
+import { CBModeWindowMgrCtl } from "../../app/hook-registry.ts";
+import { GetLocale, SetLocale } from "../../app/locale.ts";
+import { mainPack } from "../../app/lpk.ts";
+import { g_rootApiNexus } from "../../app/messages.ts";
+import * as notifications from "../../app/notifications.ts";
+import * as orientation from "../../app/orientation.ts";
+import { screens } from "../../app/screens.ts";
+import { CAttMgr } from "../../attachments/attachments.ts";
+import * as configValues from "../../core/config-values.ts";
+import * as permissions from "../../core/permissions.ts";
+import { CalcDptPath } from "../../core/record-paths.ts";
+import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
+import { CAppMgr } from "../../model/app-mgr.ts";
+import { CBrowserMgr } from "../../model/browser-mgr.ts";
+import { CModelMgr } from "../../model/model-mgr.ts";
+import { CUser } from "../../model/records/company.ts";
+import * as smallMgrs from "../../model/small-mgrs.ts";
+import { CUserMgr } from "../../model/user-mgr.ts";
+import { CBaseModel } from "../../net/base-model.ts";
+import { MIMETYPE } from "../../net/content-types.ts";
+import { CLoginMgr } from "../../net/login.ts";
+import { CLpWaitMessageMgr } from "../../net/long-poll.ts";
+import { ComboBoxField } from "../../ui/combo-box.ts";
+import { layers } from "../../ui/layers.ts";
+import { MultiContentSelectField } from "../../ui/multi-content-select.ts";
+import { PageList } from "../../ui/page-list.ts";
+import { SuggestSelectField } from "../../ui/suggest-select.ts";
+import { CWorkflowCtl } from "../../workflow/controllers.ts";
+import { CBaseWft } from "../../workflow/forms/base-wft.ts";
+import { CTodoMgr } from "../../workflow/model/todo-mgr.ts";
+import { CWfs, CWfsMgr } from "../../workflow/model/wfs-mgr.ts";
+import { CWorkFlow } from "../../workflow/model/workflow.ts";
+import { CWorkFlowMgr } from "../../workflow/model/workflow-mgr.ts";
+import { CTodoTaskCtl } from "../../workflow/todo-controller.ts";
+import { exposeGlobals } from "../expose-globals.ts";
+import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
+import { callableClass } from "./base-classes.ts";
+import { CMarkDownEditor } from "./markdown-editor.ts";
+import { CMobileAppCtl, CWfsCtl, contextGlobals } from "./page-context.ts";
+import { addSteps } from "./queue-steps.ts";
+import { CAppCtl } from "./registrations.ts";
+import { addRequestOperations } from "./request-operations.ts";
+import { addRequests } from "./task-queue.ts";
+import { TOLM, TOOLS } from "./toolkits.ts";
+import { AttPanel } from "./uploads.ts";
+import { addValueOperations } from "./value-operations.ts";
+import { CWftValueReader } from "./value-reader.ts";
+import * as values from "./values.ts";
+import { CMobileWidgetCreator } from "./widget-creator.ts";
+
+type Members = Record<string, unknown>;
+
+/** Defines getters for values that may change. */
+function live(target: object, values: Record<string, (() => unknown) | PropertyDescriptor>): void {
+  for (const [name, value] of Object.entries(values)) {
+    const accessors = typeof value === "function" ? { get: value } : value;
+    Object.defineProperty(target, name, { ...accessors, configurable: true, enumerable: true });
+  }
+}
+
+const messageNames = {
+  BASE_MSGDISP: {
+    BASE: "Base",
+    DESKTOP_BEFORESHORTCUTLOADED: "Desktop/BeforeShortcutLoaded",
+    STARTMENU_BEFORELOADED: "StartMenu/BeforeLoaded",
+    STARTMENUGENERAL_BEFORELOADED: "StartGeneralFunctionsMenu/BeforeLoaded",
+    PANELHIDEQuery: "PanelHideQuery",
+    GETDIRTY: "GetDirty",
+  },
+  BASE_WFS_MSGDISP: {
+    WFSADDWFT: "WFS/AddWft",
+    WFSADDWFTFORMDEF: "WFS/AddWftFormDef",
+    WFSADDWFTTRANSEXTINFO: "WFS/AddWftTransExtInfo",
+    WFSADDCANNOTCREATEWFT: "WFS/AddCanNotCreateWft",
+    WFSADDCANNOTREFUSEWFT: "WFS/AddCanNotRefuseWft",
+    WFSADDCANNOTOKWFTONCETIME: "WFS/AddCanNotOkWftOnceTime",
+    WFSADDCANNOTRefuseWFTONCETIME: "WFS/AddCanNotRefuseWftOnceTime",
+    WFSADDWFTTREEDEF: "WFS/AddWftTreeDef",
+  },
+  BASE_WORKFLOW_MSGDISP: {
+    ADDWFTEVENT: "WorkFlow/AddWftEvent",
+    WFTCREATEFROMMODEL: "WorkFlow/WftCreateFromModel",
+    WFTCREATEFROMMODELONLYCOPYDATA: "WorkFlow/WftCreateFromModelOnlyCopyData",
+    EDIT_WIN_ADDBUTTONS: "WorkFlow/AddButtons",
+    EDIT_WFE_GET_APPLICANT_FORM: "WorkFlow/GetApplicantForm",
+    EDIT_WFE_GET_APPROVE_FORM: "WorkFlow/GetApproveForm",
+    EDIT_WIN_BEFORELOADED: "User/EditWinBeforeLoaded",
+    EDIT_WIN_PRINT: "WorkFlow/Print",
+  },
+  BASE_TODO_MSGDISP: { TODOLISTSHOW: "Todo/TodoListShow", TODOLISTITEMCLICK: "Todo/TodoListItemClick" },
+  BASE_IMSG_MSGDISP: { IMSGSHOW: "IMsg/IMsgShow", IMSGITEMCLICK: "IMsg/IMsgItemClick" },
+};
+
+const PostCall = (name: string, message: unknown): boolean => g_rootApiNexus.PostCall(name, message);
+const QXMS = {
+  PostCall,
+  ...permissions,
+  MIMETYPE,
+  ...configValues,
+  CalcDptPath,
+  ...values,
+  ...messageNames,
+  CWftValueReader,
+  ...notifications,
+  ...orientation,
+};
+const managers = {
+  ...smallMgrs,
+  ...{ CAppMgr, CBrowserMgr, CUserMgr, CModelMgr, CLoginMgr, CLpWaitMessageMgr, CTodoMgr, CWfsMgr, CWorkFlowMgr },
+};
+const records = { CUser, CWorkFlow, CWfs, CBaseWft: callableClass(CBaseWft), CAttMgr };
+
+/** Third-party modules add these functions when they cover the page with a layer of their own. */
+interface PageContext {
+  IMPL: object;
+  IsShowCustErrorLayer?(): boolean;
+  HideCustErrorLayer?(): void;
+}
+
+/** `shell`: globals from the shell's own files. `controllers`: functions that return its controllers. */
+export function exposeAllGlobals(shell: Members, controllers: Record<string, () => unknown>): void {
+  addValueOperations();
+  addSteps();
+  addRequestOperations();
+  addRequests();
+  exposeGlobals({
+    TOLM,
+    TOOLS,
+    QXMS,
+    BASENS: { MIMETYPE },
+    ...contextGlobals(controllers),
+    "QXMS.MODEL": { ...managers, ...records, CBaseModel: callableClass(CBaseModel) },
+    "QXMS.CONTROLLER": {
+      CAppCtl,
+      CBModeWindowMgrCtl,
+      CMobileAppCtl,
+      CMobileWidgetCreator,
+      CTodoTaskCtl,
+      CWfsCtl,
+      CWorkflowCtl,
+    },
+    "Vexlib.UI": { CMarkDownEditor },
+    "QXMS.UI.MOBILE": {
+      AttPanel,
+      CDiscussEditor,
+      ComboBoxField,
+      MultiContentSelectField,
+      PageList,
+      SuggestSelectField,
+    },
+    UX: { AutoWrapTextArea },
+  });
+  const g_stBModInitPath = "/DRes/Plugin/{PluginName}/fend/mobile/js/entry.js";
+  Object.assign(globalThis, shell, { g_rootApiNexus, g_stBModInitPath, GetQueryStringByName });
+  live(globalThis, {
+    g_lpkMain: mainPack,
+    g_iLoadMask: () => screens.loadMask,
+    g_bIsNative: () => environment.isNative,
+    g_stAppVersion: () => environment.version,
+    g_stServerBaseUrl: () => environment.serverBase,
+    g_stFendRootDir: () => environment.fendRoot,
+  });
+  const page = (globalThis as unknown as { app: PageContext }).app;
+  live(page, {
+    stLoginPageUrl: loginPageUrl,
+    iGeoLocation: () => context.geo.last,
+    gnMaxLocationCount: () => context.geo.maxCount,
+    stXTmpSID: {
+      get: () => environment.temporarySession,
+      set: (id: unknown) => {
+        environment.temporarySession = String(id ?? "");
+      },
+    },
+  });
+  live(page.IMPL, {
+    stLocale: { get: GetLocale, set: SetLocale },
+    stTitle: { get: context.GetTitle, set: context.SetTitle },
+  });
+  layers.open({
+    kind: "foreign",
+    name: "CustErrorLayer",
+    isOpen: () => page.IsShowCustErrorLayer?.() ?? false,
+    close: () => page.HideCustErrorLayer?.(),
+  });
+}
