@@ -1,10 +1,10 @@
 /** Sends each call of a request's life while the network or the server fails: nothing is lost or done twice. */
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from "vitest";
-import { place } from "../src/app/address.ts";
+import { environment } from "../src/app/address.ts";
 import { timeouts } from "../src/app/network.ts";
 import { timeoutErrorId } from "../src/app/reply.ts";
 import { CConfig } from "../src/core/config.ts";
-import { exchange, sendWhenFree } from "../src/net/exchange.ts";
+import { exchange, sendWithBusyRetry } from "../src/net/exchange.ts";
 import { timeoutReply } from "../src/net/transport.ts";
 import type { Person } from "./company.ts";
 import type { Fault } from "./faults.ts";
@@ -20,7 +20,7 @@ let cookie = "";
 beforeAll(async () => {
   server = await createPracticeServer({ webRoots: [] });
   book = requestsOf(server.company);
-  place.serverBase = server.url;
+  environment.serverBase = server.url;
   const { fetch } = globalThis;
   vi.stubGlobal("fetch", (request: globalThis.Request, init?: RequestInit) => {
     request.headers.set("cookie", cookie);
@@ -58,7 +58,7 @@ async function upload(request: Request, token: string): Promise<string> {
   const body = new FormData();
   body.append("fileupload", new File(["x"], "a.txt"));
   const url = `${server.url}/KVB/GEN/WFE/ATT/AddTo?wf_id=${request.id}&result_format=ext`;
-  const reply = await sendWhenFree({ method: "POST", url, body, headers: { "X-Token": token } });
+  const reply = await sendWithBusyRetry({ method: "POST", url, body, headers: { "X-Token": token } });
   if (reply === timeoutReply) return timeoutErrorId;
   return reply.text.includes('"success":true') ? "done" : "err.network";
 }

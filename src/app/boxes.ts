@@ -72,7 +72,7 @@ export function showSecret(title: string, text: string, secret: string, done?: (
 const okAndCancel = (): BoxButton[] => [okButton(), { id: "cancel", text: lpk("Cancel") }];
 
 /** The button that was chosen; none when the user went back, or something else came in place of what it asks about. */
-export const chosen = (
+export const askChoice = (
   title: string,
   message: string,
   buttons: BoxButton[],
@@ -83,8 +83,8 @@ export const chosen = (
     screens.showBox({ title, markup: escapeHtml(message), buttons, isQuestion, done, dismissed });
   });
 
-export const confirmed = async (title: string, message: string): Promise<boolean> =>
-  (await chosen(title, message, okAndCancel())) === "ok";
+export const askYesNo = async (title: string, message: string): Promise<boolean> =>
+  (await askChoice(title, message, okAndCancel())) === "ok";
 
 /** The same for callbacks. */
 export async function Confirm(
@@ -94,7 +94,7 @@ export async function Confirm(
   scope?: unknown,
   buttons = okAndCancel(),
 ): Promise<void> {
-  const button = await chosen(title, message, buttons);
+  const button = await askChoice(title, message, buttons);
   if (button) fn.call(scope, button);
 }
 
@@ -143,7 +143,7 @@ export const ShowNetError = (): void => showErrorBox(lpkMarkup("err.network"), u
 
 export async function ShowAppDownloadTips(): Promise<void> {
   const key = "dlg.upgrade_app_to_use_new_feature";
-  if (!(await confirmed(lpk(key), lpkTip(key)))) return;
+  if (!(await askYesNo(lpk(key), lpkTip(key)))) return;
   const { androidStore, appleStore } = await loadSettings();
   const store = IsOnAndroid() ? androidStore : appleStore;
   const { openAddress } = phone() ?? {};
@@ -169,7 +169,7 @@ export async function MakeSureNeedSaveConfirm(options: {
     { id: "ok", text: lpk("Save") },
     { id: "cancel", text: lpk("Don't save") },
   ];
-  const answer = await chosen(lpk(key), lpkTip(key), buttons);
+  const answer = await askChoice(lpk(key), lpkTip(key), buttons);
   if (answer === "ok") fnYesCb?.call(iFnScope);
   else if (answer === "cancel") fnNoCb?.call(iFnScope);
 }

@@ -2,7 +2,7 @@
 import type { CTaskQueue } from "../core/task-queue.ts";
 
 /** What one part of the page sets and others read. */
-function held<T>(first: T): [get: () => T, set: (next: T) => void] {
+function sharedValue<T>(first: T): [get: () => T, set: (next: T) => void] {
   let value = first;
   const set = (next: T) => {
     value = next;
@@ -10,9 +10,9 @@ function held<T>(first: T): [get: () => T, set: (next: T) => void] {
   return [() => value, set];
 }
 
-export const [GetTitle, SetTitle] = held("");
-export const [GetUseTheme, SetUseTheme] = held("");
-export const [GetExtLocale, SetExtLocale] = held("");
+export const [GetTitle, SetTitle] = sharedValue("");
+export const [GetUseTheme, SetUseTheme] = sharedValue("");
+export const [GetExtLocale, SetExtLocale] = sharedValue("");
 
 const flags = new Map<string, unknown>();
 /** Named flags; "bAddWorkFlow" is set while a new request is being edited. */

@@ -21,7 +21,7 @@ export const inFlight = {
   },
 
   /** `changed` is called when something has left, and again when its answer has been dealt with. */
-  listen(changed: () => void): void {
+  onChange(changed: () => void): void {
     hear = changed;
   },
 

@@ -5,8 +5,8 @@
  */
 import { pause } from "../core/pause.ts";
 import { once, perKey } from "../core/shared-work.ts";
-import { place } from "./address.ts";
-import { textAt } from "./page.ts";
+import { environment } from "./address.ts";
+import { fetchClientText } from "./page.ts";
 
 /** Resolves when the element has loaded. Third-party code finds a loaded file by its address as the element's id. */
 function whenLoaded(element: HTMLScriptElement | HTMLLinkElement, address: string): Promise<void> {
@@ -31,7 +31,7 @@ export async function whenScriptsLoaded(): Promise<void> {
 }
 
 async function runScript(src: string): Promise<void> {
-  await textAt(src);
+  await fetchClientText(src);
   const script = Object.assign(document.createElement("script"), { src, async: false });
   const hasRun = whenLoaded(script, src);
   document.head.append(script);
@@ -57,7 +57,7 @@ export const loadStyle = perKey(once, async (href: string): Promise<void> => {
   if (failed) failed.replaceWith(link);
   else document.head.append(link);
   links.set(href, link);
-  await textAt(href);
+  await fetchClientText(href);
   const hasLoaded = whenLoaded(link, href);
   link.href = href;
   await hasLoaded;
@@ -65,7 +65,7 @@ export const loadStyle = perKey(once, async (href: string): Promise<void> => {
 
 const fetchModule = perKey(once, async (address: string): Promise<void> => {
   const isRunning = [...document.scripts].some(({ src }) => src === address);
-  if (!isRunning) await textAt(address);
+  if (!isRunning) await fetchClientText(address);
 });
 
 /**
@@ -85,7 +85,7 @@ export async function fetchAndImport<T>(
 /** Retries after 1 and 2 seconds, to survive a short loss of connection. */
 export async function retryLoading<T>(load: () => Promise<T>): Promise<T> {
   // the phone app loads from its own disk, where a retry can't help
-  for (const wait of place.isNative ? [] : [1000, 2000]) {
+  for (const wait of environment.isNative ? [] : [1000, 2000]) {
     try {
       return await load();
     } catch {

@@ -1,4 +1,4 @@
-import { place } from "./address.ts";
+import { environment } from "./address.ts";
 import { fetchText } from "./network.ts";
 
 const checkInterval = 10_000;
@@ -17,7 +17,7 @@ export function leavePage(navigate: () => void, address = globalThis.location?.h
     if (status === 200 && !hasLeft) navigate();
   };
   // the phone app would open pages several times
-  const timer = page && !place.isNative ? setInterval(check, checkInterval) : undefined;
+  const timer = page && !environment.isNative ? setInterval(check, checkInterval) : undefined;
   const stop = () => {
     hasLeft = true;
     clearInterval(timer);

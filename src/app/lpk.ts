@@ -18,7 +18,7 @@ export function setMainPack(newPack: CLangPack): void {
 }
 
 /** A failure may come before the texts in which it is told. */
-export function onceTextsAreHere(run: () => void): void {
+export function whenTextsLoaded(run: () => void): void {
   if (loaded) run();
   else waiting.push(run);
 }

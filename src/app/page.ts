@@ -2,7 +2,7 @@
 import { CLangPack } from "../core/lang-pack.ts";
 import { nearestLocale } from "../core/languages.ts";
 import { ParseJson } from "../core/text.ts";
-import { place, versionedUrl } from "./address.ts";
+import { environment, versionedUrl } from "./address.ts";
 import { GetLocale, SetLocale } from "./locale.ts";
 import { fetchClientFile } from "./network.ts";
 import { isValidFile } from "./reply.ts";
@@ -49,7 +49,7 @@ export const IsIpadDevice = (): boolean => device() === 0x10001;
 export const IsOnAndroid = (): boolean => (device() & 0x20000) !== 0;
 
 /** The content of one of the client's own files. Rejects if it can't be loaded, with the status as the error's cause. */
-export async function textAt(address: string): Promise<string> {
+export async function fetchClientText(address: string): Promise<string> {
   const reply = await fetchClientFile(address);
   if (!isValidFile(reply)) throw new Error(`Unable to load ${address}: ${reply.status}`, { cause: reply.status });
   return reply.text;
@@ -60,17 +60,17 @@ export const isNotFound = (error: unknown): boolean => (error as Error | undefin
 
 /** One of the client's data files. */
 export const loadFile = (path: string, version?: string | number): Promise<string> =>
-  textAt(versionedUrl(path, version));
+  fetchClientText(versionedUrl(path, version));
 
 export async function loadPack(path: string, version?: string | number): Promise<CLangPack> {
   return new CLangPack(ParseJson(await loadFile(path, version)) as Record<string, unknown>);
 }
 
 /** In the language that is set, or else in the nearest one: a server may know more than there are texts for. */
-export async function inNearest<T>(load: (locale: string) => Promise<T>): Promise<T> {
+export async function inNearestLocale<T>(load: (locale: string) => Promise<T>): Promise<T> {
   const [locale, nearest] = [GetLocale(), nearestLocale(GetLocale())];
   return load(locale).catch((error) => {
-    const hasNone = place.isNative || isNotFound(error);
+    const hasNone = environment.isNative || isNotFound(error);
     if (nearest === locale || !hasNone) throw error;
     return load(nearest);
   });
@@ -78,7 +78,7 @@ export async function inNearest<T>(load: (locale: string) => Promise<T>): Promis
 
 /** From then on the page speaks the language that was found. */
 export const loadTexts = (page: "login" | "main"): Promise<CLangPack> =>
-  inNearest(async (locale) => {
+  inNearestLocale(async (locale) => {
     const pack = await loadPack(`/lpk/${locale}/${page}.json`);
     SetLocale(locale);
     return pack;

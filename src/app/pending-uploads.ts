@@ -3,9 +3,9 @@
  * are ignored: without the database an upload works until its page ends.
  */
 import { pause } from "../core/pause.ts";
-import { begunInput, ownerOf } from "./begun.ts";
 import { models } from "./models.ts";
 import { phone } from "./phone.ts";
+import { collectUnsavedInput, userKey } from "./unsaved-input.ts";
 
 const table = "files";
 const oneDay = 86_400_000;
@@ -66,7 +66,7 @@ interface Copy {
 }
 
 type Key = [owner: string, stToken: string];
-const keyOf = ({ stToken }: PendingUpload): Key => [ownerOf(models().GetAppMgr().GetLoginUserId()), stToken];
+const keyOf = ({ stToken }: PendingUpload): Key => [userKey(models().GetAppMgr().GetLoginUserId()), stToken];
 
 /** Removes files of closed tabs. */
 async function removeOld(): Promise<void> {
@@ -137,8 +137,8 @@ export class PendingUploads<U extends PendingUpload = PendingUpload> extends Set
 
 /** At logout: removes the user's files of all tabs. Takes 2 seconds at most. */
 export async function removePendingUploads(user: number): Promise<void> {
-  const owner = ownerOf(user);
-  const { message } = begunInput() as { message?: { clips?: PendingUpload[] } };
+  const owner = userKey(user);
+  const { message } = collectUnsavedInput() as { message?: { clips?: PendingUpload[] } };
   const recordings = (message?.clips ?? []).filter(({ path }) => path !== undefined);
   const all = access((files) => files.delete(IDBKeyRange.bound([owner], [owner, []])));
   await Promise.race([Promise.allSettled([all, ...recordings.map(removeFile)]), pause(removalTimeout)]);

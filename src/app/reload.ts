@@ -1,6 +1,6 @@
 /** Offers to reload the page when files of it can't be loaded. Unsaved input survives that. */
 import { escapeHtml } from "../core/text.ts";
-import { place } from "./address.ts";
+import { environment } from "./address.ts";
 import { leavePage } from "./leave-page.ts";
 import { lpk } from "./lpk.ts";
 import { fetchText } from "./network.ts";
@@ -23,7 +23,7 @@ export function offerReload(title: string, message: string, done?: () => void): 
  * just being updated may have no page, either: then a reload would only lose the old one.
  */
 export async function isPageOutdated(error: unknown): Promise<boolean> {
-  if (place.isNative || !isNotFound(error)) return false;
+  if (environment.isNative || !isNotFound(error)) return false;
   const { status, text } = await fetchText(location.href, { cache: "no-store" });
   const script = document.querySelector<HTMLScriptElement>("script[type=module]")!;
   return status === 200 && !text.includes(script.src.split("/").at(-1)!);

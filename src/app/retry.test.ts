@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { refreshWithRetry, retryUntilDone, type Tried } from "./retry.ts";
-import { noteSessionEnd } from "./session-end.ts";
+import { type RetryResult, refreshWithRetry, retryUntilDone } from "./retry.ts";
+import { recordSessionEnd } from "./session-end.ts";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 const anHour = () => vi.advanceTimersByTimeAsync(3_600_000);
 
-const [come, lost, refused]: Tried[] = [{ bOk: true }, { bOk: false }, { bOk: false, isFinal: true }];
+const [come, lost, refused]: RetryResult[] = [{ bOk: true }, { bOk: false }, { bOk: false, isFinal: true }];
 
 it.each([
   ["that comes at last", [lost, lost, come], 3, true],
@@ -39,7 +39,7 @@ it("what is read anew gives its first answer at once, and goes on for the newest
 it("nobody is asked in the name of who has logged out", async () => {
   const ask = vi.fn(async () => lost!);
   void retryUntilDone(ask);
-  noteSessionEnd("loggedOut");
+  recordSessionEnd("loggedOut");
   await anHour();
   expect(ask).toHaveBeenCalledOnce();
 });

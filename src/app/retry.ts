@@ -4,10 +4,10 @@
  */
 import { LatestOnly } from "../core/latest-only.ts";
 import { isNotFound } from "./page.ts";
-import { hasEnded } from "./session-end.ts";
+import { hasSessionEnded } from "./session-end.ts";
 
 /** What has become of a question. */
-export interface Tried {
+export interface RetryResult {
   bOk: boolean;
   /** The server has refused: the next answer would be the same. */
   isFinal?: boolean;
@@ -16,7 +16,7 @@ export interface Tried {
 const [shortPause, longestPause] = [1000, 60_000];
 
 /** Ends early, with true, when the network is back or somebody looks at the page again: then there is news to be had. */
-export function pauseUntilNeeded(milliseconds: number): Promise<boolean> {
+export function waitForRetry(milliseconds: number): Promise<boolean> {
   return new Promise((resolve) => {
     const end = (isNeeded: boolean) => {
       clearTimeout(timer);
@@ -33,12 +33,12 @@ export function pauseUntilNeeded(milliseconds: number): Promise<boolean> {
 }
 
 /** Says whether it has succeeded in the end. */
-export async function retryUntilDone(ask: () => Promise<Tried>, isWanted = () => true): Promise<boolean> {
+export async function retryUntilDone(ask: () => Promise<RetryResult>, isWanted = () => true): Promise<boolean> {
   for (let failures = 0; ; ) {
     const { bOk, isFinal } = await ask();
     if (bOk || isFinal) return bOk;
-    const isNeeded = await pauseUntilNeeded(Math.min(shortPause * 2 ** failures, longestPause));
-    if (hasEnded() || !isWanted()) return false;
+    const isNeeded = await waitForRetry(Math.min(shortPause * 2 ** failures, longestPause));
+    if (hasSessionEnded() || !isWanted()) return false;
     failures = isNeeded ? 0 : failures + 1;
   }
 }
@@ -47,7 +47,7 @@ export async function retryUntilDone(ask: () => Promise<Tried>, isWanted = () =>
 const deploymentGracePeriod = 300_000;
 
 /** The result of a loading that has rejected with `error`. */
-export const loadingFailure = (error: unknown): Tried => ({
+export const loadingFailure = (error: unknown): RetryResult => ({
   bOk: false,
   isFinal: isNotFound(error) && performance.now() > deploymentGracePeriod,
 });
@@ -60,7 +60,7 @@ export const retryLoadingUntilDone = (load: () => Promise<unknown>): Promise<boo
  * What is read again and again. Whoever waits for it gets the first answer; after a failure it goes on by itself until it
  * has come. Each call ends the one before.
  */
-export function refreshWithRetry<T extends Tried, O = void>(
+export function refreshWithRetry<T extends RetryResult, O = void>(
   ask: (o: O, isAgain: boolean) => Promise<T>,
   isWanted = () => true,
 ): (o: O) => Promise<T> {

@@ -1,5 +1,5 @@
 /** What the lower layers need of the page: message boxes, the load mask and other pages. `ui` and `shell` fill it in. */
-import { loginPageUrl, place } from "./address.ts";
+import { environment, loginPageUrl } from "./address.ts";
 import { leavePage } from "./leave-page.ts";
 
 export interface BoxButton {
@@ -71,8 +71,8 @@ export const screens = {
     screens.goToLogin();
   },
   goToMain(): void {
-    const query = globalThis.location?.search || (place.isNative ? "?bIsNative=true" : "");
-    const page = `${place.fendRoot}/mobile/main.html${query}`;
+    const query = globalThis.location?.search || (environment.isNative ? "?bIsNative=true" : "");
+    const page = `${environment.fendRoot}/mobile/main.html${query}`;
     let isOverMain = globalThis.history?.state === overMain;
     leavePage(() => {
       if (isOverMain) history.back();
@@ -84,7 +84,7 @@ export const screens = {
 };
 
 /** Shows the load mask until `wait` has settled. */
-export function masked<T>(wait: Promise<T>): Promise<T> {
+export function withLoadMask<T>(wait: Promise<T>): Promise<T> {
   const holder = {};
   screens.loadMask.Show(holder);
   // hides it later, so that it doesn't flicker if the caller shows it again at once

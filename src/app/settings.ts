@@ -1,6 +1,6 @@
 import { once, perKey } from "../core/shared-work.ts";
-import { fileUrl, mediaUrl, place } from "./address.ts";
-import { isNotFound, textAt } from "./page.ts";
+import { environment, fileUrl, mediaUrl } from "./address.ts";
+import { fetchClientText, isNotFound } from "./page.ts";
 
 /** The company's settings: /mobile/settings.json. docs/deploy.md describes them. */
 export interface Settings {
@@ -44,7 +44,10 @@ export const defaultSettings: Settings = {
 
 const path = "/mobile/settings.json";
 
-const load = perKey(once, async (address: string): Promise<Partial<Settings>> => JSON.parse(await textAt(address)));
+const load = perKey(
+  once,
+  async (address: string): Promise<Partial<Settings>> => JSON.parse(await fetchClientText(address)),
+);
 
 /**
  * A missing file means default settings. This isn't cached, because a restarting server also answers 404. Rejects after any
@@ -60,7 +63,7 @@ const read = (address: string): Promise<Partial<Settings>> =>
 export async function companySettings(): Promise<Settings> {
   const own = { ...defaultSettings, ...(await read(fileUrl(path))) };
   // in a browser both addresses are the same file
-  return place.carrier === "" ? own : { ...own, ...(await read(mediaUrl(path))) };
+  return environment.mediaProxy === "" ? own : { ...own, ...(await read(mediaUrl(path))) };
 }
 
 /** Settings of the host, or the app's own if those can't be loaded. */

@@ -20,7 +20,7 @@ const noteSent = ({ key, keyCode, target }: KeyboardEvent): void => {
 globalThis.document?.addEventListener("keydown", noteSent, true);
 
 /** The cursor stands in a text: the next letters belong there, also after a long thought. */
-export function isWriting(): boolean {
+export function hasTextFocus(): boolean {
   const { activeElement } = document;
   return activeElement !== sent && activeElement?.matches(":read-write") === true;
 }
@@ -33,7 +33,7 @@ export const isTyping = (): boolean => pauseLeft() > 0;
  * For whatever ends the page without being asked: nobody is in the middle of a word, and what is on its way has arrived,
  * or takes longer than that.
  */
-export async function pageAtRest(patience: number): Promise<void> {
+export async function waitUntilIdle(patience: number): Promise<void> {
   do {
     while (isTyping()) await pause(pauseLeft());
     await inFlight.whenDone(patience);

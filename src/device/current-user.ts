@@ -1,10 +1,10 @@
 /** Who is logged in, and where. What the phone has for somebody else stays hidden, even where it can't be removed. */
-import { place } from "../app/address.ts";
+import { environment } from "../app/address.ts";
 
 export const currentUser = { key: "" };
 
 export function setCurrentUser(id: number): void {
-  currentUser.key = `${id} ${place.serverBase}`;
+  currentUser.key = `${id} ${environment.serverBase}`;
 }
 
 /** The phone keeps a tap until the main page listens, and by then somebody else may have logged in. */

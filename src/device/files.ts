@@ -3,12 +3,12 @@
 import { FileTransfer } from "@capacitor/file-transfer";
 import { Directory, Filesystem } from "@capacitor/filesystem";
 import { FileOpener } from "@capacitor-community/file-opener";
-import { addressBehind, serverUrl } from "../app/address.ts";
-import { readJson } from "../app/page-store.ts";
+import { serverUrl, unproxiedUrl } from "../app/address.ts";
 import type { AttachedFile } from "../app/phone.ts";
-import { masked, screens } from "../app/screens.ts";
+import { screens, withLoadMask } from "../app/screens.ts";
+import { readJson } from "../app/web-storage.ts";
 import { perKey, serialQueue, shareInFlight } from "../core/shared-work.ts";
-import { renewSession, thisSession } from "../net/session.ts";
+import { currentSession, relogin } from "../net/session.ts";
 import { currentUser } from "./current-user.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
 import { attempt, inTime, promptly, reasonOf } from "./native.ts";
@@ -74,11 +74,11 @@ export const folderAddress = async (): Promise<string> =>
 export async function download(url: string, path: string): Promise<string> {
   const unfinished = `${path}.part`;
   await promptly(() => Filesystem.mkdir({ path: folder(), directory, recursive: true }));
-  const load = () => FileTransfer.downloadFile({ url: serverUrl(addressBehind(url)), path: unfinished });
-  const isNewest = thisSession();
+  const load = () => FileTransfer.downloadFile({ url: serverUrl(unproxiedUrl(url)), path: unfinished });
+  const isNewest = currentSession();
   await load().catch(async (error) => {
     const isLoggedOut = (error?.data?.httpStatus ?? error?.httpStatus) === 401;
-    if (!isLoggedOut || !(await renewSession(isNewest))) throw error;
+    if (!isLoggedOut || !(await relogin(isNewest))) throw error;
     await load();
   });
   await removeFile(path);
@@ -104,7 +104,7 @@ export const fileOnPhone = ({ url, fileName }: Pick<AttachedFile, "url" | "fileN
 
 export async function viewFile(file: AttachedFile, isWanted = (): boolean => true): Promise<void> {
   try {
-    const filePath = await masked(fileOnPhone(file));
+    const filePath = await withLoadMask(fileOnPhone(file));
     void rememberFile(file.attId, filePath);
     if (isWanted()) await FileOpener.open({ filePath, contentType: file.type });
   } catch (error) {

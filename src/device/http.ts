@@ -1,6 +1,6 @@
 /** Requests that the phone sends itself: no other origin stands in the way, and the session comes along. */
 import { CapacitorCookies, CapacitorHttp, type HttpOptions } from "@capacitor/core";
-import { place } from "../app/address.ts";
+import { environment } from "../app/address.ts";
 import { timeouts } from "../app/network.ts";
 import { networkErrorReply, type Reply, type Transport, timeoutReply } from "../net/transport.ts";
 import { inTime, toBase64 } from "./native.ts";
@@ -69,7 +69,7 @@ export async function fetchBytes(url: string): Promise<string | null> {
 
 /** The phone's requests have cookies of their own; "" takes one away. */
 export async function setCookie(key: string, value: string): Promise<void> {
-  const url = place.serverBase;
+  const url = environment.serverBase;
   await inTime(
     value === ""
       ? CapacitorCookies.deleteCookie({ url, key })

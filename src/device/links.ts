@@ -1,6 +1,6 @@
 /** Links lead out of the app, into the phone's own browser; those to attachments open the file. */
 import { AppLauncher } from "@capacitor/app-launcher";
-import { attachmentPath, attachmentUrl, place } from "../app/address.ts";
+import { attachmentPath, attachmentUrl, environment } from "../app/address.ts";
 import { screens } from "../app/screens.ts";
 import { viewFile } from "./files.ts";
 import { attempt, hasPlugin } from "./native.ts";
@@ -9,7 +9,7 @@ import { attempt, hasPlugin } from "./native.ts";
 function atServer(address: string): string {
   const home = new URL("/", location.href).href;
   const { href } = new URL(address, home);
-  return href.startsWith(home) ? `${place.serverBase}/${href.slice(home.length)}` : href;
+  return href.startsWith(home) ? `${environment.serverBase}/${href.slice(home.length)}` : href;
 }
 
 /** Anybody may have written such a link. */
@@ -26,7 +26,7 @@ async function openAttachment(url: string, fileName: string, isWanted?: () => bo
 export async function openAddress(address: string, fileName = "", isWanted?: () => boolean): Promise<void> {
   const url = atServer(address);
   // the phone's browser has no session
-  if (url.startsWith(place.serverBase + attachmentPath)) await openAttachment(url, fileName, isWanted);
+  if (url.startsWith(environment.serverBase + attachmentPath)) await openAttachment(url, fileName, isWanted);
   else if (hasPlugin("AppLauncher") && (await attempt(() => AppLauncher.openUrl({ url })))) return;
   // the app's bridge sends other hosts to the browser
   else if (/^https?:/i.test(url)) location.href = url;

@@ -1,11 +1,11 @@
 /** Makes the phone's services before the page asks its server anything. */
 import { Capacitor } from "@capacitor/core";
 import { ScreenOrientation } from "@capacitor/screen-orientation";
-import { place } from "../app/address.ts";
-import { lpk, onceTextsAreHere } from "../app/lpk.ts";
-import { readInPage } from "../app/page-store.ts";
+import { environment } from "../app/address.ts";
+import { lpk, whenTextsLoaded } from "../app/lpk.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
-import { loginAgain } from "../net/login.ts";
+import { readLocalStorage } from "../app/web-storage.ts";
+import { loginWithSavedLogin } from "../net/login.ts";
 import { setRelogin } from "../net/session.ts";
 import { setTransport } from "../net/transport.ts";
 import { playAudio, stopAudio } from "./audio.ts";
@@ -43,7 +43,7 @@ const keeping =
   (write: (key: string, value: string) => Promise<void>): Phone["writeNote"] =>
   async (key, value) => {
     const isKept = await attempt(() => write(key, value).then(() => true));
-    if (!isKept && value !== "") onceTextsAreHere(() => tellDaily(trouble, lpk(trouble)));
+    if (!isKept && value !== "") whenTextsLoaded(() => tellDaily(trouble, lpk(trouble)));
     return isKept ?? false;
   };
 
@@ -83,18 +83,18 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
 const isFirstPage = (): boolean => !location.pathname.includes("/mobile/");
 
 export async function startPhone(page: PhonePage): Promise<void> {
-  place.carrier = carrier;
+  environment.mediaProxy = carrier;
   setTransport(viaPhone);
-  setRelogin(loginAgain);
+  setRelogin(loginWithSavedLogin);
   // at once: whoever taps as soon as the page shows needs it
   setPhone(makePhone(page));
-  const version = readInPage("appver");
+  const version = readLocalStorage("appver");
   // the server may want to know who asks
   if (version !== "") void attempt(() => setCookie("appver", version));
   followLinks();
   lockPortrait();
   // not before the user has seen what this app is
-  if (place.isNative) void attempt(() => askForNotifications());
+  if (environment.isNative) void attempt(() => askForNotifications());
   listenToButtons(page);
   if (isFirstPage()) await attempt(beginWhole);
 }

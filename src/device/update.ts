@@ -1,7 +1,7 @@
 /** Keeps the client's files on the phone equal to the server's. */
-import { place, serverUrl } from "../app/address.ts";
-import { readInPage, readJson, writeInPage } from "../app/page-store.ts";
-import { pageAtRest } from "../app/typing.ts";
+import { environment, serverUrl } from "../app/address.ts";
+import { waitUntilIdle } from "../app/typing.ts";
+import { readJson, readLocalStorage, writeLocalStorage } from "../app/web-storage.ts";
 import { HexSha1 } from "../core/sha1.ts";
 import { send } from "../net/transport.ts";
 import {
@@ -90,8 +90,8 @@ interface Try {
 const tryKey = "update";
 const anHour = 3_600_000;
 
-const readTry = (): Try | null => readJson(readInPage(tryKey));
-const keepTry = (last: Try | null): void => writeInPage(tryKey, last ? JSON.stringify(last) : "");
+const readTry = (): Try | null => readJson(readLocalStorage(tryKey));
+const keepTry = (last: Try | null): void => writeLocalStorage(tryKey, last ? JSON.stringify(last) : "");
 
 /** Without a host there are only the settings that the app was built with. Those of a company stay at its host. */
 const appSettings = "mobile/settings.json";
@@ -103,8 +103,8 @@ const longestRequest = 70_000;
 
 const releaseOf = ({ time }: Manifest): object => ({
   name: "qxerp",
-  content_url: place.serverBase,
-  manifest_url: place.serverBase,
+  content_url: environment.serverBase,
+  manifest_url: environment.serverBase,
   ios_identifier: "",
   android_identifier: "",
   update: "resume",
@@ -139,11 +139,11 @@ async function update(modules: readonly string[], screen: UpdateScreen, isAwaite
     return;
   }
   const installed = isAwaited ? await intactFiles(listed) : listed;
-  const wanted = await withHashes(withOwnSettings(manifest.files, installed), place.serverBase);
+  const wanted = await withHashes(withOwnSettings(manifest.files, installed), environment.serverBase);
   const version = fingerprint(wanted);
   if (!isNews(version, fingerprint(installed), isAwaited, screen)) return;
-  await fillFolder(wanted, installed, place.serverBase);
-  await pageAtRest(longestRequest);
+  await fillFolder(wanted, installed, environment.serverBase);
+  await waitUntilIdle(longestRequest);
   screen.ShowUpdateTips();
   const path = await completeFolder(wanted, releaseOf(manifest));
   // whoever ends the app before has tried nothing yet

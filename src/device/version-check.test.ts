@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { place } from "../app/address.ts";
+import { environment } from "../app/address.ts";
 import { setPhone } from "../app/phone.ts";
 import { networkErrorReply, setTransport } from "../net/transport.ts";
 import { CheckUpdate } from "./version-check.ts";
@@ -20,7 +20,7 @@ test("asks every two hours, again at once after no answer, and tells only of a c
     const text = `App:STRING=QXERP\r\nVersion:DWORD=${version}\r\n`;
     return version === 0 ? networkErrorReply : { status: 200, header: () => null, text };
   });
-  place.version = 0;
+  environment.version = 0;
   for (const now of [0, hour, 2 * hour, 2 * hour + 1]) await CheckUpdate(now);
   expect(questions).toBe(2);
   // the page had started without a version: the first one is its own

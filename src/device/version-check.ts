@@ -1,10 +1,10 @@
 /** Tells the user when the server has a newer client. */
-import { place } from "../app/address.ts";
+import { environment } from "../app/address.ts";
 import { GlobalErrorHandler } from "../app/boxes.ts";
 import { lpk } from "../app/lpk.ts";
 import { NotificationType, raiseNotification } from "../app/notifications.ts";
 import { shareInFlight } from "../core/shared-work.ts";
-import { askVersion, versionIn } from "../net/server-version.ts";
+import { fetchVersion, versionIn } from "../net/server-version.ts";
 
 const twoHours = 7_200_000;
 let last: number | undefined;
@@ -14,12 +14,12 @@ export const CheckUpdate = shareInFlight(async (now: number = Date.now()): Promi
   last ??= now;
   if (now - last < twoHours) return;
   try {
-    const version = versionIn(await askVersion());
+    const version = versionIn(await fetchVersion());
     if (version === 0) return;
     last = now;
     // a page that started while the host was silent or busy takes the first version that comes for its own
-    if (place.version === 0 || !Number.isInteger(place.version)) place.version = version;
-    else if (version !== place.version) {
+    if (environment.version === 0 || !Number.isInteger(environment.version)) environment.version = version;
+    else if (version !== environment.version) {
       raiseNotification(NotificationType.UPDATE, "", () => lpk("New version detected, click to update Quixal"));
     }
   } catch (error) {

@@ -3,10 +3,10 @@
  * only what is damaged comes anew.
  */
 import { WebView } from "@capacitor/core";
-import { place } from "../app/address.ts";
+import { environment } from "../app/address.ts";
 import { leavePage } from "../app/leave-page.ts";
-import { readInPage, writeInPage } from "../app/page-store.ts";
-import { pageAtRest } from "../app/typing.ts";
+import { waitUntilIdle } from "../app/typing.ts";
+import { readLocalStorage, writeLocalStorage } from "../app/web-storage.ts";
 import { once } from "../core/shared-work.ts";
 import { folderInUse, mendFolder } from "./client-files.ts";
 import { attempt, inTime, promptly } from "./native.ts";
@@ -18,10 +18,10 @@ const untilWritten = 120_000;
 
 /** True when files had to be mended. */
 async function mend(folder: string): Promise<boolean> {
-  writeInPage(wholeKey, "");
-  const isMended = await mendFolder(folder, place.serverBase);
+  writeLocalStorage(wholeKey, "");
+  const isMended = await mendFolder(folder, environment.serverBase);
   // a phone whose clock was ahead has a folder of the future
-  if (Math.abs(Date.now() - Number(folder)) > untilWritten) writeInPage(wholeKey, folder);
+  if (Math.abs(Date.now() - Number(folder)) > untilWritten) writeLocalStorage(wholeKey, folder);
   return isMended;
 }
 
@@ -31,7 +31,7 @@ const laterFolder = async (): Promise<string> => (await promptly(folderInUse)) ?
 /** For the app's first page: every start passes through it, and it leads to no page that is damaged. */
 export async function beginWhole(): Promise<void> {
   const folder = await laterFolder();
-  if (folder === "" || readInPage(wholeKey) === folder) return;
+  if (folder === "" || readLocalStorage(wholeKey) === folder) return;
   try {
     await mend(folder);
   } catch {
@@ -46,7 +46,7 @@ export const mendPage = once(() =>
   attempt(async () => {
     const folder = await laterFolder();
     if (folder === "" || !(await mend(folder))) return;
-    await pageAtRest(30_000);
+    await waitUntilIdle(30_000);
     leavePage(() => location.reload());
   }),
 );

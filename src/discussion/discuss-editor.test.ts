@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { begunInput } from "../app/begun.ts";
 import { setModels } from "../app/models.ts";
 import { type Box, screens } from "../app/screens.ts";
+import { collectUnsavedInput } from "../app/unsaved-input.ts";
 import { CConfig } from "../core/config.ts";
 import { networkErrorReply, type Reply, type Request, setTransport } from "../net/transport.ts";
 import { CDiscuss, CDiscussMgr } from "./discuss.ts";
@@ -119,11 +119,11 @@ describe("a reply", () => {
     thread.editor.val("");
     thread.LoadData(record("7"));
     void thread.post();
-    const kept = JSON.parse(JSON.stringify(begunInput()));
+    const kept = JSON.parse(JSON.stringify(collectUnsavedInput()));
     vi.resetModules();
     const page = await import("./discuss-editor.ts");
     (await import("../app/models.ts")).setModels(parts as never);
-    (await import("../app/begun.ts")).leaveInput(kept);
+    (await import("../app/unsaved-input.ts")).restoreUnsavedInput(kept);
     const next = new page.CDiscussEditor();
     const texts = ["8", "9", "7"].map((id) => {
       next.LoadData(record(id));
@@ -201,7 +201,7 @@ describe("a reply", () => {
     const box = thread.editor.GetDomTxt();
     box.value = "first";
     const posted = thread.post();
-    thread.editor.compose(true);
+    thread.editor.setComposing(true);
     box.value = "first nihao";
     box.setSelectionRange(8, 8);
     answer(ok);
@@ -209,7 +209,7 @@ describe("a reply", () => {
     expect(box.value).toBe("first nihao");
     box.value = "first 你好 and";
     box.setSelectionRange(8, 8);
-    thread.editor.compose(false);
+    thread.editor.setComposing(false);
     expect([box.value, box.selectionStart]).toEqual([" 你好 and", 3]);
   });
 

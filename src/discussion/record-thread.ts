@@ -1,10 +1,10 @@
 /** What belongs to the discussion of one record: its posts, the reply that was begun and what is on its way, whoever shows them. */
 import { shallowReactive } from "vue";
 import { attachmentUrl } from "../app/address.ts";
-import { registerUnsavedInput } from "../app/unsaved-input.ts";
 import { models } from "../app/models.ts";
 import type { PendingUpload } from "../app/pending-uploads.ts";
 import { refreshWithRetry } from "../app/retry.ts";
+import { registerUnsavedInput } from "../app/unsaved-input.ts";
 import { uploadedRow } from "../attachments/attachments.ts";
 import { FileUpload, uploadUrl } from "../attachments/file-upload.ts";
 import type { AttachmentRow } from "../attachments/show-attachment.ts";
@@ -15,33 +15,33 @@ import { CMarkDownEditor } from "../ui/markdown-editor.ts";
 import { CDiscuss, type Post } from "./discuss.ts";
 
 /** No answer is on its way for longer: what is read after that knows of everything before. */
-const longestAnswer = 70_000;
+const longestResponse = 70_000;
 
 /** The post on its way. After a failure it may have arrived all the same: unchanged, it is tried again as the same one. */
-interface Attempt {
+interface PostAttempt {
   /** "" when there is none. */
   content: string;
   stToken: string;
   text: string;
   nPosts: number;
 }
-interface Reply {
+interface UnsavedReply {
   text: string;
-  attempt: Attempt;
+  attempt: PostAttempt;
   /** On their way to it. Earlier clients kept none. */
   files?: PendingUpload[];
 }
 /** Begun and not posted, by their records. */
-export type Replies = Record<string, Reply>;
+export type UnsavedReplies = Record<string, UnsavedReply>;
 
 type Read = Promise<Result<{ iDiz: CDiscuss }>>;
-interface Renewed {
+interface RefreshArguments {
   iDiz: CDiscuss;
   read(): Read;
   now?: Read;
 }
 
-interface News {
+interface LocalChange {
   at: number;
   /** May meet a record that has it already. */
   apply(iDiz: CDiscuss): void;
@@ -59,12 +59,12 @@ export class RecordThread {
         .filter(([, , type]) => type.startsWith("image/"))
         .map(([id, text]) => ({ src: attachmentUrl(id), text, stUrl: `/KVB/GEN/ATT/Retrive?att_id=${id}` })),
   });
-  attempt: Attempt = { content: "", stToken: "", text: "", nPosts: 0 };
+  attempt: PostAttempt = { content: "", stToken: "", text: "", nPosts: 0 };
   readonly record: string;
   /** One for all views of the record. */
   readonly upload: FileUpload;
   private iDiz = new CDiscuss();
-  private news: readonly News[] = [];
+  private localChanges: readonly LocalChange[] = [];
   private readonly reads = new LatestOnly();
 
   constructor(record: string, stAddAttUrl = "") {
@@ -80,29 +80,29 @@ export class RecordThread {
     // a read that was overtaken knows less
     this.reads.cancel();
     this.iDiz = iDiz;
-    this.news = this.news.filter(({ at }) => at > Date.now() - longestAnswer);
-    for (const { apply } of this.news) apply(iDiz);
+    this.localChanges = this.localChanges.filter(({ at }) => at > Date.now() - longestResponse);
+    for (const { apply } of this.localChanges) apply(iDiz);
     this.show();
-    this.forgetArrived();
+    this.clearArrivedPost();
   }
 
   /** What is read from now on has all that is known here, in the server's own words. `now` is on its way already. */
-  readonly renew = refreshWithRetry(async ({ iDiz, read, now }: Renewed, isAgain) => {
-    const known = this.news;
+  readonly refresh = refreshWithRetry(async ({ iDiz, read, now }: RefreshArguments, isAgain) => {
+    const known = this.localChanges;
     const isNewest = this.reads.start();
     const answer = await ((!isAgain && now) || read());
     if (!answer.bOk || !isNewest()) return answer;
-    this.news = this.news.filter((one) => !known.includes(one));
+    this.localChanges = this.localChanges.filter((one) => !known.includes(one));
     this.load(Object.assign(iDiz, answer.value.iDiz));
     return answer;
   });
 
   /** The page before may have ended before it heard that its post is there. */
-  private forgetArrived(): void {
+  private clearArrivedPost(): void {
     const { text, nPosts } = this.attempt;
     const isIt = (post: Post) => isText(post, text) && post._nAuthorUID === models().GetAppMgr().GetLoginUserId();
     if (text === "" || this.state.busy || !this.state.posts.slice(nPosts).some(isIt)) return;
-    this.editor.takeStart(text);
+    this.editor.removePrefix(text);
     Object.assign(this.attempt, { content: "", text: "" });
   }
 
@@ -111,8 +111,8 @@ export class RecordThread {
     this.state.pending = [...this.iDiz.gPendingAtt];
   }
 
-  private change(apply: News["apply"]): void {
-    this.news = [...this.news, { at: Date.now(), apply }];
+  private change(apply: LocalChange["apply"]): void {
+    this.localChanges = [...this.localChanges, { at: Date.now(), apply }];
     apply(this.iDiz);
     this.show();
   }
@@ -125,7 +125,7 @@ export class RecordThread {
     });
   }
 
-  takeFiles(ids: readonly string[]): void {
+  removePendingFiles(ids: readonly string[]): void {
     this.change((iDiz) => {
       iDiz.gPendingAtt = iDiz.gPendingAtt.filter(([id]) => !ids.includes(id));
     });
@@ -143,29 +143,29 @@ export class RecordThread {
 
 const threads = new Map<string, RecordThread>();
 /** What the page before has left, until somebody opens its record. */
-let waiting: Replies | undefined;
+let unopened: UnsavedReplies | undefined;
 
-function replies(): Replies {
-  const open = [...threads].map(([record, { editor, attempt, upload }]): [string, Reply] => [
+function unsavedReplies(): UnsavedReplies {
+  const open = [...threads].map(([record, { editor, attempt, upload }]): [string, UnsavedReply] => [
     record,
     { text: editor.GetValue(), attempt, files: [...upload.pending] },
   ]);
-  const all = Object.entries({ ...waiting, ...Object.fromEntries(open) });
-  const isBegun = ({ text, attempt, files = [] }: Reply) => text !== "" || attempt.content !== "" || files.length > 0;
+  const all = Object.entries({ ...unopened, ...Object.fromEntries(open) });
+  const isBegun = ({ text, attempt, files = [] }: UnsavedReply) => text !== "" || attempt.content !== "" || files.length > 0;
   return Object.fromEntries(all.filter(([, reply]) => isBegun(reply)));
 }
 
 /** The same one for each view of a record. */
 export function threadOf(record: string, stAddAttUrl: string): RecordThread {
-  waiting ??= registerUnsavedInput("replies", replies) ?? {};
+  unopened ??= registerUnsavedInput("replies", unsavedReplies) ?? {};
   const thread = threads.get(record) ?? new RecordThread(record, stAddAttUrl);
   if (!threads.has(record)) {
     threads.set(record, thread);
-    const reply = waiting[record];
+    const reply = unopened[record];
     if (reply) {
       thread.attempt = reply.attempt;
       thread.editor.SetValue(reply.text);
-      thread.upload.sendOn(reply.files);
+      thread.upload.resume(reply.files);
     }
   }
   return thread;

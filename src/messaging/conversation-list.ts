@@ -1,6 +1,6 @@
 import { computed, shallowReactive } from "vue";
 import { showFailure } from "../app/boxes.ts";
-import { refreshWithRetry, type Tried } from "../app/retry.ts";
+import { type RetryResult, refreshWithRetry } from "../app/retry.ts";
 import { serialQueue } from "../core/shared-work.ts";
 import type { RequestOptions, Result } from "../model/service.ts";
 import { isPart, type LoadOptions } from "../ui/page-list.ts";
@@ -86,7 +86,7 @@ export class ConversationList {
     return hasCome;
   }
 
-  private async turn(o: LoadOptions, isAgain = isPart(o)): Promise<Tried> {
+  private async turn(o: LoadOptions, isAgain = isPart(o)): Promise<RetryResult> {
     const { above } = this;
     const { bIsTopLoad = false, bIsBottomLoad = false } = o;
     const isHere = bIsTopLoad || (bIsBottomLoad && (this.hasBelow || !this.bHasNext));
@@ -97,7 +97,7 @@ export class ConversationList {
     return answer;
   }
 
-  private async ask(o: LoadOptions, isAgain: boolean): Promise<Tried> {
+  private async ask(o: LoadOptions, isAgain: boolean): Promise<RetryResult> {
     if (!o.bIsBottomLoad) this.source.startOver();
     const answer = await this.source.load({ bShowLoadMask: o.bShowLoadMask });
     const isAwaited = o.bShowLoadMask !== false;

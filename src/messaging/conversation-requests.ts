@@ -1,5 +1,5 @@
 /** Requests for the lists of conversations: recent ones, those with a history, and those of an audited user. */
-import { refreshWithRetry, retryUntilDone, type Tried } from "../app/retry.ts";
+import { type RetryResult, refreshWithRetry, retryUntilDone } from "../app/retry.ts";
 import { LatestOnly } from "../core/latest-only.ts";
 import { bool, type Fields, qword, readColumns, time } from "../core/record.ts";
 import { perKey, shareInFlight } from "../core/shared-work.ts";
@@ -176,7 +176,7 @@ export abstract class ConversationRequests extends ConversationStore {
     ),
   );
 
-  private async loadGroup(stGID: string): Promise<Tried> {
+  private async loadGroup(stGID: string): Promise<RetryResult> {
     const { groupChanges } = this;
     const answer = await this.askGroup({ stGID, bShowLoadMask: false });
     const held = this.recent(stGID);

@@ -1,5 +1,5 @@
 /** Actions on groups: create, rename, change members and leader, leave. */
-import { confirmed, showFailure } from "../app/boxes.ts";
+import { askYesNo, showFailure } from "../app/boxes.ts";
 import { lpk, lpkTip } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
@@ -82,7 +82,7 @@ export class Groups {
   async ChangeLeader({ stId: stGID, nGrpLeader }: CConJ, nId: number): Promise<boolean> {
     const key = "dlg.im.set_leader_confirm";
     const names = { NewName: userName(nId), OldName: userName(nGrpLeader) };
-    if (!(await confirmed(lpk(key), lpkTip(key, names)))) return false;
+    if (!(await askYesNo(lpk(key), lpkTip(key, names)))) return false;
     return this.showFailureOr("err.im.Failed to set up the group leader", this.calls.changeLeader({ stGID, nId }), () =>
       this.changed(stGID, { nAction: GroupAction.newLeader, nLeader: nId }),
     );
@@ -90,7 +90,7 @@ export class Groups {
 
   async exit({ stId: stGID }: CConJ): Promise<void> {
     const key = "dlg.im.exit_confirm";
-    if (!(await confirmed(lpk(key), lpkTip(key)))) return;
+    if (!(await askYesNo(lpk(key), lpkTip(key)))) return;
     const call = this.calls.removeMembers({ stGID, stMembers: String(this.userId) });
     await this.showFailureOr("err.im.Failed to exit the group", call, () => this.left(stGID));
   }

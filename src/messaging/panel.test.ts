@@ -9,7 +9,7 @@ import {
   startClient,
   type TestClient,
 } from "../../server/for-tests/in-process-messages.ts";
-import { begunInput, leaveInput } from "../app/begun.ts";
+import { collectUnsavedInput, restoreUnsavedInput } from "../app/unsaved-input.ts";
 import { viewport } from "../ui/viewport.ts";
 import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
 import { GroupCalls } from "./group-calls.ts";
@@ -246,7 +246,7 @@ describe("sending", () => {
     client.server.lost.clear();
     client.server.refused.add(call("SendTxt"));
     await client.panel.conversation.outbox.retry(row(manager).giMsgs.at(-1)!);
-    leaveInput(JSON.parse(JSON.stringify(begunInput())));
+    restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
     client = await startClient(employee);
     await client.panel.restoreConversation(() => true);
     expect(reason()).toBe("err.practice.refused");
@@ -258,7 +258,7 @@ describe("sending", () => {
     await client.panel.conversation.outbox
       .uploadFrom(String(manager))
       .upload(new File(["x"], "a.png", { type: "image/png" }));
-    leaveInput(JSON.parse(JSON.stringify(begunInput())));
+    restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
     client = await startClient(employee);
     await client.panel.restoreConversation(() => true);
     expect([client.panel.state.card, client.panel.GetCurConJId()]).toEqual(["talk", String(manager)]);
@@ -329,7 +329,7 @@ describe("sending", () => {
     client.server.refused.clear();
     void send("leaving");
     await answer.isHandled;
-    leaveInput(JSON.parse(JSON.stringify(begunInput())));
+    restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
 
     client = await startClient(employee, client.server);
     await client.panel.restoreConversation(() => true);
@@ -514,13 +514,13 @@ describe("groups", () => {
     const { stId } = group();
     await open(stId);
     client.panel.conversation.state.typed = "half a word";
-    leaveInput(JSON.parse(JSON.stringify(begunInput())));
+    restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
     await client.as(manager, () => new GroupCalls().removeMembers({ stGID: stId, stMembers: "1" }));
     client = await startClient(employee, client.server);
     await vi.waitFor(() =>
       expect(client.boxes).toEqual([expect.stringMatching(/no longer in this group.*half a word$/)]),
     );
-    expect([client.mdl.IsConJModelExist(stId), begunInput()]).toEqual([false, {}]);
+    expect([client.mdl.IsConJModelExist(stId), collectUnsavedInput()]).toEqual([false, {}]);
   });
 
   it("leaving on another device shows no message", async () => {
@@ -541,7 +541,7 @@ it("a conversation with typed text stays in the list, also after a reload", asyn
   expect(ids()).toContain(newcomer);
   // an unloading page gets no responses
   await vi.waitFor(() => expect(client.mdl.IsConJNeedRetrive(hr)).toBe(false));
-  leaveInput(JSON.parse(JSON.stringify(begunInput())));
+  restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
   client = await startClient(employee, client.server);
   await client.panel.lists.recent.refresh();
   expect(ids()).toContain(newcomer);

@@ -1,6 +1,5 @@
 /** The panel "Instant Messager" with three pages: lists, conversation, history. */
 import { shallowReactive, watch } from "vue";
-import { registerUnsavedInput } from "../app/unsaved-input.ts";
 import { ShowInfo, showFailure } from "../app/boxes.ts";
 import { lpkMarkup } from "../app/lpk.ts";
 import { mainPage } from "../app/main-page.ts";
@@ -8,6 +7,7 @@ import { models } from "../app/models.ts";
 import { LockOrientationP, UnLockOrientation } from "../app/orientation.ts";
 import { isPageHidden } from "../app/page-visibility.ts";
 import { refreshWithRetry } from "../app/retry.ts";
+import { registerUnsavedInput } from "../app/unsaved-input.ts";
 import { ShowAttDetail } from "../attachments/show-attachment.ts";
 import { escapeHtml } from "../core/text.ts";
 import { layers } from "../ui/layers.ts";

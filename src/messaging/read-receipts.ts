@@ -1,12 +1,12 @@
 /** Loads a conversation's latest messages and tells the server that they have been read. */
 import type { showFailure } from "../app/boxes.ts";
 import { models } from "../app/models.ts";
-import type { Tried } from "../app/retry.ts";
+import type { RetryResult } from "../app/retry.ts";
 import type { CInstantMessagerCtl } from "./controller.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 
-const read: Tried = { bOk: true };
-const unwanted: Tried = { bOk: false, isFinal: true };
+const read: RetryResult = { bOk: true };
+const unwanted: RetryResult = { bOk: false, isFinal: true };
 
 export class ReadReceipts {
   private readonly mdl: CInstantMessageMgr;
@@ -21,7 +21,7 @@ export class ReadReceipts {
   isReady = (id: string): boolean => !this.mdl.IsConJNeedRetrive(id) && !this.mdl.IsConJNeedSendAck(id);
 
   /** @param tell shows failures */
-  async prepare(id: string, isWanted: () => boolean, tell?: typeof showFailure): Promise<Tried> {
+  async prepare(id: string, isWanted: () => boolean, tell?: typeof showFailure): Promise<RetryResult> {
     return this.isReady(id) ? read : this.mdl.queue(() => this.loadAndAcknowledge(id, isWanted, tell));
   }
 
@@ -29,7 +29,7 @@ export class ReadReceipts {
     stConJId: string,
     isWanted: () => boolean,
     tell?: typeof showFailure,
-  ): Promise<Tried> {
+  ): Promise<RetryResult> {
     if (!isWanted()) return unwanted;
     if (this.mdl.IsConJNeedRetrive(stConJId)) {
       const answer = await this.mdl.RetriveMsgs({ stConJId, bShowLoadMask: Boolean(tell) });
@@ -51,7 +51,7 @@ export class ReadReceipts {
   }
 
   /** Like `prepare`, for a conversation that is already on the screen. Failures aren't shown. */
-  async catchUp(id: string, isReading: () => boolean): Promise<Tried> {
+  async catchUp(id: string, isReading: () => boolean): Promise<RetryResult> {
     if (this.isReady(id)) return read;
     return this.mdl.queue(async () => {
       const tried = await this.loadAndAcknowledge(id, isReading);

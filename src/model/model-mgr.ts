@@ -1,5 +1,5 @@
 import { showFailure } from "../app/boxes.ts";
-import { onceTextsAreHere } from "../app/lpk.ts";
+import { whenTextsLoaded } from "../app/lpk.ts";
 import { CLpWaitMessageMgr } from "../net/long-poll.ts";
 import { CAppMgr } from "./app-mgr.ts";
 import { CBrowserMgr } from "./browser-mgr.ts";
@@ -40,7 +40,7 @@ export class CModelMgr extends TablesMgr {
     o?: { bShowLoadMask?: boolean },
   ): Promise<void> {
     const answer = await this.loadLists(o);
-    if (!answer.bOk) onceTextsAreHere(() => showFailure("Unable to accomplish the specified operation", answer));
+    if (!answer.bOk) whenTextsLoaded(() => showFailure("Unable to accomplish the specified operation", answer));
     fnDone?.call(scope ?? this);
   }
 }

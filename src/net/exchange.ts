@@ -1,13 +1,13 @@
 /** One exchange with the server, from a config tree to a config tree, with the rules for every status. */
-import { GetXhrQueryString, place, serverUrl } from "../app/address.ts";
+import { environment, GetXhrQueryString, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/locale.ts";
 import { isStarting, timeoutErrorId } from "../app/reply.ts";
-import { masked, screens } from "../app/screens.ts";
+import { screens, withLoadMask } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { pause } from "../core/pause.ts";
 import { MIMETYPE } from "./content-types.ts";
 import { foreignHtmlError } from "./foreign-html.ts";
-import { renewSession, thisSession } from "./session.ts";
+import { currentSession, relogin } from "./session.ts";
 import {
   type Reply,
   type Request,
@@ -57,7 +57,7 @@ function headersOf({ contentType = MIMETYPE.INI, header }: ExchangeOptions): Rec
     Accept: MIMETYPE.INI,
     "X-Locale": GetLocale(),
   };
-  if (place.temporarySession) headers["X-TMPSID"] = place.temporarySession;
+  if (environment.temporarySession) headers["X-TMPSID"] = environment.temporarySession;
   // names of headers are equal in small and capital letters
   const given = new Set(Object.keys(header ?? {}).map((name) => name.toLowerCase()));
   const own = Object.entries(headers).filter(([name]) => !given.has(name.toLowerCase()));
@@ -74,7 +74,7 @@ function failure(stErrId: string, stErrMsg: string, reply: Reply | null = null):
   return { bOk: false, stErrId, stErrMsg, cfgResult: new CConfig(), reply };
 }
 
-export function judge(reply: Reply): Outcome {
+export function outcomeOf(reply: Reply): Outcome {
   if (reply === timeoutReply) return failure(timeoutErrorId, "", reply);
   const foreign = foreignHtmlError(reply);
   if (foreign) return failure(foreign, "", reply);
@@ -100,7 +100,7 @@ const sendOnce: Transport = (request) =>
   request.method === "GET" && isStarting() ? sendWithRetry(request) : send(request);
 
 /** Asks again while the server is busy. */
-export async function sendWhenFree(request: Request): Promise<Reply> {
+export async function sendWithBusyRetry(request: Request): Promise<Reply> {
   for (let busy = 0; ; busy += 1) {
     const reply = await sendOnce(request);
     if (reply.status !== 600 || busy === waits.length) return reply;
@@ -114,14 +114,14 @@ export async function sendWhenFree(request: Request): Promise<Reply> {
  */
 export async function sendInSession(makeRequest: () => Request): Promise<Reply> {
   for (let renewed = 0; ; renewed += 1) {
-    const isNewest = thisSession();
+    const isNewest = currentSession();
     const request = makeRequest();
-    const reply = await sendWhenFree(request);
+    const reply = await sendWithBusyRetry(request);
     if (reply.status !== 401) return reply;
-    if (!place.isNative) return leaveForLogin();
+    if (!environment.isNative) return leaveForLogin();
     // each login was good and yet the session is refused: no use in going on
     if (renewed === waits.length) return reply;
-    if (!(await trackInFlight(request, renewSession(isNewest)))) return leaveForLogin();
+    if (!(await trackInFlight(request, relogin(isNewest)))) return leaveForLogin();
     await trackInFlight(request, pause(waits[renewed]!));
   }
 }
@@ -133,12 +133,12 @@ async function converse(options: ExchangeOptions): Promise<Outcome> {
     const address = serverUrl(url) + GetXhrQueryString();
     return { method, url: address, headers: headersOf(options), body, signal, isLongPoll };
   };
-  const reply = await (bNeedDealWith401 ? sendInSession(makeRequest) : sendWhenFree(makeRequest()));
-  return reply.status === 600 ? failure(reply.header("X-HelpID") ?? "err.network", "", reply) : judge(reply);
+  const reply = await (bNeedDealWith401 ? sendInSession(makeRequest) : sendWithBusyRetry(makeRequest()));
+  return reply.status === 600 ? failure(reply.header("X-HelpID") ?? "err.network", "", reply) : outcomeOf(reply);
 }
 
 /** Never rejects: a request that cannot be sent ends as a failure. */
 export function exchange(options: ExchangeOptions): Promise<Outcome> {
   const outcome = converse(options).catch((error) => failure("err.network", String(error)));
-  return options.bShowLoadMask === false ? outcome : masked(outcome);
+  return options.bShowLoadMask === false ? outcome : withLoadMask(outcome);
 }

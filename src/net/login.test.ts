@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { place } from "../app/address.ts";
+import { environment } from "../app/address.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { CLoginMgr } from "./login.ts";
@@ -28,9 +28,9 @@ afterEach(() => {
 describe("the login handshake", () => {
   it("goes on in the phone app, which stays when the product's site opens", async () => {
     answer = { status: 410 };
-    place.isNative = true;
+    environment.isNative = true;
     const reply = await new CLoginMgr().LoginBegin(false);
-    place.isNative = false;
+    environment.isNative = false;
     expect([left, reply.bReqIsOk]).toEqual([["/"], false]);
   });
 

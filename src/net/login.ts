@@ -1,4 +1,4 @@
-import { GetXhrQueryString, place, serverUrl } from "../app/address.ts";
+import { environment, GetXhrQueryString, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/locale.ts";
 import { retryOnTimeout } from "../app/network.ts";
 import { type PushDevice, phone } from "../app/phone.ts";
@@ -26,7 +26,7 @@ const failed: LoginReply = { bReqIsOk: false, stErrorId: "", iReturnData: "" };
 async function leaveForProductSite(): Promise<LoginReply> {
   screens.goTo((await loadSettings()).productSite);
   // the phone app opens other sites beside itself, and its page must not wait for ever
-  return place.isNative ? failed : new Promise(() => {});
+  return environment.isNative ? failed : new Promise(() => {});
 }
 
 function asReply(reply: Reply): LoginReply {
@@ -178,9 +178,9 @@ const isVerdict = (id: string): boolean =>
  * One silent login, in place of a session that was lost. The saved login is given up only when the server refuses it or
  * half of it is missing.
  */
-export async function loginAgain(): Promise<boolean> {
+export async function loginWithSavedLogin(): Promise<boolean> {
   const device = phone();
-  if (!place.isNative || !device || !(await isLoginKept())) return false;
+  if (!environment.isNative || !device || !(await isLoginKept())) return false;
   if (!(await readSavedLogin())) {
     await forgetLogin();
     return false;

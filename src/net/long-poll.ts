@@ -1,4 +1,4 @@
-import { pauseUntilNeeded, retryUntilDone, type Tried } from "../app/retry.ts";
+import { type RetryResult, retryUntilDone, waitForRetry } from "../app/retry.ts";
 import { CConfig } from "../core/config.ts";
 import { pause } from "../core/pause.ts";
 import { runSafely } from "../core/rethrow.ts";
@@ -74,11 +74,11 @@ export class CLpWaitMessageMgr extends CBaseModel {
     while (!signal.aborted) {
       const isAnswered = await retryUntilDone(() => this.ask(signal));
       // without it nobody here hears of anything: even a refusal may pass
-      if (!isAnswered) await pauseUntilNeeded(halfAnHour);
+      if (!isAnswered) await waitForRetry(halfAnHour);
     }
   }
 
-  private async ask(signal: AbortSignal): Promise<Tried> {
+  private async ask(signal: AbortSignal): Promise<RetryResult> {
     const cfgSendData = new CConfig();
     cfgSendData.WriteQWord("", "Last", this.last);
     const url = "/KVB/LCore/Wait";

@@ -1,7 +1,7 @@
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
-import { place } from "../app/address.ts";
+import { environment } from "../app/address.ts";
 import { timeouts } from "../app/network.ts";
 import { type Phone, phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
@@ -9,9 +9,9 @@ import { companySettings } from "../app/settings.ts";
 import { CConfig } from "../core/config.ts";
 import { CBaseModel } from "./base-model.ts";
 import { exchange } from "./exchange.ts";
-import { CLoginMgr, loginAgain } from "./login.ts";
+import { CLoginMgr, loginWithSavedLogin } from "./login.ts";
 import { forgetLogin, readSavedLogin, savedSession } from "./saved-login.ts";
-import { renewSession, setRelogin } from "./session.ts";
+import { relogin, setRelogin } from "./session.ts";
 import { networkErrorReply, type Reply, send, setTransport, timeoutReply } from "./transport.ts";
 
 vi.mock("../app/settings.ts", async (original) => {
@@ -40,8 +40,8 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 beforeEach(() => {
-  place.serverBase = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  place.isNative = false;
+  environment.serverBase = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  environment.isNative = false;
   answers = [];
   always = () => ({});
   asked.length = 0;
@@ -71,8 +71,8 @@ function makePhone(secrets: Record<string, string> = {}): Record<string, string>
   };
   const device = { readNote, writeNote, readLocal: read, writeLocal: write, readSecret: read, writeSecret: write };
   setPhone({ ...device, pushDevice: async () => ({ nPlatform: 3, stToken: "t" }) } as unknown as Phone);
-  place.isNative = true;
-  setRelogin(loginAgain);
+  environment.isNative = true;
+  setRelogin(loginWithSavedLogin);
   return store;
 }
 
@@ -122,7 +122,7 @@ describe("requests", () => {
 
   it("outlives its page also in Firefox, which forgets what a prepared request says of that", async () => {
     const fetched = vi.spyOn(globalThis, "fetch");
-    await send({ method: "POST", url: `${place.serverBase}/x`, keepalive: true });
+    await send({ method: "POST", url: `${environment.serverBase}/x`, keepalive: true });
     expect(fetched.mock.calls[0]![1]).toMatchObject({ keepalive: true });
     fetched.mockRestore();
   });
@@ -154,7 +154,7 @@ describe("a lost session", () => {
   });
 
   const digest = "566a299d118e0eb42aed46099bbfd41706498635";
-  const saved = (host = place.serverBase) => ({ login: `${host} 1`, uname: "alice", bsha1: digest });
+  const saved = (host = environment.serverBase) => ({ login: `${host} 1`, uname: "alice", bsha1: digest });
 
   it("is replaced once on a phone, for all requests that met it", async () => {
     makePhone(saved());
@@ -224,7 +224,7 @@ describe("a lost session", () => {
 
   it("is not asked for with half a saved login, which is given up", async () => {
     const store = makePhone({ ...saved(), bsha1: "" });
-    expect([await renewSession(), asked, store.uname]).toEqual([false, [], ""]);
+    expect([await relogin(), asked, store.uname]).toEqual([false, [], ""]);
   });
 
   it("comes back from the phone's store for the host that gave it only", async () => {
@@ -234,7 +234,7 @@ describe("a lost session", () => {
     await login.LoginBegin(true);
     await login.LoginAnswer("kim", "x");
     const own = await savedSession();
-    place.serverBase = "http://other";
+    environment.serverBase = "http://other";
     expect([own, await savedSession()]).toEqual(["a", ""]);
   });
 
@@ -278,7 +278,7 @@ describe("a lost session", () => {
     const refuse = async () => false;
     Object.assign(phone()!, { writeSecret: refuse, writeLocal: refuse });
     await forgetLogin();
-    expect([store.uname, await readSavedLogin(), await loginAgain()]).toEqual(["alice", null, false]);
+    expect([store.uname, await readSavedLogin(), await loginWithSavedLogin()]).toEqual(["alice", null, false]);
   });
 });
 
@@ -361,12 +361,16 @@ describe("a server that says nothing, or is not ours", () => {
       return isSilent ? timeoutReply : { ...networkErrorReply, status: 200 };
     });
     const reply = new Promise<Reply>((resolve) => setTimeout(resolve, 100, { ...networkErrorReply, status: 200 }));
-    globalThis.prefetchedReplies = { [`${place.serverBase}/early`]: { reply } };
+    globalThis.prefetchedReplies = { [`${environment.serverBase}/early`]: { reply } };
     const outcomes = [await ask({ method: "GET" }), await ask({ method: "GET", url: "/early" }), await ask()];
     globalThis.prefetchedReplies = undefined;
     timeouts.beforeRetry = usual;
     expect(outcomes.map(({ bOk }) => bOk)).toEqual([true, true, false]);
-    expect(requests.map((request) => request.replace(place.serverBase, ""))).toEqual(["GET /x", "GET /x", "POST /x"]);
+    expect(requests.map((request) => request.replace(environment.serverBase, ""))).toEqual([
+      "GET /x",
+      "GET /x",
+      "POST /x",
+    ]);
   });
 
   it("is a failure when a page comes in place of a config tree", async () => {

@@ -26,7 +26,7 @@ function userIn(reply: Reply): number {
 }
 
 /** null for the page's own user; else what comes in place of any answer, because nothing may be sent. */
-const askWhoIsThere = shareInFlight(async (user: number, other: (user: number) => void): Promise<Reply | null> => {
+const checkUser = shareInFlight(async (user: number, other: (user: number) => void): Promise<Reply | null> => {
   while (!isOwnSession()) {
     const asked = sessionNow();
     const url = serverUrl("/KVB/LCore/Self/Get") + GetXhrQueryString();
@@ -46,7 +46,7 @@ const askWhoIsThere = shareInFlight(async (user: number, other: (user: number) =
 });
 
 /** From now on the page sends only in this user's name. `other` hears once who else is there; the page has to begin anew. */
-export function belongTo(user: number, other: (user: number) => void): void {
+export function bindPageToUser(user: number, other: (user: number) => void): void {
   session = cookieIn(globalThis.prefetchCookies ?? document.cookie, sessionCookie);
-  setGuard(() => (isOwnSession() ? null : askWhoIsThere(user, other)));
+  setGuard(() => (isOwnSession() ? null : checkUser(user, other)));
 }

@@ -7,7 +7,7 @@
  *
  * Others look for some of it in the phone's small table.
  */
-import { place } from "../app/address.ts";
+import { environment } from "../app/address.ts";
 import { phone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
 import { sessionCookie } from "./session.ts";
@@ -34,7 +34,7 @@ export async function saveHost(host: string): Promise<void> {
 /** "" when nobody is logged in here. */
 async function markNow(): Promise<string> {
   const mark = (await phone()?.readNote(loginNote)) ?? "";
-  return mark.startsWith(`${place.serverBase} `) ? mark : "";
+  return mark.startsWith(`${environment.serverBase} `) ? mark : "";
 }
 
 export const isLoginKept = async (): Promise<boolean> => (await markNow()) !== "";
@@ -60,7 +60,7 @@ export async function saveLogin({ user, digest }: SavedLogin, session: string): 
   const device = phone();
   if (!device) return;
   await Promise.all([loginNote, sessionNote].map((note) => device.writeNote(note, "")));
-  const mark = `${place.serverBase} ${Date.now()}${Math.random()}`;
+  const mark = `${environment.serverBase} ${Date.now()}${Math.random()}`;
   const secrets = { uname: user, bsha1: CConfig.BlobToHex(digest, false, ""), [loginNote]: mark };
   // in this order: half a login doesn't count
   for (const [key, value] of Object.entries(secrets)) if (!(await device.writeSecret(key, value))) break;

@@ -1,5 +1,5 @@
 /** The version of a server, which needs no login. */
-import { GetXhrQueryString, place } from "../app/address.ts";
+import { environment, GetXhrQueryString } from "../app/address.ts";
 import { CConfig } from "../core/config.ts";
 import { MIMETYPE } from "./content-types.ts";
 import { type Reply, send, sendWithRetry } from "./transport.ts";
@@ -9,8 +9,8 @@ const maxRetries = 5;
 let retries = 0;
 
 /** Retries at once while the server is busy (status 600). */
-export async function askVersion(
-  host = place.serverBase,
+export async function fetchVersion(
+  host = environment.serverBase,
   accept: string = MIMETYPE.INI,
   signal?: AbortSignal,
 ): Promise<Reply> {
@@ -19,7 +19,7 @@ export async function askVersion(
   const reply = await (signal ? send({ ...request, signal }) : sendWithRetry(request));
   if (reply.status !== 600 || retries >= maxRetries) return reply;
   retries += 1;
-  return askVersion(host, accept, signal);
+  return fetchVersion(host, accept, signal);
 }
 
 /** Returns 0 if there is no version. The response may come from another program, with any content. */

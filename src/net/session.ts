@@ -21,7 +21,7 @@ export const setRelogin = (newLogin: typeof login): void => {
 
 const sessions = new LatestOnly();
 /** Taken before a request; tells later whether no newer session has come since. */
-export const thisSession = sessions.peek;
+export const currentSession = sessions.peek;
 
 const logInAgain = shareInFlight(async () => {
   const isIn = await login().catch(() => false);
@@ -30,4 +30,4 @@ const logInAgain = shareInFlight(async () => {
 });
 
 /** Logs in again, or joins the login on its way; true when a newer session is there. */
-export const renewSession = async (isNewest = thisSession()): Promise<boolean> => !isNewest() || logInAgain();
+export const relogin = async (isNewest = currentSession()): Promise<boolean> => !isNewest() || logInAgain();

@@ -1,41 +1,43 @@
 /**
- * Reading an address of the server can do something there: a "picture" from /KVB/Auth/ ends the session of everybody
- * who sees it. So of the server's calls only attachments show in markup from elsewhere.
+ * Removes addresses that would call the server from markup that others have written. A GET request can change something
+ * there: a "picture" with an address below /KVB/Auth/ would log out everybody who sees it. Only attachments are allowed.
  */
 import DOMPurify from "dompurify";
-import { place, serverUrl } from "../app/address.ts";
+import { environment, serverUrl } from "../app/address.ts";
 
 const callFolder = "/kvb/";
 const attachments = "/kvb/gen/att/retrive";
 
-/** The path as a server may understand it, whatever has been done to hide it. */
+/** Returns the path as the server may read it, without the encodings and extra slashes that could hide it. */
 function plainPath(path: string): string {
   let plain = path;
   for (let round = 0; round < 3; round += 1) {
     try {
       plain = decodeURIComponent(plain);
     } catch {
-      // what is no encoding stands for itself
+      // a "%" that begins no valid encoding stays as it is
     }
     plain = new URL(plain.replace(/[\\/]+/g, "/").replace(/[?#]/g, "_"), "http://host/").pathname;
   }
   return plain.toLowerCase();
 }
 
-/** In the phone app such an address makes the phone ask another one, with the session. */
-const carried = ({ searchParams }: URL, path: string): string[] =>
-  place.carrier !== "" && path.startsWith(place.carrier.split("?")[0]!) ? searchParams.getAll("u") : [];
+/** Returns the addresses that the phone app's media proxy would request, with the user's session. */
+const proxiedAddresses = ({ searchParams }: URL, path: string): string[] =>
+  environment.mediaProxy !== "" && path.startsWith(environment.mediaProxy.split("?")[0]!)
+    ? searchParams.getAll("u")
+    : [];
 
 function isForbidden(address: string): boolean {
   const bases = [location.href, new URL(serverUrl("/"), location.href).href];
-  // a cookie belongs to a host, whatever the port
+  // cookies are sent to all ports of a host
   const hosts = bases.map((base) => new URL(base).hostname);
   return bases.some((base) => {
     if (!URL.canParse(address, base)) return false;
     const url = new URL(address, base);
     const { hostname, pathname } = url;
     const path = plainPath(pathname);
-    if (carried(url, path).some(isForbidden)) return true;
+    if (proxiedAddresses(url, path).some(isForbidden)) return true;
     return hosts.includes(hostname) && path.startsWith(callFolder) && path !== attachments;
   });
 }
@@ -43,7 +45,7 @@ function isForbidden(address: string): boolean {
 const loading = ["src", "srcset", "poster", "background"];
 const isLink = (element: Element): boolean => /^(a|area)$/i.test(element.tagName);
 
-// without a window there is nothing to clean
+// false without a window, as in Node
 if (DOMPurify.isSupported) {
   DOMPurify.addHook("uponSanitizeAttribute", (element, attribute) => {
     const { attrName, attrValue } = attribute;

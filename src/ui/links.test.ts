@@ -1,13 +1,13 @@
 // @vitest-environment jsdom
 import { afterEach, describe, expect, it, vi } from "vitest";
-import { place } from "../app/address.ts";
+import { environment } from "../app/address.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import { AddServerUrlPrefixForDomEl, followLink, OpenWindow } from "./links.ts";
-import { documentMarkup, placeIn, serverMarkup } from "./markup.ts";
+import { documentMarkup, findAnchor, serverMarkup } from "./markup.ts";
 import { cancelNavigation } from "./pending-navigation.ts";
 
 afterEach(() => {
-  Object.assign(place, { isNative: false, serverBase: "" });
+  Object.assign(environment, { isNative: false, serverBase: "" });
   vi.restoreAllMocks();
 });
 
@@ -17,14 +17,14 @@ describe("pictures, links and texts", () => {
     const element = Object.assign(document.createElement("div"), { innerHTML: markup });
     AddServerUrlPrefixForDomEl(element);
     expect(element.innerHTML).toBe(markup);
-    Object.assign(place, { isNative: true, serverBase: "https://erp.example" });
+    Object.assign(environment, { isNative: true, serverBase: "https://erp.example" });
     AddServerUrlPrefixForDomEl(element);
     const links = [...element.querySelectorAll("a")].map((link) => link.getAttribute("href"));
     expect(links).toEqual(["https://erp.example/KVB/GEN/ATT/Retrive?att_id=1", "https://b.example/x"]);
   });
 
   it("of the server's own pages come from the server, without scripts", () => {
-    Object.assign(place, { isNative: true, serverBase: "https://erp.example" });
+    Object.assign(environment, { isNative: true, serverBase: "https://erp.example" });
     const markup = '<img src="/a.png" srcset="/b.png 1x,c.png 2x, d.png" onerror="alert(1)"><script>alert(2)</script>';
     expect(serverMarkup(markup)).toBe(
       '<img src="https://erp.example/a.png" srcset="https://erp.example/b.png 1x, ' +
@@ -40,7 +40,7 @@ describe("pictures, links and texts", () => {
     vi.stubGlobal("CSS", { escape: (text: string) => text });
     const shown = document.createElement("div");
     shown.innerHTML = documentMarkup(`<a href="${address}">1</a><a name="${name}">2</a>`);
-    expect(placeIn(shown, address)?.textContent).toBe("2");
+    expect(findAnchor(shown, address)?.textContent).toBe("2");
     vi.unstubAllGlobals();
   });
 

@@ -1,11 +1,11 @@
-/** Links and pictures in what people wrote. */
-import { attachmentPath, mediaUrl, place, serverUrl } from "../app/address.ts";
+/** Links and pictures in texts that users have written. */
+import { attachmentPath, environment, mediaUrl, serverUrl } from "../app/address.ts";
 import { phone } from "../app/phone.ts";
 import { runCancellable } from "./lazy-view.ts";
 
-/** In the phone app the page is no page of the server: links to attachments must name it. */
+/** Adds the server's address to attachments, because the phone app's pages don't come from the server. */
 export function AddServerUrlPrefixForDomEl(element?: Element | null): void {
-  if (!place.isNative || !element) return;
+  if (!environment.isNative || !element) return;
   for (const found of element.querySelectorAll<HTMLAnchorElement | HTMLImageElement>("a[href], img[src]")) {
     const [name, atServer] =
       found instanceof HTMLImageElement ? (["src", mediaUrl] as const) : (["href", serverUrl] as const);
@@ -15,22 +15,25 @@ export function AddServerUrlPrefixForDomEl(element?: Element | null): void {
   }
 }
 
-/** Links lead to pages and phones, never into this page's own scripts. A file's name tells a phone how to open it. */
+/**
+ * Opens an address outside the client. Addresses that run scripts are ignored. The phone app chooses the program for a file
+ * by `fileName`.
+ */
 export function OpenWindow(address: string, target = "_blank", fileName = ""): void {
   const { protocol } = new URL(address, location.href);
   if (["javascript:", "data:", "vbscript:"].includes(protocol)) return;
   const { openAddress } = phone() ?? {};
-  if (openAddress) void runCancellable((isWanted) => openAddress(address, fileName, isWanted));
+  if (openAddress) void runCancellable((isLatest) => openAddress(address, fileName, isLatest));
   else window.open(address, target, "noopener");
 }
 
-/** For taps on what people wrote: its links lead out of the client. */
+/** Handles a tap on a text that users have written: opens the tapped link outside the client. */
 export function followLink(event: Event): void {
   const link = (event.target as Element).closest("a, area");
   if (!link) return;
   event.preventDefault();
   const address = link.getAttribute("href");
-  // many are typed by hand: "http:// example.com" leads nowhere
+  // links typed by hand may be invalid, such as "http:// example.com"
   if (address && URL.canParse(address, location.href)) {
     OpenWindow(new URL(address, location.href).href, "_blank", link.textContent);
   }

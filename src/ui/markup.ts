@@ -1,6 +1,6 @@
-/** The one way for markup from elsewhere into the page: posts, notices, documents, the about page. */
+/** Sanitizes markup that others have written: posts, notices, documents, the about page. No other code may insert it. */
 import DOMPurify from "dompurify";
-import { mediaUrl, place, serverUrl } from "../app/address.ts";
+import { environment, mediaUrl, serverUrl } from "../app/address.ts";
 import "./block-server-calls.ts";
 import { parseWithinLimits } from "./markup-limits.ts";
 
@@ -10,25 +10,25 @@ export const sanitize = (markup: string): string => DOMPurify.sanitize(markup, o
 
 const atServer = (address: string): string => {
   const base = new URL(serverUrl("/"), location.href);
-  const isFine = address.startsWith("/") && !place.serverBase;
+  const isFine = address.startsWith("/") && !environment.serverBase;
   return isFine || !URL.canParse(address, base.href) ? address : new URL(address, base).href;
 };
 
-/** What the page loads by itself. */
+/** The address from which the page loads a picture or other media. */
 const loadedFrom = (address: string): string => mediaUrl(atServer(address));
 
-/** An address may hold commas, but not at its ends. */
+/** Addresses can contain commas, but not at the beginning or end. */
 const sourceSetEntry = /([^\s,](?:\S*[^\s,])?)(\s+[^\s,]+)?\s*(?:,|$)/g;
-/** The time that this takes grows much faster than the list. */
-const longestSourceSet = 1000;
+/** The regular expression takes too long for longer lists: its time grows faster than their length. */
+const maxSourceSetLength = 1000;
 
 function sourceSetAtServer(list: string): string {
-  if (list.length > longestSourceSet) return "";
+  if (list.length > maxSourceSetLength) return "";
   return [...list.matchAll(sourceSetEntry)].map(([, address = "", size = ""]) => loadedFrom(address) + size).join(", ");
 }
 
-/** Pictures, and links such as those to attachments, come from the server too. */
-function fromServer(body: HTMLElement): HTMLElement {
+/** Adds the server's address to pictures and links, because the phone app's pages don't come from the server. */
+function addServerAddress(body: HTMLElement): HTMLElement {
   for (const element of body.querySelectorAll("[src]"))
     element.setAttribute("src", loadedFrom(element.getAttribute("src")!));
   for (const element of body.querySelectorAll("[srcset]")) {
@@ -39,23 +39,23 @@ function fromServer(body: HTMLElement): HTMLElement {
   return body;
 }
 
-/** Markup of the server's own pages. */
+/** Sanitizes the server's own pages. */
 export const serverMarkup = (markup: string): string =>
-  sanitize(fromServer(new DOMParser().parseFromString(markup, "text/html").body).innerHTML);
+  sanitize(addServerAddress(new DOMParser().parseFromString(markup, "text/html").body).innerHTML);
 
-/** What text editors write for the look of a text; nothing that takes it out of its place or loads anything. */
+/** Styles that rich text editors write. Excludes those that move an element out of its document. */
 const textStyle =
   /^(color|background-color|font|text|line-height|vertical-align|width|height|border|padding|margin|list-style)/;
 
-function lookOf(style: CSSStyleDeclaration): string {
+function textStylesOf(style: CSSStyleDeclaration): string {
   const values = [...style].filter((name) => textStyle.test(name)).map((name) => [name, style.getPropertyValue(name)]);
   return values.flatMap(([name, value]) => (value?.includes("url(") ? [] : `${name}: ${value}`)).join("; ");
 }
 
-/** What DOMPurify puts before the ids and names of a document. */
-const ownNames = "user-content-";
+/** DOMPurify adds this to the ids and names in a document. */
+const idPrefix = "user-content-";
 
-/** Older documents have addresses in other encodings, or a plain "%". */
+/** Returns the text itself if it can't be decoded: old documents use other encodings, or a plain "%". */
 function decoded(text: string): string {
   try {
     return decodeURIComponent(text);
@@ -64,22 +64,22 @@ function decoded(text: string): string {
   }
 }
 
-/** The place in a document that a link within it ("#name") leads to. */
-export function placeIn(document: Element, address: string): Element | null {
-  const name = CSS.escape(ownNames + decoded(address.slice(1)));
+/** Finds the element that a link such as "#name" refers to. */
+export function findAnchor(document: Element, address: string): Element | null {
+  const name = CSS.escape(idPrefix + decoded(address.slice(1)));
   return document.querySelector(`[id="${name}"], [name="${name}"]`);
 }
 
-/** Notices and documents, with the look that their authors gave them; the client's own classes and ids are not theirs to use. */
+/** Sanitizes a notice or document. Keeps its text styles, but no classes and ids that the client uses itself. */
 export function documentMarkup(markup: string): string {
-  const body = fromServer(parseWithinLimits(markup));
+  const body = addServerAddress(parseWithinLimits(markup));
   for (const element of body.querySelectorAll<HTMLElement>("[style]")) {
-    element.style.cssText = lookOf(element.style);
+    element.style.cssText = textStylesOf(element.style);
   }
-  // it is the reader who begins to play
+  // without autoplay the reader needs them
   for (const player of body.querySelectorAll("audio, video")) player.setAttribute("controls", "");
   for (const picture of body.querySelectorAll("[usemap]")) {
-    picture.setAttribute("usemap", picture.getAttribute("usemap")!.replace("#", `#${ownNames}`));
+    picture.setAttribute("usemap", picture.getAttribute("usemap")!.replace("#", `#${idPrefix}`));
   }
   const { FORBID_TAGS } = options;
   return DOMPurify.sanitize(body.innerHTML, {

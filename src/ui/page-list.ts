@@ -1,5 +1,5 @@
 import { shallowReactive } from "vue";
-import { refreshWithRetry, type Tried } from "../app/retry.ts";
+import { type RetryResult, refreshWithRetry } from "../app/retry.ts";
 import { LatestOnly } from "../core/latest-only.ts";
 import type { Failure, Result } from "../model/service.ts";
 
@@ -10,59 +10,68 @@ export interface LoadOptions {
 }
 
 const pageSize = 20;
-const mostRows = 100;
+const maxRows = 100;
 
-/** More of what shows, above or below; without that it is read anew. */
+/** Whether the load adds a page above or below; otherwise it refreshes the list. */
 export const isPart = ({ bIsTopLoad, bIsBottomLoad }: LoadOptions): boolean => Boolean(bIsTopLoad || bIsBottomLoad);
 
-/** Neighbouring pages of the server's list, with so many rows above them, and whether it may go on below. */
-type Part<R> = { bOk: true; pages: R[][]; nOffset: number; isFull: boolean } | Failure;
+/** Consecutive pages of the server's list. */
+interface Part<R> {
+  bOk: true;
+  pages: R[][];
+  /** Number of rows above them. */
+  nOffset: number;
+  /** The last page was full, so there may be more rows below. */
+  isFull: boolean;
+}
 
 export interface PageSource<R> {
   load(page: { nOffset: number; nLimit: number; bShowLoadMask?: boolean }): Promise<Result<R[]>>;
   id(row: R): string;
-  failed(answer: Failure): void;
+  failed(response: Failure): void;
 }
 
-type Tell = (failure: Failure) => unknown;
-const quietly = { bShowLoadMask: false };
+type OnFailure = (failure: Failure) => unknown;
+const withoutLoadMask = { bShowLoadMask: false };
 
 /**
- * A long list of the server, page by page in both directions, and never more than 100 rows of it. The server's list
- * changes meanwhile, and a page may have an order of its own: so pages meet where they have a row in common.
+ * Loads a long list from the server page by page in both directions, and keeps at most 100 rows.
+ *
+ * The server's list can change between two requests, and the rows of a page can have an order of their own. So a new page
+ * only fits if it has a row in common with those that show.
  */
 export class PageList<R> {
   private readonly source: PageSource<R>;
   private pages: R[][] = [];
   private readonly state = shallowReactive({
     rows: [] as R[],
-    /** How many rows the server has above these; below 0 when some of these have left its list. */
+    /** Number of rows that the server has above these. Negative if some of these have left its list. */
     above: 0,
-    /** The first page has come. */
+    /** The first page has loaded. */
     ready: false,
     hasNext: true,
-    /** The load that brought nothing, to be tried again. */
+    /** The options of the load that failed, for the retry button. */
     failed: null as LoadOptions | null,
-    /** The rows that the last scroll brought. */
+    /** Ids of the rows that are highlighted as new. */
     fresh: new Set<string>(),
-    /** How often its reader has begun anew. */
+    /** Number of refreshes by the user; after each, the view scrolls to the top. */
     refreshCount: 0,
   });
   private readonly refreshes = new LatestOnly();
-  /** No refresh has begun since: an answer from before is dropped. */
-  private isCurrent = this.refreshes.start();
-  private running: Promise<Tried> | null = null;
-  /** Until a view says otherwise. */
+  /** False once a later refresh has started: then the response is ignored. */
+  private isLatest = this.refreshes.start();
+  private running: Promise<RetryResult> | null = null;
+  /** The view reports it with `reachTop`. */
   private isAtTop = true;
   private isOutdated = false;
-  /** Who has gone further down keeps their place: then it goes on when they are back at the top. */
-  private readonly readHead = refreshWithRetry(
-    ([o, tell]: [LoadOptions, Tell], isAgain) =>
-      this.start(isAgain ? quietly : o, isAgain ? () => this.offer(quietly) : tell),
+  /** Retries only at the top of the list, because a refresh would replace the rows that a user has scrolled to. */
+  private readonly refreshHead = refreshWithRetry(
+    ([o, tell]: [LoadOptions, OnFailure], isAgain) =>
+      this.start(isAgain ? withoutLoadMask : o, isAgain ? () => this.offerRetry(withoutLoadMask) : tell),
     () => this.isAtTop,
   );
-  /** So many pages below in a row brought nothing new. */
-  private barren = 0;
+  /** Consecutive pages without a new row; stops endless loading when the server repeats itself. */
+  private pagesWithoutNewRows = 0;
 
   constructor(source: PageSource<R>) {
     this.source = source;
@@ -87,91 +96,91 @@ export class PageList<R> {
     return this.state.refreshCount;
   }
   isFresh = (row: R): boolean => this.state.fresh.has(this.source.id(row));
-  /** They have been seen: coming back to the list doesn't make them new again. */
+  /** Ends the highlight of new rows, so that it doesn't start again when the user returns to the list. */
   clearHighlight(): void {
     if (this.state.fresh.size > 0) this.state.fresh = new Set();
   }
   key = (row: R): string => this.source.id(row);
 
-  /** Neither top nor bottom: the first page again. Says whether the list shows what was asked for, or newer. */
+  /** Loads a page above or below, or refreshes the list. Resolves to false if it failed and no later refresh succeeded. */
   load(o: LoadOptions = {}): Promise<boolean> {
-    return this.read(o, (answer) => {
-      this.offer(o);
-      this.source.failed(answer);
+    return this.read(o, (response) => {
+      this.offerRetry(o);
+      this.source.failed(response);
     });
   }
 
-  /** Unasked, as for whoever scrolls: nothing covers the rows, and a page that fails is offered in its place. */
+  /** Loads without a load mask, as after scrolling. After a failure, a retry button shows instead of a message box. */
   loadQuietly(o: LoadOptions): void {
-    const quiet = { ...o, ...quietly };
-    // rows that are there stay where they are: most of what fails comes a moment later
-    void this.read(quiet, ({ isFinal }) => (isFinal || isPart(o) || !this.ready) && this.offer(quiet));
+    const quiet = { ...o, ...withoutLoadMask };
+    // a failed refresh shows no button while rows show, because it is retried automatically
+    void this.read(quiet, ({ isFinal }) => (isFinal || isPart(o) || !this.ready) && this.offerRetry(quiet));
   }
-  private offer(o: LoadOptions): void {
+  private offerRetry(o: LoadOptions): void {
     this.state.failed = o;
   }
 
-  /** For a button: whoever asks for the newest rows sees them, from further down, too. */
+  /** For a refresh button: also scrolls to the top, where the newest rows are. */
   async refresh(): Promise<boolean> {
-    const hasCome = await this.load();
-    if (hasCome) this.state.refreshCount += 1;
-    return hasCome;
+    const bOk = await this.load();
+    if (bOk) this.state.refreshCount += 1;
+    return bOk;
   }
 
-  /** The server's list has changed. Who reads further down keeps rows and place until they are back at the top. */
+  /** Marks the list as outdated. It refreshes at once if the user is at its top, else when they return there. */
   invalidate(): void {
-    // what nobody has asked for yet will be new anyway
+    // a list that hasn't been loaded yet can't be outdated
     if (!this.state.ready && !this.failed && !this.running) return;
     this.isOutdated = true;
-    // many changes that come together are one
+    // several changes at once need only one refresh
     queueMicrotask(() => this.reachTop(this.isAtTop));
   }
 
-  /** Whether the list's reader is at its top; told by the view. */
+  /** Called by the view when the user reaches or leaves the top of the list. */
   reachTop(isAtTop: boolean): void {
     this.isAtTop = isAtTop;
     if (isAtTop && this.isOutdated) this.loadQuietly({});
   }
 
-  private async read(o: LoadOptions, tell: Tell): Promise<boolean> {
-    const { bOk } = await (isPart(o) ? (this.running ?? this.start(o, tell)) : this.readHead([o, tell]));
+  private async read(o: LoadOptions, tell: OnFailure): Promise<boolean> {
+    const { bOk } = await (isPart(o) ? (this.running ?? this.start(o, tell)) : this.refreshHead([o, tell]));
     return bOk;
   }
 
-  private start(o: LoadOptions, tell: Tell): Promise<Tried> {
+  private start(o: LoadOptions, tell: OnFailure): Promise<RetryResult> {
     if (!isPart(o)) {
-      this.isCurrent = this.refreshes.start();
+      this.isLatest = this.refreshes.start();
       this.isOutdated = false;
     }
-    const run = this.ask(o, tell, this.isCurrent).finally(() => {
+    const run = this.request(o, onFailure, this.isLatest).finally(() => {
       if (this.running === run) this.running = null;
     });
     this.running = run;
     return run;
   }
 
-  private async ask(o: LoadOptions, tell: Tell, isCurrent: () => boolean): Promise<Tried> {
-    const { bIsTopLoad: isUp = false, bIsBottomLoad: isDown = false } = o;
-    const answer = await (isUp ? this.loadAbove(o) : isDown ? this.loadBelow(o) : this.loadPart(0, pageSize, o));
-    if (!isCurrent()) return this.running ?? answer;
-    this.isOutdated ||= !answer.bOk && !answer.isFinal && !isPart(o);
-    if (answer.bOk) this.take(answer, isUp);
-    else tell(answer);
-    return answer;
+  private async request(o: LoadOptions, onFailure: OnFailure, isLatest: () => boolean): Promise<RetryResult> {
+    const { bIsTopLoad: isAbove = false, bIsBottomLoad: isBelow = false } = o;
+    const response = await (isAbove ? this.loadAbove(o) : isBelow ? this.loadBelow(o) : this.loadPart(0, pageSize, o));
+    if (!isLatest()) return this.running ?? response;
+    this.isOutdated ||= !response.bOk && !response.isFinal && !isPart(o);
+    if (response.bOk) this.addPages(response, isAbove);
+    else onFailure(response);
+    return response;
   }
 
-  private async loadPart(nOffset: number, nLimit: number, { bShowLoadMask }: LoadOptions): Promise<Part<R>> {
-    const answer = await this.source.load({ nOffset, nLimit, bShowLoadMask });
-    if (!answer.bOk) return answer;
-    return { bOk: true, pages: [answer.value], nOffset, isFull: answer.value.length >= nLimit };
+  private async loadPart(nOffset: number, nLimit: number, { bShowLoadMask }: LoadOptions): Promise<Part<R> | Failure> {
+    const response = await this.source.load({ nOffset, nLimit, bShowLoadMask });
+    if (!response.bOk) return response;
+    return { bOk: true, pages: [response.value], nOffset, isFull: response.value.length >= nLimit };
   }
 
-  /** New rows at the list's head push the others down: the part goes on until it meets them. */
-  private async loadAbove(o: LoadOptions): Promise<Part<R>> {
+  /** Loads more pages until they overlap the current rows: new rows at the head of the list may have pushed these down. */
+  private async loadAbove(o: LoadOptions): Promise<Part<R> | Failure> {
     const { above } = this.state;
     const nOffset = Math.max(0, above - pageSize);
     let part = await this.loadPart(nOffset, above - nOffset + 1, o);
-    while (part.bOk && part.isFull && !this.meets(part.pages)) {
+    while (part.bOk && part.isFull && !this.overlaps(part.pages)) {
       const { pages } = part;
       const next = await this.loadPart(nOffset + pages.flat().length, pageSize, o);
       part = next.bOk ? { ...next, nOffset, pages: [...pages, ...next.pages] } : next;
@@ -179,11 +188,11 @@ export class PageList<R> {
     return part;
   }
 
-  /** Rows that left the list above pull the others up: the part begins further up until it meets them. */
-  private async loadBelow(o: LoadOptions): Promise<Part<R>> {
+  /** Starts further up until the pages overlap the current rows: these move up when rows above them are removed. */
+  private async loadBelow(o: LoadOptions): Promise<Part<R> | Failure> {
     const { above, rows } = this.state;
     let part = await this.loadPart(Math.max(0, above + rows.length - 1), pageSize + 1, o);
-    while (part.bOk && part.nOffset > 0 && !this.meets(part.pages)) {
+    while (part.bOk && part.nOffset > 0 && !this.overlaps(part.pages)) {
       const { pages, isFull, nOffset } = part;
       const start = Math.max(0, nOffset - pageSize);
       const before = await this.loadPart(start, nOffset - start, o);
@@ -196,26 +205,26 @@ export class PageList<R> {
     return new Set(this.state.rows.map(this.source.id));
   }
 
-  /** As many as fit need none of the rows that are shown. */
-  private meets(pages: R[][]): boolean {
+  /** Also true for `maxRows` rows, because they replace all current ones. */
+  private overlaps(pages: R[][]): boolean {
     const [{ ids }, rows] = [this, pages.flat()];
-    return ids.size === 0 || rows.length >= mostRows || rows.some((row) => ids.has(this.source.id(row)));
+    return ids.size === 0 || rows.length >= maxRows || rows.some((row) => ids.has(this.source.id(row)));
   }
 
-  private take({ pages, nOffset, isFull }: Extract<Part<R>, { bOk: true }>, isUp: boolean): void {
+  private addPages({ pages, nOffset, isFull }: Part<R>, isAbove: boolean): void {
     const { state, source } = this;
-    // nothing is missing above it: what it doesn't have has left the list
-    const isHead = !isUp && nOffset === 0;
+    // the part begins with the first row, so it replaces all current rows
+    const isHead = !isAbove && nOffset === 0;
     const ids = isHead ? new Set<string>() : this.ids;
-    // a row that moved meanwhile comes twice
+    // a row that has moved between two requests is in both responses
     const fresh = pages.map((page) => page.filter((row) => ids.size < ids.add(source.id(row)).size));
-    if (isUp) {
+    if (isAbove) {
       state.above = nOffset;
       this.show([...fresh, ...this.pages], true);
     } else {
-      this.barren = fresh.flat().length > 0 ? 0 : this.barren + 1;
-      // the shown rows fill no more pages than that: a server that still brings none but these repeats itself without end
-      state.hasNext = isFull && this.barren <= mostRows / pageSize;
+      this.pagesWithoutNewRows = fresh.flat().length > 0 ? 0 : this.pagesWithoutNewRows + 1;
+      // more pages than that can't consist of current rows only, unless the server repeats itself
+      state.hasNext = isFull && this.pagesWithoutNewRows <= maxRows / pageSize;
       this.show(isHead ? fresh : [...this.pages, ...fresh]);
       state.above = nOffset + pages.flat().length - state.rows.length;
     }
@@ -224,17 +233,17 @@ export class PageList<R> {
     state.failed = null;
   }
 
-  /** Whole pages go when there are too many rows: nobody knows which of a page's rows is the first. */
-  private show(pages: R[][], isUp = false): void {
+  /** Removes whole pages if there are too many rows, because the rows of a page can have an order of their own. */
+  private show(pages: R[][], isAbove = false): void {
     this.pages = pages;
-    while (this.pages.length > 1 && this.pages.flat().length > mostRows) {
-      this.pages = isUp ? this.pages.slice(0, -1) : this.pages.slice(1);
-      this.state.hasNext ||= isUp;
+    while (this.pages.length > 1 && this.pages.flat().length > maxRows) {
+      this.pages = isAbove ? this.pages.slice(0, -1) : this.pages.slice(1);
+      this.state.hasNext ||= isAbove;
     }
     this.state.rows = this.pages.flat();
   }
 
-  /** The rows are the same, but more is known about them. */
+  /** Updates rows without changing their order. */
   change(update: (row: R) => R): void {
     this.show(this.pages.map((page) => page.map(update)));
   }
@@ -243,12 +252,12 @@ export class PageList<R> {
     this.show(this.pages.map((page) => page.filter((row) => this.source.id(row) !== id)));
   }
 
-  /** A row that the server pushed and has at the head of the full list. */
+  /** Adds a row that the server has pushed and that is now the first one of its list. */
   prepend(row: R): void {
     const { state, source } = this;
     if (!state.ready || this.ids.has(source.id(row))) return;
     if (this.hasPrevious) {
-      // who has scrolled down finds it with the pages above
+      // the user will find it with the pages above
       state.above += 1;
     } else {
       this.show([[row], ...this.pages], true);

@@ -11,7 +11,7 @@ import { sessionLost } from "../../app/session-end.ts";
 import { collectUnsavedInput, restoreUnsavedInput, saveUnsavedInput } from "../../app/unsaved-input.ts";
 import { sessionFlag } from "../../app/web-storage.ts";
 import { pause } from "../../core/pause.ts";
-import type { Replies } from "../../discussion/record-thread.ts";
+import type { UnsavedReplies } from "../../discussion/record-thread.ts";
 import type { UnsavedPanelInput } from "../../messaging/panel.ts";
 import { startNavigation } from "../../ui/pending-navigation.ts";
 import { viewport } from "../../ui/viewport.ts";
@@ -21,7 +21,7 @@ import type { MainApp } from "./main-app.ts";
 interface UnsavedInput {
   requests: KeptRequest[];
   message: UnsavedPanelInput;
-  replies: Replies;
+  replies: UnsavedReplies;
 }
 
 /** Set when a page ends on the requests view: the next one then also reopens requests without unsaved input. */

@@ -4,9 +4,9 @@ import { models } from "../../app/models.ts";
 import { CalcDptPath } from "../../core/record-paths.ts";
 import { jobPositions } from "../../model/job-positions.ts";
 import type { CUser } from "../../model/records/company.ts";
-import { bring, empty } from "./bring.ts";
-import type { Ask, Field, Form, Kind, Label, Options, Picker, PrecursorQuery } from "./field.ts";
-import { alwaysSaved, info, prepared } from "./kinds.ts";
+import { autofill, empty } from "./bring.ts";
+import type { Ask, Field, FieldType, Form, Label, Options, Picker, PrecursorQuery } from "./field.ts";
+import { alwaysSaved, readOnlyText, withSetup } from "./kinds.ts";
 
 export type Person = CUser;
 
@@ -23,7 +23,7 @@ export function telephoneOf({ iBasic }: CUser): string {
 }
 
 /** Each with its name on the page, and the one that it has in older requests. */
-const facts = {
+const employeeFacts = {
   branch: ["_UserBranch", "~UserBranchSaveRawValue", ({ stBranch }: CUser) => groupName(stBranch)],
   department: [
     "_UserDpt",
@@ -38,10 +38,10 @@ const facts = {
   position: ["_UserJobPosition", "~JobPositionSaveRawValue", positionOf],
   telephone: ["_Telephone", "~TelephoneSaveRawValue", telephoneOf],
 } as const;
-export type EmployeeFact = keyof typeof facts;
+export type EmployeeFact = keyof typeof employeeFacts;
 
 /** For forms that fill a fact in by rules of their own. */
-export const employeeFactOf = (fact: EmployeeFact, person: Person): string => facts[fact][2](person);
+export const employeeFactOf = (fact: EmployeeFact, person: Person): string => employeeFacts[fact][2](person);
 
 /** To whom people of a department report. Who heads it reports to whom its head reports to. */
 export function managerIn(department: string, isHead: boolean, user = 0): string {
@@ -52,13 +52,13 @@ export function managerIn(department: string, isHead: boolean, user = 0): string
 const factOf = new WeakMap<object, EmployeeFact>();
 
 /** `"!Branch": employeeFact("branch", "usr.Branch:")`, shown in a section that has "Employee"; else say `with`. */
-export function employeeFact(fact: EmployeeFact, label: Label, o?: Options<string>): Kind<Field<string>> {
-  const [name, older] = facts[fact];
-  const kind = info(label, { with: "Employee", name, older, ...o });
-  return alwaysSaved(prepared(kind, (field) => factOf.set(field, fact)));
+export function employeeFact(fact: EmployeeFact, label: Label, o?: Options<string>): FieldType<Field<string>> {
+  const [name, older] = employeeFacts[fact];
+  const kind = readOnlyText(label, { with: "Employee", name, legacyNames: older, ...o });
+  return alwaysSaved(withSetup(kind, (field) => factOf.set(field, fact)));
 }
 
-export interface EmployeeBlock {
+export interface EmployeeOptions {
   /** A request form that names nobody is about its reader. */
   isReader?: boolean;
   /** Pickers of that person's earlier requests: with another employee they begin anew. */
@@ -74,7 +74,7 @@ export interface EmployeeBlock {
   /** A draft that holds all facts needs the record as well, such as for what it offers. */
   isNeeded?: boolean;
   /** When the record can't be loaded, the employee before comes back; else the facts stay empty. */
-  isUndone?: boolean;
+  revertOnFailure?: boolean;
 }
 
 /** A draft without a word about its employee was saved when the record could not be loaded. */
@@ -96,7 +96,7 @@ function factsBeside({ fields }: Form, employee: Field<number | null>): [Employe
  * Fills the facts when the user names another employee, and on a new form; what was stored stays as it is. The result is
  * for whoever needs the record: it waits for it, and asks again for one that could not be loaded.
  */
-export function followEmployee(form: Form, employee: Field<number | null>, block: EmployeeBlock): () => Promise<void> {
+export function bindEmployee(form: Form, employee: Field<number | null>, block: EmployeeOptions): () => Promise<void> {
   const { requests = [], also = [], query = (nTarget: number) => ({ nTarget }) } = block;
   const shown = factsBeside(form, employee);
   const brought = [...shown.map(([, field]) => field), ...also];
@@ -105,16 +105,16 @@ export function followEmployee(form: Form, employee: Field<number | null>, block
   for (const picker of requests) Object.assign(picker.query, query(employee.value ?? 0));
 
   let isStored = !form.isNew && !isNobody;
-  const { load, known } = bring(form, employee, {
+  const { load, ensureLoaded } = autofill(form, employee, {
     load: (id) => form.models.GetUserMgr().GetUserById(id),
     errorKey: "err.basic.user.loadcfg",
-    facts: brought,
+    filledFields: brought,
     fill(person, ask) {
-      for (const [fact, field] of shown) field.value = facts[fact][2](person);
+      for (const [fact, field] of shown) field.value = employeeFacts[fact][2](person);
       return block.fill?.(person, isStored, ask);
     },
-    isUndone: block.isUndone,
-    changed() {
+    revertOnFailure: block.revertOnFailure,
+    onChange() {
       isStored = false;
       for (const picker of requests) picker.reload(query(employee.value ?? 0));
     },
@@ -124,7 +124,7 @@ export function followEmployee(form: Form, employee: Field<number | null>, block
   if (employee.value && !isStored) void load();
   else if (employee.value && lacksRecord(given)) {
     empty(given);
-    void known();
-  } else if (block.isNeeded) void known();
-  return known;
+    void ensureLoaded();
+  } else if (block.isNeeded) void ensureLoaded();
+  return ensureLoaded;
 }

@@ -1,5 +1,5 @@
 /** What others do with a request while somebody writes here: nothing of it is replaced unasked. */
-import { chosen, ShowInfo } from "../../app/boxes.ts";
+import { askChoice, ShowInfo } from "../../app/boxes.ts";
 import { inFlight } from "../../app/in-flight.ts";
 import { lpk, lpkTip } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
@@ -80,7 +80,7 @@ export async function isStillMeant(now: CWorkFlow, written: Written): Promise<bo
     { id: "ok", text: lpk("mob.What is here") },
     { id: "cancel", text: lpk("mob.What was saved") },
   ];
-  const choice = await chosen(name, lpkTip("msg.wfe.saved_elsewhere"), buttons, !isLeft);
+  const choice = await askChoice(name, lpkTip("msg.wfe.saved_elsewhere"), buttons, !isLeft);
   return choice === undefined ? undefined : choice === "ok";
 }
 

@@ -1,13 +1,13 @@
 /** What its applicant does with a request. */
-import { confirmed } from "../../app/boxes.ts";
+import { askYesNo } from "../../app/boxes.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk, lpkTip } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { masked } from "../../app/screens.ts";
+import { withLoadMask } from "../../app/screens.ts";
 import { runSafely } from "../../core/rethrow.ts";
 import type { Operation } from "../../model/service.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
-import { dueCitations } from "../forms/request-picker.ts";
+import { requestsToLink } from "../forms/request-picker.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
 import { replace, showIfOver } from "./elsewhere.ts";
@@ -36,24 +36,24 @@ async function store(open: OpenRequest, filled: FilledForm): Promise<boolean> {
 
 /** Also its files belong to it. */
 export async function save(open: OpenRequest): Promise<boolean> {
-  const arrival = open.files.upload.settled();
+  const arrival = open.files.upload.whenDone();
   const filled = await filledIn(open, "draft");
   if (!filled || !(await open.ensureCreated()) || !(await store(open, filled))) return false;
   // whoever stays for a file that doesn't arrive has nothing else to save
   open.request.stRemarks = open.state.remarks;
   if (filled.form) filled.form.isTouched = false;
   showInLists(open);
-  return masked(arrival);
+  return withLoadMask(arrival);
 }
 
 export async function submit(open: OpenRequest): Promise<boolean> {
   const { manager, panel } = open;
   // one that fails while the form is still being computed counts, too
-  const arrival = open.files.upload.settled();
+  const arrival = open.files.upload.whenDone();
   const filled = await filledIn(open, "final");
   // the first file of a new request waits for the same place on the server
   if (!filled || !(await open.ensureCreated())) return false;
-  if (!(await masked(arrival))) return false;
+  if (!(await withLoadMask(arrival))) return false;
   const { type } = open;
   const value = open.submitValue(filled);
   const isAllowed = await hooks.GetEventCb(type, "BeforeSubmit")?.call(panel, value, filled.form);
@@ -68,7 +68,7 @@ export async function submit(open: OpenRequest): Promise<boolean> {
 /** Asked before the action begins: a question that nobody answers leaves the request as it was. */
 export async function mayRemove({ request, state }: OpenRequest): Promise<boolean> {
   const key = "msg.wfe.remove_confirm";
-  return request.stId !== "" && !state.busy && (await confirmed(lpk(key), lpkTip(key)));
+  return request.stId !== "" && !state.busy && (await askYesNo(lpk(key), lpkTip(key)));
 }
 
 export async function remove(open: OpenRequest): Promise<boolean> {
@@ -104,10 +104,10 @@ export async function renew(open: OpenRequest): Promise<boolean> {
   else panel.opened.show(successor);
   await panel.opened.run(successor, async () => {
     const { edited } = successor.forms;
-    await edited?.settled();
+    await edited?.isReadyToSave();
     const from = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.Export() };
     hooks.DoEditWfeFromModelCallback(successor.panel, nSchemeType, from);
-    if (dueCitations(edited?.pickers ?? []).length === 0) return true;
+    if (requestsToLink(edited?.pickers ?? []).length === 0) return true;
     const filled = await successor.forms.take("draft");
     const isStored = filled !== null && (await store(successor, filled));
     // a citation that is due is input like any other

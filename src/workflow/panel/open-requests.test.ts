@@ -5,9 +5,9 @@ import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, holdNextReply, type InProcess } from "../../../server/for-tests/in-process.ts";
 import { openPanel } from "../../../server/for-tests/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
-import { leaveInput } from "../../app/begun.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
+import { restoreUnsavedInput } from "../../app/unsaved-input.ts";
 import { CConfig } from "../../core/config.ts";
 import { startNavigation } from "../../ui/pending-navigation.ts";
 import type { Field } from "../forms/field.ts";
@@ -460,7 +460,7 @@ describe("after the page has ended", () => {
   /** As it travels through a store. */
   const keep = () => JSON.parse(JSON.stringify(panel.keepInput())) as ReturnType<typeof panel.keepInput>;
   const nextPage = async (requests: ReturnType<typeof keep>, user = employee) => {
-    leaveInput({ requests });
+    restoreUnsavedInput({ requests });
     panel = await openPanel(server, user);
     return panel.openAgain(startNavigation());
   };
@@ -603,7 +603,7 @@ describe("after the page has ended", () => {
     await vi.waitFor(() => expect(asked(end)).toBe(1));
     const kept = keep();
     // the app was started anew, and its user goes on to something else at once
-    leaveInput({ requests: kept.filter(({ input, isRenewed }) => input || isRenewed) });
+    restoreUnsavedInput({ requests: kept.filter(({ input, isRenewed }) => input || isRenewed) });
     server.holdBack = null;
     panel = await openPanel(server, employee);
     await panel.openAgain(() => false);

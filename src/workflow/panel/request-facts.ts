@@ -3,7 +3,7 @@ import { ShowError, ShowNetError } from "../../app/boxes.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { masked } from "../../app/screens.ts";
+import { withLoadMask } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { withNumber } from "../../core/text.ts";
 import type { MiniUserRow } from "../../discussion/discuss-editor.ts";
@@ -34,8 +34,8 @@ export function peopleOf({ nApplicant, nNextApprover, nNextTruestee, nTargetUID 
 /** The type must be known, and have a form for the phone; an extension has its own on the desktop. */
 export async function isShowable(ctl: CWorkflowCtl, type: number, isExtension = false): Promise<boolean> {
   const title = lpk("Error");
-  if (!hooks.IsWftExist(type)) await masked(ctl.typesLoaded);
-  const haveAll = hooks.IsWftExist(type) || (await masked(ctl.loadMissingTypes()));
+  if (!hooks.IsWftExist(type)) await withLoadMask(ctl.typesLoaded);
+  const haveAll = hooks.IsWftExist(type) || (await withLoadMask(ctl.loadMissingTypes()));
   if (!hooks.IsWftExist(type) && !haveAll) ShowNetError();
   else if (!hooks.IsWftExist(type)) ShowError(title, lpk("err.wft.invalid"));
   else if (isExtension || !hooks.IsSupportWft(type))

@@ -1,5 +1,5 @@
 /** What stands in a form when somebody saves or sends it. */
-import { chosen } from "../../app/boxes.ts";
+import { askChoice } from "../../app/boxes.ts";
 import { fill, lpk, lpkTip } from "../../app/lpk.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
 import type { LiveForm } from "../forms/live-form.ts";
@@ -18,18 +18,18 @@ export async function filledIn(open: OpenRequest, purpose: "draft" | "final"): P
 
 /** Lines with gaps are left out of what is stored: the user agrees to it, or is shown the first of them. */
 async function acceptsGaps(open: OpenRequest, form: LiveForm): Promise<boolean> {
-  const { gaps } = form;
-  if (!gaps[0]) return true;
+  const { missingCells } = form;
+  if (!missingCells[0]) return true;
   // the question would stand over something else
   if (open.isLeft) return false;
   const key = "msg.wfe.lines_with_gaps";
-  const choice = await chosen(lpk(key), fill(lpkTip(key), { COUNT: gaps.length }), [
+  const choice = await askChoice(lpk(key), fill(lpkTip(key), { COUNT: missingCells.length }), [
     { id: "ok", text: lpk("mob.Fill them in") },
     { id: "cancel", text: lpk("mob.Save without them") },
   ]);
   if (choice === "ok") {
     open.showInfo();
-    form.showGaps();
+    form.markMissingCells();
   }
   return choice === "cancel";
 }

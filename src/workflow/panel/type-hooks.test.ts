@@ -5,12 +5,12 @@ import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/for-tests/in-process.ts";
 import { openPanel } from "../../../server/for-tests/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
-import { leaveInput } from "../../app/begun.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
+import { restoreUnsavedInput } from "../../app/unsaved-input.ts";
 import { CConfig } from "../../core/config.ts";
 import { startNavigation } from "../../ui/pending-navigation.ts";
-import type { Field, Form, Rows, Setting, Workflow } from "../forms/field.ts";
+import type { Field, Form, FormContext, Rows, Workflow } from "../forms/field.ts";
 import { asFormField } from "../forms/form-field.ts";
 import { formModel } from "../forms/form-model.ts";
 import { choice, fieldSet, lines, number, textBox } from "../forms/kinds.ts";
@@ -167,7 +167,7 @@ describe("lines with gaps", () => {
     };
     const request = await draft({ rules: { Costs } as never });
     const grid = panel.findField("Costs_Grid") as unknown as Rows<Record<"Item" | "Sum", never>>;
-    const cell = (row: number, name: "Item" | "Sum") => grid.items[row]![name] as unknown as Field;
+    const cell = (row: number, name: "Item" | "Sum") => grid.rows[row]![name] as unknown as Field;
     cell(0, "Item").input("Hotel");
     cell(0, "Sum").input(80);
     cell(1, "Item").input("Taxi");
@@ -193,14 +193,14 @@ describe("lines with gaps", () => {
   it("are back in their places after a session that ended, with what is no number, and the server has never seen them", async () => {
     const request = await draft({});
     type Costs = Rows<Record<"Item" | "Sum", never>>;
-    const rows = () => (panel.findField("Costs_Grid") as unknown as Costs).items as unknown as Record<string, Field>[];
+    const rows = () => (panel.findField("Costs_Grid") as unknown as Costs).rows as unknown as Record<string, Field>[];
     for (const [index, sum] of ["80", "", "", "12a", "2"].entries()) {
       rows()[index]!.Item!.input("Taxi");
       asFormField(rows()[index]!.Sum!).type(sum);
     }
     rows()[1]!.Item!.input("");
     asFormField(field("Trip_Days")).type("two");
-    leaveInput({ requests: JSON.parse(JSON.stringify(panel.keepInput())) });
+    restoreUnsavedInput({ requests: JSON.parse(JSON.stringify(panel.keepInput())) });
     await as(employee);
     await panel.openAgain(startNavigation());
     expect(rows().map(({ Item, Sum }) => [Item!.value, asFormField(Sum!).typed])).toEqual([
@@ -246,7 +246,7 @@ describe("going back", () => {
 
 it("fields that stand only in the scheme's options show in the form and in the step to which they belong", async () => {
   const type = 782;
-  const sections = (at?: Setting) => {
+  const sections = (at?: FormContext) => {
     const level = at?.scheme.tree.ObtainSubkeyIfExist(`CUST\\Fields\\${at.level}`) ?? new CConfig();
     const all = level
       .GetAllSubkeys(false)

@@ -3,11 +3,12 @@
  * What is done here belongs to the lists or to the request that shows. Pages of others know all of it as this one object,
  * with more operations of their own (public/globals/request-panel.ts).
  */
-import { holdInput } from "../../app/begun.ts";
+
 import { showFailure } from "../../app/boxes.ts";
 import { models } from "../../app/models.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
-import { masked } from "../../app/screens.ts";
+import { withLoadMask } from "../../app/screens.ts";
+import { registerUnsavedInput } from "../../app/unsaved-input.ts";
 import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
 import { threadCalls } from "../../discussion/thread-calls.ts";
 import type { Result } from "../../model/service.ts";
@@ -49,7 +50,7 @@ export class CWorkFlowPanel implements CardPanel {
     this.ctlWorkFlow = ctlWorkFlow;
     this.lists = lists;
     this.opened = new OpenRequests(this);
-    this.opened.waiting.push(...(holdInput("requests", () => this.keepInput()) ?? []));
+    this.opened.waiting.push(...(registerUnsavedInput("requests", () => this.keepInput()) ?? []));
     void ctlWorkFlow.typesLoaded.then(() => lists.describeTypes());
   }
 
@@ -116,7 +117,7 @@ export class CWorkFlowPanel implements CardPanel {
   async view(request: CWorkFlow, o: EditOptions, isWanted: () => boolean): Promise<void> {
     this.lists.learn(request);
     if (!(await isShowable(this.ctlWorkFlow, request.nSchemeType))) return;
-    if (request.SelectStateIsPreparing()) await masked(this.opened.idsKnown(request.nScheme));
+    if (request.SelectStateIsPreparing()) await withLoadMask(this.opened.idsKnown(request.nScheme));
     if (!isWanted()) return;
     // a tap on a switch or a choice may have begun to change the same one meanwhile
     await showWithInput(this, this.opened.begun(request.stId) ?? new OpenRequest(this, request), o);
@@ -148,7 +149,7 @@ export class CWorkFlowPanel implements CardPanel {
   /** Others may have posted since the request was read. */
   async renewPosts(open: OpenRequest, read: Promise<Result<CWorkFlow>>): Promise<void> {
     this.talkAbout(open);
-    await this.thread.renew(read);
+    await this.thread.refresh(read);
   }
   ActiveApprove(): void {
     this.opened.decide(this.shown);

@@ -12,7 +12,7 @@ import {
   type QuickJSHandle,
   type QuickJSWASMModule,
 } from "quickjs-emscripten-core";
-import { textAt } from "../../app/page.ts";
+import { fetchClientText } from "../../app/page.ts";
 import { CConfig } from "../../core/config.ts";
 import type { KeyNode } from "../../core/config-node.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
@@ -173,7 +173,7 @@ function scriptsOf(engines: Engines): Scripts {
 
 const load = once(async () => {
   // from the browser's cache: a connection that has died never answers
-  await textAt(programLocation);
+  await fetchClientText(programLocation);
   const answer = await fetch(programLocation);
   const engines = new Engines(await WebAssembly.compile(await answer.arrayBuffer()));
   return { engines, scripts: scriptsOf(engines) };

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from "vitest";
-import { place } from "./address.ts";
+import { environment } from "./address.ts";
 import type { Phone } from "./phone.ts";
 
 const [author, other] = [1, 2];
@@ -11,7 +11,7 @@ let device: Phone | null;
 beforeEach(() => {
   isFull = false;
   device = null;
-  place.serverBase = "http://one.example";
+  environment.serverBase = "http://one.example";
 });
 
 const store = {
@@ -26,10 +26,10 @@ const store = {
 /** Every page has scripts of its own. */
 async function nextPage(user = author) {
   vi.resetModules();
-  (await import("./address.ts")).place.serverBase = place.serverBase;
+  (await import("./address.ts")).environment.serverBase = environment.serverBase;
   (await import("./phone.ts")).setPhone(device);
-  const page = await import("./begun.ts");
-  return { ...page, kept: await page.keptInput(user) };
+  const page = await import("./unsaved-input.ts");
+  return { ...page, kept: await page.readUnsavedInput(user) };
 }
 
 /** The tab is gone with the app. */
@@ -45,29 +45,29 @@ it.each([
   device = given;
   const first = await nextPage();
   expect(first.kept).toEqual({});
-  first.keepInput(author, ["typed"]);
+  first.saveUnsavedInput(author, ["typed"]);
   expect([(await nextPage(other)).kept, (await next()).kept]).toEqual([{}, ["typed"]]);
-  place.serverBase = "http://two.example";
+  environment.serverBase = "http://two.example";
   expect((await nextPage()).kept).toEqual({});
-  place.serverBase = "http://one.example";
+  environment.serverBase = "http://one.example";
   const last = await nextPage();
   isFull = true;
-  last.logOutOfInput(author);
-  last.keepInput(author, ["typed as the page ended"]);
+  last.discardUnsavedInput(author);
+  last.saveUnsavedInput(author, ["typed as the page ended"]);
   expect((await next()).kept).toEqual({});
 });
 
 it("a full phone loses nothing that it had, has the rest until the app ends, and keeps it when there is room", async () => {
   device = store;
-  (await nextPage()).keepInput(author, ["typed"]);
+  (await nextPage()).saveUnsavedInput(author, ["typed"]);
   isFull = true;
-  (await nextPage()).keepInput(author, ["typed", "more"]);
+  (await nextPage()).saveUnsavedInput(author, ["typed", "more"]);
   expect([(await nextPage()).kept, (await nextStart()).kept]).toEqual([["typed", "more"], ["typed"]]);
   const page = await nextPage();
-  page.keepInput(author, ["other"]);
+  page.saveUnsavedInput(author, ["other"]);
   isFull = false;
   await vi.waitFor(async () => {
-    page.keepInput(author, ["other"]);
+    page.saveUnsavedInput(author, ["other"]);
     expect((await nextStart()).kept).toEqual(["other"]);
   });
 });
@@ -75,9 +75,9 @@ it("a full phone loses nothing that it had, has the rest until the app ends, and
 it("what the phone had no time to take is there for the next page, which gives it to the phone", async () => {
   device = store;
   isFull = true;
-  (await nextPage()).keepInput(author, ["typed as the page ended"]);
+  (await nextPage()).saveUnsavedInput(author, ["typed as the page ended"]);
   isFull = false;
   const next = await nextPage();
-  next.keepInput(author, next.kept);
+  next.saveUnsavedInput(author, next.kept);
   expect((await nextStart()).kept).toEqual(["typed as the page ended"]);
 });

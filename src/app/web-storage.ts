@@ -13,31 +13,31 @@ function attempt<T>(step: () => T): T | undefined {
 export const readJson = <T>(text: string | null): T | null => attempt(() => JSON.parse(text ?? "")) ?? null;
 
 /** "" when there is nothing. */
-export const readInPage = (key: string): string =>
+export const readLocalStorage = (key: string): string =>
   stores.map((store) => attempt(() => store().getItem(key))).find(Boolean) ?? "";
 
-export function writeInPage(key: string, value: string): void {
+export function writeLocalStorage(key: string, value: string): void {
   // what stood there gives its room back, and is never taken for the new one
   for (const store of stores) attempt(() => store().removeItem(key));
   if (value !== "") stores.some((store) => attempt(() => [store().setItem(key, value)]));
 }
 
 /** null when there is nothing. */
-export const readInTab = (key: string): string | null => attempt(() => sessionStorage.getItem(key)) ?? null;
+export const readSessionStorage = (key: string): string | null => attempt(() => sessionStorage.getItem(key)) ?? null;
 
 /** For the next page in this tab alone; null takes it away. false when it could not be kept. */
-export function writeInTab(key: string, value: string | null): boolean {
+export function writeSessionStorage(key: string, value: string | null): boolean {
   // without room for the new one, the old one must not be taken for it
   attempt(() => sessionStorage.removeItem(key));
   return value === null || attempt(() => [sessionStorage.setItem(key, value)]) !== undefined;
 }
 
 /** A word for the next pages in this tab. */
-export const tabFlag = (key: string) => ({
+export const sessionFlag = (key: string) => ({
   get isSet(): boolean {
-    return readInTab(key) === "true";
+    return readSessionStorage(key) === "true";
   },
   set(isSet = true): void {
-    writeInTab(key, isSet ? "true" : null);
+    writeSessionStorage(key, isSet ? "true" : null);
   },
 });
