@@ -130,7 +130,7 @@ export default function documentsArea(company: Company): Area {
 
   const mustWrite = (call: Call) => requirePermission(call, "#gen.dmgr.doc.", BITS_WRITE);
   /** Without an author, the document belongs to the user who sends it. Clients send the author as text. */
-  const given = ({ body, user }: Call): Partial<CDoc> => {
+  const sentDocument = ({ body, user }: Call): Partial<CDoc> => {
     const nTreeNode = body.ReadDWord("", "Tree Node");
     if (!folders.get(nTreeNode)) throw new Refusal("err.doctree.notexist", "", 404);
     const [stTitle, stContent, stSeq] = ["Title", "Content", "Seq."].map((name) => body.ReadString("", name));
@@ -150,11 +150,11 @@ export default function documentsArea(company: Company): Area {
     ...documents.area,
     [`POST ${path}/SVO/Doc/Create`]: (call) => {
       mustWrite(call);
-      return values({ ID: BigInt(documents.add(given(call))) });
+      return values({ ID: BigInt(documents.add(sentDocument(call))) });
     },
     [`POST ${path}/SVO/Doc/Update`]: (call) => {
       mustWrite(call);
-      documents.change(idIn(call), (document) => void Object.assign(document, given(call)));
+      documents.change(idIn(call), (document) => void Object.assign(document, sentDocument(call)));
     },
     [`DELETE ${path}/SVO/Doc/ATT/RemoveFrom`]: (call) => {
       mustWrite(call);

@@ -38,7 +38,7 @@ export default function payrollArea(company: Company): Area {
     };
   const paying = (run: (call: Call) => unknown) => managing(run, "#hr.pr.payroll.pay.");
 
-  const begun = (call: Call): Partial<StoredPayslip> => {
+  const newPayslip = (call: Call): Partial<StoredPayslip> => {
     const iSalary = { ...new StoredPayslip().iSalary, nCompDays: numberIn(call, "CompDays") };
     return { nCreator: call.user.id, iSalary };
   };
@@ -70,9 +70,11 @@ export default function payrollArea(company: Company): Area {
 
     ...reading,
     [`POST ${payslipPath}/Create`]: managing((call) => {
-      payroll.createFor(personIn(call), begun(call));
+      payroll.createFor(personIn(call), newPayslip(call));
     }),
-    [`POST ${payslipPath}/BatchCreate`]: managing((call) => payroll.createAll(numberIn(call, "PrPrd"), begun(call))),
+    [`POST ${payslipPath}/BatchCreate`]: managing((call) =>
+      payroll.createAll(numberIn(call, "PrPrd"), newPayslip(call)),
+    ),
     [`POST ${payslipPath}/Recalculate`]: managing((call) => {
       // clients don't send 0
       payroll.edit(idIn(call), adjust(call, call.body.ReadDWord("Args", "CompDays")), true);

@@ -58,36 +58,36 @@ export class AttendanceDays {
     this.ruleOf = ruleOf;
   }
 
-  private facts(person: Person, day: number): DayData {
+  private dataOf(person: Person, day: number): DayData {
     const key = `${person.id}/${day}`;
-    let facts = this.all.get(key);
-    if (!facts) {
+    let data = this.all.get(key);
+    if (!data) {
       const rule = this.ruleOf(person);
-      const isKnown = day <= today().day && day > today().day - daysKept;
+      const hasRecords = day <= today().day && day > today().day - daysKept;
       // today everybody has punched in, so that there is something to see on a day off
-      const isThere = day === today().day || (rule !== undefined && workDay(rule, day) !== null);
-      const punches = isKnown && isThere ? samplePunches(person, day) : [];
-      facts = { punches, requests: [] };
-      this.all.set(key, facts);
+      const isPresent = day === today().day || (rule !== undefined && workDay(rule, day) !== null);
+      const punches = hasRecords && isPresent ? samplePunches(person, day) : [];
+      data = { punches, requests: [] };
+      this.all.set(key, data);
     }
-    return facts;
+    return data;
   }
 
   /** Only the first and the last punch of a day are kept. */
   punch(person: Person, longitude: number, latitude: number): void {
     const { day, minutes } = today();
-    const { punches } = this.facts(person, day);
+    const { punches } = this.dataOf(person, day);
     punches.splice(1, 1, { time: minutes, device: "GPS", place: { longitude, latitude } });
   }
 
   addRequest(person: Person, request: DayRequest): void {
     for (let day = Math.floor(request.span[0] / minutesPerDay); day * minutesPerDay < request.span[1]; day++) {
-      this.facts(person, day).requests.push(request);
+      this.dataOf(person, day).requests.push(request);
     }
   }
 
   setRule(person: Person, day: number, rule: number): void {
-    this.facts(person, day).rule = rule;
+    this.dataOf(person, day).rule = rule;
   }
 
   /** Days with records, the latest first. */
@@ -100,7 +100,7 @@ export class AttendanceDays {
   idOf = ({ id }: Person, day: number): string => `${id}${String(99_999 - day).padStart(5, "0")}`;
 
   record(person: Person, day: number): CConfig {
-    const { punches, requests, rule } = this.facts(person, day);
+    const { punches, requests, rule } = this.dataOf(person, day);
     const used = this.ruleOf(person, rule);
     const tree = serve(CPartAttendantLog, {
       stTimestamp: `${ReadDate(day * microsecondsOfDay)} 23:00`,
@@ -156,22 +156,22 @@ const stateByType: Record<number, string> = {
 /** Missing working time counts as late or early up to the rule's limits, and as absence beyond them. */
 function evaluateDay(day: number, rule: CSchdRule | undefined, punches: Punch[], requests: DayRequest[]): DayResult {
   const [start, stop] = [punches[0]?.time ?? noTime, punches[1]?.time ?? noTime];
-  const counted = { nStartAttendant: start, nStopAttendant: stop, nLateEarly: 0, nAbsent: 0 };
+  const result = { nStartAttendant: start, nStopAttendant: stop, nLateEarly: 0, nAbsent: 0 };
   const hours = rule ? workingSpans(rule, day) : [];
-  if (!rule || hours.length === 0) return { ...counted, stStateDesc: punches.length > 0 ? "HO" : "H" };
+  if (!rule || hours.length === 0) return { ...result, stStateDesc: punches.length > 0 ? "HO" : "H" };
 
   const { iStartWork, iStopWork } = rule.iPunchRule;
   const from = start === noTime ? Number.POSITIVE_INFINITY : day * minutesPerDay + start;
   const to = stop === noTime ? from : day * minutesPerDay + stop;
   // time that a request covers isn't missing
-  const missing = (span: Span): number =>
+  const missingMinutes = (span: Span): number =>
     hours.reduce((sum, one) => {
       const own: Span = [Math.max(one[0], span[0]), Math.min(one[1], span[1])];
-      const isFree = requests.reduce((free, request) => free + overlap(own, request.span), 0);
-      return sum + Math.max(0, own[1] - own[0] - isFree);
+      const covered = requests.reduce((free, request) => free + overlap(own, request.span), 0);
+      return sum + Math.max(0, own[1] - own[0] - covered);
     }, 0);
-  const late = missing([Number.NEGATIVE_INFINITY, from]);
-  const early = from === Number.POSITIVE_INFINITY ? 0 : missing([to, Number.POSITIVE_INFINITY]);
+  const late = missingMinutes([Number.NEGATIVE_INFINITY, from]);
+  const early = from === Number.POSITIVE_INFINITY ? 0 : missingMinutes([to, Number.POSITIVE_INFINITY]);
   const states = new Set(requests.map(({ type }) => stateByType[type] ?? "S"));
   for (const [minutes, letter, free, limit] of [
     [late, "E", iStartWork.nMaxBackward, iStartWork.nMaxLate],
@@ -179,8 +179,8 @@ function evaluateDay(day: number, rule: CSchdRule | undefined, punches: Punch[],
   ] as const) {
     if (minutes <= free) continue;
     states.add(minutes > limit ? "A" : letter);
-    if (minutes > limit) counted.nAbsent += minutes;
-    else counted.nLateEarly += minutes;
+    if (minutes > limit) result.nAbsent += minutes;
+    else result.nLateEarly += minutes;
   }
-  return { ...counted, stStateDesc: [...states].join("") || "N" };
+  return { ...result, stStateDesc: [...states].join("") || "N" };
 }

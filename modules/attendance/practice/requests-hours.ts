@@ -66,13 +66,13 @@ export function addOvertime(company: Company, days: AttendanceDays) {
     extInfo(request) {
       const info = request.form.ObtainSubkeyIfExist("OT Info");
       const type = info.ReadDWord("", "OT Type");
-      const given = request.state === State.approved ? (type === compensatedByTimeOff ? timeOff : 1.5) : 0;
+      const compensation = request.state === State.approved ? (type === compensatedByTimeOff ? timeOff : 1.5) : 0;
       const minutes = confirmedMinutes(request, "OT Info");
       return [
         info.ReadQWord("", "Date"),
         type,
         minutes,
-        given,
+        compensation,
         info.ReadDWord("", "MA Type"),
         info.ReadString("", "Reason"),
       ];

@@ -18,20 +18,23 @@ import {
 import { minutesPerDay } from "./working-time.ts";
 
 /** Minutes that were requested, and those that HR has confirmed; without a confirmation, both are equal. */
-function minutesOf({ form, decisions }: Request): { asked: number; confirmed: number; dayLength: number } {
+function minutesOf({ form, decisions }: Request): { requested: number; confirmed: number; dayLength: number } {
   // imported requests have the names of earlier versions
   const imported = form.ReadDWord("Leave Info", "~LeaveInfo_LeaveDurationSaveValue");
-  const [asked = 0, dayLength = 0] = form.ReadString("Leave Info", "!Duration", `${imported}`).split(",").map(Number);
+  const [requested = 0, dayLength = 0] = form
+    .ReadString("Leave Info", "!Duration", `${imported}`)
+    .split(",")
+    .map(Number);
   const results = decisions.map((decision) => decision.form.ReadString("HR Confirm", "!AdjResult")).filter(Boolean);
-  return { asked, confirmed: Number.parseInt(results.at(-1) ?? String(asked), 10), dayLength };
+  return { requested, confirmed: Number.parseInt(results.at(-1) ?? String(requested), 10), dayLength };
 }
 
 function requireBalance(person: Person, type: number, request: Request): void {
-  const { asked } = minutesOf(request);
-  if (asked <= 0) throw new Refusal("err.hr.am.leave.zero_duration", "", 400);
+  const { requested } = minutesOf(request);
+  if (requested <= 0) throw new Refusal("err.hr.am.leave.zero_duration", "", 400);
   const remaining = remainingMinutes(person, type);
-  if (remaining !== undefined && remaining < asked) {
-    throw new Refusal("err.hr.am.leave.no_balance", `${remaining} < ${asked}`, 409);
+  if (remaining !== undefined && remaining < requested) {
+    throw new Refusal("err.hr.am.leave.no_balance", `${remaining} < ${requested}`, 409);
   }
 }
 
@@ -50,10 +53,10 @@ function takeFromBalance(person: Person, type: number, request: Request): void {
 /** The client builds the summary in its lists from these cells. */
 function summaryOf(request: Request): (string | number)[] {
   const leave = request.form.ObtainSubkeyIfExist("Leave Info");
-  const { asked, confirmed, dayLength } = minutesOf(request);
+  const { requested, confirmed, dayLength } = minutesOf(request);
   const approved = request.state === State.approved ? [confirmed, 1] : [0, 0];
   const [day, type] = [leave.ReadQWord("", "Begin Day"), leave.ReadDWord("", "Vacation Type")];
-  return [day, type, asked, ...approved, `${asked}/${dayLength * 60}`, leave.ReadString("", "Reason")];
+  return [day, type, requested, ...approved, `${requested}/${dayLength * 60}`, leave.ReadString("", "Reason")];
 }
 
 export function addLeave(company: Company, days: AttendanceDays): void {

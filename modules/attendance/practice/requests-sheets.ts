@@ -46,8 +46,8 @@ export function addBatchOvertime(company: Company, days: AttendanceDays): void {
       const info = request.form.ObtainSubkeyIfExist("OT Info");
       const minutes = sheet.reduce((sum, row) => sum + row.ReadDWord("", "Duration"), 0);
       const [type, meal] = ["OT Type", "MA Type"].map((name) => sheet[0]?.ReadDWord("", name) ?? 0);
-      const given = request.state === State.approved ? (type === compensatedByTimeOff ? timeOff : 1.5) : 0;
-      return [info.ReadQWord("", "Date"), type!, minutes, given, meal!, info.ReadString("", "Reason")];
+      const compensation = request.state === State.approved ? (type === compensatedByTimeOff ? timeOff : 1.5) : 0;
+      return [info.ReadQWord("", "Date"), type!, minutes, compensation, meal!, info.ReadString("", "Reason")];
     },
     approved(request) {
       const day = minutesOf(request.form.ReadQWord("OT Info", "Date"));

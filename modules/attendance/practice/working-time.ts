@@ -55,23 +55,23 @@ export function workingSpans(rule: CSchdRule, day: number, option: HolidayOption
 
 export const overlap = (a: Span, b: Span): number => Math.max(0, Math.min(a[1], b[1]) - Math.max(a[0], b[0]));
 
-export function workingMinutes(rule: CSchdRule, asked: Span, option: HolidayOption = 0): number {
+export function workingMinutes(rule: CSchdRule, span: Span, option: HolidayOption = 0): number {
   let sum = 0;
   // the night shift of the day before may reach into the first day
-  for (let day = Math.floor(asked[0] / minutesPerDay) - 1; day * minutesPerDay < asked[1]; day++) {
-    for (const span of workingSpans(rule, day, option)) sum += overlap(asked, span);
+  for (let day = Math.floor(span[0] / minutesPerDay) - 1; day * minutesPerDay < span[1]; day++) {
+    for (const hours of workingSpans(rule, day, option)) sum += overlap(span, hours);
   }
   return sum;
 }
 
 /** Overtime after work, or before work if there is none after it. `bothEnds` adds both. Overtime ends when the next working day begins. */
-export function overtimeMinutes(rule: CSchdRule, asked: Span, bothEnds: boolean): number {
-  const day = Math.floor(asked[0] / minutesPerDay);
-  const end = Math.min(asked[1], workDay(rule, day + 1)?.[0] ?? asked[1]);
+export function overtimeMinutes(rule: CSchdRule, span: Span, bothEnds: boolean): number {
+  const day = Math.floor(span[0] / minutesPerDay);
+  const end = Math.min(span[1], workDay(rule, day + 1)?.[0] ?? span[1]);
   const work = workDay(rule, day);
-  if (!work) return end - asked[0];
-  const before = Math.max(0, Math.min(end, work[0]) - asked[0]);
-  const after = Math.max(0, end - Math.max(asked[0], work[1]));
+  if (!work) return end - span[0];
+  const before = Math.max(0, Math.min(end, work[0]) - span[0]);
+  const after = Math.max(0, end - Math.max(span[0], work[1]));
   if (bothEnds) return before + after;
   return after > 0 ? after : before;
 }

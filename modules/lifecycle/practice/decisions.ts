@@ -27,19 +27,19 @@ function employeeOf(company: Company, { form }: Request): Person {
 function applyTransfer(company: Company, request: Request): void {
   const { form, id } = request;
   const person = employeeOf(company, request);
-  const known = (name: string) => form.ReadString("Employee", name);
+  const employeeText = (name: string) => form.ReadString("Employee", name);
   const to = form.ObtainSubkey("Transfer");
   const day = to.ReadQWord("", "Effective Day");
   runOnDay(day, () => {
     addPastPosition(person, {
       BeginDate: ReadDate(form.ReadQWord("Employee", "!AppointmentDay")),
       EndDate: ReadDate(day),
-      JobPosition: known("Position"),
-      ChildDpt: known("Branch"),
-      Dpt: known("Department"),
-      Manager: known("Manager"),
+      JobPosition: employeeText("Position"),
+      ChildDpt: employeeText("Branch"),
+      Dpt: employeeText("Department"),
+      Manager: employeeText("Manager"),
       Type: form.ReadDWord("Employee", "Type"),
-      Reason: known("Reason"),
+      Reason: employeeText("Reason"),
       WfID: id,
     });
     assignPosition(company, person, {

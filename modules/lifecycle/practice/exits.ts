@@ -13,16 +13,16 @@ const checkOutType = 66306;
 export function openCheckOut(company: Company, request: Request, type: number, push: Push): void {
   const { id, form, target } = request;
   const scheme = requestsOf(company).schemes.find((one) => one.type === checkOutType)!;
-  const known = (name: string) => form.ReadString("Employee", name);
+  const employeeText = (name: string) => form.ReadString("Employee", name);
   const employee = {
     Precursor: id,
     Type: type,
     Name: company.people.get(target)!.name,
-    Position: known("!JobPosition"),
-    Site: known("!Site"),
-    Branch: known("!Branch"),
-    Department: known("!Dpt"),
-    Manager: known("!Manager"),
+    Position: employeeText("!JobPosition"),
+    Site: employeeText("!Site"),
+    Branch: employeeText("!Branch"),
+    Department: employeeText("!Dpt"),
+    Manager: employeeText("!Manager"),
     "Proposed LWD": String(GetUTCSecond(GetNowDate())),
   };
   requestsOf(company).createFor(hr, scheme, { "Check Out": employee }, push, target);
@@ -30,10 +30,12 @@ export function openCheckOut(company: Company, request: Request, type: number, p
 
 function completeCheckOut(company: Company, { id, form, target, decisions }: Request, push: Push): void {
   const section = (name: string) =>
-    [form, ...decisions.map((made) => made.form)].findLast((tree) => tree.IsSubkeyExist(name))?.ObtainSubkey(name);
-  const known = section("Check Out")!;
-  const text = (name: string) => known.ReadString("", name);
-  const type = known.ReadDWord("", "Type");
+    [form, ...decisions.map((decision) => decision.form)]
+      .findLast((tree) => tree.IsSubkeyExist(name))
+      ?.ObtainSubkey(name);
+  const checkOut = section("Check Out")!;
+  const text = (name: string) => checkOut.ReadString("", name);
+  const type = checkOut.ReadDWord("", "Type");
   const day = section("HR")?.ReadQWord("", "Effective Day") ?? "0";
   const exit = {
     ExitDate: ReadDate(day) || GetNowDate(),

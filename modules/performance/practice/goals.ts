@@ -27,9 +27,9 @@ const byBoth = { when: ["ongoing"], who: ["employee", "manager"] } as const;
 
 const setState = (name: string, state: number) => (_: CConfig, target: CConfig) => target.WriteDWord("", name, state);
 const copySection = (section: string) => (_: CConfig, target: CConfig, body: CConfig) => {
-  const given = body.ObtainSubkeyIfExist(section);
-  for (const list of given.GetAllSubkeys(false)) target.RemoveSubkey(list);
-  target.Import("", given);
+  const sent = body.ObtainSubkeyIfExist(section);
+  for (const list of sent.GetAllSubkeys(false)) target.RemoveSubkey(list);
+  target.Import("", sent);
 };
 /** Removes the old quantities first, because clients send none if the plan has none any more. */
 const copyPlan = (section: string) => (process: CConfig, plan: CConfig, body: CConfig) => {
@@ -37,9 +37,9 @@ const copyPlan = (section: string) => (process: CConfig, plan: CConfig, body: CC
   copySection(section)(process, plan, body);
 };
 const copyDWord =
-  (name: string, given = name) =>
+  (name: string, sentName = name) =>
   (_: CConfig, target: CConfig, body: CConfig) =>
-    target.WriteDWord("", name, body.ReadDWord("", given));
+    target.WriteDWord("", name, body.ReadDWord("", sentName));
 
 const isOngoing = (process: CConfig) => coarseStateOf(process.ReadDWord("", "State")) === HREMPCHECKSTATUS.nONGOING;
 
@@ -127,13 +127,13 @@ const onPlans: Record<string, Operation> = {
   },
 };
 
-function goalOf(process: CConfig, body: CConfig): CConfig {
+function requestedGoal(process: CConfig, body: CConfig): CConfig {
   const path = `Goals\\${body.ReadDWord("", "GoalID")}`;
   if (!process.IsSubkeyExist(path)) throw new Refusal("err.pe.emp.goal_not_exist", "", 404);
   return process.ObtainSubkey(path);
 }
 
-function planOf(process: CConfig, body: CConfig): CConfig {
+function requestedPlan(process: CConfig, body: CConfig): CConfig {
   const path = `Plans\\${body.ReadDWord("", "SchdID")}`;
   if (!process.IsSubkeyExist(path)) throw new Refusal("err.websvo.no_record", "", 404);
   return process.ObtainSubkey(path);
@@ -180,20 +180,20 @@ export function goalArea(path: string, book: Book): Area {
     );
   const plan = (call: Call) => {
     const process = book.read(call);
-    return withRights(call, process, planResponse(planOf(process, call.body)));
+    return withRights(call, process, planResponse(requestedPlan(process, call.body)));
   };
   return {
     ...handlers({ "POST CreateGoal": { ...planning, run: createGoal } }, (process) => process),
-    ...handlers(onGoals, goalOf),
-    ...handlers(onPlans, planOf),
+    ...handlers(onGoals, requestedGoal),
+    ...handlers(onPlans, requestedPlan),
     [`POST ${path}/RetriveGoal`]: (call) => {
       const process = book.read(call);
-      goalOf(process, call.body);
+      requestedGoal(process, call.body);
       return withRights(call, process, goalAnswer(process, String(call.body.ReadDWord("", "GoalID"))));
     },
     [`POST ${path}/RetriveProject`]: plan,
     [`POST ${path}/RetriveRoutine`]: plan,
     [`POST ${path}/GetScheduleType`]: (call) =>
-      values({ Type: planOf(book.read(call), call.body).ReadDWord("", "_Type") }),
+      values({ Type: requestedPlan(book.read(call), call.body).ReadDWord("", "_Type") }),
   };
 }

@@ -30,8 +30,8 @@ export const processList = (company: Company, declared: ListOfProcesses): Practi
     ...declared,
     record: Process,
     filters: processFilters,
-    matchesFilters: ({ state, period }, asked: { nPeriod?: number; nProcState?: number }) =>
-      (!asked.nPeriod || asked.nPeriod === period) && (!asked.nProcState || asked.nProcState === state),
+    matchesFilters: ({ state, period }, filters: { nPeriod?: number; nProcState?: number }) =>
+      (!filters.nPeriod || filters.nPeriod === period) && (!filters.nProcState || filters.nProcState === state),
   });
 
 /** Fields of an advanced query, from the names of their values by field id. A name may have a path. */

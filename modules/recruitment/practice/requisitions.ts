@@ -12,8 +12,8 @@ import type { Quotas } from "./quotas.ts";
 import { requireValues } from "./required-values.ts";
 
 export function addRequisitions(company: Company, quotas: Quotas, postings: Postings): Scheme {
-  const made = new WeakMap<Request, CConfig>();
-  const asked = ({ form }: Request) => {
+  const supplementsOf = new WeakMap<Request, CConfig>();
+  const requestedJob = ({ form }: Request) => {
     const job = form.ObtainSubkeyIfExist("Job Requstion");
     return { job, department: job.ReadString("", "Department"), count: job.ReadDWord("", "Hire Count") };
   };
@@ -33,18 +33,18 @@ export function addRequisitions(company: Company, quotas: Quotas, postings: Post
     },
     steps: [{ path: "M,1" }, { path: "R,2" }],
     check(request) {
-      const { job, department, count } = asked(request);
+      const { job, department, count } = requestedJob(request);
       requireValues(job, ["Department", "JobPos", "Site", "Hire Count"]);
       quotas.allocate(department, count);
     },
-    supplements: (request) => made.get(request) ?? new CConfig(),
+    supplements: (request) => supplementsOf.get(request) ?? new CConfig(),
     extInfo(request) {
-      const { count } = asked(request);
-      const allocation = made.get(request)?.ObtainSubkeyIfExist("JobCount Alloc.");
+      const { count } = requestedJob(request);
+      const allocation = supplementsOf.get(request)?.ObtainSubkeyIfExist("JobCount Alloc.");
       return [count, count - (allocation?.ReadDWord("", "") ?? 0)];
     },
     approved(request) {
-      const { job, department, count } = asked(request);
+      const { job, department, count } = requestedJob(request);
       const gAllocations = quotas.allocate(department, count);
       quotas.reduce(gAllocations);
       const nJobPos = job.ReadDWord("", "JobPos");
@@ -61,7 +61,7 @@ export function addRequisitions(company: Company, quotas: Quotas, postings: Post
         gAllocations,
       });
       const supplements = { Successor: BigInt(posting), "JobCount Alloc.": Object.fromEntries(gAllocations) };
-      made.set(request, values(supplements));
+      supplementsOf.set(request, values(supplements));
     },
   });
 }

@@ -16,8 +16,8 @@ export function seedRequests(
 ): void {
   const book = requestsOf(company);
   const job = { Department: "12", JobPos: 5, Site: 3, "Hire Count": 1, Reason: say("新产品线|New product line") };
-  const asked = { scheme: requisition, applicant: manager, state: State.approved, days: 40 };
-  const { id } = book.seed({ ...asked, form: { "Job Requstion": job } });
+  const approvedRequest = { scheme: requisition, applicant: manager, state: State.approved, days: 40 };
+  const { id } = book.seed({ ...approvedRequest, form: { "Job Requstion": job } });
   const posting = postings.successorOf(id);
 
   function passed(name: string, days: number): Request {

@@ -61,12 +61,12 @@ export function addFeedbackTodos(
   company: Company,
   { nId, nCourse, gmixParticipants }: CLesson,
   push: Push,
-  given: ReadonlyMap<number, unknown> = new Map(),
+  ratings: ReadonlyMap<number, unknown> = new Map(),
   time = Date.now(),
 ): void {
   const content = { CourseID: nCourse, LessonID: BigInt(nId) };
   for (const [, owner] of gmixParticipants) {
-    if (!given.has(owner)) todosOf(company).add({ owner, type: feedbackTodo, target: owner, time, content }, push);
+    if (!ratings.has(owner)) todosOf(company).add({ owner, type: feedbackTodo, target: owner, time, content }, push);
   }
 }
 

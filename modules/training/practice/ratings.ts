@@ -4,11 +4,11 @@ import { evaluation } from "../ratings.ts";
 
 /** Participants' ratings of lessons, from 1 to 5 (best). */
 export class Ratings {
-  private readonly given = new Map<string, Map<number, CConfig>>();
+  private readonly byLesson = new Map<string, Map<number, CConfig>>();
 
   of(lesson: string): Map<number, CConfig> {
-    const found = this.given.get(lesson) ?? new Map<number, CConfig>();
-    this.given.set(lesson, found);
+    const found = this.byLesson.get(lesson) ?? new Map<number, CConfig>();
+    this.byLesson.set(lesson, found);
     return found;
   }
 
