@@ -1,4 +1,4 @@
-/** A record's attachments, and the field set that shows them. */
+/** State of the list of attachments that `AttachmentsField` shows. */
 import { reactive } from "vue";
 import { attachmentUrl } from "../app/address.ts";
 import { ShowInfo } from "../app/boxes.ts";
@@ -9,9 +9,9 @@ import { FileUpload } from "./file-upload.ts";
 import { type AttachmentRow, isAudio, localName, ShowAttDetail } from "./show-attachment.ts";
 
 export interface AttachmentOwner {
-  /** Whoever has none adds nothing. */
+  /** Without it no files can be added. */
   upload?: FileUpload;
-  /** Takes one away; false when the server refuses. */
+  /** Removes a file on the server; false after a failure. */
   remove?(id: string): Promise<boolean>;
 }
 
@@ -19,10 +19,10 @@ export class AttPanel {
   readonly state = reactive({ rows: [] as AttachmentRow[], selected: "", playing: "", canAdd: true, canRemove: false });
   readonly upload: FileUpload;
   private readonly owner: AttachmentOwner;
-  /** From the tap on: the sound may still be on its way. */
+  /** True from the tap on, also while the sound is being downloaded. */
   private hasSound = false;
 
-  /** Without an owner the attachments are only shown. */
+  /** Without an owner the list is read-only. */
   constructor(owner: AttachmentOwner = {}) {
     this.owner = owner;
     this.upload = owner.upload ?? new FileUpload();
@@ -50,7 +50,6 @@ export class AttPanel {
     else setTimeout(() => ShowAttDetail({ stAttType: type, stAttId: id, fileName: name, bShowDot: false }));
   }
 
-  /** Whatever becomes of it, the page is free again and silent rows look silent. */
   private async play([id, name, type]: AttachmentRow): Promise<void> {
     const file = { url: attachmentUrl(id), type, attId: id, fileName: localName(id, name) };
     this.hasSound = true;
@@ -61,7 +60,7 @@ export class AttPanel {
     await withLoadMask(phone()!.playAudio(file, changed)).catch(() => changed(null));
   }
 
-  /** Whoever leaves the record hears it no longer. */
+  /** Stops the sound when the user leaves the record. */
   stop(): void {
     if (!this.hasSound) return;
     this.hasSound = false;

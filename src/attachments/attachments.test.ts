@@ -1,12 +1,9 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { environment } from "../app/address.ts";
 import { LockOrientationP, UnLockOrientation } from "../app/orientation.ts";
 import { type AttachedFile, type Phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
-import { escapeHtml } from "../core/text.ts";
-import { MarkDownMakeHtml } from "../ui/markdown.ts";
 import { cancelNavigation } from "../ui/pending-navigation.ts";
 import { picViewer } from "../ui/pic-viewer.ts";
 import { AttPanel } from "./attachment-panel.ts";
@@ -17,7 +14,6 @@ import { type AttachmentRow, fnDiscussShowAtt } from "./show-attachment.ts";
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
   setPhone(null);
-  Object.assign(environment, { isNative: false, serverBase: "" });
   vi.useRealTimers();
   vi.restoreAllMocks();
 });
@@ -38,7 +34,7 @@ describe("in a browser", () => {
     ["application/pdf", false],
     ["application/vnd.openxmlformats-officedocument.wordprocessingml.document", true],
     ["audio/mpeg", false],
-  ])("%s: only saved %s", (type, isSaved) => {
+  ])("%s is saved instead of opened: %s", (type, isSaved) => {
     const open = vi.spyOn(window, "open").mockReturnValue(null);
     void panelWith().panel.tap(["7", "a.b", type]);
     vi.runAllTimers();
@@ -57,7 +53,7 @@ describe("in a browser", () => {
 });
 
 describe("in the phone app", () => {
-  it("the phone may be turned while a picture shows, and after it only over a text", () => {
+  it("the screen may rotate while a picture is open, and afterwards if it could before", () => {
     const [unlockOrientation, lockPortrait] = [vi.fn(), vi.fn()];
     setPhone({ unlockOrientation, lockPortrait } as unknown as Phone);
     vi.spyOn(picViewer(), "ShowPic").mockImplementation(async ({ fnShowCb, fnCloseCb }) => {
@@ -77,7 +73,7 @@ describe("in the phone app", () => {
   });
 
   const song: AttachmentRow = ["1", "a.b.mp3", "audio/mpeg"];
-  it("sounds play, and silence or a failure frees the page", async () => {
+  it("a tap plays a sound; its row shows when it ends or fails", async () => {
     const mask = vi
       .spyOn(screens, "loadMask", "get")
       .mockReturnValue({ Show: vi.fn(), Hide: vi.fn(), EnsureHide() {} });
@@ -99,7 +95,7 @@ describe("in the phone app", () => {
     expect(mask).toBeDefined();
   });
 
-  it("whoever leaves hears nothing, also of a sound that is still on its way", () => {
+  it("leaving the record stops the sound, also one that is still loading", () => {
     const stopAudio = vi.fn();
     setPhone({ playAudio: () => new Promise(() => {}), stopAudio } as unknown as Phone);
     const { panel } = panelWith(song);
@@ -123,7 +119,7 @@ describe("in the phone app", () => {
   });
 });
 
-it("a row is tapped before it is removed, and whoever forgets it is told so; the last one takes the button along", async () => {
+it("Remove needs a selected row, and is hidden when no row is left", async () => {
   const { panel, remove } = panelWith(["1", "a", "b"]);
   panel.ShowRemoveBtn(true);
   screens.showBox = vi.fn();
@@ -148,7 +144,7 @@ it("a record's attachments keep the server's order and their 64-bit ids", () => 
   expect(new CAttMgr().GetAttInfo()).toEqual([]);
 });
 
-it("modules of others hand over what an upload answered, and find what came since the record was read", () => {
+it("third-party code adds the result of an upload, and finds the files that were added", () => {
   const tree = new CConfig();
   tree.WriteString("1", "Name", "old.txt");
   const attachments = new CAttMgr(tree);
@@ -156,49 +152,4 @@ it("modules of others hand over what an upload answered, and find what came sinc
   attachments.AddAtt(",ID,QWORD,18446744073709551615\r\n,Name,STRING,new.png\r\n,Type,STRING,image/png");
   const added = ["18446744073709551615", "new.png", "image/png"];
   expect([attachments.GetAttInfo().at(-1), attachments.GetCurAddAttInfo()]).toEqual([added, [added]]);
-});
-
-describe("posts", () => {
-  it.each([
-    "<img src=x onerror=alert(1)>",
-    "<script>alert(1)</script>",
-    "[a](javascript:alert(1))",
-    "![a](javascript:alert(1) =1x1)",
-    "[a]: data:text/html,x\n[a]",
-    '![" onerror="alert(1)](/x =1x1)',
-  ])("never run: %s", (stStr) => {
-    const element = Object.assign(document.createElement("div"), { innerHTML: MarkDownMakeHtml({ stStr }) });
-    expect(element.querySelectorAll("script, [onerror], a").length).toBe(0);
-    expect(element.innerHTML).not.toMatch(/src="(?:javascript|data)/);
-  });
-
-  it("have struck text, to-dos, line breaks, tables and sized pictures", () => {
-    const html = MarkDownMakeHtml({
-      stStr: "~~a~~\nb\n\n- [] c\n- [x] d\n\n|a|b|\n|-|-|\n|1|2|\n\n![e](/e.png =20x30)",
-    });
-    for (const part of ["<s>a</s><br>", "☐ c", "☑ d", "<td>2</td>"]) expect(html).toContain(part);
-    const picture = Object.assign(document.createElement("div"), { innerHTML: html }).querySelector("img")!;
-    expect([picture.width, picture.height, picture.alt]).toEqual([20, 30, "e"]);
-  });
-
-  it("in one's own new post stands as it was written, in each kind of code too", () => {
-    const written = "> a<b `a<b` ``a<b``\n\n    a<b\n\n~~~\na<b\n~~~";
-    const innerHTML = MarkDownMakeHtml({ stStr: escapeHtml(written), bIsEscaped: true });
-    const shown = Object.assign(document.createElement("div"), { innerHTML }).textContent!;
-    expect(shown.replace(/\s+/g, " ").trim()).toBe("> a<b a<b a<b a<b a<b");
-  });
-
-  it.each([
-    ["a table of millions of cells", `${"a|".repeat(900)}\n${"-|".repeat(900)}\n${"b\n".repeat(1000)}`],
-    ["many of them", `${"a|".repeat(50)}\n${"-|".repeat(50)}\n${"b\n".repeat(30)}\n`.repeat(150)],
-    ["too much", "**a**\n".repeat(20_000)],
-  ])("costs little: %s", (_, stStr) => {
-    expect(MarkDownMakeHtml({ stStr }).length).toBeLessThan(3 * stStr.length);
-  });
-
-  it("show the server's pictures in the phone app too", () => {
-    Object.assign(environment, { isNative: true, serverBase: "https://erp.example" });
-    const html = MarkDownMakeHtml({ stStr: "![a](/KVB/GEN/ATT/Retrive?att_id=1)" });
-    expect(html).toContain('src="https://erp.example/KVB/GEN/ATT/Retrive?att_id=1"');
-  });
 });

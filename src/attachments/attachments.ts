@@ -1,27 +1,27 @@
-/** The list of a record's attachments, without the screens that show them. */
+/** The attachments of a record as data. */
 import { attachmentUrl } from "../app/address.ts";
 import { CConfig } from "../core/config.ts";
 import { type Column, key, rows, text } from "../core/record.ts";
 import type { AttachmentRow } from "./show-attachment.ts";
 
-/** "Attachments\\<id>" of a record. */
+/** The column for `<path>\<id>` subkeys. */
 export const attachmentRows = (path: string) => rows(path, [key(), text("Name"), text("Type")]);
 
 export class CAttMgr {
   private rows: AttachmentRow[];
-  /** The ids of those that came after the record had been read. */
+  /** Ids of files that were uploaded after the record had been read. */
   private readonly added = new Set<string>();
 
   constructor(tree?: CConfig) {
     this.rows = tree ? attachmentRows("").read(tree, "") : [];
   }
 
-  /** Callers may append to what they get. */
+  /** Returns a copy, because callers may append to it. */
   GetAttInfo(): AttachmentRow[] {
     return this.rows.map((row) => [...row]);
   }
 
-  /** What an upload answered, or its row. The list may have been read from the server since the file was sent. */
+  /** Takes the result of an upload, or its row. Replaces the row if the record has been read since the upload. */
   AddAtt(uploaded: AttachmentRow | string): void {
     const row = typeof uploaded === "string" ? uploadedRow({ result: uploaded }) : uploaded;
     this.RemoveAtt(row[0]);
@@ -41,7 +41,7 @@ export class CAttMgr {
     return this.GetAttInfo().filter(([id]) => this.added.has(id));
   }
 
-  /** All pictures, or the one of an attachment. */
+  /** Returns all pictures, or only the one with this id. */
   GetAttImg(wanted?: string): { src: string; text: string }[] {
     return this.rows
       .filter(([id, , type]) => type.startsWith("image/") && (wanted === undefined || id === wanted))
@@ -49,7 +49,7 @@ export class CAttMgr {
   }
 }
 
-/** The files of a record, which come and go by calls of their own. */
+/** The column for a record's attachments. They are never sent with the record: uploads have requests of their own. */
 export const attachments = (path = "Attachments"): Column<CAttMgr> => ({
   sent: false,
   has: (tree) => tree.IsSubkeyExist(path),
@@ -57,7 +57,7 @@ export const attachments = (path = "Attachments"): Column<CAttMgr> => ({
   write: (tree, files, server) => attachmentRows(path).write(tree, files.GetAttInfo(), server),
 });
 
-/** The attachment that an upload's answer describes, a tree in CSV form. */
+/** Reads the attachment from the result of an upload. */
 export function uploadedRow({ result }: { result: string }): AttachmentRow {
   const tree = new CConfig();
   tree.OpenCsv(result);

@@ -1,4 +1,4 @@
-/** The one way for files to the server. */
+/** Uploads files: the user's choice, the request and the error box. */
 import { shallowReactive } from "vue";
 import { GetXhrQueryString, serverUrl } from "../app/address.ts";
 import { ShowInfo } from "../app/boxes.ts";
@@ -14,61 +14,60 @@ import { foreignHtmlError } from "../net/foreign-html.ts";
 import { type Reply, timeoutReply } from "../net/transport.ts";
 import { GetMimetypeByFileName } from "./mime-types.ts";
 
-export interface UploadAnswer {
+export interface UploadResult {
   success: true;
   /** A config tree in CSV form. */
   result: string;
 }
 
-/** Sends a file, to the same address however often; null when that has failed, and the user has read why. */
-export type SendFile = () => Promise<UploadAnswer | null>;
+/** Uploads a file; each call tries again. Returns null after a failure, when the user has closed the error box. */
+export type SendFile = () => Promise<UploadResult | null>;
 
 interface FileDetails {
-  /** Tells the server more about the file. */
   headers?: Record<string, string>;
-  /** By which the server knows it when it comes once more; made here without it. */
+  /** The server stores a file only once for each token. By default a new one is made. */
   token?: string;
-  /** Names the file anew at each try. */
-  nameNow?(): string;
-  /** The one that the server expects of a browser, although this is the phone app. */
-  isAsInBrowser?: boolean;
-  /** Whoever has other words for a failure than a box of its own; done when they have been read. */
-  tell?(text: string): Promise<void>;
+  /** Called at each try. By default the file keeps its name. */
+  makeFileName?(): string;
+  /** Also in the phone app: use the browser's file dialog, and its name for the form field. */
+  useBrowserDialog?: boolean;
+  /** Replaces the error box. Resolves when the user has read the text. */
+  showError?(text: string): Promise<void>;
 }
 
 export interface UploadOptions extends FileDetails {
   /** 0: the back camera, 1: the front one. */
   camera?: number;
   picturesOnly?: boolean;
-  /** Asked at the tap. */
+  /** Called at the tap; false prevents the choice. */
   mayChoose?(): boolean;
-  /** Where a file goes that has just been chosen: `uploadUrl` of its record's place; null for nowhere. */
+  /** Called for each chosen file. Returns an address made by `uploadUrl`; null cancels the upload. */
   address?(): string | null | Promise<string | null>;
-  /** `url` is where it went: the page may show another record by now. */
-  sent?(answer: UploadAnswer, url: string): void;
-  failed?(file: File, again: SendFile): void;
-  /** In place of the three, for whoever sends files in a way of their own; says whether it has arrived. */
-  sendInstead?(file: File): Promise<boolean>;
+  /** `url` is the address of the upload: the page may show another record by now. */
+  sent?(result: UploadResult, url: string): void;
+  failed?(file: File, retry: SendFile): void;
+  /** Used instead of `address`, `sent` and `failed`. Returns true if the file has been uploaded. */
+  customSend?(file: File): Promise<boolean>;
 }
 
-type Response = { success: true; iResObj: UploadAnswer } | { success: false; stErrorDisInfo: string };
+type UploadResponse = { success: true; iResObj: UploadResult } | { success: false; stErrorDisInfo: string };
 
-const refused = "Failed to load resource: net::ERR_CONNECTION_REFUSED";
+const connectionRefused = "Failed to load resource: net::ERR_CONNECTION_REFUSED";
 
-/** What a server or a proxy refuses without a word of its own. */
-const refusals: Record<number, string> = {
+/** Texts for responses without an `X-HelpID`. */
+const errorsByStatus: Record<number, string> = {
   401: "err.websvo.invalid_session",
   413: "err.websvo.too_large",
   600: "err.websvo.busy",
 };
 
-function reasonOf(reply: Reply): string {
+function errorTextOf(reply: Reply): string {
   if (reply === timeoutReply) return lpk(timeoutErrorId);
-  if (reply.status === 0) return refused;
-  // the answer may stand in a page of our own
+  if (reply.status === 0) return connectionRefused;
+  // the server may wrap its response in HTML
   const foreign = reply.text.includes('"success"') ? "" : foreignHtmlError(reply);
   if (foreign || reply.status === 200) return foreign && lpk(foreign);
-  const key = reply.header("X-HelpID") ?? refusals[reply.status] ?? (reply.text === "" ? "err.network" : "");
+  const key = reply.header("X-HelpID") ?? errorsByStatus[reply.status] ?? (reply.text === "" ? "err.network" : "");
   return key && lpk(key);
 }
 
@@ -78,85 +77,85 @@ const withType = (file: File): File =>
 export const uploadUrl = (url: string): string =>
   `${url}${url.includes("?") ? "" : GetXhrQueryString()}&locale=${GetLocale()}&result_format=ext`;
 
-/** The answer may be wrapped in a page. */
-export function readUploadAnswer(text: string): Response {
+/** Reads the JSON of a response, which may be wrapped in HTML. */
+export function parseUploadResponse(text: string): UploadResponse {
   const [start, end] = [text.indexOf("{"), text.lastIndexOf("}")];
   const data = start >= 0 && end > start ? text.slice(start, end + 1) : text;
   try {
-    const answer = JSON.parse(data) as { success?: boolean; helpid?: string };
-    if (answer.success === true) return { success: true, iResObj: answer as UploadAnswer };
-    return { success: false, stErrorDisInfo: `<br/>${answer.helpid ? lpk(answer.helpid) : data}` };
+    const response = JSON.parse(data) as { success?: boolean; helpid?: string };
+    if (response.success === true) return { success: true, iResObj: response as UploadResult };
+    return { success: false, stErrorDisInfo: `<br/>${response.helpid ? lpk(response.helpid) : data}` };
   } catch {
     return { success: false, stErrorDisInfo: data };
   }
 }
 
-function answerOf(reply: Reply): Response {
-  const answer = readUploadAnswer(reply.text);
-  // our server gives the reason in its answer
-  if (answer.success || reply.text.includes('"helpid"')) return answer;
-  return { success: false, stErrorDisInfo: reasonOf(reply) || answer.stErrorDisInfo };
+function responseOf(reply: Reply): UploadResponse {
+  const response = parseUploadResponse(reply.text);
+  if (response.success || reply.text.includes('"helpid"')) return response;
+  return { success: false, stErrorDisInfo: errorTextOf(reply) || response.stErrorDisInfo };
 }
 
-/** Until the user has read it. Servers and proxies write these texts: only line breaks are markup in them. */
-export async function tellUploadFailure(text: string): Promise<void> {
+/** Resolves when the user has closed the box. The text may come from a proxy, so only `<br/>` is treated as markup. */
+export async function showUploadError(text: string): Promise<void> {
   if (text === "") return;
-  // what may have been done is no error
+  // after a timeout the server may have stored the file
   const title = lpk(text === lpk(timeoutErrorId) ? "Message" : "Error");
   const markup = text.split("<br/>").map(escapeHtml).join("<br/>");
   await new Promise<void>((read) => ShowInfo(title, markup, () => read()));
 }
 
-export const isOnPhone = ({ isAsInBrowser }: FileDetails): boolean => phone() !== null && !isAsInBrowser;
+export const usesPhonePicker = ({ useBrowserDialog }: FileDetails): boolean => phone() !== null && !useBrowserDialog;
 
-async function post(file: File, url: string, token: string, o: FileDetails): Promise<Response> {
+async function post(file: File, url: string, token: string, o: FileDetails): Promise<UploadResponse> {
   try {
-    // a file that has gone since it was chosen says so here; the request would only break off
+    // throws if the file has been deleted since the choice; the request would fail without a reason
     await file.slice(0, 1).arrayBuffer();
     const body = new FormData();
-    body.append(isOnPhone(o) ? "file" : "fileupload", file, o.nameNow?.() ?? file.name);
+    body.append(usesPhonePicker(o) ? "file" : "fileupload", file, o.makeFileName?.() ?? file.name);
     const request = { method: "POST", url: serverUrl(url), headers: { ...o.headers, "X-Token": token }, body };
-    return answerOf(await sendInSession(() => request));
+    return responseOf(await sendInSession(() => request));
   } catch (error) {
     return { success: false, stErrorDisInfo: String(error) };
   }
 }
 
 export function fileSender(file: File, url: string, o: FileDetails = {}): SendFile {
-  // the server may have it already when an answer got lost
+  // the same for all tries: the server may have stored the file although its response got lost
   const token = o.token ?? makeToken();
   return async () => {
-    const answer = await post(withType(file), url, token, o);
-    if (answer.success) return answer.iResObj;
-    await (o.tell ?? tellUploadFailure)(answer.stErrorDisInfo);
+    const response = await post(withType(file), url, token, o);
+    if (response.success) return response.iResObj;
+    await (o.showError ?? showUploadError)(response.stErrorDisInfo);
     return null;
   };
 }
 
-/** What stands behind a `FilePick`: one choice of files, and their way to its owner's place on the server. */
+/** Uploads the files that the user chooses with a `FilePick`. */
 export class FileUpload {
-  /** How many files are on their way. */
-  readonly state = shallowReactive({ sending: 0 });
+  readonly state = shallowReactive({
+    /** Number of files in flight. */
+    sending: 0,
+  });
   readonly options: UploadOptions;
-  /** For the next page, which sends them on. */
+  /** Saved with the unsaved input, so that the next page can `resume` them. */
   readonly pending = new PendingUploads();
-  private underWay: Promise<unknown> = Promise.resolve();
+  private running: Promise<unknown> = Promise.resolve();
   private failures = 0;
 
   constructor(options: UploadOptions = {}) {
     this.options = options;
   }
 
-  /** A tap: the phone asks for the source, a browser opens its own choice of files. */
-  start(browse: () => void): void {
+  /** Call it at the tap. In a browser it calls `openDialog`; in the phone app it offers library and camera. */
+  chooseFile(openDialog: () => void): void {
     if (this.options.mayChoose?.() === false) return;
-    if (isOnPhone(this.options)) void this.chooseOnPhone();
-    else browse();
+    if (usesPhonePicker(this.options)) void this.chooseOnPhone();
+    else openDialog();
   }
 
-  /** A second tap on the way to the menu opens no second one. */
   private readonly chooseOnPhone = shareInFlight(async () => {
-    const file = await this.pickOnPhone().catch((error) => tellUploadFailure(String(error)));
+    const file = await this.pickOnPhone().catch((error) => showUploadError(String(error)));
     if (file) void this.upload(file);
   });
 
@@ -169,79 +168,81 @@ export class FileUpload {
     return source && phone()?.pickFile(source, this.options.camera ?? 0);
   }
 
-  /** What was chosen in a browser; the same file can be chosen again. */
-  takeChosen(input: HTMLInputElement): void {
+  /** Uploads the file of an `<input type="file">`. */
+  uploadChosen(input: HTMLInputElement): void {
     const file = input.files?.[0];
+    // otherwise choosing the same file again fires no event
     input.value = "";
     if (file) void this.upload(file);
   }
 
-  /** Counts from the choice on: its owner may first have to make the record that the file belongs to. */
+  /** Returns true if the file has been uploaded. */
   upload(chosen: File): Promise<boolean> {
-    return this.begin(this.sendChosen(withType(chosen)));
+    return this.track(this.startUpload(withType(chosen)));
   }
 
-  /** What was on its way as the page before ended. The server may have it already. */
-  sendOn(all: Iterable<PendingUpload> = []): void {
-    for (const kept of all) void this.begin(this.sendKept(kept));
+  /** Continues uploads that the end of an earlier page has interrupted. */
+  resume(uploads: Iterable<PendingUpload> = []): void {
+    for (const upload of uploads) void this.track(this.resumeUpload(upload));
   }
 
-  private begin(sending: Promise<boolean>): Promise<boolean> {
-    const work = this.count(sending);
-    this.underWay = Promise.allSettled([this.underWay, work]);
-    return work;
-  }
-
-  private async sendChosen(file: File): Promise<boolean> {
-    const { picturesOnly, sendInstead } = this.options;
+  private async startUpload(file: File): Promise<boolean> {
+    const { picturesOnly, customSend } = this.options;
     if (picturesOnly && !file.type.startsWith("image/")) {
-      void tellUploadFailure(lpk("err.att.no_picture"));
+      void showUploadError(lpk("err.att.no_picture"));
       return false;
     }
-    if (sendInstead) return sendInstead(file);
-    const kept = { stToken: makeToken(), name: file.name };
-    this.pending.start(kept, file);
-    return this.send(kept, file);
+    if (customSend) return customSend(file);
+    const upload = { stToken: makeToken(), name: file.name };
+    this.pending.start(upload, file);
+    return this.send(upload, file);
   }
 
-  private async sendKept(kept: PendingUpload): Promise<boolean> {
-    const file = await this.pending.resume(kept);
-    if (file) return this.send(kept, file);
-    await (this.options.tell ?? tellUploadFailure)(`${kept.name}<br/>${lpk("err.att.no_file")}`);
+  private async resumeUpload(upload: PendingUpload): Promise<boolean> {
+    const file = await this.pending.resume(upload);
+    if (file) return this.send(upload, file);
+    await (this.options.showError ?? showUploadError)(`${upload.name}<br/>${lpk("err.att.no_file")}`);
     return false;
   }
 
-  private async send(kept: PendingUpload, file: File): Promise<boolean> {
+  private async send(upload: PendingUpload, file: File): Promise<boolean> {
     const { address, sent, failed } = this.options;
     try {
       const url = await address?.();
       if (!url) return false;
-      const send = fileSender(file, url, { ...this.options, token: kept.stToken });
-      const answer = await send();
-      if (answer) sent?.(answer, url);
+      const send = fileSender(file, url, { ...this.options, token: upload.stToken });
+      const result = await send();
+      if (result) sent?.(result, url);
       else failed?.(file, send);
-      return answer !== null;
+      return result !== null;
     } finally {
-      this.pending.finish(kept);
+      this.pending.finish(upload);
     }
   }
 
-  private async count(work: Promise<boolean>): Promise<boolean> {
+  /** Counts an upload from the choice on: the record to which it belongs may have to be created first. */
+  private track(upload: Promise<boolean>): Promise<boolean> {
+    const counted = this.count(upload);
+    this.running = Promise.allSettled([this.running, counted]);
+    return counted;
+  }
+
+  private async count(upload: Promise<boolean>): Promise<boolean> {
     this.state.sending += 1;
-    let hasArrived = false;
+    let isUploaded = false;
     try {
-      hasArrived = await work;
-      return hasArrived;
+      isUploaded = await upload;
+      return isUploaded;
     } finally {
       this.state.sending -= 1;
-      if (!hasArrived) this.failures += 1;
+      if (!isUploaded) this.failures += 1;
     }
   }
 
-  /** When nothing is on its way any more: whether all has gone well since the question. */
-  settled = async (): Promise<boolean> => {
+  /** Waits until no upload is in flight. Returns false if one has failed since the call. */
+  whenDone = async (): Promise<boolean> => {
     const { failures } = this;
-    while (this.state.sending > 0) await this.underWay;
+    while (this.state.sending > 0) await this.running;
     return failures === this.failures;
   };
 }

@@ -116,18 +116,17 @@ const types = new Map(
   ),
 );
 
-const unknown = "application/octet-stream";
+const unknownType = "application/octet-stream";
 
-/** The whole table, for pages of others. */
-export const mimeTypesByExtension = (): Record<string, string> => ({ ...Object.fromEntries(types), "": unknown });
+/** For third-party code. */
+export const mimeTypesByExtension = (): Record<string, string> => ({ ...Object.fromEntries(types), "": unknownType });
 
-/** By the last extension; an unknown one is plain data. */
 export function GetMimetypeByFileName(name = ""): string {
   const end = name.lastIndexOf(".");
-  return (end >= 0 && types.get(name.slice(end + 1).toLowerCase())) || unknown;
+  return (end >= 0 && types.get(name.slice(end + 1).toLowerCase())) || unknownType;
 }
 
-const opened = /^(image\/(?!svg)[\w.+-]+|audio\/[\w.+-]+|video\/[\w.+-]+|application\/pdf|text\/plain)$/i;
+const safeToOpen = /^(image\/(?!svg)[\w.+-]+|audio\/[\w.+-]+|video\/[\w.+-]+|application\/pdf|text\/plain)$/i;
 
-/** Files open at the company's own address: whatever could act there is only saved. */
-export const opensInPage = (type: string): boolean => opened.test(type.split(";")[0]!.trim());
+/** False for types that may contain scripts, such as HTML and SVG: they would run with the user's session. */
+export const opensInPage = (type: string): boolean => safeToOpen.test(type.split(";")[0]!.trim());

@@ -5,13 +5,13 @@ import { runCancellable } from "../ui/lazy-view.ts";
 import { ShowPic } from "../ui/pic-viewer.ts";
 import { opensInPage } from "./mime-types.ts";
 
-/** Attachment id, stored name, MIME type. */
+/** `type` is the MIME type. */
 export type AttachmentRow = [id: string, name: string, type: string];
 
 const audioTypes = ["audio/mpeg", "audio/x-wav", "audio/x-ms-wma", "audio/mp3"];
 export const isAudio = (type: string): boolean => audioTypes.includes(type);
 
-/** The name of a downloaded attachment on the phone. */
+/** Name of the downloaded file on the phone: the id with the extension. */
 export function localName(id: string, name: string): string {
   const end = name.lastIndexOf(".");
   return end < 0 ? id : id + name.slice(end);
@@ -37,9 +37,9 @@ export function ShowAttDetail({ stAttType, stAttId, fileName = "", ...picture }:
   else window.open(browserAddress(stAttId, stAttType), "_blank", "noopener");
 }
 
-/** Attachments of discussions: while a picture shows, the phone may be turned. */
+/** Opens an attachment of a discussion. The screen may rotate while a picture is open. */
 export function fnDiscussShowAtt(stAttType: string, stAttId: string, fileName: string): void {
-  // below a notice's discussion lies its text, which may be turned as well
+  // a notice's screen may already rotate: then it stays unlocked
   const turning = isOrientationFree() ? {} : { fnPicShowCb: UnLockOrientation, fnPicHideCb: LockOrientationP };
   setTimeout(() => ShowAttDetail({ stAttType, stAttId, fileName, ...turning }));
 }

@@ -20,7 +20,7 @@ const parts = {
 let requests: Request[] = [];
 let answer: (reply: Reply) => void = () => {};
 let boxes: Box[] = [];
-/** Each test has records of its own. */
+/** Makes the record ids of each test unique, because threads outlive the tests. */
 let run = 100;
 beforeEach(() => {
   run += 1;
@@ -58,8 +58,8 @@ function record(id: string): DizArguments {
 const uploaded = (id: string) => ({ success: true as const, result: `,ID,QWORD,${id}\r\n,Name,STRING,late.txt` });
 const idsOf = (rows: readonly string[][]) => rows.map(([id]) => id);
 
-describe("a reply", () => {
-  it("takes along what was posted, and leaves what came meanwhile", async () => {
+describe("posting a comment", () => {
+  it("clears only what was posted: text and files that were added meanwhile stay", async () => {
     const thread = new CDiscussEditor();
     const data = record("1");
     thread.LoadData(data);
@@ -84,7 +84,7 @@ describe("a reply", () => {
     expect([post!.nSeq, post!.stContent, post!._stPostedBy, post!.gAtt.length]).toEqual([0, "&gt; done", "Kim", 1]);
   });
 
-  it("belongs to its record", async () => {
+  it("each record has its own comment and files", async () => {
     const thread = new CDiscussEditor();
     const [first, second] = [record("1"), record("2")];
     thread.LoadData(first);
@@ -100,7 +100,7 @@ describe("a reply", () => {
     expect([first.iDiz.gDizData.length, idsOf(first.iDiz.gPendingAtt)]).toEqual([1, ["99"]]);
     expect([thread.state.posts.length, idsOf(thread.state.pending)]).toEqual([0, ["12"]]);
     expect(thread.editor.GetValue()).toBe("for one and two");
-    // what was posted is gone, what was begun waits
+    // only the comment that wasn't posted is still there
     thread.LoadData(record("1"));
     expect(thread.editor.GetValue()).toBe("");
     thread.LoadData(record("2"));
@@ -109,7 +109,7 @@ describe("a reply", () => {
     expect(thread.editor.GetValue()).toBe("for one and two");
   });
 
-  it("that was begun is there again on the next page", async () => {
+  it("the next page restores unsaved comments", async () => {
     const thread = new CDiscussEditor();
     for (const id of ["7", "8", "9"]) {
       thread.LoadData(record(id));
@@ -130,20 +130,20 @@ describe("a reply", () => {
       return next.editor.GetValue();
     });
     expect(texts).toEqual(["", "for 9", "for 7"]);
-    // it had been posted, and only the answer came too late for that page
+    // this one had been posted, but the page ended before the response
     const { iDiz, ...rest } = record("7");
     iDiz.gDizData = [{ ...thread.CreateDizItem("for 7", [], 0), stContent: "for 7" }];
     next.LoadData({ ...rest, iDiz });
     expect(next.editor.GetValue()).toBe("");
   });
 
-  it("and a file on their way are there for who leaves and comes back, and go out once", async () => {
+  it("a comment and a file in flight show in a new view of the record, and are sent once", async () => {
     const before = new CDiscussEditor();
     before.LoadData(record("1"));
     before.editor.val("on its way");
     const posted = before.post();
     const { upload } = before;
-    // the record is read again before the answers come, by a view of its own
+    // another view reads the record before the responses arrive
     const after = new CDiscussEditor();
     after.LoadData(record("1"));
     await after.post();
@@ -153,7 +153,7 @@ describe("a reply", () => {
     await posted;
     const shown = () => [after.editor.GetValue(), after.state.posts.length, idsOf(after.state.pending)];
     expect(shown()).toEqual(["", 1, ["99"]]);
-    // one that was still being read when they came, and one that knows of them
+    // a response without the changes, and one with them
     after.LoadData(record("1"));
     expect(shown()).toEqual(["", 1, ["99"]]);
     const { iDiz, ...rest } = record("1");
@@ -163,16 +163,16 @@ describe("a reply", () => {
     expect(shown()).toEqual(["", 1, ["99"]]);
   });
 
-  /** With a post of the user's own, as the server has it. */
+  /** A record in which the server already has this post of the user. */
   const withPost = (stContent: string) => {
     const post = { ...new CDiscussEditor().CreateDizItem(stContent, [], 0), stContent };
     return { ...record("1"), iDiz: Object.assign(new CDiscuss(), { gDizData: [post] }) };
   };
 
-  it("shows once when its record is read between its arrival and the answer", async () => {
+  it("shows one post if the record is read before the response to the post", async () => {
     const thread = new CDiscussEditor();
     thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });
-    // keyboards add the space, which the server doesn't keep
+    // keyboards add a space, which the server removes
     thread.editor.val("ok ");
     const posted = thread.post();
     thread.LoadData(withPost("ok"));
@@ -181,7 +181,7 @@ describe("a reply", () => {
     expect(thread.state.posts.length).toBe(1);
   });
 
-  it("that had arrived after all isn't taken for the next one with the same words", async () => {
+  it("a second comment with the same text gets a new token if the first one had arrived", async () => {
     const thread = new CDiscussEditor();
     thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });
     for (const reply of [networkErrorReply, ok]) {
@@ -195,7 +195,7 @@ describe("a reply", () => {
     expect(new Set(tokens).size).toBe(2);
   });
 
-  it("leaves alone who goes on writing when its answer comes", async () => {
+  it("the response doesn't disturb IME input", async () => {
     const thread = new CDiscussEditor();
     thread.LoadData(record("1"));
     const box = thread.editor.GetDomTxt();
@@ -213,7 +213,7 @@ describe("a reply", () => {
     expect([box.value, box.selectionStart]).toEqual([" 你好 and", 3]);
   });
 
-  it("stays when the server does not take it, and so does an attachment", async () => {
+  it("text and files stay after a failure", async () => {
     const thread = new CDiscussEditor();
     thread.LoadData(record("1"));
     thread.editor.val("text");
@@ -224,7 +224,7 @@ describe("a reply", () => {
     expect([thread.editor.GetValue(), idsOf(thread.state.pending)]).toEqual(["text", ["11"]]);
   });
 
-  it("that failed is tried again as the same one; a changed one and the next one are others", async () => {
+  it("a retry has the same token; a changed text and the next comment have new ones", async () => {
     const thread = new CDiscussEditor();
     thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });
     for (const [text, reply] of [
@@ -242,7 +242,7 @@ describe("a reply", () => {
     expect([tokens[0] === tokens[1], new Set(tokens).size]).toEqual([true, 3]);
   });
 
-  it("shows with the answers that had come before it", async () => {
+  it("also shows posts that others have written before it", async () => {
     const thread = new CDiscussEditor();
     const now = new CDiscuss();
     const data = {
@@ -255,17 +255,17 @@ describe("a reply", () => {
       ...thread.CreateDizItem("", [], index),
       stContent,
     }));
-    // the server leaves out blanks at the end
+    // the server removes spaces at the end
     thread.editor.val("<later> ");
     const posted = thread.post();
     answer(ok);
     await posted;
     expect(thread.state.posts.map(({ stContent }) => stContent)).toEqual(["quicker", "<later>"]);
-    // its owner shows the same record again
+    // the record of the caller has them, too
     expect(data.iDiz.gDizData).toHaveLength(2);
   });
 
-  it("stays when the record is read twice, and the first answer comes last", async () => {
+  it("ignores the response of an earlier refresh", async () => {
     const thread = new CDiscussEditor();
     const answers: ((texts: string[]) => void)[] = [];
     const read = () =>
@@ -290,7 +290,7 @@ describe("a reply", () => {
     expect(thread.state.posts.map(({ stContent }) => stContent)).toEqual(["one", "two"]);
   });
 
-  it("needs a text or an attachment", async () => {
+  it("sends nothing without text and files", async () => {
     const thread = new CDiscussEditor();
     thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });
     await thread.post();
@@ -313,7 +313,7 @@ describe("mentions", () => {
     expect([box.value, box.selectionStart]).toEqual([`${result}|rest`, result.length]);
   });
 
-  it("are offered after an @, where people can be chosen", () => {
+  it("the list of people opens after an @ if the editor has an owner", () => {
     const asks = (owner: unknown, text: string, key: string) => {
       const thread = new CDiscussEditor({ owner });
       thread.editor.val(text);

@@ -2,7 +2,7 @@ import { shallowReactive } from "vue";
 import { showFailure } from "../app/boxes.ts";
 import { models } from "../app/models.ts";
 import { uploadedRow } from "../attachments/attachments.ts";
-import type { FileUpload, UploadAnswer } from "../attachments/file-upload.ts";
+import type { FileUpload, UploadResult } from "../attachments/file-upload.ts";
 import type { AttachmentRow } from "../attachments/show-attachment.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
@@ -27,12 +27,12 @@ export interface DizArguments {
 export type { MiniUserRow } from "../ui/mini-users.ts";
 
 interface EditorOptions {
-  /** The view over which the choice of people opens; without it "@" is a character like others. */
+  /** The view over which the list of people opens. Without it "@" opens no list. */
   owner?: unknown;
   fnGetDefaultAutoCmpData?: () => MiniUserRow[];
 }
 
-/** As its calls name it. */
+/** Identifies a record by its requests. */
 function recordOf({ stUrl, fnBeforePost }: DizArguments): string {
   const names = new CConfig();
   fnBeforePost?.(names);
@@ -42,7 +42,7 @@ function recordOf({ stUrl, fnBeforePost }: DizArguments): string {
 export class CDiscussEditor {
   readonly owner: unknown;
   readonly fnGetDefaultAutoCmpData: () => MiniUserRow[];
-  /** What is shown: each record has its own, which other views of it share. */
+  /** All views of one record share its thread. */
   private readonly shown = shallowReactive({ thread: new RecordThread("") });
   private iDizArgData: DizArguments | null = null;
 
@@ -66,19 +66,19 @@ export class CDiscussEditor {
 
   LoadData(data: DizArguments): void {
     const thread = threadOf(recordOf(data), data.stAddAttUrl);
-    if (thread !== this.shown.thread) thread.editor.write();
+    if (thread !== this.shown.thread) thread.editor.closePreview();
     thread.load(data.iDiz);
     this.iDizArgData = data;
     this.shown.thread = thread;
   }
 
-  /** Others may have written meanwhile: the record that shows is just being read once more. */
-  async renew(now: ReturnType<NonNullable<DizArguments["read"]>>): Promise<void> {
+  /** Shows new posts of others. `now` is a request for the record that is already in flight. */
+  async refresh(now: ReturnType<NonNullable<DizArguments["read"]>>): Promise<void> {
     const { iDiz, read } = this.iDizArgData ?? {};
-    if (iDiz && read) await this.shown.thread.renew({ iDiz, read, now });
+    if (iDiz && read) await this.shown.thread.refresh({ iDiz, read, now });
   }
 
-  SendFileSuccess(answer: UploadAnswer): void {
+  SendFileSuccess(answer: UploadResult): void {
     this.shown.thread.addFile(uploadedRow(answer));
   }
 
@@ -88,11 +88,11 @@ export class CDiscussEditor {
     const { thread } = this.shown;
     const { stDelAttUrl: stUrl, fnBeforeDelAtt } = data;
     const answer = await models().GetDiscussMgr().DelWorkFlowDizAtt({ nAttID, stUrl, fnBeforeDelAtt });
-    if (answer.bOk) thread.takeFiles([nAttID]);
+    if (answer.bOk) thread.removePendingFiles([nAttID]);
     else showFailure("Unable to accomplish the specified operation", answer);
   }
 
-  /** Clears only what was posted: text and files that came meanwhile stay. */
+  /** Afterwards removes only what was posted from the form: the user may have typed or uploaded more. */
   async post(): Promise<void> {
     const { thread } = this.shown;
     const { state, editor } = thread;
@@ -116,11 +116,11 @@ export class CDiscussEditor {
     }
     Object.assign(thread.attempt, { content: "", text: "" });
     thread.addPost((nSeq) => this.CreateDizItem(stContent, sent, nSeq), stContent);
-    thread.takeFiles(gstAttID);
-    editor.write();
-    editor.takeStart(stContent);
-    // others may have answered before
-    if (read) await thread.renew({ iDiz, read });
+    thread.removePendingFiles(gstAttID);
+    editor.closePreview();
+    editor.removePrefix(stContent);
+    // show posts that others have written meanwhile
+    if (read) await thread.refresh({ iDiz, read });
   }
 
   CreateDizItem(stContent: string, files: AttachmentRow[], nSeq: number): Post {
@@ -139,7 +139,7 @@ export class CDiscussEditor {
 
   // ---- mentions ----
 
-  /** The character before the caret asks for a name. */
+  /** True if the user has just typed "@". */
   CheckIsNeedPopAtTa(key: string): boolean {
     const ignored = ["Backspace", "Enter", "ArrowUp", "ArrowDown", "End", "Home", "Control"];
     const { value, selectionStart } = this.editor.GetDomTxt();
@@ -148,7 +148,7 @@ export class CDiscussEditor {
 
   LoadMiniUser = loadMiniUsers;
 
-  /** Takes the place of the nearest "@" and of what was typed after it. */
+  /** Inserts a mention in place of the last "@" and the text after it. */
   DizAtSomeBody(userId: number, { bIsCoverAtTa = true } = {}): void {
     const box = this.editor.GetDomTxt();
     const user = models().GetUserMgr().GetUserEntityById(userId);

@@ -1,4 +1,4 @@
-/** The thread of posts that requests and notices carry. */
+/** The discussion of a record: its posts, and the requests that change them. */
 
 import { attachmentRows } from "../attachments/attachments.ts";
 import type { AttachmentRow } from "../attachments/show-attachment.ts";
@@ -8,7 +8,7 @@ import { dword, qword, readColumns, rows, text } from "../core/record.ts";
 import { makeToken } from "../core/text.ts";
 import { type AjaxOptions, CBaseModel } from "../net/base-model.ts";
 
-/** "Diz" of a record, and what the practice server writes there. */
+/** Columns of a record's subkey "Diz". The practice server uses them, too. */
 export const dizColumns = {
   gPosts: rows(
     "Posts",
@@ -37,7 +37,7 @@ export interface Post {
   nSeq: number;
   stTitle: string;
   stContent: string;
-  /** Entities keep its characters as text: it was written on this page, and has not been read from the server yet. */
+  /** True for a post that was written on this page: its text is already escaped, unlike the server's. */
   bIsEscaped?: boolean;
   _stPostedBy: string;
   _nAuthorUID: number;
@@ -69,15 +69,14 @@ type Done = AjaxOptions["fnCallBack"];
 interface DizMessage {
   stTitle: string;
   stContent: string;
-  /** The pending attachments that go with it: more may arrive while the post is on its way. */
+  /** Ids of the uploaded files to post. Files that arrive later stay pending. */
   gstAttID?: string[];
-  /** The same one when a post that failed is tried again: the server may have it already. */
+  /** Pass the same token when you retry a post: the server then stores it only once. */
   stToken?: string;
   stUrl: string;
   fnBeforePost?: (tree: CConfig) => void;
 }
 
-/** Sends posts, always to the address that the caller gives. */
 export class CDiscussMgr extends CBaseModel {
   PostDizMsg(post: DizMessage, fnCallBack?: Done, iCallbackScope?: unknown) {
     const cfgSendData = new CConfig();

@@ -1,33 +1,33 @@
-/** A long thread is built from its end on; older posts come when their reader gets near them. */
+/** Renders the last posts of a long thread first, and older ones when the user scrolls near them. */
 import { computed, nextTick, onBeforeUnmount, type Ref, ref, watch } from "vue";
 import { scrollerOf } from "../ui/scroller.ts";
 import type { Post } from "./discuss.ts";
 
-const atOnce = 15;
-const eachTime = 6;
+const firstPosts = 15;
+const postsPerStep = 6;
 
-/** `top` stands above the posts of the record. */
+/** `top` is an element above the posts. */
 export function useLazyPosts(record: () => string, posts: () => readonly Post[], top: Readonly<Ref<Element | null>>) {
   const first = ref(0);
   let observer: IntersectionObserver | undefined;
 
-  async function buildAbove(): Promise<void> {
+  async function showOlder(): Promise<void> {
     const scroller = scrollerOf(top.value);
     const before = scroller?.scrollHeight ?? 0;
-    first.value = Math.max(0, first.value - eachTime);
+    first.value = Math.max(0, first.value - postsPerStep);
     await nextTick();
-    // what somebody reads stays where it is
+    // keep the scroll position of the posts that show
     if (scroller) scroller.scrollTop += scroller.scrollHeight - before;
   }
 
-  /** Pictures make posts grow when they come: what one reads below them stays where it is. */
+  /** Posts grow when their pictures load. If they are above the screen, scroll by the same amount. */
   const heights = new WeakMap<Element, number>();
   const sizes = new ResizeObserver((changed) => {
     const boxOf = (post: Element) => post.getBoundingClientRect();
-    // from the first one on: each moves those behind it
+    // from top to bottom, because each post moves those below it
     for (const post of changed.map(({ target }) => target).sort((a, b) => boxOf(a).top - boxOf(b).top)) {
       const { bottom, height } = boxOf(post);
-      // nobody sees the thread
+      // the thread is hidden
       if (height === 0) continue;
       const growth = height - heights.get(post)!;
       heights.set(post, height);
@@ -35,9 +35,9 @@ export function useLazyPosts(record: () => string, posts: () => readonly Post[],
     }
   });
 
-  /** A new one tells at the next frame whether its reader is near. */
+  /** A new observer reports in the next frame whether `top` is near the screen. */
   function observe(): void {
-    const newest = [...(top.value?.parentElement?.children ?? [])].slice(1, 1 + atOnce);
+    const newest = [...(top.value?.parentElement?.children ?? [])].slice(1, 1 + firstPosts);
     for (const post of newest) {
       if (heights.has(post)) continue;
       heights.set(post, post.getBoundingClientRect().height);
@@ -45,13 +45,13 @@ export function useLazyPosts(record: () => string, posts: () => readonly Post[],
     }
     observer?.disconnect();
     if (!top.value || first.value === 0) return;
-    const told = ([entry]: IntersectionObserverEntry[]) => void (entry?.isIntersecting && buildAbove());
+    const told = ([entry]: IntersectionObserverEntry[]) => void (entry?.isIntersecting && showOlder());
     observer = new IntersectionObserver(told, { root: scrollerOf(top.value), rootMargin: "1000px 0px" });
     observer.observe(top.value);
   }
 
   const begin = () => {
-    first.value = Math.max(0, posts().length - atOnce);
+    first.value = Math.max(0, posts().length - firstPosts);
   };
   watch(record, begin, { immediate: true });
   watch([first, top], observe, { flush: "post" });

@@ -1,4 +1,4 @@
-/** What belongs to the discussion of one record: its posts, the reply that was begun and what is on its way, whoever shows them. */
+/** The discussion of one record: its posts, the unsaved comment and its files. All views of the record share it. */
 import { shallowReactive } from "vue";
 import { attachmentUrl } from "../app/address.ts";
 import { models } from "../app/models.ts";
@@ -14,12 +14,12 @@ import type { Result } from "../model/service.ts";
 import { CMarkDownEditor } from "../ui/markdown-editor.ts";
 import { CDiscuss, type Post } from "./discuss.ts";
 
-/** No answer is on its way for longer: what is read after that knows of everything before. */
+/** Longest time a response can take (ms): local changes older than this are in whatever the server returns. */
 const longestResponse = 70_000;
 
-/** The post on its way. After a failure it may have arrived all the same: unchanged, it is tried again as the same one. */
+/** The last try to post. If it failed and the user posts the same content again, it is a retry with the same token. */
 interface PostAttempt {
-  /** "" when there is none. */
+  /** Ids of the files and the text; "" after a success. */
   content: string;
   stToken: string;
   text: string;
@@ -28,10 +28,10 @@ interface PostAttempt {
 interface UnsavedReply {
   text: string;
   attempt: PostAttempt;
-  /** On their way to it. Earlier clients kept none. */
+  /** Not saved by earlier versions. */
   files?: PendingUpload[];
 }
-/** Begun and not posted, by their records. */
+/** Comments that haven't been posted, by record. */
 export type UnsavedReplies = Record<string, UnsavedReply>;
 
 type Read = Promise<Result<{ iDiz: CDiscuss }>>;
@@ -43,7 +43,7 @@ interface RefreshArguments {
 
 interface LocalChange {
   at: number;
-  /** May meet a record that has it already. */
+  /** Must change nothing if the record already has the change. */
   apply(iDiz: CDiscuss): void;
 }
 
@@ -61,7 +61,6 @@ export class RecordThread {
   });
   attempt: PostAttempt = { content: "", stToken: "", text: "", nPosts: 0 };
   readonly record: string;
-  /** One for all views of the record. */
   readonly upload: FileUpload;
   private iDiz = new CDiscuss();
   private localChanges: readonly LocalChange[] = [];
@@ -75,9 +74,9 @@ export class RecordThread {
     });
   }
 
-  /** The record as it was just read, perhaps before the last answers came. */
+  /** Shows a record that has just been read. The server may have sent it before it got the latest changes of this page. */
   load(iDiz: CDiscuss): void {
-    // a read that was overtaken knows less
+    // ignore the response of an earlier refresh
     this.reads.cancel();
     this.iDiz = iDiz;
     this.localChanges = this.localChanges.filter(({ at }) => at > Date.now() - longestResponse);
@@ -86,7 +85,7 @@ export class RecordThread {
     this.clearArrivedPost();
   }
 
-  /** What is read from now on has all that is known here, in the server's own words. `now` is on its way already. */
+  /** Loads the record again; the response replaces all changes that are known now. `now` is a request in flight. */
   readonly refresh = refreshWithRetry(async ({ iDiz, read, now }: RefreshArguments, isAgain) => {
     const known = this.localChanges;
     const isNewest = this.reads.start();
@@ -97,7 +96,7 @@ export class RecordThread {
     return answer;
   });
 
-  /** The page before may have ended before it heard that its post is there. */
+  /** Removes the unsaved comment if it is among the posts: an earlier page may have ended before the response. */
   private clearArrivedPost(): void {
     const { text, nPosts } = this.attempt;
     const isIt = (post: Post) => isText(post, text) && post._nAuthorUID === models().GetAppMgr().GetLoginUserId();
@@ -119,7 +118,7 @@ export class RecordThread {
 
   addFile(row: AttachmentRow): void {
     this.change(({ gPendingAtt, gDizData }) => {
-      // a post whose answer got lost has taken it along
+      // a post whose response got lost may already contain the file
       const isPosted = gDizData.some(({ gAtt }) => gAtt.some(({ stId }) => stId === row[0]));
       if (!isPosted && !gPendingAtt.some(([id]) => id === row[0])) gPendingAtt.push(row);
     });
@@ -131,7 +130,7 @@ export class RecordThread {
     });
   }
 
-  /** `written`: as the server has it. The record may have been read with it since it was sent. */
+  /** `written` is the text as the server stores it. The record may have been read with the new post already. */
   addPost(make: (nSeq: number) => Post, written: string): void {
     const first = make(this.attempt.nPosts);
     this.change(({ gDizData }) => {
@@ -142,7 +141,7 @@ export class RecordThread {
 }
 
 const threads = new Map<string, RecordThread>();
-/** What the page before has left, until somebody opens its record. */
+/** Comments that an earlier page has saved, until their records are opened. */
 let unopened: UnsavedReplies | undefined;
 
 function unsavedReplies(): UnsavedReplies {
@@ -151,11 +150,11 @@ function unsavedReplies(): UnsavedReplies {
     { text: editor.GetValue(), attempt, files: [...upload.pending] },
   ]);
   const all = Object.entries({ ...unopened, ...Object.fromEntries(open) });
-  const isBegun = ({ text, attempt, files = [] }: UnsavedReply) => text !== "" || attempt.content !== "" || files.length > 0;
+  const isBegun = ({ text, attempt, files = [] }: UnsavedReply) =>
+    text !== "" || attempt.content !== "" || files.length > 0;
   return Object.fromEntries(all.filter(([, reply]) => isBegun(reply)));
 }
 
-/** The same one for each view of a record. */
 export function threadOf(record: string, stAddAttUrl: string): RecordThread {
   unopened ??= registerUnsavedInput("replies", unsavedReplies) ?? {};
   const thread = threads.get(record) ?? new RecordThread(record, stAddAttUrl);

@@ -3,17 +3,17 @@ import type { CConfig } from "../core/config.ts";
 import type { CDiscuss } from "./discuss.ts";
 import type { DizArguments } from "./discuss-editor.ts";
 
-/** What a `CDiscussEditor` loads: the thread of a record, and the calls that name the record by `key` and `query`. */
+/** Makes the arguments for `CDiscussEditor.LoadData`: the thread of a record and its requests. */
 export function threadCalls(o: {
-  /** "/KVB/GEN/WFE/DIZ" */
+  /** For example "/KVB/GEN/WFE/DIZ". */
   path: string;
-  /** "WfID" */
+  /** Key of the record's id in request bodies, for example "WfID". */
   key: string;
-  /** "wf_id" */
+  /** Name of the record's id in addresses, for example "wf_id". */
   query: string;
   id: string;
   iDiz: CDiscuss;
-  /** The record anew. */
+  /** Loads the record again. */
   read: DizArguments["read"];
 }): DizArguments {
   const writeKey = (tree: CConfig) => tree.WriteQWord("", o.key, o.id);

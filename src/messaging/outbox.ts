@@ -5,7 +5,7 @@ import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { PendingUploads } from "../app/pending-uploads.ts";
 import { phone } from "../app/phone.ts";
-import { FileUpload, type SendFile, type UploadAnswer, uploadUrl } from "../attachments/file-upload.ts";
+import { FileUpload, type SendFile, type UploadResult, uploadUrl } from "../attachments/file-upload.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime } from "../core/date-time.ts";
 import { makeToken } from "../core/text.ts";
@@ -17,7 +17,7 @@ import { type MessageUpload, recordClip, senderOf } from "./voice.ts";
 const safeTip = "The chat connection is guarded by SSL/TLS strong encryption";
 
 /** Reads the file's data from the response to an upload. Not every server returns the time. */
-function readSent({ result }: UploadAnswer): Pick<CImMsg, "cfgArgs" | "stSent"> {
+function readSent({ result }: UploadResult): Pick<CImMsg, "cfgArgs" | "stSent"> {
   const cfgArgs = new CConfig();
   cfgArgs.OpenCsv(result);
   return { cfgArgs, stSent: cfgArgs.IsValueExist("", "Time") ? cfgArgs.ReadQWord("", "Time") : "" };
@@ -107,7 +107,7 @@ export class Outbox {
   uploadFrom(stTo: string): FileUpload {
     const { state } = this;
     return new FileUpload({
-      sendInstead: async (file) => {
+      customSend: async (file) => {
         if (state.sending) return false;
         const upload = { stTo, stToken: makeToken(), name: file.name };
         state.sending = { ...upload, stBody: "", stKnown: "" };
@@ -121,7 +121,7 @@ export class Outbox {
     });
   }
 
-  SendFileSuccess(answer: UploadAnswer, stConJId: string): void {
+  SendFileSuccess(answer: UploadResult, stConJId: string): void {
     const { cfgArgs, stSent } = readSent(answer);
     const message = Object.assign(this.makeMessage(stConJId, BASE_IMSG_BASETYPE.ATT, cfgArgs), { stSent });
     // the server's own message of it may have been quicker

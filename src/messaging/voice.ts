@@ -32,6 +32,6 @@ export function senderOf(file: File, url: string, { seconds, stToken: token }: M
   return fileSender(file, url, {
     token,
     headers: { Connection: "close", "X-Supplements": encodeURIComponent(length.SaveIni()) },
-    nameNow: () => `${GetNowDateTime({ stFormat: TimeFormat.YYYYMMDDHHMMSS })}.m4a`,
+    makeFileName: () => `${GetNowDateTime({ stFormat: TimeFormat.YYYYMMDDHHMMSS })}.m4a`,
   });
 }

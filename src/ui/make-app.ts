@@ -2,12 +2,12 @@ import { createApp } from "vue";
 import { rethrowLater } from "../core/rethrow.ts";
 
 /**
- * What stands in a field is its value, also while a word is being composed: Vue and Vant would wait until it is done.
- * Whoever must know of it listens to `compositionupdate`.
+ * Hides `compositionstart` from Vue and Vant, so that `v-model` also updates during IME input. To detect IME input, listen
+ * to `compositionupdate`.
  */
 globalThis.window?.addEventListener("compositionstart", (event) => event.stopPropagation(), true);
 
-/** What fails at a tap or while a view is drawn reaches the page's error handler: Vue itself tells only the console. */
+/** Like Vue's `createApp`, but errors reach the page's error handler; Vue only writes them to the console. */
 export const makeApp: typeof createApp = (...given) => {
   const app = createApp(...given);
   app.config.errorHandler = rethrowLater;

@@ -7,7 +7,7 @@ import * as TEXT from "./text-edit.ts";
 
 beforeAll(() => setMainPack(new CLangPack(english)));
 
-/** "ab|cd|e" has "cd" selected, "ab|" the caret at its end. */
+/** In "ab|cd|e" "cd" is selected; in "ab|" the caret is at the end. */
 function boxWith(marked: string): TEXT.TextBox {
   const [before = "", selected = "", after] = marked.split("|");
   const value = after === undefined ? before + selected : before + selected + after;
@@ -73,7 +73,7 @@ describe("toolbar", () => {
     expect(shown(editor.GetDomTxt())).toBe(twice);
   });
 
-  it("tells of its changes, and keeps the text for the next text area", () => {
+  it("fires events for changes, and hands the text over to the next text area", () => {
     const editor = editorWith("a|");
     const heard: string[] = [];
     editor.on("change", () => heard.push("change")).on("keyup", () => heard.push("keyup"));
@@ -92,7 +92,7 @@ describe("text box", () => {
     [TEXT.IsOuterExist, "|a|**", "**", "**", false],
     [TEXT.IsOuterExist, "|a|", "", "", false],
     [TEXT.IsCursorLineHeadAndEndExist, "x\n_a|b_", "_", "_", true],
-  ])("knows what surrounds the selection: %o in %j", (test, text, stBeforeStr, stEndStr, result) => {
+  ])("finds markup around the selection: %o in %j", (test, text, stBeforeStr, stEndStr, result) => {
     expect(test({ txt: boxWith(text), stBeforeStr, stEndStr })).toBe(result);
   });
 
@@ -100,13 +100,13 @@ describe("text box", () => {
     ["|", "x|"],
     ["a|", "a x|"],
     ["a\n|", "a\nx|"],
-  ])("puts a blank between words only: %j", (text, result) => {
+  ])("adds a space only between words: %j", (text, result) => {
     const txt = boxWith(text);
     TEXT.InsertStrByCursor({ txt, stInsertStr: "x", bNeedAddPrefixSpace: true, bSelectInsertStr: false });
     expect(shown(txt)).toBe(result);
   });
 
-  it("reads lines without their ends and knows the empty ones", () => {
+  it("reads lines without line breaks, and finds empty lines", () => {
     expect(TEXT.GetLineCntByRowNumber({ txt: boxWith("a\r\nb"), nRowNumber: 0 })).toBe("a");
     expect(TEXT.GetLineCntByRowNumber({ txt: boxWith("a"), nRowNumber: 1 })).toBe("");
     const empty = ["|a", "\n|a", "a\n|b"].map((text) => TEXT.IsSelectTextBeforeExistEmptyLine({ txt: boxWith(text) }));
@@ -114,7 +114,7 @@ describe("text box", () => {
   });
 });
 
-it("nothing changes during a preview, which shows the text as it is", () => {
+it("the toolbar changes nothing during a preview; `val` also changes the preview", () => {
   const editor = editorWith("a|");
   editor.Preview();
   for (const change of [bold, numbers, bullets, code]) change(editor);

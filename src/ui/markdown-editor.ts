@@ -1,4 +1,4 @@
-/** Edits markdown around the selection; most actions undo themselves when they come twice. */
+/** Edits markdown around the selection. Most actions remove the markup again if they are repeated. */
 import { shallowReactive } from "vue";
 import { lpk } from "../app/lpk.ts";
 import { IsMobileRuntime } from "../app/page.ts";
@@ -8,7 +8,7 @@ export interface EditorPicture {
   src: string;
   srcset?: string;
   text: string;
-  /** What the text names, where that is another address than the one under which this page finds it. */
+  /** The address for the text, if the page needs another one to show the picture. */
   stUrl?: string;
 }
 
@@ -22,8 +22,8 @@ export interface EditorOptions {
 
 const n = "\n";
 
-/** Keeps the text while no text area shows it. */
-const unseenBox = (): TEXT.TextBox => ({
+/** Holds the text while there is no text area. */
+const detachedBox = (): TEXT.TextBox => ({
   value: "",
   selectionStart: 0,
   selectionEnd: 0,
@@ -34,18 +34,20 @@ const unseenBox = (): TEXT.TextBox => ({
 });
 
 export class CMarkDownEditor {
-  /** What the view shows converted while the preview is on. */
-  readonly state = shallowReactive({ preview: null as string | null });
+  readonly state = shallowReactive({
+    /** The markdown that the preview shows; null if the preview is off. */
+    preview: null as string | null,
+  });
   readonly stEndOfLine = n;
   readonly bIsInMobile = IsMobileRuntime();
   readonly placeHodler: string;
   readonly bHideTbar: boolean;
   readonly fnLoadPic: () => EditorPicture[];
   private readonly iEvents = new Map<string, Listener[]>();
-  private box = unseenBox();
+  private box = detachedBox();
   private adjustHeight: () => void = () => {};
-  /** A character that is being composed is nobody else's to touch. */
   private isComposing = false;
+  /** Changing the text during IME input would break it, so changes wait here. */
   private afterComposing: (() => void)[] = [];
 
   constructor({ placeHodler = "", bHideTbar = false, fnLoadPic = () => [] }: EditorOptions = {}) {
@@ -54,10 +56,10 @@ export class CMarkDownEditor {
     this.fnLoadPic = fnLoadPic;
   }
 
-  /** The view hands over its text area, which goes on with the text of the one before. */
+  /** Called by the view with its text area, which takes over the current text. */
   attach(box: TEXT.TextBox, adjustHeight: () => void = () => {}): void {
     if (box === this.box) return;
-    this.compose(false);
+    this.setComposing(false);
     box.value = this.box.value;
     this.box = box;
     this.adjustHeight = adjustHeight;
@@ -70,8 +72,7 @@ export class CMarkDownEditor {
   Preview(): void {
     this.state.preview = this.bIsPreview ? null : this.GetValue();
   }
-  /** Ends a preview. */
-  write(): void {
+  closePreview(): void {
     this.state.preview = null;
   }
 
@@ -89,16 +90,16 @@ export class CMarkDownEditor {
     return this.GetValue();
   }
 
-  compose(isComposing: boolean): void {
+  setComposing(isComposing: boolean): void {
     this.isComposing = isComposing;
     if (isComposing) return;
     for (const run of this.afterComposing.splice(0)) run();
   }
 
-  /** Takes away what stands at the beginning, under whoever goes on writing behind it. */
-  takeStart(text: string): void {
+  /** Removes this text from the beginning, and keeps the selection: the user may be typing behind it. */
+  removePrefix(text: string): void {
     if (this.isComposing) {
-      this.afterComposing.push(() => this.takeStart(text));
+      this.afterComposing.push(() => this.removePrefix(text));
       return;
     }
     const { value, selectionStart, selectionEnd } = this.box;
@@ -149,14 +150,14 @@ export class CMarkDownEditor {
   Pic = ({ stUrl }: { stUrl?: string } = {}): void =>
     this.TypeThree(`![${lpk("markdown.Pic Alt")}](`, stUrl, lpk("markdown.Pic Addr"));
 
-  /** One change; nothing changes during a preview. */
+  /** Does nothing during a preview. */
   private edit(change: (txt: TEXT.TextBox) => void): void {
     if (this.bIsPreview) return;
     change(this.box);
     this.FireEventTxtEvent();
   }
 
-  /** Wraps the selection or the line, or takes the wrapping away. */
+  /** Wraps the selection or the line, or removes what wraps it. */
   TypeTwo(stBeforeStr: string, stEndStr: string): void {
     this.edit((txt) => {
       const pair: Parameters<typeof TEXT.IsOuterExist>[0] = { txt, stBeforeStr, stEndStr };
@@ -181,7 +182,7 @@ export class CMarkDownEditor {
     });
   }
 
-  /** Marks lines at their beginning, or takes the mark away. */
+  /** Adds the prefix to the selected lines, or removes it. */
   TypeOne(prefix: string): void {
     this.edit((txt) => {
       if (TEXT.IsMultiLineExistSelectText({ txt })) this.markLines(txt, () => prefix);
@@ -203,7 +204,7 @@ export class CMarkDownEditor {
     });
   }
 
-  /** The selection with text on both sides; it stays selected, with `more` characters in front. */
+  /** Inserts text on both sides of the selection. Then selects it again, together with `more` characters before it. */
   private insertAround(txt: TEXT.TextBox, before: string, end: string, skip: number, more = 0): void {
     const [start, selected] = [txt.selectionStart, TEXT.GetSelectText(txt)];
     TEXT.replaceRange(txt, start, txt.selectionEnd, before + selected + end);
@@ -258,7 +259,7 @@ export class CMarkDownEditor {
     TEXT.SelectText(txt, start === 0 ? 0 : start + 2, start + 2 + text.length);
   }
 
-  /** Markup with an address: the given one, the selected text, or a sample that typing replaces. */
+  /** Inserts a link or a picture. Its address is the given one, the selected text, or a sample that typing replaces. */
   TypeThree(before: string, address: string | undefined, sample: string): void {
     this.edit((txt) => {
       const part = address || TEXT.GetSelectText(txt) || sample;

@@ -1,4 +1,4 @@
-/** Posts are markdown from other people: converted, and cleaned of everything that could act. */
+/** Converts markdown to HTML. The text may come from other users, so the HTML is sanitized. */
 import MarkdownIt, { type Token } from "markdown-it";
 import { environment } from "../app/address.ts";
 import { escapeHtml, HtmlDecode } from "../core/text.ts";
@@ -9,7 +9,7 @@ import { sanitize } from "./markup.ts";
 const sizedImage = /!\[([^\]]{0,300})\]\(([^\s)]{1,2000})\s{1,9}=(\d{0,5})x(\d{0,5})\)/y;
 
 function makeConverter() {
-  // markup inside a post stays text
+  // HTML in the markdown is shown as text
   const converter = new MarkdownIt({ html: false, breaks: true });
   converter.inline.ruler.before("image", "sized-image", (state, silent) => {
     sizedImage.lastIndex = state.pos;
@@ -32,7 +32,7 @@ function makeConverter() {
     state.pos += whole.length;
     return true;
   });
-  // - [ ] to do, - [x] done
+  // "- [ ] to do" and "- [x] done"
   converter.core.ruler.after("inline", "task-list", (state) => {
     state.tokens.forEach((token, index) => {
       const first = token.children?.[0];
@@ -49,7 +49,7 @@ function makeConverter() {
 
 let converter: ReturnType<typeof makeConverter> | undefined;
 
-/** On a phone, attachments in posts have to name the server. */
+/** In the phone app, addresses of attachments need the server's host. */
 function withServer(markup: string): string {
   if (!environment.isNative) return markup;
   const { body } = new DOMParser().parseFromString(markup, "text/html");
@@ -57,11 +57,11 @@ function withServer(markup: string): string {
   return body.innerHTML;
 }
 
-/** More than anybody writes or reads shows as plain text. */
-const [longestPost, mostCells] = [50_000, 5000];
+/** Longer texts and larger tables would block the page, so they are shown as plain text. */
+const [maxLength, maxCells] = [50_000, 5000];
 
-/** Each line below the columns of a table has all of them, even when it names none. */
-function mayHaveCells(text: string): number {
+/** Estimates how many table cells the HTML has: each row gets all columns of its table, even if its line is short. */
+function estimateCells(text: string): number {
   let [lines, columns, cells] = [0, 1, 0];
   for (const line of text.split("\n")) {
     if (line.trim() === "") {
@@ -75,20 +75,20 @@ function mayHaveCells(text: string): number {
   return cells + lines * columns;
 }
 
-/** Code shows what it holds as it is, entities too. */
-function withoutEntities(tokens: readonly Token[]): void {
+/** The converter escapes code itself, so text that is already escaped must be decoded there. */
+function decodeEntities(tokens: readonly Token[]): void {
   for (const token of tokens) {
     if (/^(code_|fence)/.test(token.type)) token.content = HtmlDecode(token.content);
-    if (token.children) withoutEntities(token.children);
+    if (token.children) decodeEntities(token.children);
   }
 }
 
 export function MarkDownMakeHtml({ stStr, bIsEscaped = false }: { stStr: string; bIsEscaped?: boolean }): string {
-  if (stStr.length > longestPost || mayHaveCells(stStr) > mostCells) {
+  if (stStr.length > maxLength || estimateCells(stStr) > maxCells) {
     return `<p class="as-written">${escapeHtml(bIsEscaped ? HtmlDecode(stStr) : stStr)}</p>`;
   }
   converter ??= makeConverter();
   const tokens = converter.parse(stStr, {});
-  if (bIsEscaped) withoutEntities(tokens);
+  if (bIsEscaped) decodeEntities(tokens);
   return sanitize(withServer(converter.renderer.render(tokens, converter.options, {})));
 }

@@ -1,15 +1,15 @@
-/** Markup that would keep a phone busy for more than a moment: nobody writes it by hand, and as plain text it harms nobody. */
+/** Shows markup as plain text if it is so large that it would block the page for seconds. */
 
-/** A browser takes a second or two to clean and lay out so many; a table of a thousand lines still has its columns. */
-const mostElements = 40_000;
-const deepest = 100;
-const tagsAtOnce = 100;
+/** Sanitizing and rendering this many takes a browser 1 to 2 seconds. Enough for a table of 1,000 rows. */
+const maxElements = 40_000;
+const maxDepth = 100;
+const tagsPerPiece = 100;
 
-/** Each begins with a tag: plain text in many pieces takes long. */
+/** Splits markup before tags only, because parsing is slow if plain text comes in many pieces. */
 function* piecesOf(markup: string): Generator<string> {
   const tags = markup.split("<");
-  for (let first = 0; first < tags.length; first += tagsAtOnce) {
-    yield (first > 0 ? "<" : "") + tags.slice(first, first + tagsAtOnce).join("<");
+  for (let first = 0; first < tags.length; first += tagsPerPiece) {
+    yield (first > 0 ? "<" : "") + tags.slice(first, first + tagsPerPiece).join("<");
   }
 }
 
@@ -20,8 +20,9 @@ function depthOf(body: Element): number {
 }
 
 /**
- * Tags that are left open at the end of a paragraph open anew in each one after it: a few thousand become millions of
- * elements. So the parser gets them bit by bit, in a document that runs and loads nothing.
+ * Parses piece by piece and returns null as soon as there are too many elements. The parser repeats unclosed tags in each
+ * following paragraph, so a few thousand tags can become millions of elements. The document runs no scripts and loads
+ * nothing.
  */
 function parseInPieces(markup: string): HTMLElement | null {
   const page = document.implementation.createHTMLDocument("");
@@ -31,8 +32,8 @@ function parseInPieces(markup: string): HTMLElement | null {
   for (const piece of piecesOf(markup)) {
     page.write(piece);
     written += piece.length;
-    const most = Math.min(mostElements, written + tagsAtOnce);
-    if (elements.length > most || (page.body && depthOf(page.body) > deepest)) return null;
+    const limit = Math.min(maxElements, written + tagsPerPiece);
+    if (elements.length > limit || (page.body && depthOf(page.body) > maxDepth)) return null;
   }
   page.close();
   return page.body;

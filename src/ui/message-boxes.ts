@@ -13,24 +13,24 @@ export function showBox(given: Box): void {
   if ([...open].some((box) => mergeBox(box, given))) return;
   const box = shallowReactive(given);
   const element = document.createElement("div");
-  const takeAway = () => {
+  const unmount = () => {
     open.delete(box);
     app.unmount();
     element.remove();
   };
   const close = () => {
-    takeAway();
+    unmount();
     box.dismissed?.();
   };
-  const forget = layers.open({
+  const remove = layers.open({
     kind: box.isQuestion ? "question" : "news",
     name: "ShowError",
     close,
     element: () => element,
   });
   const onDone = (id: string) => {
-    if (!forget()) return;
-    takeAway();
+    if (!remove()) return;
+    unmount();
     box.done?.(id);
   };
   const app = makeApp({ render: () => h(MessageBox, { box, onDone }) });

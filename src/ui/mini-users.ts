@@ -1,14 +1,14 @@
 import { showFailure } from "../app/boxes.ts";
 import { models } from "../app/models.ts";
 
-/** id, id, shown name, alias, site, its path, department, its path, search phrase, number. */
+/** [id, id, shown name, alias, site, site path, department, department path, search phrase, number] */
 export type MiniUserRow = (string | number)[];
 
-/** By the manager that has them. */
+/** User managers whose list is complete. */
 const loaded = new WeakSet<object>();
 
-/** Everybody whom one can mention or write to is read anew once, and again after a failure. */
-export async function readPeople(): Promise<boolean> {
+/** Loads all people to whom the user can write, once per page. Returns false after a failure; the next call tries again. */
+export async function loadPeople(): Promise<boolean> {
   const users = models().GetUserMgr();
   if (loaded.has(users)) return true;
   const answer = await users.RetriveMinInfoList(null, null, { bShowLoadMask: false });
@@ -18,4 +18,4 @@ export async function readPeople(): Promise<boolean> {
 }
 
 export const loadMiniUsers = async (): Promise<MiniUserRow[]> =>
-  (await readPeople()) ? models().GetUserMgr().GetMiniUserInfo() : [];
+  (await loadPeople()) ? models().GetUserMgr().GetMiniUserInfo() : [];

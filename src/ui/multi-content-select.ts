@@ -1,4 +1,4 @@
-/** The searchable picker for long lists: people, departments, places, schemes. */
+/** A field whose value is picked on a searchable page, for long lists: people, departments, places, schemes. */
 import { reactive } from "vue";
 import { modelsIfAny } from "../app/models.ts";
 import { IsEmpty } from "../core/text.ts";
@@ -13,10 +13,10 @@ export interface PickConfig extends SelectConfig {
   nAutoCompleteCount?: number;
   placeHolder?: string;
   bHideOkBtn?: boolean;
-  /** false: matches take the place of the rows, and their taps count as taps in the full list. */
+  /** false: a tap calls `fnListItemTapCb` instead of `fnSearchListItemTapCb`. */
   bShowSearchList?: boolean;
   nValueFieldIndex?: number;
-  /** Once, when the field stands. */
+  /** Called once, after the field has been created. */
   fnCustInit?(field: MultiContentSelectField): void;
   fnRender?(field: MultiContentSelectField): void;
   fnListItemTapCb?(field: MultiContentSelectField): void;
@@ -28,7 +28,7 @@ export interface PickConfig extends SelectConfig {
   fnOkCb?(field: MultiContentSelectField): void;
   fnOkCbScope?: unknown;
   fnCancelCb?(): void;
-  /** May add to them. */
+  /** Can add choices to the matches. */
   fnFilterCb?(matches: PickRow[]): void;
 }
 
@@ -40,10 +40,10 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
     isOpen: false,
     readOnly: false,
     matches: [] as readonly PickRow[],
-    /** There are more than these. */
+    /** There are more matches than those that show. */
     hasMore: false,
-    /** Rows are on their way: that there are none would not be true yet. */
-    awaitsRows: false,
+    /** The rows are still loading, so an empty list doesn't mean that there are none. */
+    isLoadingRows: false,
   });
   private rows: Iterable<PickRow>;
   private readonly path: number;
@@ -63,7 +63,7 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
     if (config.value !== undefined) this.SetValue({ value: config.value });
   }
 
-  /** In the list, where the path stands below. */
+  /** The text in the list, which shows the path separately. */
   titleOf = (row: PickRow): string => String(row[this.raw] ?? "").trim() || this.textOf(row);
   pathOf = (row: PickRow): string => (this.path < 0 ? "" : String(row[this.path] ?? ""));
 
@@ -94,22 +94,22 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
     else this.SetListViewData(rows);
   }
 
-  /** More is known of its rows: the matches that show stay where they are, and others come below. */
-  Renew(): void {
-    const before = this.state.matches.filter(this.rule(this.state.search));
+  /** Searches again after rows have been added. The matches that already show stay in place, and new ones follow. */
+  refreshMatches(): void {
+    const before = this.state.matches.filter(this.matcher(this.state.search));
     this.filter();
     const rows = new Map([...before, ...this.state.matches].map((row) => [this.valueOf(row), row]));
     this.state.matches = [...rows.values()];
   }
 
-  /** Only what is shown now; the next search has the field's own rows again. */
+  /** Replaces the matches that show now. The next search uses the field's own rows again. */
   SetListViewData(rows: readonly PickRow[]): void {
     this.state.matches = rows;
     this.state.hasMore = false;
   }
   SetSearchListData = this.SetListViewData;
 
-  /** What forms of others read of a picker, without knowing it. */
+  /** For third-party forms. */
   GetTxt = () => ({
     stSaveValueName: this.config.stSaveValueName,
     SetValue: (record: { value: Cell }) => this.SetValue(record),
@@ -123,7 +123,7 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
     GetOwner: () => this,
   });
   GetSearchRawValue = (): string => this.state.search;
-  /** The search box of the open page. */
+  /** The search box of the open page, for third-party code. */
   GetSearchTxt = () => ({
     getValue: this.GetSearchRawValue,
     setValue: (text: string) => {
@@ -142,10 +142,10 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
     this.state.readOnly = readOnly;
   }
 
-  /** An open page has no value: backing out gives the old one back, a choice replaces it. */
+  /** Opens the page. Until the user has chosen, the value is empty; going back restores it. */
   open(rows?: Promise<unknown>): void {
     if (this.state.readOnly || this.state.isOpen) return;
-    this.state.awaitsRows = rows !== undefined;
+    this.state.isLoadingRows = rows !== undefined;
     void rows?.then(() => Object.assign(this.state, { awaitsRows: false }));
     const { value, text } = this.state;
     this.before = { value, text };
@@ -160,39 +160,39 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
     this.filter();
   }
 
-  private get most(): number {
+  private get pageSize(): number {
     return this.config.nAutoCompleteCount || modelsIfAny()?.GetBrowserMgr().GetMaxAutoComplete() || 30;
   }
 
-  protected filter(most = this.most): void {
-    const isWanted = this.rule(this.state.search);
+  protected filter(limit = this.pageSize): void {
+    const isMatch = this.matcher(this.state.search);
     const found: PickRow[] = [];
     for (const row of this.rows) {
-      if (found.length > most) break;
-      if (isWanted(row)) found.push(row);
+      if (found.length > limit) break;
+      if (isMatch(row)) found.push(row);
     }
-    this.state.hasMore = found.length > most;
-    this.state.matches = found.slice(0, most);
+    this.state.hasMore = found.length > limit;
+    this.state.matches = found.slice(0, limit);
     this.config.fnFilterCb?.(this.state.matches as PickRow[]);
   }
-  showMore = (): void => this.filter(this.state.matches.length + this.most);
+  showMore = (): void => this.filter(this.state.matches.length + this.pageSize);
 
   choose(row: PickRow): void {
     this.state.value = this.valueOf(row);
     this.state.text = this.textOf(row);
     this.close();
-    this.tell(this.config.bShowSearchList === false ? "fnListItemTapCb" : "fnSearchListItemTapCb");
-    this.tell("fnEveryListTapCb");
+    this.callBack(this.config.bShowSearchList === false ? "fnListItemTapCb" : "fnSearchListItemTapCb");
+    this.callBack("fnEveryListTapCb");
   }
 
-  private tell(name: "fnListItemTapCb" | "fnSearchListItemTapCb" | "fnEveryListTapCb" | "fnOkCb"): void {
+  private callBack(name: "fnListItemTapCb" | "fnSearchListItemTapCb" | "fnEveryListTapCb" | "fnOkCb"): void {
     this.config[name]?.call(this.config[`${name}Scope`] ?? this, this);
   }
 
-  /** Without a choice, which a tap on its row makes: the field stays empty. */
+  /** Closes the page without a choice, which leaves the field empty. */
   OnOk(): void {
     if (this.config.required) return;
-    this.tell("fnOkCb");
+    this.callBack("fnOkCb");
     this.close();
   }
 

@@ -4,7 +4,7 @@ import { models, setModels } from "../app/models.ts";
 import { CModelMgr } from "../model/model-mgr.ts";
 import { PeopleSearch } from "./people-search.ts";
 
-it("who looks for somebody finds those who are known at once; what has changed comes without moving them", async () => {
+it("shows known people at once; names that load later don't change the order", async () => {
   const server = answerInProcess([]);
   const { people } = server.company;
   setModels(new CModelMgr());
@@ -30,11 +30,11 @@ it("who looks for somebody finds those who are known at once; what has changed c
   expect(shown().slice(0, 30)).toEqual([before[0], texts()[1], ...before.slice(2)]);
 });
 
-it("who is offered while nobody fits goes when somebody does", async () => {
+it("the fallback rows disappear when a match has loaded", async () => {
   const server = answerInProcess([]);
   setModels(new CModelMgr());
   await models().BatchRetriveList();
-  const search = new PeopleSearch({ placeHolder: "", chosen() {}, otherwise: () => [[1, 1, "Author"]] });
+  const search = new PeopleSearch({ placeHolder: "", chosen() {}, fallbackRows: () => [[1, 1, "Author"]] });
   const answer = holdNextReply(server);
   server.company.people.get(2)!.name = "Newcomer";
   const opened = search.open();

@@ -1,13 +1,13 @@
 import { models } from "../app/models.ts";
-import { readPeople } from "./mini-users.ts";
+import { loadPeople } from "./mini-users.ts";
 import { MultiContentSelectField, type PickRow } from "./multi-content-select.ts";
 
-/** Finds somebody in the company; the view shows `field` in a `PickPage`. */
+/** Searches people of the company. Show `field` in a `PickPage`. */
 export class PeopleSearch {
   readonly field: MultiContentSelectField;
 
-  /** `otherwise` has the rows to offer when nobody fits what was typed. */
-  constructor(o: { placeHolder: string; chosen(user: number): void; otherwise?(): PickRow[] }) {
+  /** `fallbackRows` are offered if no name matches. */
+  constructor(o: { placeHolder: string; chosen(user: number): void; fallbackRows?(): PickRow[] }) {
     this.field = new MultiContentSelectField({
       placeHolder: o.placeHolder,
       gstFields: ["FullId", "ID", "Name", "Alias", "Site", "SitePath", "Department", "DptPath", "_SP"],
@@ -17,19 +17,19 @@ export class PeopleSearch {
       isPeople: true,
       fnEveryListTapCb: (field) => o.chosen(Number(field.GetValue())),
       fnFilterCb: (matches) => {
-        if (matches.length === 0) matches.push(...(o.otherwise?.() ?? []));
+        if (matches.length === 0) matches.push(...(o.fallbackRows?.() ?? []));
       },
     });
   }
 
   async open(): Promise<void> {
-    // those who are known already show at once
+    // show the people that are already known while the list loads
     this.field.InitData({ [Symbol.iterator]: () => models().GetUserMgr().eachMiniUser() });
-    const people = readPeople();
+    const people = loadPeople();
     this.field.open(people);
-    if (await people) this.field.Renew();
+    if (await people) this.field.refreshMatches();
   }
 
-  /** For search fields whose choice leads elsewhere. */
+  /** Call it if the choice opens another view, so that the field is empty afterwards. */
   clear = (): void => this.field.ClearValue();
 }

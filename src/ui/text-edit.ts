@@ -1,4 +1,4 @@
-/** Operations on a text box: where the caret is, what surrounds it, and changing that. */
+/** Reads and changes the text around the caret of a text box. */
 import { sanitize } from "./markup.ts";
 import { scrollerOf } from "./scroller.ts";
 
@@ -24,7 +24,7 @@ export interface Pair {
 const linesOf = (box: TextBox): string[] => box.value.split("\n");
 const plain = (line = ""): string => line.replace(/[\r\n]/g, "");
 
-/** Where the line of the caret begins. */
+/** Position of the first character in the caret's line. */
 export const lineStartOf = ({ value, selectionStart: start }: TextBox): number =>
   start === 0 ? 0 : value.lastIndexOf("\n", start - 1) + 1;
 export const GetSelectText = (box: TextBox): string => box.value.slice(box.selectionStart, box.selectionEnd);
@@ -35,7 +35,7 @@ export const GetLineCntByRowNumber = ({ txt, nRowNumber }: { txt: TextBox; nRowN
 export const GetCursorLineCnt = (box: TextBox): string =>
   GetLineCntByRowNumber({ txt: box, nRowNumber: GetCursorLineIndex(box) });
 
-/** Which sides of a pair are tested: an empty string is on no side. */
+/** `left` and `right` tell which sides must match; an empty string is never tested. */
 function sides({ stBeforeStr = "", stEndStr = "", bDetectLeft = true, bDetectRight = true }: Pair) {
   const left = bDetectLeft && stBeforeStr !== "";
   const right = bDetectRight && stEndStr !== "";
@@ -103,16 +103,16 @@ export function SelectText(box: TextBox, start: number, end: number): void {
   box.setSelectionRange(Math.max(0, start), Math.max(0, end));
 }
 
-/** As if somebody had typed it: browsers undo nothing else, and forget what was typed before. */
+/** Inserts the text like typed input, because setting `value` would clear the browser's undo history. */
 function typeOver(box: TextBox, start: number, end: number, text: string): boolean {
   if (!globalThis.document?.execCommand) return false;
   SelectText(box, start, end);
-  // a box that doesn't show takes no text
+  // a hidden text box can't get the focus
   if (document.activeElement !== (box as unknown)) return false;
   return document.execCommand(text === "" ? "delete" : "insertText", false, text);
 }
 
-/** Replaces a part of the text; the selection is then set by its caller. */
+/** Replaces a part of the text. The caller must set the selection afterwards. */
 export function replaceRange(box: TextBox, start: number, end: number, text: string): void {
   const value = box.value.slice(0, start) + text + box.value.slice(end);
   if (value !== box.value && !typeOver(box, start, end, text)) box.value = value;
@@ -124,7 +124,7 @@ export function CoverStr({ txt, stInsertStr }: { txt: TextBox; stInsertStr: stri
   SelectText(txt, start, start + stInsertStr.length);
 }
 
-/** Markup such as a small picture goes to where something is selected in an editable block, else to its end. */
+/** Inserts HTML, such as an emoji, at the selection of an editable element; without a selection at its end. */
 function insertMarkup(block: HTMLElement, markup: string): void {
   const selection = getSelection();
   const range = selection && selection.rangeCount > 0 ? selection.getRangeAt(0) : null;
@@ -169,7 +169,7 @@ function insertText(o: InsertOptions): void {
   SelectText(txt, bSelectInsertStr ? start + (start === 0 ? 0 : nLeftSelectAdj) : last, last);
 }
 
-/** The caret goes along with the text around it; without `bSelectInsertStr: false` the selection ends at `last`. */
+/** Changes the caret's line. Afterwards the text up to `last` is selected, unless `bSelectInsertStr` is false. */
 function changeLine(pair: Pair, change: (line: string) => string, last: number): void {
   const { txt, nLeftSelectAdj = 0, nRightSelectAdj = 0, bSelectInsertStr = true } = pair;
   const first = txt.selectionStart + nLeftSelectAdj;
@@ -194,7 +194,7 @@ export function RemoveLineHeadAndEnd(pair: Pair): void {
   changeLine(pair, withoutBoth, txt.selectionEnd + nLeftSelectAdj);
 }
 
-/** Lets a text box grow with its content; it never gets smaller than it began. */
+/** Lets a text box grow with its content. Its initial height is the minimum. */
 export function TextAreaAutoHeight(
   box: HTMLTextAreaElement,
   extra = 10,
@@ -221,7 +221,7 @@ export function TextAreaAutoHeight(
       box.style.height = `${height}px`;
       box.style.overflowY = isTooTall ? "auto" : "hidden";
     }
-    // the line in which someone writes stays in view
+    // keep the line with the caret in view
     if (scroller && document.activeElement === box) scroller.scrollTop = top + height - before;
   };
   for (const event of ["input", "change", "focus"]) box.addEventListener(event, fnAutoHeight);

@@ -2,8 +2,8 @@
 import { CConfig } from "../../core/config.ts";
 import { ToFixedStr } from "../../core/numbers.ts";
 import { openListMarker } from "../model/records.ts";
-import type { Field, Kind, Label, Options, Setting } from "./field.ts";
-import { choice, comboBox, info, number, textArea } from "./kinds.ts";
+import type { Field, FieldType, FormContext, Label, Options } from "./field.ts";
+import { choice, comboBox, number, readOnlyText, textArea } from "./field-types.ts";
 
 export interface SchemeField {
   name: string;
@@ -42,8 +42,8 @@ export const schemeFields = (tree: CConfig): SchemeField[] =>
 
 type SharedOptions = Omit<Options<never>, "start" | "choices" | "show"> & { decimals?: number };
 
-export function schemeKind(field: SchemeField, label: Label, o: SharedOptions = {}): Kind<Field> {
-  return kindOf(field, label, o) as unknown as Kind<Field>;
+export function schemeFieldType(field: SchemeField, label: Label, o: SharedOptions = {}): FieldType<Field> {
+  return kindOf(field, label, o) as unknown as FieldType<Field>;
 }
 
 function kindOf({ type, start, choices, takesOthers }: SchemeField, label: Label, o: SharedOptions): unknown {
@@ -55,7 +55,7 @@ function kindOf({ type, start, choices, takesOthers }: SchemeField, label: Label
     case CConfig.TYPE_DOUBLE:
       return number("double", label, asNumber);
     case CConfig.TYPE_STRING_EXP:
-      return info(label, { ...o, required: false });
+      return readOnlyText(label, { ...o, required: false });
     case CConfig.TYPE_STRING_SET:
       return takesOthers ? comboBox(label, fromList) : choice("text", label, fromList);
     default:
@@ -64,7 +64,7 @@ function kindOf({ type, start, choices, takesOthers }: SchemeField, label: Label
 }
 
 /** What all formulas and scripts of a scheme find. */
-export const schemeInputs = ({ request, scheme }: Setting) => ({
+export const schemeInputs = ({ request, scheme }: FormContext) => ({
   nApplicant: request.nApplicant,
   nNextApprover: request.nNextApprover,
   nTargetUID: request.nTargetUID,

@@ -8,7 +8,7 @@ import { models } from "../../app/models.ts";
 import { timeoutErrorId } from "../../app/reply.ts";
 import type { AttPanel } from "../../attachments/attachment-panel.ts";
 import { CAttMgr } from "../../attachments/attachments.ts";
-import { tellUploadFailure } from "../../attachments/file-upload.ts";
+import { showUploadError } from "../../attachments/file-upload.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import type { Failure } from "../../model/service.ts";
@@ -172,7 +172,7 @@ export class OpenRequest {
   /** A file doesn't arrive. With a request that was removed, or left unsaved, it was given up, too. */
   async failFile(text: string): Promise<void> {
     if (this.state.busy) this.failure = text.replaceAll("<br/>", "\n").trim();
-    else if (this.panel.opened.all.includes(this)) await tellUploadFailure(text);
+    else if (this.panel.opened.all.includes(this)) await showUploadError(text);
   }
 
   /**

@@ -8,7 +8,7 @@ import { SetAddFlag } from "../../app/context.ts";
 import { lpk } from "../../app/lpk.ts";
 import { mainPage } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
-import { tellUploadFailure } from "../../attachments/file-upload.ts";
+import { showUploadError } from "../../attachments/file-upload.ts";
 import { cancelNavigation } from "../../ui/pending-navigation.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { CWorkFlow } from "../model/workflow.ts";
@@ -204,7 +204,7 @@ export class OpenRequests {
   async run(open: OpenRequest, action: Action): Promise<boolean> {
     const isDone = await open.run(action);
     if (!open.isLeft) {
-      void tellUploadFailure(open.failure);
+      void showUploadError(open.failure);
       return isDone;
     }
     const isAtEnd = isDone || open.isOver;

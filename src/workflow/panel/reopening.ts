@@ -3,7 +3,7 @@
  * were on their way, the server gets nothing of it until they save.
  */
 import { startNavigation } from "../../ui/pending-navigation.ts";
-import { awaited } from "../forms/form-input.ts";
+import { restoredInput } from "../forms/form-input.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import type { Input, KeptRequest } from "./begun-request.ts";
 import { hasArrived, isStillMeant } from "./elsewhere.ts";
@@ -31,10 +31,10 @@ export async function showWithInput({ opened }: CWorkFlowPanel, open: OpenReques
   }
   if (kept && !kept.isRenewed) opened.takeWaiting(kept.id);
   const input = isMeant ? kept?.input : null;
-  if (input?.form) awaited.set(request, input.form);
+  if (input?.form) restoredInput.set(request, input.form);
   opened.show(open, o);
   if (kept && input) fillIn(open, kept, input);
-  open.files.upload.sendOn(kept?.files);
+  open.files.upload.resume(kept?.files);
 }
 
 function fillIn(

@@ -16,7 +16,7 @@ export function filesOf(open: OpenRequest): AttPanel {
         showFiles(one);
       }
     },
-    tell: (text) => open.failFile(text),
+    showError: (text) => open.failFile(text),
     // it may have arrived all the same, or the request takes no more of them
     failed: () => void renewShown(open),
   });

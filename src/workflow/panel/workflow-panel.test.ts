@@ -8,13 +8,13 @@ import { GetAddFlag } from "../../app/context.ts";
 import { defaultWft, hooks, type RequestEvents } from "../../app/hook-registry.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
-import { GetCreateFromModelCb, GetSaveOrSubmitCb, SetWfePrecursorFromModel } from "../../public/by-name/precursor.ts";
+import { GetCreateFromModelCb, GetSaveOrSubmitCb, SetWfePrecursorFromModel } from "../../public/globals/precursor.ts";
 import { CWorkflowCtl } from "../controllers.ts";
-import type { Ask, Field, Setting } from "../forms/field.ts";
+import type { Ask, Field, FormContext } from "../forms/field.ts";
 import { formModel } from "../forms/form-model.ts";
-import { fieldSet, textBox } from "../forms/kinds.ts";
+import { fieldSet, textBox } from "../forms/field-types.ts";
 import { registerWorkflow } from "../forms/register-workflow.ts";
-import { citeRequests, type RequestPicker } from "../forms/request-picker.ts";
+import { linkRequests, type RequestPicker } from "../forms/request-picker.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import { actionsOn, isShowable, stepsOf } from "./request-facts.ts";
 import { CWorkFlowPanel } from "./workflow-panel.ts";
@@ -172,11 +172,11 @@ describe("filing a request", () => {
       const cited = own().find(({ state, referencedBy }) => state === State.rejected && referencedBy === "0")!;
       for (const event of ["OnSave", "OnSubmit"] as const) {
         hooks.AddWftEventCb(defaultWft, event, async function (this: CWorkFlowPanel, goOn: () => void) {
-          if (await citeRequests(this.pnlRequestInfoForm.edited!.pickers, this.mdlWorkFlow.GetCurWf().stId)) goOn();
+          if (await linkRequests(this.pnlRequestInfoForm.edited!.pickers, this.mdlWorkFlow.GetCurWf().stId)) goOn();
         });
       }
       await write("笔");
-      const picker = { cite: undefined, bNeedSetRefBy: true, value: cited.id } as RequestPicker;
+      const picker = { link: undefined, bNeedSetRefBy: true, value: cited.id } as RequestPicker;
       vi.spyOn(panel.pnlRequestInfoForm.forms[0]!, "pickers", "get").mockReturnValue([picker]);
       const create = panel.mdlWorkFlow.CreateWorkFlow;
       panel.mdlWorkFlow.CreateWorkFlow = async function (...given) {
@@ -195,7 +195,7 @@ describe("filing a request", () => {
     await write("笔");
     const other = own().find(({ state }) => state === State.preparing)!;
     const before = other.form.SaveIni();
-    panel.shown.files.upload.settled = () => panel.OnEditWfe(other.id).then(() => true);
+    panel.shown.files.upload.whenDone = () => panel.OnEditWfe(other.id).then(() => true);
     await panel.OnSubmitBtn();
     expect([panel.iCurWf.stId, other.form.SaveIni(), other.state]).toEqual([other.id, before, State.preparing]);
   });
@@ -266,7 +266,7 @@ it("a form that could not be built does not replace a stored one", async () => {
     id: type,
     title: "",
     model: class extends formModel({ A: fieldSet("A", { B: textBox("B") }) }) {},
-    load: (_: Setting, ask: Ask) =>
+    load: (_: FormContext, ask: Ask) =>
       fails && ask(Promise.resolve({ bOk: false, stErrId: "err.network", stErrMsg: "" }), "err.wfe.load"),
   } as never);
   await panel.OnEditWfe(stored.id);
