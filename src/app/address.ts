@@ -1,44 +1,43 @@
-/** Where this page's files and its server are. In a browser both are the page's own origin. */
+/** Addresses of the server and of the client's own files. In a browser both have the page's origin. */
 import "./polyfills.ts";
 import { versionQuery } from "./version-query.ts";
 import { readLocalStorage } from "./web-storage.ts";
 
 export const environment = {
-  /** The page runs inside the phone app. */
+  /** True in the phone app. */
   isNative: readLocalStorage("bIsNative") === "true",
   serverBase: readLocalStorage("stServerBaseUrl"),
   fendRoot: readLocalStorage("stFendRootDir"),
-  /** The server version that the page read at its start; 0 when the host gave no valid answer. */
+  /** Version that the server has reported when the page started; 0 if it hasn't. */
   version: 0,
-  /** A session for a while, from whoever gives the page one; it goes with every request. */
+  /** Set by third-party code. Sent with every request. */
   temporarySession: "",
   /**
-   * In the phone app the session belongs to the phone's own requests, not to the page's: what stands before the address
-   * of a picture or a sound, so that the phone fetches it.
+   * URL prefix that makes the phone app fetch a picture or sound by a native request. Only these have the session's cookie.
    */
   mediaProxy: "",
 };
 
-/** The address of a request, picture or file of the server. */
+/** Address of a request, picture or file on the server. */
 export const serverUrl = (path: string): string => (path.includes("://") ? path : environment.serverBase + path);
 
-/** The address under which the page itself may ask for a picture, a sound or a file of the server. */
+/** Address of a picture, sound or file on the server that the page loads itself, for example in an `<img>`. */
 export function mediaUrl(path: string): string {
   const address = serverUrl(path);
   const isServers = environment.mediaProxy !== "" && address.startsWith(`${environment.serverBase}/`);
   return isServers ? environment.mediaProxy + encodeURIComponent(address) : address;
 }
 
-/** Where such an address leads. */
+/** Reverses `mediaUrl`. */
 export const unproxiedUrl = (url: string): string =>
   environment.mediaProxy !== "" && url.startsWith(environment.mediaProxy)
     ? decodeURIComponent(url.slice(environment.mediaProxy.length))
     : url;
 
-/** The address of one of the client's own files. */
+/** Address of one of the client's own files. */
 export const fileUrl = (path: string): string => environment.fendRoot + path;
 
-/** The address of one of the client's own files, which browsers may cache for long. */
+/** `fileUrl` for files that browsers may cache for a year. */
 export const versionedUrl = (path: string, version: string | number = environment.version): string =>
   `${fileUrl(path)}?${versionQuery(version)}`;
 
@@ -51,7 +50,7 @@ export function loginPageUrl(): string {
 
 let requestCount = Math.random();
 
-/** No cache answers an address that ends with this. */
+/** Makes an address unique, so that no cache answers. */
 export function GetXhrQueryString(): string {
   const query = `?cp=${requestCount}`;
   requestCount += 1;

@@ -1,4 +1,4 @@
-/** Every failure reaches the user in one form: the operation, the error's own text, and the detail on demand. */
+/** Message boxes: for failures, questions and information. */
 import { escapeHtml } from "../core/text.ts";
 import { hasMainPack, lpk, lpkMarkup, lpkTip } from "./lpk.ts";
 import { modelsIfAny } from "./models.ts";
@@ -26,10 +26,10 @@ function showErrorBox(markup: string, detail: string | undefined, done?: () => v
   screens.showBox({ title, markup, detail: shownDetail, buttons: [okButton()], done: () => done?.() });
 }
 
-/** A failed operation: its language key, the server's error id and the detail. */
+/** Shows which operation has failed, the text of the server's error id, and its message as detail. */
 export function showFailure(operationKey: string, failure: Failure, done?: () => void): void {
   if (failure.stErrId === timeoutErrorId) {
-    // perhaps it has been done: that is no failure
+    // the server may have done the work, so this isn't shown as an error
     showErrorBox(lpkMarkup(timeoutErrorId), undefined, done, lpk("Message"));
     return;
   }
@@ -40,9 +40,9 @@ export function showFailure(operationKey: string, failure: Failure, done?: () =>
 const loadError =
   /dynamically imported module|Importing a module script failed|valid JavaScript MIME type|Unable to (pre)?load /;
 
-/** An exception in a step that has a name of its own. */
+/** Shows which operation has thrown `error`. */
 export function showException(operationKey: string, error: unknown, done?: () => void): void {
-  void phone()?.mendPage?.();
+  void phone()?.repairPage?.();
   const reason = loadError.test(String(error)) ? lpkMarkup("err.network") : escapeHtml(String(error));
   const show = () => showErrorBox(`${lpkMarkup(operationKey)}<br/>${reason}`, undefined, done);
   if (isNotFound(error)) void offerReloadIfOutdated(error, done).then((isOffered) => isOffered || show());
@@ -50,8 +50,8 @@ export function showException(operationKey: string, error: unknown, done?: () =>
 }
 
 /**
- * For callers that join the operation, the error and the detail by "<br/>" themselves.
- * Nobody can tell where such a text comes from, so all of it is shown as text.
+ * `message` may consist of operation, error and detail, joined by "<br/>". It may come from anywhere, so any other markup is
+ * escaped.
  */
 export function ShowError(title: string, message?: string, fnDone?: () => void): void {
   const parts = (message ?? "").split("<br/>");
@@ -59,19 +59,22 @@ export function ShowError(title: string, message?: string, fnDone?: () => void):
   showErrorBox(parts.map(escapeHtml).join("<br/>"), detail, fnDone, title);
 }
 
-/** The message may hold markup: escape what does not come from the language pack. */
+/** `message` is markup: escape everything that doesn't come from the language pack. */
 export function ShowInfo(title: string, message: string, fn?: () => void): void {
   screens.showBox({ title, markup: message, buttons: [okButton()], done: () => fn?.(), dismissed: fn });
 }
 
-/** For a secret that is shown once, such as a first password. */
+/** Shows a secret, such as a first password, which is hidden until it is tapped. */
 export function showSecret(title: string, text: string, secret: string, done?: () => void): void {
   screens.showBox({ title, markup: escapeHtml(text), secret, buttons: [okButton()], done, dismissed: done });
 }
 
 const okAndCancel = (): BoxButton[] => [okButton(), { id: "cancel", text: lpk("Cancel") }];
 
-/** The button that was chosen; none when the user went back, or something else came in place of what it asks about. */
+/**
+ * Returns the id of the tapped button; undefined if the box was closed without an answer: by the user, or because another
+ * view has replaced the one that it asks about.
+ */
 export const askChoice = (
   title: string,
   message: string,
@@ -86,7 +89,7 @@ export const askChoice = (
 export const askYesNo = async (title: string, message: string): Promise<boolean> =>
   (await askChoice(title, message, okAndCancel())) === "ok";
 
-/** The same for callbacks. */
+/** `askChoice` with a callback, for third-party code. */
 export async function Confirm(
   title: string,
   message: string,
@@ -98,10 +101,10 @@ export async function Confirm(
   if (button) fn.call(scope, button);
 }
 
-/** Uncaught errors of the page. */
+/** Shows an uncaught error of the page. */
 export function GlobalErrorHandler(error: unknown, url?: string, line?: number): void {
   const message = String(error);
-  void phone()?.mendPage?.();
+  void phone()?.repairPage?.();
   const location = (url ? `url: ${url} ` : "") + (line ? `line: ${line}` : "");
   screens.loadMask.EnsureHide();
   // shown even if the user's settings hide uncaught errors: trying again often helps
@@ -118,13 +121,13 @@ export function GlobalErrorHandler(error: unknown, url?: string, line?: number):
   showErrorBox(shown, location ? message : undefined);
 }
 
-/** Whoever loads scripts may take their errors and tell them in its own way. */
+/** `take` returns true if the error is reported elsewhere, as those of module scripts are. */
 export const pageErrors = { take: (_event: ErrorEvent): boolean => false };
 
 export function installErrorHandler(): void {
   window.addEventListener("error", (event) => {
     event.preventDefault();
-    // so a browser tells that elements get their last size in the next frame: that is no error
+    // harmless: the browser delivers the remaining resize events in the next frame
     if (event.message.startsWith("ResizeObserver loop")) return;
     if (pageErrors.take(event)) return;
     GlobalErrorHandler(event.message, event.filename, event.lineno);
@@ -135,7 +138,7 @@ export function installErrorHandler(): void {
   });
 }
 
-/** Work that only the desktop client can do. */
+/** For functions that only the desktop client has. */
 export const ShowToPcProcess = (): void =>
   ShowInfo(lpk("Message"), lpkMarkup("Please login the desktop version to continue"));
 

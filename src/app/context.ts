@@ -1,7 +1,6 @@
-/** What a running page knows about itself, and where business modules hook in. */
+/** State of the main page that several parts share, and hooks for business modules. */
 import type { CTaskQueue } from "../core/task-queue.ts";
 
-/** What one part of the page sets and others read. */
 function sharedValue<T>(first: T): [get: () => T, set: (next: T) => void] {
   let value = first;
   const set = (next: T) => {
@@ -36,7 +35,7 @@ export const geo = {
   recent: [] as GeoLocation[],
 };
 
-/** Where the user's own choice of tracking is kept. */
+/** Key and name of the user's setting for position tracking. */
 export const GetEnableGeoPosTrackingKey = (): string => "CUST";
 export const GetEnableGeoPosTrackingName = (): string => "GeoPos Tracking";
 export const SetEnableGeoPosTracking = (on: boolean): void => {
@@ -53,10 +52,10 @@ export function AddGeoLocation(position?: GeoLocation | null): void {
 }
 export const GetAllGeoLocation = (): GeoLocation[] => geo.recent;
 
-// ---- the queues through which business modules hook into the main page ----
+// ---- hooks of business modules ----
 
-/** Element id, title, icon path, order, icon classes, right key. */
-export type MainListItem = [id: string, title: string, icon: string, order: number, glyph: string, right: string];
+/** `right` is the key of the right that the user needs to see the item. */
+export type MainListItem = [id: string, title: string, icon: string, order: number, iconClasses: string, right: string];
 
 type Hook<A> = (given: A) => unknown;
 

@@ -1,4 +1,4 @@
-/** What business modules hang into the shell, by the type of request, to-do or message. */
+/** Hooks of business modules, by the type of request, to-do or message. */
 import type { CConfig } from "../core/config.ts";
 import type { CWorkflowCtl } from "../workflow/controllers.ts";
 import type { LiveForm } from "../workflow/forms/live-form.ts";
@@ -16,10 +16,10 @@ export interface WftTypeEntry {
 }
 
 type Asked = (this: CWorkFlowPanel, goOn: () => void) => unknown;
-/** Behind its argument comes the form that is sent: its view may have closed, or show another request. */
+/** `form` is the form that is sent. Its view may already be closed, or show another request. */
 type Told<V = undefined> = (this: CWorkFlowPanel, value: V, form?: LiveForm) => unknown;
 
-/** What types do around a request. An action goes on when the type calls `goOn`; exactly false ends it. */
+/** Events of a request. With `goOn`, the action waits until the hook calls it; it stops if the hook returns exactly false. */
 export interface RequestEvents {
   OnSave: Asked;
   OnSubmit: Asked;
@@ -36,7 +36,7 @@ type Renewal = (
   this: CWorkFlowPanel,
   from: { nSchemeType: number; nModelWfeId: string; cfgModelForm: CConfig },
 ) => unknown;
-/** Completes `cfgForm`, which is about to be filled in, by the scheme's options. */
+/** Completes the new form `cfgForm` by the scheme's options. */
 type RequestCompletion = (given: { cfgForm: CConfig; cfgCust: CConfig }) => unknown;
 type StepCompletion = (given: { cfgForm: CConfig; cfgScheme: CConfig; nUseNextStep: number }) => unknown;
 type ById = (id: string) => unknown;
@@ -47,16 +47,16 @@ export interface ExtInfoTranslator {
   fnTransCb(request: { nWftId: number; stExtInfo: string; stWfeId: string }): { stColTitle: string; stDesc: string };
 }
 
-/** The built-in form of request types that no module knows. */
+/** Id of the built-in form, which serves all request types without a form of their own. */
 export const defaultWft = 4294967295;
 
-/** One hook a key; a later registration replaces the earlier one. */
+/** One hook per key: a later registration replaces the earlier one. */
 export class Hooks<K, F extends (this: never, ...args: never) => unknown> {
   private readonly table = new Map<K, F | null>();
   add = (key: K, hook?: F | null): void => {
     this.table.set(key, hook ?? null);
   };
-  /** Without a hook the earlier one stays. */
+  /** Keeps the earlier hook if none is given. */
   addIfGiven = (key: K, hook?: F | null): void => {
     if (hook) this.add(key, hook);
   };
@@ -95,7 +95,7 @@ export class CBModeWindowMgrCtl {
   }
 
   AddWfsTypeRenderFormCallback = this.builders.add;
-  /** A type without a phone form exists, but is not supported. */
+  /** True also for types that have no form for phones: see `IsSupportWft`. */
   IsWftExist = this.builders.has;
   IsSupportWft = (type: number): boolean => this.builders.get(type) !== null;
   GetFormFieldByWfsType = this.builders.run;
@@ -141,7 +141,7 @@ export class CBModeWindowMgrCtl {
   }
   ShowEditorByTodoType = (type: number, id: string): unknown => {
     screens.hideInfoTip();
-    // the module may be missing here
+    // a to-do may belong to a module that isn't installed
     return this.todoEditors.has(type) ? this.todoEditors.run(undefined, type, id) : ShowToPcProcess();
   };
   GetAllTodoTaskType = (): Record<number, string> => this.todoTitles;

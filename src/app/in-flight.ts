@@ -1,41 +1,41 @@
 import { pause } from "../core/pause.ts";
 
-/** What must arrive whole: a request, a message or a file on its way. Whoever restarts the page waits for it. */
+/** Requests, messages and uploads that aren't finished. A page isn't reloaded before they are. */
 const running = new Set<Promise<unknown>>();
 
-/** One thing often takes several requests: the next one follows soon after the answer to the last. */
-const breath = 50;
+/** Grace period in ms: an operation may send its next request shortly after a response. */
+const gracePeriod = 50;
 
-let hear = (): void => {};
+let notify = (): void => {};
 
 export const inFlight = {
   add<T>(work: Promise<T>): Promise<T> {
     running.add(work);
     const done = () => {
       running.delete(work);
-      setTimeout(hear);
+      setTimeout(notify);
     };
     work.then(done, done);
-    queueMicrotask(hear);
+    queueMicrotask(notify);
     return work;
   },
 
-  /** `changed` is called when something has left, and again when its answer has been dealt with. */
+  /** Calls `changed` when something has been sent, and again when its response has been handled. */
   onChange(changed: () => void): void {
-    hear = changed;
+    notify = changed;
   },
 
   get isEmpty(): boolean {
     return running.size === 0;
   },
 
-  /** Also what begins meanwhile; false when something is still on its way after that time. */
-  async whenDone(patience: number): Promise<boolean> {
-    const end = Date.now() + patience;
+  /** Waits for everything, also for what begins meanwhile. Returns false after `timeout` ms. */
+  async whenDone(timeout: number): Promise<boolean> {
+    const end = Date.now() + timeout;
     while (running.size > 0) {
       const left = end - Date.now();
       if (left <= 0) return false;
-      await Promise.race([Promise.allSettled([...running]).then(() => pause(breath)), pause(left)]);
+      await Promise.race([Promise.allSettled([...running]).then(() => pause(gracePeriod)), pause(left)]);
     }
     return true;
   },

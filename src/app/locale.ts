@@ -1,4 +1,4 @@
-/** The language of the page, as the server names it. */
+/** The page's language, by the server's name for it: "chs", "en"… */
 import { nearestLocale } from "../core/languages.ts";
 
 let locale = "chs";
@@ -6,5 +6,5 @@ export const GetLocale = (): string => locale;
 export const SetLocale = (next: string): void => {
   locale = next || nearestLocale("");
 };
-/** By its usual name: readers of screens pronounce a page by it. */
+/** The standard name of the language, for the `lang` attribute. Screen readers need it. */
 export const pageLanguage = (): string => (locale === "chs" ? "zh-CN" : locale);

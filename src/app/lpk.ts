@@ -2,7 +2,7 @@ import { shallowRef } from "vue";
 import { CLangPack } from "../core/lang-pack.ts";
 import { escapeHtml } from "../core/text.ts";
 
-/** What shows follows texts that come late. */
+/** Reactive: texts on the screen change when the pack is loaded. */
 const pack = shallowRef(new CLangPack());
 let loaded = false;
 
@@ -17,7 +17,7 @@ export function setMainPack(newPack: CLangPack): void {
   for (const run of waiting.splice(0)) run();
 }
 
-/** A failure may come before the texts in which it is told. */
+/** Runs a function that needs texts, which may not be loaded yet. */
 export function whenTextsLoaded(run: () => void): void {
   if (loaded) run();
   else waiting.push(run);
@@ -25,22 +25,22 @@ export function whenTextsLoaded(run: () => void): void {
 
 type Filling = Record<string, string | number>;
 
-/** Puts values into placeholders such as "{NAME}". */
+/** Replaces placeholders such as "{NAME}". */
 export const fill = (text: string, values: Filling = {}): string =>
   text.replace(/\{([^{}]+)\}/g, (whole, name: string) => (Object.hasOwn(values, name) ? String(values[name]) : whole));
 
-/** The text of a key on the screen; `index` chooses from keys that stand for lists. */
+/** Returns the text of a key. A key may stand for a list of texts: then `index` selects one. */
 export const lpk = (key: string, values?: Filling | null, index = 0): string => {
   const text = pack.value.GetTitle(key, index);
   return values ? fill(text, values) : text;
 };
 
-/** The titles of a key that stands for a list, each with its number. */
+/** Returns the texts of a key that stands for a list, with their indexes. */
 export const lpkList = (key: string, count: number): [code: number, title: string][] =>
   Array.from({ length: count }, (_, code) => [code, lpk(key, null, code)]);
 
 export const lpkTip = (key: string, values?: Filling): string => fill(pack.value.GetTip(key), values);
 
-/** Texts of the pack may hold markup; a key that it lacks may come from anywhere, so it stays text. */
+/** Returns the text of a key as markup. A key that isn't in the pack may come from anywhere, so it is escaped. */
 export const lpkMarkup = (key: string): string =>
   Object.hasOwn(pack.value.GetJsonValue(), key) ? pack.value.GetTitle(key) : escapeHtml(key);

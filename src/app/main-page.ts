@@ -1,4 +1,4 @@
-/** The main page, for whoever asks something of it. */
+/** Access to the main page for lower layers. null on other pages. */
 import type { MainApp } from "../shell/main/main-app.ts";
 
 export interface UserDetailArgs {

@@ -1,7 +1,7 @@
-/** What modules register for pages of others: it waits until these are there. */
+/** Messages to third-party pages. They wait until such a page registers a processor. */
 import { CApiNexus } from "../core/api-nexus.ts";
 
-/** `options` or, for a few names, `iOption` carry the arguments of a registration. */
+/** The arguments are in `options`; a few types use `iOption` instead. */
 export interface Message {
   type: string;
   callback?: unknown;

@@ -2,7 +2,7 @@ import type { CModelMgr } from "../model/model-mgr.ts";
 import type { WorkflowModels } from "../workflow/model/workflow-models.ts";
 
 declare global {
-  /** Each business module adds its model manager here; it is missing while the module is not installed. */
+  /** Each business module declares its model manager here. It is undefined if the module isn't installed. */
   interface ModuleModels {}
 }
 
@@ -10,7 +10,7 @@ export interface Models extends CModelMgr, WorkflowModels, Partial<ModuleModels>
 
 let root: Models | null = null;
 
-/** The root model manager. Ask inside methods, never while a file loads. */
+/** The root model manager. Throws if called before the main page has started, for example while a module loads. */
 export function models(): Models {
   if (!root) throw new Error("The root model manager is made when the main page starts");
   return root;

@@ -1,13 +1,13 @@
-/** The client stands upright; pictures and documents may be turned while they show. */
+/** The phone app is shown in portrait. Only pictures and documents may be turned. */
 import { phone } from "./phone.ts";
 
-let mayTurn = false;
-export const isOrientationFree = (): boolean => mayTurn;
+let isFree = false;
+export const isOrientationFree = (): boolean => isFree;
 export function LockOrientationP(): void {
-  mayTurn = false;
+  isFree = false;
   phone()?.lockPortrait();
 }
 export function UnLockOrientation(): void {
-  mayTurn = true;
+  isFree = true;
   phone()?.unlockOrientation();
 }

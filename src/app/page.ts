@@ -1,4 +1,4 @@
-/** Cookies, the device and files: what needs a page. */
+/** Cookies, the type of device, and the client's own files. */
 import { CLangPack } from "../core/lang-pack.ts";
 import { nearestLocale } from "../core/languages.ts";
 import { ParseJson } from "../core/text.ts";
@@ -58,7 +58,7 @@ export async function fetchClientText(address: string): Promise<string> {
 /** True if `textAt` has failed because the server doesn't have the file. */
 export const isNotFound = (error: unknown): boolean => (error as Error | undefined)?.cause === 404;
 
-/** One of the client's data files. */
+/** Like `fetchClientText`, for a path and version. */
 export const loadFile = (path: string, version?: string | number): Promise<string> =>
   fetchClientText(versionedUrl(path, version));
 
@@ -66,17 +66,17 @@ export async function loadPack(path: string, version?: string | number): Promise
   return new CLangPack(ParseJson(await loadFile(path, version)) as Record<string, unknown>);
 }
 
-/** In the language that is set, or else in the nearest one: a server may know more than there are texts for. */
+/** Calls `load` for the current language, and then for the nearest one that the client has: servers may offer others. */
 export async function inNearestLocale<T>(load: (locale: string) => Promise<T>): Promise<T> {
   const [locale, nearest] = [GetLocale(), nearestLocale(GetLocale())];
   return load(locale).catch((error) => {
-    const hasNone = environment.isNative || isNotFound(error);
-    if (nearest === locale || !hasNone) throw error;
+    const isMissing = environment.isNative || isNotFound(error);
+    if (nearest === locale || !isMissing) throw error;
     return load(nearest);
   });
 }
 
-/** From then on the page speaks the language that was found. */
+/** Also sets the page's language to that of the texts. */
 export const loadTexts = (page: "login" | "main"): Promise<CLangPack> =>
   inNearestLocale(async (locale) => {
     const pack = await loadPack(`/lpk/${locale}/${page}.json`);

@@ -1,53 +1,53 @@
-/** What the phone app gives its pages; absent in a browser. */
+/** Functions of the phone app. `phone()` is null in a browser. */
 export interface Phone {
-  /** Texts that the client needs after the next start of the app; "" when there is none. */
-  readNote(name: string): Promise<string>;
-  /** "" takes it away, also on a full phone. false: the text can't be kept, the one before is still there, and the user knows. */
-  writeNote(name: string, text: string): Promise<boolean>;
-  /** The small table of values, for others; null for a missing key. It rejects when it can't be read. */
+  /** Reads a text that was stored as a file; "" if there is none. */
+  readSavedText(name: string): Promise<string>;
+  /** "" deletes the text, also on a full phone. Returns false if it can't be stored: the old one stays, and the user is told. */
+  writeSavedText(name: string, text: string): Promise<boolean>;
+  /** Reads a value of the database that third-party code uses, too. null for a missing key; rejects if it can't be read. */
   readLocal(key: string): Promise<string | null>;
-  /** Where a value can't be kept, the one before stays. */
+  /** If the value can't be stored, the old one stays. */
   writeLocal(key: string, value: string): Promise<void>;
-  /** The phone's protected store for secrets. */
+  /** The phone's protected storage. */
   readSecret(key: string): Promise<string>;
   writeSecret(key: string, value: string): Promise<boolean>;
-  /** The phone's requests have cookies of their own; "" takes one away. */
+  /** Sets a cookie of native requests, which don't use the page's cookies. "" deletes it. */
   setCookie?(name: string, value: string): Promise<void>;
-  /** Asks the push service for its token, so that the next login can name this device. */
+  /** Requests the push token, which the next login sends. */
   preparePush?(): void;
   pushDevice(): Promise<PushDevice>;
-  /** Takes away what a user leaves behind: files and notifications. */
-  removeBelongings?(): Promise<void>;
+  /** Deletes the user's files and notifications. */
+  removeUserData?(): Promise<void>;
   cancelNotification(id: string): Promise<void>;
   notify(notification: { id: string; title: string; text: string; data?: string }): void;
-  /** Downloads an attachment, unless it is there, and opens it for who still waits by then. */
-  viewFile(file: AttachedFile, isWanted?: () => boolean): Promise<void>;
-  /** Plays or pauses an attachment; the callback tells what now plays, or that all is silent. */
+  /** Downloads an attachment if needed, and opens it if `isLatest` is still true. */
+  viewFile(file: AttachedFile, isLatest?: () => boolean): Promise<void>;
+  /** Plays or pauses an attachment. `changed` gets the id of the one that plays, or null. */
   playAudio(file: AttachedFile, changed: (playingId: string | null) => void): Promise<void>;
   stopAudio?(): void;
-  /** A picture or film from the library or the camera (1: the front one); null when the user gave up. */
+  /** A picture or video from the library or the camera (`cameraDirection` 1: front); null if the user cancels. */
   pickFile(source: "library" | "camera", cameraDirection: number): Promise<File | null>;
   /**
    * Records a voice clip of at most so many seconds. Returns null if the user discards it or doesn't allow the microphone,
-   * if `isWanted` is false when the recording starts, and after a failure, about which the user has been told.
+   * if `isLatest` is false when the recording starts, and after a failure, about which the user has been told.
    */
-  record?(seconds: number, isWanted?: () => boolean): Promise<{ path: string; name: string } | null>;
-  /** A recorded clip; null when it has gone. */
+  record?(seconds: number, isLatest?: () => boolean): Promise<{ path: string; name: string } | null>;
+  /** Reads a recorded clip; null if it doesn't exist any more. */
   readClip?(path: string): Promise<File | null>;
-  /** Its length in seconds; null when it cannot be measured. */
+  /** Returns the length in seconds; null if it can't be measured. */
   measureClip?(path: string): Promise<number | null>;
   deleteClip?(path: string): Promise<void>;
   /**
-   * Tells positions in WGS-84 as they change, until the function it gives is called. It rejects when the user gives no
-   * leave or positioning is off.
+   * Reports positions (WGS-84) until the returned function is called. Rejects if the user doesn't allow it or positioning is
+   * switched off.
    */
   watchPosition?(found: (fix: PositionFix) => void): Promise<() => void>;
-  /** Asks the user when that is needed, and tells them of a refusal. The names are Android's. */
+  /** Asks for an Android permission if needed, and tells the user if it is denied. */
   isAllowed?(permission: string): Promise<boolean>;
-  /** Opens a page in the phone's own browser, and an attachment in the app for such files, which its name tells. */
-  openAddress?(url: string, fileName?: string, isWanted?: () => boolean): Promise<void>;
-  /** For a page of which a script or text doesn't load: it starts anew if the phone had damaged that. */
-  mendPage?(): Promise<void>;
+  /** Opens a page in the phone's browser. An attachment opens in the app for its file type. */
+  openAddress?(url: string, fileName?: string, isLatest?: () => boolean): Promise<void>;
+  /** Checks the page's files after a failure. Reloads the page if one was damaged. */
+  repairPage?(): Promise<void>;
   lockPortrait(): void;
   unlockOrientation(): void;
 }
@@ -55,7 +55,7 @@ export interface Phone {
 export interface PositionFix {
   longitude: number;
   latitude: number;
-  /** Metres. */
+  /** In metres. */
   accuracy?: number;
 }
 
@@ -66,7 +66,7 @@ export interface AttachedFile {
   fileName: string;
 }
 
-/** 1 Apple, 2 Huawei, 3 Xiaomi; 0 without a push channel. */
+/** `nPlatform`: 1 Apple, 2 Huawei, 3 Xiaomi, 0 without push notifications. */
 export interface PushDevice {
   nPlatform: number;
   stToken: string;
@@ -78,6 +78,6 @@ export const setPhone = (newDevice: Phone | null): void => {
   device = newDevice;
 };
 
-/** Whether the user allows what Android calls so. On a phone they are asked; a browser asks by itself, later. */
+/** Asks for an Android permission in the phone app. Always true in a browser, which asks by itself. */
 export const isAllowed = async (permission: string): Promise<boolean> =>
   (await phone()?.isAllowed?.(permission)) ?? true;

@@ -1,4 +1,4 @@
-/** What the client uses, and iOS 15 and web views that get no updates lack. */
+/** For iOS 15, and for web views that aren't updated any more. */
 
 URL.canParse ??= (address, base) => {
   try {

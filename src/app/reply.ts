@@ -1,19 +1,20 @@
-/** What the server answers. */
+/** Response of the server, or a failure. */
 export interface Reply {
-  /** 0 when the server was not reached. */
+  /** 0 if there was no response. */
   status: number;
   header(name: string): string | null;
   text: string;
 }
 
+/** The server wasn't reached, or the request was aborted. */
 export const networkErrorReply: Reply = { status: 0, header: () => null, text: "" };
-/** The server took the request and then said nothing: whether it did what was asked is not known. */
+/** The server didn't respond in time: it may have done the work or not. Compare by identity. */
 export const timeoutReply: Reply = { ...networkErrorReply };
 
-/** The error id of a request whose outcome is not known: the server took it and said nothing. */
+/** Error id of `timeoutReply`. */
 export const timeoutErrorId = "err.network.no_answer";
 
-/** What a proxy or a hotel answers in the server's place, which never answers so. */
+/** True for a page of a proxy or captive portal: the server never responds with HTML. */
 export const isHtml = (text: string): boolean => /^\s*</.test(text);
 
 /**
@@ -28,31 +29,31 @@ export function isValidFile({ status, header, text }: Reply): boolean {
 }
 
 declare global {
-  /** What the page's first lines asked for while the scripts were loading, by address without its query. */
+  /** Requests that the page's inline script has sent, by address without query. undefined after the start. */
   var prefetchedReplies: Record<string, PrefetchedReply | undefined> | undefined;
-  /** The page's cookies when it asked. */
+  /** The page's cookies when these requests were sent. */
   var prefetchCookies: string | undefined;
 }
 
 export interface PrefetchedReply {
   reply: Promise<Reply>;
-  /** None where the answer is the same in all of them. */
+  /** Language of the response. Not set if it is the same in all languages. */
   locale?: string;
 }
 
-/** Each early answer is used once, and only in its language. */
+/** Returns a prefetched response once, and only for its language. */
 export function takePrefetched(url: string, locale?: string): Promise<Reply> | undefined {
   const path = url.split("?")[0]!;
-  const early = globalThis.prefetchedReplies?.[path];
-  if (!early || (early.locale && early.locale !== locale)) return undefined;
+  const prefetched = globalThis.prefetchedReplies?.[path];
+  if (!prefetched || (prefetched.locale && prefetched.locale !== locale)) return undefined;
   delete globalThis.prefetchedReplies![path];
-  return early.reply;
+  return prefetched.reply;
 }
 
-/** Everybody waits for the main list. */
+/** True until the main list is shown. */
 export const isStarting = (): boolean => globalThis.prefetchedReplies !== undefined;
 
-/** The page has what it needed. What nobody has taken would be old by the time that somebody asks. */
+/** Ends the start. Unused responses are dropped, because they would be outdated when they are needed. */
 export function dropPrefetched(): void {
   globalThis.prefetchedReplies = undefined;
 }

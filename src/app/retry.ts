@@ -1,45 +1,45 @@
-/**
- * The one rule for all that is asked for without anybody waiting, such as news after an absence: what fails is tried again
- * after a moment, and ever more seldom. What the server refuses is not asked for again, nor what nobody wants any longer.
- */
+/** Retries in the background, for data that the user isn't waiting for. */
 import { LatestOnly } from "../core/latest-only.ts";
 import { isNotFound } from "./page.ts";
 import { hasSessionEnded } from "./session-end.ts";
 
-/** What has become of a question. */
 export interface RetryResult {
   bOk: boolean;
-  /** The server has refused: the next answer would be the same. */
+  /** The server has refused: a retry would give the same result. */
   isFinal?: boolean;
 }
 
-const [shortPause, longestPause] = [1000, 60_000];
+/** In ms. The delay doubles after each failure. */
+const [firstDelay, maxDelay] = [1000, 60_000];
 
-/** Ends early, with true, when the network is back or somebody looks at the page again: then there is news to be had. */
-export function waitForRetry(milliseconds: number): Promise<boolean> {
+/** Resolves after `delay` ms with false, or at once with true when the network returns or the user opens the page again. */
+export function waitForRetry(delay: number): Promise<boolean> {
   return new Promise((resolve) => {
-    const end = (isNeeded: boolean) => {
+    const end = (isEarly: boolean) => {
       clearTimeout(timer);
-      globalThis.removeEventListener?.("online", needed);
-      globalThis.document?.removeEventListener("visibilitychange", look);
-      resolve(isNeeded);
+      globalThis.removeEventListener?.("online", endEarly);
+      globalThis.document?.removeEventListener("visibilitychange", endIfVisible);
+      resolve(isEarly);
     };
-    const needed = () => end(true);
-    const look = () => document.visibilityState === "visible" && needed();
-    const timer = setTimeout(() => end(false), milliseconds);
-    globalThis.addEventListener?.("online", needed);
-    globalThis.document?.addEventListener("visibilitychange", look);
+    const endEarly = () => end(true);
+    const endIfVisible = () => document.visibilityState === "visible" && endEarly();
+    const timer = setTimeout(() => end(false), delay);
+    globalThis.addEventListener?.("online", endEarly);
+    globalThis.document?.addEventListener("visibilitychange", endIfVisible);
   });
 }
 
-/** Says whether it has succeeded in the end. */
-export async function retryUntilDone(ask: () => Promise<RetryResult>, isWanted = () => true): Promise<boolean> {
+/**
+ * Repeats `attempt` until it succeeds, the server refuses, the session ends, or `isNeeded` returns false. Returns whether it
+ * has succeeded.
+ */
+export async function retryUntilDone(attempt: () => Promise<RetryResult>, isNeeded = () => true): Promise<boolean> {
   for (let failures = 0; ; ) {
-    const { bOk, isFinal } = await ask();
+    const { bOk, isFinal } = await attempt();
     if (bOk || isFinal) return bOk;
-    const isNeeded = await waitForRetry(Math.min(shortPause * 2 ** failures, longestPause));
-    if (hasSessionEnded() || !isWanted()) return false;
-    failures = isNeeded ? 0 : failures + 1;
+    const isEarly = await waitForRetry(Math.min(firstDelay * 2 ** failures, maxDelay));
+    if (hasSessionEnded() || !isNeeded()) return false;
+    failures = isEarly ? 0 : failures + 1;
   }
 }
 
@@ -57,21 +57,21 @@ export const retryLoadingUntilDone = (load: () => Promise<unknown>): Promise<boo
   retryUntilDone(() => load().then(() => ({ bOk: true }), loadingFailure));
 
 /**
- * What is read again and again. Whoever waits for it gets the first answer; after a failure it goes on by itself until it
- * has come. Each call ends the one before.
+ * For data that is requested again and again. Returns a function that resolves with the result of the first attempt; after a
+ * failure, retries go on in the background. Each call ends the retries of the previous one.
  */
 export function refreshWithRetry<T extends RetryResult, O = void>(
-  ask: (o: O, isAgain: boolean) => Promise<T>,
-  isWanted = () => true,
+  attempt: (o: O, isRetry: boolean) => Promise<T>,
+  isNeeded = () => true,
 ): (o: O) => Promise<T> {
-  const { start: wish } = new LatestOnly();
+  const { start } = new LatestOnly();
   return async (o) => {
-    const isNewest = wish();
-    const first = await ask(o, false);
-    const had = [first];
+    const isLatest = start();
+    const first = await attempt(o, false);
+    const results = [first];
     void retryUntilDone(
-      async () => had.pop() ?? ask(o, true),
-      () => isNewest() && isWanted(),
+      async () => results.pop() ?? attempt(o, true),
+      () => isLatest() && isNeeded(),
     );
     return first;
   };

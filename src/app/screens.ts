@@ -1,4 +1,4 @@
-/** What the lower layers need of the page: message boxes, the load mask and other pages. `ui` and `shell` fill it in. */
+/** Message boxes, load mask and navigation for the lower layers. `ui` and `shell` provide them. */
 import { environment, loginPageUrl } from "./address.ts";
 import { leavePage } from "./leave-page.ts";
 
@@ -9,21 +9,21 @@ export interface BoxButton {
 
 export interface Box {
   title: string;
-  /** Texts of the language pack; whatever else stands in it has been escaped. */
+  /** Everything that doesn't come from the language pack must be escaped. */
   markup: string;
-  /** Shown as text behind "Show Details". */
+  /** Plain text, shown after a tap on "Show Details". */
   detail?: string;
-  /** Stands behind the text, hidden until it is tapped, and is gone with the box. */
+  /** Hidden until the user taps it. */
   secret?: string;
   buttons?: BoxButton[];
-  /** About what shows below it: it goes, unanswered, when something else comes there. All else stays until it is read. */
+  /** The box asks about the view below it, and closes when that view does. Other boxes stay until the user closes them. */
   isQuestion?: boolean;
   done?(id: string): void;
-  /** Closed without a choice: by the back button, or since something else came to the front. */
+  /** Called if the box is closed without a choice: by the back button, or with the view below it. */
   dismissed?(): void;
 }
 
-/** One hold for each `Show`; a holder may be named, so that it never lets go of another's. */
+/** Shown until each `Show` has had its `Hide`. With a `holder`, `Hide` ends only the `Show` of the same holder. */
 export interface LoadMask {
   Show(holder?: object): void;
   Hide(holder?: object): void;
@@ -55,7 +55,7 @@ export const screens = {
   alert(text: string): void {
     globalThis.alert?.(text);
   },
-  /** The tip at the top of the page, which pages of others may show. */
+  /** Hides the tip at the top of the page, which third-party pages may show. */
   hideInfoTip(): void {},
   goTo,
   /**

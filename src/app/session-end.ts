@@ -1,12 +1,11 @@
-/** A page ends with the session of its user. */
+/** Whether the user's session has ended while the page is still shown. */
 import { sessionFlag } from "./web-storage.ts";
 
 let end: "lost" | "loggedOut" | null = null;
 
-/** Tells the login page why its user is there. The next main page takes it away. */
+/** Makes the login page say that the session has ended. The next main page resets it. */
 export const sessionLost = sessionFlag("sessionEnded");
 
-/** The page is on its way to the login: nothing more is asked for its user. */
 export const hasSessionEnded = (): boolean => end !== null;
 export const hasLoggedOut = (): boolean => end === "loggedOut";
 

@@ -1,69 +1,69 @@
-/** The queue of what business modules load before the main list appears. */
+/** Tasks that business modules run before the main list is shown. */
 import { CTaskQueue } from "../core/task-queue.ts";
 
 const queue = new CTaskQueue();
 export const startUpQueue = (): CTaskQueue => queue;
 
-/** The task that each queue has begun last. */
-const begun = new WeakMap<CTaskQueue, object>();
+/** The task that each queue has started last. */
+const currentTasks = new WeakMap<CTaskQueue, object>();
 
 /**
- * For `BatchRetriveList` and the like, which call nobody back: a start-up task of others may do nothing but call one of
- * them, and counts on it to move the queue on. When that task has gone on by itself, or nobody's runs, it moves nothing.
+ * Wraps functions such as `BatchRetriveList`, which have no callback. Third-party start-up tasks may only call one of them,
+ * and expect it to start the next task. The wrapper does this, unless the task has already done it.
  */
-export function asStartUpTask<A extends unknown[], T>(work: (...given: A) => Promise<T>): (...given: A) => Promise<T> {
-  return async (...given) => {
-    const task = begun.get(queue);
+export function asStartUpTask<A extends unknown[], T>(work: (...args: A) => Promise<T>): (...args: A) => Promise<T> {
+  return async (...args) => {
+    const task = currentTasks.get(queue);
     try {
-      return await work(...given);
+      return await work(...args);
     } finally {
-      if (task && task === begun.get(queue)) queue.GoNext();
+      if (task && task === currentTasks.get(queue)) queue.GoNext();
     }
   };
 }
 
-/** A task that fails before it has moved the queue on would stop it for ever. Tasks may add others. */
-function moveOnAfterFailures(tasks: CTaskQueue, report: (error: unknown) => void): void {
+/** Starts the next task if one fails before it has done so. Each task is wrapped when it starts, because tasks may add others. */
+function continueAfterFailures(tasks: CTaskQueue, report: (error: unknown) => void): void {
   type Entry = (typeof tasks.m_queTasks)[number];
-  const watched = (entry: Entry): Entry => ({
+  const guarded = (entry: Entry): Entry => ({
     ...entry,
     async task(this: unknown, queue: CTaskQueue, args: never) {
       const own = {};
-      begun.set(queue, own);
+      currentTasks.set(queue, own);
       try {
         await entry.task.call(this, queue, args);
       } catch (error) {
         report(error);
-        if (begun.get(queue) === own) queue.GoNext();
+        if (currentTasks.get(queue) === own) queue.GoNext();
       }
     },
   });
   const goNext = tasks.GoNext;
   tasks.GoNext = () => {
     const [next] = tasks.m_queTasks;
-    if (next) tasks.m_queTasks[0] = watched(next);
-    else begun.delete(tasks);
+    if (next) tasks.m_queTasks[0] = guarded(next);
+    else currentTasks.delete(tasks);
     goNext.call(tasks);
   };
 }
 
-/** Runs all tasks; one that throws is reported and the others still run. */
+/** Runs all tasks. Exceptions are reported and don't stop the other tasks. */
 export function runQueue(tasks: CTaskQueue, report: (error: unknown) => void): Promise<void> {
-  moveOnAfterFailures(tasks, report);
+  continueAfterFailures(tasks, report);
   return new Promise((resolve) => {
-    const goOn = (left = tasks.m_queTasks): void => {
-      tasks.m_queTasks = left;
+    const run = (remaining = tasks.m_queTasks): void => {
+      tasks.m_queTasks = remaining;
       tasks.SetFinallyCallback((_queue, _args, error) => {
         if (error === undefined) {
           resolve();
           return;
         }
-        // a task that ends the queue ends only itself
+        // `ThrowError` of a task would end the queue, so continue with the remaining tasks
         report(error);
-        queueMicrotask(() => goOn(left));
+        queueMicrotask(() => run(remaining));
       });
       tasks.GoNext();
     };
-    goOn();
+    run();
   });
 }

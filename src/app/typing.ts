@@ -1,41 +1,41 @@
+/** Tells whether the user is typing, so that nothing interrupts them. */
 import { pause } from "../core/pause.ts";
 import { inFlight } from "./in-flight.ts";
 
-/** Whoever is writing is not to be disturbed: what comes by itself waits for a pause, or keeps out of the way. */
-let lastStroke = Number.NEGATIVE_INFINITY;
-/** People think between two words, and look for a letter. */
-const thinking = 3000;
+let lastInput = Number.NEGATIVE_INFINITY;
+/** Pauses up to this many ms count as typing. */
+const typingPause = 3000;
 
-const noteStroke = ({ isTrusted }: Event): void => {
-  if (isTrusted) lastStroke = performance.now();
+globalThis.document?.addEventListener(
+  "input",
+  ({ isTrusted }) => {
+    if (isTrusted) lastInput = performance.now();
+  },
+  true,
+);
+
+/** The single-line field that the user has submitted with Enter, until another key is pressed. */
+let submitted: EventTarget | null = null;
+const noteSubmit = ({ key, keyCode, target }: KeyboardEvent): void => {
+  // keyCode 229 means IME composition: this Enter confirms a word and submits nothing
+  submitted = key === "Enter" && keyCode !== 229 && target instanceof HTMLInputElement ? target : null;
 };
-globalThis.document?.addEventListener("input", noteStroke, true);
+globalThis.document?.addEventListener("keydown", noteSubmit, true);
 
-/** A line that Enter has sent off: its author waits for what comes of it. */
-let sent: EventTarget | null = null;
-const noteSent = ({ key, keyCode, target }: KeyboardEvent): void => {
-  // 229 is the input method's: it ends a word
-  sent = key === "Enter" && keyCode !== 229 && target instanceof HTMLInputElement ? target : null;
-};
-globalThis.document?.addEventListener("keydown", noteSent, true);
-
-/** The cursor stands in a text: the next letters belong there, also after a long thought. */
+/** True if the next key would go into a text, even if the last one was long ago. */
 export function hasTextFocus(): boolean {
   const { activeElement } = document;
-  return activeElement !== sent && activeElement?.matches(":read-write") === true;
+  return activeElement !== submitted && activeElement?.matches(":read-write") === true;
 }
 
-const pauseLeft = (): number => lastStroke + thinking - performance.now();
+const typingTimeLeft = (): number => lastInput + typingPause - performance.now();
 
-export const isTyping = (): boolean => pauseLeft() > 0;
+export const isTyping = (): boolean => typingTimeLeft() > 0;
 
-/**
- * For whatever ends the page without being asked: nobody is in the middle of a word, and what is on its way has arrived,
- * or takes longer than that.
- */
-export async function waitUntilIdle(patience: number): Promise<void> {
+/** Call it before a reload that the user hasn't asked for. Requests in flight are waited for at most `timeout` ms. */
+export async function waitUntilIdle(timeout: number): Promise<void> {
   do {
-    while (isTyping()) await pause(pauseLeft());
-    await inFlight.whenDone(patience);
+    while (isTyping()) await pause(typingTimeLeft());
+    await inFlight.whenDone(timeout);
   } while (isTyping());
 }

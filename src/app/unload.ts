@@ -1,18 +1,18 @@
-/**
- * Firefox and Safari break off whatever is on its way as soon as a page is to end, while it still shows. That is no failure:
- * nobody hears of it, unless the page stays after all.
- */
 import { pause } from "../core/pause.ts";
 
-/** No new page takes longer to come, or it won't come at all. */
-const longest = 20_000;
+/** If the next page hasn't come by then (ms), the navigation has failed, and the page stays. */
+const navigationTimeout = 20_000;
 
-let stays: Promise<void> | undefined;
+let isStaying: Promise<void> | undefined;
 globalThis.window?.addEventListener("beforeunload", () => {
-  stays = pause(longest);
+  isStaying = pause(navigationTimeout);
 });
 
+/**
+ * Returns the failure of a request, but late if the page is unloading. Firefox and Safari then abort all requests while the
+ * page is still shown, and the user would see errors.
+ */
 export async function unlessUnloading<T>(failure: T): Promise<T> {
-  await stays;
+  await isStaying;
   return failure;
 }

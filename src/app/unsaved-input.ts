@@ -1,70 +1,70 @@
 /**
- * What people have begun to type is held by the places where they type it, and outlives the page with them. It waits for the
- * same user at the same host, whoever else logs in meanwhile, and is gone after logging out.
+ * Text that a user is typing, and other input that isn't sent yet. It survives the page, and is restored for the same user
+ * at the same host, until they log out.
  */
 import { environment } from "./address.ts";
 import { phone } from "./phone.ts";
 import { hasLoggedOut, recordSessionEnd } from "./session-end.ts";
 import { readJson, readSessionStorage, writeSessionStorage } from "./web-storage.ts";
 
-const places = new Map<string, () => object>();
-/** What the page before has left, until its place is there. */
-let left: Record<string, object> = {};
+/** Functions that read the current input, by the name of the place where it is typed. */
+const sources = new Map<string, () => object>();
+/** Input of the previous page that no source has taken yet. */
+let restored: Record<string, object> = {};
 
-export function restoreUnsavedInput(kept: object): void {
-  left = { ...kept };
+export function restoreUnsavedInput(saved: object): void {
+  restored = { ...saved };
 }
 
 /**
- * A place that is there now: it takes what waits for it. `held` tells at any time what would be lost with the page, as
- * plain JSON, and changes nothing.
+ * Returns the restored input of `name`. From then on `read` is called often: it must return everything that would be lost
+ * with the page, as plain JSON, without side effects.
  */
-export function registerUnsavedInput<T extends object>(place: string, held: () => T): T | undefined {
-  places.set(place, held);
-  const mine = left[place] as T | undefined;
-  delete left[place];
-  return mine;
+export function registerUnsavedInput<T extends object>(name: string, read: () => T): T | undefined {
+  sources.set(name, read);
+  const own = restored[name] as T | undefined;
+  delete restored[name];
+  return own;
 }
 
-/** By its places; those that hold nothing are left out. */
+/** Returns the input by name. Empty input is left out. */
 export function collectUnsavedInput(): Record<string, object> {
-  const held = [...places].map(([place, ask]) => [place, ask()] as const);
-  const all = Object.entries({ ...left, ...Object.fromEntries(held) });
+  const current = [...sources].map(([name, read]) => [name, read()] as const);
+  const all = Object.entries({ ...restored, ...Object.fromEntries(current) });
   return Object.fromEntries(all.filter(([, input]) => Object.keys(input).length > 0));
 }
 
-// ---- from page to page: the tab has it at once; a phone ends its app, and the tab with it, so a note has it, too ----
+// ---- storage: the tab's, and in the phone app a saved text, too, because the tab ends with the app ----
 
-/** What somebody leaves here is theirs at this host alone. */
+/** Identifies a user at the current host. */
 export const userKey = (user: number): string =>
   `${user} ${environment.serverBase || (globalThis.location?.origin ?? "")}`;
 const keyOf = (user: number): string => `input ${userKey(user)}`;
 
-/** What has been given to the store that lasts longest; null when nobody knows whether it has that. */
+/** What the most durable storage contains; null if unknown. */
 let stored: string | null = "";
 
-/** Empty also when nobody can tell: then it stays as it is until something else is typed. */
 export async function readUnsavedInput(user: number): Promise<object> {
   const key = keyOf(user);
   const inTab = readSessionStorage(key);
-  const kept = inTab ?? (await phone()?.readNote(key)) ?? "";
-  stored = inTab === null ? kept : null;
-  return readJson<object>(kept) ?? {};
+  const saved = inTab ?? (await phone()?.readSavedText(key)) ?? "";
+  stored = inTab === null ? saved : null;
+  return readJson<object>(saved) ?? {};
 }
 
-/** Call it as often as you like; what could not be kept is tried again by the next call. */
+/** Cheap if nothing has changed. If the input can't be stored, the next call tries again. */
 export function saveUnsavedInput(user: number, input: object = collectUnsavedInput()): void {
   const value = Object.keys(input).length > 0 ? JSON.stringify(input) : "";
   if (hasLoggedOut() || value === stored) return;
   stored = value;
-  // on a phone the note would count where the tab has nothing
+  // in the phone app the tab keeps an empty value: without one, the next page would read the older saved text
   const isInTab = writeSessionStorage(keyOf(user), value === "" && !phone() ? null : value);
-  void Promise.resolve(phone()?.writeNote(keyOf(user), value) ?? isInTab).then((isKept) => {
-    if (!isKept) stored = null;
+  void Promise.resolve(phone()?.writeSavedText(keyOf(user), value) ?? isInTab).then((isStored) => {
+    if (!isStored) stored = null;
   });
 }
 
-/** From here on this page keeps nothing more. */
+/** Called when the user logs out. Later calls of `saveUnsavedInput` have no effect. */
 export function discardUnsavedInput(user: number): void {
   stored = null;
   saveUnsavedInput(user, {});

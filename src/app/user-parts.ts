@@ -1,22 +1,22 @@
-/** What the shell and business modules add to one's own user card, each behind a button at its top. */
+/** Buttons at the top of the user's own card. The shell and business modules add them. */
 import { type Component, shallowReactive } from "vue";
 
 export interface UserDetailButton {
-  /** Order. */
+  /** Buttons are sorted by it. */
   nTag: number;
   text: string;
-  /** Takes the place of the card. */
+  /** Shown in place of the card after a tap. */
   component?: Component;
   props?: Record<string, unknown>;
-  /** At each tap, also while the component shows. */
+  /** Called at each tap, also while the component is shown. */
   tapped?(): void;
-  /** Instead of a component: called with the tapped button. */
+  /** Called instead of showing a component. */
   handler?(button: UserDetailButton): void;
-  /** Shown first when it has something to tell. */
+  /** If true, the card opens with this component. */
   isUrgent?(): boolean;
 }
 
-/** Views of modules add theirs late: an open card follows. */
+/** Reactive, because modules add buttons when the card may already be open. */
 export const userButtons: UserDetailButton[] = shallowReactive([]);
 
 export function RegistUserDetailTopBtn(button: UserDetailButton): void {

@@ -20,12 +20,12 @@ export interface AjaxOptions {
   fnCallBack?: AjaxCallback | null;
   iCallbackScope?: unknown;
   bShowLoadMask?: boolean;
-  /** A lost session is a failure, not a reason to leave the page. */
+  /** Treats a lost session as a failure, instead of leaving for the login page. */
   bLoginInvoke?: boolean;
   iHeader?: Record<string, string>;
 }
 
-/** A request as callers of others read it: with the names that the browser's own requests have. */
+/** Response with the members of an `XMLHttpRequest`, for third-party code. */
 export const asRequest = (reply: Reply | null) => ({
   readyState: reply ? 4 : 0,
   status: reply?.status ?? 0,
@@ -33,16 +33,16 @@ export const asRequest = (reply: Reply | null) => ({
   getResponseHeader: (name: string): string | null => reply?.header(name) ?? null,
 });
 
-/** Every manager of business data stands on this: requests and rights. */
+/** Base class of all managers of business data: requests and permissions. */
 export class CBaseModel {
-  /** The request whose callback is running. */
+  /** The latest response. Third-party callbacks read it. */
   m_xhrReq = asRequest(null);
   readonly BIT_MANAGE = BIT_MANAGE;
   readonly BITS_READ = BITS_READ;
   readonly BITS_WRITE = BITS_WRITE;
   protected tblVR = new CKeywordTree<number>();
 
-  /** Answers through the callback, exactly once, and to those who await it. */
+  /** Calls `fnCallBack` once, and returns the same result. */
   async Ajax(options: AjaxOptions): Promise<Outcome> {
     const { stUrl, stMethod, cfgSendData, fnCallBack, iCallbackScope, bShowLoadMask, bLoginInvoke, iHeader } = options;
     const outcome = await exchange({

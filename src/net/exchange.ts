@@ -1,4 +1,4 @@
-/** One exchange with the server, from a config tree to a config tree, with the rules for every status. */
+/** Requests with config trees: sends one, reads one, and handles every status of the server. */
 import { environment, GetXhrQueryString, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/locale.ts";
 import { isStarting, timeoutErrorId } from "../app/reply.ts";
@@ -25,10 +25,10 @@ export interface ExchangeOptions {
   contentType?: string;
   cfgSendData?: CConfig;
   bShowLoadMask?: boolean;
-  /** false: a lost session is an ordinary failure. */
+  /** false treats a lost session as a failure, instead of logging in again. */
   bNeedDealWith401?: boolean;
   signal?: AbortSignal;
-  /** The server answers when something happens, however long that takes. */
+  /** See `Request`. */
   isLongPoll?: boolean;
 }
 
@@ -36,14 +36,15 @@ export interface Outcome {
   bOk: boolean;
   stErrId: string;
   stErrMsg: string;
-  /** The server has refused, and asking again changes nothing. */
+  /** The server has refused: a retry would give the same result. */
   isFinal?: boolean;
-  /** An empty tree after a failure. */
+  /** Empty after a failure. */
   cfgResult: CConfig;
   reply: Reply | null;
 }
 
-const waits = [50, 200, 400, 800, 1600];
+/** In ms. */
+const retryDelays = [50, 200, 400, 800, 1600];
 
 export function bodyOf({ contentType = MIMETYPE.INI, cfgSendData }: Partial<ExchangeOptions>): string | undefined {
   if (!cfgSendData) return undefined;
@@ -58,17 +59,17 @@ function headersOf({ contentType = MIMETYPE.INI, header }: ExchangeOptions): Rec
     "X-Locale": GetLocale(),
   };
   if (environment.temporarySession) headers["X-TMPSID"] = environment.temporarySession;
-  // names of headers are equal in small and capital letters
+  // header names aren't case-sensitive
   const given = new Set(Object.keys(header ?? {}).map((name) => name.toLowerCase()));
   const own = Object.entries(headers).filter(([name]) => !given.has(name.toLowerCase()));
   return { ...Object.fromEntries(own), ...header };
 }
 
-/** Of the client's own faults these pass: it was too slow, too early or too busy. */
-const passing = [408, 425, 429];
-/** Without a reason it isn't the server that speaks, but what stands before it: a proxy knows no pages while that is renewed. */
+/** A retry may succeed: timeout, too early, too many requests. */
+const temporary = [408, 425, 429];
+/** A 4xx without X-HelpID comes from a proxy, for example while the server restarts, so it may be retried. */
 const isRefusal = ({ status, header }: Reply): boolean =>
-  header("X-HelpID") !== null && status >= 400 && status < 500 && !passing.includes(status);
+  header("X-HelpID") !== null && status >= 400 && status < 500 && !temporary.includes(status);
 
 function failure(stErrId: string, stErrMsg: string, reply: Reply | null = null): Outcome {
   return { bOk: false, stErrId, stErrMsg, cfgResult: new CConfig(), reply };
@@ -89,7 +90,7 @@ export function outcomeOf(reply: Reply): Outcome {
   }
 }
 
-/** Leaves the page; who waits for an answer waits until it is gone. */
+/** Never resolves: the page is unloading. */
 function leaveForLogin(): Promise<never> {
   screens.sessionEnded();
   return new Promise(() => {});
@@ -99,34 +100,31 @@ function leaveForLogin(): Promise<never> {
 const sendOnce: Transport = (request) =>
   request.method === "GET" && isStarting() ? sendWithRetry(request) : send(request);
 
-/** Asks again while the server is busy. */
+/** Retries while the server is busy (status 600). */
 export async function sendWithBusyRetry(request: Request): Promise<Reply> {
-  for (let busy = 0; ; busy += 1) {
+  for (let retries = 0; ; retries += 1) {
     const reply = await sendOnce(request);
-    if (reply.status !== 600 || busy === waits.length) return reply;
-    await trackInFlight(request, pause(waits[busy]!));
+    if (reply.status !== 600 || retries === retryDelays.length) return reply;
+    await trackInFlight(request, pause(retryDelays[retries]!));
   }
 }
 
-/**
- * Sends until the server takes it: waits while it is busy, and on a phone replaces a session that is over. Without one the
- * page leaves for the login.
- */
+/** If the session is lost, the phone app logs in again and repeats the request. A browser opens the login page. */
 export async function sendInSession(makeRequest: () => Request): Promise<Reply> {
-  for (let renewed = 0; ; renewed += 1) {
-    const isNewest = currentSession();
+  for (let logins = 0; ; logins += 1) {
+    const isLatest = currentSession();
     const request = makeRequest();
     const reply = await sendWithBusyRetry(request);
     if (reply.status !== 401) return reply;
     if (!environment.isNative) return leaveForLogin();
-    // each login was good and yet the session is refused: no use in going on
-    if (renewed === waits.length) return reply;
-    if (!(await trackInFlight(request, relogin(isNewest)))) return leaveForLogin();
-    await trackInFlight(request, pause(waits[renewed]!));
+    // the logins succeed, but the server still refuses the session
+    if (logins === retryDelays.length) return reply;
+    if (!(await trackInFlight(request, relogin(isLatest)))) return leaveForLogin();
+    await trackInFlight(request, pause(retryDelays[logins]!));
   }
 }
 
-async function converse(options: ExchangeOptions): Promise<Outcome> {
+async function exchangeTrees(options: ExchangeOptions): Promise<Outcome> {
   const { method = "GET", url, signal, isLongPoll, bNeedDealWith401 = true } = options;
   const body = method === "GET" ? undefined : bodyOf(options);
   const makeRequest = (): Request => {
@@ -137,8 +135,8 @@ async function converse(options: ExchangeOptions): Promise<Outcome> {
   return reply.status === 600 ? failure(reply.header("X-HelpID") ?? "err.network", "", reply) : outcomeOf(reply);
 }
 
-/** Never rejects: a request that cannot be sent ends as a failure. */
+/** Never rejects. Shows the load mask unless `bShowLoadMask` is false. */
 export function exchange(options: ExchangeOptions): Promise<Outcome> {
-  const outcome = converse(options).catch((error) => failure("err.network", String(error)));
+  const outcome = exchangeTrees(options).catch((error) => failure("err.network", String(error)));
   return options.bShowLoadMask === false ? outcome : withLoadMask(outcome);
 }

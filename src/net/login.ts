@@ -20,12 +20,13 @@ export interface LoginReply {
 }
 
 const maxRetries = 10;
-const usedUp = "err.websvo.invalid_session";
+/** The challenge is unknown or has been used. */
+const invalidChallenge = "err.websvo.invalid_session";
 const failed: LoginReply = { bReqIsOk: false, stErrorId: "", iReturnData: "" };
 
 async function leaveForProductSite(): Promise<LoginReply> {
   screens.goTo((await loadSettings()).productSite);
-  // the phone app opens other sites beside itself, and its page must not wait for ever
+  // the phone app opens other sites in the browser, so its own page stays
   return environment.isNative ? failed : new Promise(() => {});
 }
 
@@ -35,7 +36,7 @@ function asReply(reply: Reply): LoginReply {
   return { bReqIsOk: reply.status === 200, stErrorId: reply.header("X-HelpID") ?? "", iReturnData: reply.text };
 }
 
-/** Or why the company's settings can't be had: any other tag would make the right password a wrong one. */
+/** Returns an error id if the company's settings can't be loaded: with a wrong `schemeTag`, the password would be refused. */
 async function typedLogin(typed: string, password: string): Promise<SavedLogin | string> {
   const user = typed.toLowerCase().trim();
   const settings = await companySettings().catch((error) =>
@@ -49,11 +50,11 @@ async function typedLogin(typed: string, password: string): Promise<SavedLogin |
 type LoginCallback = (reply: LoginReply) => unknown;
 type QueryCallback = (this: never, bOk: boolean, ...rest: string[]) => unknown;
 
-/** Proves the password by a challenge and its answer; the password never travels. */
+/** Logs in by challenge and response; the password itself is never sent. */
 export class CLoginMgr extends CBaseModel {
   nRetryCount = 0;
   m_stSID = "";
-  /** The status of the last answer to a login; null when the question could not even be sent. */
+  /** Status of the last login response; null if the request couldn't be sent. */
   nStatus: number | null = null;
 
   async LoginBegin(bStayLoggedIn: boolean, fnCb?: LoginCallback): Promise<LoginReply> {
@@ -117,21 +118,21 @@ export class CLoginMgr extends CBaseModel {
     });
     if (reply.status === 410) return leaveForProductSite();
     const result = asReply(reply);
-    // a wrong password takes nothing away from whoever is remembered
+    // a wrong password must not replace the saved login
     if (result.bReqIsOk) await (stored ? saveSession(this.m_stSID) : saveLogin(login, this.m_stSID));
     return result;
   }
 
   /**
-   * Both steps. Browsers and phones repeat by themselves what got no answer: the server then knows the challenge no more,
-   * and wants another.
+   * Runs both steps. Browsers and phones may repeat a request by themselves. The server refuses the challenge then, because
+   * it has been used, so this starts once more with a new one.
    */
   async logIn(user: string, password: string, stay: boolean, stored = false, push?: PushDevice): Promise<LoginReply> {
-    for (let isAgain = false; ; isAgain = true) {
+    for (let isRetry = false; ; isRetry = true) {
       const begun = await this.LoginBegin(stay);
       if (!begun.bReqIsOk) return begun;
       const reply = await this.LoginAnswer(user, password, null, stored, push);
-      if (isAgain || reply.stErrorId !== usedUp) return reply;
+      if (isRetry || reply.stErrorId !== invalidChallenge) return reply;
     }
   }
 
@@ -144,7 +145,7 @@ export class CLoginMgr extends CBaseModel {
     return reply;
   }
 
-  /** The callback gets success, the locale that the server picked, and the failure's texts. */
+  /** The callback gets: success, the locale that the server has chosen, error id, error message. */
   async AutoPickLanguage(fnCb?: QueryCallback | null, scope: unknown = this): Promise<string> {
     const outcome = await this.query("AutoPickLanguage");
     const locale = (outcome.bOk && outcome.reply?.header("X-Locale")) || "";
@@ -170,13 +171,13 @@ export class CLoginMgr extends CBaseModel {
   }
 }
 
-/** Wrong passwords that anybody has typed make everybody wait: that judges nobody's saved login. */
-const isVerdict = (id: string): boolean =>
-  !["", "err.websvo.auth_cd", usedUp].includes(id) && !id.startsWith("err.network");
+/** Lockouts, expired challenges and network errors don't mean that the saved login is wrong, so keep it. */
+const isWrongLogin = (id: string): boolean =>
+  !["", "err.websvo.auth_cd", invalidChallenge].includes(id) && !id.startsWith("err.network");
 
 /**
- * One silent login, in place of a session that was lost. The saved login is given up only when the server refuses it or
- * half of it is missing.
+ * Logs in without asking the user, to replace a lost session. Deletes the saved login only if the server refuses it, or if it
+ * is incomplete.
  */
 export async function loginWithSavedLogin(): Promise<boolean> {
   const device = phone();
@@ -186,9 +187,9 @@ export async function loginWithSavedLogin(): Promise<boolean> {
     return false;
   }
   const login = new CLoginMgr();
-  const answer = await login.logIn("", "", true, true, await device.pushDevice());
-  // a busy server may say so by an error id, and has judged nothing; nor has one that gave no challenge
-  const isJudged = login.m_stSID !== "" && login.nStatus !== 600;
-  if (!answer.bReqIsOk && isJudged && isVerdict(answer.stErrorId)) await forgetLogin();
-  return answer.bReqIsOk;
+  const result = await login.logIn("", "", true, true, await device.pushDevice());
+  // without a challenge, or while the server is busy (600), the login hasn't been checked
+  const wasChecked = login.m_stSID !== "" && login.nStatus !== 600;
+  if (!result.bReqIsOk && wasChecked && isWrongLogin(result.stErrorId)) await forgetLogin();
+  return result.bReqIsOk;
 }

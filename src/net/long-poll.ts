@@ -5,14 +5,14 @@ import { runSafely } from "../core/rethrow.ts";
 import { CBaseModel } from "./base-model.ts";
 import { exchange } from "./exchange.ts";
 
-/** A read mark also tells the time of the last message that was read. */
+/** `upTo` is the time of the last read message, in events that mark messages as read. */
 export type LpEvent = [unused: string, payload: string, upTo?: string];
 type LpCallback = (event: LpEvent) => unknown;
 
-const shortPause = 1000;
-const halfAnHour = 1_800_000;
+/** In ms. */
+const [minInterval, refusalPause] = [1000, 1_800_000];
 
-/** null when it cannot be read. `before` is the last event that was known. */
+/** Returns null for an invalid response. `before` is the last event that was known. */
 function read(answer: CConfig, before: string) {
   try {
     const events = answer.ObtainSubkeyIfExist("Events");
@@ -22,21 +22,21 @@ function read(answer: CConfig, before: string) {
       return { key: events.ReadString(name, "Key"), event };
     });
     const last = answer.ReadQWord("", "Last", before);
-    return { all, last, isLimit: answer.ReadBool("", "Limit"), hasBegunAgain: BigInt(last) < BigInt(before) };
+    return { all, last, isLimit: answer.ReadBool("", "Limit"), hasRestarted: BigInt(last) < BigInt(before) };
   } catch {
     return null;
   }
 }
 
-/** Keeps one request waiting at the server and hands each pushed event to the callback of its key. */
+/** Long poll: the server responds as soon as there are events. Each one goes to the callback of its key. */
 export class CLpWaitMessageMgr extends CBaseModel {
   private readonly callbacks = new Map<string, LpCallback>();
   private readonly normalPass: (() => void)[] = [];
   private readonly upperLimit: (() => void)[] = [];
   private loop: AbortController | null = null;
-  /** The server may have started anew since its last answer: its numbers begin again then, and it has forgotten its events. */
-  private isInDoubt = false;
-  /** The last event that this page knows of. */
+  /** Set after a failure: the server may have restarted, and lost events. */
+  private mayHaveLostEvents = false;
+  /** Number of the last received event. */
   last = "0";
 
   RegistLpCallback({ stKey, fnCallback }: { stKey: string; fnCallback: LpCallback }): void {
@@ -47,7 +47,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
     this.normalPass.push(fn);
   }
 
-  /** Events may have been lost: lists must be read anew. */
+  /** Calls `fn` when events may have been lost, so that lists must be loaded again. */
   RegistUpLimitCb(fn: () => void): void {
     this.upperLimit.push(fn);
   }
@@ -61,24 +61,24 @@ export class CLpWaitMessageMgr extends CBaseModel {
   }
 
   ReStartLpWaitMsg(): void {
-    if (this.loop) this.isInDoubt = true;
+    if (this.loop) this.mayHaveLostEvents = true;
     this.loop?.abort();
     const loop = new AbortController();
     this.loop = loop;
-    // browsers keep a page that was left, with its connections, and have only six for a host
+    // a page in the back/forward cache would keep the connection, and browsers open only six to a server
     globalThis.addEventListener?.("pagehide", () => loop.abort(), { signal: loop.signal });
     void this.wait(loop.signal);
   }
 
   private async wait(signal: AbortSignal): Promise<void> {
     while (!signal.aborted) {
-      const isAnswered = await retryUntilDone(() => this.ask(signal));
-      // without it nobody here hears of anything: even a refusal may pass
-      if (!isAnswered) await waitForRetry(halfAnHour);
+      const hasSucceeded = await retryUntilDone(() => this.request(signal));
+      // nothing updates without the long poll, so try again even after a refusal
+      if (!hasSucceeded) await waitForRetry(refusalPause);
     }
   }
 
-  private async ask(signal: AbortSignal): Promise<RetryResult> {
+  private async request(signal: AbortSignal): Promise<RetryResult> {
     const cfgSendData = new CConfig();
     cfgSendData.WriteQWord("", "Last", this.last);
     const url = "/KVB/LCore/Wait";
@@ -94,23 +94,22 @@ export class CLpWaitMessageMgr extends CBaseModel {
     if (signal.aborted) return { bOk: true };
     const answer = outcome.bOk ? read(outcome.cfgResult, this.last) : null;
     if (!answer) {
-      this.isInDoubt = true;
+      this.mayHaveLostEvents = true;
       return { bOk: false, isFinal: outcome.isFinal };
     }
-    // who answers nothing new at once would be asked without end
+    // prevents a busy loop when the server answers immediately without new events
     const isNew = answer.all.length > 0 && answer.last !== this.last;
-    this.take(answer);
-    if (!isNew && Date.now() - started < shortPause) await pause(shortPause);
+    this.handle(answer);
+    if (!isNew && Date.now() - started < minInterval) await pause(minInterval);
     return { bOk: true };
   }
 
-  private take({ all, last, isLimit, hasBegunAgain }: NonNullable<ReturnType<typeof read>>): void {
-    const hasLost = isLimit || this.isInDoubt || hasBegunAgain;
+  private handle({ all, last, isLimit, hasRestarted }: NonNullable<ReturnType<typeof read>>): void {
+    const hasLostEvents = isLimit || this.mayHaveLostEvents || hasRestarted;
     this.last = last;
-    this.isInDoubt = false;
-    // one callback's exception must neither end the loop nor cost the others their event
+    this.mayHaveLostEvents = false;
     for (const { key, event } of all) runSafely(() => this.callbacks.get(key)?.(event));
-    if (hasLost) this.refreshLists();
+    if (hasLostEvents) this.refreshLists();
     if (!isLimit) for (const run of this.normalPass) runSafely(run);
   }
 }

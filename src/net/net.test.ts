@@ -254,12 +254,12 @@ describe("a lost session", () => {
     ["of which nothing can be kept", ["uname", "bsha1", "login", "session"]],
   ])("is never that of the person before, after a login %s", async (_, refused) => {
     makePhone({ ...saved(), QXFE_SID: "alice's" });
-    const { writeSecret, writeNote } = phone()!;
+    const { writeSecret, writeSavedText } = phone()!;
     const hasRoom = (key: string) => !refused.includes(key);
     Object.assign(phone()!, {
       writeSecret: async (key: string, value: string) => hasRoom(key) && writeSecret(key, value),
       // only notes can be taken away without room
-      writeNote: async (key: string, value: string) => (value === "" || hasRoom(key)) && writeNote(key, value),
+      writeNote: async (key: string, value: string) => (value === "" || hasRoom(key)) && writeSavedText(key, value),
     });
     always = () => ({ headers: { "X-SID": "kim's" } });
     const login = new CLoginMgr();

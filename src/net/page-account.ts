@@ -1,7 +1,7 @@
 /**
- * One page, one account. The tabs of a browser share one session: after a login in another tab, what somebody sends here
- * would go out in the other's name. So a page knows by which session it was opened; as soon as there is another one,
- * it asks whose that is before it sends anything more.
+ * Binds a page to its user. All tabs of a browser share one session: after another user's login in another tab, this page
+ * would send requests in that user's name. So when the session cookie has changed, the page checks the user before it sends
+ * the next request.
  */
 import { GetXhrQueryString, serverUrl } from "../app/address.ts";
 import { cookieIn } from "../app/page.ts";
@@ -14,10 +14,10 @@ import { networkErrorReply, type Reply, sendUnchecked, setGuard, timeoutReply } 
 
 let session = "";
 
-const sessionNow = (): string => cookieIn(document.cookie, sessionCookie);
+const sessionId = (): string => cookieIn(document.cookie, sessionCookie);
 
-/** No other tab has logged in or out. */
-export const isOwnSession = (): boolean => sessionNow() === session;
+/** False if another tab has logged in or out. */
+export const isOwnSession = (): boolean => sessionId() === session;
 
 function userIn(reply: Reply): number {
   const self = new CConfig();
@@ -25,14 +25,14 @@ function userIn(reply: Reply): number {
   return self.ReadDWord("", "ID");
 }
 
-/** null for the page's own user; else what comes in place of any answer, because nothing may be sent. */
+/** Returns null if the session belongs to `user`; else the reply for all requests, which must not be sent. */
 const checkUser = shareInFlight(async (user: number, other: (user: number) => void): Promise<Reply | null> => {
   while (!isOwnSession()) {
-    const asked = sessionNow();
+    const checked = sessionId();
     const url = serverUrl("/KVB/LCore/Self/Get") + GetXhrQueryString();
     const reply = await sendUnchecked({ method: "GET", url, headers: { Accept: MIMETYPE.INI } });
-    if (asked !== sessionNow()) continue;
-    // what was to be sent has not been: that much is known
+    if (checked !== sessionId()) continue;
+    // only this check timed out; the actual request wasn't sent, so its outcome is known
     if (reply === timeoutReply) return networkErrorReply;
     if (reply.status !== 200 || foreignHtmlError(reply)) return reply;
     const found = userIn(reply);
@@ -40,12 +40,12 @@ const checkUser = shareInFlight(async (user: number, other: (user: number) => vo
       other(found);
       return new Promise(() => {});
     }
-    session = asked;
+    session = checked;
   }
   return null;
 });
 
-/** From now on the page sends only in this user's name. `other` hears once who else is there; the page has to begin anew. */
+/** Blocks requests once another user has logged in. `other` is called with that user's id, and must reload the page. */
 export function bindPageToUser(user: number, other: (user: number) => void): void {
   session = cookieIn(globalThis.prefetchCookies ?? document.cookie, sessionCookie);
   setGuard(() => (isOwnSession() ? null : checkUser(user, other)));

@@ -1,11 +1,13 @@
 /**
- * Which host was chosen on this phone, and whose login counts there: a small file each. That of a login is written before
- * the login goes on, and logging out takes it away, which needs no room. Session and saved login count only beside it.
+ * Host, session and login that the phone app keeps for its next start. Each is a saved text, except for the user's name and
+ * password digest, which are in the phone's protected storage.
  *
- * The protected store may be full, and then still hold the login before. So the file's mark stands there, too. It names its
- * host: no other one may ever see a proof made with the digest.
+ * A login is valid only if the same mark is stored in both places:
+ * - Logging out deletes the text with the mark, which also works on a full phone.
+ * - If the protected storage is full, it still contains the previous login, with another mark.
+ * - The mark begins with the host: a proof made with the digest must never be sent to another one.
  *
- * Others look for some of it in the phone's small table.
+ * Third-party code reads some of the values from the phone's database.
  */
 import { environment } from "../app/address.ts";
 import { phone } from "../app/phone.ts";
@@ -14,64 +16,64 @@ import { sessionCookie } from "./session.ts";
 
 export interface SavedLogin {
   user: string;
-  /** 20 raw bytes, zero among them: stores keep it as hexadecimal text. */
+  /** 20 raw bytes, stored as hexadecimal text. */
   digest: string;
 }
 
 const [hostNote, loginNote, sessionNote] = ["host", "login", "session"];
 
-/** "" before somebody has chosen one. */
-export const savedHost = async (): Promise<string> => (await phone()?.readNote(hostNote)) ?? "";
+/** "" if the user hasn't chosen one yet. */
+export const savedHost = async (): Promise<string> => (await phone()?.readSavedText(hostNote)) ?? "";
 
 export async function saveHost(host: string): Promise<void> {
   const device = phone();
-  // one that can't be kept is asked for again: the one before would be wrong
-  if (!(await device?.writeNote(hostNote, host))) await device?.writeNote(hostNote, "");
+  // if the host can't be stored, the old one would be wrong, so the app asks again
+  if (!(await device?.writeSavedText(hostNote, host))) await device?.writeSavedText(hostNote, "");
   void device?.writeLocal("qx_domain", host);
   void device?.writeLocal("qx_islogin", "false");
 }
 
-/** "" when nobody is logged in here. */
-async function markNow(): Promise<string> {
-  const mark = (await phone()?.readNote(loginNote)) ?? "";
+/** The mark of the login at the current host; "" if there is none. */
+async function currentMark(): Promise<string> {
+  const mark = (await phone()?.readSavedText(loginNote)) ?? "";
   return mark.startsWith(`${environment.serverBase} `) ? mark : "";
 }
 
-export const isLoginKept = async (): Promise<boolean> => (await markNow()) !== "";
+export const isLoginKept = async (): Promise<boolean> => (await currentMark()) !== "";
 
 export async function readSavedLogin(): Promise<SavedLogin | null> {
-  const [device, mark] = [phone(), await markNow()];
+  const [device, mark] = [phone(), await currentMark()];
   if (!device || mark === "" || (await device.readSecret(loginNote)) !== mark) return null;
   const [user, digest] = [await device.readSecret("uname"), CConfig.HexToBlob(await device.readSecret("bsha1"))];
   return user !== "" && digest !== "" ? { user, digest } : null;
 }
 
-/** For the next start of the app; "" when there is none. */
+/** Session id for the next start of the app; "" if there is none. */
 export const savedSession = async (): Promise<string> =>
-  (await isLoginKept()) ? ((await phone()?.readNote(sessionNote)) ?? "") : "";
+  (await isLoginKept()) ? ((await phone()?.readSavedText(sessionNote)) ?? "") : "";
 
 export async function saveSession(id: string): Promise<void> {
   void phone()?.writeLocal(sessionCookie, id);
-  await phone()?.writeNote(sessionNote, id);
+  await phone()?.writeSavedText(sessionNote, id);
 }
 
-/** Of a login that the server has accepted. What was kept before counts no more, whether or not this one can be kept. */
+/** Call it after the server has accepted the login. The previous login is removed even if this one can't be stored. */
 export async function saveLogin({ user, digest }: SavedLogin, session: string): Promise<void> {
   const device = phone();
   if (!device) return;
-  await Promise.all([loginNote, sessionNote].map((note) => device.writeNote(note, "")));
+  await Promise.all([loginNote, sessionNote].map((note) => device.writeSavedText(note, "")));
   const mark = `${environment.serverBase} ${Date.now()}${Math.random()}`;
   const secrets = { uname: user, bsha1: CConfig.BlobToHex(digest, false, ""), [loginNote]: mark };
-  // in this order: half a login doesn't count
+  // the mark is last, so that an incomplete login isn't valid
   for (const [key, value] of Object.entries(secrets)) if (!(await device.writeSecret(key, value))) break;
-  await device.writeNote(loginNote, mark);
+  await device.writeSavedText(loginNote, mark);
   await saveSession(session);
 }
 
-/** With the first line nobody is logged in any more; the rest clears up. */
+/** The first step invalidates the login; the others only clean up. */
 export async function forgetLogin(): Promise<void> {
   const device = phone();
-  await device?.writeNote(loginNote, "");
+  await device?.writeSavedText(loginNote, "");
   void device?.writeLocal("qx_islogin", "false");
   await Promise.all([saveSession(""), device?.writeSecret("uname", ""), device?.writeSecret("bsha1", "")]);
 }

@@ -1,4 +1,4 @@
-/** A phone replaces a lost session by its saved login, once for all requests that wait for it. */
+/** The session cookie, and the login that replaces a lost session in the phone app. */
 import { RemoveCookieVarible, SetCookieVarible } from "../app/page.ts";
 import { phone } from "../app/phone.ts";
 import { LatestOnly } from "../core/latest-only.ts";
@@ -6,7 +6,7 @@ import { shareInFlight } from "../core/shared-work.ts";
 
 export const sessionCookie = "QXFE_SID";
 
-/** The session that goes with every request from now on; "" for none. */
+/** Sets the session cookie for all later requests; "" deletes it. */
 export async function useSession(id: string): Promise<void> {
   const device = phone();
   if (device?.setCookie) await device.setCookie(sessionCookie, id).catch(() => {});
@@ -20,14 +20,14 @@ export const setRelogin = (newLogin: typeof login): void => {
 };
 
 const sessions = new LatestOnly();
-/** Taken before a request; tells later whether no newer session has come since. */
+/** Call it before a request: the returned function tells whether the session is still the same. */
 export const currentSession = sessions.peek;
 
-const logInAgain = shareInFlight(async () => {
-  const isIn = await login().catch(() => false);
-  if (isIn) sessions.cancel();
-  return isIn;
+const loginOnce = shareInFlight(async () => {
+  const hasSession = await login().catch(() => false);
+  if (hasSession) sessions.cancel();
+  return hasSession;
 });
 
-/** Logs in again, or joins the login on its way; true when a newer session is there. */
-export const relogin = async (isNewest = currentSession()): Promise<boolean> => !isNewest() || logInAgain();
+/** Logs in once for all requests that have lost the session. Returns true if there is a new session. */
+export const relogin = async (isLatest = currentSession()): Promise<boolean> => !isLatest() || loginOnce();
