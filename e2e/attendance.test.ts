@@ -35,7 +35,7 @@ it("the journal shows every day once, also when the server fails in the middle a
   await look();
   phones.server.faults.add(list);
   // in its place: nobody has asked for it
-  while ((await page.locator(".ask-again").count()) === 0) await toEnd();
+  while ((await page.locator(".link-button").count()) === 0) await toEnd();
   phones.server.faults.clear();
   while ((await page.locator(days).count()) < 40) {
     await page.locator(days).first().scrollIntoViewIfNeeded();

@@ -128,7 +128,7 @@ it("a discussion that the server's new build no longer has reloads the page", as
   await deploy(page, /assets\/DiscussThread-/);
   await page.click(list);
   await openDiscussion(page);
-  await Promise.all([page.waitForEvent("load"), page.click(".request-view .ask-again")]);
+  await Promise.all([page.waitForEvent("load"), page.click(".request-view .link-button")]);
   await page.click(".request-view .title-bar >> text=Diz");
   await page.waitForSelector(".thread textarea");
 });
@@ -188,7 +188,7 @@ it("a discussion that failed to load is retried automatically, and by a button",
   await page.route(script, (route) => route.abort());
   await page.click(list);
   await openDiscussion(page);
-  const refresh = page.locator(".request-view .ask-again");
+  const refresh = page.locator(".request-view .link-button");
   await refresh.click();
   // this attempt fails, too; the button is still there after the view has been closed and opened again
   await refresh.waitFor();
@@ -197,7 +197,7 @@ it("a discussion that failed to load is retried automatically, and by a button",
   await refresh.waitFor();
   await page.unroute(script);
   await page.waitForSelector(".thread textarea");
-  expect(await page.locator(".message-box, .request-view .ask-again").count()).toBe(0);
+  expect(await page.locator(".message-box, .request-view .link-button").count()).toBe(0);
 });
 
 it("a login page whose texts got lost speaks its reader's language as soon as they can be had", async () => {

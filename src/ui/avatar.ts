@@ -1,7 +1,7 @@
 import { attachmentUrl } from "../app/address.ts";
 import { models } from "../app/models.ts";
 
-/** A user's portrait, or the first letter of the name on a colour of its own. */
+/** Returns a user's portrait, and the coloured letter that shows when there is none. */
 export function avatarOf(userId: number) {
   const users = models().GetUserMgr();
   const portrait = users.GetUserPortraitById(userId);

@@ -5,7 +5,7 @@ import { MarkDownMakeHtml } from "./markdown.ts";
 import { sanitize } from "./markup.ts";
 
 afterEach(() => {
-  Object.assign(environment, { serverBase: "", carrier: "" });
+  Object.assign(environment, { serverBase: "", mediaProxy: "" });
 });
 
 const source = (address: string) =>
@@ -25,7 +25,7 @@ it.each([
   "/x%2f..%2fKVB/Auth/LoginBegin",
   "/KVB/GEN/ATT/Retrive/../../../Auth/LoginBegin",
   "/KVB/%zz",
-])("does not show as a picture: %s", (address) => {
+])("a picture may not have the address %s", (address) => {
   expect(source(address)).toBeNull();
 });
 
@@ -35,19 +35,19 @@ it.each([
   "https://pictures.example/KVB/a.png",
   "/images/logo.png",
   "data:image/png;base64,AAAA",
-])("shows: %s", (address) => {
+])("a picture may have the address %s", (address) => {
   expect(source(address)).toBe(address);
 });
 
-it("holds for addresses that the phone asks with the session", () => {
-  Object.assign(environment, { serverBase: "https://erp.example", carrier: "/_fetch_?u=" });
+it("addresses that the phone's media proxy would request are checked, too", () => {
+  Object.assign(environment, { serverBase: "https://erp.example", mediaProxy: "/_fetch_?u=" });
   expect(source("/_fetch_?u=https%3A%2F%2Ferp.example%2FKVB%2FAuth%2FLoginBegin")).toBeNull();
   expect(source("/_fetch_x?a=1&amp;u=https%3A%2F%2Ferp.example%2FKVB%2FAuth%2FLoginBegin")).toBeNull();
   const picture = "/_fetch_?u=https%3A%2F%2Ferp.example%2FKVB%2FGEN%2FATT%2FRetrive%3Fatt_id%3D5";
   expect(source(picture)).toBe(picture);
 });
 
-it("holds for the phone's server, for all that loads by itself, and in posts", () => {
+it("everything that loads without a tap is checked, also in posts and for the phone app's server", () => {
   environment.serverBase = "https://erp.example";
   const call = "https://erp.example/KVB/Auth/LoginBegin";
   expect(source(call)).toBeNull();
@@ -57,6 +57,6 @@ it("holds for the phone's server, for all that loads by itself, and in posts", (
   expect(MarkDownMakeHtml({ stStr: "![x](/KVB/Auth/LoginBegin) ![y](/KVB/Auth/LoginBegin =9x9)" })).not.toContain(
     "KVB",
   );
-  // a link acts only when somebody taps it
+  // a link is requested only after a tap
   expect(sanitize(`<a href="${call}">x</a>`)).toContain(call);
 });

@@ -1,13 +1,13 @@
 import ChoiceSheet from "./ChoiceSheet.vue";
 import { makeApp } from "./make-app.ts";
 
-/** Asks with a sheet of choices, for code without a view of its own; nothing when the user leaves it. */
+/** Opens a sheet of choices, for code that has no view. Resolves to undefined if the user closes it. */
 export function choose<V>(choices: readonly { value: V; text: string }[]): Promise<V | undefined> {
   return new Promise((resolve) => {
     const sheet = makeApp(ChoiceSheet, {
       choices,
       onChoose: resolve,
-      // comes before the choice
+      // later, because `close` is emitted before `choose`
       onClose: () =>
         setTimeout(() => {
           sheet.unmount();

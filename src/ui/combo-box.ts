@@ -1,18 +1,17 @@
-/** A text box that may be typed into freely, with a list of suggestions. */
+/** A text field with a list of suggestions that accepts any text. */
 import { shallowReactive } from "vue";
 import { type SuggestConfig, SuggestSelectField } from "./suggest-select.ts";
 
 export interface ComboConfig extends Omit<SuggestConfig, "fnChange" | "fnRender"> {
   placeHolder?: string;
-  /** Once, when the field stands. */
+  /** Called once, after the field has been created. */
   fnRender?(field: ComboBoxField): void;
-  /** After every change of the text. */
+  /** Called after each change of the text. */
   fnChange?(field: ComboBoxField): void;
 }
 
 export class ComboBoxField {
   readonly config: ComboConfig;
-  /** What the text box shows. */
   readonly state = shallowReactive({ text: "", readOnly: false });
   private readonly list: SuggestSelectField;
 
@@ -23,7 +22,7 @@ export class ComboBoxField {
     const { gstFields, bUseSimpleFields, displayField, valueField, nSpFieldIndex, readOnly } = config;
     this.list = new SuggestSelectField({
       ...{ gstFields, bUseSimpleFields, displayField, valueField, nSpFieldIndex, readOnly },
-      // the value of the row, not what the list shows of it
+      // the row's value, which can differ from its text in the list
       fnChange: (list) => this.setValue(String(list.getValue())),
       fnRender: () => config.fnRender?.(this),
     });

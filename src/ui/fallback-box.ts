@@ -1,23 +1,23 @@
 import { type Box, screens } from "../app/screens.ts";
 
-/** The script of the message boxes comes with the first one; null when it cannot be had. */
+/** Loads the script of the message boxes, which only the first box needs. Resolves to null if it can't be loaded. */
 export const loadBoxes = () => import("./message-boxes.ts").catch(() => null);
 
 const linesOf = ({ markup }: Box): string[] => markup.split("<br/>");
-/** The last line says why: boxes with equal ones tell of one trouble. */
-const troubleOf = (box: Box): string => JSON.stringify([box.title, box.detail, box.buttons, linesOf(box).at(-1)]);
+/** Identifies the cause of an error. The last line of a box names it. */
+const causeOf = (box: Box): string => JSON.stringify([box.title, box.detail, box.buttons, linesOf(box).at(-1)]);
 const isNotice = ({ secret, buttons = [] }: Box): boolean => !secret && buttons.length < 2;
 
 /**
- * All that a lost network stops is told in one box, a line each, and a question that was asked twice is one.
- * false: the new box tells of something else.
+ * Adds a box to one that already shows if both have the same cause, such as a lost connection: then it gets a line for each
+ * failed operation. A question that is asked twice shows once. Returns false if the boxes have different causes.
  */
 export function mergeBox(shown: Box, added: Box): boolean {
-  if (added.isQuestion && shown.markup === added.markup && troubleOf(shown) === troubleOf(added)) {
+  if (added.isQuestion && shown.markup === added.markup && causeOf(shown) === causeOf(added)) {
     added.dismissed?.();
     return true;
   }
-  if (!isNotice(shown) || !isNotice(added) || troubleOf(shown) !== troubleOf(added)) return false;
+  if (!isNotice(shown) || !isNotice(added) || causeOf(shown) !== causeOf(added)) return false;
   const { done, dismissed } = shown;
   shown.markup = [...new Set([...linesOf(shown).slice(0, -1), ...linesOf(added)])].join("<br/>");
   shown.done = (id) => {
@@ -31,27 +31,25 @@ export function mergeBox(shown: Box, added: Box): boolean {
   return true;
 }
 
-const waiting: Box[] = [];
-const together = 500;
+const pending: Box[] = [];
+/** Delay in ms in which further errors are merged into one box, because the browser's box blocks the page. */
+const mergeTime = 500;
 
-/**
- * The browser's own box: often it is the lost network that must be told. It stops the page, so it waits for what fails
- * next. A question is about what shows now.
- */
+/** Shows the browser's own box, for example when a lost connection keeps the script of the message boxes from loading. */
 export function showNativeBox(box: Box): void {
   if (box.isQuestion) {
-    tell(box);
+    show(box);
     return;
   }
-  if (waiting.some((one) => mergeBox(one, box))) return;
-  waiting.push(box);
+  if (pending.some((one) => mergeBox(one, box))) return;
+  pending.push(box);
   setTimeout(() => {
-    waiting.splice(waiting.indexOf(box), 1);
-    tell(box);
-  }, together);
+    pending.splice(pending.indexOf(box), 1);
+    show(box);
+  }, mergeTime);
 }
 
-function tell({ title, markup, detail, secret, buttons = [], done }: Box): void {
+function show({ title, markup, detail, secret, buttons = [], done }: Box): void {
   const page = new DOMParser().parseFromString(markup.replaceAll("<br/>", "\n"), "text/html");
   const text = [title, page.body.textContent, detail].filter(Boolean).join("\n");
   if (secret && globalThis.confirm(`${text} ••••••••`)) screens.alert(secret);

@@ -17,7 +17,7 @@ const cities: PickRow[] = [
   [3, "Beijing", "bj"],
 ];
 
-describe("a select narrowed by typing", () => {
+describe("a select field with a search", () => {
   function typed(text: string, config = {}): string[] {
     const field = new SuggestSelectField({ ggmixData: cities, ...config });
     field.open();
@@ -32,16 +32,16 @@ describe("a select narrowed by typing", () => {
     [" bj ", ["Beijing"]],
     ["", ["郑州", "ZhuHai", "Beijing"]],
     ["/(", []],
-  ])("finds %j by name or spelling", (text, found) => {
+  ])("finds %j by name or other spelling", (text, found) => {
     expect(typed(text)).toEqual(found);
   });
 
-  it("keeps the whole list when typing is not to narrow it", () => {
+  it("shows all choices if its search is turned off", () => {
     expect(typed("zh", { bQuichSearch: false })).toHaveLength(3);
   });
 });
 
-describe("a text box with suggestions", () => {
+describe("a text field with suggestions", () => {
   const rows: PickRow[] = [["red", "Red!", ""]];
   const open = (config = {}) => {
     const fnChange = vi.fn();
@@ -50,7 +50,7 @@ describe("a text box with suggestions", () => {
     return { field, list: field.GetSelectField(), fnChange };
   };
 
-  it("takes the value of the chosen row, and any other text too", () => {
+  it("takes the value of the chosen row, or any other text", () => {
     const { field, list, fnChange } = open();
     list.choose(rows[0]!);
     expect([field.getValue(), list.state.isOpen]).toEqual(["red", false]);
@@ -58,7 +58,7 @@ describe("a text box with suggestions", () => {
     expect([field.getValue(), fnChange.mock.calls.length]).toEqual(["reddish", 2]);
   });
 
-  it("opens no list that is empty or only to read", () => {
+  it("opens no list if it is read-only or has no suggestions", () => {
     expect(open({ ggmixData: [] }).list.state.isOpen).toBe(false);
     expect(open({ readOnly: true }).list.state.isOpen).toBe(false);
   });
@@ -68,7 +68,7 @@ describe("the searchable picker", () => {
   const make = (config = {}) =>
     new MultiContentSelectField({ bUseSimpleFields: true, ggmixInitData: cities, value: 3, ...config });
 
-  it("is empty while open, and has its value again when nobody chose", () => {
+  it("has no value while it is open, and restores it if the user goes back", () => {
     const field = make();
     field.open();
     expect([field.GetValue(), field.state.search, field.state.matches.length]).toEqual(["", "Beijing", 1]);
@@ -76,7 +76,7 @@ describe("the searchable picker", () => {
     expect([field.GetValue(), field.fnSetRawValue()]).toEqual([3, "Beijing"]);
   });
 
-  it("offers what its owner adds to the matches", () => {
+  it("shows choices that a callback adds to the matches", () => {
     const field = make({
       fnFilterCb: (matches: PickRow[]) => matches.length === 0 && matches.push([9, "Somebody", ""]),
     });
@@ -85,19 +85,19 @@ describe("the searchable picker", () => {
     field.StartFilter();
     vi.advanceTimersByTime(200);
     expect(field.state.matches.map(field.textOf)).toEqual(["Somebody"]);
-    // all rows that it gives, whatever was searched for
+    // all of these rows show, whatever was searched for
     field.SetListData([...cities].reverse());
     expect(field.state.matches.map(field.valueOf)).toEqual([3, 2, 1]);
   });
 
-  it("tells of a choice in this order, after the page has closed", () => {
-    const told: string[] = [];
-    const tell = (name: string) => () => void told.push(name);
+  it("calls its callbacks in a fixed order, after the page has closed", () => {
+    const calls: string[] = [];
+    const add = (name: string) => () => void calls.push(name);
     const callbacks = {
-      fnCancelCb: tell("closed"),
-      fnListItemTapCb: tell("row"),
-      fnSearchListItemTapCb: tell("match"),
-      fnEveryListTapCb: tell("every"),
+      fnCancelCb: add("closed"),
+      fnListItemTapCb: add("row"),
+      fnSearchListItemTapCb: add("match"),
+      fnEveryListTapCb: add("every"),
     };
     for (const bShowSearchList of [true, false]) {
       const field = make({ ...callbacks, bShowSearchList });
@@ -105,10 +105,10 @@ describe("the searchable picker", () => {
       field.choose(cities[0]!);
       expect(field.GetValue()).toBe(1);
     }
-    expect(told).toEqual(["closed", "match", "every", "closed", "row", "every"]);
+    expect(calls).toEqual(["closed", "match", "every", "closed", "row", "every"]);
   });
 
-  it("shows 30 rows, and more when asked, and stays open on OK while a required choice is missing", () => {
+  it("shows 30 rows and loads more on demand; OK doesn't close it while a required choice is missing", () => {
     const many = Array.from({ length: 50 }, (_, index): PickRow => [index, `Row ${index}`, ""]);
     const field = make({ ggmixInitData: many, value: "", required: true });
     field.open();
@@ -118,10 +118,10 @@ describe("the searchable picker", () => {
     expect([field.state.matches.length, field.state.hasMore]).toEqual([50, false]);
   });
 
-  it("keeps a value that no row holds, with the caller's text for it", () => {
+  it("keeps a value that isn't among the rows, with the text that a callback returns for it", () => {
     const field = make({ value: 9, fnTransDsiplayValue: (value: unknown) => `former ${value}` });
     expect([field.GetValue(), field.fnSetRawValue()]).toEqual([9, "former 9"]);
-    // a model of others may lack the value
+    // third-party code may pass a record without a value
     field.SetValue({ value: undefined as never });
     expect([field.GetValue(), field.fnSetRawValue()]).toEqual(["", ""]);
   });

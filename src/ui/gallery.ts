@@ -1,4 +1,4 @@
-// one file, so that its rules keep their order whichever view comes first
+// all styles in one file, so that the rules keep their order whichever view loads first
 import "vant/lib/index.css";
 
 export { showImagePreview } from "vant";

@@ -1,10 +1,10 @@
 import { lpk } from "../app/lpk.ts";
 
-/** "State" as it stands before its value: each language has its own colon. */
+/** "State" becomes "State:", with the colon of the user's language. */
 export const withColon = (title: string): string => lpk("{LABEL}:", { LABEL: title });
 
-/** "State:" where no value follows. */
+/** "State:" becomes "State", for labels without a value. */
 export const withoutColon = (label: string): string => label.replace(/\s*[:：]$/, "");
 
-/** A wide colon brings its own space. */
+/** Adds the space between a label and its value, except after a Chinese colon, which includes it. */
 export const labelBeforeValue = (label: string): string => (label.endsWith("：") ? label : `${label} `);

@@ -6,11 +6,12 @@ import { useMenuLayer, usePageLayer } from "./menu-layer.ts";
 import { goBack } from "./page-nav.ts";
 import { type CardPanel, viewport } from "./viewport.ts";
 
+/** Names of the layers that have closed, and "view" for a step back in the view. */
 const closed: string[] = [];
 const view = (name: string): CardPanel => ({ name, component: {}, GoBack: () => closed.push("view") });
 const [list, other] = [view("list"), view("other")];
-/** Its element is a button, so that the cursor can be in it. */
-function lay(kind: LayerKind, name: string, place: Element = document.body): () => boolean {
+/** Opens a layer whose element is a button, which can have the focus. */
+function openLayer(kind: LayerKind, name: string, place: Element = document.body): () => boolean {
   const button = Object.assign(document.createElement("button"), { id: name });
   place.append(button);
   const close = () => {
@@ -32,25 +33,25 @@ afterEach(() => {
   closed.length = 0;
 });
 
-it("only the top one can be reached; the cursor goes into it and returns to where it was", async () => {
+it("only the top layer can be used; it gets the focus, which returns to where it was when the layer closes", async () => {
   document.querySelector<HTMLElement>("#row")!.focus();
   const steps = [reachable()];
-  const see = async () => {
+  const addStep = async () => {
     await nextTick();
     steps.push([...reachable(), document.activeElement!.id]);
   };
-  lay("page", "record", document.querySelector("main")!);
-  await see();
-  // the list below lives on
+  openLayer("page", "record", document.querySelector("main")!);
+  await addStep();
+  // the list below can still add rows
   document.querySelector("main")!.append(Object.assign(document.createElement("button"), { id: "new" }));
-  await see();
-  lay("sheet", "menu");
-  await see();
-  lay("question", "box");
-  await see();
+  await addStep();
+  openLayer("sheet", "menu");
+  await addStep();
+  openLayer("question", "box");
+  await addStep();
   for (let left = 3; left > 0; left -= 1) {
     press("Escape");
-    await see();
+    await addStep();
   }
   expect(steps).toEqual([
     ["row"],
@@ -65,8 +66,8 @@ it("only the top one can be reached; the cursor goes into it and returns to wher
   expect(closed).toEqual(["box", "menu", "record"]);
 });
 
-it("what comes to the front closes what lay over the view before, but neither its pages nor what nobody has read", () => {
-  for (const kind of ["news", "page", "sheet", "question"] as const) lay(kind, kind);
+it("another view closes the sheets and questions over the one before, but neither its pages nor unread news", () => {
+  for (const kind of ["news", "page", "sheet", "question"] as const) openLayer(kind, kind);
   viewport.show(other);
   expect(closed).toEqual(["question", "sheet"]);
   goBack();
@@ -76,9 +77,9 @@ it("what comes to the front closes what lay over the view before, but neither it
   expect(closed.slice(2)).toEqual(["news", "view", "page"]);
 });
 
-it("back closes boxes before sheets before pages, whichever came last, and goes on when one of them fails", () => {
+it("back closes boxes before sheets before pages, whichever opened last, even if one of them throws", () => {
   vi.useFakeTimers();
-  for (const kind of ["question", "sheet", "page"] as const) lay(kind, kind);
+  for (const kind of ["question", "sheet", "page"] as const) openLayer(kind, kind);
   const fail = () => {
     throw new Error("broken");
   };
@@ -93,7 +94,7 @@ it("back closes boxes before sheets before pages, whichever came last, and goes 
   isOpen.mockImplementation((() => false) as never);
 });
 
-it("a component is over its view from its first moment until it goes, wherever its element stands", async () => {
+it("a component is a layer as long as it is mounted, or until it closes itself", async () => {
   const isOpen = shallowRef(true);
   let leave = () => {};
   const sheet = {

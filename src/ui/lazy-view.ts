@@ -51,7 +51,7 @@ export function lazyComponent<T extends Component>(load: () => Promise<T | { def
     if (await isPageOutdated(before)) reloadPage();
     else retry();
   }
-  const button = () => h("button", { type: "button", class: "ask-again", onClick: refresh }, lpk("Refresh"));
+  const button = () => h("button", { type: "button", class: "link-button", onClick: refresh }, lpk("Refresh"));
   const failure = () => h("p", { class: "quiet" }, [lpk("Unable to accomplish the specified operation"), button()]);
 
   /** Doesn't reject: what shows until the component has loaded stays the same after a failure. */

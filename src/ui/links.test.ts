@@ -11,8 +11,8 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-describe("pictures, links and texts", () => {
-  it("lead to the server from the phone's own pages, unless they are foreign", () => {
+describe("pictures, links and texts that users have written", () => {
+  it("attachments get the server's address in the phone app, and other links stay", () => {
     const markup = '<a href="/KVB/GEN/ATT/Retrive?att_id=1">a</a><a href="https://b.example/x">b</a>';
     const element = Object.assign(document.createElement("div"), { innerHTML: markup });
     AddServerUrlPrefixForDomEl(element);
@@ -23,7 +23,7 @@ describe("pictures, links and texts", () => {
     expect(links).toEqual(["https://erp.example/KVB/GEN/ATT/Retrive?att_id=1", "https://b.example/x"]);
   });
 
-  it("of the server's own pages come from the server, without scripts", () => {
+  it("pictures in the server's own pages get its address, and scripts are removed", () => {
     Object.assign(environment, { isNative: true, serverBase: "https://erp.example" });
     const markup = '<img src="/a.png" srcset="/b.png 1x,c.png 2x, d.png" onerror="alert(1)"><script>alert(2)</script>';
     expect(serverMarkup(markup)).toBe(
@@ -36,7 +36,7 @@ describe("pictures, links and texts", () => {
     ["#%E7%AC%AC%E4%B8%80", "第一"],
     ["#100%", "100%"],
     ["#%B5%DA", "%B5%DA"],
-  ])("lead within a document: %s", (address, name) => {
+  ])("the link %s finds its place in the document", (address, name) => {
     vi.stubGlobal("CSS", { escape: (text: string) => text });
     const shown = document.createElement("div");
     shown.innerHTML = documentMarkup(`<a href="${address}">1</a><a name="${name}">2</a>`);
@@ -44,7 +44,7 @@ describe("pictures, links and texts", () => {
     vi.unstubAllGlobals();
   });
 
-  it("keep the look that their authors gave them, and their place on the page", () => {
+  it("documents keep their text styles, but can neither cover the page nor run scripts", () => {
     const look = "color: red; text-align: center; margin-left: 40px";
     const styled = `<p class="message-box" style="${look}; position: fixed; background-image: url(//spy.example)">A</p>`;
     const shown = document.createElement("div");
@@ -57,7 +57,7 @@ describe("pictures, links and texts", () => {
     expect([shown.querySelector("a")!.attributes.length, shown.querySelector("style")]).toEqual([0, null]);
   });
 
-  it("play nothing by themselves", () => {
+  it("sound and video don't start automatically", () => {
     const shown = document.createElement("div");
     shown.innerHTML = documentMarkup(
       '<audio autoplay src="/a.mp3"></audio><video autoplay><source src="/b.mp4"></video>',
@@ -66,7 +66,7 @@ describe("pictures, links and texts", () => {
     expect(shown.querySelector("[autoplay]")).toBeNull();
   });
 
-  it("that would become millions of elements show as plain text", () => {
+  it("markup that would become millions of elements shows as plain text", () => {
     const open = Array.from({ length: 400 }, (_, i) => `<b title=${i}></i>`).join("");
     const shown = document.createElement("div");
     shown.innerHTML = documentMarkup(`<p>${open}</p>${"<p>1 &lt; 2</p>".repeat(4000)}`);
@@ -74,7 +74,7 @@ describe("pictures, links and texts", () => {
     expect(shown.textContent?.trim().slice(0, 11)).toBe("1 < 2\n1 < 2");
   });
 
-  it("lead out of the client, also from parts of a picture", () => {
+  it("links open outside the client, also those in parts of a picture", () => {
     const open = vi.spyOn(window, "open").mockReturnValue(null);
     const nowhere = '<a>nowhere</a><a href="http:// c.example">mistyped</a>';
     const areas = `<area href="https://a.example/"><svg><a href="https://b.example/"></a></svg>${nowhere}`;
@@ -86,7 +86,7 @@ describe("pictures, links and texts", () => {
     expect(open.mock.calls.map(([address]) => address)).toEqual(["https://a.example/", "https://b.example/"]);
   });
 
-  it("to a file that comes late open it for who still waits", () => {
+  it("a file isn't opened if the user has cancelled it before it has loaded", () => {
     const openAddress = vi.fn();
     setPhone({ openAddress } as Partial<Phone> as Phone);
     OpenWindow("https://erp.example/KVB/GEN/ATT/Retrive?att_id=1", "_blank", "plan.pdf");
@@ -97,7 +97,7 @@ describe("pictures, links and texts", () => {
     expect(isWanted()).toBe(false);
   });
 
-  it("never run as scripts", () => {
+  it("a link with a script does nothing", () => {
     const open = vi.spyOn(window, "open").mockReturnValue(null);
     OpenWindow(" javascript:alert(1)");
     OpenWindow("https://a.example/");

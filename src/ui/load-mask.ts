@@ -1,6 +1,6 @@
 import type { LoadMask } from "../app/screens.ts";
 
-/** One busy overlay a page, counted by its holders. Short work never shows it, chains of requests keep it up. */
+/** The page's load mask. It shows while at least one `Show` has no `Hide` yet, but not for short operations. */
 export class CLoadMask implements LoadMask {
   nRC = 0;
   domLoadingWrap: HTMLElement;
@@ -8,10 +8,10 @@ export class CLoadMask implements LoadMask {
   tmrHide: ReturnType<typeof setTimeout> | null = null;
   nShowDelay = 200;
   nHideDelay = 300;
-  /** Who says who they are lets go of nothing once they have been dropped, whoever holds it by then. */
+  /** Callers that named themselves in `Show`. Their `Hide` is ignored if `EnsureHide` has cancelled the `Show`. */
   private readonly holders = new Set<object>();
-  /** Others whom `EnsureHide` dropped: most of them still let go, of nothing. */
-  private dropped = 0;
+  /** Unnamed `Show` calls that `EnsureHide` has cancelled; their late `Hide` must not push the counter below 0. */
+  private cancelledHolds = 0;
 
   constructor() {
     this.domLoadingWrap = document.createElement("div");
@@ -32,8 +32,8 @@ export class CLoadMask implements LoadMask {
 
   Hide(holder?: object): void {
     if (holder && !this.holders.delete(holder)) return;
-    if (this.nRC === 0 && this.dropped > 0) {
-      this.dropped -= 1;
+    if (this.nRC === 0 && this.cancelledHolds > 0) {
+      this.cancelledHolds -= 1;
       return;
     }
     this.nRC -= 1;
@@ -42,7 +42,7 @@ export class CLoadMask implements LoadMask {
 
   EnsureHide(): void {
     const isHeld = this.nRC > 0;
-    this.dropped += Math.max(0, this.nRC - this.holders.size);
+    this.cancelledHolds += Math.max(0, this.nRC - this.holders.size);
     this.holders.clear();
     this.nRC = 0;
     if (isHeld) this.release();
@@ -67,7 +67,7 @@ export class CLoadMask implements LoadMask {
     if (!this.stop("tmrShow")) this.tmrHide = setTimeout(() => this.display(false), this.nHideDelay);
   }
 
-  /** Says whether it was running. */
+  /** Returns whether the timer was running. */
   private stop(timer: "tmrShow" | "tmrHide"): boolean {
     const running = this[timer];
     clearTimeout(running ?? undefined);

@@ -5,7 +5,7 @@ import PageListView from "./PageListView.vue";
 import { PageList } from "./page-list.ts";
 import SearchBox from "./SearchBox.vue";
 
-/** A screen that is never full: whatever is watched is in sight. */
+/** Reports each observed element as visible, as on a screen that is never full. */
 class TallScreen {
   private readonly run: (entries: object[]) => void;
   private isOn = true;
@@ -30,12 +30,12 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-function show(length: number, isLost: (nOffset: number) => boolean = () => false) {
-  const asked: number[] = [];
+function show(length: number, fails: (nOffset: number) => boolean = () => false) {
+  const offsets: number[] = [];
   const list = new PageList<number>({
     async load({ nOffset, nLimit }) {
-      asked.push(nOffset);
-      if (isLost(nOffset)) return { bOk: false, stErrId: "err.network", stErrMsg: "" };
+      offsets.push(nOffset);
+      if (fails(nOffset)) return { bOk: false, stErrId: "err.network", stErrMsg: "" };
       const all = Array.from({ length }, (_, index) => index);
       return { bOk: true, value: all.slice(nOffset, nOffset + nLimit) };
     },
@@ -43,30 +43,30 @@ function show(length: number, isLost: (nOffset: number) => boolean = () => false
     failed() {},
   });
   createApp({ render: () => h(PageListView as never, { list }) }).mount("main");
-  return { list, asked };
+  return { list, offsets };
 }
-const button = () => document.querySelector<HTMLButtonElement>(".ask-again");
+const button = () => document.querySelector<HTMLButtonElement>(".link-button");
 
-it("loads on while full pages leave the screen unfilled", async () => {
-  const { list, asked } = show(50);
+it("loads pages until the screen is full", async () => {
+  const { list, offsets } = show(50);
   await list.load();
   await vi.advanceTimersByTimeAsync(1000);
-  expect([list.rows.length, asked]).toEqual([50, [0, 19, 39]]);
+  expect([list.rows.length, offsets]).toEqual([50, [0, 19, 39]]);
 });
 
-it("asks for a lost page again at a tap, and not by itself", async () => {
+it("loads a failed page again only after a tap", async () => {
   let isDown = true;
-  const { list, asked } = show(30, (nOffset) => isDown && nOffset === 19);
+  const { list, offsets } = show(30, (nOffset) => isDown && nOffset === 19);
   await list.load();
   await vi.advanceTimersByTimeAsync(1000);
-  expect([asked, button()?.nextElementSibling?.className]).toEqual([[0, 19], ""]);
+  expect([offsets, button()?.nextElementSibling?.className]).toEqual([[0, 19], ""]);
   isDown = false;
   button()!.click();
   await vi.advanceTimersByTimeAsync(1000);
   expect([list.rows.length, button()]).toEqual([30, null]);
 });
 
-it("offers a lost refresh above the rows that are still there", async () => {
+it("shows the retry button of a failed refresh above the rows", async () => {
   let isDown = false;
   const { list } = show(10, () => isDown);
   await list.load();
@@ -76,9 +76,9 @@ it("offers a lost refresh above the rows that are still there", async () => {
   expect(button()?.nextElementSibling?.className).toContain("page-list-row");
 });
 
-it("a search asks once for what was typed in one go", async () => {
-  const [text, asked] = [ref(""), [] as string[]];
-  const onSearch = () => asked.push(text.value);
+it("a search box searches once the user stops typing", async () => {
+  const [text, searches] = [ref(""), [] as string[]];
+  const onSearch = () => searches.push(text.value);
   const change = (typed: string) => {
     text.value = typed;
   };
@@ -92,5 +92,5 @@ it("a search asks once for what was typed in one go", async () => {
     await vi.advanceTimersByTimeAsync(200);
   }
   await vi.advanceTimersByTimeAsync(1000);
-  expect(asked).toEqual(["203"]);
+  expect(searches).toEqual(["203"]);
 });

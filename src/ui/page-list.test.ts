@@ -7,13 +7,13 @@ interface Row {
 
 function longList(length: number, inPage = (page: Row[]) => page) {
   const rows: Row[] = Array.from({ length }, (_, index) => ({ id: String(index) }));
-  const asked: number[][] = [];
+  const requests: number[][] = [];
   const failures: string[] = [];
   let fail = false;
   const waiting: (() => void)[] = [];
   const list = new PageList<Row>({
     async load({ nOffset, nLimit }) {
-      asked.push([nOffset, nLimit]);
+      requests.push([nOffset, nLimit]);
       if (fail) return { bOk: false, stErrId: "err.network", stErrMsg: "" };
       const value = inPage(rows.slice(nOffset, nOffset + nLimit));
       if (waiting.length > 0) await new Promise<void>((resolve) => waiting.push(resolve));
@@ -23,19 +23,19 @@ function longList(length: number, inPage = (page: Row[]) => page) {
     failed: (answer) => failures.push(answer.stErrId),
   });
   const shown = () => [list.rows[0]?.id, list.rows.at(-1)?.id, list.rows.length];
-  return { list, rows, asked, failures, waiting, shown, setFail: (value: boolean) => (fail = value) };
+  return { list, rows, requests, failures, waiting, shown, setFail: (value: boolean) => (fail = value) };
 }
 
 describe("a long list", () => {
-  it("holds the pages around its reader, down and up again", async () => {
-    const { list, asked, shown } = longList(130);
+  it("keeps the pages around the visible rows while the user scrolls down and up", async () => {
+    const { list, requests, shown } = longList(130);
     await list.load();
     for (let page = 0; page < 6; page += 1) await list.load({ bIsBottomLoad: true });
     expect([shown(), list.bHasNext, list.hasPrevious]).toEqual([["40", "129", 90], false, true]);
     await list.load({ bIsTopLoad: true });
     await list.load({ bIsTopLoad: true });
     expect([shown(), list.bHasNext, list.hasPrevious]).toEqual([["0", "99", 100], true, false]);
-    expect(asked.slice(-2)).toEqual([
+    expect(requests.slice(-2)).toEqual([
       [20, 21],
       [0, 21],
     ]);
@@ -43,23 +43,23 @@ describe("a long list", () => {
     expect(shown()).toEqual(["20", "119", 100]);
   });
 
-  it("has every row, also when each page comes in another order than the list", async () => {
+  it("shows each row, even if the server sorts each page separately", async () => {
     const { list, rows } = longList(130, (page) => page.reverse());
     const seen = new Set<string>();
-    const look = () => {
+    const addShown = () => {
       for (const { id } of list.rows) seen.add(id);
     };
     await list.load();
-    for (; list.bHasNext; look()) await list.load({ bIsBottomLoad: true });
+    for (; list.bHasNext; addShown()) await list.load({ bIsBottomLoad: true });
     expect(seen.size).toBe(130);
     seen.clear();
-    look();
+    addShown();
     rows.unshift({ id: "new" });
-    for (; list.hasPrevious; look()) await list.load({ bIsTopLoad: true });
+    for (; list.hasPrevious; addShown()) await list.load({ bIsTopLoad: true });
     expect(seen.size).toBe(131);
   });
 
-  it("asks again for a page that failed, and loses nothing", async () => {
+  it("skips no row after a page has failed", async () => {
     const { list, failures, shown, setFail } = longList(50);
     await list.load();
     setFail(true);
@@ -71,23 +71,23 @@ describe("a long list", () => {
     expect([shown(), list.failed]).toEqual([["0", "39", 40], null]);
   });
 
-  it("has an end also when the server gives the same page again and again", async () => {
-    let asked = 0;
+  it("ends even if the server always returns the same page", async () => {
+    let requests = 0;
     const list = new PageList<Row>({
       async load({ nLimit }) {
-        asked += 1;
+        requests += 1;
         return { bOk: true, value: Array.from({ length: nLimit }, (_, index) => ({ id: String(index) })) };
       },
       id: (row) => row.id,
       failed: () => {},
     });
     await list.load();
-    while (list.bHasNext && asked < 50) await list.load({ bIsBottomLoad: true });
-    while (list.hasPrevious && asked < 50) await list.load({ bIsTopLoad: true });
-    expect([list.rows.length, asked < 20]).toEqual([21, true]);
+    while (list.bHasNext && requests < 50) await list.load({ bIsBottomLoad: true });
+    while (list.hasPrevious && requests < 50) await list.load({ bIsTopLoad: true });
+    expect([list.rows.length, requests < 20]).toEqual([21, true]);
   });
 
-  it("loses none of its rows when new ones arrive at its head", async () => {
+  it("skips no row when new rows are added at its head", async () => {
     const { list, rows } = longList(160);
     const all = async (o: LoadOptions, has: () => boolean) => {
       const seen = new Set(list.rows.map(({ id }) => id));
@@ -112,38 +112,38 @@ describe("a long list", () => {
     expect((await all({ bIsBottomLoad: true }, () => list.bHasNext)).size).toBe(rows.length);
   });
 
-  it("skips none of its rows when others vanish above, unseen", async () => {
+  it("skips no row when rows above are removed on the server", async () => {
     const { list, rows } = longList(90);
     await list.load();
     await list.load({ bIsBottomLoad: true });
-    // more than a page of them, and the last one that is shown
+    // more than a page, and the last row that shows
     rows.splice(0, 25);
     rows.splice(
       rows.findIndex(({ id }) => id === "39"),
       1,
     );
-    // belongs above what is shown
+    // above the rows that show
     rows.unshift({ id: "new" });
     await list.load({ bIsBottomLoad: true });
     while (list.bHasNext) await list.load({ bIsBottomLoad: true });
     expect(list.rows).toEqual(rows);
   });
 
-  it("shows a row once that moves while a page is asked for in parts", async () => {
-    const { list, rows, asked, waiting } = longList(60);
+  it("shows a row only once if it moves between two requests for the same page", async () => {
+    const { list, rows, requests, waiting } = longList(60);
     await list.load();
     rows.splice(0, 2);
     waiting.push(() => {});
     const loaded = list.load({ bIsBottomLoad: true });
     await Promise.resolve();
-    // the part above is asked for second
+    // before the second request, which is for the rows above
     rows.shift();
     for (const answer of waiting.splice(0)) answer();
     await loaded;
-    expect([asked.length, new Set(list.rows.map(({ id }) => id)).size]).toEqual([3, list.rows.length]);
+    expect([requests.length, new Set(list.rows.map(({ id }) => id)).size]).toEqual([3, list.rows.length]);
   });
 
-  it("drops an answer from before a refresh", async () => {
+  it("ignores responses to requests from before a refresh", async () => {
     const { list, waiting, shown } = longList(60);
     await list.load();
     waiting.push(() => {});
@@ -155,26 +155,26 @@ describe("a long list", () => {
     expect(shown()).toEqual(["0", "19", 20]);
   });
 
-  it("is renewed at once at its top, and later for who reads further down", async () => {
-    const { list, rows, asked, shown } = longList(60);
+  it("refreshes at once if the user is at its top, else when they return there", async () => {
+    const { list, rows, requests, shown } = longList(60);
     list.invalidate();
-    expect(asked).toEqual([]);
+    expect(requests).toEqual([]);
     await list.load();
     await list.load({ bIsBottomLoad: true });
     rows.unshift({ id: "new" });
     list.reachTop(false);
     list.invalidate();
-    expect([shown(), asked.length]).toEqual([["0", "39", 40], 2]);
+    expect([shown(), requests.length]).toEqual([["0", "39", 40], 2]);
     list.reachTop(true);
     await expect.poll(shown).toEqual(["new", "18", 20]);
     list.reachTop(true);
     rows.shift();
     list.invalidate();
     await expect.poll(shown).toEqual(["0", "19", 20]);
-    expect(asked.length).toBe(4);
+    expect(requests.length).toBe(4);
   });
 
-  it("tells nobody that it could not renew itself, offers to ask again, and does so itself", async () => {
+  it("shows a retry button, not an error, when an automatic refresh fails, and retries automatically", async () => {
     const { list, rows, failures, shown, setFail } = longList(60);
     await list.load();
     setFail(true);
@@ -189,7 +189,7 @@ describe("a long list", () => {
     expect([list.failed, failures.length]).toEqual([null, 1]);
   });
 
-  it("skips no row when one is removed, and shows none twice when one moves", async () => {
+  it("skips no row when one is removed, and shows none twice when one is added", async () => {
     const { list, rows, shown } = longList(60);
     await list.load();
     rows.splice(3, 1);

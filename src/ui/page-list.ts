@@ -66,8 +66,8 @@ export class PageList<R> {
   private isOutdated = false;
   /** Retries only at the top of the list, because a refresh would replace the rows that a user has scrolled to. */
   private readonly refreshHead = refreshWithRetry(
-    ([o, tell]: [LoadOptions, OnFailure], isAgain) =>
-      this.start(isAgain ? withoutLoadMask : o, isAgain ? () => this.offerRetry(withoutLoadMask) : tell),
+    ([o, onFailure]: [LoadOptions, OnFailure], isAgain) =>
+      this.start(isAgain ? withoutLoadMask : o, isAgain ? () => this.offerRetry(withoutLoadMask) : onFailure),
     () => this.isAtTop,
   );
   /** Consecutive pages without a new row; stops endless loading when the server repeats itself. */
@@ -142,12 +142,12 @@ export class PageList<R> {
     if (isAtTop && this.isOutdated) this.loadQuietly({});
   }
 
-  private async read(o: LoadOptions, tell: OnFailure): Promise<boolean> {
-    const { bOk } = await (isPart(o) ? (this.running ?? this.start(o, tell)) : this.refreshHead([o, tell]));
+  private async read(o: LoadOptions, onFailure: OnFailure): Promise<boolean> {
+    const { bOk } = await (isPart(o) ? (this.running ?? this.start(o, onFailure)) : this.refreshHead([o, onFailure]));
     return bOk;
   }
 
-  private start(o: LoadOptions, tell: OnFailure): Promise<RetryResult> {
+  private start(o: LoadOptions, onFailure: OnFailure): Promise<RetryResult> {
     if (!isPart(o)) {
       this.isLatest = this.refreshes.start();
       this.isOutdated = false;

@@ -37,7 +37,7 @@ describe("the load mask", () => {
     return { mask, isShown };
   };
 
-  it("never shows for short work, and stays through a chain of requests", () => {
+  it("doesn't show for short operations, and stays between the requests of a long one", () => {
     const { mask, isShown } = make();
     mask.Show();
     vi.advanceTimersByTime(199);
@@ -54,18 +54,18 @@ describe("the load mask", () => {
     expect(isShown()).toBe(true);
   });
 
-  it("drops all holders at once", () => {
+  it("hides at once on EnsureHide, whatever is still running", () => {
     const { mask, isShown } = make();
-    for (let holders = 0; holders < 3; holders += 1) mask.ShowWithoutDelay();
+    for (let count = 0; count < 3; count += 1) mask.ShowWithoutDelay();
     expect(isShown()).toBe(true);
     mask.EnsureHide();
     vi.advanceTimersByTime(300);
     expect([isShown(), mask.nRC]).toEqual([false, 0]);
   });
 
-  it("works on when those who were dropped let go later", () => {
+  it("still works when callers hide it after EnsureHide", () => {
     const { mask, isShown } = make();
-    for (let holders = 0; holders < 2; holders += 1) mask.Show();
+    for (let count = 0; count < 2; count += 1) mask.Show();
     mask.EnsureHide();
     mask.Hide();
     mask.Hide();
@@ -76,7 +76,7 @@ describe("the load mask", () => {
     expect([isShown(), mask.nRC]).toEqual([false, 0]);
   });
 
-  it("stays for a new request when an older one, from which the user went back, is answered", () => {
+  it("stays for a new request when the response to a cancelled one arrives", () => {
     const { mask, isShown } = make();
     const [older, newer] = [{}, {}];
     mask.Show(older);
@@ -91,8 +91,8 @@ describe("the load mask", () => {
   });
 });
 
-describe("a tap on a view that is still being built", () => {
-  it("waits under the mask, once, and is told when the view cannot be built", async () => {
+describe("a tap on a view that is still loading", () => {
+  it("shows the load mask until the view has loaded, or an error if it can't be loaded", async () => {
     let holders = 0;
     screens.loadMask = { Show: () => (holders += 1), Hide: () => (holders -= 1), EnsureHide() {} };
     const [good, bad] = [new CContainerStatus(), new CContainerStatus()];
@@ -111,7 +111,7 @@ describe("a tap on a view that is still being built", () => {
     expect([holders, calls]).toEqual([0, ["first", "later", "failed", "failed"]]);
   });
 
-  it("takes the status that others set", () => {
+  it("follows the status that third-party code sets", () => {
     const status = new CContainerStatus();
     const open = vi.fn();
     const seen = [2, 0, 1].map((state) => {
@@ -129,16 +129,16 @@ describe("a tap on a view that is still being built", () => {
     expect(open).toHaveBeenCalledOnce();
   });
 
-  it("opens a view that came after all, and tries no more to build it", () => {
+  it("opens a view that has loaded after a failure, without a further retry", () => {
     const status = new CContainerStatus();
     const calls: string[] = [];
-    status.fail("no view", () => calls.push("again"));
+    status.fail("no view", () => calls.push("retry"));
     status.complete();
     status.open(() => calls.push("open"));
     expect(calls).toEqual(["open"]);
   });
 
-  it("gives way to a later tap on the same view, once its user has gone back", async () => {
+  it("is replaced by a later tap on the same view if the user has gone back before", async () => {
     const mask = new CLoadMask();
     screens.loadMask = mask;
     const status = new CContainerStatus();
@@ -152,7 +152,7 @@ describe("a tap on a view that is still being built", () => {
     expect([calls, mask.nRC]).toEqual([["one of its records"], 0]);
   });
 
-  it("opens only what was tapped last", () => {
+  it("is cancelled by a tap on another view", () => {
     const [slow, quick] = [new CContainerStatus(), new CContainerStatus()];
     const calls: string[] = [];
     slow.open(() => calls.push("slow"));
@@ -163,8 +163,8 @@ describe("a tap on a view that is still being built", () => {
   });
 });
 
-describe("a box without its script", () => {
-  it("is the browser's own, with the markup's text", () => {
+describe("a message box whose script can't be loaded", () => {
+  it("is replaced by the browser's own box, with the text of its markup", () => {
     const [alert, confirm, done] = [vi.fn(), vi.fn(() => false), vi.fn()];
     vi.stubGlobal("confirm", confirm);
     screens.alert = alert;
@@ -201,7 +201,7 @@ describe("message boxes", () => {
     while (isBoxOpen()) layers.closeTop();
   });
 
-  it("show pack texts as markup, all else as text, and the detail on demand", async () => {
+  it("show only texts of the language pack as markup, and details after a tap", async () => {
     showFailure("err.a", { stErrId: hostile, stErrMsg: `a<br/>${hostile}` });
     expect(shown().querySelector(".preWrap")!.textContent).toBe(`Not\u00a0allowed${hostile}`);
     expect(shown().textContent).not.toContain("a<br/>");
@@ -215,13 +215,13 @@ describe("message boxes", () => {
     [`one<br/>${hostile}<br/>three`, `one${hostile}`, 2],
     [`one<br/>${hostile}`, `one${hostile}`, 1],
     [`1<br/>2<br/>${hostile}<br/>4`, `12${hostile}4`, 1],
-  ])("split a joined text: %s", (message, text, buttonCount) => {
+  ])("show the last of three lines as details: %s", (message, text, buttonCount) => {
     ShowError("Error", message);
     expect(shown().querySelector(".preWrap")!.textContent).toBe(text);
     expect([shown().querySelectorAll("img").length, buttons().length]).toEqual([0, buttonCount]);
   });
 
-  it("show a secret when it is tapped, and forget it when they close", async () => {
+  it("show a secret only after a tap, and remove it from the page when they close", async () => {
     showSecret("", "Initial password:", hostile);
     expect(shown().textContent).not.toContain(hostile);
     buttons()[0]!.click();
@@ -231,7 +231,7 @@ describe("message boxes", () => {
     expect(document.body.innerHTML).not.toContain("onerror");
   });
 
-  it("stay away when the user wants no reports, but the mask is released", () => {
+  it("don't show if the user has turned off error reports, but the load mask is hidden", () => {
     ignores = true;
     const EnsureHide = vi.fn();
     screens.loadMask = { Show() {}, Hide() {}, EnsureHide };
@@ -241,7 +241,7 @@ describe("message boxes", () => {
     expect(buttons().length).toBe(1);
   });
 
-  it("tell the page's errors, but not what a browser only puts off", () => {
+  it("show the page's errors, but not the browser's harmless warnings", () => {
     installErrorHandler();
     const raise = (message: string) => window.dispatchEvent(new ErrorEvent("error", { message }));
     raise("ResizeObserver loop completed with undelivered notifications.");
@@ -250,7 +250,7 @@ describe("message boxes", () => {
     expect(isBoxOpen()).toBe(true);
   });
 
-  it("are raised for what fails at a tap, not only written to the console", () => {
+  it("show errors in Vue event handlers, which Vue itself only writes to the console", () => {
     const onClick = () => {
       throw new Error("broken tap");
     };
@@ -260,7 +260,7 @@ describe("message boxes", () => {
     expect(() => vi.runAllTimers()).toThrow("broken tap");
   });
 
-  it("say the same thing once, and tell everybody who waits for it", () => {
+  it("show the same message once, and then call all callbacks", () => {
     const read = [vi.fn(), vi.fn()];
     for (const one of read) ShowInfo("Title", "text", one);
     ShowInfo("Title", "another text");
@@ -269,7 +269,7 @@ describe("message boxes", () => {
     expect(read.map((one) => one.mock.calls.length)).toEqual([1, 1]);
   });
 
-  it("tell in one what a lost network stops, with the box's own script and without it", async () => {
+  it("merge the errors of a lost connection, and so does the browser's own box", async () => {
     const lostScript = new TypeError("Failed to fetch dynamically imported module: /a.js");
     const fail = () => {
       for (const key of ["Lists", "Lists", "Messages"]) showFailure(key, { stErrId: "err.network", stErrMsg: "" });
@@ -290,7 +290,7 @@ describe("message boxes", () => {
     expect(alert.mock.calls).toEqual([["Error\nLists\nMessages\nViews\nerr.network"], ["Error\nLists\nerr.other"]]);
   });
 
-  it("count as refused or read when the back button closes them", async () => {
+  it("count as cancelled or read when the back button closes them", async () => {
     const read = vi.fn();
     ShowInfo("Title", "text", read);
     layers.closeTop();

@@ -1,11 +1,11 @@
-/** Text fields are as high as their text. A turned phone breaks its lines elsewhere: they are measured again. */
+/** Adapts the height of text areas to their text when the phone is turned, because the lines then wrap differently. */
 export function resizeTextareasOnRotate(): void {
   let width = innerWidth;
   window.addEventListener("resize", () => {
     if (innerWidth === width) return;
     width = innerWidth;
     for (const field of document.querySelectorAll("textarea")) {
-      // the others keep the height that their page gives them
+      // the height of the others is fixed by CSS
       if (!field.style.height) continue;
       field.style.height = "auto";
       field.style.height = `${field.scrollHeight}px`;

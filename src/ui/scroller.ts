@@ -1,4 +1,4 @@
-/** The element in which another one scrolls. */
+/** Returns the closest ancestor that scrolls. */
 export function scrollerOf(element: Element | null | undefined): HTMLElement | null {
   let parent = element?.parentElement ?? null;
   while (parent && !/auto|scroll/.test(getComputedStyle(parent).overflowY)) parent = parent.parentElement;

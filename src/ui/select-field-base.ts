@@ -1,14 +1,15 @@
-/** What all fields have whose value is one of many rows. */
+/** Base class of the fields whose value is one of many rows. */
 import { lpk } from "../app/lpk.ts";
 import { searchRule } from "../core/library.ts";
 
 export type Cell = string | number;
-/** Its cells stand in the order of the field's columns. */
+/** A choice: its cells have the order of `gstFields`. */
 export type PickRow = readonly Cell[];
 
 const simpleFields = ["value", "text", "sp"];
 const fullFields = [...simpleFields, "rawtext", "parentpath", "path"];
-const wait = 200;
+/** Time in ms after the last key before the search starts. */
+const searchDelay = 200;
 
 export interface SelectConfig {
   gstFields?: readonly string[];
@@ -21,9 +22,9 @@ export interface SelectConfig {
   readOnly?: boolean;
   required?: boolean;
   value?: Cell;
-  /** Where forms keep the shown text beside the value. */
+  /** The key under which forms store the shown text beside the value. */
   stSaveValueName?: string;
-  /** The text of a value that no row holds. */
+  /** Returns the text of a value that isn't among the rows. */
   fnTransDsiplayValue?(value: Cell): string;
 }
 
@@ -49,8 +50,8 @@ export abstract class SelectFieldBase<C extends SelectConfig> {
     return row ? this.textOf(row) : (this.config.fnTransDsiplayValue?.(value) ?? lpk("<Invalid>"));
   }
 
-  /** By its name or by another spelling. */
-  protected rule(search: string, display = this.display): (row: PickRow) => boolean {
+  /** Returns a function that searches a row's text and its other spelling, such as Pinyin. */
+  protected matcher(search: string, display = this.display): (row: PickRow) => boolean {
     const [matches, phrase] = [searchRule(search), this.config.nSpFieldIndex ?? 2];
     return (row) => [display, phrase].some((at) => matches(String(row[at] ?? "")));
   }
@@ -58,7 +59,7 @@ export abstract class SelectFieldBase<C extends SelectConfig> {
   protected abstract filter(): void;
   StartFilter(): void {
     this.stopFilter();
-    this.timer = setTimeout(() => this.filter(), wait);
+    this.timer = setTimeout(() => this.filter(), searchDelay);
   }
   protected stopFilter(): void {
     clearTimeout(this.timer);

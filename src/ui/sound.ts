@@ -2,7 +2,7 @@ import { fileUrl } from "../app/address.ts";
 
 const elementId = "idOnlyOneInstanceBgSound";
 
-/** The page has one sound at a time. */
+/** Plays a sound, which replaces the one before. With `bStart: false` it stops. */
 export function PlaySound({ bStart = true, src = fileUrl("/sounds/beep.mp3") } = {}): void {
   let sound = document.getElementById(elementId) as HTMLAudioElement | null;
   if (!sound) {
@@ -14,6 +14,6 @@ export function PlaySound({ bStart = true, src = fileUrl("/sounds/beep.mp3") } =
     return;
   }
   if (sound.getAttribute("src") !== src) sound.setAttribute("src", src);
-  // a browser refuses sounds before the first tap
+  // browsers reject sounds before the first tap
   void sound.play().catch(() => {});
 }

@@ -1,9 +1,9 @@
 import { type FunctionalComponent, h } from "vue";
 
-/** A text, or pieces of one that have a tone of their own. */
+/** A text with coloured parts. */
 export type StyledText = string | readonly (string | { text: string; tone: "ok" | "no" | "wait" | "quiet" })[];
 
-/** Days stay whole: browsers would break them at a hyphen. */
+/** Prevents line breaks within dates, where browsers would break after a hyphen. */
 const withDays = (text: string) =>
   text
     .split(/(\d{4}-\d\d-\d\d)/)
@@ -11,6 +11,6 @@ const withDays = (text: string) =>
 
 const shown = (text: string, color?: string) => h("span", { style: { whiteSpace: "pre-wrap", color } }, withDays(text));
 
-/** Shows them as text, in the lines in which people have typed it; each piece in its colour. */
+/** Shows a `StyledText` with its line breaks. */
 export const StyledTextView: FunctionalComponent<{ words: StyledText }> = ({ words }) =>
   [words].flat().map((one) => (typeof one === "string" ? shown(one) : shown(one.text, `var(--${one.tone})`)));

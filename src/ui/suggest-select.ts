@@ -1,16 +1,16 @@
-/** A select whose list is narrowed by typing. */
+/** A select field whose choices can be searched. */
 import { shallowReactive } from "vue";
 import { type Cell, type PickRow, type SelectConfig, SelectFieldBase } from "./select-field-base.ts";
 
 export interface SuggestConfig extends SelectConfig {
   name?: string;
-  /** Read anew whenever the list opens. */
+  /** The choices, which are read each time the list opens. */
   ggmixData?: readonly PickRow[];
-  /** false: typing does not narrow the list. */
+  /** false: no search. */
   bQuichSearch?: boolean;
-  /** Once, when the field stands: forms of others then fill its list. */
+  /** Called once, after the field has been created. Third-party forms then add the choices. */
   fnRender?(field: SuggestSelectField): void;
-  /** After the user's choice. */
+  /** Called after the user has chosen. */
   fnChange?(field: SuggestSelectField): void;
 }
 
@@ -27,7 +27,7 @@ export class SuggestSelectField extends SelectFieldBase<SuggestConfig> {
     super(config);
     const { value = "", readOnly = false, fnRender } = config;
     Object.assign(this.state, { value, readOnly, matches: this.rows });
-    // kinds of selects have more to set up
+    // later, after the constructors of subclasses
     if (fnRender) queueMicrotask(() => config.fnRender!(this));
   }
 
@@ -50,7 +50,7 @@ export class SuggestSelectField extends SelectFieldBase<SuggestConfig> {
     return value === "" ? "" : this.textFor(value, this.rows);
   }
 
-  /** Other rows; what has been typed narrows them too. */
+  /** Replaces the choices; the current search applies to them. */
   setData(rows: readonly PickRow[]): void {
     this.config.ggmixData = rows;
     this.filter();
@@ -71,7 +71,7 @@ export class SuggestSelectField extends SelectFieldBase<SuggestConfig> {
     if (this.config.bQuichSearch !== false) super.StartFilter();
   }
   protected filter(): void {
-    this.state.matches = this.rows.filter(this.rule(this.state.search, this.config.nDisFieldIndex ?? 1));
+    this.state.matches = this.rows.filter(this.matcher(this.state.search, this.config.nDisFieldIndex ?? 1));
   }
 
   choose(row: PickRow): void {

@@ -2,13 +2,13 @@ import { type Component, markRaw, shallowReactive, watch } from "vue";
 import { layers } from "./layers.ts";
 import { cancelNavigation } from "./pending-navigation.ts";
 
-/** A full-screen view: a plain class with its state; its component gets it as `panel`. */
+/** The state of a full-screen view. Its component gets it as the prop `panel`. */
 export interface CardPanel {
   readonly name: string;
   readonly component: Component;
-  /** One step back; without it the view is where back ends. */
+  /** Goes one step back. The main list has none, because "back" leaves the client there. */
   GoBack?(): void;
-  /** How many steps lie between its first page and what it shows. */
+  /** Number of steps from the view's first page to the current one. */
   readonly depth?: number;
 }
 
@@ -16,13 +16,13 @@ type Direction = "forward" | "back";
 
 const state = shallowReactive({
   active: null as CardPanel | null,
-  /** The first view stands there at once, and can be tapped. */
+  /** "none" for the first view, which doesn't slide in and can be tapped at once. */
   direction: "none" as Direction | "none",
 });
 
 watch(
   () => state.active,
-  // the first view comes by itself
+  // not for the first view, which opens without a tap
   (_, before) => before && cancelNavigation(),
   { flush: "sync" },
 );
@@ -32,18 +32,18 @@ export const viewport = {
   get active(): CardPanel | null {
     return state.active;
   },
-  /** Brings a view to the front. */
+  /** Shows a view. */
   show(panel: CardPanel, direction: Direction = "forward"): void {
     layers.comeToFront(panel);
     if (state.active === panel) return;
     state.direction = state.active ? direction : "none";
     state.active = panel;
   },
-  /** Within a view something else takes the place of what showed, such as another request. */
+  /** Called when a view shows something else, such as another request. */
   changeWithin(panel: CardPanel): void {
     if (state.active === panel) layers.comeToFront(panel);
   },
 };
 
-/** For the component of a view. */
+/** Wraps the component of a view, so that Vue doesn't make it reactive. */
 export const panelComponent = (component: Component): Component => markRaw(component);

@@ -6,7 +6,7 @@ import "vant/es/loading/index.css";
 import "../../ui/style/tokens.css";
 import "../../ui/style/base.css";
 import "../../ui/style/icon.css";
-import "../../ui/style/icons-first.css";
+import "../../ui/style/login-icons.css";
 import { environment } from "../../app/address.ts";
 import { lpk, setMainPack } from "../../app/lpk.ts";
 import { screens } from "../../app/screens.ts";

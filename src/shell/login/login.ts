@@ -8,7 +8,7 @@ import "vant/es/loading/index.css";
 import "../../ui/style/tokens.css";
 import "../../ui/style/base.css";
 import "../../ui/style/icon.css";
-import "../../ui/style/icons-first.css";
+import "../../ui/style/login-icons.css";
 import { installErrorHandler } from "../../app/boxes.ts";
 import { screens } from "../../app/screens.ts";
 import { loadBoxes, showNativeBox } from "../../ui/fallback-box.ts";
