@@ -6,13 +6,13 @@ import { valueKey } from "./editors.ts";
 
 export type Cells = Record<string, Field>;
 
-export const cellsOf = ({ variables }: VariableSet, fields: Rows["items"][number]): Cells =>
+export const cellsOf = ({ variables }: VariableSet, fields: Rows["rows"][number]): Cells =>
   Object.fromEntries(variables.map(({ name }) => [name, fields[valueKey(name)] as Field]));
 
 /** The complete rows of a list. Any other set counts as one row. */
 export function rowsOf({ fields }: Form, set: VariableSet): Cells[] {
   const own = fields[sectionOf(set)]!;
-  const rows = set.isList ? ((own.Lines as Rows | undefined)?.counted ?? []) : [own as Rows["items"][number]];
+  const rows = set.isList ? ((own.Lines as Rows | undefined)?.counted ?? []) : [own as Rows["rows"][number]];
   return rows.map((row) => cellsOf(set, row));
 }
 

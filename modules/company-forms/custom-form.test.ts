@@ -73,7 +73,7 @@ describe("a company-defined form", () => {
     field("活动_人数").input(10);
     expect([cells("采购", 0).数量!.value, cells("差旅", 0).数量!.value]).toEqual([10, 10]);
     expect([field("活动_合计").text, reported]).toEqual(["1126.25", []]);
-    lines("采购").remove(lines("采购").items[0]!);
+    lines("采购").remove(lines("采购").rows[0]!);
     expect(field("活动_合计").value).toBe(1001.25);
     // a row that was emptied again has no result
     for (const cell of ["行程", "按人数", "数量", "单价"]) cells("差旅", 0)[cell]!.input(cell === "数量" ? null : "");
@@ -109,7 +109,7 @@ describe("a company-defined form", () => {
       "[Fields\\差旅]",
       "Type:DWORD=1",
     ]);
-    expect(live.gaps).toEqual([cells("采购", 1).数量]);
+    expect(live.missingCells).toEqual([cells("采购", 1).数量]);
 
     const again = await open(stored);
     expect(again.live.export().SaveIni()).toBe(stored.SaveIni());

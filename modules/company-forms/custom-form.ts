@@ -1,18 +1,18 @@
 /** Requests with company-defined forms, which can have formulas and scripts. */
 import {
-  type Brief,
   date,
   defineWorkflow,
-  earlier,
   type Field,
   type FieldSet,
+  type FieldType,
+  type FormContext,
   fieldSet,
   formModel,
-  type Kind,
-  kept,
+  hiddenSection,
   lines,
+  precursorRequest,
   type Rows,
-  type Setting,
+  type SummaryCells,
   textBox,
 } from "#forms";
 import { CConfig } from "#records";
@@ -26,13 +26,13 @@ const customType = 769;
 
 const basicSections = {
   "Basic Info": fieldSet("Basic Info", {
-    Precursor: earlier("gen_cwf.wf.Precursor:", customType),
+    Precursor: precursorRequest("gen_cwf.wf.Precursor:", customType),
     Day: date("gen_cwf.wf.Effective Day:", { required: true, optionalColumn: true }),
   }),
 };
 
 /** A hidden field that stores the set's type. */
-const typeField = ({ type }: VariableSet): Kind<Field<string>> => ({
+const typeField = ({ type }: VariableSet): FieldType<Field<string>> => ({
   create: (place) => Object.assign(textBox("").create(place), { present: false }),
   write: (_, section) => section.WriteDWord("", "Type", type),
 });
@@ -47,22 +47,22 @@ function rowsWithValues(tree: CConfig): CConfig {
 }
 
 /** The summary of a row: its first column, and its last computed amount. */
-function briefOf(columns: readonly Variable[]): Brief {
+function briefOf(columns: readonly Variable[]): SummaryCells {
   const isResult = ({ expression, type }: Variable) => expression !== "" && type === CConfig.TYPE_DOUBLE;
   const amount = columns.filter(isResult).slice(-1);
   return { title: valueKey(columns[0]!.name), amount: amount.map(({ name }) => valueKey(name)) };
 }
 
-function rowsField(set: VariableSet): Kind<Rows> {
+function rowsField(set: VariableSet): FieldType<Rows> {
   const columns = sorted(set.variables);
   const cells = Object.fromEntries(columns.map((one) => [valueKey(one.name), variableKind(one, set)]));
-  const kind = lines(cells, { brief: briefOf(columns) }) as Kind<Rows>;
+  const kind = lines(cells, { summary: briefOf(columns) }) as FieldType<Rows>;
   return { ...kind, create: (place) => kind.create({ ...place, tree: place.tree && rowsWithValues(place.tree) }) };
 }
 
 function fieldSetOf(set: VariableSet): FieldSet {
   // without a definition, the stored values are kept unchanged
-  if (!set.isDefined) return kept({});
+  if (!set.isDefined) return hiddenSection({});
   const isList = set.isList && set.variables.length > 0;
   const fields = isList
     ? [["Lines", rowsField(set)] as const]
@@ -70,7 +70,7 @@ function fieldSetOf(set: VariableSet): FieldSet {
   return fieldSet(set.name, [["Type", typeField(set)], ...fields]);
 }
 
-const sectionsOf = (at?: Setting): typeof basicSections => ({
+const sectionsOf = (at?: FormContext): typeof basicSections => ({
   ...basicSections,
   ...Object.fromEntries(setsOf(at).map((set) => [sectionOf(set), fieldSetOf(set)])),
 });
@@ -78,7 +78,7 @@ const sectionsOf = (at?: Setting): typeof basicSections => ({
 export class CWftCustom extends formModel(sectionsOf) {}
 
 /** A form that is only read needs the interpreter only for scripted editors. */
-const needsScripts = (at: Setting): boolean =>
+const needsScripts = (at: FormContext): boolean =>
   at.editable ||
   setsOf(at).some(({ variables }) => variables.some(({ scripts }) => scripts.IsValueExist("", "New Editor")));
 

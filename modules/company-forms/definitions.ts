@@ -1,5 +1,5 @@
 /** Reads the definitions of company-defined forms. Level 0 is the applicant's form, 1 and above are the approval steps. */
-import { type SchemeField, type Setting, schemeFields, wires } from "#forms";
+import { codecs, type FormContext, type SchemeField, schemeFields } from "#forms";
 import { CConfig, copyValue, LocaleCompare } from "#records";
 
 /** A field, or a column of a list. `expression` is its formula. */
@@ -66,12 +66,12 @@ function readVariable(tree: CConfig, name: string, isList: boolean): Variable {
 }
 
 /** The sets of a request's latest form. New requests have the definitions in the form, saved ones in the scheme. */
-export function setsOf(at?: Setting): VariableSet[] {
+export function setsOf(at?: FormContext): VariableSet[] {
   const form = at?.trees.at(-1)?.ObtainSubkeyIfExist("Fields");
   if (!at || !form) return [];
   const defined = at.isNew ? form : at.options.ObtainSubkeyIfExist(`Fields\\${at.level}`);
   const sets = form.GetAllSubkeys(false).map((name): VariableSet => {
-    const type = wires.count.read(form.ObtainSubkey(name), "Type") ?? 0;
+    const type = codecs.count.read(form.ObtainSubkey(name), "Type") ?? 0;
     const isList = type === 1;
     const tree = defined.ObtainSubkeyIfExist(name);
     const names = tree.GetAllSubkeys(false).filter((one) => tree.IsValueExist(one, "Value"));

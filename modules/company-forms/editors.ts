@@ -6,10 +6,10 @@ import {
   date,
   department,
   type Field,
-  type Kind,
+  type FieldType,
+  mustBeOffered,
   number,
   type Options,
-  offeredOnly,
   place,
   site,
   textArea,
@@ -70,7 +70,7 @@ function kindOf(
   const makers: Record<Editor["kind"], () => unknown> = {
     text: () => textArea(label, o),
     number: () => number(type === CConfig.TYPE_DWORD ? "count" : "double", label, { ...o, ...digits }),
-    choice: () => (open ? comboBox(label, list) : offeredOnly(choice("text", label, list))),
+    choice: () => (open ? comboBox(label, list) : mustBeOffered(choice("text", label, list))),
     date: () => date(label, o),
     employee: () => user(label, record),
     department: () => department(label, record),
@@ -83,11 +83,11 @@ function kindOf(
 
 export const valueKey = (name: string): string => `Vars\\${name}`;
 
-export function variableKind(variable: Variable, { name: set, isList }: VariableSet): Kind<Field> {
+export function variableKind(variable: Variable, { name: set, isList }: VariableSet): FieldType<Field> {
   const { name, type, isReadOnly, isRequired } = variable;
   const editor = { label: name, ...defaultEditor(variable, isList), ...scriptedEditor(variable) };
   const o = { required: isRequired, readOnly: isReadOnly, name: `${set}_${name}` };
-  const kind = kindOf(editor, variable, isList, o) as Kind<Field>;
+  const kind = kindOf(editor, variable, isList, o) as FieldType<Field>;
   return {
     create(place) {
       const isStored = place.tree?.IsValueExist("Vars", name);

@@ -158,7 +158,7 @@ describe("a script or formula", () => {
     const { cells, live } = await begin(schemeOf("List", "On Inner Updated", "while (iCfValues.A === 1); iCfValues.A"));
     for (const [line, value] of [1, 1, 5].entries()) cells("List", line).A!.input(value);
     // the interpreter may have to restart
-    await live.settled();
+    await live.isReadyToSave();
     expect(cells("List", 2).B!.value).toBe(null);
     happen(cells("List", 0).A!, "blur");
     expect(cells("List", 2).B!.value).toBe(5);
@@ -179,7 +179,7 @@ describe("a script or formula", () => {
       throw new Stopped();
     });
     at("One_A").input(1000);
-    await live.settled();
+    await live.isReadyToSave();
     expect(live.export().ReadDouble("Fields\\One\\Vars", "B")).toBe(sent);
   });
 

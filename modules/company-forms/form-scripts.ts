@@ -47,7 +47,7 @@ export class FormScripts {
       if (rows) this.bindRows(set, rows);
       return;
     }
-    const cells = cellsOf(set, fields as Rows["items"][number]);
+    const cells = cellsOf(set, fields as Rows["rows"][number]);
     this.addListeners(set, cells);
     const stored = this.form.trees.at(-1)!.ObtainSubkeyIfExist(`${sectionOf(set)}\\Vars`);
     // a new form shows the results for its initial values
@@ -74,7 +74,7 @@ export class FormScripts {
   private addListeners(set: VariableSet, cells: Cells): void {
     for (const variable of set.variables) {
       const cell = cells[variable.name]!;
-      if (cell.readOnly) cell.madeOf = sourcesOf(variable, set, this.sets);
+      if (cell.readOnly) cell.derivedFrom = sourcesOf(variable, set, this.sets);
       const on = (event: FieldEvent, name: string, before = () => {}) => {
         const script = variable.scripts.ReadString("", name);
         const onEvent = () => {

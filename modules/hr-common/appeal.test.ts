@@ -5,7 +5,7 @@ import { lines, tree } from "../../server/for-tests/ini.ts";
 import { openForm } from "../../server/for-tests/open-form.ts";
 import { startPractice } from "../../server/for-tests/try-forms.ts";
 import { models } from "../../src/app/models.ts";
-import type { Setting } from "../../src/workflow/forms/field.ts";
+import type { FormContext } from "../../src/workflow/forms/field.ts";
 import { appeal, CWftAppeal } from "./appeal.ts";
 
 let server: InProcess;
@@ -18,7 +18,7 @@ beforeEach(async () => {
 
 const options = tree("Appeal Types:STRING_SET=考勤|薪资|");
 
-async function open(text: string, o: Partial<Setting> & { isBlank?: boolean } = {}) {
+async function open(text: string, o: Partial<FormContext> & { isBlank?: boolean } = {}) {
   return openForm(appeal, model, tree(text), { options, ...o });
 }
 

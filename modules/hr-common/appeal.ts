@@ -5,14 +5,14 @@ import {
   choice,
   date,
   defineWorkflow,
-  earlier,
   type Field,
+  type FieldType,
+  type FormContext,
   fieldSet,
   formModel,
-  info,
-  type Kind,
   languageChoices,
-  type Setting,
+  precursorRequest,
+  readOnlyText,
   textArea,
   user,
 } from "#forms";
@@ -21,17 +21,18 @@ const appealType = 65808;
 
 /** Read-only and never required, because the applicant may have no department. */
 const complainant = (saved: string, label: string) =>
-  info(label, { older: `~Appeal_${saved}SaveRawValue`, name: `Appeal_${saved}` });
+  readOnlyText(label, { legacyNames: `~Appeal_${saved}SaveRawValue`, name: `Appeal_${saved}` });
 
-type Party<W extends string> = Record<W, Kind<Field<number | null>>> & Record<`!${W}_Dpt`, Kind<Field<string>>>;
+type Party<W extends string> = Record<W, FieldType<Field<number | null>>> &
+  Record<`!${W}_Dpt`, FieldType<Field<string>>>;
 
 const party = <W extends string>(who: W, label: string) =>
   ({
     [who]: user(label),
     [`!${who}_Dpt`]: alwaysSaved(
-      info("hr_cmn.appeal.Department:", {
+      readOnlyText("hr_cmn.appeal.Department:", {
         with: who,
-        older: `~Appeal_${who}_ownerdptSaveRawValue`,
+        legacyNames: `~Appeal_${who}_ownerdptSaveRawValue`,
         name: `Appeal_${who}_ownerdpt`,
       }),
     ),
@@ -39,7 +40,7 @@ const party = <W extends string>(who: W, label: string) =>
 
 const sections = {
   Appeal: fieldSet("hr_cmn.appeal.Info", {
-    Precursor: earlier("hr_cmn.wf.Precursor:", appealType),
+    Precursor: precursorRequest("hr_cmn.wf.Precursor:", appealType),
     Type: choice("text", "hr_cmn.appeal.Type:", {
       required: true,
       optionalColumn: true,
@@ -61,7 +62,7 @@ const sections = {
       required: true,
       choices: () => languageChoices("hr_cmn.appeal.Verification.list", 3),
     }),
-    "Cut off Day": date("hr_cmn.appeal.Cut off Day:", { older: "Cut_off_Day" }),
+    "Cut off Day": date("hr_cmn.appeal.Cut off Day:", { legacyNames: "Cut_off_Day" }),
     Conclusion: textArea("hr_cmn.appeal.Conclusion:"),
     Solution: textArea("hr_cmn.appeal.Solution:"),
   }),
@@ -73,14 +74,14 @@ const sections = {
     }),
     "Actual Completion Date": date("hr_cmn.appeal.Actual Completion Date:", {
       optionalColumn: true,
-      older: "Actual_Completion_Date",
+      legacyNames: "Actual_Completion_Date",
     }),
     Feedback: textArea("hr_cmn.appeal.Feedback:", { optionalColumn: true }),
   }),
 };
 
 /** Sorts the sections like the scheme. */
-function inSchemeOrder(at?: Setting): typeof sections {
+function inSchemeOrder(at?: FormContext): typeof sections {
   const names = at?.trees.at(-1)?.GetAllSubkeys(false) ?? [];
   const all = Object.entries(sections).sort(([a], [b]) => names.indexOf(a) - names.indexOf(b));
   return Object.fromEntries(all) as typeof sections;

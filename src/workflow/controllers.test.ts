@@ -171,13 +171,13 @@ describe("to-dos", () => {
   });
 
   it("whose news may have been lost are read anew, and what has been notified stays", () => {
-    const renewRequests = vi.fn();
-    const page = { renewRequests, UpdateWorkFlow: () => (reloads += 1), showTodoCount() {} };
+    const refreshRequests = vi.fn();
+    const page = { refreshRequests, UpdateWorkFlow: () => (reloads += 1), showTodoCount() {} };
     setMainPage(page as never);
     const regist = vi.spyOn(models().GetLpWaitMessageMgr(), "RegistUpLimitCb");
     new CTodoTaskCtl();
     regist.mock.calls[0]![0]();
-    expect([renewRequests.mock.calls.length, reloads]).toEqual([1, 0]);
+    expect([refreshRequests.mock.calls.length, reloads]).toEqual([1, 0]);
   });
 
   it("open what their type says", () => {

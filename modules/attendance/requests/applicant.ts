@@ -1,25 +1,26 @@
 /** Whom a request is about, and which earlier one it takes up: the head of all attendance requests. */
 import {
   alwaysSaved,
-  type EmployeeBlock,
-  earlier,
+  bindEmployee,
+  type EmployeeOptions,
   type Field,
+  type FieldType,
   type Form,
-  followEmployee,
-  info,
-  type Kind,
   type Picker,
   type PrecursorQuery,
+  precursorRequest,
+  readOnlyText,
   user,
 } from "#forms";
 
 /** An earlier request of the same type that was rejected. */
-export const precursor = (nWfType: number): Kind<Picker<PrecursorQuery>> => earlier("hr_am.wf.Precursor:", nWfType);
+export const precursor = (nWfType: number): FieldType<Picker<PrecursorQuery>> =>
+  precursorRequest("hr_am.wf.Precursor:", nWfType);
 
 export const applicant = {
   Employee: user("usr.Name:", { required: true }),
   "!Dpt": alwaysSaved(
-    info("hr_am.wf.Department:", { with: "Employee", older: "~UserDptSaveRawValue", name: "_UserDpt" }),
+    readOnlyText("hr_am.wf.Department:", { with: "Employee", legacyNames: "~UserDptSaveRawValue", name: "_UserDpt" }),
   ),
 };
 
@@ -36,10 +37,10 @@ interface Head {
 export function followApplicant(
   form: object,
   { Employee, "!Dpt": department, Precursor }: Head,
-  { also = [], fill, ...o }: Partial<EmployeeBlock> = {},
+  { also = [], fill, ...o }: Partial<EmployeeOptions> = {},
 ): () => Promise<void> {
   const open = form as Form;
-  return followEmployee(open, Employee, {
+  return bindEmployee(open, Employee, {
     isReader: true,
     requests: [Precursor],
     also: [department, ...also],

@@ -19,7 +19,7 @@ async function begin(options?: object) {
     "OT Info": info,
     "OT Sheet": { Grid: sheet },
   } = model.fields;
-  const line = (index: number) => sheet.items[index]!;
+  const line = (index: number) => sheet.rows[index]!;
   return { form, info, sheet, line };
 }
 
@@ -32,17 +32,17 @@ describe("with times that all have in common", () => {
     line(0)["Begin Offset"].input(1080);
     line(0)["End Offset"].input(1200);
     line(1).Employee.input(2);
-    expect(sheet.items.map((one) => one["Begin Offset"].value)).toEqual([1080, 1080, 1080]);
+    expect(sheet.rows.map((one) => one["Begin Offset"].value)).toEqual([1080, 1080, 1080]);
     line(2)["End Offset"].input(1260);
-    await form.settled();
-    expect(sheet.items.map(({ Duration }) => Duration.text)).toEqual(["3 hours", "3 hours", ""]);
+    await form.isReadyToSave();
+    expect(sheet.rows.map(({ Duration }) => Duration.text)).toEqual(["3 hours", "3 hours", ""]);
     expect([sheet.filled.length, form.check(), form.focused]).toEqual([2, false, line(0)["OT Type"]]);
     for (const one of sheet.filled) {
       one["OT Type"].input(2);
       one["MA Type"].input(0);
       one["Present Type"].input("在公司 [P]");
     }
-    expect([form.check(), submits(form), form.gaps]).toEqual([true, true, []]);
+    expect([form.check(), submits(form), form.missingCells]).toEqual([true, true, []]);
     sheet.remove(line(0));
     expect(lines(form.export().ObtainSubkey("OT Sheet\\0000"))).toEqual(
       expect.arrayContaining([
@@ -71,7 +71,7 @@ describe("with times that all have in common", () => {
       await waiting(count);
       asked[count - 1]!.answer(180);
     }
-    await form.settled();
+    await form.isReadyToSave();
     expect(asked.map(({ UID, EndOffset }) => [UID, EndOffset])).toEqual([
       [3, 1200],
       [2, 1200],
@@ -96,22 +96,22 @@ it("without them a line has its own times; one that the server did not count sto
   const calc = vi.spyOn(rules(), "CalcOvertimeDuration");
   line(0)["Begin Offset"].input(1080);
   line(0)["End Offset"].input(1200);
-  await form.settled();
+  await form.isReadyToSave();
   expect([calc.mock.calls.length, line(1)["End Offset"].value]).toEqual([1, null]);
   calc.mockResolvedValue({ bOk: false, stErrId: "", stErrMsg: "" });
   line(1)["Begin Offset"].input(0);
   line(1)["End Offset"].input(60);
-  await form.settled();
+  await form.isReadyToSave();
   expect([form.check(), form.focused, practice.boxes.length]).toEqual([false, line(1).Duration, 1]);
   calc.mockResolvedValue({ bOk: true, value: 0 });
   line(1)["End Offset"].input(30);
-  await form.settled();
+  await form.isReadyToSave();
   expect([form.check(), submits(form)]).toEqual([true, true]);
   // only a remark: nobody's line
   line(2).Remarks.input("x");
-  expect([form.check(), form.gaps]).toEqual([true, []]);
+  expect([form.check(), form.missingCells]).toEqual([true, []]);
   line(0).Employee.input(null);
-  expect([form.gaps, submits(form), practice.boxes.length]).toEqual([[line(0).Employee], false, 2]);
+  expect([form.missingCells, submits(form), practice.boxes.length]).toEqual([[line(0).Employee], false, 2]);
 });
 
 const stored = `[OT Info]
@@ -133,7 +133,7 @@ const stored = `[OT Info]
 it("a stored request shows the columns that any line has, and times as they were", async () => {
   const { model, open } = tryForms(practice, batchOvertime, CWftBatchOtInfo);
   await open(stored, { editable: false });
-  const rows = model.fields["OT Sheet"].Grid.items.map((line) => Object.values(line).map(({ text }) => text));
+  const rows = model.fields["OT Sheet"].Grid.rows.map((line) => Object.values(line).map(({ text }) => text));
   expect(rows).toEqual([
     [expect.any(String), "00:00", "00:00", "1.5Hours", "Paid", "在公司"],
     [expect.any(String), "18:05", "24:00", "5.5Hours", "Irregular", ""],
@@ -143,7 +143,7 @@ it("a stored request shows the columns that any line has, and times as they were
 it("somebody who has been removed is called by their line's question when nobody knows the name", async () => {
   const { open } = tryForms(practice, batchOvertime, CWftBatchOtInfo);
   const form = await open(stored.replace("Employee:DWORD=2", "Employee:DWORD=987654").replace("=90", "=0"));
-  await form.settled();
+  await form.isReadyToSave();
   expect([form.check(), form.focused?.text, form.focused?.error]).toEqual([
     false,
     "〈Invalid〉",
@@ -155,10 +155,10 @@ it("a draft whose last line was removed still knows its columns", async () => {
   const { model, open } = tryForms(practice, batchOvertime, CWftBatchOtInfo);
   const sheet = () => model.fields["OT Sheet"].Grid;
   let form = await open(stored);
-  const columns = Object.keys(sheet().items[0]!);
+  const columns = Object.keys(sheet().rows[0]!);
   while (sheet().filled.length > 0) sheet().remove(sheet().filled[0]!);
   form = await open(form.export().SaveIni());
-  expect([sheet().filled.length, Object.keys(sheet().items[0]!)]).toEqual([0, columns]);
+  expect([sheet().filled.length, Object.keys(sheet().rows[0]!)]).toEqual([0, columns]);
   expect(model.IsOTSheetUsePresentType()).toBe(true);
 });
 

@@ -31,15 +31,15 @@ function sheetRules(form: BatchForm): void {
   let before = nobody;
 
   function countAll(): void {
-    for (const line of [...sheet.items].reverse()) before = counts.get(line)!();
+    for (const line of [...sheet.rows].reverse()) before = counts.get(line)!();
     before = nobody;
   }
   /** A time is the same in all lines, also in those that come later. */
   function shareTime(line: Line, name: "Begin Offset" | "End Offset"): void {
     const time = line[name];
-    time.value ??= sheet.items[0]?.[name].value ?? null;
+    time.value ??= sheet.rows[0]?.[name].value ?? null;
     form.on([time], () => {
-      for (const other of sheet.items) other[name].value = time.value;
+      for (const other of sheet.rows) other[name].value = time.value;
       countAll();
     });
   }

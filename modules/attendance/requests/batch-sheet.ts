@@ -2,20 +2,20 @@
 import { lpk } from "#client";
 import {
   choice,
+  codecs,
   date,
   type Field,
+  type FieldType,
   type Form,
-  fieldKind,
+  type FormContext,
   fieldSet,
+  fieldType,
   formModel,
-  type Kind,
   languageChoices,
   lines,
-  type Setting,
   textArea,
   timeOfDay,
   user,
-  wires,
 } from "#forms";
 import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, GetUTCSecond, ToFixedStr } from "#records";
 import { DisplayDayByMinutes } from "../durations.ts";
@@ -29,11 +29,11 @@ const cell = (title: number) => ["hr_am.bot.sh.grid", title, ":"] as const;
 /** As it was counted when the request was saved. */
 const countedThen = (minutes: number): string => ToFixedStr(minutes / 60, { bAuto: true }) + lpk("hr_am.unit.Hours");
 
-const duration: Kind<Field<Length | null>> = fieldKind(
+const duration: FieldType<Field<Length | null>> = fieldType(
   {
     control: "text",
     read(tree, name) {
-      const minutes = wires.dword.read(tree, name);
+      const minutes = codecs.dword.read(tree, name);
       return minutes === null ? null : { minutes, dayLength: 0, text: countedThen(minutes) };
     },
     write: (tree, name, value) => tree.WriteDWord("", name, value?.minutes ?? 0),
@@ -61,16 +61,16 @@ type Cells = typeof always & typeof ifUsed;
 function isUsed(sheet: CConfig, name: string): boolean {
   return sheet.IsValueExist("", name) || sheet.GetAllSubkeys(false).some((line) => sheet.IsValueExist(line, name));
 }
-const sheetOf = (at?: Setting): CConfig => at?.trees.at(-1)?.ObtainSubkeyIfExist("OT Sheet") ?? new CConfig();
+const sheetOf = (at?: FormContext): CConfig => at?.trees.at(-1)?.ObtainSubkeyIfExist("OT Sheet") ?? new CConfig();
 /** All lines have the same times. */
-export const isLocked = (at?: Setting): boolean => at?.options.ReadBool("", "Lock OT Time") ?? false;
+export const isLocked = (at?: FormContext): boolean => at?.options.ReadBool("", "Lock OT Time") ?? false;
 
-function cellsAt(at?: Setting): Cells {
+function cellsAt(at?: FormContext): Cells {
   const used = Object.entries(ifUsed).filter(([name]) => !at || isUsed(sheetOf(at), name));
   return { ...always, ...Object.fromEntries(used) } as Cells;
 }
 
-const sectionsAt = (at?: Setting) => ({
+const sectionsAt = (at?: FormContext) => ({
   "OT Info": fieldSet("hr_am.bot.OT Info", {
     Precursor: precursor(requestTypes.nBatchOtWftId),
     Date: date("hr_am.ot.Date:", { required: true }),
@@ -90,12 +90,12 @@ const sectionsAt = (at?: Setting) => ({
         "Present Type",
         ...(isLocked(at) ? [] : (["Begin Offset", "End Offset"] as const)),
       ],
-      brief: { title: "Employee", amount: ["Duration"] },
+      summary: { title: "Employee", amount: ["Duration"] },
     }),
   }),
 });
 export type BatchForm = Form<ReturnType<typeof sectionsAt>>;
-export type Line = BatchForm["fields"]["OT Sheet"]["Grid"]["items"][number];
+export type Line = BatchForm["fields"]["OT Sheet"]["Grid"]["rows"][number];
 
 /** A line as other code knows it. */
 interface LineRecord {

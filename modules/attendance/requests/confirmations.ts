@@ -3,16 +3,16 @@
 import { watch } from "vue";
 import {
   type Ask,
+  codecs,
   date,
   endTime,
   type Field,
   type Form,
   fieldSet,
   number,
-  prepared,
   textArea,
   timeOfDay,
-  wires,
+  withSetup,
 } from "#forms";
 import { type CConfig, GetUTCSecond } from "#records";
 import { followLength, type Length, length } from "./length.ts";
@@ -31,7 +31,7 @@ const remarks = () => textArea("Remarks:", { optionalColumn: true });
 
 /** A manager who has said nothing yet leaves 0. */
 const confirmedEnd = (label: string) =>
-  prepared(endTime(label, { required: true, with: "Date" }), (field, { tree, key }) => {
+  withSetup(endTime(label, { required: true, with: "Date" }), (field, { tree, key }) => {
     if (tree && isZero(tree, key)) field.value = null;
   });
 
@@ -55,7 +55,7 @@ const unsigned = (kind: ReturnType<typeof number>): ReturnType<typeof number> =>
   write(field, section, place) {
     kind.write(field, section, place);
     const { key } = place;
-    if (section.IsValueExist("", key)) section.WriteDWord("", key, wires.dword.read(section, key)! >>> 0);
+    if (section.IsValueExist("", key)) section.WriteDWord("", key, codecs.dword.read(section, key)! >>> 0);
   },
 });
 

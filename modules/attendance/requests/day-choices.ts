@@ -1,11 +1,11 @@
 /** What people choose beside the times of a day: a meal allowance, and what their presence counts as. */
-import { type Choice, choice, type Field, type Kind, type Label, languageChoices, type Options } from "#forms";
+import { type Choice, choice, type Field, type FieldType, type Label, languageChoices, type Options } from "#forms";
 import type { CConfig } from "#records";
 
 export const mealAllowance = (
   label: Label = "hr_am.wf.MA Type:",
   o: Options<number | null> = { optionalColumn: true, start: () => 0 },
-): Kind<Field<number | null>> =>
+): FieldType<Field<number | null>> =>
   choice("dword", label, {
     required: true,
     choices: () => languageChoices("hr_am.wf.matype_list", 2),
@@ -25,7 +25,7 @@ function presenceTypes(options: CConfig): Choice<string>[] {
 export const presenceType = (
   label: Label = "hr_am.wf.Present Type:",
   o: Options<string> = { optionalColumn: true },
-): Kind<Field<string>> =>
+): FieldType<Field<string>> =>
   choice("text", label, {
     required: true,
     choices: ({ options }) => presenceTypes(options),

@@ -20,7 +20,7 @@ async function begin(vars?: ColumnTree) {
   const { model, open, columns: asked } = tryForms(practice, floatingAttendance, CWftFloatCheckAttend);
   const form = await open(asked(), { isBlank: true, ...(vars && { options: columns({ Vars: vars }) }) });
   const sheet = model.fields["Attend Sheet"]!.Grid as unknown as Rows;
-  const cell = (line: number, name: string) => (sheet.items[line] as Record<string, Field>)[name]!;
+  const cell = (line: number, name: string) => (sheet.rows[line] as Record<string, Field>)[name]!;
   return { form, model, sheet, cell, info: model.fields["Attend Info"] as Record<string, Field> };
 }
 
@@ -34,12 +34,12 @@ it("somebody reports the day of several people; each line has its own results", 
   ]);
   cell(0, "Vars\\加班").input(2.5);
   cell(0, "Employee").input(2);
-  expect(sheet.items.length).toBe(2);
+  expect(sheet.rows.length).toBe(2);
   expect([form.check(), form.focused?.name]).toEqual([false, "Attend Info_Day"]);
   info.Day!.input("2024-03-01");
   expect([form.check(), form.focused]).toEqual([false, cell(0, "Vars\\班组")]);
   cell(0, "Vars\\班组").input("夜班");
-  expect([form.check(), form.gaps]).toEqual([true, []]);
+  expect([form.check(), form.missingCells]).toEqual([true, []]);
   expect(lines(form.export().ObtainSubkey("Attend Sheet\\0000")).sort()).toEqual(
     lines(
       tree(`Employee:DWORD=2
@@ -55,11 +55,11 @@ it("somebody reports the day of several people; each line has its own results", 
   );
   // a remark alone is a beginning too, and what was emptied again is not
   cell(1, "Remarks").input("x");
-  expect(form.gaps).toEqual([cell(1, "Employee")]);
+  expect(form.missingCells).toEqual([cell(1, "Employee")]);
   cell(1, "Remarks").input("");
   cell(1, "Vars\\加班").input(1);
   cell(1, "Vars\\加班").input(null);
-  expect(form.gaps).toEqual([]);
+  expect(form.missingCells).toEqual([]);
 });
 
 describe("the columns of a scheme", () => {
@@ -109,7 +109,7 @@ describe("the columns of a scheme", () => {
     expect([cell(0, "Vars\\Result").text, cell(0, "Vars\\Result").value]).toEqual([text, value]);
     if (typeof value === "number") expect(cell(0, "Vars\\Later").text).toBe(text);
     // who can't type a result is not asked for it
-    expect(form.gaps).toEqual([]);
+    expect(form.missingCells).toEqual([]);
   });
 });
 
@@ -127,31 +127,31 @@ it.each([
     });
   }
   cell(0, "Vars\\A").input(1000);
-  await form.settled();
+  await form.isReadyToSave();
   expect(cell(0, "Vars\\Twice").text).toBe(sent);
-  asFormField(cell(0, "Vars\\A")).happen("blur");
-  await form.settled();
+  asFormField(cell(0, "Vars\\A")).emit("blur");
+  await form.isReadyToSave();
   expect(cell(0, "Vars\\Twice").text).toBe("2000");
 });
 
 it("a formula may give choices, and an approver sees all results computed anew", async () => {
   const { model, open, columns: asked } = tryForms(practice, freeStatistics, CWftFreeCheckAttend);
   const form = await open(asked(), { isBlank: true });
-  const line = () => (model.fields["Statistics Sheet"]!.Grid as unknown as Rows).items[0] as Record<string, Field>;
+  const line = () => (model.fields["Statistics Sheet"]!.Grid as unknown as Rows).rows[0] as Record<string, Field>;
   const offered = () => line()["Vars\\等级"]!.choices.map(({ value }) => value);
   line().Employee!.input(3);
   line()["Vars\\工序"]!.input("组装");
   line()["Vars\\等级"]!.input("C");
-  expect([offered(), form.gaps]).toEqual([["A", "B", "C"], []]);
+  expect([offered(), form.missingCells]).toEqual([["A", "B", "C"], []]);
   line()["Vars\\工序"]!.input("包装");
-  expect([offered(), line()["Vars\\等级"]!.value, form.gaps]).toEqual([["A", "B"], "", [line()["Vars\\等级"]]]);
+  expect([offered(), line()["Vars\\等级"]!.value, form.missingCells]).toEqual([["A", "B"], "", [line()["Vars\\等级"]]]);
 
   const other = tryForms(practice, floatingAttendance, CWftFloatCheckAttend);
   await other.open(
     "[Attend Info]\nDay:QWORD=1709251200000000\n[Attend Sheet\\0000]\nEmployee:DWORD=2\n[Attend Sheet\\0000\\Vars]\n工时:FLOAT=4\n合计:FLOAT=99\n[Attend Sheet\\0001]\nEmployee:DWORD=3",
     { editable: false },
   );
-  const shown = (other.model.fields["Attend Sheet"]!.Grid as unknown as Rows).items as unknown as Record<
+  const shown = (other.model.fields["Attend Sheet"]!.Grid as unknown as Rows).rows as unknown as Record<
     string,
     Field
   >[];

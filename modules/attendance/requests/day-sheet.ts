@@ -3,14 +3,14 @@ import {
   date,
   type Field,
   type Form,
+  type FormContext,
   fieldSet,
   formModel,
-  info,
   type Label,
   lines,
   type Rows,
+  readOnlyText,
   type Sections,
-  type Setting,
   textArea,
   user,
 } from "#forms";
@@ -33,11 +33,11 @@ const cell = (title: number) => ["hr_am.float.sheet.grid", title, ":"] as const;
 const headOf = ({ id, day }: DaySheet) => ({
   Precursor: precursor(id),
   Day: date(day, { required: true }),
-  "!Dpt": info("hr_am.wf.Department:", { name: "_UserDpt", older: "~UserDptSaveRawValue" }),
-  "!Site": info("Site:", { name: "_UserSite", older: "~UserSiteSaveRawValue" }),
+  "!Dpt": readOnlyText("hr_am.wf.Department:", { name: "_UserDpt", legacyNames: "~UserDptSaveRawValue" }),
+  "!Site": readOnlyText("Site:", { name: "_UserSite", legacyNames: "~UserSiteSaveRawValue" }),
 });
 
-function sheetAt(at?: Setting) {
+function sheetAt(at?: FormContext) {
   const columns = columnsAt(at);
   const cells = {
     Employee: user(cell(0), { required: true, savedText: false }),
@@ -50,11 +50,11 @@ function sheetAt(at?: Setting) {
     keepsColumns: false,
     grows: ["Employee"],
     countsBy: ["Employee", "Remarks", ...entered] as "Employee"[],
-    brief: { title: "Employee" },
+    summary: { title: "Employee" },
   });
 }
 
-const sectionsOf = (names: DaySheet) => (at?: Setting) =>
+const sectionsOf = (names: DaySheet) => (at?: FormContext) =>
   ({
     [names.info]: fieldSet(names.infoTitle, headOf(names)),
     [names.sheet]: fieldSet(names.sheetTitle, { Grid: sheetAt(at) }),

@@ -46,7 +46,7 @@ describe("a trip", () => {
     info["End Day"].input(endDay);
     info["Begin Offset"].input(beginTime);
     info["End Offset"].input(endTime);
-    await form.settled();
+    await form.isReadyToSave();
     expect([info["!Duration"].text, form.export().ReadString("Travel Info", "!Duration")]).toEqual([text, minutes]);
     // an end before the begin is taken back
     expect([info["End Day"].value, info["End Offset"].value]).toEqual([
@@ -86,7 +86,7 @@ describe("another schedule", () => {
     const info = model.fields["SchdRule Info"];
     expect(shown(info)).toEqual(["", "", "", []]);
     info.Employee.input(1);
-    await form.settled();
+    await form.isReadyToSave();
     expect(shown(info)).toEqual(["林悦", "恒远精密\\销售部", "标准工时", ["六天工时"]]);
     // what was current is saved, whether or not a new one is chosen
     expect(form.export().ReadDWord("SchdRule Info", "!OldSchdRule")).toBe(1);
@@ -95,11 +95,11 @@ describe("another schedule", () => {
     practice.server.refused.add("POST /KVB/LCore/Site/Get");
     info.Employee.input(5);
     expect([...shown(info).slice(1), info.SchdRule.value, info.Precursor.query.nTarget]).toEqual(["", "", [], null, 5]);
-    await form.settled();
+    await form.isReadyToSave();
     expect([shown(info)[2], shown(info)[3], practice.boxes.length]).toEqual(["标准工时", [], 1]);
     practice.server.refused.add("POST /KVB/LCore/User/Get");
     info.Employee.input(1);
-    await form.settled();
+    await form.isReadyToSave();
     expect([shown(info).slice(1), practice.boxes.length]).toEqual([["", "", []], 2]);
     const draft = form.export();
     expect(draft.ReadDWord("SchdRule Info", "!OldSchdRule")).toBe(0);
@@ -124,7 +124,7 @@ describe("another schedule", () => {
       "六天工时",
     ]);
     info.Employee.input(1);
-    await form.settled();
+    await form.isReadyToSave();
     expect(info["!OldSchdRule"].text).toBe("〈None〉");
   });
 });

@@ -21,7 +21,7 @@ it("attendance for somebody who has been removed says so, and doesn't wait for i
   const { open } = tryAttendance();
   const stored = "Date:QWORD=1709251200000000\nBegin Offset:DWORD=540\nEnd Offset:DWORD=600\n!Duration:STRING=";
   const form = await open(`[Attend Info]\nEmployee:DWORD=987654\n!Employee:STRING=王五\n!Dpt:STRING=D\n${stored}`);
-  await form.settled();
+  await form.isReadyToSave();
   expect([form.check(), form.focused?.error]).toEqual([false, "王五 has been removed"]);
 });
 
@@ -41,7 +41,7 @@ describe("somebody who asks for overtime", () => {
     const count = vi.spyOn(rules(), "CalcOvertimeDuration");
     info.Date.input("2024-03-01");
     info["Begin Offset"].input(1080);
-    await form.settled();
+    await form.isReadyToSave();
     expect(count.mock.lastCall![0]).toEqual({
       UID: 1,
       Date: "1709251200000000",
@@ -93,15 +93,15 @@ describe("somebody who asks for overtime", () => {
     end.input(1260);
     answers[1]!(180);
     // nobody waits for the other one
-    await form.settled();
+    await form.isReadyToSave();
     answers[0]!(360);
-    await form.settled();
+    await form.isReadyToSave();
     expect(length.value?.minutes).toBe(180);
     day.input("2024-03-04");
     expect([length.value, form.export().ReadString("OT Info", "!Duration")]).toEqual([null, "0"]);
     end.input(null);
     answers[2]!(240);
-    await form.settled();
+    await form.isReadyToSave();
     expect([length.value, submits(form)]).toEqual([null, false]);
   });
 });
@@ -133,7 +133,7 @@ describe("the manager", () => {
       false,
     ]);
     forms.model.fields["Manager Confirm"]["End Offset"].input(1260);
-    await step.settled();
+    await step.isReadyToSave();
     expect(lines(step.export().ObtainSubkey("Manager Confirm"))).toEqual([
       "Date:QWORD=1709251200000000",
       "Begin Offset:DWORD=1080",
@@ -151,10 +151,10 @@ describe("the manager", () => {
     const step = await forms.open(managerColumns(), { level: 1, isBlank: true });
     practice.server.refused.add("PUT /KVB/DAPI/HR/AM/SchdRule/CalcOvertimeDuration");
     forms.model.fields["Manager Confirm"]["End Offset"].input(1260);
-    await step.settled();
+    await step.isReadyToSave();
     practice.server.refused.clear();
     expect([step.check(), practice.boxes.length]).toEqual([false, 1]);
-    await step.settled();
+    await step.isReadyToSave();
     expect([step.check(), shown(forms)[3]]).toEqual([true, "3 hours"]);
   });
 
@@ -202,7 +202,7 @@ describe("HR", () => {
     const step = await open(managerColumns() + hrColumns(), { level: 1, isBlank: true });
     model.fields["HR Confirm"]["Adj. Mintues"].input(-30);
     model.fields["Manager Confirm"]["End Offset"].input(1140);
-    await step.settled();
+    await step.isReadyToSave();
     expect(step.export().ReadString("HR Confirm", "!HRCDuration")).toBe("30");
   });
 });
@@ -217,7 +217,7 @@ describe("special attendance", () => {
     info["Begin Offset"].input(1320);
     info["End Offset"].input(120);
     info.Date.input("2024-03-01");
-    await form.settled();
+    await form.isReadyToSave();
     expect(count.mock.calls.map(([asked]) => asked)).toEqual([
       { UID: 1, BeginDay: "1709251200000000", BeginOffset: 1320, EndDay: "1709337600000000", EndOffset: 120 },
     ]);

@@ -1,5 +1,5 @@
 /** Asking for leave: the types that the employee may take, and how long it lasts. */
-import { type Result, models } from "#client";
+import { models, type Result } from "#client";
 import { managers } from "../managers.ts";
 import type { CPartVacationType } from "../records.ts";
 import { followApplicant } from "./applicant.ts";

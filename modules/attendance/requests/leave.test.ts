@@ -28,7 +28,7 @@ describe("somebody who asks for leave", () => {
     type.input(1);
     begin.input("2024-03-01");
     end.input("2024-03-04");
-    await form.settled();
+    await form.isReadyToSave();
     expect(length.text).toBe("2 Days (16 hours total)");
     expect(form.check()).toBe(true);
     const sent = form.export().ObtainSubkey("Leave Info");
@@ -39,7 +39,7 @@ describe("somebody who asks for leave", () => {
     ]);
     // whole days have no times of their own
     type.input(2);
-    await form.settled();
+    await form.isReadyToSave();
     expect([length.text, info()["Begin Offset"].readOnly]).toEqual(["4 Days (96 hours total)", true]);
     type.input(-1);
     expect([type.value, info()["Begin Offset"].readOnly]).toEqual([null, true]);
@@ -56,7 +56,7 @@ describe("somebody who asks for leave", () => {
     info()["Vacation Type"].input(1);
     info()["Begin Day"].input(begin);
     info()["End Day"].input(end);
-    await form.settled();
+    await form.isReadyToSave();
     expect(info()["!Duration"].value?.minutes ?? null).toBe(minutes);
     expect(await leave.events!.BeforeSubmit!(form as never, {} as never)).toBe(false);
     expect(practice.boxes.length).toBe(1);
@@ -79,11 +79,11 @@ describe("somebody who asks for leave", () => {
     await vi.waitFor(() => expect(answers.length).toBe(2));
     answers[1]!(960);
     answers[0]!(480);
-    await form.settled();
+    await form.isReadyToSave();
     expect(info()["!Duration"].value?.minutes).toBe(960);
     rules.CalcWorkingDuration = async () => ({ bOk: false, stErrId: "err.network", stErrMsg: "" });
     info()["End Day"].input("2024-03-05");
-    await form.settled();
+    await form.isReadyToSave();
     expect(form.export().ReadString("Leave Info", "!Duration")).toBe("0,0");
   });
 
@@ -102,7 +102,7 @@ describe("somebody who asks for leave", () => {
       false,
       12,
     ]);
-    await form.settled();
+    await form.isReadyToSave();
     await vi.waitFor(() => expect(info()["!Duration"].text).toBe("1 Days (8 hours total)"));
     expect([info()["!Dpt"].text, info()["Vacation Type"].text]).toEqual(["恒远精密\\研发部", "年假"]);
     practice.server.refused.add("POST /KVB/LCore/User/Get");
@@ -117,8 +117,8 @@ it("a new request offers no types while its employee can't be loaded; a tap on t
   const form = await open(columns, { isBlank: true });
   expect([info()["Vacation Type"].choices, practice.boxes.length]).toEqual([[], 1]);
   practice.server.refused.clear();
-  (info()["Vacation Type"] as unknown as { happen(event: "focus"): void }).happen("focus");
-  await form.settled();
+  (info()["Vacation Type"] as unknown as { emit(event: "focus"): void }).emit("focus");
+  await form.isReadyToSave();
   expect([info()["Vacation Type"].choices.length, info()["!Dpt"].text]).toEqual([4, "恒远精密\\销售部"]);
 });
 
@@ -133,11 +133,11 @@ it("a draft whose employee could not be loaded asks for them again before it cou
     End Offset:DWORD=1440
     !Duration:STRING=480,8`);
   info()["End Day"].input("2024-03-04");
-  await form.settled();
+  await form.isReadyToSave();
   expect([info()["!Duration"].value, practice.boxes.length]).toEqual([null, 2]);
   practice.server.refused.clear();
   info()["End Day"].input("2024-03-05");
-  await form.settled();
+  await form.isReadyToSave();
   expect(info()["!Duration"].value).toEqual({ minutes: 1440, dayLength: 8 });
 });
 
@@ -164,7 +164,7 @@ it("an employee whose types can't be loaded is taken back", async () => {
   const form = await open(columns, { isBlank: true });
   practice.server.refused.add("POST /KVB/DAPI/HR/AM/VA/Type/RetriveList");
   info().Employee.input(12);
-  await form.settled();
+  await form.isReadyToSave();
   const { Employee, "Vacation Type": type, Precursor } = info();
   expect([Employee.value, type.value, type.choices, Precursor.query.nTarget]).toEqual([null, null, [], 0]);
   expect([practice.boxes.length, form.check(), form.focused?.name]).toEqual([1, false, "Leave Info_Employee"]);

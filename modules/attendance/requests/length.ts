@@ -1,6 +1,6 @@
 /** A length in a request: worked out by the form, saved as minutes. */
 import { lpk, ShowError } from "#client";
-import { type Ask, type Field, type Form, fieldKind, type Kind, type Options, wires } from "#forms";
+import { type Ask, codecs, type Field, type FieldType, type Form, fieldType, type Options } from "#forms";
 import type { CConfig } from "#records";
 import { DisplayDayByMinutes } from "../durations.ts";
 
@@ -39,18 +39,19 @@ function readLength(
   older: OlderNames,
   { dayLength, olderDay = 8 }: LengthOptions,
 ): Length | null {
-  if (name !== older.minutes && name !== older.text) return parseLength(wires.text.read(tree, name), dayLength) ?? null;
-  const minutes = (older.minutes && wires.dword.read(tree, older.minutes)) || 0;
-  return { minutes, dayLength: dayLength ?? olderDay, text: wires.text.read(tree, older.text) };
+  if (name !== older.minutes && name !== older.text)
+    return parseLength(codecs.text.read(tree, name), dayLength) ?? null;
+  const minutes = (older.minutes && codecs.dword.read(tree, older.minutes)) || 0;
+  return { minutes, dayLength: dayLength ?? olderDay, text: codecs.text.read(tree, older.text) };
 }
 
-export function length(label: string, older: OlderNames, o: LengthOptions): Kind<Field<Length | null>> {
+export function length(label: string, older: OlderNames, o: LengthOptions): FieldType<Field<Length | null>> {
   const { dayLength } = o;
   const written = (value: Length | null) => {
     const minutes = String(value?.minutes ?? 0);
     return dayLength === undefined ? `${minutes},${value?.dayLength ?? 0}` : minutes;
   };
-  return fieldKind(
+  return fieldType(
     {
       control: "text",
       read: (tree, name) => readLength(tree, name, older, o),
@@ -60,7 +61,7 @@ export function length(label: string, older: OlderNames, o: LengthOptions): Kind
       show: ({ minutes, dayLength, text }) => text ?? DisplayDayByMinutes(minutes, dayLength),
     },
     label,
-    { ...o, readOnly: true, older: [older.minutes, older.text].filter((name) => name !== undefined) },
+    { ...o, readOnly: true, legacyNames: [older.minutes, older.text].filter((name) => name !== undefined) },
   );
 }
 
@@ -78,9 +79,10 @@ export function mustBeGiven(
 ): void {
   const removed = (NAME: string) => lpk("err.hr.am.{NAME} has been removed", { NAME });
   length.valid = () => length.value !== null || madeOf.some(isMissing);
-  for (const field of madeOf) field.valid = () => length.value !== null || !field.gone || removed(field.gone);
+  for (const field of madeOf)
+    field.valid = () => length.value !== null || !field.deletedName || removed(field.deletedName);
   const tell = () => {
-    const gone = madeOf.map((field) => field.gone).find(Boolean);
+    const gone = madeOf.map((field) => field.deletedName).find(Boolean);
     ShowError(lpk("Error"), gone ? removed(gone) : lpk("err.hr.am.no_duration"));
     return askAgain();
   };

@@ -29,7 +29,7 @@ it.each([
   const draft = await forms.open(`[${section}]\nEmployee:DWORD=1\n!Dpt:STRING=D\n${stored}`);
   times()["Begin Offset"].input(1140);
   if (section === "OT Info") times()["End Offset"].input(null);
-  await draft.settled();
+  await draft.isReadyToSave();
   expect(times()["End Offset"].value).toBeNull();
   const saved = draft.export();
   expect(saved.ReadDWord(section, "End Offset")).toBe(0);

@@ -2,7 +2,6 @@
 import {
   alwaysSaved,
   choice,
-  chooseOnly,
   date,
   defineWorkflow,
   endTime,
@@ -10,6 +9,7 @@ import {
   fieldSet,
   formModel,
   languageChoices,
+  selectOnlyChoice,
   textArea,
   timeOfDay,
 } from "#forms";
@@ -35,7 +35,7 @@ const sections = {
     Precursor: precursor(overtimeType),
     "OT Type": choice("dword", "hr_am.ot.Type:", {
       required: true,
-      onlyListed: true,
+      unlistedIsEmpty: true,
       start: () => 0,
       choices: ({ options }) => overtimeTypes(options.ReadString("", "OT Type")),
       show: (type) => languageChoices("hr_am.ot.type_list", 3)[type]?.text ?? "",
@@ -90,7 +90,7 @@ export const overtime = defineWorkflow({
     "OT Info"(form) {
       const asked = form.fields["OT Info"];
       const { "Present Type": presence, Employee, "!Duration": length } = asked;
-      chooseOnly(presence);
+      selectOnlyChoice(presence);
       followApplicant(form, asked);
       followDay(form, Employee, asked, length, countOvertime(form));
     },

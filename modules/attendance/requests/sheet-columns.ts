@@ -4,17 +4,17 @@ import {
   askForScripts,
   choice,
   type Field,
+  type FieldType,
   type Form,
+  type FormContext,
   Formulas,
-  type Kind,
   number,
   type Rows,
   resultText,
   type SchemeField,
   type Scripts,
-  type Setting,
   schemeFields,
-  schemeKind,
+  schemeFieldType,
 } from "#forms";
 import { CConfig, WriteValueByType } from "#records";
 
@@ -32,7 +32,7 @@ function resultOf(formula: string): Column["gives"] {
   return first.includes("//datatype_string") ? "text" : "number";
 }
 
-export function columnsAt(at?: Setting): Column[] {
+export function columnsAt(at?: FormContext): Column[] {
   const tree = at?.options.ObtainSubkeyIfExist("Vars") ?? new CConfig();
   return schemeFields(tree).map((field) => ({
     ...field,
@@ -53,15 +53,15 @@ function storedType({ type, gives }: Column): number {
   return gives || type === CConfig.TYPE_STRING_SET ? CConfig.TYPE_STRING : type;
 }
 
-function editorOf(column: Column): Kind<Field> {
-  if (column.gives === "number") return number("double", "", { readOnly: true }) as unknown as Kind<Field>;
+function editorOf(column: Column): FieldType<Field> {
+  if (column.gives === "number") return number("double", "", { readOnly: true }) as unknown as FieldType<Field>;
   if (column.gives === "choices") {
-    return choice("text", "", { required: true, choices: () => [] }) as unknown as Kind<Field>;
+    return choice("text", "", { required: true, choices: () => [] }) as unknown as FieldType<Field>;
   }
-  return schemeKind(column, "", { required: true });
+  return schemeFieldType(column, "", { required: true });
 }
 
-export function columnKind(column: Column): Kind<Field> {
+export function columnKind(column: Column): FieldType<Field> {
   const editor = editorOf(column);
   const withoutStart = editorOf({ ...column, start: "" });
   const type = storedType(column);
@@ -85,7 +85,7 @@ export function columnKind(column: Column): Kind<Field> {
 
 let scripts: Scripts | null = null;
 /** Before a form with formulas is built. Who only reads it can do without: the results were saved. */
-export async function loadFormulas(at: Setting, ask: Ask): Promise<void> {
+export async function loadFormulas(at: FormContext, ask: Ask): Promise<void> {
   if (scripts || columnsAt(at).every(({ expression }) => expression === "")) return;
   const answer = await askForScripts();
   if (answer.bOk || at.editable) scripts = await ask(Promise.resolve(answer), "err.wfe.load");

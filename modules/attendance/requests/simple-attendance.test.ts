@@ -26,14 +26,14 @@ beforeEach(async () => {
 });
 
 const head = () => forms.model.fields["Attend Info"];
-const sheet = () => forms.model.fields["Attend Sheet"].Grid.items;
+const sheet = () => forms.model.fields["Attend Sheet"].Grid.rows;
 const texts = () => sheet().map((day) => [day.Day.text, day["!StateDesc"].text, day.Regular.text]);
 
 async function begin() {
   const form = await forms.open(forms.columns(), { isBlank: true });
   head()["Begin Day"].input("2024-03-01");
   head()["End Day"].input("2024-03-03");
-  await form.settled();
+  await form.isReadyToSave();
   return form;
 }
 
@@ -68,23 +68,23 @@ it("another employee or range empties the sheet at once, and it stays so while t
   vi.spyOn(users, "GetUserById").mockResolvedValueOnce(fails as never);
   head().Employee.input(1);
   expect(sheet()).toEqual([]);
-  await form.settled();
+  await form.isReadyToSave();
   expect([sheet(), list.mock.calls.length, practice.boxes.length]).toEqual([[], 1, 1]);
   head().Employee.input(2);
-  await form.settled();
+  await form.isReadyToSave();
   expect([sheet().length, list.mock.lastCall![0].nEmployee]).toEqual([3, 2]);
   list.mockResolvedValue(fails);
   head()["Begin Day"].input("2024-03-02");
-  await form.settled();
+  await form.isReadyToSave();
   expect([sheet(), practice.boxes.at(-1)]).toEqual([[], expect.stringContaining("loading the attendance records")]);
   vi.spyOn(models().mdlHRAMMgr!.mdlAttendAntLogMgr, "RegardRange").mockResolvedValue(fails as never);
   list.mockClear();
   head()["Begin Day"].input("2024-03-01");
-  await form.settled();
+  await form.isReadyToSave();
   expect([list.mock.calls.length, practice.boxes.length]).toEqual([0, 3]);
   const draft = form.export().SaveIni();
   head()["Begin Day"].input("2024-03-04");
-  await form.settled();
+  await form.isReadyToSave();
   expect(practice.boxes.length).toBe(3);
   vi.restoreAllMocks();
   list.mockResolvedValue({ bOk: true, value: recorded("A", "N", "NE") });

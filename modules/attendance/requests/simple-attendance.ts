@@ -1,6 +1,17 @@
 /** Somebody looks through the days of a range, and says of those with late, early or absent hours what they were. */
 import { lpk } from "#client";
-import { type Ask, choice, date, defineWorkflow, type Form, fieldSet, formModel, info, lines, textArea } from "#forms";
+import {
+  type Ask,
+  choice,
+  date,
+  defineWorkflow,
+  type Form,
+  fieldSet,
+  formModel,
+  lines,
+  readOnlyText,
+  textArea,
+} from "#forms";
 import { GetUTCSecond, nOneDayMs } from "#records";
 import type { CPartAttendantLog } from "../day-record.ts";
 import { managers } from "../managers.ts";
@@ -23,8 +34,8 @@ const sections = {
     Grid: lines(
       {
         Day: date(cell(0), { readOnly: true }),
-        "!StateDesc": info(cell(1), { older: "~StateDesc" }),
-        Regular: choice("bool", cell(2), { older: "~AttendantOption", choices: declarations }),
+        "!StateDesc": readOnlyText(cell(1), { legacyNames: "~StateDesc" }),
+        Regular: choice("bool", cell(2), { legacyNames: "~AttendantOption", choices: declarations }),
         Remarks: textArea(cell(3)),
       },
       {
@@ -33,7 +44,7 @@ const sections = {
         grows: false,
         digits: 3,
         sendsAll: true,
-        brief: { title: "Day", amount: ["!StateDesc"] },
+        summary: { title: "Day", amount: ["!StateDesc"] },
       },
     ),
   }),
@@ -47,7 +58,7 @@ export class CWftSimpleCheckAttend extends formModel(sections) {
   override GetEndDay = () => this._ReadProperty<string>("iAttendInfo", "stEndDay", "0");
   GetAttendSheetGridInfo = (): GridRow[] => {
     const employee = this.fields["Attend Info"].Employee.value ?? 0;
-    return this.fields["Attend Sheet"].Grid.items.map(({ Day, "!StateDesc": states, Regular, Remarks }, index) => {
+    return this.fields["Attend Sheet"].Grid.rows.map(({ Day, "!StateDesc": states, Regular, Remarks }, index) => {
       const key = String(index).padStart(3, "0");
       return [key, employee, Day.value, states.value, Regular.value ?? false, Remarks.value];
     });
@@ -117,7 +128,7 @@ function headRules(form: SimpleForm): void {
   });
   form.on([begin, end], list);
   // a draft may have been saved while the server failed
-  if (sheet.items.length === 0) void list();
+  if (sheet.rows.length === 0) void list();
 }
 
 /** Only late, early and absent hours need a word. */
@@ -135,7 +146,7 @@ function sheetRules(form: SimpleForm): void {
   if (form.editable || form.request.SelectStateIsPreparing() || !hasRange(form)) return;
   const refresh = form.task(async (ask) => {
     const now = new Map((await recordsOf(form, ask)).map((one) => [one.stAttendantDay, one.stStateDesc]));
-    for (const { Day, "!StateDesc": states } of sheet.items) states.value = now.get(Day.value) ?? states.value;
+    for (const { Day, "!StateDesc": states } of sheet.rows) states.value = now.get(Day.value) ?? states.value;
   });
   void refresh();
 }

@@ -1,12 +1,12 @@
 /** Special attendance: some hours of a day are to count as presence, such as after a forgotten punch. */
 import {
   alwaysSaved,
-  chooseOnly,
   date,
   defineWorkflow,
   endTime,
   fieldSet,
   formModel,
+  selectOnlyChoice,
   textArea,
   timeOfDay,
 } from "#forms";
@@ -64,7 +64,7 @@ export const specialAttendance = defineWorkflow({
   rules: {
     "Attend Info"(form) {
       const asked = form.fields["Attend Info"];
-      chooseOnly(asked["Present Type"]);
+      selectOnlyChoice(asked["Present Type"]);
       followApplicant(form, asked);
       followDay(form, asked.Employee, asked, asked["!Duration"], countWork);
     },

@@ -1,11 +1,11 @@
 /** Lines that say how much and what for, as loans, repayments and payment requests have them, with their totals. */
 import {
   type Field,
+  type FieldsOf,
+  type FieldType,
+  type FieldTypes,
   type Form,
   isEmptyValue,
-  type Kind,
-  type Kinds,
-  type Live,
   lines,
   number,
   type Rows,
@@ -15,14 +15,14 @@ import { money } from "./amounts.ts";
 import { currency } from "./offered.ts";
 import { followLines, type totalsList } from "./totals.ts";
 
-type Answer<V> = Kind<Field<V>>;
-interface AmountCells extends Kinds {
+type Answer<V> = FieldType<Field<V>>;
+interface AmountCells extends FieldTypes {
   Currency: Answer<number | null>;
   Amount: Answer<number | null>;
 }
 
 /** `titles` names the cells in their order; those that a type has besides come first. */
-export function amountLines<R extends string, F extends Kinds>(titles: string, reason: R, first: F = {} as F) {
+export function amountLines<R extends string, F extends FieldTypes>(titles: string, reason: R, first: F = {} as F) {
   const title = (place: number) => [titles, Object.keys(first).length + place] as const;
   const cells = {
     ...first,
@@ -40,19 +40,19 @@ export function amountLines<R extends string, F extends Kinds>(titles: string, r
       const isFirst = (name: string) => name in first;
       return !filled.every(isFirst) && filled.some((name) => isFirst(name) || Boolean((row[name] as Field).value));
     },
-    brief: { title: reason, amount: ["Currency", "Amount"] },
+    summary: { title: reason, amount: ["Currency", "Amount"] },
   });
 }
 
 interface Section<R> {
   readonly Grid: R;
 }
-type Totals = ReturnType<typeof totalsList> extends Kind<infer R> ? R : never;
+type Totals = ReturnType<typeof totalsList> extends FieldType<infer R> ? R : never;
 
 export function followAmounts<C extends AmountCells>(
   form: Pick<Form, "on">,
   { Details, Subtotal }: { readonly Details: Section<Rows<C>>; readonly Subtotal: Section<Totals> },
 ): void {
-  const count = ({ Currency, Amount }: Live<AmountCells>) => [Currency!.value, Amount!.value] as const;
+  const count = ({ Currency, Amount }: FieldsOf<AmountCells>) => [Currency!.value, Amount!.value] as const;
   followLines(form, Details.Grid, Subtotal.Grid, count as never);
 }

@@ -1,16 +1,16 @@
 /** The head of all expense requests: who asks, and who pays. */
 import {
+  bindEmployee,
   costCenter,
   department,
-  earlier,
   employeeFact,
   type Field,
   type Form,
-  followEmployee,
   type Label,
   type Person,
   type Picker,
   type PrecursorQuery,
+  precursorRequest,
   telephoneOf,
   textBox,
   user,
@@ -20,7 +20,7 @@ import {
 export const needed = { required: true, optionalColumn: true };
 
 /** An earlier request of the same type that was rejected, or others. */
-export const precursor = (query: number | Partial<PrecursorQuery>) => earlier("fin_exp.wf.Precursor", query);
+export const precursor = (query: number | Partial<PrecursorQuery>) => precursorRequest("fin_exp.wf.Precursor", query);
 
 export const payer = (label: Label = "fin_exp.wf.Pay Department:") => department(label, needed);
 
@@ -66,7 +66,7 @@ export function followApplicant(
 ): void {
   const open = form as Form;
   if (!head.Employee.present) return;
-  followEmployee(open, head.Employee, {
+  bindEmployee(open, head.Employee, {
     isReader: true,
     requests: [head.Precursor],
     fill(person) {

@@ -1,9 +1,18 @@
 /** What a company pays for, as the scheme's option lists it: categories, each with its sub-categories. */
-import { choice, type Field, type Form, type Kind, type Kinds, type Label, offeredOnly, type Rows } from "#forms";
+import {
+  choice,
+  type Field,
+  type FieldType,
+  type FieldTypes,
+  type Form,
+  type Label,
+  mustBeOffered,
+  type Rows,
+} from "#forms";
 import { listed } from "./offered.ts";
 
-export const category = (label: Label, option: string, show = (name: string) => name): Kind<Field<string>> =>
-  offeredOnly(
+export const category = (label: Label, option: string, show = (name: string) => name): FieldType<Field<string>> =>
+  mustBeOffered(
     choice("text", label, {
       required: true,
       choices({ options }) {
@@ -14,11 +23,11 @@ export const category = (label: Label, option: string, show = (name: string) => 
     }),
   );
 
-export const subCategory = (label: Label): Kind<Field<string>> =>
-  offeredOnly(choice("text", label, { required: true }));
+export const subCategory = (label: Label): FieldType<Field<string>> =>
+  mustBeOffered(choice("text", label, { required: true }));
 
-interface Categorised extends Kinds {
-  "Sub-Category": Kind<Field<string>>;
+interface Categorised extends FieldTypes {
+  "Sub-Category": FieldType<Field<string>>;
 }
 
 /** Lines offer what belongs to the category that is chosen now. */

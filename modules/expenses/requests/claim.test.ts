@@ -73,7 +73,7 @@ const stored = `[Expense Info]
 describe("a stored claim", () => {
   it("shows what is out of use by its name, and is not submitted with it", async () => {
     const live = await open(stored);
-    const [old, hotel] = model.fields.Details.Grid.items;
+    const [old, hotel] = model.fields.Details.Grid.rows;
     expect([old!["Sub-Category"].text, old!.Currency.text, hotel!.Amount.text]).toEqual([
       "旧项",
       "[Former] 马克",
@@ -102,16 +102,15 @@ describe("a stored claim", () => {
   it("adds its lines up anew, and keeps what was typed beside the totals until they change", async () => {
     const live = await open(stored);
     const { Details, Subtotal } = model.fields;
-    const totals = () =>
-      model.fields.Subtotal.Grid.items.map((row) => [row.Subtotal.value, row["Personal Part"].value]);
+    const totals = () => model.fields.Subtotal.Grid.rows.map((row) => [row.Subtotal.value, row["Personal Part"].value]);
     expect(totals()).toEqual([
       [3000000000.5, 7.25],
       [1.234, 0],
     ]);
-    expect(Subtotal.Grid.items[0]!["Organization Part"].value).toBe(2999999993.25);
-    Details.Grid.items[0]!.Desc.input("another");
+    expect(Subtotal.Grid.rows[0]!["Organization Part"].value).toBe(2999999993.25);
+    Details.Grid.rows[0]!.Desc.input("another");
     expect(totals()[0]).toEqual([3000000000.5, 7.25]);
-    Details.Grid.remove(Details.Grid.items[0]!);
+    Details.Grid.remove(Details.Grid.rows[0]!);
     expect(totals()).toEqual([[3000000000.5, 0]]);
     expect(live.export().ObtainSubkey("Subtotal\\Currency").GetAllSubkeys()).toEqual(["1"]);
 
@@ -128,13 +127,12 @@ describe("a stored claim", () => {
   it("counts no empty line, and without those that have gaps keeps what was typed beside the total", async () => {
     const live = await open(stored.replace("Currency:DWORD=0", "Currency:DWORD=3"));
     const { Details, Subtotal } = model.fields;
-    const line = Details.Grid.items.at(-1)!;
-    expect([line.Currency.value, Subtotal.Grid.items.length]).toEqual([3, 2]);
+    const line = Details.Grid.rows.at(-1)!;
+    expect([line.Currency.value, Subtotal.Grid.rows.length]).toEqual([3, 2]);
     line.Currency.input(1);
     line.Amount.input(10);
-    Subtotal.Grid.items[0]!["Personal Part"].input(5);
-    const totals = () =>
-      model.fields.Subtotal.Grid.items.map((row) => [row.Subtotal.value, row["Personal Part"].value]);
+    Subtotal.Grid.rows[0]!["Personal Part"].input(5);
+    const totals = () => model.fields.Subtotal.Grid.rows.map((row) => [row.Subtotal.value, row["Personal Part"].value]);
     const sent = live.export();
     // the save may have failed: then the line is filled in after all
     line.Desc.input("filled in");
@@ -145,11 +143,11 @@ describe("a stored claim", () => {
 
   it("leaves out a total whose personal part was emptied; readers get it from the lines", async () => {
     const live = await open(stored);
-    model.fields.Subtotal.Grid.items[0]!["Personal Part"].input(null);
+    model.fields.Subtotal.Grid.rows[0]!["Personal Part"].input(null);
     const sent = live.export();
     expect(sent.ObtainSubkey("Subtotal\\Currency").GetAllSubkeys()).toEqual(["4"]);
     await open(sent.SaveIni(), { editable: false });
-    const cells = model.fields.Subtotal.Grid.items.map((row) => Object.values(row).map(({ text }) => text));
+    const cells = model.fields.Subtotal.Grid.rows.map((row) => Object.values(row).map(({ text }) => text));
     expect(cells).toEqual([
       ["人民币", "3,000,000,000.50", "", ""],
       ["[Former] 马克", "1.234", "0.00", "1.234"],
@@ -169,20 +167,20 @@ it("a new claim is about its reader; what was typed while their record came stay
   const shown = [head.Employee, head["!Branch"], head["!Department"], head.Telephone, head["Pay Department"]];
   expect(shown.map(({ text }) => text)).toEqual(["林悦", "恒远精密", "销售部", "my own", "恒远精密\\销售部"]);
   expect([head["Cost Center"].value, Subtotal["Card Info"].choices.length]).toEqual([2, 2]);
-  expect(Details.Grid.items[0]!["Sub-Category"].choices).toEqual([]);
+  expect(Details.Grid.rows[0]!["Sub-Category"].choices).toEqual([]);
   head.Category.input("差旅 [T]");
   for (const [currency, amount] of [
     [2, 0.1],
     [1, 5],
     [2, 0.2],
   ] as const) {
-    const line = Details.Grid.items.at(-1)!;
+    const line = Details.Grid.rows.at(-1)!;
     line["Sub-Category"].input(line["Sub-Category"].choices[0]!.value as string);
     for (const day of [line.Begin, line.End]) day.input("2024-03-05");
     line.Currency.input(currency);
     line.Amount.input(amount);
   }
-  expect(Subtotal.Grid.items.map((row) => [row.Currency.text, row.Subtotal.value])).toEqual([
+  expect(Subtotal.Grid.rows.map((row) => [row.Currency.text, row.Subtotal.value])).toEqual([
     ["人民币", 5],
     ["美元", 0.3],
   ]);

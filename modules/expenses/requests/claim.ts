@@ -1,19 +1,19 @@
 /** Expense claim: what somebody has paid for the company, line by line and in several currencies. */
 import {
   choice,
-  chooseOnly,
+  codecs,
   date,
   defineWorkflow,
+  type FieldsOf,
   fieldSet,
   formModel,
-  kept,
-  type Live,
+  hiddenSection,
   lines,
   number,
   request,
+  selectOnlyChoice,
   textArea,
   textBox,
-  wires,
 } from "#forms";
 import { type CConfig, ReadTime, ToFixed } from "#records";
 import { requestTypes } from "../request-types.ts";
@@ -33,14 +33,14 @@ const cited = { Precursor: request("fin_exp.wf.Precursor", {}) };
 const categoryText = (name: string): string => name.replace(/\[[TOP]\][\s\S]*/, "").trim();
 
 const organizationPart = (total: CConfig) => ({
-  DptPart: ToFixed((wires.double.read(total, "Subtotal") ?? 0) - (wires.double.read(total, "Personal Part") ?? 0)),
+  DptPart: ToFixed((codecs.double.read(total, "Subtotal") ?? 0) - (codecs.double.read(total, "Personal Part") ?? 0)),
 });
 
 /** As the journey's own request showed them, or else by this phone's clock. */
 function shownTimes(journey: CConfig) {
   const isShown = journey.IsValueExist("", "disDepartTime");
   const time = (shown: string, time: string) =>
-    isShown ? wires.text.read(journey, shown) : ReadTime(wires.text.read(journey, time));
+    isShown ? codecs.text.read(journey, shown) : ReadTime(codecs.text.read(journey, time));
   return {
     disDepartTime: time("disDepartTime", "Depart Time"),
     disArriveTime: time("disArriveTime", "Arrive Time"),
@@ -60,7 +60,7 @@ const journeys = lines(
     Accommodation: textBox(""),
     Remarks: textBox(""),
   },
-  { known: { list: "gitems", id: "ID", also: shownTimes } },
+  { exposedAs: { list: "gitems", id: "ID", also: shownTimes } },
 );
 
 const sections = {
@@ -93,7 +93,7 @@ const sections = {
         allColumns: true,
         digits: 3,
         grows: ["Sub-Category", "Currency", "Amount"],
-        brief: { title: "Sub-Category", amount: ["Currency", "Amount"] },
+        summary: { title: "Sub-Category", amount: ["Currency", "Amount"] },
       },
     ),
   }),
@@ -107,15 +107,15 @@ const sections = {
         "Personal Part": number("double", total(2), { start: () => 0, show: money }),
         "Organization Part": number("double", total(3), { readOnly: true, saved: false, show: money }),
       },
-      { ...perCurrency, sendsWith: "Personal Part", known: { ...perCurrency.known, also: organizationPart } },
+      { ...perCurrency, sendsWith: "Personal Part", exposedAs: { ...perCurrency.exposedAs, also: organizationPart } },
     ),
   }),
-  "Travel Info": kept({ ...cited, Journeys: journeys }),
-  "OT Info": kept(cited),
-  "Purchase Info": kept(cited),
+  "Travel Info": hiddenSection({ ...cited, Journeys: journeys }),
+  "OT Info": hiddenSection(cited),
+  "Purchase Info": hiddenSection(cited),
 };
 
-type Line = Live<(typeof sections)["Details"]["fields"]>["Grid"]["items"][number];
+type Line = FieldsOf<(typeof sections)["Details"]["fields"]>["Grid"]["rows"][number];
 const amountOf = ({ Currency, Amount }: Line): Amount => [Currency.value, Amount.value ?? 0];
 
 export class CWftExpense extends formModel(sections, headNames) {
@@ -134,7 +134,7 @@ export const claim = defineWorkflow({
     "Expense Info"(form) {
       const { "Expense Info": head, Subtotal } = form.fields;
       followApplicant(form, head, head["Pay Department"], (person) => offerCards(Subtotal, person));
-      chooseOnly(head.Category);
+      selectOnlyChoice(head.Category);
     },
     Details(form) {
       const { "Expense Info": head, Details, Subtotal } = form.fields;

@@ -15,18 +15,18 @@ describe("a purchase", () => {
     const form = await open(columns(), { isBlank: true });
     const { "Purchase Info": head, Details, Subtotal } = model.fields;
     expect([head["!Telephone"].value, head.Date.value]).toEqual(["13800000001", ""]);
-    const [line] = Details.Grid.items;
+    const [line] = Details.Grid.rows;
     const { Price, Amount, Sum, Currency } = line!;
     Price.input(3);
     expect([Sum.value, Sum.text]).toEqual([0, "0.00"]);
     Amount.input(2.5);
-    expect([Sum.value, Subtotal.Grid.items.length]).toEqual([7.5, 0]);
+    expect([Sum.value, Subtotal.Grid.rows.length]).toEqual([7.5, 0]);
     Currency.input(2);
     Sum.input(8);
     line!.Name.input("n");
-    const paid = () => Subtotal.Grid.items.map((row) => [row.Subtotal.value, row.Disbursements.value, row.Rebate.text]);
+    const paid = () => Subtotal.Grid.rows.map((row) => [row.Subtotal.value, row.Disbursements.value, row.Rebate.text]);
     expect([Sum.value, paid()]).toEqual([8, [[8, null, "-100%"]]]);
-    const total = Subtotal.Grid.items[0]!;
+    const total = Subtotal.Grid.rows[0]!;
     for (const [amount, rebate] of [
       [10, "25%"],
       [7.5, "-6.25%"],
@@ -50,7 +50,7 @@ describe("a purchase", () => {
       [Details\\001]\n${line}\n[Subtotal]\nCurrency:DWORD=0`;
     const read = tryForms(practice, purchase, CWftPurchase);
     await read.open(stored, { editable: false });
-    const [total] = read.model.fields.Subtotal.Grid.items;
+    const [total] = read.model.fields.Subtotal.Grid.rows;
     expect([total!.Subtotal.value, total!.Rebate.text]).toEqual([10, ""]);
 
     const edited = tryForms(practice, purchase, CWftPurchase);
@@ -60,7 +60,7 @@ describe("a purchase", () => {
       [5, [""]],
     ] as const) {
       const form = await edited.open(`${stored}\n[Subtotal\\Currency\\1]\nSubtotal:FLOAT=${total}`);
-      expect(edited.model.fields.Subtotal.Grid.items[0]!.Subtotal.value).toBe(10);
+      expect(edited.model.fields.Subtotal.Grid.rows[0]!.Subtotal.value).toBe(10);
       expect(lines(form.export().ObtainSubkeyIfExist("Subtotal\\Currency\\1"))).toEqual(sent);
     }
   });
@@ -70,17 +70,17 @@ describe("a purchase", () => {
     const form = await open(columns(), { isBlank: true });
     const { Details, Subtotal } = model.fields;
     for (const name of ["n", ""]) {
-      const line = Details.Grid.items.at(-1)!;
+      const line = Details.Grid.rows.at(-1)!;
       line["Sub-Category"].input("手机");
       line.Name.input(name);
       line.Currency.input(1);
       line.Price.input(3);
       line.Amount.input(1);
     }
-    Subtotal.Grid.items[0]!.Disbursements.input(8);
+    Subtotal.Grid.rows[0]!.Disbursements.input(8);
     await open(columns(), { isBlank: true, input: form.input });
-    const [total] = model.fields.Subtotal.Grid.items;
-    expect([Details.Grid.items.length, total!.Disbursements.value]).toEqual([3, 8]);
+    const [total] = model.fields.Subtotal.Grid.rows;
+    expect([Details.Grid.rows.length, total!.Disbursements.value]).toEqual([3, 8]);
   });
 
   it("a description alone neither begins the next line nor keeps a purchase from being submitted", async () => {
@@ -90,11 +90,11 @@ describe("a purchase", () => {
     head.Category.input(head.Category.choices[0]!.value as string);
     for (const day of [head.Date, head["Finish Day"]]) day.input("2024-03-01");
     Subtotal["Invoice Title"].input("title");
-    const line = Details.Grid.items[0]!;
+    const line = Details.Grid.rows[0]!;
     line.Desc.input("black");
-    expect([Details.Grid.items.length, form.check()]).toEqual([1, true]);
+    expect([Details.Grid.rows.length, form.check()]).toEqual([1, true]);
     line.Name.input("n");
-    expect([Details.Grid.items.length, form.check(), form.focused]).toEqual([2, false, line["Sub-Category"]]);
+    expect([Details.Grid.rows.length, form.check(), form.focused]).toEqual([2, false, line["Sub-Category"]]);
   });
 
   it("counts in hundredths, half of one upwards", () => {
@@ -107,9 +107,9 @@ it("equipment: the only category is chosen, any word begins the next line, and h
   const form = await open(columns(), { isBlank: true });
   const { "Usage Info": head, Details } = model.fields;
   expect([head.Category.value, head["Owner Dpt."].value, head["Cost Center"].value]).toEqual(["会议设备", "", 2]);
-  const [line] = Details.Grid.items;
+  const [line] = Details.Grid.rows;
   line!.Purpose.input("a talk");
-  expect(Details.Grid.items.map((row) => row["Sub-Category"].choices.length)).toEqual([3, 3]);
+  expect(Details.Grid.rows.map((row) => row["Sub-Category"].choices.length)).toEqual([3, 3]);
   for (const day of [head.Date, head["Finish Day"]]) day.input("2024-03-01");
   head["Owner Dpt."].input("12");
   expect([form.check(), form.focused]).toEqual([false, line!["Sub-Category"]]);

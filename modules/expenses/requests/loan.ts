@@ -1,5 +1,5 @@
 /** Loan: money that somebody borrows from the company. */
-import { chooseOnly, defineWorkflow, fieldSet, formModel } from "#forms";
+import { defineWorkflow, fieldSet, formModel, selectOnlyChoice } from "#forms";
 import { requestTypes } from "../request-types.ts";
 import { amountLines, followAmounts } from "./amount-lines.ts";
 import { applicant, followApplicant, headNames, payer, precursor } from "./applicant.ts";
@@ -39,7 +39,7 @@ export const loan = defineWorkflow({
     "Loan Info"(form) {
       const { "Loan Info": head, Subtotal } = form.fields;
       followApplicant(form, head, head["Pay Department"], (person) => offerCards(Subtotal, person));
-      chooseOnly(head.Type);
+      selectOnlyChoice(head.Type);
     },
     Details: (form) => followAmounts(form, form.fields),
     Subtotal: (form) => followPayment(form, form.fields.Subtotal, form.fields["Loan Info"].Employee),

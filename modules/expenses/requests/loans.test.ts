@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from "vitest";
 import { requestsOf, State } from "../../../server/requests.ts";
-import { dueCitations, type RequestPicker } from "../../../src/workflow/forms/request-picker.ts";
+import { type RequestPicker, requestsToLink } from "../../../src/workflow/forms/request-picker.ts";
 import { type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftLoan, loan } from "./loan.ts";
 import { CWftPayment, paymentRequest } from "./payment-request.ts";
@@ -22,15 +22,15 @@ it("a loan: lines grow with what they hold, count with an amount, and travel whe
     "恒远精密\\销售部",
     "销售费用",
   ]);
-  const totals = () => Subtotal.Grid.items.map((row) => [row.Currency.value, row.Subtotal.value]);
-  const line = Details.Grid.items[0]!;
+  const totals = () => Subtotal.Grid.rows.map((row) => [row.Currency.value, row.Subtotal.value]);
+  const line = Details.Grid.rows[0]!;
   line.Amount.input(0);
-  expect(Details.Grid.items.length).toBe(1);
+  expect(Details.Grid.rows.length).toBe(1);
   line.Currency.input(2);
-  expect([Details.Grid.items.length, totals()]).toEqual([2, [[2, 0]]]);
-  Details.Grid.items[1]!.Currency.input(1);
+  expect([Details.Grid.rows.length, totals()]).toEqual([2, [[2, 0]]]);
+  Details.Grid.rows[1]!.Currency.input(1);
   expect(totals()).toEqual([[2, 0]]);
-  Details.Grid.items[1]!.Amount.input(12.5);
+  Details.Grid.rows[1]!.Amount.input(12.5);
   expect(totals()).toEqual([
     [1, 12.5],
     [2, 0],
@@ -40,7 +40,7 @@ it("a loan: lines grow with what they hold, count with an amount, and travel whe
   head.Type.input("备用金");
   expect([form.check(), named(form)]).toEqual([false, "Details_Grid_Purpose"]);
   line.Purpose.input("desk");
-  Details.Grid.remove(Details.Grid.items[1]!);
+  Details.Grid.remove(Details.Grid.rows[1]!);
   expect([form.check(), named(form)]).toEqual([false, "Card Info"]);
   Subtotal["Pay Type"].input(1);
   expect(form.check()).toBe(true);
@@ -94,7 +94,7 @@ it("who corrects the lines still sees the totals that were asked for", async () 
   const total = "[Subtotal]\nCurrency:DWORD=0\n[Subtotal\\Currency\\1]\nSubtotal:FLOAT=100";
   await open(`[Loan Info]\nEmployee:DWORD=1\n[Details\\000]\n${line}\n${total}`, { editable: false });
   await open("[Details]\nCurrency:DWORD=0\nAmount:FLOAT=0\nPurpose:STRING=", { isBlank: true, level: 1 });
-  expect(model.fields.Subtotal.Grid.items.map((row) => row.Subtotal.value)).toEqual([100]);
+  expect(model.fields.Subtotal.Grid.rows.map((row) => row.Subtotal.value)).toEqual([100]);
 });
 
 it("only its applicant's form takes the reader for whom the request is about", async () => {
@@ -147,7 +147,7 @@ it("cards that could not be loaded are asked for again with the next choice of t
   practice.server.refused.delete(call);
   method.input(1);
   method.input(0);
-  await form.settled();
+  await form.isReadyToSave();
   expect([card.choices.length, card.value, practice.boxes.length]).toEqual([2, "", 1]);
 });
 
@@ -155,11 +155,11 @@ it("a repayment needs a loan or an expense in each line, or the answer that ther
   const { model, open, columns } = tryForms(practice, repayment, CWftRepayment);
   const form = await open(columns(), { isBlank: true });
   const { Grid } = model.fields.Details;
-  const line = Grid.items[0]!;
+  const line = Grid.rows[0]!;
   line.Currency.input(1);
   line.Amount.input(5);
   line.Desc.input("rest");
-  expect([form.check(), named(form), form.gaps, Grid.complete.length]).toEqual([
+  expect([form.check(), named(form), form.missingCells, Grid.complete.length]).toEqual([
     false,
     "Details_Grid_Exp. Proc",
     [line["Exp. Proc"]],
@@ -169,15 +169,15 @@ it("a repayment needs a loan or an expense in each line, or the answer that ther
   expect(line["Loan Proc"].choices.length).toBe(2);
   const lent = line["Loan Proc"].choices[0]!.value as string;
   line["Loan Proc"].input(lent);
-  expect([form.check(), dueCitations(form.pickers)]).toEqual([true, [lent]]);
+  expect([form.check(), requestsToLink(form.pickers)]).toEqual([true, [lent]]);
   expect(form.export().ReadQWord("Details\\000", "Exp. Proc")).toBe("0");
 
-  const other = Grid.items[1]!;
+  const other = Grid.rows[1]!;
   other["Exp. Proc"].input("0");
-  expect(Grid.items.length).toBe(2);
+  expect(Grid.rows.length).toBe(2);
   // a chosen process is a beginning, so an amount of 0 ends the line
   other.Amount.input(0);
-  expect(Grid.items.length).toBe(3);
+  expect(Grid.rows.length).toBe(3);
   other["Loan Proc"].input(lent);
   other.Currency.input(1);
   other.Amount.input(0.1);
@@ -185,7 +185,7 @@ it("a repayment needs a loan or an expense in each line, or the answer that ther
   // what the line cites is linked once, and again by the next save
   const again = await tryForms(practice, repayment, CWftRepayment).open(form.export().SaveIni());
   const pickers: readonly RequestPicker[] = again.pickers;
-  expect([dueCitations(pickers), pickers.filter(({ readOnly }) => readOnly).length]).toEqual([[lent], 2]);
+  expect([requestsToLink(pickers), pickers.filter(({ readOnly }) => readOnly).length]).toEqual([[lent], 2]);
 });
 
 it("a payment request follows earlier ones, approved or not, and approved purchases; its list begins with the reader's", async () => {

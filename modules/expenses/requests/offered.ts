@@ -1,6 +1,15 @@
 /** Choices that a company may take out of use: currencies, and what a scheme's options list. */
 import { models } from "#client";
-import { type Choice, choice, type Field, type Kind, type Label, type Options, offeredOnly, rowChoices } from "#forms";
+import {
+  type Choice,
+  choice,
+  type Field,
+  type FieldType,
+  type Label,
+  mustBeOffered,
+  type Options,
+  rowChoices,
+} from "#forms";
 import { CConfig } from "#records";
 
 const currencies = () => models().mdlFinMgr?.GetCurrencyMgr();
@@ -8,8 +17,8 @@ const currencies = () => models().mdlFinMgr?.GetCurrencyMgr();
 const currencyChoices = (): Choice<number>[] => rowChoices(currencies()?.GetComboInfo() ?? []);
 
 /** One that is still in use; a stored one has its name in any case. */
-export const currency = (label: Label, o: Options<number | null> = {}): Kind<Field<number | null>> =>
-  offeredOnly(
+export const currency = (label: Label, o: Options<number | null> = {}): FieldType<Field<number | null>> =>
+  mustBeOffered(
     choice("id", label, { choices: currencyChoices, show: (id) => currencies()?.GetNameById(id) ?? String(id), ...o }),
   );
 
@@ -28,5 +37,5 @@ export const listed = (options: CConfig, name: string): Choice<string>[] =>
     .filter(Boolean)
     .map((text) => ({ value: text, text }));
 
-export const oneListed = (label: Label, option: string): Kind<Field<string>> =>
-  offeredOnly(choice("text", label, { required: true, choices: ({ options }) => listed(options, option) }));
+export const oneListed = (label: Label, option: string): FieldType<Field<string>> =>
+  mustBeOffered(choice("text", label, { required: true, choices: ({ options }) => listed(options, option) }));

@@ -1,5 +1,5 @@
 /** Payment request: the company is to pay somebody else. */
-import { chooseOnly, defineWorkflow, fieldSet, formModel, textBox } from "#forms";
+import { defineWorkflow, fieldSet, formModel, selectOnlyChoice, textBox } from "#forms";
 import { requestTypes } from "../request-types.ts";
 import { amountLines, followAmounts } from "./amount-lines.ts";
 import { applicant, followApplicant, headNames, needed, payer, precursor } from "./applicant.ts";
@@ -39,12 +39,12 @@ export const paymentRequest = defineWorkflow({
   title: "fin_exp.Payment WF",
   model: CWftPayment,
   tables: ({ models }) => [models.mdlFinMgr],
-  renew: false,
+  prepareSuccessor: false,
   rules: {
     "Payment Info"(form) {
       const head = form.fields["Payment Info"];
       followApplicant(form, head, head["Pay Department"]);
-      chooseOnly(head.Type);
+      selectOnlyChoice(head.Type);
     },
     Details: (form) => followAmounts(form, form.fields),
   },

@@ -6,15 +6,15 @@ import {
   choice,
   type Field,
   type Form,
+  type FormContext,
   languageChoices,
   type Person,
-  type Setting,
 } from "#forms";
 
 const [byCard, methods] = [0, 2];
 
 /** Who decides on the payment begins with the newest decision before theirs; the first is the applicant's. */
-const decided = ({ trees }: Setting, name: string) => {
+const decided = ({ trees }: FormContext, name: string) => {
   const before = trees.slice(0, -1).findLast((form) => form.IsValueExist("Subtotal", "Pay Type"));
   return before?.ReadRawValue("Subtotal", name);
 };

@@ -1,19 +1,19 @@
 /** Purchase: goods that somebody asks the company to buy. */
 import { lpk } from "#client";
 import {
-  chooseOnly,
+  codecs,
   date,
   defineWorkflow,
+  type FieldsOf,
   fieldSet,
   formModel,
-  type Live,
   lines,
   number,
-  prepared,
+  selectOnlyChoice,
   textArea,
   textBox,
   typedNumber,
-  wires,
+  withSetup,
 } from "#forms";
 import { type CConfig, ToFixed, ToFixedStr } from "#records";
 import { requestTypes } from "../request-types.ts";
@@ -33,11 +33,11 @@ const always = { required: true, with: "Sub-Category" };
 
 /** Other code has these as texts. */
 function shortAmounts(total: CConfig) {
-  const amount = (name: string) => ToFixedStr(wires.double.read(total, name) ?? 0, { bAuto: true });
+  const amount = (name: string) => ToFixedStr(codecs.double.read(total, name) ?? 0, { bAuto: true });
   return { Subtotal: amount("Subtotal"), Disbursements: amount("Disbursements") };
 }
 
-const paid = prepared(number("double", total(2), { show: shortMoney }), (field, { isBlank, readOnly }) => {
+const paid = withSetup(number("double", total(2), { show: shortMoney }), (field, { isBlank, readOnly }) => {
   // a total that was stored without it counts as not paid
   if (!isBlank && !readOnly) field.value ??= 0;
 });
@@ -73,7 +73,7 @@ const sections = {
         digits: 3,
         // a description alone is no line yet
         countsBy: ["Sub-Category", "Name", "Currency", "Price", "Amount", "Sum"],
-        brief: { title: "Sub-Category", amount: ["Currency", "Sum"] },
+        summary: { title: "Sub-Category", amount: ["Currency", "Sum"] },
       },
     ),
   }),
@@ -90,12 +90,12 @@ const sections = {
           show: (percent) => (percent === 0 ? lpk("<None>") : `${percent}%`),
         }),
       },
-      { ...perCurrency, sendsWith: "Disbursements", known: { ...perCurrency.known, also: shortAmounts } },
+      { ...perCurrency, sendsWith: "Disbursements", exposedAs: { ...perCurrency.exposedAs, also: shortAmounts } },
     ),
   }),
 };
 
-type Line = Live<(typeof sections)["Details"]["fields"]>["Grid"]["items"][number];
+type Line = FieldsOf<(typeof sections)["Details"]["fields"]>["Grid"]["rows"][number];
 const sumOf = ({ Currency, Sum }: Line): Amount => [Currency.value, Sum.value ?? 0];
 
 export class CWftPurchase extends formModel(sections, headNames) {}
@@ -113,7 +113,7 @@ export const purchase = defineWorkflow({
     "Purchase Info"(form) {
       const head = form.fields["Purchase Info"];
       followApplicant(form, head, head["Pay Department"]);
-      chooseOnly(head.Category);
+      selectOnlyChoice(head.Category);
     },
     Details(form) {
       const { "Purchase Info": head, Details, Subtotal } = form.fields;

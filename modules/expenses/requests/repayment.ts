@@ -12,7 +12,7 @@ const settled = (title: number, nWfType: number) =>
   request(
     ["fin_exp.repay.details.grid", title],
     { nExportFor: 4, nState: 3, nWfType },
-    { start: () => "", cite: "always" },
+    { start: () => "", link: "always" },
   );
 
 const sections = {

@@ -206,6 +206,6 @@ describe.each(types)("a stored %s", (_, type, Model, total, today) => {
   it("is read with a total that nobody stumbles over", async () => {
     const form = await tryForms(practice, type, Model).open(today, { editable: false });
     const totals = form.find("Subtotal_Grid") as Rows | undefined;
-    expect((totals?.items[0]?.Subtotal as Field | undefined)?.text).toBe(total);
+    expect((totals?.rows[0]?.Subtotal as Field | undefined)?.text).toBe(total);
   });
 });

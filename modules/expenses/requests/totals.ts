@@ -1,11 +1,21 @@
 /** What a request comes to in each currency. */
-import { type Field, type Form, type Kind, type Kinds, type Live, lines, number, prepared, type Rows } from "#forms";
+import {
+  type Field,
+  type FieldsOf,
+  type FieldType,
+  type FieldTypes,
+  type Form,
+  lines,
+  number,
+  type Rows,
+  withSetup,
+} from "#forms";
 import { type Amount, inHundredths, money, sum, type Total, totalsOf } from "./amounts.ts";
 import { currency } from "./offered.ts";
 
 const exact = number("double", ["fin_exp.sub.grid.subtotal", 1], { readOnly: true, show: money });
 /** Stored ones are cut to hundredths; what people are just typing is not. */
-const subtotal = prepared(exact, (field, { isBlank }) => {
+const subtotal = withSetup(exact, (field, { isBlank }) => {
   if (!isBlank) field.text = inHundredths(field.value ?? 0);
 });
 
@@ -26,18 +36,18 @@ export const perCurrency = {
   key: "Currency",
   allColumns: true,
   grows: false,
-  brief: { title: "Currency", amount: ["Subtotal"] },
-  known: { list: "giCurrency", id: "CurrencyId" },
+  summary: { title: "Currency", amount: ["Subtotal"] },
+  exposedAs: { list: "giCurrency", id: "CurrencyId" },
 } as const;
 
-interface TotalCells extends Kinds {
-  Currency: Kind<Field<number | null>>;
-  Subtotal: Kind<Field<number | null>>;
+interface TotalCells extends FieldTypes {
+  Currency: FieldType<Field<number | null>>;
+  Subtotal: FieldType<Field<number | null>>;
 }
 
-const totalOf = (row: Live<TotalCells>): Total => [row.Currency!.value ?? 0, row.Subtotal!.value ?? 0];
+const totalOf = (row: FieldsOf<TotalCells>): Total => [row.Currency!.value ?? 0, row.Subtotal!.value ?? 0];
 type Values = Record<string, unknown>;
-const valuesOf = (row: Live<TotalCells>): Values =>
+const valuesOf = (row: FieldsOf<TotalCells>): Values =>
   Object.fromEntries(Object.entries(row).map(([name, cell]) => [name, (cell as Field).value]));
 const asValues = ([Currency, Subtotal]: Total): Values => ({ Currency, Subtotal });
 
@@ -45,17 +55,17 @@ const asValues = ([Currency, Subtotal]: Total): Values => ({ Currency, Subtotal 
  * The totals follow the lines of their own form: those that an earlier one shows stay. What people type beside them
  * stays as long as the lines come to the same.
  */
-export function followLines<L extends Kinds, T extends TotalCells>(
+export function followLines<L extends FieldTypes, T extends TotalCells>(
   form: Pick<Form, "on">,
   lines: Rows<L>,
   totals: Rows<T>,
-  count: (line: Live<L>) => Amount,
+  count: (line: FieldsOf<L>) => Amount,
 ): void {
   if (!lines.present || !totals.present || totals.readOnly) return;
   const found = () => totalsOf(lines.counted.map(count));
   // others simply add up, and store 78.00000000000001
   const key = ([currency, total]: Total) => `${currency} ${inHundredths(sum(total))}`;
-  const stored = new Map(totals.items.map((row) => [key(totalOf(row)), valuesOf(row)]));
+  const stored = new Map(totals.rows.map((row) => [key(totalOf(row)), valuesOf(row)]));
   let shown = found();
   if (String([...stored.keys()]) !== String(shown.map(key)))
     totals.set(shown.map((total) => stored.get(key(total)) ?? asValues(total)) as never);
@@ -65,20 +75,20 @@ export function followLines<L extends Kinds, T extends TotalCells>(
     // what is sent lacks lines that have gaps, but nobody has typed anything anew
     const isSaved = lines.counted.length < lines.filled.length;
     if (!isSaved) shown = now;
-    const typed = new Map(isSaved ? totals.items.map((row) => [totalOf(row)[0], valuesOf(row)]) : []);
+    const typed = new Map(isSaved ? totals.rows.map((row) => [totalOf(row)[0], valuesOf(row)]) : []);
     totals.set(now.map((total) => ({ ...typed.get(total[0]), ...asValues(total) })) as never);
   });
 }
 
 /** Only totals beside which something was typed are stored: readers get the others from the lines. */
-export function showMissing<L extends Kinds, T extends TotalCells>(
+export function showMissing<L extends FieldTypes, T extends TotalCells>(
   lines: Rows<L>,
   totals: Rows<T>,
-  count: (line: Live<L>) => Amount,
+  count: (line: FieldsOf<L>) => Amount,
   typed: string & keyof T,
 ): void {
-  const stored = new Map(totals.items.map((row) => [totalOf(row)[0], valuesOf(row)]));
-  const missing = totalsOf(lines.items.map(count)).filter(([currency]) => !stored.has(currency));
+  const stored = new Map(totals.rows.map((row) => [totalOf(row)[0], valuesOf(row)]));
+  const missing = totalsOf(lines.rows.map(count)).filter(([currency]) => !stored.has(currency));
   if (!totals.present || missing.length === 0) return;
   for (const total of missing) stored.set(total[0], { ...asValues(total), [typed]: null });
   totals.set([...stored].sort(([a], [b]) => a - b).map(([, values]) => values) as never);

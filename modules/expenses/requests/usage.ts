@@ -1,5 +1,5 @@
 /** Use of the company's equipment. */
-import { chooseOnly, date, defineWorkflow, fieldSet, formModel, lines, number, textArea, textBox } from "#forms";
+import { date, defineWorkflow, fieldSet, formModel, lines, number, selectOnlyChoice, textArea, textBox } from "#forms";
 import { applicant, followApplicant, headNames, needed, payer, precursor, shownTelephone } from "./applicant.ts";
 import { category, followCategory, subCategory } from "./categories.ts";
 
@@ -34,7 +34,7 @@ const sections = {
         with: "Sub-Category",
         allColumns: true,
         digits: 3,
-        brief: { title: "Name", amount: ["Amount"] },
+        summary: { title: "Name", amount: ["Amount"] },
       },
     ),
   }),
@@ -50,7 +50,7 @@ export const usage = defineWorkflow({
     "Usage Info"(form) {
       const head = form.fields["Usage Info"];
       followApplicant(form, head);
-      chooseOnly(head.Category);
+      selectOnlyChoice(head.Category);
     },
     Details(form) {
       const { "Usage Info": head, Details } = form.fields;

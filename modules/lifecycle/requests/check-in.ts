@@ -9,14 +9,14 @@ import {
   defineWorkflow,
   department,
   type Form,
+  type FormContext,
   fieldSet,
   formModel,
-  info,
   jobPosition,
   managerIn,
   number,
+  readOnlyText,
   rowChoices,
-  type Setting,
   site,
   textBox,
   user,
@@ -76,9 +76,9 @@ const recruitment = fieldSet("hr_em.check_in.Recruitment", {
     checkBox("hr_em.wf.The new employee is the manager of above department", { with: "Department" }),
   ),
   "!Manager": alwaysSaved(
-    info("Report Manager:", {
+    readOnlyText("Report Manager:", {
       with: "Department",
-      older: "Recruitment_Department_Manager",
+      legacyNames: "Recruitment_Department_Manager",
       name: "Recruitment_Department_Manager",
     }),
   ),
@@ -127,7 +127,7 @@ const contract = fieldSet("hr_em.wf.Contract Info", {
   Specialist: user("hr_em.check_in.Contract Specialist:"),
 });
 
-const sections = (at?: Setting) => ({
+const sections = (at?: FormContext) => ({
   Recruitment: recruitment,
   Job: job,
   Contract: contract,
@@ -177,6 +177,6 @@ export const checkIn = defineWorkflow({
     },
   },
   // another person was hired by another request
-  renew: ({ fields }) => fields.Recruitment.Precursor.reload({}),
+  prepareSuccessor: ({ fields }) => fields.Recruitment.Precursor.reload({}),
   events: { OnAfterSubmit: welcome },
 });

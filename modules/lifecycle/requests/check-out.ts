@@ -5,12 +5,12 @@ import {
   defineWorkflow,
   type Field,
   type Form,
+  type FormContext,
   fieldSet,
   formModel,
-  info,
   languageChoices,
+  readOnlyText,
   request,
-  type Setting,
   textArea,
   textBox,
 } from "#forms";
@@ -56,20 +56,20 @@ const items = {
 const note = { required: true, optionalColumn: true };
 
 const leaver = fieldSet("hr_em.check_out.Check Out", {
-  Precursor: request("hr_em.wf.Precursor:", {}, { readOnly: true, cite: "never" }),
+  Precursor: request("hr_em.wf.Precursor:", {}, { readOnly: true, link: "never" }),
   "Proposed LWD": date("hr_em.check_out.Proposed LWD:", { required: true }),
-  Name: info("hr_em.wf.Name:"),
-  Branch: info("hr_em.user.Branch:"),
-  Department: info("hr_em.user.Department:"),
+  Name: readOnlyText("hr_em.wf.Name:"),
+  Branch: readOnlyText("hr_em.user.Branch:"),
+  Department: readOnlyText("hr_em.user.Department:"),
   Type: choice("dword", "hr_em.user.exit.Type:", {
     required: true,
     readOnly: true,
     start: () => 0,
     choices: () => languageChoices("hr_em.user.exit.exit_type", 6),
   }),
-  Position: info("hr_em.user.Position:"),
-  Site: info("hr_em.user.Site:"),
-  Manager: info("Report Manager:"),
+  Position: readOnlyText("hr_em.user.Position:"),
+  Site: readOnlyText("hr_em.user.Site:"),
+  Manager: readOnlyText("Report Manager:"),
   Residence: textArea("hr_em.check_out.Residence:", note),
   Contact: textBox("hr_em.check_out.Contact:", note),
   Handover: textArea("hr_em.check_out.Handover:", note),
@@ -80,7 +80,7 @@ const interview = fieldSet("hr_em.check_out.Exit Interview:", {
   Remarks: textArea("hr_em.check_out.Remarks:"),
 });
 
-const sections = (at?: Setting) => ({ "Check Out": leaver, ...checklists(items, at), "Exit Interview": interview });
+const sections = (at?: FormContext) => ({ "Check Out": leaver, ...checklists(items, at), "Exit Interview": interview });
 type CheckOut = Form<ReturnType<typeof sections>>;
 
 export class CWftCheckOut extends formModel(sections, {
@@ -113,5 +113,5 @@ export const checkOut = defineWorkflow({
     },
     "Exit Interview": loadReasons,
   },
-  renew: false,
+  prepareSuccessor: false,
 });

@@ -1,6 +1,15 @@
 /** What the departments tick off when somebody comes or leaves. A request may list items that no table here knows. */
 import { lpkList } from "#client";
-import { type Field, type FieldSet, fieldKind, fieldSet, type Kind, type Kinds, prepared, type Setting } from "#forms";
+import {
+  type Field,
+  type FieldSet,
+  type FieldType,
+  type FieldTypes,
+  type FormContext,
+  fieldSet,
+  fieldType,
+  withSetup,
+} from "#forms";
 import type { CConfig } from "#records";
 import { sectionGetters } from "./getters.ts";
 
@@ -19,8 +28,8 @@ const answer = {
   },
 };
 
-const item = (label: string): Kind<Field<Answer>> =>
-  prepared(fieldKind<Answer>(answer, label, { optionalColumn: true }), (field) => {
+const item = (label: string): FieldType<Field<Answer>> =>
+  withSetup(fieldType<Answer>(answer, label, { optionalColumn: true }), (field) => {
     const { value } = field;
     const written = typeof value === "string" ? [{ value, text: value }] : [];
     const offered = () => lpkList("hr_em.wf.check", 3).map(([index, text]) => ({ value: index + 1, text }));
@@ -28,17 +37,17 @@ const item = (label: string): Kind<Field<Answer>> =>
   });
 
 /** By the items' names: a label, or a kind of its own. */
-type Items = Record<string, string | Kind<Field<string>>>;
+type Items = Record<string, string | FieldType<Field<string>>>;
 type Department = "Dpt" | "IT" | "Admin" | "Accounting" | "HR";
 type Checklists = Record<Department, Items>;
 
 /** The items of the form that is being built, in its order. */
-export function checklists(known: Checklists, at?: Setting): Record<Department, FieldSet> {
+export function checklists(known: Checklists, at?: FormContext): Record<Department, FieldSet> {
   const form = at?.trees.at(-1);
   const sections = Object.entries(known).map(([section, items]) => {
     const values = form?.ObtainSubkeyIfExist(section).GetAllValues(false) ?? [];
     const listed = values.map(({ stValue }) => stValue).filter((name) => !/^[~!]/.test(name));
-    const kinds = [...new Set([...listed, ...Object.keys(items)])].map((name): [string, Kinds[string]] => {
+    const kinds = [...new Set([...listed, ...Object.keys(items)])].map((name): [string, FieldTypes[string]] => {
       const found = items[name] ?? name;
       return [name, typeof found === "string" ? item(found) : found];
     });

@@ -1,20 +1,20 @@
 /** A contract ends after some months, on a day that somebody chose, or never; a probation likewise. */
 import { lpk } from "#client";
-import { date, type Field, type Form, type Kind, number, prepared } from "#forms";
+import { date, type Field, type FieldType, type Form, number, withSetup } from "#forms";
 import { AddUTCMonth, day, ToFixedStr } from "#records";
 import { CONTRACT_INVALID_PERIOD } from "../records.ts";
 
 type Months = Field<number | null>;
 const mostMonths = 1200;
 
-export const months = (label: string): Kind<Months> =>
-  prepared(number("double", label), (field) => {
+export const months = (label: string): FieldType<Months> =>
+  withSetup(number("double", label), (field) => {
     // 0 says that there is no number of months
     if (field.value === 0) field.value = null;
     field.valid = () => field.value === null || (field.value >= 0 && field.value <= mostMonths);
   });
 
-const onlyWhenSet = (kind: Kind<Field<string>>): Kind<Field<string>> => ({
+const onlyWhenSet = (kind: FieldType<Field<string>>): FieldType<Field<string>> => ({
   ...kind,
   write(field, section, place) {
     if (field.value !== "") kind.write(field, section, place);
@@ -26,9 +26,9 @@ export const probationEnd = onlyWhenSet(
 );
 
 const [otherName, oldName] = ["!End date", "~Contract_EndDate"];
-const end = date("hr_em.user.cntr.End Date:", { with: "Begin date", name: oldName, older: [otherName, oldName] });
+const end = date("hr_em.user.cntr.End Date:", { with: "Begin date", name: oldName, legacyNames: [otherName, oldName] });
 export const contractEnd = onlyWhenSet(
-  prepared(end, (field, { tree, isBlank }) => {
+  withSetup(end, (field, { tree, isBlank }) => {
     // some requests have it beside an empty one
     if (field.value === "" && tree && !isBlank) field.value = day(otherName).read(tree, "");
   }),

@@ -12,7 +12,7 @@ const sections = {
     Precursor: precursor({ nExportFor: 3, stWfTypes: "0x00010301/3,0x00010303/3,0x00010304/3,0x00010304/4" }),
     UID: employee(),
     ...presentData(by),
-    "!Type": typeFact(by, { name: "UserType", older: "UserType", readOnly: false, required: true }),
+    "!Type": typeFact(by, { name: "UserType", legacyNames: "UserType", readOnly: false, required: true }),
     "!Status": statusFact(by),
     "!HireEndDate": contractEndFact(by),
   }),

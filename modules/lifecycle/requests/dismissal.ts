@@ -21,7 +21,7 @@ const sections = {
     Precursor: precursor({ nExportFor: 3, ...employments }),
     UID: employee(),
     ...presentData(by),
-    "!Type": typeFact(by, { older: "UserType" }),
+    "!Type": typeFact(by, { legacyNames: "UserType" }),
     "!HireDate": hireDay(by, { readOnly: false, required: true }),
     "!Status": statusFact(by),
     "!EndDate": contractEndFact(by),
@@ -44,5 +44,5 @@ export const dismissal = defineWorkflow({
   model: CWftFire,
   rules: { Employee: (form) => followPerson(form, form.fields.Employee) },
   shownRules: { Employee: placeBelowBranch },
-  renew: citeSamePrecursor,
+  prepareSuccessor: citeSamePrecursor,
 });

@@ -43,7 +43,7 @@ describe.each(types)("the %s request", (...type) => {
     const alone = await begin(type);
     const empty = alone.sent();
     alone.employee.UID.input(12);
-    await alone.form.settled();
+    await alone.form.isReadyToSave();
 
     const { form, employee, sent } = await begin(type);
     const release = holdAnswers();
@@ -54,7 +54,7 @@ describe.each(types)("the %s request", (...type) => {
     release(12);
     await vi.waitFor(() => expect(sent()).toEqual(alone.sent()));
     release(5);
-    await form.settled();
+    await form.isReadyToSave();
     expect(sent()).toEqual(alone.sent());
     expect(sent()).not.toEqual(named);
   });
@@ -63,11 +63,11 @@ describe.each(types)("the %s request", (...type) => {
     const { form, employee, sent } = await begin(type);
     const empty = sent();
     employee.UID.input(5);
-    await form.settled();
+    await form.isReadyToSave();
     employee.Precursor.preset("727415193600000001");
     practice.server.refused.add("POST /KVB/LCore/User/Get");
     employee.UID.input(12);
-    await form.settled();
+    await form.isReadyToSave();
     expect(sent().filter((line) => !empty.includes(line))).toEqual(["UID:DWORD=12", expect.stringContaining("林浩")]);
     const { query, value, readOnly, choices } = employee.Precursor;
     expect([query.nTarget, query.nExportFor, value, readOnly, choices]).toEqual([12, type[3], "0", false, []]);
@@ -87,7 +87,7 @@ it.each([
   const form = await open(columns(), { isBlank: true });
   practice.server.refused.add("POST /KVB/LCore/User/Get");
   model.fields.Employee.UID.input(12);
-  await form.settled();
+  await form.isReadyToSave();
   (form.fields[section]![key] as Field).input(typed);
   practice.server.refused.clear();
   const draft = await forms().open(form.export().SaveIni());
@@ -103,7 +103,7 @@ it("a contract asks for the type of an employee who has none", async () => {
   practice.server.company.people.get(5)!.type = 0;
   const { form, employee } = await begin(types[0]!);
   employee.UID.input(5);
-  await form.settled();
+  await form.isReadyToSave();
   const { "!Type": present } = form.fields.Employee as CWftRenewOrStop["fields"]["Employee"];
   const { Type, Number: number, Employer } = form.fields.Contract as CWftRenewOrStop["fields"]["Contract"];
   number.input("C1");

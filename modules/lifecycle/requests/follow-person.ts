@@ -1,15 +1,15 @@
 /** Fills in what is known of an employee, and follows the choice of another one. */
 import { models } from "#client";
 import {
-  type EmployeeBlock,
+  bindEmployee,
+  codecs,
+  type EmployeeOptions,
   employeeFactOf,
   type Field,
   type Form,
-  followEmployee,
   type Person,
   type Picker,
   type PrecursorQuery,
-  wires,
 } from "#forms";
 import { CalcDptPath, type CConfig } from "#records";
 
@@ -59,7 +59,7 @@ export function hideWithout({ on }: Pick<Form, "on">, employee: Field<number | n
 export function followPerson(
   form: object,
   section: EmployeeSection,
-  { also = [], fill }: Pick<EmployeeBlock, "also" | "fill"> = {},
+  { also = [], fill }: Pick<EmployeeOptions, "also" | "fill"> = {},
 ): void {
   const open = form as Form;
   const { UID, Precursor } = section;
@@ -70,7 +70,7 @@ export function followPerson(
     UID,
     own.filter(({ readOnly }) => readOnly),
   );
-  followEmployee(open, UID, {
+  bindEmployee(open, UID, {
     also: [...own, ...also],
     requests: [Precursor],
     query: (nTarget) => ({ nTarget, nExportFor: nTarget === reader ? 4 : 3 }),
@@ -99,7 +99,7 @@ export function citeSamePrecursor(
   { nModelWfeId, cfgModelForm }: { nModelWfeId: string; cfgModelForm: CConfig },
 ): void {
   fields.Employee.Precursor.preset(
-    wires.qword.read(cfgModelForm.ObtainSubkeyIfExist("Employee"), "Precursor"),
+    codecs.qword.read(cfgModelForm.ObtainSubkeyIfExist("Employee"), "Precursor"),
     nModelWfeId,
   );
 }

@@ -2,7 +2,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { models } from "../../../src/app/models.ts";
-import { dueCitations } from "../../../src/workflow/forms/request-picker.ts";
+import { requestsToLink } from "../../../src/workflow/forms/request-picker.ts";
 import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { CWftResign, CWftRetire, resign, retire } from "./leaving.ts";
 
@@ -58,7 +58,7 @@ it.each(["POST /KVB/LCore/User/Get", "POST /KVB/LCore/Group/Get"])(
     practice.server.refused.add(call);
     const { open } = tryForms(practice, resign, CWftResign);
     const form = await open(older);
-    expect([form.state, await form.settled(), form.export().IsEmpty()]).toEqual(["failed", false, true]);
+    expect([form.state, await form.isReadyToSave(), form.export().IsEmpty()]).toEqual(["failed", false, true]);
   },
 );
 
@@ -70,13 +70,13 @@ it("renewed, it follows the same earlier request", async () => {
     cfgModelForm.WriteQWord("Employee", "Precursor", id);
     return { nModelWfeId: "9", cfgModelForm };
   };
-  const renew = resign.renew as (form: object, from: object) => void;
+  const renew = resign.prepareSuccessor as (form: object, from: object) => void;
   const { Precursor } = model.fields.Employee;
   renew(form, template("0"));
   // the renewed one is linked in any case, so that nobody renews it twice
-  expect([Precursor.value, Precursor.readOnly, dueCitations(form.pickers)]).toEqual(["0", false, ["9"]]);
+  expect([Precursor.value, Precursor.readOnly, requestsToLink(form.pickers)]).toEqual(["0", false, ["9"]]);
   renew(form, template("727415193600000001"));
-  expect([Precursor.value, Precursor.readOnly, dueCitations(form.pickers)]).toEqual([
+  expect([Precursor.value, Precursor.readOnly, requestsToLink(form.pickers)]).toEqual([
     "727415193600000001",
     true,
     ["9", "727415193600000001"],

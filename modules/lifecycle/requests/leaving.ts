@@ -5,11 +5,11 @@ import {
   choice,
   defineWorkflow,
   type Form,
+  type FormContext,
   fieldSet,
   formModel,
-  info,
   type Person,
-  type Setting,
+  readOnlyText,
   textArea,
 } from "#forms";
 import { citeSamePrecursor, fillFacts } from "./follow-person.ts";
@@ -28,7 +28,9 @@ const by: Naming = { with: "Reason", older, page: older };
 
 const data = {
   Precursor: precursor({ nExportFor: 4, ...employments }),
-  "!Employee": alwaysSaved(info("usr.Name:", { with: "Reason", older: older("UseName"), name: older("UseName") })),
+  "!Employee": alwaysSaved(
+    readOnlyText("usr.Name:", { with: "Reason", legacyNames: older("UseName"), name: older("UseName") }),
+  ),
   ...presentData(by),
   "!Status": statusFact(by),
   "!EndDate": contractEndFact(by),
@@ -54,7 +56,7 @@ export class CWftRetire extends formModel(retirement, { GetEarlyRetirement: "Get
 /** Nobody else fills these forms in, so the reader is the employee; other forms load people meanwhile. */
 const readers = new WeakMap<object, Person>();
 
-async function loadReader(form: Setting, ask: Ask): Promise<void> {
+async function loadReader(form: FormContext, ask: Ask): Promise<void> {
   const { editable, models } = form;
   if (!editable) return;
   const users = models.GetUserMgr();
@@ -74,7 +76,7 @@ function describeReader(form: Leaving): void {
   Employee.Precursor.query.nTarget = models.GetAppMgr().GetLoginUserId();
 }
 
-const leaving = { load: loadReader, renew: citeSamePrecursor };
+const leaving = { load: loadReader, prepareSuccessor: citeSamePrecursor };
 
 export const resign = defineWorkflow({
   ...leaving,

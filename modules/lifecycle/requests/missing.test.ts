@@ -64,7 +64,7 @@ it("without the common HR records the forms open, with empty lists and positions
   const form = await moving.open(moving.columns(), { isBlank: true });
   const { UID, Position, Department, Type } = moving.model.fields.Employee;
   UID.input(12);
-  await form.settled();
+  await form.isReadyToSave();
   expect([Position.value, Department.value, Type.text]).toEqual(["〈Invalid〉", "研发部", "〈Invalid〉"]);
   // that is for people to see, and no position's name
   expect([

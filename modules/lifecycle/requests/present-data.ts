@@ -3,11 +3,11 @@ import {
   alwaysSaved,
   choice,
   date,
-  earlier,
-  info,
   languageChoices,
   type Options,
   type PrecursorQuery,
+  precursorRequest,
+  readOnlyText,
   user,
   userType,
 } from "#forms";
@@ -17,7 +17,7 @@ export const userStatuses = (count = 9) => languageChoices("list.basic.user.stat
 export const eitherOf = (key: string, first: boolean) => () =>
   languageChoices(key, 2).map(({ text }, index) => ({ value: (index === 0) === first, text }));
 
-export const precursor = (query: Partial<PrecursorQuery>) => earlier("hr_em.wf.Precursor:", query);
+export const precursor = (query: Partial<PrecursorQuery>) => precursorRequest("hr_em.wf.Precursor:", query);
 /** Approved requests with which somebody began, was confirmed, or got a contract. */
 export const employments = { nState: 3, stWfTypes: "0x00010301,0x00010303,0x00010304" };
 
@@ -39,10 +39,10 @@ export const named = (type: string): Naming => ({
 
 const place = ({ with: other, older, page }: Naming, fact: string) => ({
   with: other,
-  older: older(fact),
+  legacyNames: older(fact),
   name: page(fact),
 });
-const text = (by: Naming, fact: string, label: string) => alwaysSaved(info(label, place(by, fact)));
+const text = (by: Naming, fact: string, label: string) => alwaysSaved(readOnlyText(label, place(by, fact)));
 
 /** A number that people read as a word. Older requests have the word alone, or the number under another name. */
 const word = (by: Naming, fact: string): Options<number | null> => ({

@@ -42,5 +42,5 @@ export const probation = defineWorkflow({
   model: CWftHireOrFire,
   rules: { Employee: (form) => followPerson(form, form.fields.Employee) },
   shownRules: { Employee: placeBelowBranch },
-  renew: citeSamePrecursor,
+  prepareSuccessor: citeSamePrecursor,
 });

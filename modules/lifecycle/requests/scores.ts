@@ -1,9 +1,9 @@
 /** How a manager judges an employee: for or against them, and by five scores from 1 to 5. */
-import { choice, type Field, type Kind, languageChoices } from "#forms";
+import { choice, type Field, type FieldType, languageChoices } from "#forms";
 import { eitherOf } from "./present-data.ts";
 
 /** For the employee, until the manager says something else. */
-export const proposal = (label: string, texts: string): Kind<Field<boolean | null>> =>
+export const proposal = (label: string, texts: string): FieldType<Field<boolean | null>> =>
   choice("bool", label, {
     required: true,
     optionalColumn: true,
@@ -24,7 +24,7 @@ const score = (criterion: Criterion) =>
 
 export const scores = Object.fromEntries(criteria.map((one) => [`Evaluation\\${one}`, score(one)])) as Record<
   `Evaluation\\${Criterion}`,
-  Kind<Score>
+  FieldType<Score>
 >;
 
 interface Judged {

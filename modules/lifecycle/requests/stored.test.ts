@@ -378,7 +378,7 @@ it.each(Object.entries(stored))("a draft that is only opened again sends what it
   // a reason that the company no longer lists has to be chosen anew, a type stays until then
   const stored = one.current.replace("STRING=family", "STRING=家庭原因").replace(/^( *Type:DWORD)=1$/m, "$1=0");
   const form = await openForm(type, new type.model(), tree(stored));
-  await form.settled();
+  await form.isReadyToSave();
   expect(lines(form.export()).sort()).toEqual(lines(tree(stored)).sort());
 });
 

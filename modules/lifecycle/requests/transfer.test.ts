@@ -26,14 +26,14 @@ it.each([
   addPastPosition(practice.server.company.people.get(12)!, { EndDate });
   const { form, Employee } = await begin();
   Employee.UID.input(12);
-  await form.settled();
+  await form.isReadyToSave();
   expect([Employee["!AppointmentDay"].value, Employee["!bIsMgr"].value, Employee.Manager.value]).toEqual([
     appointed,
     true,
     nameOf(4),
   ]);
   Employee.UID.input(5);
-  await form.settled();
+  await form.isReadyToSave();
   expect([Employee["!AppointmentDay"].value, Employee["!bIsMgr"].value]).toEqual(["2021-03-01", false]);
 });
 
@@ -41,7 +41,7 @@ it("without the department's record the manager stays open, and a late one descr
   const { form, Employee } = await begin();
   practice.server.refused.add("POST /KVB/LCore/Group/Get");
   Employee.UID.input(12);
-  await form.settled();
+  await form.isReadyToSave();
   expect([Employee.Department.value, Employee.Manager.value, practice.boxes.length]).toEqual(["研发部", "", 1]);
   practice.server.refused.clear();
   Employee["!bIsMgr"].input(false);
@@ -70,7 +70,7 @@ it.each([
 ])("decided on 2024-03-01 for %s, it shows after %i days", async (day, days) => {
   const { form, Employee, Transfer } = await begin();
   Employee.UID.input(5);
-  await form.settled();
+  await form.isReadyToSave();
   Transfer.Department.input("12");
   Transfer.Site.input(3);
   Transfer["As Manager"].input(true);

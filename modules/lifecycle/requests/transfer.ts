@@ -1,8 +1,9 @@
 /** Somebody moves to another position, department or place. */
 import { lpk, models } from "#client";
 import {
-  always,
+  alwaysPresent,
   alwaysSaved,
+  bindEmployee,
   checkBox,
   choice,
   date,
@@ -13,13 +14,12 @@ import {
   type Field,
   type Form,
   fieldSet,
-  followEmployee,
   formModel,
-  info,
   jobPosition,
   managerIn,
   type Options,
   type Person,
+  readOnlyText,
   request,
   rowChoices,
   site,
@@ -41,9 +41,9 @@ const by: Naming = { with: "UID", older: (fact) => names[fact]!, page: (fact) =>
 
 const current = { group: "hr_em.transfer.Current State" };
 const state = (fact: EmployeeFact, name: string, label: string, o?: Options<string>) =>
-  employeeFact(fact, label, { ...current, with: "UID", name, older: [], ...o });
+  employeeFact(fact, label, { ...current, with: "UID", name, legacyNames: [], ...o });
 const cited = (label: string, nWfType: number, cite?: "always") =>
-  request(label, { nState: 3, nWfType }, { required: true, optionalColumn: true, cite });
+  request(label, { nState: 3, nWfType }, { required: true, optionalColumn: true, link: cite });
 const isManager = "hr_em.wf.The new employee is the manager of above department";
 
 const sections = {
@@ -73,8 +73,8 @@ const sections = {
         member: "IsMgr",
       }),
     ),
-    Manager: alwaysSaved(info("Report Manager:", { ...current, with: "UID", name: "Manager" })),
-    "!Site": state("site", "~SiteSaveRawValue", "hr_em.user.Site:", { older: "~SiteSaveRawValue" }),
+    Manager: alwaysSaved(readOnlyText("Report Manager:", { ...current, with: "UID", name: "Manager" })),
+    "!Site": state("site", "~SiteSaveRawValue", "hr_em.user.Site:", { legacyNames: "~SiteSaveRawValue" }),
     "!AppointmentDay": dayFact("hr_em.transfer.Appointment Day:", by, "AppointmentDay", current),
   }),
   Transfer: fieldSet("hr_em.transfer.New Position", {
@@ -83,14 +83,14 @@ const sections = {
     Department: department("hr_em.user.Department:", { required: true }),
     "As Manager": alwaysSaved(checkBox(isManager, { with: "Department" })),
     "!Manager": alwaysSaved(
-      info("Report Manager:", {
+      readOnlyText("Report Manager:", {
         with: "Department",
-        older: "~Transfer_Department_ManagerSaveRawValue",
+        legacyNames: "~Transfer_Department_ManagerSaveRawValue",
         name: "Transfer_Department_Manager",
       }),
     ),
-    Site: always(site("hr_em.user.Site:", { required: true })),
-    "Effective Day": always(date("hr_em.wf.Effective Day:", { required: true })),
+    Site: alwaysPresent(site("hr_em.user.Site:", { required: true })),
+    "Effective Day": alwaysPresent(date("hr_em.wf.Effective Day:", { required: true })),
   }),
 };
 export type Transfer = Form<typeof sections>;
@@ -117,7 +117,7 @@ function followPresent(form: Transfer): void {
   // what somebody has answered in a draft stays when the record is asked for again
   const isAnswered = data.Department.value !== "";
   hideWithout(form, UID, [...read, isHead, data.Position, data.Branch, data.Department, data["!Site"]]);
-  followEmployee(form as unknown as Form, UID, {
+  bindEmployee(form as unknown as Form, UID, {
     also: [isHead, ...read],
     requests: [Precursor, Interview],
     // it comes last, and may be missing alone

@@ -1,8 +1,8 @@
 /** The pay of one person changes. People file it on a computer: no phone form shows these fields, so they have no labels. */
-import { date, fieldSet, formModel, info, number, request, textArea, user } from "#forms";
+import { date, fieldSet, formModel, number, readOnlyText, request, textArea, user } from "#forms";
 
 const section = "Salary Adj.";
-const copy = (older: string) => info("", { older });
+const copy = (older: string) => readOnlyText("", { legacyNames: older });
 
 export class CWftSalaryAdj extends formModel({
   [section]: fieldSet("hr_pr.Salary Adjustment WF", {

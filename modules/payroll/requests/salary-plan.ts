@@ -1,9 +1,9 @@
 /** The server proposes new salaries for many people. A page on a computer makes the section, and hands it over as a tree. */
-import { fieldSet, formModel, info, request } from "#forms";
+import { fieldSet, formModel, readOnlyText, request } from "#forms";
 import { CConfig } from "#records";
 
 const section = "SalaryAdjustment";
-const table = (name: string) => info("", { older: `~${name}` });
+const table = (name: string) => readOnlyText("", { legacyNames: `~${name}` });
 
 const sections = {
   [section]: fieldSet("hr_pr.Salary Plan Adjustment WF", {

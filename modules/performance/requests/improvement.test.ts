@@ -5,7 +5,7 @@ import { lines, tree } from "../../../server/for-tests/ini.ts";
 import { openForm } from "../../../server/for-tests/open-form.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { models } from "../../../src/app/models.ts";
-import type { Setting } from "../../../src/workflow/forms/field.ts";
+import type { FormContext } from "../../../src/workflow/forms/field.ts";
 import { fieldEntries } from "../../../src/workflow/forms/field-entries.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
 import { startPractice } from "../for-tests/start-practice.ts";
@@ -17,10 +17,10 @@ beforeEach(async () => {
   ({ server } = await startPractice(3));
 });
 
-async function open(form: CConfig, o: Partial<Setting> = {}) {
+async function open(form: CConfig, o: Partial<FormContext> = {}) {
   model = new CWftPerformanceUpdate();
   const live = await openForm(improvement, model, form, { isBlank: o.isNew, ...o });
-  await live.settled();
+  await live.isReadyToSave();
   return live;
 }
 
@@ -69,7 +69,7 @@ it("positions that could not be loaded at the start are asked for by the plan, w
   Object.assign(models(), { mdlHRCMNMgr: new CHRCMNModelMgr() });
   const live = await open(tree(older));
   model.fields.PIP.Indictee.input(12);
-  await live.settled();
+  await live.isReadyToSave();
   expect(live.export().ReadString("PIP", "!JobPosition")).toBe("部门经理 [M02]");
 });
 
@@ -89,14 +89,14 @@ it("another employee brings their own facts and earlier plans; after a failure n
   Indictee.input(12);
   expect(facts().slice(1)).toEqual(["", "", ""]);
   expect([Precursor.value, Precursor.readOnly]).toEqual(["0", false]);
-  await live.settled();
+  await live.isReadyToSave();
   expect(facts()).toEqual(["林浩", "部门经理 [M02]", "研发部", "赵悦"]);
   await Precursor.loadMore();
   expect(Precursor.choices.filter(({ value }) => value !== "0").length).toBe(1);
 
   server.refused.add("POST /KVB/LCore/User/Get");
   Indictee.input(7);
-  await live.settled();
+  await live.isReadyToSave();
   const sent = live.export().ObtainSubkey("PIP");
   expect([
     sent.ReadDWord("", "Indictee"),

@@ -1,14 +1,14 @@
 /** A plan to improve somebody's performance; each approver records what came of it. */
 import {
+  bindEmployee,
   choice,
   date,
   defineWorkflow,
-  earlier,
   employeeFact,
   fieldSet,
-  followEmployee,
   formModel,
   languageChoices,
+  precursorRequest,
   textArea,
   user,
 } from "#forms";
@@ -18,18 +18,18 @@ const about = { with: "Indictee" };
 
 export class CWftPerformanceUpdate extends formModel({
   PIP: fieldSet("hr_pe.pip.Performance Improvment Info", {
-    Precursor: earlier("hr_pe.wf.Precursor:", improvementType),
+    Precursor: precursorRequest("hr_pe.wf.Precursor:", improvementType),
     Indictee: user("hr_pe.pip.Employee:"),
     "!JobPosition": employeeFact("position", "hr_cmn.user.jobhis.Position:", about),
     "!Dpt": employeeFact("department", "hr_pe.pip.Department:", {
       ...about,
       // other code knows the field by the first one, older plans have the second
-      older: ["~DptSaveRawValue", "~UserDptSaveRawValue"],
+      legacyNames: ["~DptSaveRawValue", "~UserDptSaveRawValue"],
     }),
     "!Manager": employeeFact("manager", "Report Manager:", {
       ...about,
       name: "_UserDptManager",
-      older: "~DptManagerSaveRawValue",
+      legacyNames: "~DptManagerSaveRawValue",
     }),
     "Cut off Day": date("hr_pe.pip.Cut off day:"),
     Desc: textArea("hr_pe.pip.Desc:", { required: true }),
@@ -59,7 +59,7 @@ export const improvement = defineWorkflow({
   rules: {
     PIP(form) {
       const { PIP } = form.fields;
-      followEmployee(form, PIP.Indictee, {
+      bindEmployee(form, PIP.Indictee, {
         requests: [PIP.Precursor],
       });
     },

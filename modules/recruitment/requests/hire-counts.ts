@@ -1,11 +1,11 @@
 /** How the server has spread the hires of a requisition over the plans of departments. */
-import { always, info, lines, number, type Setting, shownFrom } from "#forms";
+import { alwaysPresent, type FormContext, lines, number, readOnlySection, readOnlyText } from "#forms";
 import { CConfig, dword, values } from "#records";
 import { allocationRows } from "../allocations.ts";
 
 const counts = values("JobCount Alloc.", dword);
 
-function allocationOf({ request }: Setting): CConfig | null {
+function allocationOf({ request }: FormContext): CConfig | null {
   const rows = allocationRows(counts.read(request.cfgSupplements, ""));
   if (rows.length === 0) return null;
   const tree = new CConfig();
@@ -16,9 +16,9 @@ function allocationOf({ request }: Setting): CConfig | null {
   return tree;
 }
 
-export const hireCounts = shownFrom("hr_stf.Hire Count Schema", allocationOf, {
+export const hireCounts = readOnlySection("hr_stf.Hire Count Schema", allocationOf, {
   Grid: lines(
-    { Name: always(info("")), Count: always(number("count", "", { readOnly: true })) },
-    { grows: false, brief: { title: "Name", amount: ["Count"] } },
+    { Name: alwaysPresent(readOnlyText("")), Count: alwaysPresent(number("count", "", { readOnly: true })) },
+    { grows: false, summary: { title: "Name", amount: ["Count"] } },
   ),
 });

@@ -5,6 +5,7 @@ import {
   bring,
   checkBox,
   choice,
+  codecs,
   costCenter,
   date,
   defineWorkflow,
@@ -13,16 +14,15 @@ import {
   type Form,
   fieldSet,
   formModel,
-  info,
   jobPosition,
   languageChoices,
   managerIn,
   number,
+  readOnlyText,
   request,
   site,
   textArea,
   userType,
-  wires,
 } from "#forms";
 import { CSV } from "#records";
 import { requestTypes } from "../request-types.ts";
@@ -63,9 +63,9 @@ const sections = () => ({
     ),
     Department: department("hr_stf.wfjr.Department:", { ...copied, savedText: ["!Department", "~DptPath"] }),
     "!Manager": alwaysSaved(
-      info("Report Manager:", {
+      readOnlyText("Report Manager:", {
         with: "Department",
-        older: "~Hire Info_Department_ManagerSaveRawValue",
+        legacyNames: "~Hire Info_Department_ManagerSaveRawValue",
         name: "Hire Info_Department_Manager",
       }),
     ),
@@ -130,10 +130,10 @@ function followInterview(form: Hire): void {
   bring(form, own.Precursor as Field<string>, {
     load: (id) => form.models.GetWorkFlowMgr().LoadEntityById(id),
     errorKey: "err.wfe.load",
-    facts: facts as Field[],
-    isUndone: true,
+    filledFields: facts as Field[],
+    revertOnFailure: true,
     // the name that a failed load brings back doesn't know what was ticked meanwhile
-    changed() {
+    onChange() {
       if (Department.value === "" || isManager.value === wasManager) return;
       wasManager = isManager.value;
       showManager(form);
@@ -169,9 +169,9 @@ export const hire = defineWorkflow({
     "Interview Info": followInterview,
   },
   // a rejected hire is followed by one that cites the same interview
-  renew: ({ fields }, { nModelWfeId, cfgModelForm }) =>
+  prepareSuccessor: ({ fields }, { nModelWfeId, cfgModelForm }) =>
     fields["Interview Info"].Precursor.preset(
-      wires.qword.read(cfgModelForm.ObtainSubkeyIfExist("Interview Info"), "Precursor"),
+      codecs.qword.read(cfgModelForm.ObtainSubkeyIfExist("Interview Info"), "Precursor"),
       nModelWfeId,
     ),
 });

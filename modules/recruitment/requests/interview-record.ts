@@ -1,16 +1,16 @@
 /** What an interviewer writes down: how it went, scores, and other jobs that would suit. */
 import { lpk } from "#client";
 import {
-  always,
+  alwaysPresent,
   choice,
   date,
   type Field,
+  type FieldsOf,
   type Form,
+  type FormContext,
   fieldSet,
   jobPosition,
-  type Live,
   number,
-  type Setting,
   textArea,
   textBox,
 } from "#forms";
@@ -35,7 +35,7 @@ const suggestions = choicesOf("hr_stf.wfiv.record.suggestion", [0, 1, 2, 3, 4]);
 const scores = choicesOf("hr_stf.wfiv.record.score", [0, 5, 4, 3, 2, 1]);
 
 /** The company's scheme says what is scored; without one, the record does. */
-function itemsOf(at?: Setting): string[] {
+function itemsOf(at?: FormContext): string[] {
   const offered = at?.options.ReadVStr("", items).filter(Boolean) ?? [];
   if (offered.length > 0) return offered;
   const stored = recordIn(at?.trees.at(-1))?.ObtainSubkeyIfExist(items);
@@ -46,7 +46,7 @@ const titlesOf = (jobs: string): string => jobs.split(",").filter(Boolean).map(j
 
 const isItem = (key: string): boolean => key.startsWith(`${items}\\`);
 
-export function interviewRecord(at?: Setting) {
+export function interviewRecord(at?: FormContext) {
   // the records are counted, not the steps
   const count = at?.trees.filter((tree) => recordIn(tree) !== null).length ?? 0;
   const named = (name: string) => ({ name: `${section}${count}_${name}` });
@@ -57,11 +57,11 @@ export function interviewRecord(at?: Setting) {
     return [`${items}\\${item}`, choice("dword", `${item}:`, { ...o, ...named(`${items}_${item}`) })] as const;
   });
   const fields = {
-    Date: always(date("hr_stf.wfiv.Date:", named("Date"))),
-    Method: always(
+    Date: alwaysPresent(date("hr_stf.wfiv.Date:", named("Date"))),
+    Method: alwaysPresent(
       choice("dword", "hr_stf.wfiv.Method:", { required: true, start: () => 5, choices: methods, ...named("Method") }),
     ),
-    Suggestion: always(
+    Suggestion: alwaysPresent(
       choice("dword", "hr_stf.wfiv.Suggestion:", {
         required: true,
         start: () => 1,
@@ -75,7 +75,7 @@ export function interviewRecord(at?: Setting) {
       hidden: !isEdited,
       ...named("Suitable Jobs"),
     }),
-    "Suitable Jobs": always(
+    "Suitable Jobs": alwaysPresent(
       textBox("hr_stf.wfiv.Other suitable jobs:", {
         readOnly: true,
         hidden: isEdited,
@@ -83,15 +83,15 @@ export function interviewRecord(at?: Setting) {
         name: "nameSuitableJobsSaveRawValue",
       }),
     ),
-    Remarks: always(textArea("hr_stf.wfiv.Remarks:", { required: true, ...named("Remarks") })),
+    Remarks: alwaysPresent(textArea("hr_stf.wfiv.Remarks:", { required: true, ...named("Remarks") })),
     ...(Object.fromEntries(scored) as object),
     Score: number("double", "hr_stf.wfiv.Score:", { ...scoring, readOnly: true, start: () => 0, ...named("Score") }),
   };
   const title = lpk("hr_stf.wfiv.Interview Record {X}", { X: count });
-  return { ...fieldSet(title, fields), keepsOthers: true, from: ({ trees }: Setting) => recordIn(trees.at(-1)) };
+  return { ...fieldSet(title, fields), keepsOthers: true, from: ({ trees }: FormContext) => recordIn(trees.at(-1)) };
 }
 
-type Record = Live<ReturnType<typeof interviewRecord>["fields"]>;
+type Record = FieldsOf<ReturnType<typeof interviewRecord>["fields"]>;
 
 /** Unknown scores don't count. */
 function averageOf(scored: readonly Field[]): number {

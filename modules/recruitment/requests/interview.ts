@@ -9,13 +9,13 @@ import {
   department,
   type Field,
   type Form,
+  type FormContext,
   fieldSet,
   formModel,
-  info,
   jobPosition,
   jobPostings,
   paged,
-  type Setting,
+  readOnlyText,
   site,
   textArea,
 } from "#forms";
@@ -34,7 +34,7 @@ const withJob = { with: "JobPos", readOnly: true };
 
 /** Nobody cites an interview in an interview. */
 const noPrecursor = {
-  ...info("", { hidden: true }),
+  ...readOnlyText("", { hidden: true }),
   write: (_: unknown, section: CConfig) => section.WriteQWord("", "Precursor", "0"),
 };
 
@@ -56,7 +56,7 @@ const interviewInfo = fieldSet("hr_stf.wfiv.Interview Info", {
       choices: () => jobGrades().map(([value, text]) => ({ value, text })),
     }),
   ),
-  JobLevel: alwaysSaved(info("hr_stf.ejp.Job Level:", withJob)),
+  JobLevel: alwaysSaved(readOnlyText("hr_stf.ejp.Job Level:", withJob)),
   CandiID: alwaysSaved(
     choice("qword", "hr_stf.wfhi.Candidate:", { ...needed, with: "JobPosting", savedText: "Name", show: noText }),
   ),
@@ -69,7 +69,7 @@ const finalDecision = fieldSet("hr_stf.wfiv.Final Decision", {
   Remarks: textArea("hr_stf.wfiv.hire.Remarks:", { optionalColumn: true }),
 });
 
-const sections = (at?: Setting) => ({
+const sections = (at?: FormContext) => ({
   "Interview Info": interviewInfo,
   "Special Interviewer": specialInterviewers(at),
   "Interview Record": interviewRecord(at),
@@ -158,9 +158,9 @@ function followPosting(form: InfoForm): void {
   const posting = bring(form, info.JobPosting, {
     load: (id) => form.models.mdlStaffingMgr!.GetJobPostingMgr().read(id),
     errorKey: "hr_stf.err.jp.loadcfg",
-    facts: [Department, Site, JobPos, JobGrade, JobLevel, info.CandiID] as Field[],
-    isUndone: true,
-    changed: candidates.changed,
+    filledFields: [Department, Site, JobPos, JobGrade, JobLevel, info.CandiID] as Field[],
+    revertOnFailure: true,
+    onChange: candidates.changed,
     fill(record) {
       put(Department, record.stDepartment, record.stDptPath || undefined);
       put(Site, record.nSite || null, record.stSitePath || undefined);
@@ -171,7 +171,7 @@ function followPosting(form: InfoForm): void {
     },
   });
   // who can be chosen in a draft that lacks its candidate, only the posting knows
-  if (info.JobPosting.value !== "" && info.CandiID.value === "") void posting.known();
+  if (info.JobPosting.value !== "" && info.CandiID.value === "") void posting.ensureLoaded();
 }
 
 export const interview = defineWorkflow({
@@ -179,7 +179,7 @@ export const interview = defineWorkflow({
   title: "hr_stf.Interview Process",
   model: CWftInterview,
   tables: ({ models }) => [models.mdlHRCMNMgr],
-  renew: false,
+  prepareSuccessor: false,
   rules: {
     "Interview Info": followPosting,
     "Interview Record": (form) => followRecord(form, form.fields["Interview Record"]),

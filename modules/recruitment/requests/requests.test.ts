@@ -27,22 +27,22 @@ describe("a requisition", () => {
     expect([practice.server.calls.length, above.hidden]).toEqual([asked, true]);
     Department.input("12");
     Department.input("11");
-    await form.settled();
+    await form.isReadyToSave();
     expect([above.value, above.hidden]).toEqual(["3", false]);
     asFormField(count).type("-4");
-    await form.settled();
+    await form.isReadyToSave();
     expect([count.value, above.value]).toEqual([null, ""]);
     // neither this department nor those above it plan their hires
     count.input(1);
     Department.input("13");
-    await form.settled();
+    await form.isReadyToSave();
     expect([above.value, above.text.trim(), practice.boxes]).toEqual([
       "",
       "",
       [expect.stringContaining("unscheduled hire count<br/>The hire cound schedule are disabled")],
     ]);
     // which keeps nobody from submitting
-    expect(await form.complete()).toBe(true);
+    expect(await form.isReadyToSubmit()).toBe(true);
   });
 
   it("shows on every form how its hires were allocated, and sends nothing of it", async () => {
@@ -57,8 +57,8 @@ describe("a requisition", () => {
     ] as const) {
       const form = await open(text, { level, request });
       const shown = form.groups.find(({ title }) => title === "Hire Count Schema");
-      const rows = shown?.fields[0] as unknown as { items: Record<"Name" | "Count", Field>[] };
-      expect(rows.items.map(({ Name, Count }) => [Name.value, Count.value])).toEqual([
+      const rows = shown?.fields[0] as unknown as { rows: Record<"Name" | "Count", Field>[] };
+      expect(rows.rows.map(({ Name, Count }) => [Name.value, Count.value])).toEqual([
         [models().GetUserMgr().GetGroupNameById("11"), 2],
         ["〈Unscheduled〉", 3],
       ]);
@@ -84,24 +84,24 @@ describe("an interview", () => {
     expect(ids).toHaveLength(29);
     const edited = postings().GetCurJobPos(true);
     info.JobPosting.input(ids[0]!);
-    await form.settled();
+    await form.isReadyToSave();
     expect([postings().GetCurJobPos() === edited, edited.nId], "what a page edits meanwhile").toEqual([true, "0"]);
     const [first, second] = info.CandiID.choices as { value: string; text: string }[];
     expect(info.CandiID.choices).toHaveLength(2);
     const chooseBeside = async (candidate: string, posting: string) => {
       info.CandiID.input(candidate);
       info.JobPosting.input(posting);
-      await form.settled();
+      await form.isReadyToSave();
       return info.CandiID.value;
     };
     expect(await chooseBeside(first!.value, ids[1]!)).toBe(first!.value);
     info.JobPosting.input(ids[0]!);
-    await form.settled();
+    await form.isReadyToSave();
     expect(await chooseBeside(second!.value, ids[1]!)).toBe("");
     // who has gone doesn't come back by himself; only the newest of two choices counts
     info.JobPosting.input(ids[2]!);
     info.JobPosting.input(ids[0]!);
-    await form.settled();
+    await form.isReadyToSave();
     expect(info.CandiID.value).toBe("");
     info.CandiID.input(first!.value);
     expect(saved()).toEqual(
@@ -123,7 +123,7 @@ describe("an interview", () => {
   it("offers the candidates of its posting also in a draft that lacks one, and changes nothing else there", async () => {
     const { form, info, ids, saved } = await begin();
     info.JobPosting.input(ids[0]!);
-    await form.settled();
+    await form.isReadyToSave();
     info.Department.input("12", "研发部");
     const draft = form.export().SaveIni();
     const [before, offered] = [saved(), info.CandiID.choices];
@@ -143,36 +143,36 @@ describe("an interview", () => {
   it("goes back to the posting before when the next one can't be loaded, with all that people had chosen", async () => {
     const { form, info, ids, saved } = await begin();
     info.JobPosting.input(ids[0]!);
-    await form.settled();
+    await form.isReadyToSave();
     info.CandiID.input(info.CandiID.choices[0]!.value as string);
     info.Department.input("12", "研发部");
     const before = saved();
     practice.server.refused.add(loadPosting);
     info.JobPosting.input(ids[1]!);
-    await form.settled();
+    await form.isReadyToSave();
     expect([saved(), practice.boxes.length]).toEqual([before, 1]);
     // somebody else chosen during such a load doesn't turn up beside the next posting
     const [first, second] = info.CandiID.choices;
     info.JobPosting.input(ids[1]!);
     info.CandiID.input(second!.value as string);
-    await form.settled();
+    await form.isReadyToSave();
     practice.server.refused.clear();
     info.JobPosting.input(ids[0]!);
-    await form.settled();
+    await form.isReadyToSave();
     expect(info.CandiID.value).toBe(first!.value);
   });
 
   it("takes nothing of its posting for which its form has no field", async () => {
     const { form, info, ids, saved } = await begin("Site");
     info.JobPosting.input(ids[0]!);
-    await form.settled();
+    await form.isReadyToSave();
     expect(saved()).toEqual(expect.arrayContaining(["JobPos:DWORD=6", "Site:DWORD=0", "Site Path:STRING="]));
   });
 
   it("has grade and level of its posting for a job that the company's table lacks", async () => {
     const { form, info, ids } = await begin();
     info.JobPosting.input(ids[0]!);
-    await form.settled();
+    await form.isReadyToSave();
     const load = postings().read;
     const ofGardeners = { nJobPos: 99, stJobName: "园丁", nJobGrade: 17, stJobLevel: "G1" };
     vi.spyOn(postings(), "read").mockImplementation(async (...asked) => {
@@ -181,7 +181,7 @@ describe("an interview", () => {
       return answer;
     });
     info.JobPosting.input(ids[1]!);
-    await form.settled();
+    await form.isReadyToSave();
     expect([info.JobPos.text, info.JobGrade.text, info.JobLevel.text]).toEqual(["园丁", "Grade 17", "G1"]);
   });
 
@@ -317,7 +317,7 @@ describe("a hire", () => {
         (field) => field.text,
       );
     cited.Precursor.input(id);
-    await form.settled();
+    await form.isReadyToSave();
     const copied = ["Gardener", "Ann", "Sales", "Suzhou", models().GetUserMgr().GetUserNameById(2), "Seller", "0"];
     expect(shown()).toEqual(copied);
     own["As Manager"].input(true);
@@ -325,13 +325,13 @@ describe("a hire", () => {
     expect(shown()).toEqual(copied);
     practice.server.refused.add("POST /KVB/GEN/WFE/Get");
     cited.Precursor.input(empty);
-    await form.settled();
+    await form.isReadyToSave();
     expect([cited.Precursor.value, shown(), practice.boxes.length]).toEqual([id, copied, 1]);
     expect(form.export().ReadString("Hire Info", "!Manager")).toBe(copied[4]);
     // what is ticked during such a load counts for the department that comes back
     cited.Precursor.input(empty);
     own["As Manager"].input(false);
-    await form.settled();
+    await form.isReadyToSave();
     copied[4] = models().GetUserMgr().GetUserNameById(2);
     expect(shown()).toEqual(copied);
   });
@@ -339,7 +339,7 @@ describe("a hire", () => {
   it("takes nothing of an interview for which its form has no field", async () => {
     const { form, id, "Interview Info": cited } = await begin("Site");
     cited.Precursor.input(id);
-    await form.settled();
+    await form.isReadyToSave();
     const sent = form.export().ObtainSubkey("Hire Info");
     expect([sent.ReadString("", "Name"), sent.ReadDWord("", "Site"), sent.ReadString("", "!Site")]).toEqual([
       ...["Ann", 0, ""],

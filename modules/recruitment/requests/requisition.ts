@@ -3,13 +3,13 @@ import { lpk, models, post } from "#client";
 import {
   defineWorkflow,
   department,
-  earlier,
   type Form,
   fieldSet,
   formModel,
-  info,
   jobPosition,
   number,
+  precursorRequest,
+  readOnlyText,
   site,
   textArea,
 } from "#forms";
@@ -21,12 +21,12 @@ const needed = { required: true };
 
 const sections = {
   "Job Requstion": fieldSet("hr_stf.wfjr.Job Requstion", {
-    Precursor: earlier("hr_stf.wf.Precursor:", type),
+    Precursor: precursorRequest("hr_stf.wf.Precursor:", type),
     Department: department("hr_stf.wfjr.Department:", needed),
     "Hire Count": number("count", "hr_stf.wfjr.Hire count:", needed),
     JobPos: jobPosition("hr_stf.wfjr.Job Position:", needed),
     Site: site("hr_stf.wfjr.Site:", needed),
-    "!Unscheduled": info("hr_stf.wfjr.Above quota:", {
+    "!Unscheduled": readOnlyText("hr_stf.wfjr.Above quota:", {
       saved: false,
       hidden: true,
       name: "Job Requstion_DisplayUnscheduledHireCount",

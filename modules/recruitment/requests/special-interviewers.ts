@@ -1,6 +1,6 @@
 /** Who else talks to the candidate: the steps of the scheme that leave their approver to the applicant. */
 import { lpk } from "#client";
-import { always, type Field, type FieldSet, fieldSet, type Kind, type Setting, user } from "#forms";
+import { alwaysPresent, type Field, type FieldSet, type FieldType, type FormContext, fieldSet, user } from "#forms";
 import type { CConfig } from "#records";
 
 const section = "Special Interviewer";
@@ -21,17 +21,17 @@ function namedSteps(path: CConfig): number[] {
   return steps.flatMap((step, index) => (isNamed(step) ? [index] : []));
 }
 
-export function specialInterviewers(at?: Setting) {
+export function specialInterviewers(at?: FormContext) {
   const values = valuesOf(at?.trees.at(-1));
   const isRead = !at || at.scheme.tree.IsEmpty();
   const steps = isRead
     ? values.filter((name) => /^\d+$/.test(name)).map(Number)
     : namedSteps(at.scheme.tree.ObtainSubkeyIfExist("Approver Path"));
-  const pickers = (values.length === 0 ? [] : steps).map((step): [string, Kind<Field<number | null>>] => {
+  const pickers = (values.length === 0 ? [] : steps).map((step): [string, FieldType<Field<number | null>>] => {
     const key = String(step).padStart(2, "0");
     const label = lpk("hr_stf.wfiv.Interviewer #{N}:", { N: step + 1 });
     const savedText = [`!ItemValue${key}`, `~RawValue${key}`] as const;
-    return [key, always(user(label, { savedText, name: `nameInterviewSpecialInterviewer_${key}` }))];
+    return [key, alwaysPresent(user(label, { savedText, name: `nameInterviewSpecialInterviewer_${key}` }))];
   });
   const section: FieldSet<Record<never, never>> = fieldSet("hr_stf.wfiv.Special Interviewer", pickers);
   return { ...section, keepsOthers: true };

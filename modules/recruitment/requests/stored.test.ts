@@ -1,7 +1,7 @@
 /** What other pages and modules read of these requests, and write into them. */
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "../../../src/core/config.ts";
-import { dueCitations } from "../../../src/workflow/forms/request-picker.ts";
+import { requestsToLink } from "../../../src/workflow/forms/request-picker.ts";
 import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftHire, hire } from "./hire.ts";
@@ -143,8 +143,8 @@ it("a hire that follows a rejected one cites its interview, and the rejected hir
   const { open } = tryForms(practice, hire, CWftHire);
   const stored = "[Interview Info]\nPrecursor:QWORD=727415193600000789";
   const form = await open(stored);
-  if (hire.renew) hire.renew(form as never, { nModelWfeId: "5", cfgModelForm: tree(stored) });
-  expect([dueCitations(form.pickers), form.precursor?.value]).toEqual([
+  if (hire.prepareSuccessor) hire.prepareSuccessor(form as never, { nModelWfeId: "5", cfgModelForm: tree(stored) });
+  expect([requestsToLink(form.pickers), form.precursor?.value]).toEqual([
     ["5", "727415193600000789"],
     "727415193600000789",
   ]);

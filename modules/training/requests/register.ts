@@ -2,19 +2,19 @@
 import { lpk, models } from "#client";
 import {
   alwaysSaved,
+  bindEmployee,
   bring,
   costCenter,
   defineWorkflow,
   department,
-  earlier,
   employeeFact,
   type Field,
   fieldSet,
-  followEmployee,
   formModel,
-  info,
   lessons,
   paged,
+  precursorRequest,
+  readOnlyText,
   textArea,
   user,
 } from "#forms";
@@ -27,11 +27,11 @@ const needed = { required: true, optionalColumn: true };
 
 /** `name` is the one that older requests and the page have. */
 const ofTraining = (label: string, name: string) =>
-  alwaysSaved(info(label, { with: "LessonID", older: `~${name}SaveRawValue`, name: `_${name}` }));
+  alwaysSaved(readOnlyText(label, { with: "LessonID", legacyNames: `~${name}SaveRawValue`, name: `_${name}` }));
 
 const sections = {
   "Register Info": fieldSet("hr_trn.wfreg.Register Info", {
-    Precursor: earlier("hr_trn.wf.Precursor:", registrationType),
+    Precursor: precursorRequest("hr_trn.wf.Precursor:", registrationType),
     LessonID: paged(
       "hr_trn.wfreg.Training:",
       lessons,
@@ -75,22 +75,22 @@ export const registration = defineWorkflow({
   rules: {
     "Register Info"(form) {
       const { "Register Info": info } = form.fields;
-      followEmployee(form, info.Employee, {
+      bindEmployee(form, info.Employee, {
         requests: [info.Precursor],
         isReader: true,
-        isUndone: true,
+        revertOnFailure: true,
       });
       bring(form, info.LessonID, {
         load: (id) => managers().GetLessonMgr().read(id),
         errorKey: "hr_trn.err.les.loadcfg",
-        facts: [info["!HostDpt"], info["!HostLocation"]],
+        filledFields: [info["!HostDpt"], info["!HostLocation"]],
         fill({ stDepartment, nGeoSite }) {
           info["!HostDpt"].value = departmentName(stDepartment);
           info["!HostLocation"].value = cityName(nGeoSite);
         },
-        isUndone: true,
+        revertOnFailure: true,
         // the stored one may come back
-        changed: () => void nameTraining(info.LessonID),
+        onChange: () => void nameTraining(info.LessonID),
       });
     },
   },

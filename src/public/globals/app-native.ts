@@ -7,11 +7,11 @@ import type { AttachedFile } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { audioLength, PlaySound, playAudio, stopAudio } from "../../device/audio.ts";
 import { hideKeyboard, showKeyboard, tblPreventBackButton } from "../../device/buttons.ts";
-import * as files from "../../device/files.ts";
+import * as files from "../../device/downloads.ts";
 import { removeLocal } from "../../device/key-value.ts";
 import { openAddress } from "../../device/links.ts";
 import { GetLocation, IsNeedGetLocation } from "../../device/location-timer.ts";
-import { attempt, hasPlugin, isAndroid, isIos, promptly, toBase64 } from "../../device/native.ts";
+import { attempt, hasPlugin, isAndroid, isIos, attemptWithTimeout, toBase64 } from "../../device/native.ts";
 import { isAllowed } from "../../device/permissions.ts";
 import { GetPushPlatform, ParseLocalPushToken, startPush } from "../../device/push.ts";
 import { readFile } from "../../device/recorder.ts";
@@ -137,5 +137,5 @@ export async function exposeAppNative(): Promise<void> {
   const stScheduleIcon = fileUrl("/images/app/logo.png");
   const appNative = { ...events, ...store, ...filing, ...sounds, ...other, stScheduleIcon };
   Object.assign(globalThis, { appNative });
-  appNative.stNativeFilePath = (await promptly(files.folderAddress)) ?? "";
+  appNative.stNativeFilePath = (await attemptWithTimeout(files.folderAddress)) ?? "";
 }

@@ -4,8 +4,8 @@ import { type Models, setModels } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
+import { fieldSet, jobPosition } from "../../workflow/forms/field-types.ts";
 import { formModel } from "../../workflow/forms/form-model.ts";
-import { fieldSet, jobPosition } from "../../workflow/forms/kinds.ts";
 import { ctlWidgetCreator, isTimeOfDay } from "./widget-creator.ts";
 
 function requests(count: number) {

@@ -2,10 +2,10 @@
 import { lpk } from "../../app/lpk.ts";
 import type { CConfig } from "../../core/config.ts";
 import { additionalSection, type CBaseWft } from "./base-wft.ts";
-import type { Field, Form, FieldType, FieldContext, Rows, FormContext } from "./field.ts";
+import type { Field, FieldContext, FieldType, Form, FormContext, Rows } from "./field.ts";
 import { asFormField } from "./form-field.ts";
 import { Formulas } from "./formulas.ts";
-import { resultText, type SchemeField, schemeFields, schemeInputs, schemeFieldType } from "./scheme-fields.ts";
+import { resultText, type SchemeField, schemeFields, schemeFieldType, schemeInputs } from "./scheme-fields.ts";
 import { markUnanswered } from "./stored-value.ts";
 
 export interface AdditionalFields {

@@ -43,7 +43,7 @@ interface Found {
 
 /** A text that is saved under a name of its own is known by that: "Employer Path" as "stEmployerPath". */
 function findText(fields: [string, Field | Rows][], name: string): Found | undefined {
-  const isMeant = ({ declared }: Partial<FormField<unknown>>) => {
+  const isMeant = ({ options: declared }: Partial<FormField<unknown>>) => {
     const [own] = [declared?.savedText].flat();
     return typeof own === "string" && shortName(own).toLowerCase() === name.toLowerCase();
   };
@@ -160,10 +160,10 @@ export class CBaseWft {
       return own && property in own ? own[property] : otherwise;
     }
     if (!this.isKnown(section)) return otherwise;
-    const list = Object.values(this.fields[section]!).find((one) => isRows(one) && one.known.list === property);
+    const list = Object.values(this.fields[section]!).find((one) => isRows(one) && one.exposedAs.list === property);
     if (list) return this.trees[section] ? ((list as Rows).read(this.trees[section]) as T) : otherwise;
     const found = this.find(section, property);
-    return found ? (asFormField(found.field).known(found.part) as T) : otherwise;
+    return found ? (asFormField(found.field).exposedValue(found.part) as T) : otherwise;
   }
 
   protected find(section: string, property: string): Found | undefined {

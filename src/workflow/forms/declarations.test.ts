@@ -4,10 +4,10 @@ import { tree } from "../../../server/for-tests/ini.ts";
 import { openForm } from "../../../server/for-tests/open-form.ts";
 import { startPractice } from "../../../server/for-tests/try-forms.ts";
 import { CConfig } from "../../core/config.ts";
-import type { Setting } from "./field.ts";
-import { fieldKind } from "./form-field.ts";
+import type { FormContext } from "./field.ts";
+import * as k from "./field-types.ts";
+import { fieldType } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
-import * as k from "./kinds.ts";
 import { defineWorkflow } from "./register-workflow.ts";
 
 beforeEach(() => startPractice());
@@ -56,9 +56,9 @@ const expense = defineWorkflow({
         ];
       });
       on([lines], () => {
-        const used = [...new Set(lines.items.map((one) => one.Currency.value))].filter((id) => id !== null);
+        const used = [...new Set(lines.rows.map((one) => one.Currency.value))].filter((id) => id !== null);
         const sum = (id: number) =>
-          lines.items.reduce((all, one) => all + (one.Currency.value === id ? (one.Amount.value ?? 0) : 0), 0);
+          lines.rows.reduce((all, one) => all + (one.Currency.value === id ? (one.Amount.value ?? 0) : 0), 0);
         totals.set(used.map((id) => ({ Currency: id, Subtotal: sum(id) })));
       });
     },
@@ -85,16 +85,16 @@ describe("an expense claim", () => {
     const lines = Details.Details_Grid;
     head.Category.input("Travel");
     for (let index = 0; index < 101; index += 1) {
-      const line = lines.items.at(-1)!;
+      const line = lines.rows.at(-1)!;
       expect(line["Sub-Category"].choices[0]!.text).toBe("Travel one");
       line["Sub-Category"].input("Travel-1");
       line.Begin.input("2024-03-05");
       line.Currency.input(1 + (index % 2));
       line.Amount.input(index === 7 ? 1.5 : 1);
     }
-    expect([lines.items.length, lines.complete.length, form.check()]).toEqual([102, 101, true]);
+    expect([lines.rows.length, lines.complete.length, form.check()]).toEqual([102, 101, true]);
     const sums = Subtotal.Subtotal_Grid;
-    expect(sums.items.map((row) => [row.Currency.text, row.Subtotal.value, row.Personal.present])).toEqual([
+    expect(sums.rows.map((row) => [row.Currency.text, row.Subtotal.value, row.Personal.present])).toEqual([
       ["CNY", 51, false],
       ["USD", 50.5, false],
     ]);
@@ -106,24 +106,24 @@ describe("an expense claim", () => {
       false,
     ]);
     expect(sent.ReadDouble("Subtotal\\Currency\\2", "Subtotal")).toBe(50.5);
-    lines.remove(lines.items[7]!);
-    expect(sums.items[1]!.Subtotal.value).toBe(49);
-    lines.items[0]!.Amount.input(null);
-    expect([form.check(), form.focused === lines.items[0]!.Amount, lines.complete.length]).toEqual([false, true, 99]);
+    lines.remove(lines.rows[7]!);
+    expect(sums.rows[1]!.Subtotal.value).toBe(49);
+    lines.rows[0]!.Amount.input(null);
+    expect([form.check(), form.focused === lines.rows[0]!.Amount, lines.complete.length]).toEqual([false, true, 99]);
 
     // what was sent is what the next one reads
     const again = new CWftExpense();
     const stored = await openForm(expense, again, sent, { editable: false });
-    expect(again.fields.Details.Details_Grid.items.length).toBe(101);
-    expect(again.fields.Details.Details_Grid.items[7]!.Amount.value).toBe(1.5);
-    expect(again.fields.Subtotal.Subtotal_Grid.items.map((row) => row.Subtotal.value)).toEqual([51, 50.5]);
+    expect(again.fields.Details.Details_Grid.rows.length).toBe(101);
+    expect(again.fields.Details.Details_Grid.rows[7]!.Amount.value).toBe(1.5);
+    expect(again.fields.Subtotal.Subtotal_Grid.rows.map((row) => row.Subtotal.value)).toEqual([51, 50.5]);
     expect(stored.export().IsEmpty()).toBe(true);
   });
 });
 
 /** A module's own kind: a length in minutes, with the day's in hours. */
 const length = (label: string, o: object) =>
-  fieldKind<{ minutes: number; day: number } | null>(
+  fieldType<{ minutes: number; day: number } | null>(
     {
       control: "text",
       read(tree, name) {
@@ -140,10 +140,10 @@ const length = (label: string, o: object) =>
 class CWftShift extends formModel({
   Employee: k.fieldSet("Now", {
     UID: k.user("Employee"),
-    Position: k.info("Position", { with: "UID", name: "_Position", group: "Current State" }),
+    Position: k.readOnlyText("Position", { with: "UID", name: "_Position", group: "Current State" }),
     Date: k.date("Date"),
     Begin: k.timeOfDay("Begin", { with: "Date", start: () => 540 }),
-    "!Length": length("Length", { with: "Date", older: "~LengthSaveRawValue" }),
+    "!Length": length("Length", { with: "Date", legacyNames: "~LengthSaveRawValue" }),
   }),
 }) {}
 
@@ -183,7 +183,7 @@ it("a field stands in its own group, under its own name, and with its neighbour"
 });
 
 it("sections may follow from the scheme's options", async () => {
-  const model = formModel((at?: Setting) =>
+  const model = formModel((at?: FormContext) =>
     Object.fromEntries(
       (at?.options.ReadVStr("", "Items") ?? []).map((name) => [
         name,

@@ -65,7 +65,7 @@ it("computes from the scheme's options before the request exists, and is saved w
   const form = await open(columns, options);
   expect(field(form, "Additional Fields_Sum").value).toBe("");
   for (const days of [1, 2, 2.5]) field(form, "Additional Fields_Days").input(days);
-  expect(await form.settled()).toBe(true);
+  expect(await form.isReadyToSave()).toBe(true);
   expect(form.export().ReadRawValue("Additional Fields", "Sum")).toBe("200");
   // nobody is kept from the rest by a formula that fails
   expect(warned).toHaveBeenCalledWith("Error: Wrong: ReferenceError: 'nobody' is not defined");

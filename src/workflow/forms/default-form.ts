@@ -4,13 +4,13 @@ import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { GetValueByType, WriteValueByType } from "../../core/config-values.ts";
 import { additionalSection } from "./base-wft.ts";
-import type { Field, FieldSet, Kind, Kinds, Options, Sections, Setting, Workflow } from "./field.ts";
-import { fieldKind } from "./form-field.ts";
+import type { Field, FieldSet, FieldType, FieldTypes, FormContext, Options, Sections, Workflow } from "./field.ts";
+import { costCenter, department, fieldSet, number, site, user } from "./field-types.ts";
+import { fieldType } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
-import { costCenter, department, fieldSet, number, site, user } from "./kinds.ts";
 import { formBuilder } from "./register-workflow.ts";
 
-const pickers = new Map<string, (label: string, o?: Options<never>) => Kind<Field>>([
+const pickers = new Map<string, (label: string, o?: Options<never>) => FieldType<Field>>([
   ["User", user as never],
   ["Department", department as never],
   ["Site", site as never],
@@ -18,26 +18,26 @@ const pickers = new Map<string, (label: string, o?: Options<never>) => Kind<Fiel
 ]);
 
 /** A box that keeps the value's own type. */
-function plain(name: string, columns: CConfig, required: boolean): Kind<Field> {
+function plain(name: string, columns: CConfig, required: boolean): FieldType<Field> {
   const type = columns.GetValueType("", name);
   if (type === CConfig.TYPE_DWORD || type === CConfig.TYPE_DOUBLE) {
     const wire = type === CConfig.TYPE_DWORD ? "dword" : "double";
-    return number(wire, name, { required, start: () => 0 }) as unknown as Kind<Field>;
+    return number(wire, name, { required, start: () => 0 }) as unknown as FieldType<Field>;
   }
   const wire = {
     control: type === CConfig.TYPE_BOOL ? "check" : "text",
     read: (tree: CConfig, key: string): unknown => (tree.IsValueExist("", key) ? GetValueByType(tree, key) : ""),
     write: (tree: CConfig, key: string, value: unknown) => WriteValueByType(tree, key, type, value),
   };
-  return fieldKind(wire, name, {
+  return fieldType(wire, name, {
     required: required && type !== CConfig.TYPE_BOOL,
     // a new request begins with the scheme's own values
     start: () => GetValueByType(columns, name) as unknown,
-  }) as Kind<Field>;
+  }) as FieldType<Field>;
 }
 
 function sectionOf(name: string, tree: CConfig): FieldSet {
-  const fields: [string, Kinds[string]][] = [];
+  const fields: [string, FieldTypes[string]][] = [];
   const isAdditional = name.endsWith(`\\${additionalSection}`);
   for (const { stValue } of tree.GetAllValues(false)) {
     if (/^[~!]/.test(stValue)) continue;
@@ -57,7 +57,7 @@ function sectionNames(tree: CConfig, path = ""): string[] {
     .flatMap((name) => [path + name, ...sectionNames(tree.ObtainSubkey(name), `${path}${name}\\`)]);
 }
 
-function sectionsOf(at?: Setting): Sections {
+function sectionsOf(at?: FormContext): Sections {
   const form = at?.trees.at(-1) ?? new CConfig();
   const names = sectionNames(form);
   return Object.fromEntries(names.map((name) => [name, sectionOf(name, form.ObtainSubkey(name))]));

@@ -4,9 +4,9 @@ import { models } from "../../app/models.ts";
 import { CalcDptPath } from "../../core/record-paths.ts";
 import { jobPositions } from "../../model/job-positions.ts";
 import type { CUser } from "../../model/records/company.ts";
-import { autofill, empty } from "./bring.ts";
+import { autofill, empty } from "./autofill.ts";
 import type { Ask, Field, FieldType, Form, Label, Options, Picker, PrecursorQuery } from "./field.ts";
-import { alwaysSaved, readOnlyText, withSetup } from "./kinds.ts";
+import { alwaysSaved, readOnlyText, withSetup } from "./field-types.ts";
 
 export type Person = CUser;
 

@@ -5,9 +5,9 @@ import { startPractice, tree } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../app/models.ts";
 import { pause } from "../../core/pause.ts";
 import FieldControl from "./FieldControl.vue";
-import type { Field, Kind } from "./field.ts";
+import type { Field, FieldType } from "./field.ts";
+import * as k from "./field-types.ts";
 import { asFormField } from "./form-field.ts";
-import * as k from "./kinds.ts";
 
 beforeEach(async () => {
   await startPractice();
@@ -16,7 +16,7 @@ beforeEach(async () => {
 });
 
 /** With what happens in the field, in its order. */
-function show(kind: Kind<Field<never>>, stored = "Field:STRING=", refused = false) {
+function show(kind: FieldType<Field<never>>, stored = "Field:STRING=", refused = false) {
   const life: string[] = [];
   const at = { trees: [], editable: true } as never;
   const place = { section: "A", key: "Field", tree: tree(stored), at, isBlank: true, readOnly: false };
@@ -57,7 +57,7 @@ it.each([
 ])(
   "a field whose value is %s is entered, changed and left, once for two quick taps",
   async (_, kind, act, expected) => {
-    const { life } = show(kind as Kind<Field<never>>);
+    const { life } = show(kind as FieldType<Field<never>>);
     for (let taps = 0; taps < 2; taps += 1) find(".van-field").click();
     await settled();
     expect(document.querySelectorAll(".choice-sheet, .pick-page").length).toBeLessThan(2);
@@ -68,7 +68,7 @@ it.each([
 );
 
 it("a field that was refused says why, also to ears, until it is filled in", async () => {
-  const { field } = show(k.textBox("Field", { required: true }) as Kind<Field<never>>, undefined, true);
+  const { field } = show(k.textBox("Field", { required: true }) as FieldType<Field<never>>, undefined, true);
   const seen = () => [find(".field-error")?.textContent, find("input").getAttribute("aria-invalid")];
   await settled();
   expect(seen()).toEqual(["This is still missing", "true"]);
@@ -79,7 +79,7 @@ it("a field that was refused says why, also to ears, until it is filled in", asy
 });
 
 it("a text that is no number stays in its box, is told there, and stands for no other number", async () => {
-  const { field } = show(k.number("count", "Field") as Kind<Field<never>>, "Field:DWORD=0");
+  const { field } = show(k.number("count", "Field") as FieldType<Field<never>>, "Field:DWORD=0");
   const own = asFormField(field);
   const seen = async (text: string) => {
     typeInto(find("input"), text);
@@ -95,14 +95,14 @@ it("a text that is no number stays in its box, is told there, and stands for no 
   expect(await seen("")).toEqual([null, false, "", undefined]);
 });
 
-it.each<[string, Kind<unknown>, unknown, () => HTMLElement[]]>([
+it.each<[string, FieldType<unknown>, unknown, () => HTMLElement[]]>([
   ["choices", k.choice("text", "Field", { choices }), "a", () => findAll(".choice-sheet [aria-current=true]")],
   ["people", k.user("Field"), 1, () => findAll(".pick-page li button")],
   ["days", k.date("Field"), "2024-03-01", () => findAll(".van-picker__confirm")],
 ])(
   "who picks again what stands there has changed nothing: %s",
   async (_, kind, value, chosen) => {
-    const { field, life } = show(kind as Kind<Field<never>>);
+    const { field, life } = show(kind as FieldType<Field<never>>);
     field.value = value;
     find(".van-field button").click();
     await vi.waitFor(() => expect(chosen().length).toBeGreaterThan(0), 20_000);
@@ -117,7 +117,7 @@ it("people of one name can be told apart where they are picked", async () => {
   const users = models().GetUserMgr();
   const name = users.GetUserNameById(1);
   users.GetUserEntityById(2)!.stName = name;
-  show(k.user("Field") as Kind<Field<never>>);
+  show(k.user("Field") as FieldType<Field<never>>);
   find(".van-field button").click();
   const rows = () =>
     findAll(".pick-page li").flatMap(({ textContent }) => (textContent!.includes(name) ? textContent : []));
@@ -128,7 +128,7 @@ it("people of one name can be told apart where they are picked", async () => {
 it.each(["9999-12-31", "1890-01-31"])(
   "a day in another time stays when nobody turns the wheels: %s",
   async (day) => {
-    const { field } = show(k.date("Field") as Kind<Field<never>>);
+    const { field } = show(k.date("Field") as FieldType<Field<never>>);
     field.value = day;
     find(".van-field").click();
     await vi.waitFor(() => expect(find(".van-picker__confirm")).toBeTruthy(), 20_000);

@@ -23,7 +23,7 @@ function besideColumns(key: string, field: Field | Rows, stSubKey: string, secti
     return { stName: name, nType, stRealName, stSubKey: `${stSubKey}\\${path}` };
   }
   if (isRows(field)) return { stName: stRealName, nType: subkeyType, stRealName, stSubKey };
-  const { older, savedText } = asFormField(field).declared;
+  const { legacyNames: older, savedText } = asFormField(field).options;
   // "~UserBranchSaveRawValue"
   const text = [older, savedText].flat().find((name) => /^~.*SaveRawValue$/.test(String(name)));
   const stName = text ? `!${String(text).slice(1)}` : stRealName;

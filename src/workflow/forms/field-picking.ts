@@ -6,14 +6,14 @@ import { openWhenLoaded } from "../../ui/lazy-view.ts";
 import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
 import { companyPicker } from "./company-pickers.ts";
 import type { Field, Picker, PrecursorQuery } from "./field.ts";
-import type { FieldVisit } from "./field-visit.ts";
+import type { FieldFocus } from "./field-focus.ts";
 import { asFormField } from "./form-field.ts";
 
 export const loadDateSheet = () => import("./DateSheet.vue");
 
 const more = Symbol("more");
 
-export function usePicking(field: Field, visit: FieldVisit) {
+export function usePicking(field: Field, visit: FieldFocus) {
   const own = asFormField(field);
   const isDate = field.control === "day" || field.control === "time";
   const picker = "loadMore" in field ? (field as unknown as Picker<PrecursorQuery>) : null;
@@ -60,8 +60,8 @@ export function usePicking(field: Field, visit: FieldVisit) {
   }
 
   /** An answer that nobody needs can be taken back; days and times have a button for it where they are picked. */
-  const canBeEmptied = computed(() => !isDate && !field.required && !own.isOpen && field.value !== own.none);
-  const takeBack = () => visit.change(own.none ?? own.nothing);
+  const canBeEmptied = computed(() => !isDate && !field.required && !own.isUnanswered && field.value !== own.none);
+  const clear = () => visit.change(own.none ?? own.emptyValue);
 
-  return { sheet, page, choices, open, close, choose, canBeEmptied, takeBack };
+  return { sheet, page, choices, open, close, choose, canBeEmptied, takeBack: clear };
 }

@@ -3,10 +3,10 @@ import { computed, type Ref, ref, watch } from "vue";
 import { IsOnIos } from "../../app/page.ts";
 import { ComboBoxField } from "../../ui/combo-box.ts";
 import type { Field } from "./field.ts";
-import type { FieldVisit } from "./field-visit.ts";
+import type { FieldFocus } from "./field-focus.ts";
 import { asFormField } from "./form-field.ts";
 
-function useCombo(field: Field, { enter, leaveSoon }: FieldVisit): ComboBoxField | null {
+function useCombo(field: Field, { enter, leaveSoon }: FieldFocus): ComboBoxField | null {
   if (field.control !== "combo") return null;
   const combo = new ComboBoxField({
     label: field.label,
@@ -25,7 +25,7 @@ function useCombo(field: Field, { enter, leaveSoon }: FieldVisit): ComboBoxField
   return combo;
 }
 
-export function useTyping(field: Field, visit: FieldVisit, root: Readonly<Ref<HTMLElement | null>>) {
+export function useTyping(field: Field, visit: FieldFocus, root: Readonly<Ref<HTMLElement | null>>) {
   const own = asFormField(field);
   const combo = useCombo(field, visit);
   const isTyped = computed(() => ["text", "area", "number"].includes(field.control));
@@ -35,9 +35,9 @@ export function useTyping(field: Field, visit: FieldVisit, root: Readonly<Ref<HT
   const keyboard = computed(() => (!isNumber || IsOnIos() ? "text" : isWhole.value ? "numeric" : "decimal"));
 
   /** What is being typed stays as it is until the cursor leaves: "-" and "1." are on their way to a number. */
-  const draft = ref<string | null>(null);
+  const typedText = ref<string | null>(null);
   function type(text: string) {
-    draft.value = text;
+    typedText.value = text;
     own.type(text);
   }
   const isComposing = ref(false);
@@ -49,16 +49,16 @@ export function useTyping(field: Field, visit: FieldVisit, root: Readonly<Ref<HT
   };
   // what rules have made of a text shows a moment later; in the middle of a word it would break off the input method
   watch(
-    [() => field.value, draft, () => combo?.state.text, isComposing],
+    [() => field.value, typedText, () => combo?.state.text, isComposing],
     () => {
       if (isComposing.value) return;
       if (combo) combo.state.text = String(field.value ?? "");
-      else if (!isNumber) draft.value = null;
+      else if (!isNumber) typedText.value = null;
     },
     { flush: "post" },
   );
   /** Nobody is told about a number before it stands there. */
-  const complaint = computed(() => (own.unread === null || draft.value !== null ? "" : own.error));
+  const typingError = computed(() => (own.invalidText === null || typedText.value !== null ? "" : own.error));
 
   function focusin({ target }: FocusEvent) {
     visit.enter();
@@ -70,11 +70,11 @@ export function useTyping(field: Field, visit: FieldVisit, root: Readonly<Ref<HT
   /** The box of a combo has its list beside it: going there leaves nothing. */
   function focusout({ relatedTarget }: FocusEvent) {
     if (combo?.GetSelectField().state.isOpen || root.value?.contains(relatedTarget as Node | null)) return;
-    draft.value = null;
+    typedText.value = null;
     visit.leave();
   }
-  const keydown = () => own.happen("key");
+  const keydown = () => own.emit("key");
   const listeners = isTyped.value || combo ? { focusin, focusout, keydown, compositionupdate, compositionend } : {};
 
-  return { combo, isTyped, keyboard, draft, type, complaint, listeners };
+  return { combo, isTyped, keyboard, draft: typedText, type, complaint: typingError, listeners };
 }

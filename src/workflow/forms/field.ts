@@ -1,13 +1,13 @@
 /** What a request form is made of. Its fields know no page: views show them, rules and tests work on them alone. */
 
 import type { CConfig } from "../../core/config.ts";
-import type { Words } from "../../ui/words.ts";
+import type { StyledText } from "../../ui/styled-text.ts";
 import type { Rows } from "./list-types.ts";
-import type { Setting } from "./workflow-type.ts";
+import type { FormContext } from "./workflow-type.ts";
 
 export type * from "./list-types.ts";
 export type * from "./workflow-type.ts";
-export type { Words };
+export type { StyledText };
 
 /** A key of the language pack; [key, index] is one title of a key that stands for a list, perhaps with a ":" behind it. */
 export type Label = string | readonly [key: string, index: number, end?: ":"];
@@ -48,29 +48,29 @@ export interface Field<V = unknown> {
   /** Why the form isn't sent with it, as people read it; "" when nothing is wrong. */
   readonly error: string;
   /** Who or what has been removed since it was chosen: by its name, if the request still has one. "" when nothing has. */
-  readonly gone: string;
+  readonly deletedName: string;
   /** Of a value that nobody types: the labels of what people change to get another one. */
-  madeOf: readonly string[];
+  derivedFrom: readonly string[];
   /** The text of a value that is not among the choices; a rule's function may read other fields. */
-  show?(value: NonNullable<V>): Words;
+  show?(value: NonNullable<V>): StyledText;
   /** The user's change: for controls and tests. */
   input(value: V, text?: string): void;
 }
 
 /** A declared value of a form, from which each form makes a field or a list of lines of its own. */
-export interface Kind<L> {
-  create(place: Place): L;
+export interface FieldType<L> {
+  create(place: FieldContext): L;
   /** Into the section of the tree that is saved. */
-  write(live: L, section: CConfig, place: Place): void;
+  write(live: L, section: CConfig, place: FieldContext): void;
 }
 
 /** Where a field stands and what it is read from. */
-export interface Place {
+export interface FieldContext {
   section: string;
   key: string;
   /** The section's subtree; null when the form lacks the section. */
   tree: CConfig | null;
-  at: Setting;
+  at: FormContext;
   /** The tree holds the columns that a scheme names, not yet what somebody has stored. */
   isBlank: boolean;
   /** The field is there, whatever columns the scheme names. */
@@ -85,11 +85,11 @@ export interface Place {
 /** "refused": the form was not sent because of this field. "same": what was chosen already has been chosen again. */
 export type FieldEvent = "input" | "same" | "focus" | "blur" | "key" | "refused";
 
-export type Kinds = Record<string, Kind<Field | Rows>>;
-export type Live<F> = { readonly [K in keyof F]: F[K] extends Kind<infer L> ? L : never };
-export type Values<F> = { [K in keyof F]: F[K] extends Kind<Field<infer V>> ? V : never };
+export type FieldTypes = Record<string, FieldType<Field | Rows>>;
+export type FieldsOf<F> = { readonly [K in keyof F]: F[K] extends FieldType<infer L> ? L : never };
+export type Values<F> = { [K in keyof F]: F[K] extends FieldType<Field<infer V>> ? V : never };
 /** One section of a request: its values, in the order in which they show. */
-export interface FieldSet<F extends Kinds = Kinds> {
+export interface FieldSet<F extends FieldTypes = FieldTypes> {
   title: Label;
   fields: F;
   /** The keys in their order. */
@@ -99,7 +99,7 @@ export interface FieldSet<F extends Kinds = Kinds> {
   /** What else the section holds beside its fields goes back, too. */
   keepsOthers?: boolean;
   /** Where its values stand, if not in the form's subkey of its name; null: this form lacks it. */
-  from?(at: Setting): CConfig | null;
+  from?(at: FormContext): CConfig | null;
   /** Nothing of it is sent. */
   isShownOnly?: boolean;
 }
@@ -111,17 +111,17 @@ export interface Options<V> {
   readOnly?: boolean;
   hidden?: boolean;
   /** While neither the request nor the scheme's column holds a value. */
-  start?: (at: Setting) => V;
-  choices?: (at: Setting) => Choices<V>;
+  start?: (at: FormContext) => V;
+  choices?: (at: FormContext) => Choices<V>;
   /** The text of a value that is not among the choices. */
-  show?: (value: NonNullable<V>, at: Setting) => Words;
+  show?: (value: NonNullable<V>, at: FormContext) => StyledText;
   /** A value that is not among the choices is no answer, and shows nothing; who only reads it sees what `show` says. */
-  onlyListed?: boolean;
+  unlistedIsEmpty?: boolean;
   /** "<None>" is offered, and is an answer, 0; a question that is still open is empty. */
   none?: boolean;
 
   /** Names that older requests have in place of the key; they are read, never written. */
-  older?: string | readonly string[];
+  legacyNames?: string | readonly string[];
   /** The field comes and goes with this other value of the section, not with its own. */
   with?: string;
   /** The scheme may leave the column out, and then nothing is written. All other values are written always. */

@@ -26,26 +26,26 @@ export type FormInput = Record<string, SectionInput>;
 
 export type NamedFields = Record<string, Record<string, Field | Rows>>;
 interface Keeping {
-  keep(): FieldInput | LineInput[];
-  bringBack(input: FieldInput | LineInput[]): void;
+  saveInput(): FieldInput | LineInput[];
+  restoreInput(input: FieldInput | LineInput[]): void;
 }
 
 const mapped = <V, W>(all: Readonly<Record<string, V>>, run: (one: V) => W): Record<string, W> =>
   Object.fromEntries(Object.entries(all).map(([name, one]) => [name, run(one)]));
 
-export const keepFields = (fields: object): SectionInput =>
-  mapped(fields as Record<string, Keeping>, (field) => field.keep());
+export const saveFields = (fields: object): SectionInput =>
+  mapped(fields as Record<string, Keeping>, (field) => field.saveInput());
 
-export function bringBackFields(fields: object, input: SectionInput): void {
+export function restoreFields(fields: object, input: SectionInput): void {
   // another version of the scheme may lack some
   for (const [name, field] of Object.entries(fields as Record<string, Keeping>))
-    if (Object.hasOwn(input, name)) field.bringBack(input[name]!);
+    if (Object.hasOwn(input, name)) field.restoreInput(input[name]!);
 }
 
-export const keepForm = (form: NamedFields): FormInput => mapped(form, keepFields);
-export function bringBackForm(form: NamedFields, input: FormInput): void {
-  for (const [section, fields] of Object.entries(form)) bringBackFields(fields, input[section] ?? {});
+export const saveForm = (form: NamedFields): FormInput => mapped(form, saveFields);
+export function restoreForm(form: NamedFields, input: FormInput): void {
+  for (const [section, fields] of Object.entries(form)) restoreFields(fields, input[section] ?? {});
 }
 
 /** By their requests: it waits for the form that is on its way. */
-export const awaited = new WeakMap<object, FormInput>();
+export const restoredInput = new WeakMap<object, FormInput>();

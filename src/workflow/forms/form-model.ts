@@ -7,11 +7,11 @@ import { ReadDate } from "../../core/date-time.ts";
 import { RequestScheme } from "../model/request-scheme.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { additionalSection, CBaseWft } from "./base-wft.ts";
-import type { Field, FieldSet, FormModel, Kinds, Place, Rows, Sections, Setting } from "./field.ts";
+import type { Field, FieldContext, FieldSet, FieldTypes, FormContext, FormModel, Rows, Sections } from "./field.ts";
 import { asFormField } from "./form-field.ts";
 import { gettersOf, isRows, type KnownGetters, type Part, type Short, shortName } from "./getters.ts";
 import type { RowList } from "./rows.ts";
-import { isOpenMark } from "./stored-value.ts";
+import { isUnansweredMark } from "./stored-value.ts";
 
 /** Other code has days and times as the wire has them, or as people read them. */
 function asHeld(field: Field, value: unknown): unknown {
@@ -25,7 +25,7 @@ function asHeld(field: Field, value: unknown): unknown {
 }
 
 /** For code that only reads a request. */
-const noSetting = (...trees: CConfig[]): Setting => ({
+const noSetting = (...trees: CConfig[]): FormContext => ({
   isNew: false,
   editable: false,
   level: 0,
@@ -47,32 +47,32 @@ export type SectionNames<S> = { readonly [N in keyof S & string as `i${Short<N>}
 
 export interface ImportOptions {
   isBlank?: boolean;
-  notify?: Place["notify"];
+  notify?: FieldContext["notify"];
 }
 
 export interface OpenModel<S extends Sections> extends FormModel<S>, CBaseWft {
   readonly fields: FormModel<S>["fields"] & CBaseWft["fields"];
-  Import(form: CConfig, at?: Setting, o?: ImportOptions): string[];
-  placeOf(section: string): Place;
+  Import(form: CConfig, at?: FormContext, o?: ImportOptions): string[];
+  placeOf(section: string): FieldContext;
   /** The section's fields in their order. */
   fieldsIn(section: string): (Field | Rows)[];
   exportSection(name: string, tree: CConfig): void;
-  sectionsAt(at?: Setting): S;
+  sectionsAt(at?: FormContext): S;
 }
 
 type Other<S extends Sections> = string | ((fields: FormModel<S>["fields"]) => unknown);
 
-type Declared<S extends Sections> = S | ((at?: Setting) => S);
+type Declared<S extends Sections> = S | ((at?: FormContext) => S);
 type Others<S extends Sections> = Readonly<Record<string, Other<S>>>;
 
 class Model<S extends Sections> extends CBaseWft {
   readonly sections: Declared<S>;
   private readonly others: Others<S>;
-  private readonly places: Record<string, Place> = table();
+  private readonly places: Record<string, FieldContext> = table();
   /** Sections that other code has handed over as a tree: all that they hold goes along with the fields. */
   private readonly handedOver: Record<string, CConfig> = table();
   /** A scheme may have scripts that make its fields: they run once. */
-  private readonly declared = new WeakMap<Setting, S>();
+  private readonly declared = new WeakMap<FormContext, S>();
 
   constructor(sections: Declared<S>, others: Others<S>, form?: CConfig) {
     super();
@@ -94,7 +94,7 @@ class Model<S extends Sections> extends CBaseWft {
     return super.find(section, typeof other === "string" ? other : property);
   }
 
-  sectionsAt(at?: Setting): S {
+  sectionsAt(at?: FormContext): S {
     const { sections } = this;
     if (typeof sections !== "function") return sections;
     const found = (at && this.declared.get(at)) ?? sections(at);
@@ -107,14 +107,14 @@ class Model<S extends Sections> extends CBaseWft {
     return this.fill(this.sectionsAt(at), form, at, o);
   }
 
-  private fill(all: Sections, form: CConfig, at: Setting, o: ImportOptions): string[] {
+  private fill(all: Sections, form: CConfig, at: FormContext, o: ImportOptions): string[] {
     const found: string[] = [];
     for (const [name, section] of Object.entries(all)) {
       const own = form.IsSubkeyExist(name) ? form.ObtainSubkey(name) : null;
       const tree = section.from ? section.from(at) : own;
       if (!tree && this.fields[name]) continue;
       const { isBlank = false, notify = () => {} } = o;
-      const place: Place = { section: name, key: "", tree, at, isBlank, readOnly: !at.editable, notify };
+      const place: FieldContext = { section: name, key: "", tree, at, isBlank, readOnly: !at.editable, notify };
       this.fields[name] = makeFields(section, place);
       this.filledIn.delete(name);
       delete this.handedOver[name];
@@ -127,7 +127,7 @@ class Model<S extends Sections> extends CBaseWft {
     return found;
   }
 
-  placeOf(section: string): Place {
+  placeOf(section: string): FieldContext {
     return this.places[section]!;
   }
 
@@ -150,7 +150,7 @@ class Model<S extends Sections> extends CBaseWft {
     }
     for (const key of order) {
       const field = this.fields[name]![key]!;
-      if (given && isRows(field)) (field as unknown as RowList<Kinds>).write(target, true);
+      if (given && isRows(field)) (field as unknown as RowList<FieldTypes>).write(target, true);
       else fields[key]!.write(field, target, { ...place, key });
     }
     const others = given ?? (keepsOthers && place.tree?.Export("", false));
@@ -169,7 +169,7 @@ class Model<S extends Sections> extends CBaseWft {
     for (const [key, field] of Object.entries(this.fields[name]!)) {
       if (isRows(field)) this.fields[name]![key] = lines[key]!;
       // where "<None>" is an answer, nothing is that
-      else field.value = asFormField(field).none ?? asFormField(field).nothing;
+      else field.value = asFormField(field).none ?? asFormField(field).emptyValue;
     }
     const found = Object.entries(values).flatMap(([property, value]) => {
       const one = value === undefined ? undefined : this.find(name, property);
@@ -187,7 +187,7 @@ class Model<S extends Sections> extends CBaseWft {
   private readKnown(name: string, key: string, part: Part): unknown {
     const field = this.fields[name]![key]!;
     if (isRows(field)) return this.trees[name] ? field.read(this.trees[name]) : "";
-    const value = asFormField(field).known(part);
+    const value = asFormField(field).exposedValue(part);
     return typeof value === "string" && !this.isKnown(name) ? "" : value;
   }
 
@@ -223,12 +223,12 @@ export function formModel<S extends Sections, O extends string = never>(
 
 function addMissing(section: CConfig, given: CConfig): void {
   for (const { stValue } of given.GetAllValues(false)) {
-    if (!section.IsValueExist("", stValue) && !isOpenMark(given, stValue)) copyValue(given, section, stValue);
+    if (!section.IsValueExist("", stValue) && !isUnansweredMark(given, stValue)) copyValue(given, section, stValue);
   }
   for (const name of given.GetAllSubkeys(false)) section.Import(name, given.ObtainSubkey(name));
 }
 
-function makeFields(section: FieldSet, place: Place): Record<string, Field | Rows> {
+function makeFields(section: FieldSet, place: FieldContext): Record<string, Field | Rows> {
   const entries = Object.entries(section.fields).map(([key, kind]) => [key, kind.create({ ...place, key })]);
   return Object.fromEntries(entries);
 }

@@ -51,7 +51,7 @@ export class WftFormPanel {
     return this.forms.filter((form) => form.editable).at(-1);
   }
 
-  take(): FilledForm {
+  collect(): FilledForm {
     const { formValue } = this;
     return { form: this.edited, isReadable: formValue !== null, read: () => formValue?.() ?? new CConfig() };
   }

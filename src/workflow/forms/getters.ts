@@ -18,8 +18,8 @@ export const isRows = (field: Field | Rows): field is Rows => field.control === 
 /** By which other code knows a field; the lines of "gitems" are "Items", those of "giCurrency" are "Currency". */
 export const memberName = (key: string, field: Field | Rows): string =>
   isRows(field)
-    ? field.known.list.replace(/^gi?(?=[A-Z])|^g/, "")
-    : (asFormField(field).declared.member ?? shortName(key));
+    ? field.exposedAs.list.replace(/^gi?(?=[A-Z])|^g/, "")
+    : (asFormField(field).options.member ?? shortName(key));
 const capital = (name: string): string => name.slice(0, 1).toUpperCase() + name.slice(1);
 
 /** "value" as it travels, "text" as people see it; values of several parts have names for these. */

@@ -1,6 +1,6 @@
 /** Lists in a form: lines that people fill in, and records that they pick. */
 import type { CConfig } from "../../core/config.ts";
-import type { Field, Kinds, Live, Values } from "./field.ts";
+import type { Field, FieldsOf, FieldTypes, Values } from "./field.ts";
 
 /** Pages through a list of the server. */
 export interface Picker<Q = unknown> extends Field<string> {
@@ -18,14 +18,14 @@ export interface Picker<Q = unknown> extends Field<string> {
 }
 
 /** What a finished line shows at a glance: what it was for, and how much. Its other values stand small below. */
-export interface Brief<K = string> {
+export interface SummaryCells<K = string> {
   title: K;
   /** In this order: the currency, then the amount. */
   amount?: readonly K[];
 }
 
 /** By which other code knows a list in its section's record, and the name of each line. */
-export interface KnownLines {
+export interface ExposedRows {
   list: string;
   id: string;
   /** What it has besides the cells, or in another form. */
@@ -33,7 +33,7 @@ export interface KnownLines {
 }
 
 /** Who listens to a list hears of every change in its lines, and of removed ones. */
-export interface Rows<C extends Kinds = Kinds> {
+export interface Rows<C extends FieldTypes = FieldTypes> {
   readonly name: string;
   readonly label: string;
   readonly control: "rows";
@@ -41,26 +41,26 @@ export interface Rows<C extends Kinds = Kinds> {
   readonly readOnly: boolean;
   /** People add and remove lines; such a list ends with an empty one. */
   readonly grows: boolean;
-  readonly brief: Brief | undefined;
-  readonly known: KnownLines;
+  readonly summary: SummaryCells | undefined;
+  readonly exposedAs: ExposedRows;
   /** A section's lines for other code, by the names of their cells. */
   read(section: CConfig): Record<string, unknown>[];
-  readonly items: readonly Live<C>[];
+  readonly rows: readonly FieldsOf<C>[];
   /** Those that hold more than they began with; nobody misses the others. */
-  readonly filled: readonly Live<C>[];
+  readonly filled: readonly FieldsOf<C>[];
   /** Filled, and nothing is missing: what is stored. */
-  readonly complete: readonly Live<C>[];
+  readonly complete: readonly FieldsOf<C>[];
   /** Filled, but something is missing: they are left out of what is stored. */
-  readonly withGaps: readonly Live<C>[];
+  readonly incomplete: readonly FieldsOf<C>[];
   /** What totals are made of: the filled ones, or the complete ones for what is sent. */
-  readonly counted: readonly Live<C>[];
-  leaveOutGaps(): void;
+  readonly counted: readonly FieldsOf<C>[];
+  excludeIncomplete(): void;
   /** Gives back its lines and all that stands in them. */
-  remember(): () => void;
+  takeSnapshot(): () => void;
   /** For every row, now and later. What it sets in an empty line does not fill it. */
-  each(run: (row: Live<C>) => void): void;
+  each(run: (row: FieldsOf<C>) => void): void;
   set(rows: readonly Partial<Values<C>>[]): void;
-  remove(row: Live<C>): void;
+  remove(row: FieldsOf<C>): void;
 }
 
 /** Which requests a picker offers. */
@@ -88,7 +88,7 @@ export interface RowOptions<C> {
   /** The cells that make a line: what else it holds is neither sent nor missed without them. */
   countsBy?: readonly (keyof C)[];
   /** When the last line gets an empty one behind it: with a value in one of these cells, or in any; false: never. */
-  grows?: readonly (keyof C)[] | ((row: Live<C>) => boolean) | false;
+  grows?: readonly (keyof C)[] | ((row: FieldsOf<C>) => boolean) | false;
   /** Every line is sent, also one that holds nothing or has gaps. */
   sendsAll?: boolean;
   /** A line without a value in this cell is not sent, and nobody misses the value. */
@@ -104,7 +104,7 @@ export interface RowOptions<C> {
   /** By which the page knows the list, if not "Section_Key". */
   name?: string;
   /** Finished lines show as small blocks. */
-  brief?: Brief<keyof C & string>;
+  summary?: SummaryCells<keyof C & string>;
   /** By which other code knows the lines; without it "gitems", each with its "ID". */
-  known?: KnownLines;
+  exposedAs?: ExposedRows;
 }

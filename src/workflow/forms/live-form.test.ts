@@ -7,11 +7,11 @@ import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { TablesMgr } from "../../model/tables-mgr.ts";
 import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
-import type { Field, Form, Setting, Workflow } from "./field.ts";
+import type { Field, Form, FormContext, Workflow } from "./field.ts";
+import * as k from "./field-types.ts";
 import { asFormField } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
 import { WftFormPanel } from "./form-panel.ts";
-import * as k from "./kinds.ts";
 import { defineWorkflow, registerWorkflow } from "./register-workflow.ts";
 
 const type = 777;
@@ -27,8 +27,8 @@ class CWftClaim extends formModel({
   "Claim Info": k.fieldSet("Claim", {
     Precursor: k.request("Precursor", { nState: 4 }, { optionalColumn: true }),
     Employee: k.user("Employee", { savedText: ["!Employee", "~Claim Info_EmployeeSaveRawValue"] }),
-    "!Dpt": k.info("Department", { with: "Employee" }),
-    Date: k.date("Date", { required: true, older: "Old_Date" }),
+    "!Dpt": k.readOnlyText("Department", { with: "Employee" }),
+    Date: k.date("Date", { required: true, legacyNames: "Old_Date" }),
     Length: k.number("dword", "Length", { unit: 60 }),
     Note: k.textArea("Note", { optionalColumn: true }),
   }),
@@ -139,15 +139,15 @@ describe("a stored form", () => {
   it("lists growing lines, renumbers them, and leaves out what nobody filled in", async () => {
     const { live, fields } = await open(stored());
     const grid = fields.Lines.Grid;
-    expect(grid.items.length).toBe(2);
-    grid.items[1]!.Item.input("a");
-    grid.items[1]!.Amount.input(5);
-    expect(grid.items.length).toBe(3);
-    grid.remove(grid.items[0]!);
+    expect(grid.rows.length).toBe(2);
+    grid.rows[1]!.Item.input("a");
+    grid.rows[1]!.Amount.input(5);
+    expect(grid.rows.length).toBe(3);
+    grid.remove(grid.rows[0]!);
     expect(live.export().ObtainSubkey("Lines").GetAllSubkeys()).toEqual(["000"]);
     expect(live.export().ReadDouble("Lines\\000", "Amount")).toBe(5);
     // the cells that the section lacks are not on the form
-    expect([grid.items[0]!.Amount.present, grid.items[0]!.Paid.present]).toEqual([true, false]);
+    expect([grid.rows[0]!.Amount.present, grid.rows[0]!.Paid.present]).toEqual([true, false]);
   });
 
   it("stops at the first field that is missing or wrong", async () => {
@@ -170,7 +170,7 @@ describe("a stored form", () => {
     info.Date.input("2024-03-06");
     expect([live.check(), live.focused]).toEqual([false, info.Employee]);
     info.Employee.value = 2;
-    const [first, last] = fields.Lines.Grid.items;
+    const [first, last] = fields.Lines.Grid.rows;
     last!.Item.input("a");
     last!.Item.input("");
     expect(live.check()).toBe(true);
@@ -182,7 +182,7 @@ describe("a stored form", () => {
 it("a refused form marks every invalid field, and moves the focus to the first one", async () => {
   const { live, fields } = await open(stored());
   const { Date: day, Length: hours } = fields["Claim Info"];
-  const [row, emptyRow] = fields.Lines.Grid.items;
+  const [row, emptyRow] = fields.Lines.Grid.rows;
   const all = [day, hours, ...[row, emptyRow].flatMap((one) => [one!.Item, one!.Amount])].map(asFormField);
   const marked = () => all.filter((field) => field.isMarked && field.isInvalid).map((field) => all.indexOf(field));
   day.value = "";
@@ -195,7 +195,7 @@ it("a refused form marks every invalid field, and moves the focus to the first o
   expect(marked()).toEqual([1]);
   // saving a draft needs no complete values, but would lose the text that isn't a number
   day.value = "";
-  expect([await live.settled(), marked(), live.focused]).toEqual([false, [1], hours]);
+  expect([await live.isReadyToSave(), marked(), live.focused]).toEqual([false, [1], hours]);
 });
 
 describe("rules", () => {
@@ -240,7 +240,7 @@ describe("rules", () => {
       info.Note.value = `${info.Length.value} minutes`;
     });
     info.Date.input("2024-03-06");
-    const settled = live.settled();
+    const settled = live.isReadyToSave();
     setTimeout(() => {
       length(30);
       void Promise.resolve().then(() => info.Length.input(30));
@@ -250,7 +250,7 @@ describe("rules", () => {
 
   it("see the fields of the forms before theirs, however long those take to load", async () => {
     let goOn = () => {};
-    const load = ({ level }: Setting) => level === 0 && new Promise<void>((resolve) => (goOn = resolve));
+    const load = ({ level }: FormContext) => level === 0 && new Promise<void>((resolve) => (goOn = resolve));
     const seen: unknown[] = [];
     const Confirm = ({ fields }: Form) => seen.push((fields["Claim Info"]!.Employee as Field).value);
     registerWorkflow({ ...claim, load, rules: { Confirm } } as never);
@@ -293,11 +293,11 @@ describe("rules", () => {
     await vi.waitFor(() => expect(at.pnlRequestInfoForm.forms[0]!.state).toBe("failed"));
     expect(boxes).toHaveLength(1);
     // who saves it learns why nothing happens
-    expect([await at.pnlRequestInfoForm.edited!.settled(), boxes.length]).toEqual([false, 2]);
+    expect([await at.pnlRequestInfoForm.edited!.isReadyToSave(), boxes.length]).toEqual([false, 2]);
     isGood = true;
     server = answerInProcess([() => ({ "GET /KVB/DAPI/T/BatchRetriveList": () => tree("[Row]\nName:STRING=here") })]);
-    at.pnlRequestInfoForm.forms[0]!.again();
-    expect(await at.pnlRequestInfoForm.edited!.settled()).toBe(true);
+    at.pnlRequestInfoForm.forms[0]!.retry();
+    expect(await at.pnlRequestInfoForm.edited!.isReadyToSave()).toBe(true);
     if (o.tables)
       expect([tables.name, (await tables.ensureLoaded()).bOk, server.calls.length]).toEqual(["here", true, 1]);
   });
@@ -339,8 +339,8 @@ describe("approval steps", () => {
     const { live, owner } = await open([step("")], true, at, true);
     fails = false;
     for (const form of [...owner.forms].reverse()) {
-      if (form.state === "failed") form.again();
-      await form.settled();
+      if (form.state === "failed") form.retry();
+      await form.isReadyToSave();
     }
     (live.find("Confirm_Note") as Field).input("mine");
     expect(owner.DoGetFormValueCb().ReadString("Confirm", "Note")).toBe("mine");

@@ -8,33 +8,33 @@ import { schemeOf } from "../model/request-scheme.ts";
 import { type ApprovalStepRow, actorName } from "../model/workflow.ts";
 import { type AdditionalFields, makeAdditionalFields } from "./additional-fields.ts";
 import { additionalSection } from "./base-wft.ts";
-import type { Field, FieldEvent, Form, Rows, Rules, Sections, Setting, Workflow } from "./field.ts";
+import type { Field, FieldEvent, Form, FormContext, Rows, Rules, Sections, Workflow } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
-import { awaited, bringBackForm, type FormInput, keepForm, type NamedFields } from "./form-input.ts";
+import { type FormInput, type NamedFields, restoredInput, restoreForm, saveForm } from "./form-input.ts";
 import { isRows } from "./getters.ts";
 import { type AnyModel, type FieldGroup, groupsOf, readForm } from "./read-form.ts";
 import type { RequestPicker } from "./request-picker.ts";
-import { cellsOf, gapIn } from "./rows.ts";
-import { Ended, RunningRules } from "./running-rules.ts";
+import { cellsOf, missingCellOf } from "./rows.ts";
+import { RunCancelled, RunningRules } from "./running-rules.ts";
 
 const failed = "Unable to accomplish the specified operation";
 
 const isPrecursor = ({ name }: RequestPicker): boolean => name.endsWith("_Precursor");
 /** The request's own precursor is linked last, after one that each save links. */
-const turnOf = (picker: RequestPicker): number => (isPrecursor(picker) ? (picker.cite === "always" ? 1 : 2) : 0);
+const turnOf = (picker: RequestPicker): number => (isPrecursor(picker) ? (picker.link === "always" ? 1 : 2) : 0);
 
 type AnyRules = Workflow["rules"];
 
 /** A form has all that it is made with. */
-const Made = class {
-  constructor(setting: Setting) {
+const FormContextBase = class {
+  constructor(setting: FormContext) {
     Object.assign(this, setting);
   }
 } as new (
-  setting: Setting,
-) => { -readonly [K in keyof Setting]: Setting[K] };
+  setting: FormContext,
+) => { -readonly [K in keyof FormContext]: FormContext[K] };
 
-export class LiveForm extends Made implements Form {
+export class LiveForm extends FormContextBase implements Form {
   private readonly step: ApprovalStepRow | undefined;
   readonly type: Workflow;
   /** The user has changed something. */
@@ -56,13 +56,13 @@ export class LiveForm extends Made implements Form {
   focused: Field | undefined;
   private marked: readonly FormField<unknown>[] = [];
 
-  constructor(type: Workflow, model: AnyModel, setting: Omit<Setting, "scheme">, step?: ApprovalStepRow) {
+  constructor(type: Workflow, model: AnyModel, setting: Omit<FormContext, "scheme">, step?: ApprovalStepRow) {
     super({ ...setting, scheme: schemeOf(setting) });
     this.type = type;
     this.model = model;
     this.step = step;
     this.fields = model.fields;
-    this.isTouched = this.editable && awaited.has(this.request);
+    this.isTouched = this.editable && restoredInput.has(this.request);
     // biome-ignore lint/correctness/noConstructorReturn: changes must be seen by the views
     return shallowReactive(this);
   }
@@ -73,7 +73,7 @@ export class LiveForm extends Made implements Form {
     return this.step ? actorName(approver || this.models.GetAppMgr().GetLoginUserId(), absent) : "";
   }
   /** The finished step that ended the request. */
-  get isRefusal(): boolean {
+  get isRejection(): boolean {
     const { request } = this;
     const isOver = request.SelectStateIsRejected() || request.SelectStateIsRevoke();
     return isOver && this.level === request.iApr.gApprovals.length;
@@ -85,26 +85,26 @@ export class LiveForm extends Made implements Form {
 
   /** Loads what the type needs while the forms before it are built, then makes the fields and starts the rules. */
   build(isBlank: boolean, before?: LiveForm): Promise<void> {
-    this.again = () => {
+    this.retry = () => {
       // fields that both have are the later form's
-      if (before?.state === "failed") before.again();
+      if (before?.state === "failed") before.retry();
       this.state = "loading";
       void this.build(isBlank, before);
     };
     this.built = this.make(isBlank, before);
     this.isFilling = true;
-    void this.rules.settled(this.built).then(() => {
+    void this.rules.whenDone(this.built).then(() => {
       this.isFilling = false;
     });
     return this.built;
   }
 
   /** For a form whose data did not come. */
-  again = (): void => {};
+  retry = (): void => {};
 
   private async make(isBlank: boolean, before: LiveForm | undefined): Promise<void> {
     try {
-      const ask = this.rules.askUntil();
+      const ask = this.rules.createAsk();
       // who reads decides by them, too
       const core = this.models.isMissing ? this.models : undefined;
       for (const module of [core, ...(this.type.tables?.(this) ?? [])])
@@ -118,17 +118,17 @@ export class LiveForm extends Made implements Form {
       this.state = "ready";
     } catch (error) {
       this.state = "failed";
-      if (!(error instanceof Ended)) rethrowLater(error);
+      if (!(error instanceof RunCancelled)) rethrowLater(error);
     }
   }
 
   private startRules(declared: AnyRules): void {
     const rules: Rules<Sections> = typeof declared === "function" ? declared(this) : (declared ?? {});
-    for (const section of this.sections) if (Object.hasOwn(rules, section)) this.rules.watch(rules[section]?.(this));
+    for (const section of this.sections) if (Object.hasOwn(rules, section)) this.rules.track(rules[section]?.(this));
   }
 
   private makeFields(isBlank: boolean): void {
-    const notify = (field: Field | Rows, event: FieldEvent) => this.hear(field, event);
+    const notify = (field: Field | Rows, event: FieldEvent) => this.onFieldEvent(field, event);
     const { sections, isUnsaved } = readForm(this.model, this, { isBlank, notify });
     this.sections = sections;
     this.fields = { ...this.model.fields };
@@ -136,17 +136,18 @@ export class LiveForm extends Made implements Form {
     this.additional = makeAdditionalFields(this, this.model, this.tree, { isBlank: isUnsaved, notify });
     if (this.additional) groups.push({ title: lpk(additionalSection), fields: this.additional.fields });
     this.groups = groups;
-    const input = awaited.get(this.request);
+    const unsavedInput = restoredInput.get(this.request);
     // another type's form leaves it for its own
-    if (this.editable && input && this.sections.some((name) => name in input)) this.bringBack(input);
+    if (this.editable && unsavedInput && this.sections.some((name) => name in unsavedInput))
+      this.bringBack(unsavedInput);
   }
 
-  private hear(field: Field | Rows, event: FieldEvent): void {
+  private onFieldEvent(field: Field | Rows, event: FieldEvent): void {
     if (event === "input") {
       this.isTouched = true;
-      this.forgive();
+      this.clearRuleError();
     }
-    this.rules.hear(field, event);
+    this.rules.onFieldEvent(field, event);
   }
 
   private get allFields(): (Field | Rows)[] {
@@ -167,32 +168,32 @@ export class LiveForm extends Made implements Form {
    * been told: the form differs from what they saw when they tapped the button.
    */
   private async isReady(): Promise<boolean> {
-    const isAsSeen = await this.rules.settled(this.built);
+    const isAsSeen = await this.rules.whenDone(this.built);
     if (this.state === "failed") ShowError(lpk("Error"), lpk(failed));
     return this.state === "ready" && isAsSeen;
   }
 
   /** Before a draft is saved: text that isn't a valid number would get lost, so it is marked, and the result is false. */
-  async settled(): Promise<boolean> {
+  async isReadyToSave(): Promise<boolean> {
     if (!(await this.isReady())) return false;
-    const unread = this.withCellsOf("filled").filter((field) => field.unread !== null && !field.hidden);
+    const unread = this.withCellsOf("filled").filter((field) => field.invalidText !== null && !field.hidden);
     if (unread.length > 0) this.mark(unread);
     return unread.length === 0;
   }
 
   /** Before the form is submitted: also loads again what the form needs and could not load before. */
-  async complete(): Promise<boolean> {
-    return (await this.isReady()) && (await this.rules.makeUp()) && this.isReady();
+  async isReadyToSubmit(): Promise<boolean> {
+    return (await this.isReady()) && (await this.rules.retryFailed()) && this.isReady();
   }
 
   check(): boolean {
-    this.forgive();
+    this.clearRuleError();
     const all = this.withCellsOf("filled").filter(({ isInvalid }) => isInvalid);
     // a computed value that is missing mostly follows from fields that the user can change: show it only if it is alone
     const own = all.filter((field) => !field.readOnly);
     const wrong = own.length > 0 ? [...own, ...all.filter((field) => field.readOnly && !field.isMissing)] : all;
     this.mark(wrong);
-    if (wrong[0]) this.rules.hear(wrong[0], "refused");
+    if (wrong[0]) this.rules.onFieldEvent(wrong[0], "refused");
     return !wrong[0];
   }
 
@@ -206,28 +207,28 @@ export class LiveForm extends Made implements Form {
     if (first) first.wantsFocus = true;
   }
 
-  refuse(field: Field): void {
-    this.forgive();
-    asFormField(field).isRefused = true;
+  markInvalid(field: Field): void {
+    this.clearRuleError();
+    asFormField(field).hasRuleError = true;
     this.mark([asFormField(field)]);
   }
-  private forgive(): void {
-    if (this.focused) asFormField(this.focused).isRefused = false;
+  private clearRuleError(): void {
+    if (this.focused) asFormField(this.focused).hasRuleError = false;
   }
 
   /** The first missing value of each line that would not be stored. */
-  get gaps(): Field[] {
-    return this.allFields.filter(isRows).flatMap((rows) => rows.withGaps.map((row) => gapIn(row)!));
+  get missingCells(): Field[] {
+    return this.allFields.filter(isRows).flatMap((rows) => rows.incomplete.map((row) => missingCellOf(row)!));
   }
   /** Marks every missing value in the rows that would not be stored. */
-  showGaps(): void {
-    const rows = this.allFields.filter(isRows).flatMap(({ withGaps }) => withGaps);
+  markMissingCells(): void {
+    const rows = this.allFields.filter(isRows).flatMap(({ incomplete: withGaps }) => withGaps);
     this.mark(rows.flatMap(cellsOf).filter(({ isMissing }) => isMissing));
   }
 
   /** What people may still be typing, and all that has come with it. */
   get input(): FormInput | null {
-    return this.state === "ready" ? keepForm(this.named) : (awaited.get(this.request) ?? null);
+    return this.state === "ready" ? saveForm(this.named) : (restoredInput.get(this.request) ?? null);
   }
   private get named(): NamedFields {
     const additional = this.additional?.fields.map((field) => [field.name, field]) ?? [];
@@ -237,8 +238,8 @@ export class LiveForm extends Made implements Form {
 
   /** Its rules find what was typed before the page ended as if it had been stored. */
   private bringBack(input: FormInput): void {
-    awaited.delete(this.request);
-    bringBackForm(this.named, input);
+    restoredInput.delete(this.request);
+    restoreForm(this.named, input);
     this.isNew = false;
     this.trees = [...this.trees.slice(0, -1), this.write()];
   }
@@ -246,8 +247,8 @@ export class LiveForm extends Made implements Form {
   /** Lines with gaps are not sent, nor do they count in the totals that are. Here all stays as people see it. */
   export(): CConfig {
     if (!this.editable || this.state !== "ready") return new CConfig();
-    const before = this.allFields.map((field) => (isRows(field) ? field : asFormField(field)).remember());
-    for (const rows of this.allFields.filter(isRows)) rows.leaveOutGaps();
+    const before = this.allFields.map((field) => (isRows(field) ? field : asFormField(field)).takeSnapshot());
+    for (const rows of this.allFields.filter(isRows)) rows.excludeIncomplete();
     const tree = this.write();
     for (const giveBack of before) giveBack();
     return tree;

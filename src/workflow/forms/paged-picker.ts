@@ -3,15 +3,15 @@ import { showFailure } from "../../app/boxes.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import { shareInFlight } from "../../core/shared-work.ts";
-import type { Choice, Field, Kind, Label, Options, Picker } from "./field.ts";
-import { type FormField, fieldKind, type Wire } from "./form-field.ts";
+import { codecs } from "./codecs.ts";
+import type { Choice, Field, FieldType, Label, Options, Picker } from "./field.ts";
+import { type FormField, fieldType, type ValueCodec } from "./form-field.ts";
 import { isNone, type PagedList, type PageQuery, pageSize } from "./paged-lists.ts";
-import { wires } from "./wires.ts";
 
-const wire: Wire<string> = {
-  ...wires.qword,
+const wire: ValueCodec<string> = {
+  ...codecs.qword,
   control: "paged",
-  write: (tree, name, id) => wires.qword.write(tree, name, id.replaceAll("-", "")),
+  write: (tree, name, id) => codecs.qword.write(tree, name, id.replaceAll("-", "")),
   show: (id) => FormatBigId(id),
 };
 
@@ -22,10 +22,10 @@ export function paged<Q extends PageQuery>(
   query: Q,
   o: Options<string> = {},
   control = wire.control,
-): Kind<Picker<Q>> {
-  const kind = fieldKind({ ...wire, control }, label, o);
+): FieldType<Picker<Q>> {
+  const kind = fieldType({ ...wire, control }, label, o);
   return {
-    write: kind.write as Kind<Field>["write"],
+    write: kind.write as FieldType<Field>["write"],
     create: (place) => withPages(kind.create(place) as FormField<string>, list, { ...query }),
   };
 }

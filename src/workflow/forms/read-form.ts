@@ -1,6 +1,6 @@
 /** From a request's tree to the groups of fields that people see. */
 import { CConfig } from "../../core/config.ts";
-import type { Field, FieldContext, Rows, Sections, FormContext } from "./field.ts";
+import type { Field, FieldContext, FormContext, Rows, Sections } from "./field.ts";
 import { asFormField, labelText } from "./form-field.ts";
 import type { OpenModel } from "./form-model.ts";
 import { isRows } from "./getters.ts";

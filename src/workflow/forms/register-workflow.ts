@@ -10,7 +10,7 @@ import { fieldEntries } from "./field-entries.ts";
 import type { WftFormPanel } from "./form-panel.ts";
 import { LiveForm } from "./live-form.ts";
 import type { AnyModel } from "./read-form.ts";
-import { citeRequests } from "./request-picker.ts";
+import { linkRequests } from "./request-picker.ts";
 
 export interface GenerateArgs {
   nWft?: number;
@@ -71,18 +71,26 @@ export function defineWorkflow<S extends Sections>(type: Workflow<S>): Workflow<
 const eventNames = ["BeforeSubmit", "OnAfterSubmit", "OnBeforeApprove", "OnAfterApproved", "OnFinished"] as const;
 
 /** The type's own say before a request is filed; a link that the server refuses ends it. */
-async function cite(this: CWorkFlowPanel, goOn: () => void): Promise<boolean> {
-  const isCited = await citeRequests(lastForm(this.pnlRequestInfoForm)?.pickers ?? [], this.iCurWf.stId);
+async function linkPrecursors(this: CWorkFlowPanel, goOn: () => void): Promise<boolean> {
+  const isCited = await linkRequests(lastForm(this.pnlRequestInfoForm)?.pickers ?? [], this.iCurWf.stId);
   if (isCited) goOn();
   return isCited;
 }
 
 export function registerWorkflow(type: Workflow): void {
-  const { id, title, category: stCategory = "", revocable: bCanRevoke = false, events = {}, complete, renew } = type;
+  const {
+    id,
+    title,
+    category: stCategory = "",
+    revocable: bCanRevoke = false,
+    events = {},
+    complete,
+    prepareSuccessor: renew,
+  } = type;
   hooks.AddWfsType({ stName: lpk(title), nId: id, bCanRevoke, stCategory });
   hooks.AddWfsTypeRenderFormCallback(id, formBuilder(type));
-  hooks.AddWftEventCb(id, "OnSave", cite);
-  hooks.AddWftEventCb(id, "OnSubmit", cite);
+  hooks.AddWftEventCb(id, "OnSave", linkPrecursors);
+  hooks.AddWftEventCb(id, "OnSubmit", linkPrecursors);
   for (const name of eventNames) {
     const run = events[name] as ((form: LiveForm, value: unknown) => unknown) | undefined;
     if (run) hooks.AddWftEventCb(id, name, (value: unknown, form?: LiveForm) => run(form!, value));

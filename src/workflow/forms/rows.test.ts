@@ -2,16 +2,16 @@
 import { beforeEach, expect, it } from "vitest";
 import { openForm } from "../../../server/for-tests/open-form.ts";
 import { startPractice, tree } from "../../../server/for-tests/try-forms.ts";
-import type { Field, FieldSet, Kinds, Rows } from "./field.ts";
+import type { Field, FieldSet, FieldTypes, Rows } from "./field.ts";
+import * as k from "./field-types.ts";
 import type { FormInput } from "./form-input.ts";
 import { formModel } from "./form-model.ts";
-import * as k from "./kinds.ts";
-import { lineText } from "./line-brief.ts";
 import type { RequestPicker } from "./request-picker.ts";
+import { rowSummary } from "./row-summary.ts";
 
 beforeEach(() => startPractice());
 
-async function open<F extends Kinds>(A: FieldSet<F>, text: string, isNew = false, input?: FormInput | null) {
+async function open<F extends FieldTypes>(A: FieldSet<F>, text: string, isNew = false, input?: FormInput | null) {
   const model = new (formModel({ A }))();
   const form = await openForm({}, model, tree(text), { isBlank: isNew, input });
   return { form, fields: model.fields.A, sent: () => form.export().SaveIni().trim().split("\r\n").filter(Boolean) };
@@ -27,7 +27,7 @@ it("rows named after a cell keep their names, in their order", async () => {
   const stored =
     "[A]\nCurrency:DWORD=0\n[A\\Currency]\n[A\\Currency\\10]\nSum:FLOAT=1.5\n[A\\Currency\\2]\nSum:FLOAT=0";
   const { fields, sent } = await open(k.fieldSet("A", { Grid: totals }), stored);
-  expect(fields.Grid.items.map(({ Currency }) => Currency.value)).toEqual([2, 10]);
+  expect(fields.Grid.rows.map(({ Currency }) => Currency.value)).toEqual([2, 10]);
   expect([fields.Grid.grows, sent().sort()]).toEqual([false, stored.split("\n").sort()]);
 });
 
@@ -36,7 +36,7 @@ it("the columns go back with the lines, so that a stored list opens with them ag
   const stored = "[A]\nItem:STRING=\nAmount:FLOAT=0\nOther:QWORD=5\n~~ItemSaveRawValue:STRING=x";
   const { fields, sent } = await open(k.fieldSet("A", { Grid: lines }), stored);
   expect(sent()).toEqual(["[A]", "Item:STRING=", "Amount:FLOAT=0", "Other:QWORD=5"]);
-  fields.Grid.items[0]!.Item.input("a");
+  fields.Grid.rows[0]!.Item.input("a");
   expect(sent().slice(4)).toEqual(["[A\\000]", "Item:STRING=a", "Amount:FLOAT=0"]);
 });
 
@@ -45,9 +45,9 @@ it("a line that was begun without counting yet comes back as the last one, and s
   const lines = k.lines(cells, { countsBy: ["Item", "Unit"] });
   const columns = "[A]\nItem:STRING=\nAmount:FLOAT=0\nUnit:STRING=";
   const { form, fields } = await open(k.fieldSet("A", { Grid: lines }), columns, true);
-  fields.Grid.items[0]!.Amount.input(5);
+  fields.Grid.rows[0]!.Amount.input(5);
   const again = await open(k.fieldSet("A", { Grid: lines }), columns, true, form.input);
-  expect(again.fields.Grid.items.map(({ Amount }) => Amount.value)).toEqual([5]);
+  expect(again.fields.Grid.rows.map(({ Amount }) => Amount.value)).toEqual([5]);
   expect(again.fields.Grid.filled).toEqual([]);
   expect(again.form.input).toEqual(form.input);
 });
@@ -57,21 +57,21 @@ it("what a line begins with fills no line, and neither does one that was emptied
   const columns = "[A]\nItem:STRING=\nAmount:FLOAT=0\nUnit:STRING=\nPaid:BOOL=false";
   const { form, fields } = await open(k.fieldSet("A", { Grid: lines }), columns, true);
   const { Grid } = fields;
-  const lengths = () => [Grid.items.length, Grid.filled.length, Grid.complete.length, Grid.withGaps.length];
+  const lengths = () => [Grid.rows.length, Grid.filled.length, Grid.complete.length, Grid.incomplete.length];
   Grid.each((row) => {
     row.Amount.value = 1;
   });
   expect([lengths(), form.check()]).toEqual([[1, 0, 0, 0], true]);
-  Grid.items[0]!.Unit.input("g");
-  expect([lengths(), form.check(), form.gaps]).toEqual([[2, 1, 0, 1], false, [Grid.items[0]!.Item]]);
-  Grid.items[0]!.Unit.input("");
+  Grid.rows[0]!.Unit.input("g");
+  expect([lengths(), form.check(), form.missingCells]).toEqual([[2, 1, 0, 1], false, [Grid.rows[0]!.Item]]);
+  Grid.rows[0]!.Unit.input("");
   expect([lengths(), form.check()]).toEqual([[2, 0, 0, 0], true]);
-  Grid.items[0]!.Item.input("a");
+  Grid.rows[0]!.Item.input("a");
   expect(lengths()).toEqual([2, 1, 1, 0]);
   // what doesn't show is missed by nobody, and the line is sent without it
-  Grid.items[0]!.Item.input("");
-  Grid.items[0]!.Unit.input("g");
-  Grid.items[0]!.Item.hidden = true;
+  Grid.rows[0]!.Item.input("");
+  Grid.rows[0]!.Unit.input("g");
+  Grid.rows[0]!.Item.hidden = true;
   expect([lengths(), form.check()]).toEqual([[2, 1, 1, 0], true]);
 });
 
@@ -87,8 +87,8 @@ it("says which rows are sent, and when a line is added", async () => {
   const lines = k.lines(item, { sendsAll: true, grows: isBegun as never });
   const { form, fields, sent } = await open(k.fieldSet("A", { Grid: lines }), "[A]\nItem:STRING=\nAmount:FLOAT=0");
   const heard: number[] = [];
-  form.on([fields.Grid], () => heard.push(fields.Grid.items.length));
-  const [first] = fields.Grid.items;
+  form.on([fields.Grid], () => heard.push(fields.Grid.rows.length));
+  const [first] = fields.Grid.rows;
   first!.Amount.input(5);
   first!.Item.input("a");
   expect(sent().filter((line) => line.startsWith("[A\\"))).toEqual(["[A\\0000]", "[A\\0001]"]);
@@ -98,7 +98,7 @@ it("says which rows are sent, and when a line is added", async () => {
   const paid = k.lines(item, { grows: false, sendsWith: "Amount" });
   const made = await open(k.fieldSet("A", { Grid: paid }), "[A]\nItem:STRING=\nAmount:FLOAT=0");
   made.fields.Grid.set([{ Item: "a" }, { Item: "b", Amount: 0 }]);
-  expect([made.form.check(), made.form.gaps, made.sent().filter((line) => line.startsWith("Item"))]).toEqual([
+  expect([made.form.check(), made.form.missingCells, made.sent().filter((line) => line.startsWith("Item"))]).toEqual([
     true,
     [],
     ["Item:STRING=", "Item:STRING=b"],
@@ -109,8 +109,8 @@ it("requests in lines are cited with the form, the precursor last and found by i
   const loan = k.request("Loan", {}, { start: () => "" });
   const set = k.fieldSet("A", { Precursor: k.request("P", {}), Grid: k.lines({ Loan: loan }) });
   const { form, fields } = await open(set, "[A]\nPrecursor:QWORD=0\nLoan:QWORD=0", true);
-  fields.Grid.items[0]!.Loan.input("7");
-  const picked = [fields.Grid.items[0]!.Loan, fields.Precursor] as RequestPicker[];
+  fields.Grid.rows[0]!.Loan.input("7");
+  const picked = [fields.Grid.rows[0]!.Loan, fields.Precursor] as RequestPicker[];
   expect([form.pickers, form.precursor]).toEqual([picked, fields.Precursor]);
   const without = await open(k.fieldSet("A", { Grid: k.lines({ Loan: loan }) }), "[A]\nLoan:QWORD=7");
   expect(without.form.precursor).toBeUndefined();
@@ -118,7 +118,7 @@ it("requests in lines are cited with the form, the precursor last and found by i
 
 it("a kept section goes back as it came, and doesn't show", async () => {
   const stored = ["[A]", "Precursor:QWORD=7", "Unknown:FLOAT=1.5", "[A\\0]", "Number:STRING=G1"];
-  const { form, fields, sent } = await open(k.kept({ Precursor: k.request("P", {}) }), stored.join("\n"));
+  const { form, fields, sent } = await open(k.hiddenSection({ Precursor: k.request("P", {}) }), stored.join("\n"));
   expect([fields.Precursor.value, form.groups, sent()]).toEqual(["7", [], stored]);
 });
 
@@ -137,8 +137,8 @@ it("a finished line shows as one small block", () => {
     Rest: cell("text", "Rest", "x", true),
     Loan: { ...cell("request", "Loan", "<None>"), value: "0", none: "0" } as unknown as Field,
   };
-  const brief: NonNullable<Rows["brief"]> = { title: "Item", amount: ["Currency", "Amount"] };
+  const brief: NonNullable<Rows["summary"]> = { title: "Item", amount: ["Currency", "Amount"] };
   const more = ["2024-03-05 – 2024-03-06", "Vouchers 2", "Team 3"];
-  expect(lineText(row, brief)).toEqual({ title: "Taxi", amount: "EUR 12.50", more });
-  expect(lineText({ ...row, End: row.Begin }, brief, [row.Vouchers]).more).toEqual(["2024-03-05", "Team 3"]);
+  expect(rowSummary(row, brief)).toEqual({ title: "Taxi", amount: "EUR 12.50", more });
+  expect(rowSummary({ ...row, End: row.Begin }, brief, [row.Vouchers]).more).toEqual(["2024-03-05", "Team 3"]);
 });

@@ -2,50 +2,62 @@
 import { shallowReactive } from "vue";
 import { CConfig } from "../../core/config.ts";
 import { copyValue } from "../../core/config-values.ts";
-import type { Brief, Field, Kind, Kinds, KnownLines, Live, Place, RowOptions, Rows, Values } from "./field.ts";
+import { exposedRows, rowNames } from "./exposed-rows.ts";
+import type {
+  ExposedRows,
+  Field,
+  FieldContext,
+  FieldsOf,
+  FieldType,
+  FieldTypes,
+  RowOptions,
+  Rows,
+  SummaryCells,
+  Values,
+} from "./field.ts";
 import type { FormField } from "./form-field.ts";
-import { bringBackFields, keepFields, type LineInput } from "./form-input.ts";
-import { knownLines, lineNames } from "./known-lines.ts";
+import { type LineInput, restoreFields, saveFields } from "./form-input.ts";
 import { isEmptyValue } from "./stored-value.ts";
 
 type Cell = FormField<unknown>;
 
-export const cellsOf = (row: Live<Kinds>): Cell[] => Object.values(row) as unknown as Cell[];
+export const cellsOf = (row: FieldsOf<FieldTypes>): Cell[] => Object.values(row) as unknown as Cell[];
 const isNothing = (value: unknown): boolean => isEmptyValue(value) || value === false;
 /** The first missing value of a line. */
-export const gapIn = (row: Live<Kinds>): Cell | undefined => cellsOf(row).find(({ isMissing }) => isMissing);
+export const missingCellOf = (row: FieldsOf<FieldTypes>): Cell | undefined =>
+  cellsOf(row).find(({ isMissing }) => isMissing);
 
-export class RowList<C extends Kinds> implements Rows<C> {
+export class RowList<C extends FieldTypes> implements Rows<C> {
   readonly name: string;
   readonly label = "";
   readonly control = "rows";
   readonly present: boolean;
   readonly readOnly: boolean;
   readonly grows: boolean;
-  readonly brief: Brief | undefined;
-  readonly known: KnownLines;
+  readonly summary: SummaryCells | undefined;
+  readonly exposedAs: ExposedRows;
   private readonly columns: C;
   private readonly o: RowOptions<C>;
-  private readonly place: Place;
-  private readonly places = new WeakMap<Live<C>, Place>();
+  private readonly place: FieldContext;
+  private readonly contexts = new WeakMap<FieldsOf<C>, FieldContext>();
   /** Of stored lines. */
-  private readonly names = new WeakMap<Live<C>, string>();
+  private readonly names = new WeakMap<FieldsOf<C>, string>();
   /** What a line held before anybody typed: start values, and what rules have set. */
-  private readonly begun = new WeakMap<Live<C>, unknown[]>();
-  private readonly state = shallowReactive({ items: [] as Live<C>[] });
-  private isWithoutGaps = false;
-  private readonly visitors: ((row: Live<C>) => void)[] = [];
+  private readonly initialValues = new WeakMap<FieldsOf<C>, unknown[]>();
+  private readonly state = shallowReactive({ items: [] as FieldsOf<C>[] });
+  private excludesIncomplete = false;
+  private readonly rowRules: ((row: FieldsOf<C>) => void)[] = [];
 
-  constructor(columns: C, o: RowOptions<C>, place: Place) {
+  constructor(columns: C, o: RowOptions<C>, place: FieldContext) {
     this.columns = columns;
     this.o = o;
     this.place = place;
     this.name = o.name ?? `${place.section}_${place.key}`;
-    this.brief = o.brief;
-    this.known = o.known ?? { list: "gitems", id: "ID" };
+    this.summary = o.summary;
+    this.exposedAs = o.exposedAs ?? { list: "gitems", id: "ID" };
     const { tree } = place;
     const { stored } = this;
-    const names = lineNames(stored);
+    const names = rowNames(stored);
     // a stored form may have lost its columns: then its lines tell what they have
     const has = (wanted: string) =>
       tree?.IsValueExist("", wanted) || names.some((name) => wanted === o.key || stored.IsValueExist(name, wanted));
@@ -62,33 +74,33 @@ export class RowList<C extends Kinds> implements Rows<C> {
   private get stored(): CConfig {
     return this.place.tree?.ObtainSubkeyIfExist(this.o.at ?? "") ?? new CConfig();
   }
-  get items(): readonly Live<C>[] {
+  get rows(): readonly FieldsOf<C>[] {
     return this.state.items;
   }
-  get filled(): readonly Live<C>[] {
+  get filled(): readonly FieldsOf<C>[] {
     return this.state.items.filter((row) => !this.isBlank(row));
   }
-  get complete(): readonly Live<C>[] {
-    return this.filled.filter((row) => !gapIn(row));
+  get complete(): readonly FieldsOf<C>[] {
+    return this.filled.filter((row) => !missingCellOf(row));
   }
-  get withGaps(): readonly Live<C>[] {
-    return this.filled.filter(gapIn);
+  get incomplete(): readonly FieldsOf<C>[] {
+    return this.filled.filter(missingCellOf);
   }
 
-  get counted(): readonly Live<C>[] {
-    return this.isWithoutGaps ? this.complete : this.filled;
+  get counted(): readonly FieldsOf<C>[] {
+    return this.excludesIncomplete ? this.complete : this.filled;
   }
   /** Whoever adds lines up hears of it. */
-  leaveOutGaps(): void {
-    if (this.withGaps.length === 0) return;
-    this.isWithoutGaps = true;
+  excludeIncomplete(): void {
+    if (this.incomplete.length === 0) return;
+    this.excludesIncomplete = true;
     this.place.notify(this as unknown as Rows, "input");
-    this.isWithoutGaps = false;
+    this.excludesIncomplete = false;
   }
 
-  remember(): () => void {
+  takeSnapshot(): () => void {
     const { items } = this.state;
-    const cells = items.flatMap(cellsOf).map((cell) => cell.remember());
+    const cells = items.flatMap(cellsOf).map((cell) => cell.takeSnapshot());
     return () => {
       this.state.items = items;
       for (const giveBack of cells) giveBack();
@@ -96,50 +108,50 @@ export class RowList<C extends Kinds> implements Rows<C> {
   }
 
   /** The cells that hold more than the line began with. */
-  private typedIn(row: Live<C>): string[] {
-    const begun = this.begun.get(row);
+  private filledCells(row: FieldsOf<C>): string[] {
+    const begun = this.initialValues.get(row);
     return Object.keys(row).filter((key, index) => {
-      const { value, unread } = row[key] as unknown as Cell;
-      return unread !== null || (!isNothing(value) && value !== begun?.[index]);
+      const { value, invalidText } = row[key] as unknown as Cell;
+      return invalidText !== null || (!isNothing(value) && value !== begun?.[index]);
     });
   }
 
-  private isBlank(row: Live<C>): boolean {
+  private isBlank(row: FieldsOf<C>): boolean {
     const { countsBy } = this.o;
-    return this.typedIn(row).every((key) => countsBy && !countsBy.includes(key));
+    return this.filledCells(row).every((key) => countsBy && !countsBy.includes(key));
   }
 
-  keep(): LineInput[] {
-    return this.items.map((row) => ({
+  saveInput(): LineInput[] {
+    return this.rows.map((row) => ({
       name: this.names.get(row),
-      begun: this.begun.get(row),
-      cells: keepFields(row),
+      begun: this.initialValues.get(row),
+      cells: saveFields(row),
     }));
   }
-  bringBack(lines: readonly LineInput[]): void {
+  restoreInput(lines: readonly LineInput[]): void {
     const { stored } = this;
     this.state.items = lines.map(({ name, begun, cells }) => {
       const row = name && stored.IsSubkeyExist(name) ? this.makeRow(stored.ObtainSubkey(name), name) : this.makeRow();
-      if (begun) this.begun.set(row, begun);
-      bringBackFields(row, cells);
+      if (begun) this.initialValues.set(row, begun);
+      restoreFields(row, cells);
       return row;
     });
     this.grow();
   }
 
-  each(run: (row: Live<C>) => void): void {
-    this.visitors.push(run);
-    for (const row of this.state.items) this.visit(row, [run]);
+  each(run: (row: FieldsOf<C>) => void): void {
+    this.rowRules.push(run);
+    for (const row of this.state.items) this.runRules(row, [run]);
   }
 
-  private visit(row: Live<C>, visitors = this.visitors): void {
+  private runRules(row: FieldsOf<C>, visitors = this.rowRules): void {
     const isBlank = this.isBlank(row);
     for (const run of visitors) run(row);
-    if (isBlank) this.begin(row);
+    if (isBlank) this.storeInitialValues(row);
   }
 
-  private begin(row: Live<C>): void {
-    this.begun.set(
+  private storeInitialValues(row: FieldsOf<C>): void {
+    this.initialValues.set(
       row,
       cellsOf(row).map(({ value }) => value),
     );
@@ -149,26 +161,26 @@ export class RowList<C extends Kinds> implements Rows<C> {
     this.state.items = values.map((given) => {
       const row = this.makeRow();
       for (const [key, value] of Object.entries(given)) (row[key] as Field).value = value;
-      this.visit(row);
+      this.runRules(row);
       return row;
     });
     this.grow();
   }
 
-  remove(row: Live<C>): void {
+  remove(row: FieldsOf<C>): void {
     this.state.items = this.state.items.filter((one) => one !== row);
     this.grow();
     this.place.notify(this as unknown as Rows, "input");
   }
 
   /** Cells exist when the section's columns or the stored row have them. */
-  private makeRow(stored = new CConfig(), name?: string): Live<C> {
+  private makeRow(stored = new CConfig(), name?: string): FieldsOf<C> {
     const tree = this.place.tree?.Export("", false) ?? new CConfig();
     tree.Import("", stored);
     const { key, allColumns } = this.o;
     if (key && name !== undefined) tree.WriteString("", String(key), name);
     const row = {} as Record<string, Field>;
-    const place: Place = {
+    const place: FieldContext = {
       ...this.place,
       section: this.name,
       tree,
@@ -184,8 +196,8 @@ export class RowList<C extends Kinds> implements Rows<C> {
       },
     };
     for (const [cell, kind] of Object.entries(this.columns)) row[cell] = kind.create({ ...place, key: cell }) as Field;
-    const live = row as Live<C>;
-    this.places.set(live, place);
+    const live = row as FieldsOf<C>;
+    this.contexts.set(live, place);
     if (name !== undefined) this.names.set(live, name);
     return live;
   }
@@ -194,14 +206,14 @@ export class RowList<C extends Kinds> implements Rows<C> {
   private grow(): void {
     if (!this.grows) return;
     const last = this.state.items.at(-1);
-    if (last && !this.isBegun(last)) return;
+    if (last && !this.needsRowBelow(last)) return;
     const row = this.makeRow();
-    this.begin(row);
+    this.storeInitialValues(row);
     this.state.items = [...this.state.items, row];
-    this.visit(row);
+    this.runRules(row);
   }
 
-  private isBegun(row: Live<C>): boolean {
+  private needsRowBelow(row: FieldsOf<C>): boolean {
     const { grows } = this.o;
     if (typeof grows === "function") return grows(row);
     if (!grows) return !this.isBlank(row);
@@ -209,12 +221,12 @@ export class RowList<C extends Kinds> implements Rows<C> {
   }
 
   read(section: CConfig): Record<string, unknown>[] {
-    return knownLines({ ...this.o, columns: this.columns, known: this.known }, this.place, section);
+    return exposedRows({ ...this.o, columns: this.columns, known: this.exposedAs }, this.place, section);
   }
 
-  private get sent(): readonly Live<C>[] {
+  private get sentRows(): readonly FieldsOf<C>[] {
     const { sendsAll, sendsWith } = this.o;
-    return (sendsAll ? this.items : this.complete).filter((row) => {
+    return (sendsAll ? this.rows : this.complete).filter((row) => {
       return !sendsWith || !isEmptyValue((row[sendsWith] as unknown as Cell).value);
     });
   }
@@ -222,21 +234,21 @@ export class RowList<C extends Kinds> implements Rows<C> {
   /** `isGiven`: the section has its lines already, from other code. */
   write(section: CConfig, isGiven = false): void {
     const { at, key, digits = 4, keepsColumns } = this.o;
-    const isLearned = keepsColumns === "withoutLines" ? this.sent.length === 0 : keepsColumns !== false;
+    const isLearned = keepsColumns === "withoutLines" ? this.sentRows.length === 0 : keepsColumns !== false;
     if (isLearned) this.keepColumns(section);
     // its last line has told until now which cells there are
-    if (isLearned && keepsColumns === "withoutLines" && lineNames(this.stored).length > 0)
+    if (isLearned && keepsColumns === "withoutLines" && rowNames(this.stored).length > 0)
       this.writeRow(this.makeRow(), section);
     if (isGiven) return;
-    this.sent.forEach((row, index) => {
+    this.sentRows.forEach((row, index) => {
       const name = key ? String((row[key] as unknown as Cell).value) : String(index).padStart(digits, "0");
       this.writeRow(row, section.GainSubkey(at ? `${at}\\${name}` : name));
     });
   }
 
-  private writeRow(row: Live<C>, tree: CConfig): void {
+  private writeRow(row: FieldsOf<C>, tree: CConfig): void {
     for (const [cell, kind] of Object.entries(this.columns)) {
-      if (cell !== this.o.key) kind.write(row[cell] as never, tree, { ...this.places.get(row)!, key: cell });
+      if (cell !== this.o.key) kind.write(row[cell] as never, tree, { ...this.contexts.get(row)!, key: cell });
     }
   }
 
@@ -251,7 +263,7 @@ export class RowList<C extends Kinds> implements Rows<C> {
   }
 }
 
-export const rows = <C extends Kinds>(columns: C, o: RowOptions<C> = {}): Kind<Rows<C>> => ({
+export const rows = <C extends FieldTypes>(columns: C, o: RowOptions<C> = {}): FieldType<Rows<C>> => ({
   create: (place) => new RowList(columns, o, place),
   write: (live, section) => (live as RowList<C>).write(section),
 });

@@ -4,10 +4,10 @@ import { rethrowLater } from "../../core/rethrow.ts";
 import type { Ask, Field, FieldEvent, Rows, Task } from "./field.ts";
 
 /** Ends a run quietly: its answer failed, came late, or nobody waits for it any more. */
-export class Ended extends Error {}
+export class RunCancelled extends Error {}
 
 /** What was asked for did not come: the form differs from what people saw when they sent it. */
-export class Failed extends Ended {
+export class LoadFailed extends RunCancelled {
   /** The form lacks it still; false when all is as it was before. */
   readonly isMissing: boolean;
   constructor(isMissing = true) {
@@ -26,14 +26,14 @@ export class RunningRules {
   /** Tasks for which an answer has failed in their last run; true: the form lacks what they bring. */
   private readonly failed = new Map<() => Promise<void>, boolean>();
   private failures = 0;
-  private tellClosed = () => {};
+  private resolveClosed = () => {};
   private readonly closed = new Promise<void>((resolve) => {
-    this.tellClosed = resolve;
+    this.resolveClosed = resolve;
   });
 
   close(): void {
     this.isClosed = true;
-    this.tellClosed();
+    this.resolveClosed();
   }
 
   // rules take these two out of the form, so they keep it
@@ -53,20 +53,20 @@ export class RunningRules {
       });
       this.failed.delete(start);
       last = this.attempt(run, replaced, start);
-      this.watch(last);
+      this.track(last);
       return last;
     };
-    return Object.assign(start, { known: () => (last && !this.failed.has(start) ? last : start()) });
+    return Object.assign(start, { ensureLoaded: () => (last && !this.failed.has(start) ? last : start()) });
   };
 
-  hear(field: Field | Rows, event: FieldEvent): void {
+  onFieldEvent(field: Field | Rows, event: FieldEvent): void {
     // what could not be loaded is what people may want who choose the same again
     if (event === "same") for (const start of [...this.failed.keys()]) void start();
-    for (const { when, run } of this.listeners.get(field) ?? []) if (when === event) this.watch(run());
+    for (const { when, run } of this.listeners.get(field) ?? []) if (when === event) this.track(run());
   }
 
   /** What has begun ends before the form is sent. */
-  watch(result: unknown): void {
+  track(result: unknown): void {
     if (!(result instanceof Promise)) return;
     const ended: Promise<void> = result.catch(rethrowLater).then(() => void this.running.delete(ended));
     this.running.add(ended);
@@ -75,35 +75,35 @@ export class RunningRules {
   private async attempt(run: Run, replaced: Promise<void>, start: () => Promise<void>): Promise<void> {
     if (this.isClosed) return;
     try {
-      await run(this.askUntil(replaced, () => this.failed.set(start, false)));
+      await run(this.createAsk(replaced, () => this.failed.set(start, false)));
     } catch (error) {
-      if (error instanceof Failed) {
+      if (error instanceof LoadFailed) {
         this.failures += 1;
         this.failed.set(start, error.isMissing);
       }
-      if (!(error instanceof Ended)) rethrowLater(error);
+      if (!(error instanceof RunCancelled)) rethrowLater(error);
     }
   }
 
-  askUntil(replaced: Promise<void> = this.closed, failed = () => {}): Ask {
+  createAsk(replaced: Promise<void> = this.closed, failed = () => {}): Ask {
     let isReplaced = false;
     void replaced.then(() => {
       isReplaced = true;
     });
     return async (answer, errorKey, onFailure) => {
       const result = await Promise.race([answer, replaced]);
-      if (!result || isReplaced || this.isClosed) throw new Ended();
+      if (!result || isReplaced || this.isClosed) throw new RunCancelled();
       if (result.bOk) return result.value;
       failed();
       const isAsBefore = onFailure?.() === true;
-      if (!errorKey) throw new Ended();
+      if (!errorKey) throw new RunCancelled();
       showFailure(errorKey, result);
-      throw new Failed(!isAsBefore);
+      throw new LoadFailed(!isAsBefore);
     };
   }
 
   /** Says whether all went well meanwhile. Nobody waits once the form has closed. */
-  async settled(built: Promise<void>): Promise<boolean> {
+  async whenDone(built: Promise<void>): Promise<boolean> {
     const { failures } = this;
     await Promise.race([built, this.closed]);
     // one may begin the next
@@ -112,7 +112,7 @@ export class RunningRules {
   }
 
   /** Asks again for what could not be loaded. False while it is missing, which has been told then. */
-  async makeUp(): Promise<boolean> {
+  async retryFailed(): Promise<boolean> {
     for (const [start, isMissing] of [...this.failed]) {
       if (isMissing) await start();
       if (this.failed.get(start)) return false;

@@ -6,20 +6,20 @@ import { CConfig } from "../../core/config.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { computeFields } from "../scripts/computed-fields.ts";
 import { loadScripts, type Scripts, Stopped } from "../scripts/scripts.ts";
-import type { Field, Form, Rows, Setting } from "./field.ts";
+import type { Field, Form, FormContext, Rows } from "./field.ts";
+import { fieldSet, lines, user } from "./field-types.ts";
 import { asFormField } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
-import { fieldSet, lines, user } from "./kinds.ts";
-import { resultText, schemeFields, schemeInputs, schemeKind } from "./scheme-fields.ts";
+import { resultText, schemeFields, schemeFieldType, schemeInputs } from "./scheme-fields.ts";
 
 beforeEach(() => startPractice());
 
-const columnsOf = (at?: Setting) => schemeFields(at?.options.ObtainSubkeyIfExist("Vars") ?? new CConfig());
-const model = formModel((at?: Setting) => ({
+const columnsOf = (at?: FormContext) => schemeFields(at?.options.ObtainSubkeyIfExist("Vars") ?? new CConfig());
+const model = formModel((at?: FormContext) => ({
   Sheet: fieldSet("Sheet", {
     Grid: lines({
       Employee: user("Employee", { required: true }),
-      ...Object.fromEntries(columnsOf(at).map((one) => [`Vars\\${one.name}`, schemeKind(one, one.name)])),
+      ...Object.fromEntries(columnsOf(at).map((one) => [`Vars\\${one.name}`, schemeFieldType(one, one.name)])),
     }),
   }),
 }));
@@ -75,7 +75,7 @@ it("columns of a scheme are fields of their kinds, lists among them, and formula
   const request = new CWorkFlow("7", answer);
   const live = await openForm(declared, new model(), form, { isBlank: true, isNew: false, options, request });
   const grid = live.fields.Sheet!.Grid as unknown as Rows;
-  const cells = () => grid.items.map((row) => Object.values(row) as Field[]);
+  const cells = () => grid.rows.map((row) => Object.values(row) as Field[]);
   expect(cells()[0]!.map(({ control, readOnly }) => [control, readOnly])).toEqual([
     ["user", false],
     ["number", false],
@@ -92,7 +92,7 @@ it("columns of a scheme are fields of their kinds, lists among them, and formula
     "7.5",
     false,
   ]);
-  expect(live.gaps).toEqual([cells()[1]![0]]);
+  expect(live.missingCells).toEqual([cells()[1]![0]]);
 });
 
 /** A new form whose scheme adds a number and these formulas. */
@@ -108,27 +108,27 @@ it("a total whose formula was stopped once is computed again before the form is 
   const live = await formWith("Price", 0, { Total: "while (iAdValues.Price === 1); iAdValues.Price * 2" });
   const price = live.find("Additional Fields_Price") as Field;
   price.input(10);
-  await live.settled();
+  await live.isReadyToSave();
   vi.spyOn(await loadScripts(), "evaluate").mockImplementationOnce(() => {
     throw new Stopped();
   });
   price.input(1000);
-  await live.settled();
+  await live.isReadyToSave();
   const sent = () => live.export().ReadString("Additional Fields", "Total");
   expect(sent()).toBe("2000");
   // one that never ends is given up, until a field is left with another value
   price.input(1);
-  await live.settled();
+  await live.isReadyToSave();
   expect(sent()).toBe("");
   price.input(3);
-  asFormField(price).happen("blur");
-  await live.settled();
+  asFormField(price).emit("blur");
+  await live.isReadyToSave();
   expect(sent()).toBe("6");
 });
 
 it.each([true, false])("a form has the results of the values with which it begins; new: %s", async (isBlank) => {
   const live = await formWith("Price", 8, { Total: "iAdValues.Price * 2", Fee: "100" }, isBlank);
-  await live.settled();
+  await live.isReadyToSave();
   const sent = live.export();
   expect(["Total", "Fee"].map((name) => sent.ReadString("Additional Fields", name))).toEqual(["16", "100"]);
 });
@@ -143,7 +143,7 @@ it("formulas that fail by the same word, or stop each other in turns, end", asyn
     evaluate.mockClear();
     const live = await formWith("A", 0, texts);
     (live.find("Additional Fields_A") as Field).input(3);
-    await live.settled();
+    await live.isReadyToSave();
     expect(evaluate.mock.calls.length).toBeLessThan(20);
   }
 });

@@ -3,8 +3,8 @@ import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { copyValue } from "../../core/config-values.ts";
 import { NOT_VALID_Number } from "../../core/date-time.ts";
-import type { Options, Place } from "./field.ts";
-import type { FormField, Wire } from "./form-field.ts";
+import type { FieldContext, Options } from "./field.ts";
+import type { FormField, ValueCodec } from "./form-field.ts";
 
 export const isEmptyValue = (value: unknown): boolean => value === null || value === undefined || value === "";
 
@@ -28,17 +28,18 @@ const known = <V>(value: V): V => (value === lpk("<Invalid>") ? ("" as V) : valu
  * A number can only say 0, which is an answer. So what is still missing in a draft has an empty text beside it,
  * where others expect the text of the answer.
  */
-const openMark = (key: string): string => `!${key.replaceAll("\\", " ")}`;
+const unansweredMark = (key: string): string => `!${key.replaceAll("\\", " ")}`;
 
-export const isOpenMark = (section: CConfig, name: string): boolean =>
+export const isUnansweredMark = (section: CConfig, name: string): boolean =>
   name.startsWith("!") && section.ReadRawValue("", name) === "";
 
 /** Nobody has answered it, though the section has a number there. */
-export const isLeftOpen = (section: CConfig, key: string): boolean => isOpenMark(section, openMark(key));
+export const isMarkedUnanswered = (section: CConfig, key: string): boolean =>
+  isUnansweredMark(section, unansweredMark(key));
 
 /** A field of the form may have the mark's name: it knows better. */
-export function leaveOpen(section: CConfig, key: string): void {
-  if (!has(section, openMark(key))) section.WriteString("", openMark(key), "");
+export function markUnanswered(section: CConfig, key: string): void {
+  if (!has(section, unansweredMark(key))) section.WriteString("", unansweredMark(key), "");
 }
 
 /** Lists and formulas of a scheme say what a value may be. */
@@ -47,15 +48,15 @@ const isDefinition = (tree: CConfig, path: string, name: string): boolean =>
 
 export class StoredValue<V> {
   /** The name under which the section has it: its own or an older one. Null without a value. */
-  readonly found: string | null;
+  readonly storedName: string | null;
   private readonly o: Options<V>;
-  private readonly place: Place;
+  private readonly place: FieldContext;
 
-  constructor(o: Options<V>, place: Place) {
+  constructor(o: Options<V>, place: FieldContext) {
     this.o = o;
     this.place = place;
-    const names = o.saved === false ? [] : [place.key, ...listOf(o.older)];
-    this.found = names.find((name) => has(place.tree, name)) ?? null;
+    const names = o.saved === false ? [] : [place.key, ...listOf(o.legacyNames)];
+    this.storedName = names.find((name) => has(place.tree, name)) ?? null;
   }
 
   /** The form has it. */
@@ -64,14 +65,14 @@ export class StoredValue<V> {
     if (!tree || hasAll) return tree !== null;
     if (this.o.with) return isWith(tree, this.o.with);
     // columns are the section's own values: what lies deeper, is only shown, or saved for those who read, has none
-    return this.found !== null || this.o.saved === false || /^!|\\/.test(key);
+    return this.storedName !== null || this.o.saved === false || /^!|\\/.test(key);
   }
 
   get isWritten(): boolean {
     const { saved, with: other, optionalColumn } = this.o;
     const { tree } = this.place;
     if (saved === false || (tree && other && !isWith(tree, other))) return false;
-    return !optionalColumn || this.found !== null;
+    return !optionalColumn || this.storedName !== null;
   }
 
   /** The name of its saved text comes first. */
@@ -98,33 +99,33 @@ export class StoredValue<V> {
     if (isBlank) return !saysNothing && value !== "" && value !== String(NOT_VALID_Number);
     // others may save an empty text beside "<None>"
     const canBeOpen = !readOnly && !(this.o.none && this.o.savedText);
-    return !(canBeOpen && saysNothing && isLeftOpen(tree, key));
+    return !(canBeOpen && saysNothing && isMarkedUnanswered(tree, key));
   }
 
-  read(wire: Wire<V>): V {
+  read(wire: ValueCodec<V>): V {
     const { tree, at, isBlank } = this.place;
     const nothing = () => wire.read(new CConfig(), "");
     if (!tree) return nothing();
-    const [path, name] = splitPath(tree, this.found ?? "");
-    const isAnswered = this.found !== null && this.isAnswer(tree, path, name);
-    if (!isAnswered) return this.o.start && (isBlank || this.found === null) ? this.o.start(at) : nothing();
+    const [path, name] = splitPath(tree, this.storedName ?? "");
+    const isAnswered = this.storedName !== null && this.isAnswer(tree, path, name);
+    if (!isAnswered) return this.o.start && (isBlank || this.storedName === null) ? this.o.start(at) : nothing();
     const value = wire.read(tree.ObtainSubkeyIfExist(path), name);
     return this.o.none && !isBlank && isEmptyValue(value) ? (wire.none as V) : value;
   }
 
-  write(wire: Wire<V>, field: FormField<V>, section: CConfig): void {
+  write(wire: ValueCodec<V>, field: FormField<V>, section: CConfig): void {
     if (!this.isWritten) return;
     const { key, tree, isBlank, readOnly, isCell } = this.place;
     const [path, name] = splitPath(tree, key);
     const target = section.GainSubkey(path);
     // what nobody touched keeps all that it holds
-    if (field.isAsRead && !isBlank && has(tree, key)) copyValue(tree!.ObtainSubkeyIfExist(path), target, name);
+    if (field.isUnchanged && !isBlank && has(tree, key)) copyValue(tree!.ObtainSubkeyIfExist(path), target, name);
     else wire.write(target, name, known(field.value));
     // 0 is midnight, so a time that people may leave open has to say that it is
-    const isTime = field.isAsked && wire.control === "time" && !key.startsWith("!");
+    const isTime = field.isVisible && wire.control === "time" && !key.startsWith("!");
     const isOpen = isEmptyValue(field.value) && (field.isMissing || isTime);
     const readsAsAnswer = this.o.none === true || !isEmptyValue(wire.read(target, name));
-    if (isOpen && readsAsAnswer && !readOnly && !isCell) leaveOpen(section, key);
+    if (isOpen && readsAsAnswer && !readOnly && !isCell) markUnanswered(section, key);
     const [text] = this.textNames;
     if (text) section.WriteString(...splitPath(section, text), known(field.text));
   }

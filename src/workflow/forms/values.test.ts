@@ -7,16 +7,16 @@ import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { companyPicker } from "./company-pickers.ts";
-import type { Field, FieldSet, Kinds } from "./field.ts";
+import type { Field, FieldSet, FieldTypes } from "./field.ts";
+import * as k from "./field-types.ts";
 import type { FormField } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
-import * as k from "./kinds.ts";
 
 beforeEach(() => startPractice());
 
 const tree = (text: string) => ini(`[A]\n${text.trim()}`);
 
-async function open<F extends Kinds>(fields: F | FieldSet<F>, text: string, isNew = false) {
+async function open<F extends FieldTypes>(fields: F | FieldSet<F>, text: string, isNew = false) {
   const A = "order" in fields ? (fields as FieldSet<F>) : k.fieldSet("A", fields as F);
   const model = new (formModel({ A }))();
   const form = await openForm({}, model, tree(text), { isBlank: isNew });
@@ -25,12 +25,12 @@ async function open<F extends Kinds>(fields: F | FieldSet<F>, text: string, isNe
 
 describe("a value", () => {
   const big = "9223372036854775807";
-  it.each<[string, Kinds[string], string, unknown, string]>([
+  it.each<[string, FieldTypes[string], string, unknown, string]>([
     ["a large amount", k.number("double", "V"), "V:FLOAT=3000000000.5", 3000000000.5, "V:FLOAT=3000000000.5"],
     ["a telephone number", k.number("double", "V"), "V:STRING=13800000001", 13800000001, "V:FLOAT=13800000001"],
     ["a negative whole number", k.number("dword", "V"), "V:DWORD=-60", -60, "V:DWORD=-60"],
     ["an id of 64 bits", k.choice("qword", "V"), `V:QWORD=${big}`, big, `V:QWORD=${big}`],
-    ["a day that was a text", k.date("V", { older: "Old" }), "Old:STRING=1970-01-01", "1970-01-01", "V:QWORD=0"],
+    ["a day that was a text", k.date("V", { legacyNames: "Old" }), "Old:STRING=1970-01-01", "1970-01-01", "V:QWORD=0"],
     ["a time between half hours", k.timeOfDay("V"), "V:DWORD=555", 555, "V:DWORD=555"],
     ["the end of a day", k.endTime("V"), "V:DWORD=1440", 1440, "V:DWORD=1440"],
     ["a time beside a number of that name", k.timeOfDay("V"), "!V:DWORD=540\nV:DWORD=0", 0, "V:DWORD=0"],
@@ -116,7 +116,7 @@ it("a new request begins with what the scheme's columns hold, lists and nothings
 it("a column that is missing takes its companions along, and an optional one is not written", async () => {
   const fields = {
     Who: k.user("W", { optionalColumn: true }),
-    "!Dpt": k.info("D", { with: "Who" }),
+    "!Dpt": k.readOnlyText("D", { with: "Who" }),
     Note: k.textBox("N"),
   };
   expect(lines((await open(fields, "Other:DWORD=1")).sent())).toEqual(["Note:STRING="]);
@@ -143,7 +143,7 @@ it("so may those of a line", async () => {
   const lines = k.lines({ Employee: k.user("E", { required: true }), "Vars\\Employee": k.number("double", "Own") });
   const stored = "Employee:DWORD=0\n[A\\0000]\nEmployee:DWORD=2\n[A\\0000\\Vars]\nEmployee:FLOAT=1.5";
   const { fields, sent } = await open({ Grid: lines }, stored);
-  const [first, next] = fields.Grid.items;
+  const [first, next] = fields.Grid.rows;
   expect([first!.Employee.value, first!["Vars\\Employee"].value, next!["Vars\\Employee"].present]).toEqual([
     2,
     1.5,
@@ -186,7 +186,7 @@ it("a stored request is read without one around it; texts that are given hold ov
 it("other code may fill a section as it knows it: with times as texts, and the texts that are saved", () => {
   const A = k.fieldSet("A", {
     Who: k.user("W"),
-    "!Dpt": k.info("D", { with: "Who" }),
+    "!Dpt": k.readOnlyText("D", { with: "Who" }),
     "Begin Offset": k.timeOfDay("B"),
   });
   const model = new (formModel({ A }))();
@@ -223,7 +223,7 @@ it("what other code fills in without reading a request has the columns of the op
 
 it("other code gives a section's lines as a tree; a kept section is filled like the others", () => {
   const A = k.fieldSet("A", { "Pay Type": k.choice("dword", "T"), Grid: k.lines({ Sum: k.number("double", "S") }) });
-  const Travel = k.kept({ Precursor: k.request("P", {}) });
+  const Travel = k.hiddenSection({ Precursor: k.request("P", {}) });
   const stored =
     "[A]\nPay Type:DWORD=0\nSum:FLOAT=0\n[A\\0000]\nSum:FLOAT=1\n[Travel]\nPrecursor:QWORD=7\n[Travel\\000]\nTo:STRING=here";
   const model = new (formModel({ A, Travel }))(ini(stored));

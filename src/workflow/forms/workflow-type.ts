@@ -6,10 +6,10 @@ import type { TablesMgr } from "../../model/tables-mgr.ts";
 import type { RequestScheme } from "../model/request-scheme.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
-import type { Field, FieldEvent, Live, Sections } from "./field.ts";
+import type { Field, FieldEvent, FieldsOf, Sections } from "./field.ts";
 import type { Rows } from "./list-types.ts";
 
-export type Setting = Readonly<{
+export type FormContext = Readonly<{
   isNew: boolean;
   editable: boolean;
   /** 0 request form, 1… approval steps. */
@@ -33,17 +33,17 @@ export type Ask = <T>(answer: Promise<Result<T>>, errorKey?: string, onFailure?:
 export interface Task {
   (): Promise<void>;
   /** For whoever needs what it brings: waits for it, and runs again only after a failure. */
-  known(): Promise<void>;
+  ensureLoaded(): Promise<void>;
 }
 
 export interface FormModel<S extends Sections> {
-  readonly sections: S | ((at?: Setting) => S);
-  readonly fields: { readonly [N in keyof S]: Live<S[N]["fields"]> };
+  readonly sections: S | ((at?: FormContext) => S);
+  readonly fields: { readonly [N in keyof S]: FieldsOf<S[N]["fields"]> };
   /** The sections that it has. */
-  Import(form: CConfig, at?: Setting): string[];
+  Import(form: CConfig, at?: FormContext): string[];
 }
 
-export interface Form<S extends Sections = Sections> extends Setting {
+export interface Form<S extends Sections = Sections> extends FormContext {
   readonly fields: FormModel<S>["fields"];
   readonly state: "loading" | "ready" | "failed";
   /** The view follows it. */
@@ -56,7 +56,7 @@ export interface Form<S extends Sections = Sections> extends Setting {
   task(run: (ask: Ask) => unknown): Task;
   check(): boolean;
   /** Marks what a rule for the whole form doesn't like, until anything changes. It holds nothing: each submit asks the rule. */
-  refuse(field: Field): void;
+  markInvalid(field: Field): void;
   export(): CConfig;
   close(): void;
 }
@@ -86,14 +86,14 @@ export interface Workflow<S extends Sections = Sections> {
   /** Adds to a form that is about to be filled in what stands only in the scheme's options. */
   complete?: (form: CConfig, options: CConfig, level: number) => void;
   /** Modules without whose tables nobody can fill the form in or judge it; one that is not installed is nothing to wait for. */
-  tables?: (at: Setting) => readonly (Pick<TablesMgr, "ensureLoaded"> | undefined)[];
+  tables?: (at: FormContext) => readonly (Pick<TablesMgr, "ensureLoaded"> | undefined)[];
   /** Before the form is built. */
-  load?: (at: Setting, ask: Ask) => unknown;
+  load?: (at: FormContext, ask: Ask) => unknown;
   /** Run where their section is filled in. A function gives them when the scheme says which sections there are. */
   rules?: Rules<S> | ((form: Form<S>) => Rules<S>);
   /** Run wherever their section shows, also when it is only read. */
   shownRules?: Rules<S> | ((form: Form<S>) => Rules<S>);
   /** Default: cites it. */
-  renew?: false | ((form: Form<S>, from: { nModelWfeId: string; cfgModelForm: CConfig }) => void);
+  prepareSuccessor?: false | ((form: Form<S>, from: { nModelWfeId: string; cfgModelForm: CConfig }) => void);
   events?: WorkflowEvents<S>;
 }

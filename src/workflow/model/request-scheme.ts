@@ -1,6 +1,6 @@
 /** The scheme under which a request is filed, as the request carries it. */
 import { CConfig } from "../../core/config.ts";
-import type { Setting } from "../forms/field.ts";
+import type { FormContext } from "../forms/field.ts";
 
 /** What the approval path says under this name: a step, or what belongs to an argument, or the arguments that hold it. */
 export function stepArguments(path: CConfig, name: string): CConfig | null {
@@ -26,7 +26,7 @@ export class RequestScheme {
 }
 
 /** A request that the server does not have yet has no scheme of its own: it is the chosen one. */
-export function schemeOf({ isNew, options, request, models }: Omit<Setting, "scheme">): RequestScheme {
+export function schemeOf({ isNew, options, request, models }: Omit<FormContext, "scheme">): RequestScheme {
   if (!isNew) return new RequestScheme(request.cfgScheme);
   const tree = new CConfig();
   tree.Replace("CUST", options);

@@ -1,7 +1,7 @@
 /** What outlives the page of a request that is being filled in, answered or discussed. */
 import type { PendingUpload } from "../../app/pending-uploads.ts";
 import { sessionLost } from "../../app/session-end.ts";
-import { awaited, type FormInput } from "../forms/form-input.ts";
+import { type FormInput, restoredInput } from "../forms/form-input.ts";
 import type { Known } from "./elsewhere.ts";
 import { renew } from "./filing.ts";
 import type { Area, OpenRequest, Result } from "./open-request.ts";
@@ -42,7 +42,7 @@ export function keepRequest(open: OpenRequest): KeptRequest | null {
   const isRenewed = open.action === renew;
   const { edited } = forms;
   // what nobody has typed is there again without it
-  const form = edited?.isTouched ? edited.input : (awaited.get(request) ?? null);
+  const form = edited?.isTouched ? edited.input : (restoredInput.get(request) ?? null);
   if (!hasInput && !isRenewed && (open.isLeft || (isNew && forms.scheme === 0))) return null;
   return {
     id: request.stId,

@@ -50,6 +50,6 @@ export async function storeDecision(open: OpenRequest): Promise<boolean> {
   const send = () => manager.SaveApproveDraft({ nId, stComments, cfgFormData });
   if (!(await replace(open, "err.wfe.save", stComments, cfgFormData, send))) return false;
   panel.opened.results.set(nId, state.result);
-  panel.lists.approvals.renew();
+  panel.lists.approvals.invalidate();
   return leadToApprovals(open);
 }

@@ -81,9 +81,9 @@ export class RequestForms {
   async take(purpose: "draft" | "final"): Promise<FilledForm | null> {
     await this.choosing;
     if (!this.open.hasScheme()) return null;
-    const filled = this.own.take();
+    const filled = this.own.collect();
     const { form } = filled;
-    const isReady = !form || (purpose === "final" ? await form.complete() : await form.settled());
+    const isReady = !form || (purpose === "final" ? await form.isReadyToSubmit() : await form.isReadyToSave());
     if (!isReady) return null;
     // a step may ask for nothing; an empty request would replace what the server has
     if (filled.isReadable || this.own === this.approval) return filled;

@@ -97,11 +97,11 @@ export class RequestLists {
   }
   /** Somebody comes to them, and others may have decided meanwhile. What is still on its way is new enough. */
   visit(): void {
-    for (const list of this.both) if (list.ready || list.failed) list.renew();
+    for (const list of this.both) if (list.ready || list.failed) list.invalidate();
   }
   /** Something has changed on the server: who reads further down keeps rows and place. */
   renew(): void {
-    for (const list of this.both) list.renew();
+    for (const list of this.both) list.invalidate();
   }
 
   /** Lists that came before the types of requests learn what these say about them. */

@@ -11,9 +11,9 @@ import { restoreUnsavedInput } from "../../app/unsaved-input.ts";
 import { CConfig } from "../../core/config.ts";
 import { startNavigation } from "../../ui/pending-navigation.ts";
 import type { Field, Form, FormContext, Rows, Workflow } from "../forms/field.ts";
+import { choice, fieldSet, lines, number, textBox } from "../forms/field-types.ts";
 import { asFormField } from "../forms/form-field.ts";
 import { formModel } from "../forms/form-model.ts";
-import { choice, fieldSet, lines, number, textBox } from "../forms/kinds.ts";
 import { registerWorkflow } from "../forms/register-workflow.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 

@@ -3,7 +3,7 @@
  * copies of config trees, a moment of time and some memory, and nothing of the page.
  */
 
-import programLocation from "counted-loops:@jitl/quickjs-wasmfile-release-sync/wasm";
+import programLocation from "wasm-loop-limit:@jitl/quickjs-wasmfile-release-sync/wasm";
 import variant from "@jitl/quickjs-wasmfile-release-sync";
 import {
   newQuickJSWASMModuleFromVariant,
@@ -46,7 +46,7 @@ class Engine {
     return new Engine(await newQuickJSWASMModuleFromVariant(bounded), memory);
   }
 
-  /** Where the program counts, see scripts/counted-loops.ts; from 0 it goes on for ever. */
+  /** Where the program counts, see scripts/wasm-loop-limit.ts; from 0 it goes on for ever. */
   private set turnsLeft(count: number) {
     new Uint32Array(this.memory.buffer)[2] = count;
   }

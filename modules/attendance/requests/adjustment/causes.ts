@@ -1,7 +1,7 @@
 /** What an adjustment follows from: leave that was shorter or longer than planned, a trip, or a compensation. */
 import { watch } from "vue";
 import { lpk, ShowError } from "#client";
-import { type Ask, bring, type Field, type Picker, type PrecursorQuery, wires } from "#forms";
+import { type Ask, bring, codecs, type Field, type Picker, type PrecursorQuery } from "#forms";
 import { GetUTCSecond, nOneDayMs } from "#records";
 import { requestTypes } from "../../request-types.ts";
 import { CWftLeave } from "../leave.ts";
@@ -30,8 +30,8 @@ function followPicker<M>(
   const { load } = bring(form, picker, {
     load: (id) => form.models.GetWorkFlowMgr().LoadEntityById(id.replaceAll("-", "")),
     errorKey: "err.wfe.load",
-    facts,
-    isUndone: true,
+    filledFields: facts,
+    revertOnFailure: true,
     fill(request) {
       if (request.nSchemeType !== type) {
         ShowError(lpk("Error"), lpk("err.wft.invalid"));
@@ -57,7 +57,7 @@ function reopenTimes({ fields, trees, isNew }: AdjustmentForm): void {
   if (isNew || leave["!AdjLeaveDuration"].value?.minutes) return;
   const stored = trees.at(-1)!.ObtainSubkeyIfExist("Leave Info");
   for (const name of ["Begin Offset", "End Offset"] as const) {
-    if (!wires.dword.read(stored, name)) leave[name].value = null;
+    if (!codecs.dword.read(stored, name)) leave[name].value = null;
   }
 }
 

@@ -1,17 +1,17 @@
 /** Values of a vacation adjustment that travel in two forms: as the server counts, and as people entered them. */
 import { lpk } from "#client";
 import {
+  codecs,
   date,
   type Field,
-  fieldKind,
-  isLeftOpen,
-  type Kind,
+  type FieldType,
+  fieldType,
+  isMarkedUnanswered,
   type Label,
   number,
   type Options,
-  prepared,
   textBox,
-  wires,
+  withSetup,
 } from "#forms";
 import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, ToFixedStr } from "#records";
 import { DisplayDayByMinutes } from "../../durations.ts";
@@ -38,48 +38,48 @@ interface Copies {
 
 /** Older requests don't say whether the number is in days. */
 function unitOf(stored: CConfig, key: string, { entered, olderAmount }: Copies): number {
-  const [, unit] = wires.text.read(stored, entered).split(",");
+  const [, unit] = codecs.text.read(stored, entered).split(",");
   if (unit !== undefined) return unit === "d" ? wholeDay : hour;
-  const amount = Number.parseFloat(wires.text.read(stored, olderAmount));
-  return wires.dword.read(stored, key) === amount * wholeDay && amount !== 0 ? wholeDay : hour;
+  const amount = Number.parseFloat(codecs.text.read(stored, olderAmount));
+  return codecs.dword.read(stored, key) === amount * wholeDay && amount !== 0 ? wholeDay : hour;
 }
 
 /** A length that people type in hours or days. */
-export function entered(label: Label, copies: Copies, o: Options<number | null>): Kind<Field<number | null>> {
-  const kind = prepared(number("dword", label, o), (field, place) => {
+export function entered(label: Label, copies: Copies, o: Options<number | null>): FieldType<Field<number | null>> {
+  const kind = withSetup(number("dword", label, o), (field, place) => {
     const stored = place.isBlank || !place.tree ? new CConfig() : place.tree;
     field.unit = unitOf(stored, place.key, copies);
     field.show = (minutes) => withUnit(minutes, field.unit);
-    const older = stored.IsValueExist("", copies.entered) ? "" : wires.text.read(stored, copies.older);
+    const older = stored.IsValueExist("", copies.entered) ? "" : codecs.text.read(stored, copies.older);
     if (older !== "") field.text = older;
   });
   return {
     ...kind,
     write(field, section, place) {
       kind.write(field, section, place);
-      const isAnswered = section.IsValueExist("", place.key) && !isLeftOpen(section, place.key);
+      const isAnswered = section.IsValueExist("", place.key) && !isMarkedUnanswered(section, place.key);
       if (isAnswered) section.WriteString("", copies.entered, enteredAs(field));
     },
   };
 }
 
 /** What remains after a change: older requests have only its text. */
-export const remaining = (kind: Kind<Field<Length | null>>, before: string, change: string) =>
-  prepared(kind, (field, { tree }) => {
+export const remaining = (kind: FieldType<Field<Length | null>>, before: string, change: string) =>
+  withSetup(kind, (field, { tree }) => {
     if (!tree || field.value?.text === undefined) return;
-    const [first, more] = [before, change].map((name) => wires.dword.read(tree, name) ?? 0);
+    const [first, more] = [before, change].map((name) => codecs.dword.read(tree, name) ?? 0);
     field.value = { ...field.value, minutes: first! + more! };
   });
 
 const timesText = (value: number | null): string => (value ? String(value) : "");
 
 /** How often somebody may take leave; it travels as a text. */
-export const times = (label: Label, o: Options<number | null>): Kind<Field<number | null>> =>
-  fieldKind(
+export const times = (label: Label, o: Options<number | null>): FieldType<Field<number | null>> =>
+  fieldType(
     {
       control: "text",
       read(tree, name) {
-        const count = Number.parseInt(wires.text.read(tree, name), 10);
+        const count = Number.parseInt(codecs.text.read(tree, name), 10);
         return Number.isNaN(count) ? null : count === -1 ? anyTimes : count;
       },
       write: (tree, name, value) => tree.WriteString("", name, timesText(value)),
@@ -90,13 +90,13 @@ export const times = (label: Label, o: Options<number | null>): Kind<Field<numbe
   );
 
 /** How many times more, or fewer. */
-export function moreTimes(label: Label, key: string, o: Options<number | null>): Kind<Field<number | null>> {
+export function moreTimes(label: Label, key: string, o: Options<number | null>): FieldType<Field<number | null>> {
   const kind = number("dword", label, o);
   return { ...kind, write: (field, section) => section.WriteString("", key, timesText(field.value)) };
 }
 
 /** A day that is copied from the leave: without one it is 0. */
-export function plannedDay(label: Label, o: Options<string>): Kind<Field<string>> {
+export function plannedDay(label: Label, o: Options<string>): FieldType<Field<string>> {
   const kind = date(label, o);
   return {
     ...kind,
@@ -108,8 +108,8 @@ export function plannedDay(label: Label, o: Options<string>): Kind<Field<string>
 }
 
 /** A time of day that is only shown; older requests have its text. */
-export const shownTime = (label: Label, end: number, o: Options<number | null>): Kind<Field<number | null>> =>
-  fieldKind(
+export const shownTime = (label: Label, end: number, o: Options<number | null>): FieldType<Field<number | null>> =>
+  fieldType(
     {
       control: "time",
       read(tree, name) {
@@ -125,11 +125,11 @@ export const shownTime = (label: Label, end: number, o: Options<number | null>):
   );
 
 /** Whole days, from the first to the last. */
-export const dayCount = (label: Label, o: Options<number | null>): Kind<Field<number | null>> =>
-  fieldKind(
+export const dayCount = (label: Label, o: Options<number | null>): FieldType<Field<number | null>> =>
+  fieldType(
     {
       control: "text",
-      ...wires.count,
+      ...codecs.count,
       show: (days) => DisplayDayByMinutes(days * wholeDay, 24),
     },
     label,
@@ -137,7 +137,7 @@ export const dayCount = (label: Label, o: Options<number | null>): Kind<Field<nu
   );
 
 /** Says that the section has its fields, and holds nothing. */
-export const marker = (key: string): Kind<Field<string>> => ({
+export const marker = (key: string): FieldType<Field<string>> => ({
   create: (place) => Object.assign(textBox("").create(place), { present: false }),
   write: (_, section) => section.WriteQWord("", key, "0"),
 });

@@ -25,12 +25,20 @@ export const sections = {
     Precursor: request(
       "hr_am.wf.Precursor:",
       { nState: 3, nWfType: requestTypes.nLeaveWftId },
-      { ...hasLeave, required: true, none: false, cite: "always" },
+      { ...hasLeave, required: true, none: false, link: "always" },
     ),
-    "!Begin Day": plannedDay("hr_am.Leave.Begin Day:", { ...plan, older: "~Begin Day", name: "Begin Day" }),
-    "!Begin Offset": shownTime("hr_am.Leave.Begin Time:", 0, { ...plan, older: "~Begin Offset", name: "Begin Offset" }),
-    "!End Day": plannedDay("hr_am.Leave.End Day:", { ...plan, older: "~End Day", name: "End Day" }),
-    "!End Offset": shownTime("hr_am.Leave.End Time:", wholeDay, { ...plan, older: "~End Offset", name: "End Offset" }),
+    "!Begin Day": plannedDay("hr_am.Leave.Begin Day:", { ...plan, legacyNames: "~Begin Day", name: "Begin Day" }),
+    "!Begin Offset": shownTime("hr_am.Leave.Begin Time:", 0, {
+      ...plan,
+      legacyNames: "~Begin Offset",
+      name: "Begin Offset",
+    }),
+    "!End Day": plannedDay("hr_am.Leave.End Day:", { ...plan, legacyNames: "~End Day", name: "End Day" }),
+    "!End Offset": shownTime("hr_am.Leave.End Time:", wholeDay, {
+      ...plan,
+      legacyNames: "~End Offset",
+      name: "End Offset",
+    }),
     "!LeaveDuration": length(
       "hr_am.Leave.Leave Duration:",
       { minutes: "~LeaveDurationSaveValue", text: "~LeaveDuration" },
@@ -54,25 +62,25 @@ export const sections = {
     Precursor: request(
       "hr_am.wf.Precursor:",
       { nState: 3, nWfType: requestTypes.nTravelWftId },
-      { ...hasTravel, required: true, cite: "never" },
+      { ...hasTravel, required: true, link: "never" },
     ),
     "!Begin Day": date("hr_am.vaadj.trvinf.Departure Day:", {
       ...hasTravel,
       required: true,
-      older: "~Begin Day",
+      legacyNames: "~Begin Day",
       name: "Travel Info_Begin Day",
     }),
     "!End Day": date("hr_am.vaadj.trvinf.Arrival Day:", {
       ...hasTravel,
       required: true,
-      older: "~End Day",
+      legacyNames: "~End Day",
       name: "Travel Info_End Day",
     }),
     Days: dayCount("hr_am.vaadj.trvinf.Travel Days:", hasTravel),
     "!Destinations": textBox("hr_am.vaadj.trvinf.Destinations:", {
       ...hasTravel,
       required: true,
-      older: "Destinations",
+      legacyNames: "Destinations",
       name: "Travel Info_Destinations",
     }),
   }),
@@ -128,17 +136,17 @@ export const sections = {
     ),
     "!Remaining Times": times("hr_am.vaadj.Remaining Times:", {
       ...hasTimes,
-      older: "~Vacation Adj._Remaining TimesSaveRawValue",
+      legacyNames: "~Vacation Adj._Remaining TimesSaveRawValue",
       name: "Vacation Adj._Remaining Times",
     }),
     "!AdjTimes": moreTimes("hr_am.vaadj.Adj. Times:", "!AdjTimes", {
       ...hasTimes,
-      older: "~AdjTimes",
+      legacyNames: "~AdjTimes",
       name: "AdjTimes",
     }),
     "!AdjTimesResult": times("hr_am.vaadj.Adj. Result:", {
       ...hasTimes,
-      older: "~AdjTimesResult",
+      legacyNames: "~AdjTimesResult",
       name: "AdjTimesResult",
     }),
     // what the server notes: the number after the adjustment

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
 import { requestsOf } from "../../../../server/requests.ts";
 import { models } from "../../../../src/app/models.ts";
-import { dueCitations } from "../../../../src/workflow/forms/request-picker.ts";
+import { requestsToLink } from "../../../../src/workflow/forms/request-picker.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../../for-tests/start-practice.ts";
 import { CWftChangeVacation } from "./model.ts";
 import { vacationAdjustment } from "./vacation-adjustment.ts";
@@ -124,12 +124,12 @@ describe("a balance that is adjusted by hand", () => {
     ext.WriteDWord("#user.hr.vacation.\\1", "_Remaining Minutes", 60);
     info().Employee.input(2);
     expect([info()["Vacation Type"].value, ...shown()]).toEqual([null, "", "", "", ""]);
-    await form.settled();
+    await form.isReadyToSave();
     expect([info()["Vacation Type"].value, shown()[0]]).toEqual([1, "1 hours"]);
     const types = models().mdlHRAMMgr!.GetVaTypeMgr();
     types.RetriveListByUID = (async () => ({ bOk: false, stErrId: "", stErrMsg: "" })) as never;
     info().Employee.input(3);
-    await form.settled();
+    await form.isReadyToSave();
     expect([info()["Vacation Type"].value, info()["Vacation Type"].choices, shown()[0], practice.boxes.length]).toEqual(
       [null, [], "", 1],
     );
@@ -170,7 +170,7 @@ it("a step without the balance is not approved; it asks for it again", async () 
   const form = await forms.open(schemeOf("销假").steps[0]!.fields!.SaveIni(), { level: 1, isBlank: true });
   balance()["Remaining Minutes Detla"].input(60);
   expect([shown()[1], practice.boxes.length, form.check(), practice.boxes.length]).toEqual(["", 1, false, 2]);
-  await form.settled();
+  await form.isReadyToSave();
   expect([shown()[1], form.check()]).toEqual(["5 Days and 1 hours (41 hours total)", true]);
 });
 
@@ -217,7 +217,7 @@ describe("an adjustment after a leave", () => {
       expect.objectContaining({ nExportFor: 4, nTarget: undefined, nState: 3 }),
     ]);
     leave().Precursor.input(citable(1, "480,8"));
-    await form.settled();
+    await form.isReadyToSave();
     expect([info()["Vacation Type"].text, leave()["!Begin Day"].text, leave()["!LeaveDuration"].text]).toEqual([
       "年假",
       "2024-03-01",
@@ -226,7 +226,7 @@ describe("an adjustment after a leave", () => {
     for (const day of [leave()["Begin Day"], leave()["End Day"]]) day.input("2024-03-01");
     leave()["Begin Offset"].input(540);
     leave()["End Offset"].input(1020);
-    await form.settled();
+    await form.isReadyToSave();
     expect([leave()["!AdjLeaveDuration"].text, balance()["Remaining Minutes Detla"].value]).toEqual(["7 hours", 60]);
     const sent = form.export().ObtainSubkey("Leave Info");
     expect([sent.ReadString("", "!LeaveDuration"), sent.ReadString("", "!AdjLeaveDuration")]).toEqual([
@@ -241,14 +241,14 @@ describe("an adjustment after a leave", () => {
     expect(again.model.fields["Leave Info"]["End Offset"].value).toBeNull();
     // the end lies before the begin
     leave()["Begin Day"].input("2024-03-02");
-    await form.settled();
+    await form.isReadyToSave();
     expect([
       leave()["End Day"].value,
       leave()["!AdjLeaveDuration"].value,
       balance()["Remaining Minutes Detla"].value,
     ]).toEqual(["", null, 0]);
     info().Employee.input(2);
-    await form.settled();
+    await form.isReadyToSave();
     expect([leave().Precursor.value, leave()["!Begin Day"].value, info()["Vacation Type"].value]).toEqual([
       "",
       "",
@@ -260,11 +260,11 @@ describe("an adjustment after a leave", () => {
   it("counts whole days where the type does; a request that can't be loaded or is no leave changes nothing", async () => {
     const form = await begin("销假", adjusted());
     leave().Precursor.input(citable(2, "4320,24"));
-    await form.settled();
+    await form.isReadyToSave();
     expect([leave()["Begin Offset"].readOnly, leave()["End Offset"].value]).toEqual([true, 1440]);
     leave()["Begin Day"].input("2024-05-01");
     leave()["End Day"].input("2024-05-02");
-    await form.settled();
+    await form.isReadyToSave();
     const words = () => [
       leave().Precursor.value,
       leave()["!AdjLeaveDuration"].text,
@@ -273,11 +273,11 @@ describe("an adjustment after a leave", () => {
     const before = words();
     expect(before.slice(1)).toEqual(["2 Days (48 hours total)", "1 Days"]);
     leave().Precursor.input("12345");
-    await form.settled();
+    await form.isReadyToSave();
     expect([words(), info()["Vacation Type"].text, practice.boxes.length]).toEqual([before, "婚假", 1]);
     const request = { scheme: schemeOf("计件统计"), applicant: 1, state: 3, days: 9, form: {} };
     leave().Precursor.input(requestsOf(practice.server.company).seed(request).id);
-    await form.settled();
+    await form.isReadyToSave();
     expect([words(), info()["Vacation Type"].text, practice.boxes.length]).toEqual([before, "婚假", 2]);
   });
 
@@ -320,7 +320,7 @@ it("a trip gives its days", async () => {
   ]);
   const trips = vi.spyOn(models().GetWorkFlowMgr(), "LoadEntityById");
   travel.Precursor.input("0");
-  await form.settled();
+  await form.isReadyToSave();
   expect(trips).not.toHaveBeenCalled();
 });
 
@@ -364,7 +364,7 @@ it("a trip that is picked fills in its days; only the newest pick counts, and no
   info()["Vacation Type"].input(1);
   travel.Precursor.input(short);
   travel.Precursor.input(long);
-  await form.settled();
+  await form.isReadyToSave();
   late[0]!();
   await new Promise((resolve) => setTimeout(resolve, 5));
   expect([words(), balance()["Remaining Minutes Detla"].value]).toEqual([
@@ -458,10 +458,13 @@ it("other code fills the sections by the names of their records", () => {
 it("a renewed request takes up all that the rejected one had cited", async () => {
   const form = await begin("销假");
   const cfgModelForm = tree("[Leave Info]\nPrecursor:QWORD=11\n[Travel Info]\nPrecursor:QWORD=0");
-  (vacationAdjustment.renew as (form: object, from: object) => void)(form, { nModelWfeId: "7", cfgModelForm });
+  (vacationAdjustment.prepareSuccessor as (form: object, from: object) => void)(form, {
+    nModelWfeId: "7",
+    cfgModelForm,
+  });
   expect([info().Precursor.value, forms.model.fields["Leave Info"].Precursor.readOnly]).toEqual(["7", true]);
   // the leave is linked first: without it the adjustment has no ground
-  expect(dueCitations(form.pickers)).toEqual(["11", "7"]);
+  expect(requestsToLink(form.pickers)).toEqual(["11", "7"]);
 });
 
 it("a request that takes up another keeps its type, until it is about somebody else", async () => {
@@ -469,7 +472,7 @@ it("a request that takes up another keeps its type, until it is about somebody e
   const { Employee: employee, "Vacation Type": type } = info();
   expect(type.readOnly).toBe(true);
   employee.input(2);
-  await form.settled();
+  await form.isReadyToSave();
   expect([type.readOnly, type.value, info().Precursor.value]).toEqual([false, 1, "0"]);
 });
 
@@ -490,7 +493,7 @@ it("types that come late for the employee before are nobody's", async () => {
   answers[0]!();
   await vi.waitFor(() => expect(answers.length).toBe(2));
   answers[1]!();
-  await form.settled();
+  await form.isReadyToSave();
   expect([type.value, type.choices.length]).toEqual([null, 1]);
 });
 

@@ -1,5 +1,5 @@
 /** HR corrects what somebody has of a vacation type: by hand, after a leave or a trip, or as a compensation. */
-import { defineWorkflow, wires } from "#forms";
+import { codecs, defineWorkflow } from "#forms";
 import { managers } from "../../managers.ts";
 import { requestTypes } from "../../request-types.ts";
 import { followApplicant } from "../applicant.ts";
@@ -66,10 +66,10 @@ export const vacationAdjustment = defineWorkflow({
       "Vacation Adj.": () => balance.follow(),
     };
   },
-  renew({ fields }, { nModelWfeId, cfgModelForm }) {
+  prepareSuccessor({ fields }, { nModelWfeId, cfgModelForm }) {
     fields["Vacation Info"].Precursor.preset(nModelWfeId);
     for (const cause of ["Leave Info", "Travel Info"] as const) {
-      fields[cause].Precursor.preset(wires.qword.read(cfgModelForm.ObtainSubkeyIfExist(cause), "Precursor"));
+      fields[cause].Precursor.preset(codecs.qword.read(cfgModelForm.ObtainSubkeyIfExist(cause), "Precursor"));
     }
   },
 });

@@ -11,7 +11,7 @@ const belongTogether = (first: Field, second: Field): boolean => {
 };
 
 /** The fields that share a line, each with its neighbour: a day and its time, two times of a day, two short numbers. */
-export function sharedLines(fields: readonly Field[]): ReadonlyMap<Field, Field> {
+export function halfWidthFields(fields: readonly Field[]): ReadonlyMap<Field, Field> {
   const found = new Map<Field, Field>();
   const shown = fields.filter((field) => !field.hidden);
   for (let at = 0; at + 1 < shown.length; at += 1) {
@@ -25,7 +25,7 @@ export function sharedLines(fields: readonly Field[]): ReadonlyMap<Field, Field>
 }
 
 /** The day with which the span begins that this one ends: "Begin Day" and "End Day", "Date" and "Finish Day". */
-export function beginOf(fields: readonly Field[], end: Field): Field | undefined {
+export function startDayOf(fields: readonly Field[], end: Field): Field | undefined {
   if (end.control !== "day" || !/_(End|Finish)\b/.test(end.name)) return undefined;
   return fields.slice(0, fields.indexOf(end)).findLast(({ control }) => control === "day");
 }

@@ -5,16 +5,16 @@ import { openForm } from "../../../server/for-tests/open-form.ts";
 import { startPractice, tree } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../app/models.ts";
 import type { Result } from "../../model/service.ts";
-import { bring } from "./bring.ts";
-import { type EmployeeBlock, employeeFact, followEmployee } from "./employee.ts";
+import { autofill } from "./autofill.ts";
+import { bindEmployee, type EmployeeOptions, employeeFact } from "./employee.ts";
 import type { Form } from "./field.ts";
+import * as k from "./field-types.ts";
 import { asFormField } from "./form-field.ts";
-import { bringBackFields, keepFields } from "./form-input.ts";
+import { restoreFields, saveFields } from "./form-input.ts";
 import { formModel } from "./form-model.ts";
-import * as k from "./kinds.ts";
 import type { PagedList } from "./paged-lists.ts";
 import { paged } from "./paged-picker.ts";
-import { citeRequests, dueCitations, type RequestPicker } from "./request-picker.ts";
+import { linkRequests, type RequestPicker, requestsToLink } from "./request-picker.ts";
 
 let server: InProcess;
 let boxes: string[];
@@ -47,7 +47,7 @@ class CWftVisit extends formModel({
     "!Dpt": employeeFact("department", "D"),
     "!Telephone": employeeFact("telephone", "T"),
     Lesson: paged("L", pages, { nStatus: 2 }, { none: true }),
-    Host: k.info("H"),
+    Host: k.readOnlyText("H"),
   }),
 }) {}
 type Fields = CWftVisit["fields"]["A"];
@@ -56,9 +56,9 @@ const load = "POST /KVB/LCore/User/Get";
 
 describe("an employee", () => {
   const follow =
-    (o: Partial<EmployeeBlock> = {}) =>
+    (o: Partial<EmployeeOptions> = {}) =>
     (form: Form, fields: Fields) => {
-      followEmployee(form, fields.Employee, { requests: [fields.Precursor], ...o });
+      bindEmployee(form, fields.Employee, { requests: [fields.Precursor], ...o });
     };
   const shown = ({ Employee, "!Dpt": department, "!Telephone": telephone, Precursor }: Fields) => [
     Employee.value,
@@ -69,19 +69,19 @@ describe("an employee", () => {
 
   it("is the reader on a new request, and takes facts and cited requests along", async () => {
     const { form, fields } = await open(follow({ isReader: true }));
-    await form.settled();
+    await form.isReadyToSave();
     expect(shown(fields)).toEqual([1, "销售部", "13800000001", 1]);
     fields.Precursor.preset("727415193600000001");
     fields.Employee.input(12);
     expect([...shown(fields), fields.Precursor.value, fields.Precursor.readOnly]).toEqual([12, "", "", 12, "0", false]);
-    await form.settled();
+    await form.isReadyToSave();
     expect(shown(fields)).toEqual([12, "研发部", "13800000012", 12]);
   });
 
   it("keeps what was stored, and asks nobody", async () => {
     const text = "[A]\nEmployee:DWORD=12\n!Dpt:STRING=then\n~~TelephoneSaveRawValue:STRING=5";
     const { form, fields } = await open(follow({ isReader: true }), { text, isNew: false });
-    await form.settled();
+    await form.isReadyToSave();
     expect([shown(fields), server.calls.includes(load)]).toEqual([[12, "then", "5", 12], false]);
   });
 
@@ -89,11 +89,11 @@ describe("an employee", () => {
     [true, [1, "销售部", "13800000001", 1]],
     [false, [12, "", "", 12]],
   ])("who can't be loaded has no facts; taken back: %s", async (isUndone, expected) => {
-    const { form, fields } = await open(follow({ isReader: true, isUndone }));
-    await form.settled();
+    const { form, fields } = await open(follow({ isReader: true, revertOnFailure: isUndone }));
+    await form.isReadyToSave();
     server.refused.add(load);
     fields.Employee.input(12);
-    await form.settled();
+    await form.isReadyToSave();
     expect([shown(fields), boxes.length]).toEqual([expected, 1]);
   });
 
@@ -103,13 +103,18 @@ describe("an employee", () => {
   ])("whose record is missing is asked for again: %s may be kept, but is not submitted without it", async (_, text) => {
     server.refused.add(load);
     const { form, fields } = await open(follow({ isReader: true }), { text, isNew: !text });
-    await form.settled();
+    await form.isReadyToSave();
     fields["!Telephone"].input("5");
-    expect([await form.settled(), await form.complete(), shown(fields)[1], boxes.length]).toEqual([true, false, "", 2]);
+    expect([await form.isReadyToSave(), await form.isReadyToSubmit(), shown(fields)[1], boxes.length]).toEqual([
+      true,
+      false,
+      "",
+      2,
+    ]);
     server.refused.clear();
     // what somebody has written into the gap stays
-    expect([await form.complete(), ...shown(fields), boxes.length]).toEqual([true, 1, "销售部", "5", 1, 2]);
-    expect(await form.complete()).toBe(true);
+    expect([await form.isReadyToSubmit(), ...shown(fields), boxes.length]).toEqual([true, 1, "销售部", "5", 1, 2]);
+    expect(await form.isReadyToSubmit()).toBe(true);
     expect(server.calls.filter((call) => call === load).length).toBe(3);
   });
 });
@@ -119,7 +124,7 @@ it("a draft that needs the record keeps what it says; what belongs to the record
   server.refused.add(site);
   let known = async () => {};
   const follow = (form: Form, { Employee, Host }: Fields) => {
-    known = followEmployee(form, Employee, {
+    known = bindEmployee(form, Employee, {
       isNeeded: true,
       async fill({ nSite }, _, ask) {
         const { stName } = await ask(models().GetSiteGeoMgr().GetSiteById(nSite), "err.basic.site.loadcfg");
@@ -129,14 +134,14 @@ it("a draft that needs the record keeps what it says; what belongs to the record
   };
   const text = "[A]\nEmployee:DWORD=12\n!Dpt:STRING=then\nHost:STRING=";
   const { form, fields } = await open(follow, { text, isNew: false });
-  await form.settled();
+  await form.isReadyToSave();
   expect([fields["!Dpt"].text, fields.Host.text, boxes.length]).toEqual(["then", "", 1]);
-  expect([await form.complete(), boxes.length]).toEqual([false, 2]);
+  expect([await form.isReadyToSubmit(), boxes.length]).toEqual([false, 2]);
   server.refused.clear();
   await Promise.all([known(), known()]);
   await known();
   expect([fields["!Dpt"].text, fields.Host.text]).toEqual(["then", "上海"]);
-  expect([await form.complete(), server.calls.filter((call) => call === site).length]).toEqual([true, 3]);
+  expect([await form.isReadyToSubmit(), server.calls.filter((call) => call === site).length]).toEqual([true, 3]);
 });
 
 it("who chooses the same again asks for what could not be loaded, and for nothing else", async () => {
@@ -150,7 +155,7 @@ it("who chooses the same again asks for what could not be loaded, and for nothin
     const fill = (host: string) => {
       Host.value = host;
     };
-    bring(form, Lesson, { load, errorKey: "err.wfe.load", facts: [Host], fill });
+    autofill(form, Lesson, { load, errorKey: "err.wfe.load", filledFields: [Host], fill });
     // the form can do without it
     form.on(
       [Precursor],
@@ -159,11 +164,11 @@ it("who chooses the same again asks for what could not be loaded, and for nothin
   });
   fields.Lesson.input("1");
   fields.Precursor.input("2");
-  await form.settled();
+  await form.isReadyToSave();
   bOk = true;
   for (const times of [1, 2]) {
-    asFormField(fields.Lesson).happen("same");
-    await form.settled();
+    asFormField(fields.Lesson).emit("same");
+    await form.isReadyToSave();
     expect([times, fields.Host.value, asked]).toEqual([times, "1", ["1", "list", "1", "list"]]);
   }
 });
@@ -173,22 +178,22 @@ it("only the newest choice is filled in, and no choice brings nothing", async ()
   const { form, fields } = await open((form, { Lesson, Host }) => {
     const ask = (id: string) => new Promise<Result<string>>((resolve) => (answers[id] = resolve));
     const fill = (host: string) => (Host.value = host);
-    bring(form, Lesson, { load: ask, errorKey: "err.wfe.load", facts: [Host], fill, isUndone: true });
+    autofill(form, Lesson, { load: ask, errorKey: "err.wfe.load", filledFields: [Host], fill, revertOnFailure: true });
   });
   const answer = (id: string) => answers[id]!({ bOk: true, value: `host of ${id}` });
   fields.Lesson.input("1");
   fields.Lesson.input("2");
   answer("2");
   answer("1");
-  await form.settled();
+  await form.isReadyToSave();
   expect(fields.Host.value).toBe("host of 2");
   fields.Lesson.input("3");
   expect(fields.Host.value).toBe("");
   answers[3]!({ bOk: false, stErrId: "err.network", stErrMsg: "" });
-  await form.settled();
+  await form.isReadyToSave();
   expect([fields.Lesson.value, fields.Host.value]).toEqual(["2", "host of 2"]);
   fields.Lesson.input("0");
-  await form.settled();
+  await form.isReadyToSave();
   expect([fields.Lesson.text, fields.Host.value]).toEqual(["〈None〉", ""]);
 });
 
@@ -202,16 +207,16 @@ it.each(["missing", "useless"])(
         if (id === "useless") return false;
         Host.value = id;
       };
-      bring(form, Lesson, { load, errorKey: "err.wfe.load", facts: [Host], fill, isUndone: true });
+      autofill(form, Lesson, { load, errorKey: "err.wfe.load", filledFields: [Host], fill, revertOnFailure: true });
     });
     fields.Lesson.input("1");
-    await form.settled();
+    await form.isReadyToSave();
     fields.Host.input("somebody else");
     // the second choice comes while the first is on its way
     fields.Lesson.input("2");
     fields.Lesson.input(kind);
     // who sends the form right now meant another choice; the next time they have seen it
-    expect([await form.settled(), await form.settled()]).toEqual([false, true]);
+    expect([await form.isReadyToSave(), await form.isReadyToSave()]).toEqual([false, true]);
     expect([fields.Lesson.value, fields.Host.value, boxes.length]).toEqual([
       "1",
       "somebody else",
@@ -244,9 +249,9 @@ it("a request that several lines name is cited once a save; a refusal ends it, a
     cited.push(stCited);
     return cited.length === 2 ? { bOk: false, stErrId: "err.network", stErrMsg: "" } : { bOk: true, value: undefined };
   });
-  const picker = (value: string, cite?: "always") => ({ value, cite, bNeedSetRefBy: true }) as RequestPicker;
+  const picker = (value: string, cite?: "always") => ({ value, link: cite, bNeedSetRefBy: true }) as RequestPicker;
   const pickers = [picker("7", "always"), picker("7", "always"), picker("0"), picker("8")];
-  expect([await citeRequests(pickers, "1"), await citeRequests(pickers, "1")]).toEqual([false, true]);
+  expect([await linkRequests(pickers, "1"), await linkRequests(pickers, "1")]).toEqual([false, true]);
   expect([cited, boxes.length]).toEqual([["7", "8", "7", "8"], 1]);
   link.mockRestore();
 });
@@ -254,6 +259,6 @@ it("a request that several lines name is cited once a save; a refusal ends it, a
 it("a renewed request is still cited along when its successor was left unsaved and is open again", async () => {
   const [before, after] = [(await open(() => {})).fields, (await open(() => {})).fields];
   before.Precursor.preset("7", "8");
-  bringBackFields(after, JSON.parse(JSON.stringify(keepFields(before))));
-  expect(dueCitations([after.Precursor as RequestPicker])).toEqual(["8", "7"]);
+  restoreFields(after, JSON.parse(JSON.stringify(saveFields(before))));
+  expect(requestsToLink([after.Precursor as RequestPicker])).toEqual(["8", "7"]);
 });

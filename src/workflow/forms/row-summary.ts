@@ -1,6 +1,6 @@
 /** A line at a glance: what it was for, how much, and what else it says. */
 import { labelBeforeValue } from "../../ui/label.ts";
-import type { RowSummary, Field, StyledText } from "./field.ts";
+import type { Field, StyledText, SummaryCells } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
 
 function wordsOf(cells: readonly Field[]): string[] {
@@ -26,7 +26,7 @@ const saysNothing = ({ text, value, none }: FormField<unknown>): boolean =>
   text === "" || (none !== undefined && value === none);
 
 /** Nothing that is empty takes room; neither do fields that stand below the block. */
-export function rowSummary(row: object, { title, amount = [] }: RowSummary, below: readonly Field[] = []) {
+export function rowSummary(row: object, { title, amount = [] }: SummaryCells, below: readonly Field[] = []) {
   const cells = row as Record<string, Field>;
   const named = new Set([title, ...amount].map((key) => cells[key]!));
   const rest = Object.values(cells).filter((cell) => cell.present && !cell.hidden && !named.has(cell));

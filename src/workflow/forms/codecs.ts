@@ -1,0 +1,63 @@
+/** How the values of forms are read and written, by their kind; "none" is what "<None>" stands for. */
+import { CConfig } from "../../core/config.ts";
+import { GetUTCSecond, ReadDate } from "../../core/date-time.ts";
+import type { ValueCodec } from "./form-field.ts";
+
+export type Codec<V> = Pick<ValueCodec<V>, "read" | "write" | "none">;
+export type NumberOrNone = number | null;
+
+// Other clients and earlier versions may have stored any type: what stands there is read as the one that is wanted.
+
+const readText = (tree: CConfig, name: string): string => String(tree.ReadRawValue("", name) ?? "");
+
+function readCount(tree: CConfig, name: string): NumberOrNone {
+  const value = tree.ReadRawValue("", name) ?? "";
+  const count = Number(value);
+  return value === "" || Number.isNaN(count) ? null : count;
+}
+function readNumber(tree: CConfig, name: string): NumberOrNone {
+  const value = readCount(tree, name);
+  if (value === null || tree.GetValueType("", name) !== CConfig.TYPE_DWORD) return value;
+  return CConfig.DWordToSigned(value);
+}
+function readBool(tree: CConfig, name: string): boolean | null {
+  const value = readText(tree, name);
+  return value === "" ? null : /^(t|y|[1-9])/i.test(value);
+}
+const writeDWord = (tree: CConfig, name: string, value: NumberOrNone): void => tree.WriteDWord("", name, value ?? 0);
+
+/** What a choice may hold. An id of 0 is none; ids of 64 bits ("qword") are texts. */
+export interface CodecValues {
+  text: string;
+  bool: boolean | null;
+  /** May be negative: a length that is adjusted. */
+  dword: NumberOrNone;
+  /** Never negative, and therefore up to twice as large. */
+  count: NumberOrNone;
+  double: NumberOrNone;
+  id: NumberOrNone;
+  qword: string;
+}
+
+export const codecs: { [W in keyof CodecValues]: Codec<CodecValues[W]> } = {
+  text: { read: readText, write: (tree, name, value) => tree.WriteString("", name, value) },
+  bool: { read: readBool, write: (tree, name, value) => tree.WriteBool("", name, value ?? false) },
+  dword: { read: readNumber, write: writeDWord, none: 0 },
+  count: { read: readCount, write: writeDWord, none: 0 },
+  double: { read: readNumber, write: (tree, name, value) => tree.WriteDouble("", name, value ?? 0), none: 0 },
+  // never negative, whatever a tree's text says
+  id: { read: (tree, name) => (readCount(tree, name) ?? 0) >>> 0 || null, write: writeDWord, none: 0 },
+  qword: {
+    read: (tree, name) => readText(tree, name).replace(/^0$/, ""),
+    write: (tree, name, value) => tree.WriteQWord("", name, value === "" ? "0" : value),
+    none: "0",
+  },
+};
+
+export const dayCodec: Codec<string> = {
+  read(tree, name) {
+    const time = String(tree.ReadRawValue("", name) ?? "0");
+    return time === "0" ? "" : /^\d{4}-/.test(time) ? time : ReadDate(time);
+  },
+  write: (tree, name, value) => tree.WriteQWord("", name, GetUTCSecond(value)),
+};
