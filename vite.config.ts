@@ -2,16 +2,16 @@ import { readdirSync, readFileSync } from "node:fs";
 import { resolve } from "node:path";
 import vue from "@vitejs/plugin-vue";
 import { defineConfig, type Plugin } from "vite";
-import { asScript, scriptOf } from "./scripts/as-script.ts";
+import { asScript, bundleScript } from "./scripts/as-script.ts";
 import { buildIdMark } from "./scripts/build-id.ts";
-import { countedLoops } from "./scripts/counted-loops.ts";
-import { oneIconSheet } from "./scripts/icon-sheet.ts";
+import { iconSheetPlugin } from "./scripts/icon-sheet.ts";
 import { languagePacks } from "./scripts/language-packs.ts";
-import { includeOwnFile, lazyLoading } from "./scripts/lazy-loading.ts";
-import { showOpening } from "./scripts/opening.ts";
-import { fetchRequests, requestsMark, twoParts } from "./scripts/requests-together.ts";
+import { lazyLoading, preloadFiles } from "./scripts/lazy-loading.ts";
+import { chunkGroups, prefetchRequestsChunk, requestsMark } from "./scripts/requests-chunk.ts";
+import { inlineSplashScreen } from "./scripts/splash-screen.ts";
+import { wasmLoopLimit } from "./scripts/wasm-loop-limit.ts";
 
-/** The modules of this build, with what each asks first: the answer need not wait for the module's script. */
+/** The modules of this build, with the request that each needs at start-up: the page sends it before the module's script has loaded. */
 function ownModules(): Record<string, string> {
   const modules = readdirSync("modules").map((folder) => {
     const { name, prefetch = "" } = JSON.parse(readFileSync(`modules/${folder}/module.json`, "utf8"));
@@ -20,7 +20,7 @@ function ownModules(): Record<string, string> {
   return Object.fromEntries(modules);
 }
 
-/** The pages' first lines ask the server while the scripts are loading, so they stand in the page itself. */
+/** Inlines the script that sends the first requests while the page's other scripts load. */
 const prefetchScript: Plugin = {
   name: "prefetch-script",
   transformIndexHtml: {
@@ -30,13 +30,13 @@ const prefetchScript: Plugin = {
       if (!mark) return html;
       const values = { OWN_MODULES: ownModules(), REQUESTS_SCRIPT: requestsMark, BUILD_ID: buildIdMark };
       const define = Object.fromEntries(Object.entries(values).map(([name, value]) => [name, JSON.stringify(value)]));
-      const code = await scriptOf(resolve(`src/shell/${program}`), define);
+      const code = await bundleScript(resolve(`src/shell/${program}`), define);
       return html.replace(mark, () => code.trim());
     },
   },
 };
 
-/** The way out of damaged scripts must not stand in one of them. */
+/** Inlines rescue.js, which must work when all other scripts are damaged. */
 const rescue: Plugin = {
   name: "rescue",
   transformIndexHtml: () => {
@@ -45,20 +45,20 @@ const rescue: Plugin = {
   },
 };
 
-/** The icons' font stands in the style sheet; its copy on a foreign host would be asked for by every page. */
-const ownIcons: Plugin = {
-  name: "own-icons",
+/** Removes the address of Vant's icon font on a foreign host: the font is in the style sheet already. */
+const localIconFont: Plugin = {
+  name: "local-icon-font",
   enforce: "pre",
   transform: (code, id) =>
     /vant\W.*\.css/.test(id) ? code.replace(/,\s*url\(\/\/[^)]*\)\s*format\("woff"\)/, "") : undefined,
 };
 
 /**
- * Vue lets a listener hear only of events that are younger than itself, and asks the clock on the wall. After that was set
- * back, taps would do nothing until the page begins anew.
+ * Vue ignores events that are older than their listener, and compares them by the system's clock. If that is set back, taps
+ * would do nothing until the page is reloaded.
  */
-const steadyClock: Plugin = {
-  name: "steady-clock",
+const monotonicClock: Plugin = {
+  name: "monotonic-clock",
   transform: (code, id) =>
     /@vue\/runtime-dom/.test(id) ? code.replaceAll("Date.now()", "performance.now()") : undefined,
 };
@@ -77,15 +77,15 @@ export default defineConfig(({ mode }) => ({
     lazyLoading,
     vue(),
     asScript,
-    countedLoops,
-    ownIcons,
-    steadyClock,
-    oneIconSheet,
+    wasmLoopLimit,
+    localIconFont,
+    monotonicClock,
+    iconSheetPlugin,
     prefetchScript,
     rescue,
     languagePacks(resolve("lpk")),
-    showOpening,
-    fetchRequests,
+    inlineSplashScreen,
+    prefetchRequestsChunk,
   ],
   define: { __VUE_OPTIONS_API__: "false", __VUE_PROD_DEVTOOLS__: "false" },
   build: {
@@ -93,10 +93,10 @@ export default defineConfig(({ mode }) => ({
     emptyOutDir: false,
     assetsDir: "mobile/assets",
     target: "es2022",
-    modulePreload: includeOwnFile,
+    modulePreload: preloadFiles,
     rolldownOptions: {
       input: `src/shell/${pages[mode] ?? pages.main}`,
-      output: mode === "main" ? { codeSplitting: { groups: twoParts() } } : {},
+      output: mode === "main" ? { codeSplitting: { groups: chunkGroups() } } : {},
     },
   },
 }));

@@ -2,17 +2,17 @@ import { availableParallelism } from "node:os";
 import vue from "@vitejs/plugin-vue";
 import { defineConfig } from "vitest/config";
 import { asScript } from "./scripts/as-script.ts";
-import { countedLoops } from "./scripts/counted-loops.ts";
 import { TotalReporter } from "./scripts/total-reporter.ts";
+import { wasmLoopLimit } from "./scripts/wasm-loop-limit.ts";
 
-// what is waited for comes when the machine has time for it
-const patience = { poll: { timeout: 30_000 } };
+// long, because the machine may be busy
+const pollTimeout = { poll: { timeout: 30_000 } };
 const browserTests = {
-  // several phones take part in one test, and each loads its page anew; what hangs is found by its own wait
+  // one test may open several phones; a wait that hangs has its own timeout
   testTimeout: 300_000,
   hookTimeout: 120_000,
-  expect: patience,
-  // a machine that is busy for a moment is no fault of the client
+  expect: pollTimeout,
+  // a test may fail because the machine is busy
   retry: 2,
 };
 const measuring = "e2e/smooth.test.ts";
@@ -22,20 +22,20 @@ export default defineConfig({
     reporters: ["default", new TotalReporter()],
     projects: [
       {
-        plugins: [vue(), asScript, countedLoops],
+        plugins: [vue(), asScript, wasmLoopLimit],
         test: {
           name: "unit",
           include: ["{src,server,modules,scripts}/**/*.test.ts"],
           environment: "node",
-          setupFiles: "scripts/patient-waits.ts",
-          expect: patience,
-          // forms with an interpreter take seconds where the cores are busy
+          setupFiles: "scripts/wait-timeout.ts",
+          expect: pollTimeout,
+          // forms with an interpreter take seconds on a busy machine
           testTimeout: 60_000,
           hookTimeout: 60_000,
         },
       },
       {
-        plugins: [vue(), asScript, countedLoops],
+        plugins: [vue(), asScript, wasmLoopLimit],
         test: {
           ...browserTests,
           name: "e2e",

@@ -25,13 +25,13 @@ it.each(["login", "main"])(
     const { page, context } = await phones.openPhone({ path: "/mobile/settings.json" });
     const letGo = await holdBack(context, /assets\/.*\.(css|js)$/);
     const opened = page.goto(`${phones.server.url}/mobile/${name}.html`).catch(() => null);
-    const spinner = page.locator(".opening i");
+    const spinner = page.locator(".splash i");
     await expect.poll(() => spinner.evaluate((element) => getComputedStyle(element).opacity)).toBe("1");
     letGo();
     await opened;
     // nobody is logged in, so that both end there
     await page.waitForSelector("#idLoginUserName");
-    expect(await page.locator(".opening").count()).toBe(0);
+    expect(await page.locator(".splash").count()).toBe(0);
   },
 );
 

@@ -1,9 +1,9 @@
-/** `import code from "./program.ts?as-script"` gives a program as the text of one script, for the interpreter. */
+/** `import code from "./program.ts?as-script"` gives a program, with its imports, as the text of one script. */
 import { build, type Plugin, type Rolldown } from "vite";
 
 const query = "?as-script";
 
-export async function scriptOf(entry: string, define: Record<string, string> = {}): Promise<string> {
+export async function bundleScript(entry: string, define: Record<string, string> = {}): Promise<string> {
   const built = await build({
     configFile: false,
     logLevel: "warn",
@@ -19,5 +19,5 @@ export const asScript: Plugin = {
   name: "as-script",
   enforce: "pre",
   load: async (id) =>
-    id.endsWith(query) ? `export default ${JSON.stringify(await scriptOf(id.slice(0, -query.length)))};` : null,
+    id.endsWith(query) ? `export default ${JSON.stringify(await bundleScript(id.slice(0, -query.length)))};` : null,
 };

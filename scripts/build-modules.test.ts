@@ -17,7 +17,7 @@ async function build(entry: string): Promise<string> {
 }
 
 describe("the build of a business module", () => {
-  it("leaves Vue and the doors to the page", async () => {
+  it("uses the page's Vue and public API", async () => {
     const script = await build('import { ref } from "vue"; import { lpk } from "#client"; ref(lpk("a"));');
     expect(script).toContain("Vue");
     expect(script).toContain("mobileClient");
@@ -28,7 +28,7 @@ describe("the build of a business module", () => {
     ["parts of Vant with a copy of their own", 'import { Button } from "vant/es/button"; console.log(Button);'],
     ["the shell's source", 'import { lpk } from "../../../src/app/lpk.ts"; lpk("a");'],
     ["another module's managers", 'import { grades } from "../other/grades.ts"; console.log(grades);'],
-    ["what is not there", 'import { x } from "nowhere"; x();'],
+    ["missing files", 'import { x } from "nowhere"; x();'],
   ])("refuses %s", async (_, entry) => {
     vi.spyOn(console, "error").mockImplementation(() => {});
     await expect(build(entry)).rejects.toThrow();

@@ -1,4 +1,4 @@
-/** Builds business modules as classic scripts that share the shell's Vue, Vant and doors. */
+/** Builds business modules as classic scripts. They share Vue, Vant and the public API with the page. */
 import { existsSync } from "node:fs";
 import { cp, readdir, readFile, writeFile } from "node:fs/promises";
 import { dirname, join, resolve, sep } from "node:path";
@@ -6,7 +6,7 @@ import vue from "@vitejs/plugin-vue";
 import { build, type Plugin } from "vite";
 import { readPackFolder, writePack } from "./language-packs.ts";
 
-/** What modules import and the page has, with the names of the page. */
+/** Imports that the page provides, with the names of its globals. */
 const shared: Record<string, string> = {
   vue: "Vue",
   vant: "vant",
@@ -15,7 +15,7 @@ const shared: Record<string, string> = {
   "#forms": "mobileForms",
 };
 
-/** A second copy of Vue, of the shell or of another module would work on state that nobody else sees. */
+/** Refuses imports that would copy Vue, the shell or another module into the script: a copy has its own state. */
 const onlyShared = (folder: string): Plugin => ({
   name: "only-shared",
   enforce: "pre",
@@ -39,7 +39,7 @@ const onlyShared = (folder: string): Plugin => ({
   },
 });
 
-/** The view's style travels in its script, so that both come together. */
+/** Puts a view's styles into its script, so that they load together. */
 const styleInScript: Plugin = {
   name: "style-in-script",
   enforce: "post",
@@ -56,8 +56,8 @@ const styleInScript: Plugin = {
   },
 };
 
-/** The entries of all modules come as one script: it hands them over, and each is run by itself, in its turn. */
-const handOver = (module: string, part: string, code: string): string =>
+/** Code that passes a module's entry or texts to the page (load-modules.ts), which runs the entry when it is the module's turn. */
+const passToPage = (module: string, part: string, code: string): string =>
   `mobileModule(${JSON.stringify(module)},{${part}:${code}});\n`;
 
 const entryInFunction = (module: string): Plugin => ({
@@ -65,7 +65,7 @@ const entryInFunction = (module: string): Plugin => ({
   enforce: "post",
   generateBundle(_, bundle) {
     for (const file of Object.values(bundle)) {
-      if (file.type === "chunk") file.code = handOver(module, "run", `(()=>{${file.code}\n})`);
+      if (file.type === "chunk") file.code = passToPage(module, "run", `(()=>{${file.code}\n})`);
     }
   },
 });
@@ -90,7 +90,7 @@ async function buildScript(
       lib: { entry: join(folder, source), name: "businessModule", formats: ["iife"], fileName: () => `${name}.js` },
       rolldownOptions: {
         external: Object.keys(shared),
-        // a slow machine is no fault of the module
+        // every log message fails the build, and this one appears on a slow machine
         checks: { pluginTimings: false },
         output: { globals: shared, extend: true },
         onLog(_level, log) {
@@ -116,12 +116,12 @@ export async function buildModule(folder: string, out: string): Promise<void> {
   for (const locale of await readdir(join(folder, "lpk"))) {
     const [pack, place] = [await readPackFolder(join(folder, "lpk", locale)), join(target, "lpk", locale)];
     await writePack(join(place, "main.json"), pack);
-    await writeFile(join(place, "main.js"), handOver(name, "texts", JSON.stringify(pack)));
+    await writeFile(join(place, "main.js"), passToPage(name, "texts", JSON.stringify(pack)));
   }
   await copy(join(folder, "config"), join(target, "config"));
 }
 
-/** All modules of a folder, side by side. */
+/** Builds all modules of a folder in parallel. */
 export async function buildModules(root: string, out: string): Promise<void> {
   const folders = await readdir(root, { withFileTypes: true }).catch(() => []);
   const modules = folders.filter((entry) => entry.isDirectory());

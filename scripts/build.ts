@@ -7,7 +7,7 @@ import { pagePolicy } from "../server/page-policy.ts";
 import { defaultSettings, type Settings } from "../src/app/settings.ts";
 import { insertBuildId } from "./build-id.ts";
 import { buildModules } from "./build-modules.ts";
-import { keepScripts } from "./keep-scripts.ts";
+import { keepPreviousChunks } from "./keep-previous-chunks.ts";
 import { writeManifests } from "./manifests.ts";
 
 const fresh = resolve(`build/fresh-${process.pid}`);
@@ -47,7 +47,7 @@ try {
   await insertBuildId(`${fresh}/dist`);
   await writeSettingsAndPolicy(`${fresh}/dist/mobile`, settings);
   await writeManifests(`${fresh}/dist`);
-  await keepScripts("dist", `${fresh}/dist`);
+  await keepPreviousChunks("dist", `${fresh}/dist`);
   await replace("dist", `${fresh}/dist`);
   if (process.argv.includes("--samples")) {
     await buildModules("e2e/modules", `${fresh}/e2e`);

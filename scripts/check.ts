@@ -1,9 +1,9 @@
-/** Keeps the house in order: imports, texts in both languages, what a copy has kept by mistake, and the documents' samples. */
+/** Checks what the compiler can't: imports between layers, language packs, request type ids, unused members and the documents' samples. */
 import { readdir, readFile } from "node:fs/promises";
 import { dirname, join, relative, resolve } from "node:path";
+import { checkDocSamples } from "./doc-samples.ts";
 import { type PackTable, readMainPack, readPackFolder } from "./language-packs.ts";
-import { sharedIds } from "./request-types.ts";
-import { trySamples } from "./samples.ts";
+import { duplicateTypeIds } from "./request-types.ts";
 import { uncalledMembers } from "./uncalled-members.ts";
 
 const below: Record<string, string[]> = {
@@ -42,7 +42,7 @@ async function sources(folder: string): Promise<string[]> {
     .map((file) => join(folder, file));
 }
 
-/** Values that a file imports; types leave no trace. */
+/** Paths of a file's imports, without type imports. */
 function importsOf(text: string): string[] {
   const statements = text.matchAll(/^(?:import|export)\s+(?!type\b)([^;"']*?from\s+)?["']([^"']+)["']/gm);
   const named = [...statements].filter(([, names = ""]) => {
@@ -64,12 +64,12 @@ for (const file of await sources("src")) {
     if (!source.startsWith(".")) continue;
     const other = folderOf(relative(".", resolve(dirname(file), source)));
     if (other !== own && below[own] && !below[own].includes(other)) {
-      problems.push(`${file} must not import ${source}: ${own} stands below ${other} or beside it`);
+      problems.push(`${file} must not import ${source}: ${own} isn't above ${other}`);
     }
   }
 }
 
-/** Vue draws nothing for a part of Vant that a view doesn't import, and its types know them all. */
+/** Without an import Vue renders nothing for a Vant component, and the compiler doesn't notice it. */
 for (const file of (await Promise.all(["src", "modules", "e2e"].map(sources))).flat()) {
   if (!file.endsWith(".vue")) continue;
   const text = await readFile(file, "utf8");
@@ -80,18 +80,18 @@ for (const file of (await Promise.all(["src", "modules", "e2e"].map(sources))).f
   }
 }
 
-/** Keys that stand in the code as they are. */
+/** Keys of the language pack that are string literals in the code. */
 function keysOf(text: string): string[] {
   const calls = /\b(?:lpk|lpkTip|lpkMarkup|showFailure|showException)\(\s*(["'])((?:(?!\1).)+)\1/g;
   return [...text.matchAll(calls)].map(([, , key]) => key!);
 }
 
-/** "hr_am." of "hr_am.Workday" */
+/** "hr_am.Workday" begins with "hr_am." */
 const beginningOf = (key: string): string => /^[a-z]\w*\./.exec(key)?.[0] ?? "";
 
 /**
- * Texts that can only be keys, wherever they stand, such as the labels of a form's fields: they begin like other keys,
- * or end like a label. Some are the beginning of several keys.
+ * Finds strings that look like keys, but that no language pack has, such as the labels of a form's fields. They begin like
+ * other keys, or end like a label. A string may also be the beginning of several keys.
  */
 function misspeltLabels(text: string, keys: readonly string[], beginnings: ReadonlySet<string>): string[] {
   const isLabel = (one: string) => beginnings.has(beginningOf(one)) || /^(?:[A-Z]|[a-z]\w*\.)[^/]*\w:$/.test(one);
@@ -154,8 +154,8 @@ for (const file of (await Promise.all(["src/workflow", ...modules].map(sources))
   }
 }
 
-const samples = await trySamples();
-problems.push(...samples.problems, ...sharedIds(samples.program), ...(await uncalledMembers(samples.program)));
+const samples = await checkDocSamples();
+problems.push(...samples.problems, ...duplicateTypeIds(samples.program), ...(await uncalledMembers(samples.program)));
 
 if (problems.length > 0) {
   console.error([...new Set(problems)].join("\n"));

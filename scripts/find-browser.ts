@@ -1,4 +1,4 @@
-/** Finds the browser for the tests; where there is none, Debian's packages have one. */
+/** Finds the browser for the tests. On Debian it installs one if there is none. */
 import { execFileSync, spawnSync } from "node:child_process";
 import { browserPath } from "../e2e/browser.ts";
 

@@ -1,8 +1,8 @@
-/** The names that others rely on, as docs/fixed-names.md lists them. */
+/** Reads the names that third-party code relies on from docs/fixed-names.md. */
 import { readFile } from "node:fs/promises";
 
 export interface FixedNames {
-  /** An expression: what it gives on the page has the names. */
+  /** A JavaScript expression for the object that has the names. */
   holder: string;
   names: string[];
 }

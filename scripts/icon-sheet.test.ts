@@ -14,16 +14,15 @@ beforeAll(async () => {
 });
 afterAll(() => rm(folder, { recursive: true }));
 
-it("draws the pictograms side by side and keeps all else", () => {
+it("draws the icons side by side and keeps all other rules", () => {
   const css = iconSheet(`${ruleFor("a")}.big { font-size: 2em; }\n${ruleFor("b")}${ruleFor("c")}`, folder);
   expect(css.match(/mask-image/g)).toHaveLength(1);
   expect(css).toContain(".big { font-size: 2em; }");
   expect(css).toContain(".icon-a,.icon-b,.icon-c {");
-  // the middle one stands in the middle
   expect(css).toContain(".icon-b { -webkit-mask-position: 50% 0; }");
   expect(css).toMatch(/translate\(288\)'%3E%3Cpath d='b'/);
 });
 
-it("refuses a drawing of another size", () => {
-  expect(() => iconSheet(ruleFor("wide"), folder)).toThrow("no pictogram");
+it("refuses an icon of another size", () => {
+  expect(() => iconSheet(ruleFor("wide"), folder)).toThrow("no icon");
 });

@@ -1,4 +1,4 @@
-/** Puts the language packs together: each area of the client keeps its texts in a file of its own. */
+/** Builds the language packs. In the source, each area of the client has its own file of texts. */
 import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { Plugin } from "vite";
@@ -7,12 +7,12 @@ export type PackTable = Record<string, { Title?: string[]; Tip?: string[] }>;
 
 const readJson = async (path: string): Promise<PackTable> => JSON.parse(await readFile(path, "utf8"));
 
-/** Puts the files of a folder together; a text that stands in two of them would hide one. */
+/** Merges the files of a folder. Throws if a key is in two of them. */
 export async function readPackFolder(folder: string): Promise<PackTable> {
   const pack: PackTable = {};
   for (const file of (await readdir(folder)).sort()) {
     for (const [key, entry] of Object.entries(await readJson(join(folder, file)))) {
-      if (Object.hasOwn(pack, key)) throw new Error(`${join(folder, file)}: "${key}" stands in another file too`);
+      if (Object.hasOwn(pack, key)) throw new Error(`${join(folder, file)}: "${key}" is also in another file`);
       pack[key] = entry;
     }
   }
@@ -23,7 +23,7 @@ export async function readPackFolder(folder: string): Promise<PackTable> {
 export const readMainPack = (root: string, locale: string): Promise<PackTable> =>
   readPackFolder(join(root, locale, "main"));
 
-/** The form in which servers keep packs: a byte-order mark and an object in round brackets. */
+/** Writes a pack in the servers' format: a byte-order mark and an object in round brackets. */
 export async function writePack(path: string, pack: PackTable): Promise<void> {
   await mkdir(dirname(path), { recursive: true });
   await writeFile(path, `\ufeff(${JSON.stringify(pack)})`);

@@ -1,4 +1,4 @@
-/** Each `import()` names all files that it needs, and gets them through `fetchAndImport`. */
+/** Makes each `import()` call `fetchAndImport` with the list of all files that it needs. */
 import { resolve } from "node:path";
 import type { BuildOptions, Plugin } from "vite";
 
@@ -16,7 +16,7 @@ export const lazyLoading: Plugin = {
   },
 };
 
-export const includeOwnFile: BuildOptions["modulePreload"] = {
+export const preloadFiles: BuildOptions["modulePreload"] = {
   polyfill: false,
   resolveDependencies: (file, others, { hostType }) => (hostType === "js" ? [...new Set([file, ...others])] : others),
 };

@@ -1,4 +1,4 @@
-/** Lists of the client's files, by which phones keep theirs equal to the server's. */
+/** Writes lists of the client's files. The phone app compares them with its own files to find updates. */
 import { createHash } from "node:crypto";
 import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
@@ -10,7 +10,7 @@ interface FileEntry {
 
 const listName = "files.json";
 const modules = "DRes/Plugin";
-/** A company changes it after the build: phones look at the file itself. */
+/** Files that a company may change after the build. The phone app always downloads them. */
 const changing = ["mobile/settings.json"];
 
 async function listOf(folder: string, without: (file: string) => boolean = () => false): Promise<FileEntry[]> {
@@ -31,7 +31,7 @@ async function listOf(folder: string, without: (file: string) => boolean = () =>
 const write = (folder: string, list: FileEntry[]): Promise<void> =>
   writeFile(join(folder, listName), `${JSON.stringify(list, null, 1)}\n`);
 
-/** One list at the root, and one in each module's folder. */
+/** Writes one list at the root, and one in each module's folder. */
 export async function writeManifests(root: string): Promise<void> {
   for (const name of await readdir(join(root, modules)).catch(() => [])) {
     const folder = join(root, modules, name, "fend");
@@ -46,7 +46,7 @@ export async function writeManifests(root: string): Promise<void> {
   );
 }
 
-/** What the lists of a built client name, as paths from its root. */
+/** All files in the lists of a built client, as paths from its root. */
 export async function listedFiles(root: string): Promise<string[]> {
   const names = await readdir(join(root, modules)).catch(() => []);
   const lists = ["", ...names.map((name) => `${modules}/${name}/fend/`)].map(async (folder) => {
@@ -56,7 +56,7 @@ export async function listedFiles(root: string): Promise<string[]> {
   return (await Promise.all(lists)).flat();
 }
 
-/** The phone has one list of everything. */
+/** The phone app has one list of all files. */
 export async function writeWholeManifest(root: string): Promise<void> {
   await write(root, await listOf(root, (file) => file === "index.html"));
 }

@@ -1,8 +1,8 @@
-/** Of two request types with one id the older one would open without its fields. */
+/** Finds request types with the same id: requests of one of them would open without their fields. */
 import { relative } from "node:path";
 import ts from "typescript";
 
-export function sharedIds(program: ts.Program): string[] {
+export function duplicateTypeIds(program: ts.Program): string[] {
   const checker = program.getTypeChecker();
   const known = new Map<string, string>();
   const problems: string[] = [];
@@ -22,7 +22,7 @@ export function sharedIds(program: ts.Program): string[] {
   }
 
   for (const file of program.getSourceFiles()) {
-    // the documents' samples have no file
+    // samples in the documents have no file, and may reuse ids
     if (!file.fileName.includes("/modules/") || !ts.sys.fileExists(file.fileName)) continue;
     const visit = (node: ts.Node): void => {
       if (ts.isCallExpression(node) && node.expression.getText() === "defineWorkflow") {

@@ -1,10 +1,10 @@
 // Installs missing packages, bundles a TypeScript program for Node and runs it: node scripts/run.mjs <program.ts> [arguments]
 import { basename, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
-import { ready } from "./ready.mjs";
+import { installPackages } from "./install-packages.mjs";
 
 export async function run(program) {
-  ready();
+  installPackages();
   const { build } = await import("vite");
   const outDir = resolve("build/programs");
   await build({

@@ -1,6 +1,6 @@
 // npm test: everything that must hold, on a machine with only Node and npm. "--quick" leaves the tests out.
 import { spawnSync } from "node:child_process";
-import { ready } from "./ready.mjs";
+import { installPackages } from "./install-packages.mjs";
 
 const steps = [
   ["types", "node_modules/vue-tsc/bin/vue-tsc.js", "--noEmit"],
@@ -13,7 +13,7 @@ const tests = [
   ["tests", "node_modules/vitest/vitest.mjs", "run"],
 ];
 
-ready();
+installPackages();
 if (!process.argv.includes("--quick")) steps.push(...tests);
 for (const [title, program, ...parameters] of steps) {
   console.log(`\n== ${title}`);

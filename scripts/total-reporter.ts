@@ -1,8 +1,8 @@
 import type { Reporter, TestModule } from "vitest/node";
 
 /**
- * Ends the run with one plain line; a file that cannot even be loaded counts as a failure. Before it stands every case
- * that needed a second try: most often that hides a fault.
+ * Lists the tests that needed a retry, because most of them hide a fault, and ends with one line of totals. A file that
+ * can't be loaded counts as a failure.
  */
 export class TotalReporter implements Reporter {
   onTestRunEnd(modules: readonly TestModule[], errors: readonly unknown[]): void {

@@ -12,7 +12,7 @@ const others = { Measure: () => 1, onMeasured() {}, length: 3 };
 export function pass(door: Door, fence: Fence) { door.open(); fence.paint(); fence.mend(); const { climb } = fence; new Wall().lean(fence); }
 `;
 
-it("finds what nobody calls, also when another class has the name; what others call may stay", async () => {
+it("finds uncalled members, also if another class has one of the same name; those that third-party code calls may stay", async () => {
   const path = resolve("src/fence.ts");
   const host = ts.createCompilerHost({});
   const { getSourceFile } = host;

@@ -1,4 +1,4 @@
-/** Members that nothing here calls: they go, unless pages or modules of others call them. */
+/** Finds members of classes and objects that nothing calls, except those that third-party code calls. */
 import { readFile } from "node:fs/promises";
 import { relative } from "node:path";
 import ts from "typescript";
@@ -6,30 +6,30 @@ import { fixedNames } from "./fixed-names.ts";
 
 type Member = ts.Declaration & { name: ts.Identifier };
 
-/** Tests and samples are not in the client, and may call what nobody else does. */
+/** Without tests and samples: a member that only they call is unused. */
 const ownFile = /^(src|modules(?!\/samples)|server)\//;
 const practiceFile = /^server\/|\/practice[\w-]*(\/|\.)/;
 const pathOf = (node: ts.Node): string => relative(".", node.getSourceFile().fileName);
 
-/** What a class has, and the operations of other objects: these begin with a capital, as callbacks and data don't. */
+/** True for members of classes, and for functions of other objects that begin with a capital, unlike callbacks and data. */
 function isMember(node: ts.Node): node is Member {
   const { name, parent } = node as Member;
   if (!name || !ts.isIdentifier(name)) return false;
-  // who calls the base calls what overrides it
+  // a call of the base class's member may run the one that overrides it
   if (ts.isClassLike(parent) && ts.isClassElement(node))
     return !(ts.getCombinedModifierFlags(node as Member) & ts.ModifierFlags.Override);
   const value = ts.isPropertyAssignment(node) ? node.initializer : node;
   return ts.isObjectLiteralExpression(parent) && ts.isFunctionLike(value) && /^[A-Z]/.test(name.text);
 }
 
-/** What the practice server answers with is taken by its name. */
+/** True for a value in a response of the practice server: the client reads it by its name. */
 const isAnswered = (node: ts.Node): boolean => ts.isPropertyAssignment(node) && practiceFile.test(pathOf(node));
 
 class Names {
   readonly members: Member[] = [];
-  /** Those behind a point: their types tell whose they are. */
+  /** Property accesses by name. Their types tell which class is meant. */
   readonly calls = new Map<string, ts.Node[]>();
-  /** Those taken out of an object, and all words in texts and views: they may mean a member of any class. */
+  /** Destructured names, and all words in strings and Vue templates: these may mean a member of any class. */
   readonly words = new Set<string>();
 
   readText(text: string): void {
@@ -66,7 +66,7 @@ export async function uncalledMembers(program: ts.Program): Promise<string[]> {
   const { members, calls, words } = await namesIn(program);
   const listed = new Set((await fixedNames()).flatMap(({ names }) => names));
   const checker = program.getTypeChecker();
-  /** Of two classes with one name only one may be called. Who knows no more than an interface may mean each. */
+  /** Distinguishes members of the same name in two classes. A call through an interface may mean either. */
   const means = (call: ts.Node, member: Member) => {
     const found = checker.getSymbolAtLocation(call)?.declarations ?? [];
     return found.length === 0 || found.some((one) => one === member || !ts.isClassLike(one.parent) || !isMember(one));
@@ -79,6 +79,6 @@ export async function uncalledMembers(program: ts.Program): Promise<string[]> {
     .filter((member) => !practiceFile.test(pathOf(member)) && !isNeeded(member))
     .map(
       (member) =>
-        `${pathOf(member)}: nothing calls ${member.name.text}. Remove it; if others call it, list it in docs/fixed-names.md`,
+        `${pathOf(member)}: nothing calls ${member.name.text}. Remove it; if third-party code calls it, list it in docs/fixed-names.md`,
     );
 }

@@ -5,7 +5,7 @@ declare module "*.vue" {
   export default component;
 }
 declare module "@vant/touch-emulator";
-declare module "counted-loops:*" {
+declare module "wasm-loop-limit:*" {
   const location: string;
   export default location;
 }

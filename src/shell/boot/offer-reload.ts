@@ -10,7 +10,7 @@ export {};
 /** In ms. A dead connection fails only after minutes. */
 const startTimeout = 20_000;
 
-const button = Object.assign(document.createElement("button"), { className: "again", textContent: "Try again" });
+const button = Object.assign(document.createElement("button"), { className: "reload", textContent: "Try again" });
 button.onclick = () => location.reload();
 const offerReload = () => document.documentElement.append(button);
 

@@ -87,7 +87,7 @@ test("an app of before asks its phone again that didn't answer at first, and a h
 
 test("whoever types a host before a phone that keeps nothing could tell another one goes there", async () => {
   answer = () => reply(ours);
-  phone()!.writeNote = async () => false;
+  phone()!.writeSavedText = async () => false;
   await Promise.all([page.submit("new.example"), page.BodyLoadHandler()]);
   expect(asked).toEqual(["http://new.example"]);
 });

@@ -23,14 +23,14 @@ export async function migrateOldStorage(): Promise<void> {
     // the user may have submitted another host in the meantime
     if (host && (await savedHost()) === "") await saveHost(host);
   }
-  if (login !== "") await device.writeNote("login", login);
+  if (login !== "") await device.writeSavedText("login", login);
   writeLocalStorage("login", "");
   for (const [key, mark] of Object.entries<string>(localStorage)) {
     if (!key.startsWith(markOf)) continue;
     const name = key.slice(markOf.length);
     const text = (await device.readLocal(name)) ?? "";
-    const isNewest = (await device.readNote(name)) === "";
-    if (text.startsWith(mark) && isNewest) await device.writeNote(name, text.slice(mark.length));
+    const isNewest = (await device.readSavedText(name)) === "";
+    if (text.startsWith(mark) && isNewest) await device.writeSavedText(name, text.slice(mark.length));
     localStorage.removeItem(key);
   }
   writeLocalStorage(done, "true");

@@ -62,7 +62,7 @@ export class LoginApp {
       return;
     }
     // the next user may be another person
-    void phone()?.removeBelongings?.();
+    void phone()?.removeUserData?.();
     phone()?.preparePush?.();
     this.form.title = await this.mdlLoginMgr.GetSystemTitle();
     if (this.form.title) document.title = this.form.title;

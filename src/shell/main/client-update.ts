@@ -3,12 +3,12 @@ import { ShowInfo } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
-import { tellDaily } from "../../device/told.ts";
-import { type UpdateNews, type UpdateScreen, updateClient } from "../../device/update.ts";
+import { alertOncePerDay } from "../../device/daily-alert.ts";
+import { type UpdateResult, type UpdateScreen, updateClient } from "../../device/update.ts";
 import { saveOpenedNotification } from "./opened-notification.ts";
 import { wasUpdateAsked } from "./update-now.ts";
 
-const news: Record<UpdateNews, string> = {
+const news: Record<UpdateResult, string> = {
   newest: "You have the newest version",
   updated: "The app has been updated",
   unreachable: "err.network",
@@ -24,7 +24,7 @@ function makeScreen(isAwaited: boolean): UpdateScreen {
     document.body.append(tips);
   };
   return {
-    looking: () => show("update-tips beside"),
+    showProgress: () => show("update-tips beside"),
     ShowUpdateTips() {
       saveOpenedNotification();
       show("update-tips");
@@ -33,9 +33,9 @@ function makeScreen(isAwaited: boolean): UpdateScreen {
     failed(reason) {
       const text = `${lpk("phone.not_updated")}\n${reason}`;
       if (isAwaited) screens.alert(text);
-      else if (!models().GetBrowserMgr().IsIgnoreUncaughtException()) tellDaily(text, text);
+      else if (!models().GetBrowserMgr().IsIgnoreUncaughtException()) alertOncePerDay(text, text);
     },
-    tell(what) {
+    showResult(what) {
       tips.remove();
       ShowInfo(lpk("Update now"), lpk(news[what]));
     },

@@ -55,7 +55,7 @@ function showStartError(text: string): void {
   screens.loadMask.EnsureHide();
   const reload = async () => {
     // the phone app's files may be damaged
-    await phone()?.mendPage?.();
+    await phone()?.repairPage?.();
     reloadPage();
   };
   screens.showBox({

@@ -80,7 +80,7 @@ async function runBuiltModule(module: BModInfo): Promise<void> {
   if (!texts) {
     // the phone app gets a new module's files with its next update; files that it has may be damaged
     if (!environment.isNative) throw new ModuleNotLoaded();
-    void phone()?.mendPage?.();
+    void phone()?.repairPage?.();
     return;
   }
   mainPack().Merge(texts);

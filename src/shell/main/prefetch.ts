@@ -16,7 +16,7 @@ const own = OWN_MODULES;
 globalThis.ownModules = own;
 
 /** Loads the script of the requests view, which most people open first. */
-async function askForRequests(): Promise<void> {
+async function prefetchRequestsScript(): Promise<void> {
   const { href } = new URL(REQUESTS_SCRIPT, location.href);
   const reply = await fetchClientFile(href);
   const link = Object.assign(document.createElement("link"), { rel: "modulepreload", crossOrigin: "", href });
@@ -25,8 +25,8 @@ async function askForRequests(): Promise<void> {
 }
 
 const [listsPath, titlePath] = ["/KVB/LCore/BatchRetriveList", "/KVB/CLI/GetTitle"] as const;
-const asked: Record<string, Promise<Reply>> = {};
-const askOnce = (locale: string, path: string) => (asked[locale + path] ??= prefetch(path, locale));
+const requested: Record<string, Promise<Reply>> = {};
+const prefetchOnce = (locale: string, path: string) => (requested[locale + path] ??= prefetch(path, locale));
 
 /** The installed modules that were built with the client, in the server's order. */
 function modulesIn(self: string) {
@@ -44,21 +44,21 @@ if (localStorage.getItem("bIsNative") !== "true") {
   // language and modules are most likely those of the last visit, so don't wait for the responses above. On a first visit
   // there is nothing to guess, and the connection is needed for the scripts
   const likely = localStorage.getItem("locale") ?? nearestLocale(navigator.language);
-  for (const path of localStorage.getItem("asksFirst")?.split(" ") ?? [listsPath]) askOnce(likely, path);
+  for (const path of localStorage.getItem("asksFirst")?.split(" ") ?? [listsPath]) prefetchOnce(likely, path);
   settings.then(async (reply) => {
     if (reply.status !== 200) return;
     const locale = (valueIn(reply, "Locale") ?? "chs") || nearestLocale("");
-    askOnce(locale, listsPath);
-    askOnce(locale, titlePath);
+    prefetchOnce(locale, listsPath);
+    prefetchOnce(locale, titlePath);
     fetchClientFile(`/lpk/${locale}/main.json?${versionQuery(valueIn(await version, "Version"))}`);
     const modules = modulesIn((await self).text);
-    const ofModules = modules.flatMap(({ stBModName }) => own[stBModName] || []);
-    for (const path of ofModules) askOnce(locale, path);
-    writeLocalStorage("asksFirst", [listsPath, titlePath, ...ofModules].join(" "));
+    const modulePaths = modules.flatMap(({ stBModName }) => own[stBModName] || []);
+    for (const path of modulePaths) prefetchOnce(locale, path);
+    writeLocalStorage("asksFirst", [listsPath, titlePath, ...modulePaths].join(" "));
     if (modules.length === 0) return;
     // the page's own script needs the connection first
-    await Promise.all(Object.values(asked));
+    await Promise.all(Object.values(requested));
     await fetchClientFile(moduleBatchUrl(modules, locale));
-    await askForRequests();
+    await prefetchRequestsScript();
   });
 }

@@ -1,0 +1,105 @@
+/** Type-checks the code samples in the documents. */
+import { readFile } from "node:fs/promises";
+import { resolve } from "node:path";
+import ts from "typescript";
+
+const documents = ["blocks", "modules", "practice", "records", "requests"].map((name) => `docs/${name}.md`);
+/** Modules from which a sample may use names without importing them. The first one that exports the name is used. */
+const sources = ["../../docs/sample-context.ts", "#records", "#client", "#forms", "vue"];
+const folder = resolve("modules/samples");
+
+interface Sample {
+  /** A path that doesn't exist, in a module's folder, so that imports are resolved as in a module. */
+  path: string;
+  code: string;
+  document: string;
+  line: number;
+}
+
+async function samplesOf(document: string): Promise<Sample[]> {
+  const text = await readFile(document, "utf8");
+  return [...text.matchAll(/^```ts\n([\s\S]*?)^```$/gm)].map(({ 1: code = "", index }) => {
+    const line = text.slice(0, index).split("\n").length + 1;
+    return { path: `${folder}/${document.replace(/\W/g, "-")}-${line}.ts`, code, document, line };
+  });
+}
+
+/** Completes samples that show only the rules or events of a request type. */
+const whole = (code: string): string =>
+  /^(?:rules|events): /.test(code) ? `defineWorkflow({ id: 1, title: "", model: SampleForm, ${code}});` : code;
+
+const options = (): ts.CompilerOptions => {
+  const { config } = ts.readConfigFile("tsconfig.json", ts.sys.readFile);
+  return { ...ts.parseJsonConfigFileContent(config, ts.sys, ".").options, verbatimModuleSyntax: false };
+};
+
+/** A compiler host with additional files that exist only in memory. */
+function hostWith(files: Map<string, string>): ts.CompilerHost {
+  const host = ts.createCompilerHost(options());
+  const { fileExists, readFile: read, getSourceFile } = host;
+  const own = (path: string) => files.get(resolve(path));
+  host.fileExists = (path) => own(path) !== undefined || fileExists(path);
+  host.readFile = (path) => own(path) ?? read(path);
+  host.getSourceFile = (path, version, ...rest) => {
+    const text = own(path);
+    return text === undefined ? getSourceFile(path, version, ...rest) : ts.createSourceFile(path, text, version, true);
+  };
+  return host;
+}
+
+function namesOf(program: ts.Program, file: string): Map<string, string> {
+  const names = new Map<string, string>();
+  const checker = program.getTypeChecker();
+  for (const statement of program.getSourceFile(file)!.statements) {
+    const source = (statement as ts.ExportDeclaration).moduleSpecifier as ts.StringLiteral;
+    for (const { name } of checker.getExportsOfModule(checker.getSymbolAtLocation(source)!)) {
+      if (!names.has(name)) names.set(name, source.text);
+    }
+  }
+  return names;
+}
+
+/** Adds imports for the names that a sample uses, on one line before it. */
+function withImports(code: string, names: Map<string, string>): string {
+  const file = ts.createSourceFile("sample.ts", code, ts.ScriptTarget.ES2022, true);
+  const used = new Set<string>();
+  const declared = new Set<string>();
+  const visit = (node: ts.Node): void => {
+    if (ts.isIdentifier(node)) {
+      const { parent } = node;
+      const isDeclared = "name" in parent && parent.name === node && !ts.isPropertyAccessExpression(parent);
+      if (isDeclared && !ts.isPropertyAssignment(parent) && !ts.isShorthandPropertyAssignment(parent)) {
+        if (!ts.isPropertyDeclaration(parent) && !ts.isMethodDeclaration(parent)) declared.add(node.text);
+      } else if (!("name" in parent && parent.name === node) || ts.isShorthandPropertyAssignment(parent)) {
+        used.add(node.text);
+      }
+    }
+    node.forEachChild(visit);
+  };
+  visit(file);
+  const wanted = [...used].filter((name) => names.has(name) && !declared.has(name));
+  const imports = wanted.map((name) => `import { ${name} } from "${names.get(name)}";`);
+  return `${imports.join(" ")} export {};\n${code}`;
+}
+
+/** The returned program has all source files, for other checks. */
+export async function checkDocSamples(): Promise<{ problems: string[]; program: ts.Program }> {
+  const samples = (await Promise.all(documents.map(samplesOf))).flat();
+  const list = `${folder}/sources.ts`;
+  const files = new Map([[list, sources.map((source) => `export * from "${source}";`).join("\n")]]);
+  const all = ["src", "modules", "server"].flatMap((folder) => ts.sys.readDirectory(folder, [".ts"]));
+  const roots = [list, ...all.filter((file) => !/for-tests|\.test\.ts$/.test(file))];
+  const first = ts.createProgram(roots, options(), hostWith(files));
+  const names = namesOf(first, list);
+  for (const { path, code } of samples) files.set(path, withImports(whole(code), names));
+  const program = ts.createProgram([...roots, ...samples.map(({ path }) => path)], options(), hostWith(files), first);
+  const problems = samples.flatMap(({ path, document, line }) => {
+    const file = program.getSourceFile(path)!;
+    const found = [...program.getSyntacticDiagnostics(file), ...program.getSemanticDiagnostics(file)];
+    return found.map(({ start = 0, messageText }) => {
+      const place = line - 1 + file.getLineAndCharacterOfPosition(start).line;
+      return `${document}:${place}: ${ts.flattenDiagnosticMessageText(messageText, " ")}`;
+    });
+  });
+  return { problems, program };
+}
