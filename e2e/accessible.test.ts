@@ -1,4 +1,4 @@
-/** What a screen reader, or somebody without a finger to spare, would stumble over. */
+/** Checks the main screens with axe-core, for users of screen readers and keyboards. */
 import axe from "axe-core";
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
@@ -17,7 +17,7 @@ const requests = "#idListRequestAndApproval";
 const leave = [requests, ".request-lists .bottom-bar button", "#idEditWorkFlowScheme", ".pick-page >> text=请假"];
 const decision = [requests, "text=My Approvals", ".record >> nth=0", ".request-view .bottom-bar >> text=Approve"];
 
-/** What is tapped, one after the other; then what shows. */
+/** Selectors of what is tapped to reach each screen; the last one is of the screen itself. */
 const screens: Record<string, readonly string[]> = {
   "the main list": [requests],
   "a question": [".icon-exit", ".message-box"],
@@ -43,24 +43,24 @@ const screens: Record<string, readonly string[]> = {
   documents: ["text=Document Management", ".view:not(:has(#idMainNavUL))"],
 };
 
-it("no screen has what a screen reader stumbles over", async () => {
+it("axe finds no faults on the main screens", async () => {
   const faults: Record<string, string[]> = {};
-  const look = async (page: Page, name: string) => {
+  const check = async (page: Page, name: string) => {
     const found = await faultsOf(page);
     if (found.length > 0) faults[name] = found;
   };
   const { page: login } = await phones.openPhone();
   await login.waitForSelector("#idLoginUserName");
-  await look(login, "the login page");
+  await check(login, "the login page");
   const page = await phones.open("manager");
   for (const [name, steps] of Object.entries(screens)) {
-    // what was begun would be there again
+    // otherwise the next page would restore unsaved input
     await page.goto(`${phones.server.url}/mobile/settings.json`);
     await page.evaluate("sessionStorage.clear()");
     await page.goto(`${phones.server.url}/mobile/main.html`);
     for (const tap of steps.slice(0, -1)) await page.click(tap);
     await page.waitForSelector(steps.at(-1)!);
-    await look(page, name);
+    await check(page, name);
   }
   expect(faults).toEqual({});
 });

@@ -1,4 +1,4 @@
-/** The screen is off, and nobody touches it: keys are pressed, and heard is what the browser tells a screen reader. */
+/** Uses the client with a keyboard and the browser's accessibility tree only, as users of screen readers do. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
@@ -6,16 +6,17 @@ import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
 
-interface Heard {
+interface Control {
   role: string;
   name: string;
 }
 
-async function listenTo(page: Page) {
+async function createReader(page: Page) {
   const browser = await page.context().newCDPSession(page);
   await browser.send("Accessibility.enable");
 
-  async function heard(): Promise<Heard> {
+  /** Returns what a screen reader reads out for the focused control. */
+  async function readFocused(): Promise<Control> {
     const { result } = await browser.send("Runtime.evaluate", { expression: "document.activeElement" });
     const { nodes } = await browser.send("Accessibility.getPartialAXTree", {
       objectId: result.objectId!,
@@ -25,11 +26,11 @@ async function listenTo(page: Page) {
     return { role: String(node?.role?.value), name: String(node?.name?.value ?? "") };
   }
 
-  /** Goes on until it hears that; what is on its way may come later. */
+  /** Presses Tab until that control has the focus. */
   async function find(role: string, name: string): Promise<void> {
     const passed: string[] = [];
     for (let steps = 0; steps < 150; steps += 1) {
-      const now = await heard();
+      const now = await readFocused();
       if (now.role === role && now.name.includes(name)) return;
       passed.push(`${now.role} ${now.name}`);
       await page.keyboard.press("Tab");
@@ -43,41 +44,41 @@ async function listenTo(page: Page) {
       await find(role, name);
       await page.keyboard.press(key);
     },
-    /** A choice opens, and afterwards its field says what was chosen. */
+    /** Picks a choice for a field, and checks that the field then has it in its name. */
     async choose(field: string, choice: string): Promise<void> {
       await this.press("button", field);
       await this.press("button", choice);
-      await expect.poll(heard).toEqual({ role: "button", name: `${field} ${choice}` });
+      await expect.poll(readFocused).toEqual({ role: "button", name: `${field} ${choice}` });
     },
-    heard,
+    readFocused,
   };
 }
 
-it("a leave is filed and approved without eyes and fingers", async () => {
-  const employee = await listenTo(await phones.open("employee"));
+it("a leave request can be submitted and approved with keyboard and screen reader", async () => {
+  const employee = await createReader(await phones.open("employee"));
   await employee.press("button", "Request and Approval", "Space");
   await employee.press("button", "New Request");
   await employee.choose("Scheme", "请假");
   await employee.choose("Vacation Type", "事假");
-  // the end begins where the other wheels were turned to; a whole year has days of work, whatever day it is today
+  // the end day starts with the chosen begin day; a whole year contains working days, whatever today's date is
   for (const [day, years] of Object.entries({ "Begin Day": 1, "End Day": 2 })) {
     await employee.press("button", day);
-    await expect.poll(employee.heard).toEqual({ role: "dialog", name: day });
+    await expect.poll(employee.readFocused).toEqual({ role: "dialog", name: day });
     await employee.press("spinbutton", "Year", "ArrowDown");
     await employee.press("button", "OK");
     const chosen = new RegExp(`^${day} ${new Date().getFullYear() + years}-`);
-    await expect.poll(employee.heard).toEqual({ role: "button", name: expect.stringMatching(chosen) });
+    await expect.poll(employee.readFocused).toEqual({ role: "button", name: expect.stringMatching(chosen) });
   }
   await employee.press("button", "Submit");
   await employee.find("button", "请假");
   const [request] = requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
-  expect([request!.scheme.name, request!.state, (await employee.heard()).name]).toEqual([
+  expect([request!.scheme.name, request!.state, (await employee.readFocused()).name]).toEqual([
     "请假",
     State.submitted,
     expect.stringContaining("State: Submitted"),
   ]);
 
-  const manager = await listenTo(await phones.open("manager"));
+  const manager = await createReader(await phones.open("manager"));
   await manager.press("button", "Request and Approval");
   await manager.press("tab", "My Approvals");
   await manager.press("button", "请假");

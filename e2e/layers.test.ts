@@ -1,4 +1,4 @@
-/** What lies over a view goes with it, unanswered, whatever brings another one. */
+/** When another view comes to the front, the sheets and questions over the one before close without an answer. */
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
@@ -21,19 +21,20 @@ const person = (login: string) =>
   [...phones.server.company.people.values()].find(({ account }) => account?.login === login)!;
 const own = (nState: number) => requestsOf(phones.server.company).list(person("employee"), { nExportFor: 0, nState });
 
-const openTalk = async (login: "manager" | "hr") => {
+const openConversation = async (login: "manager" | "hr") => {
   await app.tapNotification({ id: 1, extra: { data: String(person(login).id) } });
   await page.waitForSelector(`.talk-page .title-bar >> text=${names[login]}`);
-  // the conversation before may still be on its way out
+  // the conversation before may still be sliding out
   await expect.poll(() => page.locator(".talk-page").count()).toBe(1);
 };
-const openRequest = async (nState: number, word: string) => {
+const openRequest = async (nState: number, buttonText: string) => {
   await app.tapNotification({ id: 4, extra: { data: own(nState)[0]!.id } });
-  await page.waitForSelector(`.request-view >> text=${word}`);
+  await page.waitForSelector(`.request-view >> text=${buttonText}`);
 };
 
+/** The user card, or what shows until its script has loaded. */
 const card = ".user-part, .user-card";
-/** The card of the to-dos is one step above it; after a login its script is still on the way. */
+/** Goes back from the user card, which is one step above the main list. */
 async function toMainList(): Promise<void> {
   await app.tapPush("Type:STRING=todo.add\r\n");
   await page.waitForSelector(`:is(${card}) >> visible=true`);
@@ -42,25 +43,25 @@ async function toMainList(): Promise<void> {
 
 type Actions = Record<"reject" | "approve", Action>;
 
-interface Top {
+interface TestedLayer {
   open(): Promise<unknown>;
-  shown: string;
+  selector: string;
 }
-const tops: Record<string, Top> = {
+const testedLayers: Record<string, TestedLayer> = {
   "a question": {
     async open() {
       await openRequest(State.preparing, "Submit");
       await page.click(".request-view .icon-more");
       await page.click(".choice-sheet >> text=Remove");
     },
-    shown: ".message-box",
+    selector: ".message-box",
   },
   "a sheet": {
     async open() {
-      await openTalk("manager");
+      await openConversation("manager");
       await page.click(".talk-bar .file-pick");
     },
-    shown: ".choice-sheet",
+    selector: ".choice-sheet",
   },
   "a list to pick from": {
     async open() {
@@ -69,11 +70,11 @@ const tops: Record<string, Top> = {
       await page.click('.bottom-bar >> visible=true >> text="New Request"');
       await page.click("#idEditWorkFlowScheme");
     },
-    shown: ".pick-page",
+    selector: ".pick-page",
   },
   "a picture": {
     async open() {
-      await openTalk("manager");
+      await openConversation("manager");
       const picture = page.locator(".message-picture");
       if ((await picture.count()) === 0) {
         await page.click(".talk-bar .file-pick");
@@ -81,24 +82,24 @@ const tops: Record<string, Top> = {
       }
       await picture.last().click();
     },
-    shown: ".van-image-preview",
+    selector: ".van-image-preview",
   },
   "a recording": {
     async open() {
-      await openTalk("manager");
+      await openConversation("manager");
       await page.getByLabel("Voice message").click();
     },
-    shown: ".recording",
+    selector: ".recording",
   },
 };
 
-/** Each gives what shows then. */
-const ways: Record<string, () => Promise<string>> = {
+/** What brings another view to the front. Each returns a selector of that view. */
+const triggers: Record<string, () => Promise<string>> = {
   async "the notification of a message"() {
-    await openTalk("hr");
+    await openConversation("hr");
     return ".talk-page";
   },
-  async "a request that comes late"() {
+  async "a request that loads slowly"() {
     phones.server.faults.add({ path: "/KVB/GEN/WFE/Get", delay: 800 });
     await openRequest(State.rejected, "Renew from this");
     return ".request-view";
@@ -119,20 +120,20 @@ const ways: Record<string, () => Promise<string>> = {
     await page.locator("#idLoginUserName").waitFor();
     phones.server.company.openAccount(employee, "employee", "practice");
     await submitLogin(page, "employee");
-    // where the user was is there again, and may cover the main list at once
-    const comesBack = () => page.evaluate(() => sessionStorage.getItem("nextPage"));
-    await expect.poll(comesBack, { timeout: patience }).not.toBe("true");
+    // the page may restore the view that was open before, over the main list
+    const restoresView = () => page.evaluate(() => sessionStorage.getItem("nextPage"));
+    await expect.poll(restoresView, { timeout: patience }).not.toBe("true");
     return ".view";
   },
 };
 
-it("a page that comes back with its view is a step back of its own", async () => {
+it("back closes a page that has returned with its view before it leaves the view", async () => {
   const news = "text=Information Publishing";
   await page.click(news);
   await page.click(".notice");
   await page.waitForSelector(".layer-page");
-  // the two steps back from there lead to the main list
-  await openTalk("hr");
+  // two steps back lead from the conversation to the main list
+  await openConversation("hr");
   await app.pressBack();
   await page.waitForSelector(".conversation-lists");
   await app.pressBack();
@@ -144,46 +145,46 @@ it("a page that comes back with its view is a step back of its own", async () =>
   await page.click(news, { trial: true });
 });
 
-/** Whether something is covered, and the cursor in that. */
-const covered = () =>
+/** Returns whether something is covered by a layer, and whether the focus is in it. */
+const readCovered = () =>
   page.evaluate(() => [
     document.querySelectorAll("[inert]").length > 0,
     document.activeElement?.closest("[inert]") !== null,
   ]);
 
-it.each(Object.keys(ways))(
-  "%s",
-  async (way) => {
-    for (const [name, { open, shown }] of Object.entries(tops)) {
+it.each(Object.keys(triggers))(
+  "%s closes each kind of layer",
+  async (trigger) => {
+    for (const [name, { open, selector }] of Object.entries(testedLayers)) {
       await open();
-      await page.waitForSelector(shown);
-      // whoever has no finger stays in it, too
+      await page.waitForSelector(selector);
+      // Tab doesn't leave the layer
       for (let left = 3; left > 0; left -= 1) await page.keyboard.press("Tab");
-      expect([name, ...(await covered())]).toEqual([name, true, false]);
-      const front = await ways[way]!();
-      await page.waitForSelector(shown, { state: "hidden" });
-      await page.click(`${front} >> visible=true >> nth=0`, { trial: true });
-      expect([name, ...(await covered())]).toEqual([name, false, false]);
+      expect([name, ...(await readCovered())]).toEqual([name, true, false]);
+      const view = await triggers[trigger]!();
+      await page.waitForSelector(selector, { state: "hidden" });
+      await page.click(`${view} >> visible=true >> nth=0`, { trial: true });
+      expect([name, ...(await readCovered())]).toEqual([name, false, false]);
     }
   },
   5 * patience,
 );
 
-it("a failure that nobody has read yet stays, and back closes it before anything else", async () => {
+it("an error that the user hasn't read yet stays over another view, and back closes it first", async () => {
   await openRequest(State.preparing, "Submit");
   phones.server.faults.add({ path: "/KVB/GEN/WFE/SaveDraft", status: 500 });
   await page.click('.bottom-bar >> visible=true >> text="Save"');
   const box = page.locator(".message-box");
   await box.waitFor();
-  await openTalk("hr");
+  await openConversation("hr");
   await page.waitForTimeout(300);
-  expect([await box.count(), ...(await covered())]).toEqual([1, true, false]);
+  expect([await box.count(), ...(await readCovered())]).toEqual([1, true, false]);
   await app.pressBack();
   await box.waitFor({ state: "detached" });
-  expect([await page.locator(".talk-page").isVisible(), ...(await covered())]).toEqual([true, false, false]);
+  expect([await page.locator(".talk-page").isVisible(), ...(await readCovered())]).toEqual([true, false, false]);
 });
 
-it("the phone's back button closes a box over the main list before it leaves the app", async () => {
+it("the phone's back button closes a box over the main list instead of leaving the app", async () => {
   await toMainList();
   await page.getByLabel("Logout").first().click();
   await page.waitForSelector(".message-box");
@@ -192,19 +193,19 @@ it("the phone's back button closes a box over the main list before it leaves the
   expect(app.state.handedOver).not.toContain("background");
 });
 
-it("a request that a conversation has covered doesn't come over the main list on the next page", async () => {
+it("a reload on the main list doesn't reopen a request that a conversation has covered", async () => {
   await openRequest(State.rejected, "Renew from this");
-  await openTalk("hr");
+  await openConversation("hr");
   await toMainList();
-  // browsers lose a reload that meets the page's step home in their history
+  // a move in the browser's history at the same moment would cancel the reload
   await expect.poll(() => page.evaluate("history.state.mobileClient.depth")).toBe(0);
   await page.reload();
-  // nothing waits for them any more
+  // the page has restored what it had to
   await expect.poll(() => page.evaluate(() => Object.values(sessionStorage).join())).not.toContain("requests");
   await page.click("#idListRequestAndApproval", { trial: true });
 });
 
-it("a question whether to save goes with its request, which stays as it was typed", async () => {
+it("the question whether to save closes when another request opens, and the input stays", async () => {
   await openRequest(State.preparing, "Submit");
   await page.fill("textarea[name=Remarks]", typed);
   await app.pressBack();
@@ -216,7 +217,7 @@ it("a question whether to save goes with its request, which stays as it was type
   expect(await page.inputValue("textarea[name=Remarks]")).toBe(typed);
 });
 
-it("a decision that a notification covers comes back with its words and its result", async () => {
+it("an approval that another request has covered keeps its text and its result", async () => {
   const manager = await phones.open("manager");
   const [{ reject }, { approve }] = [1, 2].map(() => requestActions(phones)) as [Actions, Actions];
   for (const action of [reject, approve]) await action.begin(manager);

@@ -6,7 +6,7 @@ import { withPhones } from "./phones.ts";
 const phones = withPhones();
 let phone: Phone;
 
-/** What a thumb can hardly hit, what is cut off on the right, and pages that slide to the side. */
+/** Finds buttons that are too small to tap, texts that are cut off on the right, and views that scroll sideways. */
 function faultsOf(page: Page): Promise<string[]> {
   return page.evaluate(() => {
     const describe = (element: Element) => `${element.className} ${element.textContent?.trim().slice(0, 20)}`;
@@ -28,47 +28,47 @@ function faultsOf(page: Page): Promise<string[]> {
   });
 }
 
-it.each(["en-US", "zh-CN"])("%s fits a narrow phone with large type", async (locale) => {
+it.each(["en-US", "zh-CN"])("the texts of %s fit on a narrow phone with a large font", async (locale) => {
   phone = await phones.openPhone({ account: "employee", locale });
   const { page } = phone;
   await page.setViewportSize({ width: 320, height: 640 });
-  const seen: Record<string, string[]> = {};
-  const look = async (name: string, selector: string) => {
+  const allFaults: Record<string, string[]> = {};
+  const check = async (name: string, selector: string) => {
     await page.waitForSelector(selector);
     await page.evaluate("document.documentElement.style.fontSize = '21px'");
-    // views slide in from the side
+    // until the view has slid in
     await page.waitForTimeout(500);
     const faults = await faultsOf(page);
-    if (faults.length > 0) seen[name] = faults;
+    if (faults.length > 0) allFaults[name] = faults;
   };
-  await look("main list", "#idListRequestAndApproval");
+  await check("main list", "#idListRequestAndApproval");
   await page.click(".icon-gear");
-  await look("settings", ".icon-forward >> visible=true");
+  await check("settings", ".icon-forward >> visible=true");
   await page.goBack();
   await page.click("#idListIMsgItem");
-  await look("conversations", ".conversation-row");
+  await check("conversations", ".conversation-row");
   await page.click(".conversation-row >> nth=0");
-  await look("conversation", ".talk-page .message");
+  await check("conversation", ".talk-page .message");
   await page.goBack();
   await page.waitForSelector(".talk-page", { state: "detached" });
   await page.goBack();
   await page.click("#idListRequestAndApproval");
-  await look("requests", ".record");
+  await check("requests", ".record");
   await page.click(".request-lists .icon-more");
-  await look("menu", ".choice-sheet");
+  await check("menu", ".choice-sheet");
   await page.click(".choice-sheet .quiet");
   await page.click(".request-lists .bottom-bar button");
   await page.click("#idEditWorkFlowScheme");
-  await look("schemes", ".pick-page li");
+  await check("schemes", ".pick-page li");
   await page.goBack();
   await page.waitForSelector(".pick-page", { state: "detached" });
   await page.goBack();
   await page.click(".record >> nth=0");
-  await look("request", ".request-view .van-field");
-  expect(seen).toEqual({});
+  await check("request", ".request-view .van-field");
+  expect(allFaults).toEqual({});
 });
 
-it("a theme colours Vant's own parts too", async () => {
+it("a theme also changes the colours of Vant's components", async () => {
   phone = await phones.openPhone({ account: "employee" });
   const { page } = phone;
   await page.click("#idListRequestAndApproval");

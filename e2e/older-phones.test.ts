@@ -1,4 +1,4 @@
-/** Phones that get no newer web view: iOS 15, and Android without its maker's store. */
+/** Phones with an old web view that can't be updated: iOS 15, and Android without an app store. */
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, it } from "vitest";
@@ -7,8 +7,8 @@ import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
 
-/** What the browser of these tests has and they don't. */
-function forgetNews(): void {
+/** Removes what those web views lack. */
+function removeNewerFeatures(): void {
   const newer: [owner: object, names: string[]][] = [
     [URL, ["canParse", "parse"]],
     [AbortSignal, ["timeout", "any"]],
@@ -19,14 +19,14 @@ function forgetNews(): void {
   for (const [owner, names] of newer) for (const name of names) Reflect.deleteProperty(owner, name);
 }
 
-it("start the client, and read what people wrote", async () => {
+it("an old web view starts the client and shows Markdown", async () => {
   const { company } = phones.server;
   const [request] = requestsOf(company).list(company.people.get(1)!, { nExportFor: 0, nState: State.submitted });
   request!.thread.post(company.people.get(2)!, {
     content: "![a](/images/msg/avatar.png) **read me**, www.example.com",
   });
   const { page, context } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
-  await context.addInitScript(forgetNews);
+  await context.addInitScript(removeNewerFeatures);
   await context.route("**/*.css", async (route) => {
     const response = await route.fetch();
     await route.fulfill({ response, body: (await response.text()).replaceAll("dvh", "newer") });
@@ -39,11 +39,11 @@ it("start the client, and read what people wrote", async () => {
   expect(phones.complaints()).toEqual([]);
 });
 
-it("can read every script: they know no look behind in patterns", () => {
+it("no script has a lookbehind in a regular expression, which old web views can't parse", () => {
   const files = readdirSync("dist", { recursive: true, encoding: "utf8" }).filter((file) => file.endsWith(".js"));
-  // beside this build's lie those of the one before, for pages that are open
+  // dist also has the scripts of the previous build, for pages that are still open
   const built = new Set(JSON.parse(readFileSync("dist/files.json", "utf8")).map(({ file }: { file: string }) => file));
   const scripts = files.filter((file) => !file.startsWith("mobile/assets") || built.has(file));
-  const unreadable = scripts.filter((file) => /\(\?<[=!]/.test(readFileSync(join("dist", file), "utf8")));
-  expect([scripts.length > 20, unreadable]).toEqual([true, []]);
+  const invalid = scripts.filter((file) => /\(\?<[=!]/.test(readFileSync(join("dist", file), "utf8")));
+  expect([scripts.length > 20, invalid]).toEqual([true, []]);
 });

@@ -1,4 +1,4 @@
-/** Long tasks keep a page from answering a tap. These tests run when no others do. */
+/** No task is so long that the page reacts late to a tap. These tests run alone, because they measure time. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
@@ -12,12 +12,12 @@ interface TraceEvent {
   name: string;
   pid: number;
   tid: number;
-  /** Microseconds of the processor, whoever else wanted it meanwhile. */
+  /** Processor time in microseconds, without the time of other processes. */
   tdur?: number;
   args: { name?: string };
 }
 
-/** Gives the milliseconds of the longest task that has kept the page busy since. */
+/** Starts a measurement. The returned function ends it, and returns the longest task of the page in ms. */
 async function watchTasks(page: Page): Promise<() => Promise<number>> {
   const browser = page.context().browser()!;
   await browser.startTracing(page, { categories: ["toplevel"] });
@@ -32,8 +32,8 @@ async function watchTasks(page: Page): Promise<() => Promise<number>> {
   };
 }
 
-/** Whatever else the machine does only adds to a task: the best of a few rounds tells how long it is. */
-async function leastOf(limit: number, round: () => Promise<number>): Promise<number> {
+/** Repeats a measurement up to 5 times while it is above the limit, because a busy machine makes tasks longer. */
+async function bestOf(limit: number, round: () => Promise<number>): Promise<number> {
   let least = await round();
   for (let left = 4; left > 0 && least > limit; left -= 1) least = Math.min(least, await round());
   return least;
@@ -52,24 +52,24 @@ async function scrollList(): Promise<number> {
   return longest();
 }
 
-it("a long list scrolls: no task over 50 ms", async () => {
-  expect(await leastOf(50, scrollList)).toBeLessThanOrEqual(50);
+it("scrolling a long list causes no task over 50 ms", async () => {
+  expect(await bestOf(50, scrollList)).toBeLessThanOrEqual(50);
 });
 
-/** Gives 1 when the post that one sees doesn't move as far as the finger. */
+/** Scrolls up. Returns 1 if a visible post has moved by another distance, else 0. */
 async function scrollUp(distance: number): Promise<number> {
   const posts = [...document.querySelectorAll(".post")];
   let scroller = document.querySelector(".thread")!.parentElement!;
   while (getComputedStyle(scroller).overflowY !== "auto") scroller = scroller.parentElement!;
-  const seen = posts.find((post) => post.getBoundingClientRect().top > 60)!;
-  const before = seen.getBoundingClientRect().top;
-  const way = Math.min(distance, scroller.scrollTop);
-  scroller.scrollTop -= way;
+  const visible = posts.find((post) => post.getBoundingClientRect().top > 60)!;
+  const before = visible.getBoundingClientRect().top;
+  const scrolled = Math.min(distance, scroller.scrollTop);
+  scroller.scrollTop -= scrolled;
   await new Promise((resolve) => setTimeout(resolve, 60));
-  return Math.abs(seen.getBoundingClientRect().top - before - way) > 2 ? 1 : 0;
+  return Math.abs(visible.getBoundingClientRect().top - before - scrolled) > 2 ? 1 : 0;
 }
 
-it("a thread of 1,000 posts opens in order: no task over 100 ms", async () => {
+it("a thread of 1,000 posts opens in order, without a task over 100 ms", async () => {
   const { company } = phones.server;
   const [author, manager] = [company.people.get(1)!, company.people.get(2)!];
   const request = requestsOf(company).list(author, { nExportFor: 0, nState: State.submitted })[0]!;
@@ -82,7 +82,7 @@ it("a thread of 1,000 posts opens in order: no task over 100 ms", async () => {
   const longest = await watchTasks(page);
   await page.click(".request-view .title-bar >> text=Diz");
   await page.waitForSelector(".post >> text=/^1000 words/");
-  // who reads on upwards finds all of them, and stays with the post that they read
+  // scrolling up loads all posts, and the visible ones don't jump
   const first = page.locator(".post").first();
   const numbers = page.locator(".post .markdown-body strong");
   let jumps = 0;

@@ -1,4 +1,4 @@
-/** What nobody has asked for takes no key, no cursor, no view and no place from whoever is busy. */
+/** Events that the user didn't trigger don't disturb somebody who is typing or reading. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { messagesOf } from "../server/areas/messages.ts";
@@ -14,26 +14,26 @@ const [employee, manager] = [1, 2];
 const poll = "/KVB/LCore/Wait";
 const listOfConversations = "/KVB/GEN/IM/GetConJs";
 
-/** An answer is lost, and events may be with it: the lists are read anew. */
-async function losePoll(page: Page): Promise<void> {
-  const isLost = page.waitForResponse((response) => response.url().includes(poll) && response.status() === 500);
+/** Makes a long poll fail. The client then refreshes its lists, because events may have been lost. */
+async function failLongPoll(page: Page): Promise<void> {
+  const fails = page.waitForResponse((response) => response.url().includes(poll) && response.status() === 500);
   phones.server.faults.add({ path: poll, status: 500 });
   phones.server.events.push(employee, "Test", "");
-  await isLost;
+  await fails;
   phones.server.events.push(employee, "Test", "");
 }
 
-/** All that comes by itself, at once. */
-async function happen(page: Page): Promise<void> {
+/** Triggers everything that can happen without the user: a message, a to-do, an error, a refresh of all lists. */
+async function disturb(page: Page): Promise<void> {
   const { company, events } = phones.server;
   const push = events.push.bind(events);
   const sender = { user: company.people.get(manager)!, push, session: "" };
   messagesOf(company).write(sender, String(employee), { stBody: "news" });
   todosOf(company).add({ owner: employee, type: 66307, target: employee, content: {} }, push);
-  // tells itself in a box
+  // shows a message box
   await page.evaluate("void setTimeout(() => { throw new Error('broken'); })");
   await page.waitForSelector(".message-box");
-  await losePoll(page);
+  await failLongPoll(page);
 }
 
 const places: Record<string, [open: (page: Page) => Promise<void>, field: string]> = {
@@ -44,27 +44,27 @@ const places: Record<string, [open: (page: Page) => Promise<void>, field: string
 const outcomes: Record<string, Fault> = { succeeds: {}, fails: { status: 500 }, "comes late": { delay: 700 } };
 const cases = Object.keys(places).flatMap((place) => Object.keys(outcomes).map((outcome) => [place, outcome]));
 
-/** The text, and where the field begins and ends: one of that stays while it grows. */
-const look = (page: Page, field: string) =>
+/** Returns the field's text, and the position of its upper and lower edge. */
+const readField = (page: Page, field: string) =>
   page.locator(field).evaluate((one: HTMLElement | HTMLTextAreaElement) => {
     const { top, bottom } = one.getBoundingClientRect();
     const text = "value" in one ? one.value : (one.textContent ?? "");
     return { text: text.replaceAll("\u00a0", " "), edges: [top, bottom] };
   });
 
-it.each(cases)("who writes %s goes on, whatever comes by itself and %s", async (place, outcome) => {
+it.each(cases)("typing %s isn't disturbed by events whose requests end with: %s", async (place, outcome) => {
   const [open, field] = places[place!]!;
   const page = await phones.open("employee");
   await open(page);
   await page.fill(field, "");
   await page.focus(field);
-  const { edges } = await look(page, field);
+  const { edges } = await readField(page, field);
   for (const path of ["/KVB/GEN", "/KVB/LCore/Todo"]) {
     phones.server.faults.add({ path, times: 50, ...outcomes[outcome!] });
   }
-  const listIsAsked = page.waitForResponse((response) => response.url().includes(listOfConversations));
+  const listRefreshes = page.waitForResponse((response) => response.url().includes(listOfConversations));
   let isOver = false;
-  const over = Promise.all([happen(page), listIsAsked]).then(() => {
+  const over = Promise.all([disturb(page), listRefreshes]).then(() => {
     isOver = true;
   });
   let typed = "";
@@ -73,20 +73,21 @@ it.each(cases)("who writes %s goes on, whatever comes by itself and %s", async (
     typed += "so it goes ";
   }
   await over;
-  const after = await look(page, field);
+  const after = await readField(page, field);
   expect(after.text).toBe(typed);
+  // while the field grows, one of its edges stays in place
   expect(after.edges.some((edge, index) => Math.abs(edge - edges[index]!) < 1)).toBe(true);
 
-  // the box is there for whoever has no finger, too
+  // keyboard users reach the box with Tab
   await page.keyboard.press("Tab");
   expect(await page.evaluate("document.activeElement.closest('.message-box') !== null")).toBe(true);
   await page.keyboard.press("Escape");
   await page.waitForSelector(".message-box", { state: "detached" });
   await page.keyboard.type("on");
-  expect((await look(page, field)).text).toContain("on");
+  expect((await readField(page, field)).text).toContain("on");
 });
 
-it("a key that is held or pressed twice answers no question", async () => {
+it("a key that is held down or pressed twice doesn't answer a question that it has opened", async () => {
   const page = await phones.open("employee");
   const { begin, count, done } = actions.remove!;
   await begin(page);
@@ -104,37 +105,37 @@ it("a key that is held or pressed twice answers no question", async () => {
   expect(count!()).toBe(1);
 });
 
-it("a list that is read anew leaves its reader where they are, and a failure covers nothing", async () => {
+it("an automatic refresh doesn't move the visible rows of a list, and shows no error if it fails", async () => {
   const page = await phones.open("employee");
   await page.click("#idListIMsgItem");
   const rows = page.locator(".conversation-row");
   await expect.poll(() => rows.count()).toBe(20);
   await rows.last().evaluate((row) => row.scrollIntoView());
   await expect.poll(() => rows.count()).toBeGreaterThan(30);
-  const read = rows.nth(28);
-  await read.evaluate((row) => row.scrollIntoView());
-  const place = async () => [await rows.count(), await read.innerText(), (await read.boundingBox())!.y];
-  const before = await place();
+  const row = rows.nth(28);
+  await row.evaluate((one) => one.scrollIntoView());
+  const readRow = async () => [await rows.count(), await row.innerText(), (await row.boundingBox())!.y];
+  const before = await readRow();
   for (const status of [500, undefined]) {
     if (status) phones.server.faults.add({ path: listOfConversations, status });
-    const isRead = page.waitForResponse((response) => response.url().includes(listOfConversations));
-    await losePoll(page);
-    await (await isRead).finished();
+    const refreshes = page.waitForResponse((response) => response.url().includes(listOfConversations));
+    await failLongPoll(page);
+    await (await refreshes).finished();
     await page.waitForTimeout(300);
-    expect([await place(), await page.locator(".message-box").count()]).toEqual([before, 0]);
+    expect([await readRow(), await page.locator(".message-box").count()]).toEqual([before, 0]);
   }
 });
 
-it("a session that ends waits for the end of the word", async () => {
+it("when the session ends, the page stays until the user stops typing", async () => {
   const page = await phones.open("employee");
   await openWith(page, names.manager);
   await page.focus(".message-field");
   await page.keyboard.type("begun ", { delay: 40 });
-  const isRefused = page.waitForResponse((response) => response.status() === 401);
+  const sessionEnds = page.waitForResponse((response) => response.status() === 401);
   phones.server.sessions.endAll();
   phones.server.events.push(employee, "Test", "");
-  await isRefused;
+  await sessionEnds;
   await page.keyboard.type("and gone on", { delay: 100 });
-  expect((await look(page, ".message-field")).text).toBe("begun and gone on");
+  expect((await readField(page, ".message-field")).text).toBe("begun and gone on");
   await page.waitForSelector("#idSessionEnded");
 });
