@@ -3,7 +3,7 @@
  * has moved the focus, they work again after a pause in the user's typing.
  */
 
-/** Nobody reads a new button and presses a key within this time (ms). */
+/** Time in ms that people need to read a new button and press a key. */
 const readingTime = 500;
 const buttonRoles = ["button", "radio", "checkbox", "switch"].map((role) => `[role=${role}]`).join();
 const controls = `button, a, select, input, ${buttonRoles}`;

@@ -5,13 +5,13 @@
  * controls, so a page at rest does nothing.
  */
 
-/** Nobody reads a new button and taps it within this time (ms). It also covers slow double taps. */
+/** Time in ms that people need to read a new button and tap it. A double tap, also a slow one, is faster. */
 const readingTime = 600;
 /** A "Back" button under a "Back" button needs no reading. */
 const backAgainTime = 350;
 /** Repeated taps prolong the block, but at most until this many ms after the control appeared. */
 const longestBlock = 1500;
-/** Time in ms after which a late response no longer surprises a finger. */
+/** Time in ms after which the last tap is forgotten, unless something has changed under the finger. */
 const watchTime = 10_000;
 /** Largest distance in px between the two halves of a double tap. */
 const reach = 20;
@@ -27,7 +27,7 @@ interface Tap {
   /** End of the block that repeated taps have prolonged. */
   blockedUntil: number;
 }
-/** The last tap that wasn't ignored. */
+/** The last tap that wasn't ignored; undefined if it is forgotten. */
 let last: Tap | undefined;
 let pendingCheck = 0;
 
@@ -56,7 +56,7 @@ function check(): void {
   if (!last) return;
   const now = performance.now();
   const control = controlAt(last.x, last.y);
-  // people can read a view while it slides in, so its time counts from the beginning
+  // a view can be read while it slides in, so `changedAt` stays when it has arrived
   if (control !== last.current && last.current) last.changedAt = now;
   last.current = control;
   if (now > last.changedAt + watchTime) stopWatching();
@@ -74,7 +74,7 @@ function isTooEarly({ clientX, clientY, timeStamp }: MouseEvent): boolean {
   if (!last || last.current === last.control) return false;
   const { control, current, changedAt, blockedUntil } = last;
   const wait = isBack(control) && isBack(current) ? backAgainTime : readingTime;
-  // `timeStamp` tells when the finger was there; a busy page handles the event later
+  // `timeStamp` is the time of the tap itself; a busy page handles the event later
   if (timeStamp >= Math.max(changedAt + wait, blockedUntil)) return false;
   last.blockedUntil = Math.min(timeStamp + wait, changedAt + longestBlock);
   return true;
@@ -108,10 +108,10 @@ function onClick(event: MouseEvent): void {
 export function installTapGuard(): void {
   window.addEventListener("mousedown", onMouseDown, true);
   window.addEventListener("click", onClick, true);
-  // these move controls without a change of the DOM; `load` is that of a picture
+  // these events can move controls without a change of the DOM; `load` is a picture's
   for (const type of ["load", "scroll", "animationend"]) document.addEventListener(type, scheduleCheck, true);
   window.addEventListener("resize", scheduleCheck);
-  // somebody who scrolls knows what comes under the finger
+  // after scrolling, the user has seen what is under the finger
   for (const type of ["pointercancel", "wheel"])
     window.addEventListener(type, stopWatching, { capture: true, passive: true });
 }
