@@ -5,13 +5,13 @@ import {
   defineWorkflow,
   fieldSet,
   formModel,
-  info,
   lessons,
-  lines,
   number,
   type Panel,
   paged,
+  readOnlyText,
   request,
+  rowList,
   user,
 } from "#forms";
 import { type CConfig, dword, fullRecord, ownId, record, sentIfNonZero, text } from "#records";
@@ -88,10 +88,10 @@ export class SampleForm extends formModel({
   "Visit Info": fieldSet("", {
     Precursor: request("", {}),
     Host: user(""),
-    "!Dpt": info(""),
+    "!Dpt": readOnlyText(""),
     Lesson: paged("", lessons),
-    Place: info(""),
-    Guests: lines({ Cost: number("double", ""), Share: number("double", "") }),
+    Place: readOnlyText(""),
+    Guests: rowList({ Cost: number("double", ""), Share: number("double", "") }),
   }),
 }) {}
 

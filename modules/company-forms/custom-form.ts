@@ -9,9 +9,9 @@ import {
   fieldSet,
   formModel,
   hiddenSection,
-  lines,
   precursorRequest,
   type Rows,
+  rowList,
   type SummaryCells,
   textBox,
 } from "#forms";
@@ -56,7 +56,7 @@ function briefOf(columns: readonly Variable[]): SummaryCells {
 function rowsField(set: VariableSet): FieldType<Rows> {
   const columns = sorted(set.variables);
   const cells = Object.fromEntries(columns.map((one) => [valueKey(one.name), variableKind(one, set)]));
-  const kind = lines(cells, { summary: briefOf(columns) }) as FieldType<Rows>;
+  const kind = rowList(cells, { summary: briefOf(columns) }) as FieldType<Rows>;
   return { ...kind, create: (place) => kind.create({ ...place, tree: place.tree && rowsWithValues(place.tree) }) };
 }
 

@@ -33,7 +33,7 @@ export { StyledTextView } from "../ui/styled-text.ts";
 export { default as TabBar } from "../ui/TabBar.vue";
 export { default as TitleBar } from "../ui/TitleBar.vue";
 export { panelComponent, viewport } from "../ui/viewport.ts";
-export { autofill as bring } from "../workflow/forms/autofill.ts";
+export { autofill } from "../workflow/forms/autofill.ts";
 export { codecs } from "../workflow/forms/codecs.ts";
 export * from "../workflow/forms/employee.ts";
 export * from "../workflow/forms/field.ts";

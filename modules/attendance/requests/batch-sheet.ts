@@ -12,7 +12,7 @@ import {
   fieldType,
   formModel,
   languageChoices,
-  lines,
+  rowList,
   textArea,
   timeOfDay,
   user,
@@ -77,7 +77,7 @@ const sectionsAt = (at?: FormContext) => ({
     Reason: textArea("hr_am.ot.Reason:", { required: true, optionalColumn: true }),
   }),
   "OT Sheet": fieldSet("hr_am.bot.OT Sheet", {
-    Grid: lines(cellsAt(at), {
+    Grid: rowList(cellsAt(at), {
       name: "OTSheet_Grid",
       allColumns: true,
       keepsColumns: "withoutLines",

@@ -7,9 +7,9 @@ import {
   fieldSet,
   formModel,
   type Label,
-  lines,
   type Rows,
   readOnlyText,
+  rowList,
   type Sections,
   textArea,
   user,
@@ -45,7 +45,7 @@ function sheetAt(at?: FormContext) {
     Remarks: textArea(cell(1)),
   };
   const entered = columns.filter((one) => !isResult(one)).map(({ key }) => key);
-  return lines(cells, {
+  return rowList(cells, {
     allColumns: true,
     keepsColumns: false,
     grows: ["Employee"],

@@ -86,7 +86,7 @@ export function mustBeGiven(
     ShowError(lpk("Error"), gone ? removed(gone) : lpk("err.hr.am.no_duration"));
     return askAgain();
   };
-  on([length], tell, "refused");
+  on([length], tell, "invalid");
 }
 
 /**

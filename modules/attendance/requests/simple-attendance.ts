@@ -8,8 +8,8 @@ import {
   type Form,
   fieldSet,
   formModel,
-  lines,
   readOnlyText,
+  rowList,
   textArea,
 } from "#forms";
 import { GetUTCSecond, nOneDayMs } from "#records";
@@ -31,7 +31,7 @@ const sections = {
     "End Day": date("hr_am.simple.End Day:"),
   }),
   "Attend Sheet": fieldSet("hr_am.simple.Attendance Sheet", {
-    Grid: lines(
+    Grid: rowList(
       {
         Day: date(cell(0), { readOnly: true }),
         "!StateDesc": readOnlyText(cell(1), { legacyNames: "~StateDesc" }),

@@ -6,9 +6,9 @@ import {
   type FieldTypes,
   type Form,
   isEmptyValue,
-  lines,
   number,
   type Rows,
+  rowList,
   textArea,
 } from "#forms";
 import { money } from "./amounts.ts";
@@ -30,7 +30,7 @@ export function amountLines<R extends string, F extends FieldTypes>(titles: stri
     Amount: number("double", title(1), { required: true, show: money }),
     [reason]: textArea(title(2), { required: true }),
   } as F & AmountCells & Record<R, Answer<string>>;
-  return lines(cells, {
+  return rowList(cells, {
     with: "Currency",
     allColumns: true,
     digits: 3,

@@ -8,9 +8,9 @@ import {
   fieldSet,
   formModel,
   hiddenSection,
-  lines,
   number,
   request,
+  rowList,
   selectOnlyChoice,
   textArea,
   textBox,
@@ -48,7 +48,7 @@ function shownTimes(journey: CConfig) {
 }
 
 /** Only other code reads them. */
-const journeys = lines(
+const journeys = rowList(
   {
     "Depart Time": choice("qword", "", { member: "Departime" }),
     Orgin: number("count", ""),
@@ -77,7 +77,7 @@ const sections = {
     "Cost Center": applicant["Cost Center"],
   }),
   Details: fieldSet("fin_exp.exp.Details", {
-    Grid: lines(
+    Grid: rowList(
       {
         "Sub-Category": subCategory(cell(0)),
         Begin: date(cell(1)),
@@ -100,7 +100,7 @@ const sections = {
   Subtotal: fieldSet("fin_exp.exp.Subtotal", {
     "Invoice Title": textBox("fin_exp.sub.Invoice Title:", needed),
     ...payment,
-    Grid: lines(
+    Grid: rowList(
       {
         Currency: currency(total(0), { readOnly: true }),
         Subtotal: number("double", total(1), { readOnly: true, show: money }),

@@ -7,8 +7,8 @@ import {
   type FieldsOf,
   fieldSet,
   formModel,
-  lines,
   number,
+  rowList,
   selectOnlyChoice,
   textArea,
   textBox,
@@ -58,7 +58,7 @@ const sections = {
     "Cost Center": applicant["Cost Center"],
   }),
   Details: fieldSet("fin_exp.pur.Details", {
-    Grid: lines(
+    Grid: rowList(
       {
         "Sub-Category": subCategory(cell(0)),
         Name: textBox(cell(1), { required: true }),
@@ -79,7 +79,7 @@ const sections = {
   }),
   Subtotal: fieldSet("fin_exp.pur.Subtotal", {
     "Invoice Title": textBox("fin_exp.pur.sub.Invoice Title:", { required: true }),
-    Grid: lines(
+    Grid: rowList(
       {
         Currency: currency(total(0), { readOnly: true }),
         Subtotal: number("double", total(1), { readOnly: true, show: shortMoney }),

@@ -5,9 +5,9 @@ import {
   type FieldType,
   type FieldTypes,
   type Form,
-  lines,
   number,
   type Rows,
+  rowList,
   withSetup,
 } from "#forms";
 import { type Amount, inHundredths, money, sum, type Total, totalsOf } from "./amounts.ts";
@@ -21,7 +21,7 @@ const subtotal = withSetup(exact, (field, { isBlank }) => {
 
 /** Totals that people only read; they show with this column of their section. */
 export const totalsList = (column: string) =>
-  lines(
+  rowList(
     {
       Currency: currency(["fin_exp.sub.grid.subtotal", 0], { readOnly: true }),
       Subtotal: subtotal,

@@ -1,5 +1,15 @@
 /** Use of the company's equipment. */
-import { date, defineWorkflow, fieldSet, formModel, lines, number, selectOnlyChoice, textArea, textBox } from "#forms";
+import {
+  date,
+  defineWorkflow,
+  fieldSet,
+  formModel,
+  number,
+  rowList,
+  selectOnlyChoice,
+  textArea,
+  textBox,
+} from "#forms";
 import { applicant, followApplicant, headNames, needed, payer, precursor, shownTelephone } from "./applicant.ts";
 import { category, followCategory, subCategory } from "./categories.ts";
 
@@ -23,7 +33,7 @@ const sections = {
     "Cost Center": applicant["Cost Center"],
   }),
   Details: fieldSet("fin_exp.equ.Details", {
-    Grid: lines(
+    Grid: rowList(
       {
         "Sub-Category": subCategory(cell(0)),
         Name: textBox(cell(1), { required: true }),

@@ -1,5 +1,5 @@
 /** How the server has spread the hires of a requisition over the plans of departments. */
-import { alwaysPresent, type FormContext, lines, number, readOnlySection, readOnlyText } from "#forms";
+import { alwaysPresent, type FormContext, number, readOnlySection, readOnlyText, rowList } from "#forms";
 import { CConfig, dword, values } from "#records";
 import { allocationRows } from "../allocations.ts";
 
@@ -17,7 +17,7 @@ function allocationOf({ request }: FormContext): CConfig | null {
 }
 
 export const hireCounts = readOnlySection("hr_stf.Hire Count Schema", allocationOf, {
-  Grid: lines(
+  Grid: rowList(
     { Name: alwaysPresent(readOnlyText("")), Count: alwaysPresent(number("count", "", { readOnly: true })) },
     { grows: false, summary: { title: "Name", amount: ["Count"] } },
   ),

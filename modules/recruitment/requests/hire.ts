@@ -2,7 +2,7 @@
 import { lpk, ShowError } from "#client";
 import {
   alwaysSaved,
-  bring,
+  autofill,
   checkBox,
   choice,
   codecs,
@@ -127,7 +127,7 @@ function followInterview(form: Hire): void {
   const { JobPosting, CandiID, Department, Site, "!Manager": manager, "As Manager": isManager } = hire;
   const facts = [JobPosting, CandiID, Department, Site, manager, job["Job Position"], own.Date, own.Score];
   let wasManager = isManager.value;
-  bring(form, own.Precursor as Field<string>, {
+  autofill(form, own.Precursor as Field<string>, {
     load: (id) => form.models.GetWorkFlowMgr().LoadEntityById(id),
     errorKey: "err.wfe.load",
     filledFields: facts as Field[],

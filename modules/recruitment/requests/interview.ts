@@ -2,7 +2,7 @@
 import { post } from "#client";
 import {
   alwaysSaved,
-  bring,
+  autofill,
   choice,
   date,
   defineWorkflow,
@@ -155,7 +155,7 @@ function followPosting(form: InfoForm): void {
   });
   // a draft has 0 for "not set", which is the top grade
   if (JobPos.value === null) put(JobGrade, null);
-  const posting = bring(form, info.JobPosting, {
+  const posting = autofill(form, info.JobPosting, {
     load: (id) => form.models.mdlStaffingMgr!.GetJobPostingMgr().read(id),
     errorKey: "hr_stf.err.jp.loadcfg",
     filledFields: [Department, Site, JobPos, JobGrade, JobLevel, info.CandiID] as Field[],

@@ -2,8 +2,8 @@
 import { lpk, models } from "#client";
 import {
   alwaysSaved,
+  autofill,
   bindEmployee,
-  bring,
   costCenter,
   defineWorkflow,
   department,
@@ -80,7 +80,7 @@ export const registration = defineWorkflow({
         isReader: true,
         revertOnFailure: true,
       });
-      bring(form, info.LessonID, {
+      autofill(form, info.LessonID, {
         load: (id) => managers().GetLessonMgr().read(id),
         errorKey: "hr_trn.err.les.loadcfg",
         filledFields: [info["!HostDpt"], info["!HostLocation"]],

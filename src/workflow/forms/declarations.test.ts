@@ -21,7 +21,7 @@ const currency = (o: object) => k.choice("id", "Currency", { choices: () => curr
 class CWftExpense extends formModel({
   "Expense Info": k.fieldSet("Expense", { Category: k.choice("text", "Category", { required: true }) }),
   Details: k.fieldSet("Details", {
-    Details_Grid: k.lines(
+    Details_Grid: k.rowList(
       {
         "Sub-Category": k.choice("text", "Sub-Category", { required: true }),
         Begin: k.date("Begin", { required: true }),
@@ -32,7 +32,7 @@ class CWftExpense extends formModel({
     ),
   }),
   Subtotal: k.fieldSet("Subtotal", {
-    Subtotal_Grid: k.lines(
+    Subtotal_Grid: k.rowList(
       {
         Currency: currency({ readOnly: true }),
         Subtotal: k.number("double", "Sum"),

@@ -22,7 +22,7 @@ import { fieldType, type ValueCodec } from "./form-field.ts";
 import { requestPickerType } from "./request-picker.ts";
 import { isEmptyValue } from "./stored-value.ts";
 
-export { rows as lines } from "./rows.ts";
+export { rowList } from "./rows.ts";
 
 type FieldList = readonly (readonly [key: string, kind: FieldTypes[string]])[];
 

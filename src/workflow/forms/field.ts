@@ -83,7 +83,7 @@ export interface FieldContext {
 }
 
 /** "refused": the form was not sent because of this field. "same": what was chosen already has been chosen again. */
-export type FieldEvent = "input" | "same" | "focus" | "blur" | "key" | "refused";
+export type FieldEvent = "input" | "same" | "focus" | "blur" | "key" | "invalid";
 
 export type FieldTypes = Record<string, FieldType<Field | Rows>>;
 export type FieldsOf<F> = { readonly [K in keyof F]: F[K] extends FieldType<infer L> ? L : never };

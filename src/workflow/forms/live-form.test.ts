@@ -15,7 +15,7 @@ import { WftFormPanel } from "./form-panel.ts";
 import { defineWorkflow, registerWorkflow } from "./register-workflow.ts";
 
 const type = 777;
-const lines = k.lines(
+const lines = k.rowList(
   {
     Item: k.choice("text", "Item", { required: true, choices: () => [{ value: "a", text: "A" }] }),
     Amount: k.number("double", "Amount"),
@@ -159,7 +159,7 @@ describe("a stored form", () => {
     info.Date.input("2024-03-06");
     info.Length.valid = () => false;
     const refused = vi.fn();
-    live.on([info.Date, info.Length], refused, "refused");
+    live.on([info.Date, info.Length], refused, "invalid");
     expect([live.check(), live.focused]).toEqual([false, info.Length]);
     expect(refused).toHaveBeenCalledOnce();
     info.Length.valid = () => true;

@@ -193,7 +193,7 @@ export class LiveForm extends FormContextBase implements Form {
     const own = all.filter((field) => !field.readOnly);
     const wrong = own.length > 0 ? [...own, ...all.filter((field) => field.readOnly && !field.isMissing)] : all;
     this.mark(wrong);
-    if (wrong[0]) this.rules.onFieldEvent(wrong[0], "refused");
+    if (wrong[0]) this.rules.onFieldEvent(wrong[0], "invalid");
     return !wrong[0];
   }
 

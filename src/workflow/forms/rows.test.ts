@@ -20,7 +20,7 @@ async function open<F extends FieldTypes>(A: FieldSet<F>, text: string, isNew = 
 const item = { Item: k.textBox("Item", { required: true }), Amount: k.number("double", "Amount") };
 
 it("rows named after a cell keep their names, in their order", async () => {
-  const totals = k.lines(
+  const totals = k.rowList(
     { Currency: k.choice("id", "C"), Sum: k.number("double", "S") },
     { with: "Currency", at: "Currency", key: "Currency", grows: false, allColumns: true },
   );
@@ -32,7 +32,7 @@ it("rows named after a cell keep their names, in their order", async () => {
 });
 
 it("the columns go back with the lines, so that a stored list opens with them again", async () => {
-  const lines = k.lines(item, { with: "Item", digits: 3 });
+  const lines = k.rowList(item, { with: "Item", digits: 3 });
   const stored = "[A]\nItem:STRING=\nAmount:FLOAT=0\nOther:QWORD=5\n~~ItemSaveRawValue:STRING=x";
   const { fields, sent } = await open(k.fieldSet("A", { Grid: lines }), stored);
   expect(sent()).toEqual(["[A]", "Item:STRING=", "Amount:FLOAT=0", "Other:QWORD=5"]);
@@ -42,7 +42,7 @@ it("the columns go back with the lines, so that a stored list opens with them ag
 
 it("a line that was begun without counting yet comes back as the last one, and still doesn't count", async () => {
   const cells = { ...item, Unit: k.textBox("Unit", { start: () => "kg" }) };
-  const lines = k.lines(cells, { countsBy: ["Item", "Unit"] });
+  const lines = k.rowList(cells, { countsBy: ["Item", "Unit"] });
   const columns = "[A]\nItem:STRING=\nAmount:FLOAT=0\nUnit:STRING=";
   const { form, fields } = await open(k.fieldSet("A", { Grid: lines }), columns, true);
   fields.Grid.rows[0]!.Amount.input(5);
@@ -53,7 +53,7 @@ it("a line that was begun without counting yet comes back as the last one, and s
 });
 
 it("what a line begins with fills no line, and neither does one that was emptied again", async () => {
-  const lines = k.lines({ ...item, Unit: k.textBox("Unit", { start: () => "kg" }), Paid: k.checkBox("Paid") });
+  const lines = k.rowList({ ...item, Unit: k.textBox("Unit", { start: () => "kg" }), Paid: k.checkBox("Paid") });
   const columns = "[A]\nItem:STRING=\nAmount:FLOAT=0\nUnit:STRING=\nPaid:BOOL=false";
   const { form, fields } = await open(k.fieldSet("A", { Grid: lines }), columns, true);
   const { Grid } = fields;
@@ -77,14 +77,14 @@ it("what a line begins with fills no line, and neither does one that was emptied
 
 it("other code has the lines in the order of their numbers, also from the hundredth on", async () => {
   const stored = ["100", "000", "099"].map((name) => `[A\\${name}]\nItem:STRING=${name}`).join("\n");
-  const model = new (formModel({ A: k.fieldSet("A", { Grid: k.lines(item, { digits: 3 }) }) }))(tree(stored));
+  const model = new (formModel({ A: k.fieldSet("A", { Grid: k.rowList(item, { digits: 3 }) }) }))(tree(stored));
   const lines = model._ReadProperty<{ ID: string }[]>("iA", "gitems")!;
   expect(lines.map(({ ID }) => ID)).toEqual(["000", "099", "100"]);
 });
 
 it("says which rows are sent, and when a line is added", async () => {
   const isBegun = (row: Record<string, Field>) => row.Item!.value !== "";
-  const lines = k.lines(item, { sendsAll: true, grows: isBegun as never });
+  const lines = k.rowList(item, { sendsAll: true, grows: isBegun as never });
   const { form, fields, sent } = await open(k.fieldSet("A", { Grid: lines }), "[A]\nItem:STRING=\nAmount:FLOAT=0");
   const heard: number[] = [];
   form.on([fields.Grid], () => heard.push(fields.Grid.rows.length));
@@ -95,7 +95,7 @@ it("says which rows are sent, and when a line is added", async () => {
   fields.Grid.remove(first!);
   expect(heard).toEqual([1, 2, 1]);
 
-  const paid = k.lines(item, { grows: false, sendsWith: "Amount" });
+  const paid = k.rowList(item, { grows: false, sendsWith: "Amount" });
   const made = await open(k.fieldSet("A", { Grid: paid }), "[A]\nItem:STRING=\nAmount:FLOAT=0");
   made.fields.Grid.set([{ Item: "a" }, { Item: "b", Amount: 0 }]);
   expect([made.form.check(), made.form.missingCells, made.sent().filter((line) => line.startsWith("Item"))]).toEqual([
@@ -107,12 +107,12 @@ it("says which rows are sent, and when a line is added", async () => {
 
 it("requests in lines are cited with the form, the precursor last and found by its name", async () => {
   const loan = k.request("Loan", {}, { start: () => "" });
-  const set = k.fieldSet("A", { Precursor: k.request("P", {}), Grid: k.lines({ Loan: loan }) });
+  const set = k.fieldSet("A", { Precursor: k.request("P", {}), Grid: k.rowList({ Loan: loan }) });
   const { form, fields } = await open(set, "[A]\nPrecursor:QWORD=0\nLoan:QWORD=0", true);
   fields.Grid.rows[0]!.Loan.input("7");
   const picked = [fields.Grid.rows[0]!.Loan, fields.Precursor] as RequestPicker[];
   expect([form.pickers, form.precursor]).toEqual([picked, fields.Precursor]);
-  const without = await open(k.fieldSet("A", { Grid: k.lines({ Loan: loan }) }), "[A]\nLoan:QWORD=7");
+  const without = await open(k.fieldSet("A", { Grid: k.rowList({ Loan: loan }) }), "[A]\nLoan:QWORD=7");
   expect(without.form.precursor).toBeUndefined();
 });
 

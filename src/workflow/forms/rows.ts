@@ -263,7 +263,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   }
 }
 
-export const rows = <C extends FieldTypes>(columns: C, o: RowOptions<C> = {}): FieldType<Rows<C>> => ({
+export const rowList = <C extends FieldTypes>(columns: C, o: RowOptions<C> = {}): FieldType<Rows<C>> => ({
   create: (place) => new RowList(columns, o, place),
   write: (live, section) => (live as RowList<C>).write(section),
 });

@@ -7,7 +7,7 @@ import { CWorkFlow } from "../model/workflow.ts";
 import { computeFields } from "../scripts/computed-fields.ts";
 import { loadScripts, type Scripts, Stopped } from "../scripts/scripts.ts";
 import type { Field, Form, FormContext, Rows } from "./field.ts";
-import { fieldSet, lines, user } from "./field-types.ts";
+import { fieldSet, rowList, user } from "./field-types.ts";
 import { asFormField } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
 import { resultText, schemeFields, schemeFieldType, schemeInputs } from "./scheme-fields.ts";
@@ -17,7 +17,7 @@ beforeEach(() => startPractice());
 const columnsOf = (at?: FormContext) => schemeFields(at?.options.ObtainSubkeyIfExist("Vars") ?? new CConfig());
 const model = formModel((at?: FormContext) => ({
   Sheet: fieldSet("Sheet", {
-    Grid: lines({
+    Grid: rowList({
       Employee: user("Employee", { required: true }),
       ...Object.fromEntries(columnsOf(at).map((one) => [`Vars\\${one.name}`, schemeFieldType(one, one.name)])),
     }),

@@ -140,7 +140,7 @@ it("a scheme's own fields keep their order, and may lie in a subkey", async () =
 });
 
 it("so may those of a line", async () => {
-  const lines = k.lines({ Employee: k.user("E", { required: true }), "Vars\\Employee": k.number("double", "Own") });
+  const lines = k.rowList({ Employee: k.user("E", { required: true }), "Vars\\Employee": k.number("double", "Own") });
   const stored = "Employee:DWORD=0\n[A\\0000]\nEmployee:DWORD=2\n[A\\0000\\Vars]\nEmployee:FLOAT=1.5";
   const { fields, sent } = await open({ Grid: lines }, stored);
   const [first, next] = fields.Grid.rows;
@@ -222,7 +222,7 @@ it("what other code fills in without reading a request has the columns of the op
 });
 
 it("other code gives a section's lines as a tree; a kept section is filled like the others", () => {
-  const A = k.fieldSet("A", { "Pay Type": k.choice("dword", "T"), Grid: k.lines({ Sum: k.number("double", "S") }) });
+  const A = k.fieldSet("A", { "Pay Type": k.choice("dword", "T"), Grid: k.rowList({ Sum: k.number("double", "S") }) });
   const Travel = k.hiddenSection({ Precursor: k.request("P", {}) });
   const stored =
     "[A]\nPay Type:DWORD=0\nSum:FLOAT=0\n[A\\0000]\nSum:FLOAT=1\n[Travel]\nPrecursor:QWORD=7\n[Travel\\000]\nTo:STRING=here";

@@ -11,7 +11,7 @@ import { restoreUnsavedInput } from "../../app/unsaved-input.ts";
 import { CConfig } from "../../core/config.ts";
 import { startNavigation } from "../../ui/pending-navigation.ts";
 import type { Field, Form, FormContext, Rows, Workflow } from "../forms/field.ts";
-import { choice, fieldSet, lines, number, textBox } from "../forms/field-types.ts";
+import { choice, fieldSet, number, rowList, textBox } from "../forms/field-types.ts";
 import { asFormField } from "../forms/form-field.ts";
 import { formModel } from "../forms/form-model.ts";
 import { registerWorkflow } from "../forms/register-workflow.ts";
@@ -54,7 +54,10 @@ const field = (name: string) => panel.findField(name) as Field;
 class CWftTrip extends formModel({
   Trip: fieldSet("Trip", { To: textBox("To"), Days: number("dword", "Days") }),
   Costs: fieldSet("Costs", {
-    Grid: lines({ Item: choice("text", "Item", { required: true }), Sum: number("double", "Sum", { required: true }) }),
+    Grid: rowList({
+      Item: choice("text", "Item", { required: true }),
+      Sum: number("double", "Sum", { required: true }),
+    }),
   }),
 }) {}
 

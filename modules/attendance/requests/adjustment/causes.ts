@@ -1,7 +1,7 @@
 /** What an adjustment follows from: leave that was shorter or longer than planned, a trip, or a compensation. */
 import { watch } from "vue";
 import { lpk, ShowError } from "#client";
-import { type Ask, bring, codecs, type Field, type Picker, type PrecursorQuery } from "#forms";
+import { type Ask, autofill, codecs, type Field, type Picker, type PrecursorQuery } from "#forms";
 import { GetUTCSecond, nOneDayMs } from "#records";
 import { requestTypes } from "../../request-types.ts";
 import { CWftLeave } from "../leave.ts";
@@ -27,7 +27,7 @@ function followPicker<M>(
 ): void {
   const { Employee: employee } = form.fields["Vacation Info"];
   Object.assign(picker.query, queryFor(form));
-  const { load } = bring(form, picker, {
+  const { load } = autofill(form, picker, {
     load: (id) => form.models.GetWorkFlowMgr().LoadEntityById(id.replaceAll("-", "")),
     errorKey: "err.wfe.load",
     filledFields: facts,
