@@ -36,7 +36,7 @@ const listOf = (address: string): string[] =>
 const files = (name: string, count: number) => Array.from({ length: count }, (_, index) => `/${name}/${index}.js`);
 
 describe("loading scripts", () => {
-  it("asks for all files at once, then in chunks of 10; a lost chunk is reported and the rest goes on", async () => {
+  it("requests all files at once, and after a failure in chunks of 10; a failed chunk is reported, and the others load", async () => {
     const list = files("chunks", 23);
     missing = (address) => listOf(address).includes("/chunks/12.js");
     const done = vi.fn();
@@ -47,7 +47,7 @@ describe("loading scripts", () => {
     expect(done).toHaveBeenCalledOnce();
   });
 
-  it("loads each address once, and asks again for one that failed", async () => {
+  it("loads each address once, and retries one that has failed", async () => {
     missing = () => true;
     await expect(BatchLoadJs(["/once.js"], 1)).rejects.toThrow("/once.js");
     missing = () => false;
@@ -57,7 +57,7 @@ describe("loading scripts", () => {
     expect(asked).toEqual([]);
   });
 
-  it("takes the phone's own files one by one, and completes without one of them", async () => {
+  it("loads single files in the phone app, and completes if one is missing", async () => {
     Object.assign(environment, { isNative: true, fendRoot: "/root" });
     missing = (address) => address.endsWith("/phone/0.js");
     const done = vi.fn();
@@ -72,20 +72,17 @@ describe("loading scripts", () => {
 it.each([
   [false, ["http://localhost:3000/mobile/login.html"]],
   [true, []],
-])(
-  "small screens go to the mobile login, a tablet only while it is upright (sideways: %s)",
-  async (matches, places) => {
-    vi.resetModules();
-    vi.stubGlobal("navigator", { platform: "iPad", userAgent: "" });
-    vi.stubGlobal("matchMedia", () => ({ matches }));
-    vi.stubGlobal("screen", { width: 768, height: 1024 });
-    const { CheckIsInMobile } = await import("../../public/globals/small-screen.ts");
-    (await import("../../app/screens.ts")).screens.goTo = (address) => left.push(address);
-    CheckIsInMobile();
-    expect(left).toEqual(places);
-    vi.unstubAllGlobals();
-  },
-);
+])("small screens go to the mobile login page, a tablet only in portrait (landscape: %s)", async (matches, places) => {
+  vi.resetModules();
+  vi.stubGlobal("navigator", { platform: "iPad", userAgent: "" });
+  vi.stubGlobal("matchMedia", () => ({ matches }));
+  vi.stubGlobal("screen", { width: 768, height: 1024 });
+  const { CheckIsInMobile } = await import("../../public/globals/small-screen.ts");
+  (await import("../../app/screens.ts")).screens.goTo = (address) => left.push(address);
+  CheckIsInMobile();
+  expect(left).toEqual(places);
+  vi.unstubAllGlobals();
+});
 
 describe("the server's version", () => {
   const reply = (status: number, text = ""): Reply => ({ ...networkErrorReply, status, text });
@@ -101,11 +98,11 @@ describe("the server's version", () => {
   }
 
   it.each([
-    ["an answer with it", reply(200, "Version:DWORD=432015772"), 432015772, false],
-    ["another program's answer", reply(200, "Version:STRING=2"), 0, true],
-    ["an answer without it", reply(200, "Title:STRING=Shop"), 0, true],
-    ["an empty answer", reply(200), 0, false],
-    ["a hotel's page in its place", reply(200, "<html>"), 0, false],
+    ["a valid response", reply(200, "Version:DWORD=432015772"), 432015772, false],
+    ["another program's response", reply(200, "Version:STRING=2"), 0, true],
+    ["a response without it", reply(200, "Title:STRING=Shop"), 0, true],
+    ["an empty response", reply(200), 0, false],
+    ["a captive portal", reply(200, "<html>"), 0, false],
     ["a refused service", reply(410, "javascript:alert(1)"), 0, true],
     ["a failure", reply(500), 0, false],
     ["no connection", networkErrorReply, 0, false],
@@ -115,7 +112,7 @@ describe("the server's version", () => {
     expect(left).toEqual([]);
   });
 
-  it("is a random one when the server stays busy; later probes do not insist again", async () => {
+  it("is random if the server stays busy; later requests aren't retried", async () => {
     const { probeVersion, send } = await probe();
     const { version } = await probeVersion();
     expect([send.mock.calls.length, version > 0 && version < 10000]).toEqual([6, true]);

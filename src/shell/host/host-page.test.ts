@@ -24,11 +24,11 @@ beforeEach(() => {
   asked.length = 0;
   vi.clearAllMocks();
   Object.assign(screens, { goTo, alert });
-  const readNote = async (key: string) => stored.get(key) ?? "";
+  const readSavedText = async (key: string) => stored.get(key) ?? "";
   const write = async (key: string, value: string) => Boolean(stored.set(key, value));
   const readLocal = async (key: string) => table.get(key) ?? null;
   const writeLocal = async (key: string, value: string) => void table.set(key, value);
-  setPhone({ readNote, writeNote: write, readLocal, writeLocal } as never);
+  setPhone({ readSavedText, writeSavedText: write, readLocal, writeLocal } as never);
   setTransport(async ({ url }) => {
     const host = url.split("/KVB/")[0]!;
     asked.push(host);
@@ -41,7 +41,7 @@ afterEach(() => {
   setTransport(null);
 });
 
-test("a known host is passed through: to the main page when somebody is logged in", async () => {
+test("with a saved host and login the page goes on to the main page", async () => {
   answer = () => reply(ours);
   await page.BodyLoadHandler();
   expect(asked).toEqual([]);
@@ -56,7 +56,7 @@ test.each([
   ["its login", "https://erp.cloud.example 1", "main"],
   ["a login at another one", "https://old.example 1", "login"],
   ["nobody logged in", "", "login"],
-])("an app of before goes on with its host, %s, and what was being typed", async (_, login, next) => {
+])("an older version of the app keeps its host, %s, and unsaved input", async (_, login, next) => {
   answer = () => reply(ours);
   if (login) localStorage.setItem("login", login);
   localStorage.setItem("mark of input 1", "7 ");
@@ -64,13 +64,13 @@ test.each([
   await page.BodyLoadHandler();
   expect(goTo.mock.calls[0]![0]).toContain(`/mobile/${next}.html`);
   expect(stored.get("input 1")).toBe(`["typed"]`);
-  // once the host is forgotten, nothing of before counts
+  // when the host has been reset, old values are ignored
   stored.set("host", "");
   await page.BodyLoadHandler();
   expect(goTo).toHaveBeenCalledOnce();
 });
 
-test("an app of before asks its phone again that didn't answer at first, and a host that is typed meanwhile counts", async () => {
+test("the migration is retried if the phone's storage has failed, and a host that the user submits in the meantime wins", async () => {
   answer = () => networkErrorReply;
   const device = phone()!;
   const { readLocal } = device;
@@ -85,7 +85,7 @@ test("an app of before asks its phone again that didn't answer at first, and a h
   expect([stored.get("host"), asked]).toEqual(["new.example", ["http://new.example"]]);
 });
 
-test("whoever types a host before a phone that keeps nothing could tell another one goes there", async () => {
+test("a submitted host wins over the saved one, even if the phone can't store it", async () => {
   answer = () => reply(ours);
   phone()!.writeSavedText = async () => false;
   await Promise.all([page.submit("new.example"), page.BodyLoadHandler()]);
@@ -96,7 +96,7 @@ test.each([
   ["line breaks before its rows", ours.replaceAll("[", "\r\n [")],
   ["the product's name below the root", ours.replace('["",', '["Server",')],
   ["config text", "Version:DWORD=5\r\nApp:STRING=QXERP"],
-])("a host is ours that answers with %s", async (_, text) => {
+])("a host is accepted if its response has %s", async (_, text) => {
   answer = () => reply(text);
   await page.submit("erp.example");
   expect(goTo).toHaveBeenCalledOnce();
@@ -104,10 +104,10 @@ test.each([
 
 test.each([
   ["another product", reply(ours.replace("QXERP", "OTHER"))],
-  ["a page", reply("<html>[[</html>")],
+  ["HTML", reply("<html>[[</html>")],
   ["a broken list", reply("[[1")],
   ["nothing", networkErrorReply],
-])("a host that answers with %s stays outside, and its name stays for the next start", async (_, given) => {
+])("a host that responds with %s is refused, and stays saved for the next start", async (_, given) => {
   answer = () => given;
   await page.submit("erp.example:8080");
   expect(goTo).not.toHaveBeenCalled();
@@ -120,7 +120,7 @@ test.each([
   ["acme.cloud.example", ".cloud.example", "acme.cloud.example"],
   ["acme。cloud。example：8080", "", "acme.cloud.example:8080"],
   ["https://erp.example:8443/mobile/login.html?a=b", "", "erp.example:8443"],
-])("%s is typed for a host", (name, domain, host) => {
+])("the typed text %s is understood as a host", (name, domain, host) => {
   const submit = vi.fn();
   const form = new HostForm({ ...defaultSettings, serviceDomains: [".cloud.example"] }, submit);
   Object.assign(form.state, { name, domain });
@@ -137,7 +137,7 @@ test("a request that gets no response is sent again, long before it times out", 
   expect([asked.length, goTo.mock.calls.length, alert.mock.calls.length]).toEqual([2, 1, 0]);
 });
 
-test("a busy host is asked five times more, all in all", async () => {
+test("a busy host is retried five times in total", async () => {
   answer = () => reply("", 600);
   await page.submit("one.example");
   expect(asked).toHaveLength(6);
@@ -146,7 +146,7 @@ test("a busy host is asked five times more, all in all", async () => {
   expect(alert).toHaveBeenCalledTimes(2);
 });
 
-test("the host that was given last wins over one that answers late", async () => {
+test("the latest host wins over one that responds late", async () => {
   let answerFirst = (_: Reply) => {};
   answer = (host) =>
     host.includes("first")

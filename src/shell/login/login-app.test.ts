@@ -22,7 +22,7 @@ beforeEach(() => {
   screens.showBox = (box) => boxes.push(box);
   vi.stubGlobal("fetch", async () => new Response("{}"));
   setTransport(async ({ url, headers }) => {
-    // it throws for what HTTP cannot carry
+    // throws for values that can't be sent as headers
     void new Headers(headers);
     const call = url.split("?")[0]!.split("/").at(-1)!;
     asked.push(call);
@@ -38,8 +38,8 @@ function makePhone(saved: Record<string, string>) {
     return true;
   };
   const device = {
-    readNote: read,
-    writeNote: write,
+    readSavedText: read,
+    writeSavedText: write,
     readLocal: read,
     writeLocal: write,
     readSecret: read,
@@ -56,13 +56,13 @@ const noSession = { status: 401 };
 const challenge = { header: (name: string) => (name === "X-SID" ? "ab12" : null) };
 
 describe("the login page", () => {
-  it("goes on with a live session and never shows its form", async () => {
+  it("goes on to the main page with a live session, without showing its form", async () => {
     const app = new LoginApp();
     await app.launch(here);
     expect([app.form.shown, left]).toEqual([false, ["/mobile/main.html"]]);
   });
 
-  it("logs a phone in again with the saved login", async () => {
+  it("logs in again with the saved login in the phone app", async () => {
     makePhone({ login: " 1", uname: "kim", bsha1: "00ff" });
     answers = { VerifySession: noSession, LoginBegin: challenge };
     const app = new LoginApp();
@@ -70,7 +70,7 @@ describe("the login page", () => {
     expect([app.form.shown, left]).toEqual([false, ["/mobile/main.html?bIsNative=true"]]);
   });
 
-  it("lets nobody in by the session of somebody who has logged out", async () => {
+  it("doesn't use the session of a user who has logged out", async () => {
     vi.stubGlobal("document", { title: "", cookie: "", documentElement: {} });
     makePhone({ uname: "kim", bsha1: "00ff" });
     const app = new LoginApp();
@@ -81,7 +81,7 @@ describe("the login page", () => {
 
   it.each([
     ["forgets a host that is not this product's server", true, ""],
-    ["keeps a host that it could not reach", false, "erp.example"],
+    ["keeps a host that can't be reached", false, "erp.example"],
   ])("%s", async (_, isForeign, domain) => {
     vi.stubGlobal("document", { title: "", cookie: "", documentElement: {} });
     const store = makePhone({});
@@ -97,7 +97,7 @@ describe("the login page", () => {
     vi.unstubAllGlobals();
   });
 
-  it("asks for what is missing before it sends anything", async () => {
+  it("focuses the empty field instead of sending the form", async () => {
     const app = new LoginApp();
     const focus = vi.fn();
     app.RegistDomEleEvent(focus);
@@ -113,7 +113,7 @@ describe("the login page", () => {
     ["a lost connection", "kim", { LoginAnswer: { status: 0 } }, "err.network"],
     ["a busy server", "kim", { LoginAnswer: { status: 600 } }, "err.websvo.busy"],
     ["a name that no account can have", "王芳", {}, "err.websvo.auth"],
-  ])("tells %s as what it is", async (_, user, given, reason) => {
+  ])("shows the right error for %s", async (_, user, given, reason) => {
     answers = { LoginBegin: challenge, ...given };
     const app = new LoginApp();
     Object.assign(app.form, { user, password: "y" });
@@ -121,7 +121,7 @@ describe("the login page", () => {
     expect(boxes.map(({ markup }) => markup)).toEqual([`Unable to accomplish the specified operation<br/>${reason}`]);
   });
 
-  it("lets somebody in whose phone can keep no secret", async () => {
+  it("logs in even if the phone can't store the login", async () => {
     makePhone({});
     setPhone({ ...phone()!, writeSecret: async () => false });
     answers = { LoginBegin: challenge };
@@ -131,7 +131,7 @@ describe("the login page", () => {
     expect([boxes, left]).toEqual([[], ["/mobile/main.html?bIsNative=true"]]);
   });
 
-  it("starts one login at a time, and can try again after a refusal", async () => {
+  it("starts one login at a time, and allows another one after a refusal", async () => {
     answers = { LoginBegin: challenge, LoginAnswer: { status: 403 } };
     const app = new LoginApp();
     Object.assign(app.form, { user: "x", password: "y" });

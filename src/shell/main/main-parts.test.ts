@@ -43,7 +43,7 @@ beforeEach(async () => {
 });
 
 describe("the main list", () => {
-  it("greets its reader by name, though the company's lists got lost at first", async () => {
+  it("greets the user by name, even if the company's lists have failed to load at first", async () => {
     const mgr = new CModelMgr();
     setModels(mgr);
     await mgr.GetAppMgr().GetSelfInfo();
@@ -56,7 +56,7 @@ describe("the main list", () => {
     await vi.waitFor(() => expect(shown.value).toContain("林悦"));
   });
 
-  it("has the rows that the user may see, by order and then as they were added; a broken module costs only its own", () => {
+  it("has the rows that the user may open, sorted by their order number; a broken module affects only its own row", () => {
     const row = (id: string, order: number, right = "#req_apv."): MainListItem => [id, id, "", order, "", right];
     RegistInitMainViewCb(({ ggstMainListData }) => ggstMainListData.push(row("late", 9000), row("same", 2000)));
     RegistInitMainViewCb(() => {
@@ -95,9 +95,14 @@ describe("logging out", () => {
     vi.useFakeTimers();
     notes.clear();
     goToLogin.mockClear();
-    const readNote = async (name: string) => notes.get(name) ?? "";
-    const writeNote = async (name: string, text: string) => Boolean(notes.set(name, text));
-    setPhone({ readNote, writeNote, writeLocal: writeNote, writeSecret: writeNote } as unknown as Phone);
+    const readSavedText = async (name: string) => notes.get(name) ?? "";
+    const writeSavedText = async (name: string, text: string) => Boolean(notes.set(name, text));
+    setPhone({
+      readSavedText,
+      writeSavedText,
+      writeLocal: writeSavedText,
+      writeSecret: writeSavedText,
+    } as unknown as Phone);
     await saveLogin({ user: "kim", digest: "x" }, "ab12");
     registerUnsavedInput("message", () => ({ texts: { 2: "said" } }));
     saveUnsavedInput(employee);
@@ -114,7 +119,7 @@ describe("logging out", () => {
 
   type Held = ReturnType<typeof holdNextReply>;
   it.each<[string, (answer: Held) => void]>([
-    ["it is there", (answer) => answer.send()],
+    ["it has succeeded", (answer) => answer.send()],
     [
       "it has failed",
       (answer) => {
@@ -123,17 +128,17 @@ describe("logging out", () => {
       },
     ],
     ["five seconds are over", () => vi.advanceTimersByTime(5000)],
-    ["its user goes back", () => layers.closeTop()],
+    ["the user presses back", () => layers.closeTop()],
     ["the page is closed", () => window.dispatchEvent(new Event("pagehide"))],
-    ["the page is out of sight", () => document.dispatchEvent(new Event("visibilitychange", { bubbles: true }))],
-  ])("waits for what was tapped before until %s", async (_, end) => {
+    ["the page is hidden", () => document.dispatchEvent(new Event("visibilitychange", { bubbles: true }))],
+  ])("waits for a pending request until %s", async (_, end) => {
     const answer = holdNextReply(server);
     const saving = models().GetBrowserMgr().SetBrowserCfg("CUST");
     void saving.then((saved) => saved.bOk || showFailure("Not saved", saved));
     await answer.isHandled;
     void new MainPanel({}).logOut();
     await soon();
-    // nobody gets into a phone that is ended now
+    // the saved login is removed at once, because the app may be closed now
     expect([server.calls.includes(logout), await isLoginKept()]).toEqual([false, false]);
     end(answer);
     await soon();
@@ -146,7 +151,7 @@ describe("logging out", () => {
     await saving;
   });
 
-  it("waits for nothing that is only read", async () => {
+  it("doesn't wait for requests that only read", async () => {
     const answer = holdNextReply(server);
     const reading = models().GetUserMgr().GetUserById(manager);
     await answer.isHandled;
@@ -158,7 +163,7 @@ describe("logging out", () => {
   });
 });
 
-it("lists of requests that are on their way are new enough for a tap, not for what the server pushes meanwhile", async () => {
+it("a tap uses lists of requests that are still loading; a pushed event loads them again", async () => {
   server = answerInProcess([workflowArea]);
   server.userId = employee;
   setModels(withWorkflowModels(new CModelMgr()));
@@ -182,7 +187,7 @@ it("lists of requests that are on their way are new enough for a tap, not for wh
   await vi.waitFor(() => expect(app.pnlWorkFlow!.lists.requests.rows[0]!.IdDisplayValue).toBe(id));
 });
 
-it("shows a view that comes late only to who still waits for it; one that can't come is told", async () => {
+it("a view opens only if the user still waits for it; a failure shows an error", async () => {
   const showBox = vi.spyOn(screens, "showBox").mockReturnValue();
   const open = vi.fn();
   const late = openWhenLoaded(Promise.resolve("settings"), open);
@@ -195,10 +200,10 @@ it("shows a view that comes late only to who still waits for it; one that can't 
 });
 
 describe("the user card", () => {
-  it("shows parts on one's own card only, and first the one that has something to tell", () => {
+  it("has additional parts only for the logged-in user, and opens an urgent one first", () => {
     const handler = vi.fn();
     const panel = new UserDetailPanel();
-    // a module's view comes after the card was first built
+    // modules register their parts after the card was created
     RegistUserDetailTopBtn({ nTag: 2, text: "Todo", component: {}, isUrgent: () => true });
     RegistUserDetailTopBtn({ nTag: 1, text: "Elsewhere", handler });
     panel.SetValues({});
@@ -212,7 +217,7 @@ describe("the user card", () => {
     expect(panel.facts).toMatchObject({ department: "<None>", site: "<None>" });
   });
 
-  it("keeps a new portrait to its owner, also when somebody else's card shows by then", () => {
+  it("doesn't show the user's new portrait on the card of another user that is open by then", () => {
     const showPortrait = vi.fn();
     setMainPage({ ActiveMain, showPortrait } as never);
     const panel = new UserDetailPanel();
@@ -223,7 +228,7 @@ describe("the user card", () => {
     expect([panel.state.picture, showPortrait.mock.calls]).toEqual(["", [[expect.stringContaining("=77")]]]);
   });
 
-  it("goes back where it was told to, once", () => {
+  it("calls the given function for back once", () => {
     const panel = new UserDetailPanel();
     const fnBack = vi.fn();
     panel.SetValues({ nUserId: manager, fnBack });
@@ -233,7 +238,7 @@ describe("the user card", () => {
   });
 });
 
-it("waits for events anew after 90 minutes in the background, not before", () => {
+it("reconnects the long poll after 90 minutes in the background, not before", () => {
   vi.useFakeTimers();
   const renew = vi.fn();
   const state = vi.spyOn(document, "visibilityState", "get");
@@ -251,7 +256,7 @@ it("waits for events anew after 90 minutes in the background, not before", () =>
   vi.useRealTimers();
 });
 
-it("begins anew after a flight, but not for who has gone elsewhere while something was being sent", async () => {
+it("reloads the page after a time zone change, but not while the open view can't be restored", async () => {
   vi.useFakeTimers();
   const reload = vi.fn();
   vi.stubGlobal("location", { reload, origin: "http://localhost" });

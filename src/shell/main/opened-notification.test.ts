@@ -5,7 +5,7 @@ import { setCurrentUser } from "../../device/current-user.ts";
 import { type CardPanel, viewport } from "../../ui/viewport.ts";
 import { openNotification, restoreOpenedNotification, saveOpenedNotification } from "./opened-notification.ts";
 
-it("what a tap has opened is open again after an update for who tapped, and for nobody else", async () => {
+it("a notification that was open before an update opens again, but only for the same user", async () => {
   const [main, talk] = ["Main", "Talk"].map((name) => ({ name }) as CardPanel);
   const open = vi.fn(() => {
     viewport.state.active = talk!;

@@ -10,7 +10,7 @@ import type { MainApp } from "./main-app.ts";
 import { UnsavedInputStore } from "./unsaved-input-store.ts";
 
 it.each(["a stored draft", "a new request"])(
-  "what waits of %s outlives each page until its user saves it, and is gone then",
+  "unsaved input of %s is restored on each new page until the user saves it",
   async (kind) => {
     const employee = 1;
     const server = answerInProcess([workflowArea]);
@@ -21,15 +21,15 @@ it.each(["a stored draft", "a new request"])(
       const app = { iMain: {}, iMsgPnl: null } as unknown as MainApp;
       const kept = await readUnsavedInput(employee);
       await openPanel(server, employee);
-      const begun = new UnsavedInputStore(app, kept);
-      // the page begins before its panels
+      const store = new UnsavedInputStore(app, kept);
+      // the store is created before the panels
       const panel = await openPanel(server, employee);
       app.pnlWorkFlow = panel;
       const ready = Promise.resolve();
-      // its user has begun something else before all was there
+      // the user opens another request before everything has loaded
       if (isSlow) void ready.then(() => panel.OnEditWfe());
-      await begun.restore(isSlow ? ready.then(() => {}) : ready);
-      return { panel, begun, app };
+      await store.restore(isSlow ? ready.then(() => {}) : ready);
+      return { panel, store, app };
     };
 
     const first = await begin();
@@ -43,18 +43,18 @@ it.each(["a stored draft", "a new request"])(
     await vi.waitFor(() => expect(first.panel.pnlRequestInfoForm.edited?.state).toBe("ready"));
     first.panel.shown.state.remarks = "typed";
     expect(first.app.iMain.unsent()).toEqual([first.panel.shown.name]);
-    first.begun.keep();
+    first.store.save();
 
     const second = await begin(true);
     expect(second.panel.keepInput().length).toBe(1);
-    second.begun.keep();
+    second.store.save();
 
-    const { panel, begun } = await begin();
+    const { panel, store } = await begin();
     expect(panel.shown.state.remarks).toBe("typed");
     await vi.waitFor(() => expect(panel.pnlRequestInfoForm.edited?.state).toBe("ready"));
     await panel.SaveRequest();
     expect(own()[0]!.remarks).toBe("typed");
-    begun.keep();
+    store.save();
     expect((await begin()).panel.card).toBe("main");
   },
 );

@@ -2,7 +2,6 @@
  * Saves unsaved input before the page ends, for whatever reason: a reload, an update, a link, a lost session, or a phone
  * that needs the memory. The next page restores it in its views.
  */
-
 import { inFlight } from "../../app/in-flight.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
@@ -53,13 +52,13 @@ export class UnsavedInputStore {
     this.hasConversation = Boolean(others.message?.to);
     sessionLost.set(false);
     app.iMain.unsent = () => this.names;
-    inFlight.onChange(this.keep);
-    document.addEventListener("visibilitychange", this.keep);
+    inFlight.onChange(this.save);
+    document.addEventListener("visibilitychange", this.save);
     window.addEventListener("pagehide", () => {
       if (viewport.active === app.pnlWorkFlow) nextPage.set();
-      this.keep();
+      this.save();
       // pending requests are aborted now, and must not be saved as failed ones
-      document.removeEventListener("visibilitychange", this.keep);
+      document.removeEventListener("visibilitychange", this.save);
       inFlight.onChange(() => {});
     });
   }
@@ -69,12 +68,12 @@ export class UnsavedInputStore {
     return this.hasRequests || this.hasConversation;
   }
 
-  readonly keep = (): void => saveUnsavedInput(this.user);
+  readonly save = (): void => saveUnsavedInput(this.user);
 
   /** An exception ends the loop, so that it is reported only once. */
   saveRegularly(): void {
     setTimeout(() => {
-      this.keep();
+      this.save();
       this.saveRegularly();
     }, saveInterval);
   }
