@@ -1,14 +1,13 @@
-/** The one player of audio attachments. */
+/** Plays audio attachments, one at a time. */
 import { fileUrl } from "../app/address.ts";
 import { GlobalErrorHandler } from "../app/boxes.ts";
 import type { AttachedFile, Phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { LatestOnly } from "../core/latest-only.ts";
-import { fileOnPhone, rememberFile } from "./files.ts";
-import { pageAddress, reasonOf } from "./native.ts";
+import { fileOnPhone, rememberFile } from "./downloads.ts";
+import { errorText, pageAddress } from "./native.ts";
 
 let player: { id: string; audio: HTMLAudioElement } | null = null;
-/** The last tap counts, whatever a download takes. */
 const taps = new LatestOnly();
 
 export function stopAudio(): void {
@@ -31,7 +30,7 @@ async function start(file: AttachedFile, changed: (id: string | null) => void): 
   stopAudio();
   const isWanted = taps.start();
   const path = await fileOnPhone(file).catch((error) => {
-    if (isWanted()) screens.alert(reasonOf(error));
+    if (isWanted()) screens.alert(errorText(error));
     return null;
   });
   if (path === null || !isWanted()) return;
@@ -57,12 +56,12 @@ export function PlaySound(): void {
   message.sound?.pause();
   message.sound = new Audio(fileUrl("/sounds/beep.mp3"));
   message.sound.play().catch((error) => {
-    // the next message has taken its place
+    // the sound of the next message has started
     if (error.name !== "AbortError") GlobalErrorHandler(String(error));
   });
 }
 
-/** In seconds; null when a player cannot tell within two seconds. */
+/** Returns the length in seconds; null if the player doesn't know it within 2 seconds. */
 export function audioLength(path: string): Promise<number | null> {
   const audio = Object.assign(new Audio(), { preload: "metadata", muted: true });
   return new Promise((resolve) => {

@@ -11,7 +11,7 @@ afterEach(() => {
   listeners.back.length = 0;
 });
 
-test("back goes to the page before, unless something takes it", () => {
+test("the back button goes to the previous page, unless a listener or a lock prevents it", () => {
   const calls: string[] = [];
   page.goBack.mockImplementation(() => calls.push("page"));
   listeners.back.push(

@@ -1,4 +1,4 @@
-/** The phone's back button and its keyboard. */
+/** The phone's back button and on-screen keyboard. */
 import { App } from "@capacitor/app";
 import { Keyboard } from "@capacitor/keyboard";
 import { attempt, hasPlugin, isAndroid, isIos } from "./native.ts";
@@ -6,12 +6,12 @@ import { attempt, hasPlugin, isAndroid, isIos } from "./native.ts";
 type KeyboardState = { bShow: boolean; nHeight: number };
 
 export const listeners = {
-  /** One that gives exactly false takes the press. */
+  /** A listener that returns exactly false keeps the page from going back. */
   back: [] as (() => unknown)[],
   keyboard: [] as ((state: KeyboardState) => unknown)[],
 };
 
-/** Who blocks the back button, by name. */
+/** Locks of the back button, by name. It does nothing while one of them is set. */
 export const tblPreventBackButton: Record<string, boolean> = {};
 export const SetPreventBackButton = (name: string, isSet: boolean): void => {
   tblPreventBackButton[name] = isSet;
@@ -19,18 +19,18 @@ export const SetPreventBackButton = (name: string, isSet: boolean): void => {
 export const IsPreventBackButton = (): boolean => Object.values(tblPreventBackButton).includes(true);
 
 export interface Page {
-  /** Nothing is left to go back to: the app steps aside. */
+  /** True on the main list: "back" then sends the app to the background. */
   isAtHome(): boolean;
   goBack(): void;
 }
 
-/** The keyboard goes a moment before the press that closed it arrives. */
-const afterglow = 100;
+/** In ms. If the back button closes the keyboard, `keyboardDidHide` fires first and `backButton` up to 100 ms later; ignore that press. */
+const backButtonDelay = 100;
 let isKeyboardOpen = false;
-let closing: ReturnType<typeof setTimeout> | undefined;
+let closingTimer: ReturnType<typeof setTimeout> | undefined;
 
 export function pressBack(page: Page): void {
-  clearTimeout(closing);
+  clearTimeout(closingTimer);
   if (isKeyboardOpen) {
     isKeyboardOpen = false;
     return;
@@ -44,31 +44,31 @@ export function pressBack(page: Page): void {
     try {
       if (listener() === false) return;
     } catch {
-      // another's failure must not hold the user
+      // an error in third-party code must not block the back button
     }
   }
   page.goBack();
 }
 
-function tellKeyboard(state: KeyboardState): void {
+function notifyKeyboard(state: KeyboardState): void {
   for (const listener of listeners.keyboard) void attempt(() => listener(state));
 }
 
 export function listenToButtons(page: Page): void {
   if (hasPlugin("App")) void attempt(() => App.addListener("backButton", () => pressBack(page)));
   if (!hasPlugin("Keyboard")) return;
-  // only Apple's phones push the whole page up
+  // iPhones would push the whole page up
   if (isIos()) void attempt(() => Keyboard.setScroll({ isDisabled: true }));
   const shown = ({ keyboardHeight }: { keyboardHeight: number }) => {
-    clearTimeout(closing);
+    clearTimeout(closingTimer);
     isKeyboardOpen = true;
-    tellKeyboard({ bShow: true, nHeight: keyboardHeight });
+    notifyKeyboard({ bShow: true, nHeight: keyboardHeight });
   };
   const hidden = () => {
-    tellKeyboard({ bShow: false, nHeight: 0 });
-    closing = setTimeout(() => {
+    notifyKeyboard({ bShow: false, nHeight: 0 });
+    closingTimer = setTimeout(() => {
       isKeyboardOpen = false;
-    }, afterglow);
+    }, backButtonDelay);
   };
   void attempt(() => Keyboard.addListener("keyboardDidShow", shown));
   void attempt(() => Keyboard.addListener("keyboardDidHide", hidden));

@@ -1,157 +1,160 @@
-/** The client's own files: the phone serves its pages from a folder, and a new version gets a new folder. */
+/** The client's own files on the phone. The app serves its pages from a folder; each update creates a new folder. */
 import { WebView } from "@capacitor/core";
 import { Directory, Filesystem } from "@capacitor/filesystem";
 import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex } from "@noble/hashes/utils.js";
 import { fileUrl } from "../app/address.ts";
 import { fetchBytes } from "./http.ts";
-import { attempt, inTime, isIos, toBase64 } from "./native.ts";
+import { attempt, isIos, toBase64, withTimeout } from "./native.ts";
 
-/** A file's path in its folder and the SHA-256 of its content; "" for what a company changes after the build. */
 export interface FileEntry {
+  /** Path in the client's folder. */
   file: string;
+  /** SHA-256 of the content; "" for files that a company may edit after the build. */
   hash: string;
 }
 
 export const listName = "files.json";
 
-const unfinished = "next";
-/** Where the folders stand. After a restart Apple's phones look for the pages in this place only. */
-const shelf = (path = "") =>
+const newFolder = "next";
+/** Location of a client folder. After a restart iPhones look for it only in `ionic_built_snapshots`. */
+const locationOf = (path = "") =>
   isIos()
     ? { directory: Directory.LibraryNoCloud, path: `ionic_built_snapshots${path}` }
     : { directory: Directory.Data, path: `client${path}` };
-const inFolder = (file: string, folder = unfinished) => shelf(`/${folder}/${file}`);
+const fileIn = (file: string, folder = newFolder) => locationOf(`/${folder}/${file}`);
 
 const hashOfBytes = (bytes: Uint8Array): string => bytesToHex(sha256(bytes));
 const hashOf = (base64: string): string => hashOfBytes(Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0)));
 
-/** What the running client consists of. */
+/** Lists the files of the running client. */
 export async function installedFiles(): Promise<FileEntry[]> {
   const list = await attempt(async () => (await fetch(fileUrl(`/${listName}`), { cache: "no-store" })).json());
   return Array.isArray(list) ? list : [];
 }
 
-/** The folder of a later version; "" for the files that the app was installed with. */
-export async function folderInUse(): Promise<string> {
+/** Name of the folder in use; "" for the files that the app was installed with. */
+export async function currentFolder(): Promise<string> {
   const { path } = await WebView.getServerBasePath();
-  // they are named by their time
+  // folder names are timestamps
   return /\/(\d+)$/.exec(path)?.[1] ?? "";
 }
 
 const write = (file: string, data: string, folder?: string): Promise<unknown> =>
-  Filesystem.writeFile({ ...inFolder(file, folder), data, recursive: true });
+  Filesystem.writeFile({ ...fileIn(file, folder), data, recursive: true });
 
-const removeFolder = (name: string): Promise<void> => Filesystem.rmdir({ ...shelf(`/${name}`), recursive: true });
+const removeFolder = (name: string): Promise<void> => Filesystem.rmdir({ ...locationOf(`/${name}`), recursive: true });
 
-/** A download that broke off goes on where it was. */
-async function isWritten({ file, hash }: FileEntry): Promise<boolean> {
-  const found = await attempt(() => Filesystem.readFile(inFolder(file)));
+/** True if an interrupted update has already downloaded the file. */
+async function isDownloaded({ file, hash }: FileEntry): Promise<boolean> {
+  const found = await attempt(() => Filesystem.readFile(fileIn(file)));
   return typeof found?.data === "string" && hashOf(found.data) === hash;
 }
 
-/** null for one that is not as its hash says: a phone that was full or broke off may have emptied it. */
-async function ownFile({ file, hash }: FileEntry): Promise<Blob | null> {
+/** Returns a file of the running client; null if its hash is wrong. A full phone may have written only a part of it. */
+async function readOwnFile({ file, hash }: FileEntry): Promise<Blob | null> {
   const answer = await attempt(() => fetch(fileUrl(`/${encodeURI(file)}`), { cache: "no-store" }));
   if (!answer?.ok) return null;
   const content = await answer.blob();
   return hashOfBytes(new Uint8Array(await content.arrayBuffer())) === hash ? content : null;
 }
 
-/** What the server did not give; what has come before is kept for the next try. */
-class NotLoaded extends Error {}
+/** A file that the server didn't send. The next try continues with the files that are already there. */
+class DownloadError extends Error {}
 
-/** A file without a hash may have any content. */
-async function load({ file, hash }: FileEntry, server: string): Promise<string> {
+/** Returns the content in base64. Checks it only if the file has a hash. */
+async function download({ file, hash }: FileEntry, server: string): Promise<string> {
   const data = await fetchBytes(`${server}/${encodeURI(file)}`);
-  if (data === null) throw new NotLoaded(`${file} cannot be loaded`);
-  if (hash !== "" && hashOf(data) !== hash) throw new NotLoaded(`${file} is damaged`);
+  if (data === null) throw new DownloadError(`${file} cannot be loaded`);
+  if (hash !== "" && hashOf(data) !== hash) throw new DownloadError(`${file} is damaged`);
   return data;
 }
 
-/** Files without a hash are asked for, so that they have one. */
+/** Downloads the files without a hash, to compute it. */
 export const withHashes = (list: readonly FileEntry[], server: string): Promise<FileEntry[]> =>
   Promise.all(
-    list.map(async (entry) => (entry.hash === "" ? { ...entry, hash: hashOf(await load(entry, server)) } : entry)),
+    list.map(async (entry) => (entry.hash === "" ? { ...entry, hash: hashOf(await download(entry, server)) } : entry)),
   );
 
-const atOnce = 6;
+const parallelTasks = 6;
 
-/** Some at a time; after a failure no further one is begun, and none is left running. */
-async function forEach<T>(all: readonly T[], work: (one: T) => Promise<unknown>): Promise<void> {
+/** After a failure starts no more tasks, and rejects when the running ones have ended. */
+async function forEachParallel<T>(all: readonly T[], work: (one: T) => Promise<unknown>): Promise<void> {
   const left = [...all];
-  const workThrough = async (): Promise<void> => {
+  const worker = async (): Promise<void> => {
     for (let one = left.shift(); one !== undefined; one = left.shift()) await work(one);
   };
   const stop = (error: unknown): never => {
     left.length = 0;
     throw error;
   };
-  const ends = await Promise.allSettled(Array.from({ length: atOnce }, () => workThrough().catch(stop)));
+  const ends = await Promise.allSettled(Array.from({ length: parallelTasks }, () => worker().catch(stop)));
   for (const end of ends) if (end.status === "rejected") throw end.reason;
 }
 
 export async function intactFiles(list: readonly FileEntry[]): Promise<FileEntry[]> {
   const intact = new Set<FileEntry>();
-  await forEach(list, async (entry) => (await ownFile(entry)) && intact.add(entry));
+  await forEachParallel(list, async (entry) => (await readOwnFile(entry)) && intact.add(entry));
   return list.filter((entry) => intact.has(entry));
 }
 
-/** Puts the damaged files of a later version in order; false when there were none. */
-export async function mendFolder(folder: string, server: string): Promise<boolean> {
+/** Downloads the damaged files of a folder again. Returns false if there were none. */
+export async function repairFolder(folder: string, server: string): Promise<boolean> {
   const list = await installedFiles();
-  if (list.length === 0) throw new NotLoaded(`${listName} is damaged`);
+  if (list.length === 0) throw new DownloadError(`${listName} is damaged`);
   const intact = new Set(await intactFiles(list));
   const damaged = list.filter((entry) => !intact.has(entry));
-  await forEach(damaged, async (entry) => inTime(write(entry.file, await load(entry, server), folder)));
+  await forEachParallel(damaged, async (entry) =>
+    withTimeout(write(entry.file, await download(entry, server), folder)),
+  );
   return damaged.length > 0;
 }
 
-/** Fills the new folder; it counts for nothing before `install`. */
+/** Fills the folder of a new version. It isn't used before `install`. */
 export async function fillFolder(wanted: readonly FileEntry[], installed: readonly FileEntry[], server: string) {
   const has = new Map(installed.map(({ file, hash }) => [file, hash]));
-  const hasBegun = await attempt(() => Filesystem.stat(shelf(`/${unfinished}`)));
+  const isResumed = await attempt(() => Filesystem.stat(locationOf(`/${newFolder}`)));
   try {
-    await forEach(wanted, async (entry) => {
-      if (hasBegun && (await isWritten(entry))) return;
-      const own = has.get(entry.file) === entry.hash ? await ownFile(entry) : null;
-      await write(entry.file, own ? await toBase64(own) : await load(entry, server));
+    await forEachParallel(wanted, async (entry) => {
+      if (isResumed && (await isDownloaded(entry))) return;
+      const own = has.get(entry.file) === entry.hash ? await readOwnFile(entry) : null;
+      await write(entry.file, own ? await toBase64(own) : await download(entry, server));
     });
   } catch (error) {
-    // a full phone gets its room back
-    if (!(error instanceof NotLoaded)) await attempt(() => removeFolder(unfinished));
+    // the phone may be full: free the space
+    if (!(error instanceof DownloadError)) await attempt(() => removeFolder(newFolder));
     throw error;
   }
 }
 
 const asData = (text: string): Promise<string> => toBase64(new Blob([text]));
 
-/** The phone starts with the host selection, under a name of its own. */
+/** The app's first page is the host selection. In the app's folder it is called index.html. */
 const firstPage = "local_select_host.html";
 
-/** Gives the path of the new folder, which lacks nothing any more. */
+/** Adds the last files and gives the folder its final name. Returns its path. */
 export async function completeFolder(list: readonly FileEntry[], release: object): Promise<string> {
-  const first = await Filesystem.readFile(inFolder(firstPage));
+  const first = await Filesystem.readFile(fileIn(firstPage));
   await write("index.html", first.data as string);
   await write("release.json", await asData(JSON.stringify(release)));
   await write(listName, await asData(JSON.stringify(list)));
-  const folder = shelf(`/${Date.now()}`);
-  const { path: from, directory } = shelf(`/${unfinished}`);
+  const folder = locationOf(`/${Date.now()}`);
+  const { path: from, directory } = locationOf(`/${newFolder}`);
   await Filesystem.rename({ from, to: folder.path, directory, toDirectory: directory });
   const { uri } = await Filesystem.getUri(folder);
   return decodeURI(uri.replace(/^file:\/\//, ""));
 }
 
-/** From now on the phone serves that folder; the page ends here, perhaps before the first answer. */
+/** Makes the phone serve its pages from this folder. Reloads the page, perhaps before the calls resolve. */
 export async function install(path: string): Promise<void> {
   await Promise.all([WebView.setServerBasePath({ path }), WebView.persistServerBasePath()]);
 }
 
-/** Folders of versions before this one. */
+/** Removes the folders of earlier versions. */
 export async function removeOldFolders(): Promise<void> {
-  const inUse = await folderInUse();
-  // an app that has returned to the files it was installed with may still begin with such a folder at its next start
+  const inUse = await currentFolder();
+  // the app uses the files that it was installed with, but its next start may still use one of the folders
   if (inUse === "") return;
-  const { files } = await Filesystem.readdir(shelf());
-  for (const { name } of files) if (name !== unfinished && name !== inUse) await removeFolder(name);
+  const { files } = await Filesystem.readdir(locationOf());
+  for (const { name } of files) if (name !== newFolder && name !== inUse) await removeFolder(name);
 }

@@ -1,6 +1,5 @@
 /**
- * Positions are measured in WGS-84, maps of China are drawn in other systems: the same place has other degrees there.
- * The server and our callers keep WGS-84; what is drawn on a map is told in BD-09.
+ * Converts coordinates. Positions are measured and stored in WGS-84. Maps of China use other systems; `GeoMap` takes BD-09.
  */
 import { once } from "../core/shared-work.ts";
 
@@ -17,7 +16,7 @@ const load = once(async () => {
   converter = (await import("gcoord")).default;
 });
 
-/** Few visits need it. Without it degrees stay as they are. */
+/** Loads the conversion library on demand. If that fails, coordinates stay unconverted. */
 export const loadConverter = (): Promise<void> => load().catch(() => {});
 
 export const hasConverter = (): boolean => converter !== null;
@@ -28,7 +27,7 @@ export function convertDegrees(point: Degrees, from: CoordinateSystem, to: Coord
   return { longitude, latitude };
 }
 
-/** A point that goes from one system to the other once, and never again. */
+/** A point is converted only once, in either direction. `bIsTranslate` is set afterwards. */
 export interface ConvertiblePoint {
   coords: Degrees;
   bIsTranslate?: boolean;
@@ -61,7 +60,7 @@ export const TransMapPointToGpsPoint = <P extends ConvertiblePoint>(point: P, fn
 const earthRadius = 6378137;
 const radians = 0.017453292519943295;
 
-/** The way over the ground in metres. */
+/** Returns the distance in metres. */
 export function CalcDistanceOnMap(o?: {
   fDegLAT1: number;
   fDegLONG1: number;

@@ -1,4 +1,4 @@
-/** Who is logged in, and where. What the phone has for somebody else stays hidden, even where it can't be removed. */
+/** Identifies the user and the host, so that files and notifications of other users stay hidden. */
 import { environment } from "../app/address.ts";
 
 export const currentUser = { key: "" };
@@ -7,5 +7,5 @@ export function setCurrentUser(id: number): void {
   currentUser.key = `${id} ${environment.serverBase}`;
 }
 
-/** The phone keeps a tap until the main page listens, and by then somebody else may have logged in. */
+/** Check it for a tapped notification: another user may have logged in since it was shown. */
 export const isCurrentUsers = (owner = currentUser.key): boolean => owner === currentUser.key;

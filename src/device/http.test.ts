@@ -1,9 +1,9 @@
 import { getEventListeners } from "node:events";
 import { afterEach, expect, test, vi } from "vitest";
-import { timeoutReply, networkErrorReply } from "../net/transport.ts";
+import { networkErrorReply, timeoutReply } from "../net/transport.ts";
 import { viaPhone } from "./http.ts";
 
-/** A dead connection: the phone tells it only when its patience is over. */
+/** A dead connection: the request ends only by its timeout. */
 vi.mock("@capacitor/core", async (original) => ({
   ...(await original<object>()),
   CapacitorHttp: {
@@ -16,7 +16,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test("a request that waits for news gives the server its 50 seconds, and a dead connection not much more", async () => {
+test("a long poll times out after more than 50 seconds", async () => {
   vi.useFakeTimers();
   vi.stubGlobal("navigator", { languages: ["en"] });
   const ended = vi.fn();
@@ -27,7 +27,7 @@ test("a request that waits for news gives the server its 50 seconds, and a dead 
   expect(ended).toHaveBeenCalledWith(timeoutReply);
 });
 
-test("who gives up hears at once, and a signal keeps nothing of the requests that have ended", async () => {
+test("an aborted request ends at once, and finished requests remove their abort listeners", async () => {
   vi.useFakeTimers();
   vi.stubGlobal("navigator", { languages: ["en"] });
   const abort = new AbortController();

@@ -1,37 +1,37 @@
-/** The small table of values that the app keeps on the phone. An app without a database has them in web storage. */
+/** Key-value table in the phone's database. Without a database plugin, web storage is used. */
 import { CapacitorSQLite } from "@capacitor-community/sqlite";
 import { once } from "../core/shared-work.ts";
-import { attempt, hasPlugin, inTime, promptly } from "./native.ts";
+import { attempt, attemptWithTimeout, hasPlugin, withTimeout } from "./native.ts";
 
 const database = "qxapp.db";
 const table = "CREATE TABLE IF NOT EXISTS KV(Key TEXT PRIMARY KEY, Value TEXT)";
 
-const isThere = (): boolean => hasPlugin("CapacitorSQLite");
+const hasDatabase = (): boolean => hasPlugin("CapacitorSQLite");
 
 const opened = once(async () => {
-  // the page before this one may have left it open
+  // fails if an earlier page has left the connection open
   const connection = { database, encrypted: false, mode: "no-encryption", version: 1 };
-  await promptly(() => CapacitorSQLite.createConnection(connection));
+  await attemptWithTimeout(() => CapacitorSQLite.createConnection(connection));
   await CapacitorSQLite.open({ database });
   await CapacitorSQLite.execute({ database, statements: table, transaction: false });
 });
 
-/** One that opens late serves whoever asks later. */
-const onceOpen = <T>(step: () => Promise<T>): Promise<T> => inTime(opened().then(step));
+/** A timeout doesn't cancel the opening: later calls use the database once it is open. */
+const whenOpen = <T>(step: () => Promise<T>): Promise<T> => withTimeout(opened().then(step));
 
-/** null for a missing key. It rejects when nobody can tell. */
+/** Returns null for a missing key. Rejects if the database can't be read. */
 export async function readLocal(key: string): Promise<string | null> {
-  if (!isThere()) return localStorage.getItem(key);
+  if (!hasDatabase()) return localStorage.getItem(key);
   const statement = "SELECT Value FROM KV WHERE Key=?";
-  const { values = [] } = await onceOpen(() => CapacitorSQLite.query({ database, statement, values: [key] }));
-  // on Apple's phones the first row names the columns
+  const { values = [] } = await whenOpen(() => CapacitorSQLite.query({ database, statement, values: [key] }));
+  // on iPhones the first row has the column names
   return values.find((row) => typeof row.Value === "string")?.Value ?? null;
 }
 
-/** What can't be kept stops nobody. */
+/** Errors are ignored. */
 const change = (statement: string, values: string[], inStorage: () => void): Promise<void> =>
   attempt(async () => {
-    if (isThere()) await onceOpen(() => CapacitorSQLite.run({ database, statement, values, transaction: false }));
+    if (hasDatabase()) await whenOpen(() => CapacitorSQLite.run({ database, statement, values, transaction: false }));
     else inStorage();
   });
 

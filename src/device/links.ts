@@ -1,18 +1,18 @@
-/** Links lead out of the app, into the phone's own browser; those to attachments open the file. */
+/** Opens links in the phone's browser, and links to attachments as files. */
 import { AppLauncher } from "@capacitor/app-launcher";
 import { attachmentPath, attachmentUrl, environment } from "../app/address.ts";
 import { screens } from "../app/screens.ts";
-import { viewFile } from "./files.ts";
+import { viewFile } from "./downloads.ts";
 import { attempt, hasPlugin } from "./native.ts";
 
-/** Addresses without a host are the server's, also when the page has put its own before them. */
-function atServer(address: string): string {
+/** Relative addresses belong to the server, also if the page has already resolved them with its own origin. */
+function resolveUrl(address: string): string {
   const home = new URL("/", location.href).href;
   const { href } = new URL(address, home);
   return href.startsWith(home) ? `${environment.serverBase}/${href.slice(home.length)}` : href;
 }
 
-/** Anybody may have written such a link. */
+/** The link may come from another user, so its id is checked. */
 async function openAttachment(url: string, fileName: string, isWanted?: () => boolean): Promise<void> {
   const id = new URL(url).searchParams.get("att_id") ?? "";
   if (!/^\d+$/.test(id)) {
@@ -24,16 +24,16 @@ async function openAttachment(url: string, fileName: string, isWanted?: () => bo
 }
 
 export async function openAddress(address: string, fileName = "", isWanted?: () => boolean): Promise<void> {
-  const url = atServer(address);
-  // the phone's browser has no session
+  const url = resolveUrl(address);
+  // the phone's browser isn't logged in
   if (url.startsWith(environment.serverBase + attachmentPath)) await openAttachment(url, fileName, isWanted);
   else if (hasPlugin("AppLauncher") && (await attempt(() => AppLauncher.openUrl({ url })))) return;
-  // the app's bridge sends other hosts to the browser
+  // the app opens addresses of other hosts in the browser
   else if (/^https?:/i.test(url)) location.href = url;
 }
 
-export function followLinks(): void {
-  // an app has no other windows
+export function handleLinks(): void {
+  // the app can't open windows
   window.open = (address) => {
     if (address) void openAddress(String(address));
     return null;

@@ -34,7 +34,7 @@ function userWith(option: unknown, wait?: number): void {
   setModels(managers as never);
 }
 
-test.each(["", false, "false", 0])("somebody whose option is %j is not followed", async (option) => {
+test.each(["", false, "false", 0])("the option %j turns tracking off", async (option) => {
   userWith(option);
   await startLocation();
   vi.advanceTimersByTime(3_600_000);
@@ -46,14 +46,14 @@ test.each([
   [60, 11],
   [0, 3],
   [3_000_000, 1],
-])("with a time to wait of %i seconds the phone is asked %i times in ten minutes", async (wait, times) => {
+])("with a wait time of %i s the position is measured %i times in ten minutes", async (wait, times) => {
   userWith(true, wait);
   await startLocation();
   vi.advanceTimersByTime(600_000);
   expect(getCurrentPosition).toHaveBeenCalledTimes(times);
 });
 
-test("with tracking on the phone is asked every five minutes, and the way is kept", async () => {
+test("tracking measures the position every five minutes, and keeps the recent ones", async () => {
   userWith(true);
   await startLocation();
   vi.advanceTimersByTime(600_000);

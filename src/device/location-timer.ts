@@ -1,4 +1,4 @@
-/** On Apple's phones the main page knows where it has been lately: business modules draw the way on their maps. */
+/** Records the recent positions of iPhones, which business modules draw on their maps. */
 import {
   AddGeoLocation,
   type GeoLocation,
@@ -27,14 +27,14 @@ function take({ coords }: GeolocationPosition): void {
 
 const ignore = (): void => {};
 
-/** Timers know no longer time. */
-const longest = 2 ** 31 - 1;
+/** In ms. Longer timers would fire at once. */
+const longestTimer = 2 ** 31 - 1;
 
 export function GetLocation(): void {
   const settings = models().GetBrowserMgr().GetInfo();
-  // 0 is no time to wait: a phone that is asked without pause is soon empty
+  // 0 means the default: measuring without a pause would drain the battery
   const seconds = settings.ReadDWord("Adv", "Get Location Wait Time") || GetDefaultLocationWaitTime() * 60;
-  const wait = Math.min(seconds * 1000, longest);
+  const wait = Math.min(seconds * 1000, longestTimer);
   geo.maxCount = settings.ReadDWord("Adv", "Max. Location Count", GetDefaultMaxLocationCount());
   if (!IsNeedGetLocation() || !navigator.geolocation) return;
   const timeout = 30_000;
@@ -46,7 +46,7 @@ export function GetLocation(): void {
   setInterval(ask, wait);
 }
 
-/** Only who has switched tracking on is followed. */
+/** Turns tracking on if the user has allowed it in their settings. */
 export async function startLocation(): Promise<void> {
   const users = models().GetUserMgr();
   const wanted: Parameters<typeof users.GetUserForTempUse>[0] = { nId: models().GetAppMgr().GetLoginUserId() };

@@ -1,10 +1,10 @@
-/** What all services of the phone stand on. A plugin that the app was built without leaves its step out. */
+/** Helpers for calls to the phone's plugins. The app may have been built without some of them. */
 import { Capacitor } from "@capacitor/core";
 import { lpk } from "../app/lpk.ts";
 
 export const hasPlugin = (name: string): boolean => Capacitor.isPluginAvailable(name);
 
-/** Runs a step of the phone whose failure must stop nothing else. */
+/** Returns undefined if the call fails. */
 export async function attempt<T>(step: () => Promise<T> | T): Promise<T | undefined> {
   try {
     return await step();
@@ -13,36 +13,38 @@ export async function attempt<T>(step: () => Promise<T> | T): Promise<T | undefi
   }
 }
 
-const longest = 3000;
+/** In ms. */
+const timeout = 3000;
 
 /**
- * For what others wait for, and can do without or ask for again: a plugin that doesn't answer counts as one that fails.
- * What the user has said or is to read is in nobody's way, and may take as long as it takes.
+ * Rejects after 3 seconds: some plugins never respond. Don't use it for calls that may take long, such as saving a recording,
+ * opening a file or asking for a permission.
  */
-export function inTime<T>(answer: Promise<T>): Promise<T> {
+export function withTimeout<T>(answer: Promise<T>): Promise<T> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error("The phone doesn't answer")), longest);
+    const timer = setTimeout(() => reject(new Error("The phone doesn't answer")), timeout);
     answer.finally(() => clearTimeout(timer)).then(resolve, reject);
   });
 }
 
-/** The same where others go on without it. */
-export const promptly = <T>(step: () => Promise<T>): Promise<T | undefined> => attempt(() => inTime(step()));
+/** Returns undefined if the call fails or takes longer than 3 seconds. */
+export const attemptWithTimeout = <T>(step: () => Promise<T>): Promise<T | undefined> =>
+  attempt(() => withTimeout(step()));
 
-/** Why a step has failed; some plugins don't tell. */
-export const reasonOf = (error: unknown): string =>
+/** Some plugins reject without a reason. */
+export const errorText = (error: unknown): string =>
   error instanceof Error ? error.message : String(error ?? lpk("Unable to accomplish the specified operation"));
 
 export const isAndroid = (): boolean => Capacitor.getPlatform() === "android";
 export const isIos = (): boolean => Capacitor.getPlatform() === "ios";
 
-/** The address under which the page can read a file of the phone. */
+/** Returns the address at which the page can read a file of the phone. */
 export const pageAddress = (uri: string): string => Capacitor.convertFileSrc(uri);
 
 export function toBase64(content: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader();
-    // older web views give no comma for nothing
+    // for an empty file older web views return "data:" without a comma
     reader.onload = () => resolve(String(reader.result).replace(/^[^,]*,?/, ""));
     reader.onerror = () => reject(reader.error);
     reader.readAsDataURL(content);

@@ -14,7 +14,7 @@ vi.mock("@capacitor/local-notifications", () => ({
   },
 }));
 
-it("a tapped notification opens nothing for whoever has logged in since", async () => {
+it("a tap on the notification of another user opens nothing", async () => {
   currentUser.key = "1 http://one";
   notify({ id: "4", title: "", text: "A request", data: "77" });
   const schedule = vi.mocked(LocalNotifications.schedule);
@@ -31,7 +31,7 @@ it("a tapped notification opens nothing for whoever has logged in since", async 
   expect(tapped.mock.calls).toEqual([[{ id: "4", data: "77" }]]);
 });
 
-it("what was read elsewhere in the moment in which it came doesn't stay, and a slow phone tells of no failure", async () => {
+it("a notification that is cancelled while it is being shown is removed, also on a slow phone", async () => {
   vi.useFakeTimers();
   const showBox = vi.spyOn(screens, "alert").mockReturnValue();
   const done: string[] = [];

@@ -5,44 +5,46 @@ import type { Phone } from "../app/phone.ts";
 import { serialQueue } from "../core/shared-work.ts";
 import { currentUser, isCurrentUsers } from "./current-user.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
-import { attempt, hasPlugin, promptly, reasonOf } from "./native.ts";
+import { attempt, attemptWithTimeout, errorText, hasPlugin } from "./native.ts";
 
-const isThere = (): boolean => hasPlugin("LocalNotifications");
+const isAvailable = (): boolean => hasPlugin("LocalNotifications");
 
-/** The user is asked once. */
+/** Asks for the permission only once, after the installation. */
 export async function askForNotifications(): Promise<void> {
-  if (!isThere() || (await attempt(() => readLocal("enableNotification"))) === "true") return;
+  if (!isAvailable() || (await attempt(() => readLocal("enableNotification"))) === "true") return;
   await LocalNotifications.requestPermissions();
   await writeLocal("enableNotification", "true");
 }
 
-/** One step after the other: what is read elsewhere as soon as it has come must not come up after it was cancelled. */
-const next = serialQueue();
+/** Calls run one after the other. Otherwise a notification could show after it was cancelled. */
+const queue = serialQueue();
 
 async function schedule(notification: LocalNotificationSchema): Promise<void> {
-  // who has switched them off wants none, and no complaint either
-  const enabled = await promptly(() => LocalNotifications.areEnabled());
+  // without the permission `schedule` would fail
+  const enabled = await attemptWithTimeout(() => LocalNotifications.areEnabled());
   if (enabled?.value !== false) await LocalNotifications.schedule({ notifications: [notification] });
 }
 
 export const notify: Phone["notify"] = ({ id, title, text, data }) => {
-  if (!isThere()) return;
+  if (!isAvailable()) return;
   const notification = { id: Number(id), title, body: text, extra: { data, reader: currentUser.key } };
-  void next(() => schedule(notification)).catch((error) => GlobalErrorHandler(reasonOf(error)));
+  void queue(() => schedule(notification)).catch((error) => GlobalErrorHandler(errorText(error)));
 };
 
 export async function cancelNotification(id: string): Promise<void> {
-  if (isThere())
-    await next(() => promptly(() => LocalNotifications.removeDeliveredNotificationsById({ ids: [Number(id)] })));
+  if (isAvailable())
+    await queue(() =>
+      attemptWithTimeout(() => LocalNotifications.removeDeliveredNotificationsById({ ids: [Number(id)] })),
+    );
 }
 
 export async function cancelAllNotifications(): Promise<void> {
-  if (isThere()) await next(() => promptly(() => LocalNotifications.removeAllDeliveredNotifications()));
+  if (isAvailable()) await queue(() => attemptWithTimeout(() => LocalNotifications.removeAllDeliveredNotifications()));
 }
 
-/** The phone keeps the tap that started the app until the main page listens. */
+/** If a tap has started the app, the phone reports it to the first listener. */
 export async function listenToTaps(tapped: (notification: TappedNotification) => unknown): Promise<void> {
-  if (!isThere()) return;
+  if (!isAvailable()) return;
   await LocalNotifications.addListener("localNotificationActionPerformed", ({ notification: { id, extra } }) => {
     if (isCurrentUsers(extra?.reader)) tapped({ id: String(id), data: extra?.data });
   });

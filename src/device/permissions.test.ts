@@ -6,7 +6,7 @@ import { isAllowed } from "./permissions.ts";
 vi.mock("./native.ts", () => ({ hasPlugin: () => true }));
 vi.mock("@capacitor/geolocation", () => ({ Geolocation: { requestPermissions: vi.fn() } }));
 
-it("a refused position is told here; positioning that is switched off is not a refusal", async () => {
+it("a refused permission shows an alert; location services that are turned off don't", async () => {
   const told = vi.spyOn(screens, "alert").mockReturnValue();
   const answers = vi.mocked(Geolocation.requestPermissions);
   answers.mockResolvedValueOnce({ location: "denied", coarseLocation: "denied" });

@@ -1,32 +1,32 @@
-/** What the user must allow first, by the names that Android has for it. */
+/** Permissions of the phone. Callers use Android's names for them. */
 import { Geolocation } from "@capacitor/geolocation";
 import { VoiceRecorder } from "@independo/capacitor-voice-recorder";
 import { screens } from "../app/screens.ts";
-import { hasPlugin, promptly } from "./native.ts";
+import { attemptWithTimeout, hasPlugin } from "./native.ts";
 
 async function mayRecord(): Promise<boolean> {
   if (!hasPlugin("VoiceRecorder")) return true;
-  const has = await promptly(() => VoiceRecorder.hasAudioRecordingPermission());
-  // a phone that can't tell may have it
+  const has = await attemptWithTimeout(() => VoiceRecorder.hasAudioRecordingPermission());
+  // if the phone doesn't respond, the user may have allowed it
   return has?.value !== false || (await VoiceRecorder.requestAudioRecordingPermission()).value;
 }
 
-/** It rejects when positioning is switched off. */
+/** Rejects if the phone's location services are turned off. */
 export async function mayLocate(): Promise<boolean> {
   if (!hasPlugin("Geolocation")) return true;
   const { location, coarseLocation } = await Geolocation.requestPermissions();
   return location === "granted" || coarseLocation === "granted";
 }
 
-const questions: Record<string, () => Promise<boolean>> = {
+const requestsByName: Record<string, () => Promise<boolean>> = {
   RECORD_AUDIO: mayRecord,
-  // switched off is not refused: whoever asks for a position then tells how to switch it on
+  // if location services are off, the caller's own request fails, and tells the user to turn them on
   ACCESS_FINE_LOCATION: () => mayLocate().catch(() => true),
 };
 
-/** Asks the user when that is needed; a refusal is told. Our own files need no leave. */
+/** Asks the user if necessary. Shows a message if they refuse. Returns true for permissions that the app doesn't need. */
 export async function isAllowed(permission: string): Promise<boolean> {
-  const allowed = await (questions[permission]?.() ?? Promise.resolve(true)).catch(() => false);
+  const allowed = await (requestsByName[permission]?.() ?? Promise.resolve(true)).catch(() => false);
   if (!allowed) screens.alert("permission is not turned on");
   return allowed;
 }

@@ -1,4 +1,4 @@
-/** Pushes of the phone makers: the token that names this phone, and what a tapped push asks for. */
+/** Push notifications of Apple, Huawei and Xiaomi. */
 import { registerPlugin } from "@capacitor/core";
 import { PushNotifications } from "@capacitor/push-notifications";
 import type { PushDevice } from "../app/phone.ts";
@@ -13,15 +13,15 @@ export function GetPushPlatform(userAgent = navigator.userAgent, isApple = isIos
   return isApple ? 1 : 0;
 }
 
-/** What a page wants to know of its push channel. */
 interface Events {
+  /** Called with the token by which the server reaches this phone. */
   token(token: string): void;
-  /** The text that the server put into a push, when the user taps it. A tap waits for the first who listens. */
+  /** Called with the server's text when the user taps a push. A tap that starts the app goes to the first listener. */
   payload?(text: string): void;
 }
 
-/** Huawei's channel hands the opening push over as a list in JSON, whose strings may hold raw line breaks. */
-export function openedBy(push: string): string {
+/** Huawei wraps the text in a JSON list, whose strings may contain raw line breaks. */
+export function readPayload(push: string): string {
   if (!push.trimStart().startsWith("[")) return push;
   try {
     const [first] = JSON.parse(push.replace(/\r/g, "\\r").replace(/\n/g, "\\n"));
@@ -31,10 +31,10 @@ export function openedBy(push: string): string {
   }
 }
 
-/** The plugins of Huawei and Xiaomi come from others: a company adds one to its app. */
+/** Plugin for Huawei or Xiaomi, which a company may add to its app. */
 interface ChannelPlugin {
   getToken(): Promise<{ token: string }>;
-  /** Plugins that don't tell it open the app, and that is all. */
+  /** Optional: without this event a tap only opens the app. */
   addListener(name: "tapped", tapped: (push: { payload: string }) => void): Promise<unknown>;
 }
 
@@ -44,7 +44,7 @@ async function startApple({ token, payload }: Events): Promise<void> {
       if (typeof notification.data?.Args === "string") payload(notification.data.Args);
     });
   }
-  // some answers are no tokens
+  // some values are JSON messages instead of tokens
   await PushNotifications.addListener("registration", ({ value }) => {
     if (!value.includes("{")) token(value);
   });
@@ -55,7 +55,7 @@ const startChannel = (name: string) => {
   let plugin: ChannelPlugin | undefined;
   return async ({ token, payload }: Events): Promise<void> => {
     plugin ??= registerPlugin<ChannelPlugin>(name);
-    if (payload) void attempt(() => plugin?.addListener("tapped", (push) => payload(openedBy(push.payload))));
+    if (payload) void attempt(() => plugin?.addListener("tapped", (push) => payload(readPayload(push.payload))));
     token((await plugin.getToken()).token);
   };
 };
@@ -66,27 +66,27 @@ const channels: Record<number, { plugin: string; start(events: Events): Promise<
   3: { plugin: "XiaomiPush", start: startChannel("XiaomiPush") },
 };
 
-function treeOf(text: string): CConfig {
+function parseTree(text: string): CConfig {
   const tree = new CConfig();
   try {
     tree.OpenIni(text);
   } catch {
-    // whoever sent it
+    // ignore malformed push payloads
   }
   return tree;
 }
 
-export const ParseLocalPushToken = (stored: string): string => treeOf(stored).ReadString("", "token");
+export const ParseLocalPushToken = (stored: string): string => parseTree(stored).ReadString("", "token");
 
-async function keepToken(stToken: string): Promise<void> {
+async function saveToken(stToken: string): Promise<void> {
   const tree = new CConfig();
   tree.WriteString("", "token", stToken);
   tree.WriteDWord("", "timestamp", Date.now());
   await writeLocal("PushToken", tree.SaveIni());
 }
 
-/** "im…" or "todo…", as the server names what it pushed. */
-export const typeOfPush = (payload: string): string => treeOf(payload).ReadString("", "Type");
+/** Returns the server's event type, for example "im.msg" or "todo.add". */
+export const typeOfPush = (payload: string): string => parseTree(payload).ReadString("", "Type");
 
 export async function startPush(o: {
   send?(device: PushDevice): unknown;
@@ -97,7 +97,7 @@ export async function startPush(o: {
   if (!channel || !hasPlugin(channel.plugin)) return;
   const token = (stToken: string): void => {
     if (stToken.length < 6) return;
-    void keepToken(stToken);
+    void saveToken(stToken);
     void attempt(() => o.send?.({ nPlatform, stToken }));
   };
   const { tapped } = o;

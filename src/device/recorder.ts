@@ -7,8 +7,8 @@ import type { Phone } from "../app/phone.ts";
 import { rethrowLater } from "../core/rethrow.ts";
 import { audioLength } from "./audio.ts";
 import { SetPreventBackButton } from "./buttons.ts";
-import { removeFile } from "./files.ts";
-import { attempt, inTime, pageAddress } from "./native.ts";
+import { removeFile } from "./downloads.ts";
+import { attempt, pageAddress, withTimeout } from "./native.ts";
 import { isAllowed } from "./permissions.ts";
 
 /** Shows the running recording. Resolves when it ends; false if the user discards it. */
@@ -21,7 +21,7 @@ const lengths = new Map<string, number>();
 
 async function startRecording(): Promise<void> {
   const started = VoiceRecorder.startRecording(folder);
-  await inTime(started).catch((error) => {
+  await withTimeout(started).catch((error) => {
     // a recording that starts after the timeout has no screen: stop it
     void attempt(() => started.then(() => VoiceRecorder.stopRecording()));
     throw error;

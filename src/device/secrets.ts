@@ -1,12 +1,13 @@
-/** The phone's protected store. Without one no secret is kept anywhere. */
+/** The phone's protected storage for secrets. Without the plugin nothing is stored. */
 import { SecureStorage } from "@aparajita/capacitor-secure-storage";
-import { hasPlugin, inTime } from "./native.ts";
+import { hasPlugin, withTimeout } from "./native.ts";
 
-const isThere = (): boolean => hasPlugin("SecureStorage");
+const isAvailable = (): boolean => hasPlugin("SecureStorage");
 
 export const readSecret = async (key: string): Promise<string> =>
-  (isThere() && (await inTime(SecureStorage.getItem(key)))) || "";
+  (isAvailable() && (await withTimeout(SecureStorage.getItem(key)))) || "";
 
 export async function writeSecret(key: string, value: string): Promise<void> {
-  if (isThere()) await inTime(value === "" ? SecureStorage.removeItem(key) : SecureStorage.setItem(key, value));
+  if (isAvailable())
+    await withTimeout(value === "" ? SecureStorage.removeItem(key) : SecureStorage.setItem(key, value));
 }

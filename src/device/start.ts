@@ -1,4 +1,4 @@
-/** Makes the phone's services before the page asks its server anything. */
+/** Sets up the phone's functions. Must run before the page's first request. */
 import { Capacitor } from "@capacitor/core";
 import { ScreenOrientation } from "@capacitor/screen-orientation";
 import { environment } from "../app/address.ts";
@@ -11,55 +11,54 @@ import { setTransport } from "../net/transport.ts";
 import { playAudio, stopAudio } from "./audio.ts";
 import { listenToButtons, type Page } from "./buttons.ts";
 import { pickFile } from "./camera.ts";
-import { removeFiles, viewFile } from "./files.ts";
-import { carrier, setCookie, viaPhone } from "./http.ts";
+import { repairOnStart, repairPage } from "./client-repair.ts";
+import { alertOncePerDay } from "./daily-alert.ts";
+import { removeFiles, viewFile } from "./downloads.ts";
+import { mediaProxy, setCookie, viaPhone } from "./http.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
-import { followLinks, openAddress } from "./links.ts";
+import { handleLinks, openAddress } from "./links.ts";
 import { attempt, hasPlugin } from "./native.ts";
-import { readNote, writeNote } from "./notes.ts";
 import { askForNotifications, cancelAllNotifications, cancelNotification, notify } from "./notifications.ts";
 import { isAllowed } from "./permissions.ts";
-import { watchPosition } from "./provider.ts";
+import { watchPosition } from "./position-provider.ts";
 import { pushDevice, startPush } from "./push.ts";
 import { deleteClip, measureClip, type RecordingScreen, readFile, recordWith } from "./recorder.ts";
+import { readSavedText, writeSavedText } from "./saved-texts.ts";
 import { readSecret, writeSecret } from "./secrets.ts";
-import { tellDaily } from "./told.ts";
-import { beginWhole, mendPage } from "./whole-client.ts";
 
 export interface PhonePage extends Page {
-  /** Pages without one record nothing. */
+  /** Without it the page can't record voice messages. */
   recordingScreen?: RecordingScreen;
 }
 
-/** Not a browser that has stored what only the app should. */
 export const isPhoneApp = (): boolean => Capacitor.isNativePlatform();
 
 const lockPortrait = (): void => void attempt(() => ScreenOrientation.lock({ orientation: "portrait" }));
 const unlockOrientation = (): void => void attempt(() => ScreenOrientation.unlock());
 
-const trouble = "phone.keeps_nothing";
-/** The client goes on without what a full or broken phone can't keep. */
-const keeping =
-  (write: (key: string, value: string) => Promise<void>): Phone["writeNote"] =>
+const notSavedAlert = "phone.keeps_nothing";
+/** If a write fails, shows an alert once a day and continues: the phone may be full. */
+const alertIfFull =
+  (write: (key: string, value: string) => Promise<void>): Phone["writeSavedText"] =>
   async (key, value) => {
     const isKept = await attempt(() => write(key, value).then(() => true));
-    if (!isKept && value !== "") whenTextsLoaded(() => tellDaily(trouble, lpk(trouble)));
+    if (!isKept && value !== "") whenTextsLoaded(() => alertOncePerDay(notSavedAlert, lpk(notSavedAlert)));
     return isKept ?? false;
   };
 
 function makePhone({ recordingScreen }: PhonePage): Phone {
   const canRecord = recordingScreen && hasPlugin("VoiceRecorder");
   return {
-    readNote,
-    writeNote: keeping(writeNote),
+    readSavedText: readSavedText,
+    writeSavedText: alertIfFull(writeSavedText),
     readLocal,
     writeLocal,
     readSecret,
-    writeSecret: keeping(writeSecret),
+    writeSecret: alertIfFull(writeSecret),
     setCookie,
     preparePush: () => void startPush({}),
     pushDevice,
-    removeBelongings: async () => void (await Promise.allSettled([removeFiles(), cancelAllNotifications()])),
+    removeUserData: async () => void (await Promise.allSettled([removeFiles(), cancelAllNotifications()])),
     notify,
     cancelNotification,
     viewFile,
@@ -72,29 +71,29 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
     deleteClip,
     watchPosition: hasPlugin("Geolocation") ? watchPosition : undefined,
     isAllowed,
-    mendPage,
+    repairPage: repairPage,
     openAddress,
     lockPortrait,
     unlockOrientation,
   };
 }
 
-/** It stands beside the folder of the others, and every start of the app passes through it. */
+/** The app always starts with the host selection, which is outside the folder "mobile". */
 const isFirstPage = (): boolean => !location.pathname.includes("/mobile/");
 
 export async function startPhone(page: PhonePage): Promise<void> {
-  environment.mediaProxy = carrier;
+  environment.mediaProxy = mediaProxy;
   setTransport(viaPhone);
   setRelogin(loginWithSavedLogin);
-  // at once: whoever taps as soon as the page shows needs it
+  // before anything asynchronous: the user may tap as soon as the page shows
   setPhone(makePhone(page));
   const version = readLocalStorage("appver");
-  // the server may want to know who asks
+  // the server reads the client's version from this cookie
   if (version !== "") void attempt(() => setCookie("appver", version));
-  followLinks();
+  handleLinks();
   lockPortrait();
-  // not before the user has seen what this app is
+  // not on the first page, which a new user doesn't know yet
   if (environment.isNative) void attempt(() => askForNotifications());
   listenToButtons(page);
-  if (isFirstPage()) await attempt(beginWhole);
+  if (isFirstPage()) await attempt(repairOnStart);
 }

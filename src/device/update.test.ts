@@ -15,11 +15,17 @@ vi.mock("./client-files.ts", () => ({
 }));
 
 const { fillFolder, completeFolder, install, installedFiles, intactFiles } = vi.mocked(clientFiles);
-const screen = { looking: vi.fn(), ShowUpdateTips: vi.fn(), ProcessError: vi.fn(), failed: vi.fn(), tell: vi.fn() };
+const screen = {
+  showProgress: vi.fn(),
+  ShowUpdateTips: vi.fn(),
+  ProcessError: vi.fn(),
+  failed: vi.fn(),
+  showResult: vi.fn(),
+};
 const folder = "DRes/Plugin/BMOD - Old/fend/";
 const shell = { file: "mobile/main.html", hash: "1" };
 const old = { file: `${folder}entry.js`, hash: "2" };
-/** What the server has, by the beginning of the path. */
+/** The lists of files that the server sends, by path. */
 let lists: Record<string, { list: unknown; time?: string }>;
 
 beforeEach(() => {
@@ -41,7 +47,7 @@ afterEach(() => {
   setTransport(null);
 });
 
-test("a new module comes although its files are older, and one without an answer keeps its own", async () => {
+test("a new module is added even if its files are older; a module whose list can't be loaded keeps its files", async () => {
   lists = {
     "/files.json": { list: [shell], time: "Tue, 22 Dec 2026 10:00:00 GMT" },
     "/DRes/Plugin/BMOD - New/fend/files.json": {
@@ -58,7 +64,7 @@ test("a new module comes although its files are older, and one without an answer
   );
 });
 
-test("nothing happens when nothing differs, whatever the dates say, or when the server has no list", async () => {
+test("there is no update if all hashes are equal, or if the server has no list", async () => {
   lists = { "/files.json": { list: [shell], time: "Thu, 31 Dec 2026 10:00:00 GMT" } };
   await updateClient(["BMOD - Old"], screen);
   lists = {};
@@ -68,7 +74,7 @@ test("nothing happens when nothing differs, whatever the dates say, or when the 
 });
 
 test.each(["../x", "a/../../x", "/../x", "a\\x", "a//x", "", "C:x", null])(
-  "%j is no file of the client",
+  "the update fails if the list contains the path %j",
   async (file) => {
     lists = { "/files.json": { list: [shell, { file, hash: "4" }] } };
     await updateClient([], screen);
@@ -77,19 +83,19 @@ test.each(["../x", "a/../../x", "/../x", "a\\x", "a//x", "", "C:x", null])(
   },
 );
 
-test("nor does a module's name lead anywhere else", async () => {
+test("the update fails if a module's name leads out of its folder", async () => {
   lists = { "/files.json": { list: [shell] }, "/DRes/Plugin/../../x/fend/files.json": { list: [shell] } };
   await updateClient(["../../x"], screen);
   expect(screen.failed).toHaveBeenCalledOnce();
 });
 
-test("without dates the release is the first", async () => {
+test("without modification times the release is v1", async () => {
   lists = { "/files.json": { list: [{ ...shell, hash: "5" }] } };
   await updateClient([], screen);
   expect(completeFolder.mock.calls[0]![1]).toMatchObject({ release: "v1" });
 });
 
-test("what the app was built with for choosing a host stays, whatever a company has set", async () => {
+test("the settings with which the app was built are never updated", async () => {
   const settings = { file: "mobile/settings.json", hash: "6" };
   installedFiles.mockResolvedValue([shell, settings]);
   lists = { "/files.json": { list: [shell, { ...settings, hash: "" }] } };
@@ -97,7 +103,7 @@ test("what the app was built with for choosing a host stays, whatever a company 
   expect(fillFolder).not.toHaveBeenCalled();
 });
 
-test("a phone that doesn't take the new files is left alone for a while; who asks is always served, and told", async () => {
+test("if the phone rejects the new files, the next try is an hour later; a requested update always tries and shows its result", async () => {
   const newer = { ...shell, hash: "7" };
   lists = { "/files.json": { list: [newer] } };
   const starts: { isAwaited?: boolean; has?: object; installs: number; told?: string }[] = [
@@ -112,21 +118,21 @@ test("a phone that doesn't take the new files is left alone for a while; who ask
     { has: newer, isAwaited: true, installs: 3, told: "newest" },
   ];
   for (const { isAwaited, has = shell, installs, told } of starts) {
-    screen.tell.mockClear();
+    screen.showResult.mockClear();
     installedFiles.mockResolvedValue([has as typeof shell]);
     await updateClient([], screen, isAwaited);
-    expect([install.mock.calls.length, screen.tell.mock.calls]).toEqual([installs, told ? [[told]] : []]);
+    expect([install.mock.calls.length, screen.showResult.mock.calls]).toEqual([installs, told ? [[told]] : []]);
   }
 });
 
-test("who has asked the client before for an update hears of it from the new one", async () => {
+test("the new client shows the result of an update that was requested in the old one", async () => {
   localStorage.setItem("update", JSON.stringify({ time: Date.now(), version: "", isAsked: true }));
   lists = { "/files.json": { list: [shell, old] } };
   await updateClient([], screen);
-  expect(screen.tell).toHaveBeenCalledOnce();
+  expect(screen.showResult).toHaveBeenCalledOnce();
 });
 
-test("who asks gets damaged files mended, though the lists are the same", async () => {
+test("a requested update repairs damaged files even if the lists are equal", async () => {
   installedFiles.mockResolvedValue([shell, old]);
   intactFiles.mockResolvedValue([shell]);
   lists = { "/files.json": { list: [shell, old] } };
@@ -136,7 +142,7 @@ test("who asks gets damaged files mended, though the lists are the same", async 
   expect(install).toHaveBeenCalledOnce();
 });
 
-test("after a failure in the last steps the next start tries again, and so it does when the app was ended in them", async () => {
+test("the next start tries again after a failure, and after the app has ended during the update", async () => {
   lists = { "/files.json": { list: [{ ...shell, hash: "8" }] } };
   install.mockRejectedValueOnce(new Error("full"));
   await updateClient([], screen);
@@ -148,7 +154,7 @@ test("after a failure in the last steps the next start tries again, and so it do
   expect(install).toHaveBeenCalledTimes(2);
 });
 
-test("a clock that was ahead and is set right keeps no update away", async () => {
+test("a corrected clock doesn't delay the next try", async () => {
   lists = { "/files.json": { list: [{ ...shell, hash: "9" }] } };
   const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 86_400_000);
   await updateClient([], screen);

@@ -1,4 +1,4 @@
-/** Keeps the client's files on the phone equal to the server's. */
+/** Updates the client's files on the phone when the server has others. */
 import { environment, serverUrl } from "../app/address.ts";
 import { waitUntilIdle } from "../app/typing.ts";
 import { readJson, readLocalStorage, writeLocalStorage } from "../app/web-storage.ts";
@@ -17,29 +17,29 @@ import {
 } from "./client-files.ts";
 import { attempt } from "./native.ts";
 
-/** `notTaken`: the page has started anew, and with its old files. */
-export type UpdateNews = "newest" | "updated" | "unreachable" | "notTaken";
+/** `notTaken`: the phone still uses the old files after the restart. */
+export type UpdateResult = "newest" | "updated" | "unreachable" | "notTaken";
 
-/** What the user sees of it. */
+/** Shows the update to the user. */
 export interface UpdateScreen {
-  /** Somebody has asked for it, and it takes a while. */
-  looking(): void;
+  /** Called if the user has requested the update. */
+  showProgress(): void;
   ShowUpdateTips(): void;
   ProcessError(): void;
-  /** The update has failed; the client goes on as it is. */
+  /** Called if the update fails. The client continues with its old files. */
   failed(reason: string): void;
-  tell(news: UpdateNews): void;
+  showResult(news: UpdateResult): void;
 }
 
 interface Manifest {
   files: FileEntry[];
-  /** When its newest file came to the server, in milliseconds; 1 when the server doesn't say. */
+  /** Modification time of the newest file in ms; 1 if the server doesn't send it. */
   time: number;
 }
 
 const moduleFolder = (name: string): string => `DRes/Plugin/${name}/fend/`;
 
-/** A path that leads out of its folder would write anywhere on the phone. */
+/** Throws if the path leads out of the client's folder. */
 function checked(entry: FileEntry, folder: string): FileEntry {
   const own = typeof entry?.file === "string" ? entry.file.replace(/^\//, "") : "";
   const file = folder + own;
@@ -48,7 +48,7 @@ function checked(entry: FileEntry, folder: string): FileEntry {
   return { ...entry, file, hash: String(entry.hash ?? "") };
 }
 
-/** null when the server has none. */
+/** Returns null if the server has no list. */
 async function readManifest(folder: string): Promise<Manifest | null> {
   const url = `${serverUrl(`/${encodeURI(folder)}${listName}`)}?cp=${Math.random()}`;
   const reply = await send({ method: "GET", url });
@@ -59,7 +59,7 @@ async function readManifest(folder: string): Promise<Manifest | null> {
   return { files: list.map((entry) => checked(entry, folder)), time: Math.max(1, time || 1) };
 }
 
-/** The shell's files and those of every module. One that gave no answer keeps what it has. */
+/** Lists the files of the shell and of all modules. If the list of a module can't be loaded, its installed files stay. */
 async function readAll(modules: readonly string[], installed: readonly FileEntry[]): Promise<Manifest | null> {
   const all = await readManifest("");
   if (!all) return null;
@@ -80,25 +80,25 @@ const fingerprint = (files: readonly FileEntry[]): string =>
       .join("\n"),
   );
 
-/** The last change to other files: whether the phone took them shows after the restart. */
-interface Try {
+/** Saved before the page reloads. The next page finds out whether the phone uses the new files. */
+interface LastTry {
   time: number;
   version: string;
-  /** The user waits for a word about it. The client before reads and writes it by this name, too. */
+  /** The user has requested the update. Earlier versions read and write this field, too. */
   isAsked: boolean;
 }
 const tryKey = "update";
 const anHour = 3_600_000;
 
-const readTry = (): Try | null => readJson(readLocalStorage(tryKey));
-const keepTry = (last: Try | null): void => writeLocalStorage(tryKey, last ? JSON.stringify(last) : "");
+const readLastTry = (): LastTry | null => readJson(readLocalStorage(tryKey));
+const saveLastTry = (last: LastTry | null): void => writeLocalStorage(tryKey, last ? JSON.stringify(last) : "");
 
-/** Without a host there are only the settings that the app was built with. Those of a company stay at its host. */
+/** Never updated: the host selection needs the settings with which the app was built. */
 const appSettings = "mobile/settings.json";
 const withOwnSettings = (files: readonly FileEntry[], installed: readonly FileEntry[]): FileEntry[] =>
   files.map((entry) => (entry.file === appSettings && installed.find(({ file }) => file === appSettings)) || entry);
 
-/** What is being sent arrives before the page ends; a request gives up after a minute. */
+/** In ms: longer than the timeout of a request. */
 const longestRequest = 70_000;
 
 const releaseOf = ({ time }: Manifest): object => ({
@@ -112,55 +112,59 @@ const releaseOf = ({ time }: Manifest): object => ({
   min_native_interface: 1,
 });
 
-/** Whether there is something to load; if not, whoever waits for a word gets it. */
-function isNews(wanted: string, installed: string, isAwaited: boolean, screen: UpdateScreen): boolean {
-  const last = readTry();
+/** If there is nothing to update, tells the user the result that they are waiting for. */
+function isUpdateNeeded(wanted: string, installed: string, isRequested: boolean, screen: UpdateScreen): boolean {
+  const last = readLastTry();
   if (wanted === installed) {
-    keepTry(null);
-    if (isAwaited || last?.isAsked) screen.tell(last?.version === wanted ? "updated" : "newest");
+    saveLastTry(null);
+    if (isRequested || last?.isAsked) screen.showResult(last?.version === wanted ? "updated" : "newest");
     return false;
   }
-  // a phone that doesn't take the new files would otherwise load them at every start, for ever
+  // a phone that rejects the new files would otherwise download them at each start
   const wasJustTried = last?.version === wanted && Math.abs(Date.now() - last.time) < anHour;
-  if (!wasJustTried || isAwaited) return true;
-  if (last.isAsked) screen.tell("notTaken");
-  keepTry({ ...last, isAsked: false });
+  if (!wasJustTried || isRequested) return true;
+  if (last.isAsked) screen.showResult("notTaken");
+  saveLastTry({ ...last, isAsked: false });
   return false;
 }
 
-async function update(modules: readonly string[], screen: UpdateScreen, isAwaited: boolean): Promise<void> {
-  if (isAwaited) screen.looking();
+async function update(modules: readonly string[], screen: UpdateScreen, isRequested: boolean): Promise<void> {
+  if (isRequested) screen.showProgress();
   void attempt(removeOldFolders);
   const listed = await installedFiles();
   const manifest = await readAll(modules, listed);
   if (!manifest || manifest.files.length === 0) {
     screen.ProcessError();
-    if (isAwaited) screen.tell("unreachable");
+    if (isRequested) screen.showResult("unreachable");
     return;
   }
-  const installed = isAwaited ? await intactFiles(listed) : listed;
+  const installed = isRequested ? await intactFiles(listed) : listed;
   const wanted = await withHashes(withOwnSettings(manifest.files, installed), environment.serverBase);
   const version = fingerprint(wanted);
-  if (!isNews(version, fingerprint(installed), isAwaited, screen)) return;
+  if (!isUpdateNeeded(version, fingerprint(installed), isRequested, screen)) return;
   await fillFolder(wanted, installed, environment.serverBase);
   await waitUntilIdle(longestRequest);
   screen.ShowUpdateTips();
   const path = await completeFolder(wanted, releaseOf(manifest));
-  // whoever ends the app before has tried nothing yet
-  keepTry({ time: Date.now(), version, isAsked: isAwaited });
+  // saved as late as possible: if the app ends earlier, the next start must try again
+  saveLastTry({ time: Date.now(), version, isAsked: isRequested });
   await install(path);
 }
 
 /**
- * Runs beside the client, and ends the page when there was something new. For a user who has asked for it, it always
- * tries, looks into every file, and says what came of it.
+ * Updates in the background, and reloads the page afterwards. If the user has requested the update, it also checks each file
+ * for damage, and shows the result.
  */
-export async function updateClient(modules: readonly string[], screen: UpdateScreen, isAwaited = false): Promise<void> {
+export async function updateClient(
+  modules: readonly string[],
+  screen: UpdateScreen,
+  isRequested = false,
+): Promise<void> {
   try {
-    await update(modules, screen, isAwaited);
+    await update(modules, screen, isRequested);
   } catch (error) {
-    // nothing was changed: the next start may try again
-    keepTry(null);
+    // nothing has changed, so the next start may try again
+    saveLastTry(null);
     screen.ProcessError();
     screen.failed(error instanceof Error ? error.message : String(error));
   }

@@ -3,7 +3,7 @@ import { CapacitorHttp, type HttpOptions, type HttpResponse } from "@capacitor/c
 import { FileTransfer } from "@capacitor/file-transfer";
 import { Directory, Filesystem } from "@capacitor/filesystem";
 import { makeToken } from "../core/text.ts";
-import { rememberFile, removeFile } from "./files.ts";
+import { rememberFile, removeFile } from "./downloads.ts";
 import { toBase64 } from "./native.ts";
 
 const escapeName = (name: string): string => name.replace(/\r?\n|\r/g, "%0D%0A").replaceAll('"', "%22");

@@ -11,7 +11,7 @@ afterEach(() => {
   setPhone(null);
 });
 
-test("asks every two hours, again at once after no answer, and tells only of a change", async () => {
+test("checks every two hours, sooner after a failure, and notifies only of a new version", async () => {
   const notify = vi.fn();
   let [version, questions] = [0, 0];
   setPhone({ notify } as never);
@@ -23,7 +23,7 @@ test("asks every two hours, again at once after no answer, and tells only of a c
   environment.version = 0;
   for (const now of [0, hour, 2 * hour, 2 * hour + 1]) await CheckUpdate(now);
   expect(questions).toBe(2);
-  // the page had started without a version: the first one is its own
+  // the page has started without a version, so it takes the first one
   version = 5;
   await CheckUpdate(2 * hour + 2);
   await CheckUpdate(4 * hour);

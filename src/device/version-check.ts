@@ -17,7 +17,7 @@ export const CheckUpdate = shareInFlight(async (now: number = Date.now()): Promi
     const version = versionIn(await fetchVersion());
     if (version === 0) return;
     last = now;
-    // a page that started while the host was silent or busy takes the first version that comes for its own
+    // if the page didn't get the version when it started, take the first one as its own
     if (environment.version === 0 || !Number.isInteger(environment.version)) environment.version = version;
     else if (version !== environment.version) {
       raiseNotification(NotificationType.UPDATE, "", () => lpk("New version detected, click to update Quixal"));

@@ -1,11 +1,11 @@
-/** A map on the screen. Points are BD-09 degrees; each is moved to where the tiles have it. */
+/** A map on the screen. Its functions take BD-09 coordinates, and convert them to the system of the map tiles. */
 import "leaflet/dist/leaflet.css";
 import "./map.css";
 import L from "leaflet";
 import { mediaUrl } from "../../app/address.ts";
 import type { Settings } from "../../app/settings.ts";
-import { escapeHtml } from "../../core/text.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
+import { escapeHtml } from "../../core/text.ts";
 import type { CoordinateSystem } from "../coordinates.ts";
 import { convertPoint, type MapPoint } from "./map-point.ts";
 
@@ -13,17 +13,17 @@ export const closeView = 16;
 const rangeLook: L.PathOptions = { color: "blue", weight: 1, opacity: 0.3, fillColor: "blue", fillOpacity: 0.3 };
 const pin = L.divIcon({ className: "map-pin", iconSize: [26, 34], iconAnchor: [13, 34], html: "<i></i>" });
 
-/** What a map drew, to be taken away again. */
+/** A marker, circle or line. Pass it to `remove`. */
 export type Drawing = L.Layer;
 
 export class GeoMap {
-  /** The place that was picked or looked for last counts. */
+  /** Picked places and searches: only the latest one counts. */
   readonly choices = new LatestOnly();
   isClosed = false;
   private readonly map: L.Map;
   private readonly drawings = L.layerGroup();
   private readonly system: CoordinateSystem;
-  /** A panel that slides in has no size yet. */
+  /** A panel that is just opening has no size yet. */
   private readonly sizes = new ResizeObserver(() => this.map.invalidateSize({ pan: true }));
 
   constructor(element: HTMLElement, settings: Settings) {
@@ -45,7 +45,7 @@ export class GeoMap {
     this.map.setView(this.toTiles(point), zoom, { animate: false });
   }
 
-  /** Shows all the points at once. */
+  /** Zooms so that all points show. */
   fit(points: readonly MapPoint[]): void {
     const places = points.map((point) => this.toTiles(point));
     if (places.length > 0)
@@ -69,7 +69,7 @@ export class GeoMap {
     if (drawing) this.drawings.removeLayer(drawing);
   }
 
-  /** Takes away all that was drawn on it. */
+  /** Removes all markers, circles and lines. */
   clear(): void {
     this.drawings.clearLayers();
   }
@@ -85,7 +85,7 @@ export class GeoMap {
     this.map.on("click", ({ latlng }) => tapped(this.fromTiles(latlng.wrap())));
   }
 
-  /** Ends the map; its element can become another one. */
+  /** Removes the map. Its element can be used for another one. */
   close(): void {
     if (this.isClosed) return;
     this.isClosed = true;

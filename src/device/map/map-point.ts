@@ -1,8 +1,8 @@
-/** What the callers of maps and the map itself talk about; the drawing is in geo-map.ts, which comes when a map opens. */
+/** Types for maps. They are apart from geo-map.ts, which is loaded only when a map opens. */
 import { type CoordinateSystem, convertDegrees } from "../coordinates.ts";
 import type { GeoMap } from "./geo-map.ts";
 
-/** Degrees: WGS-84 where a map is asked for or answers, BD-09 for what is put on it. */
+/** In degrees. `MapOptions` and their callbacks use WGS-84, `GeoMap` uses BD-09. */
 export interface MapPoint {
   nLongitude: number;
   nLatitude: number;
@@ -16,11 +16,11 @@ export function convertPoint(point: MapPoint, from: CoordinateSystem, to: Coordi
 export interface MapOptions extends Partial<MapPoint> {
   /** The id of the element that becomes the map. */
   stRenderId: string;
-  /** A place to look for. */
+  /** Searches this place and centres the map on it. */
   stSearchKeyword?: string;
-  /** Metres around the point; 0 draws no circle. */
+  /** Radius of the circle around the point in metres; 0 for none. */
   nPunchRange?: number;
-  /** Taps pick nothing. */
+  /** Taps don't pick a place. */
   bReadOnly?: boolean;
   fnCreatedCb?(map: GeoMap): void;
   fnMapClickCb?(point: MapPoint): void;

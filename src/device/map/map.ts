@@ -1,4 +1,4 @@
-/** Maps for the screens that need one. The map itself is loaded with the first. */
+/** Opens maps. The code that draws them is loaded with the first one. */
 import { loadSettings } from "../../app/settings.ts";
 import { loadConverter } from "../coordinates.ts";
 import type { GeoMap } from "./geo-map.ts";
@@ -11,11 +11,11 @@ export type { MapOptions, MapPoint } from "./map-point.ts";
 const defaultCenter: MapPoint = { nLongitude: 116.403866, nLatitude: 39.915535 };
 const maps = new WeakMap<Element, GeoMap>();
 
-/** From what is measured and stored to what is drawn. */
+/** Converts a measured or stored point for `GeoMap`. */
 export const toMap = (point: MapPoint): MapPoint => convertPoint(point, "WGS84", "BD09");
 export const fromMap = (point: MapPoint): MapPoint => convertPoint(point, "BD09", "WGS84");
 
-/** null, and no callback, when there is no such element or the map cannot be loaded. */
+/** Returns null, without a callback, if the element is missing or the map can't be loaded. */
 export async function CreateGeoMap(o: {
   stRenderId: string;
   fnCreatedProxy?(map: GeoMap): void;
@@ -24,7 +24,7 @@ export async function CreateGeoMap(o: {
   let map: GeoMap;
   try {
     const [{ GeoMap }, settings] = await Promise.all([import("./geo-map.ts"), loadSettings(), loadConverter()]);
-    // looked for now: the screen may have closed meanwhile
+    // after loading, because the screen may have closed meanwhile
     const element = document.getElementById(o.stRenderId);
     if (!element) return null;
     maps.get(element)?.close();
@@ -38,7 +38,7 @@ export async function CreateGeoMap(o: {
   return map;
 }
 
-/** The first place that is found becomes the centre, or else the default one; what the user picks meanwhile stays. */
+/** Centres the map on the first result, or on the default centre. Does nothing if the user has picked a place meanwhile. */
 export async function SearchKeywordInGeoMap(o: {
   iMap: GeoMap;
   stSearchKeyword?: string;
@@ -76,7 +76,7 @@ function pickOnTap(map: GeoMap, options: MapOptions): void {
   });
 }
 
-/** A map in the element of that id: on a point of WGS-84, or on the place that is looked for. */
+/** Shows a map with a marker on the given point, or on the place that the keyword finds. */
 export async function ShowGeoMap(options: MapOptions): Promise<GeoMap | null> {
   const { stRenderId, nPunchRange, nLongitude = 0, nLatitude = 0 } = options;
   const map = await CreateGeoMap({ stRenderId });

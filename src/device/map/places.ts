@@ -1,4 +1,4 @@
-/** Asks the place search that the settings name. It answers in the system in which the map is drawn. */
+/** Searches places and addresses with the services from the settings. They use the coordinate system of the map tiles. */
 import { serverUrl } from "../../app/address.ts";
 import { timeouts } from "../../app/network.ts";
 import type { Settings } from "../../app/settings.ts";
@@ -11,12 +11,12 @@ export interface FoundPlace extends MapPoint {
 
 const pageSize = 10;
 
-/** null when the service gave no answer that can be read. */
+/** Returns null if there is no valid response. */
 async function ask(address: string, values: Record<string, string | number>): Promise<unknown> {
   if (address === "") return null;
   const url = address.replace(/\{(\w+)\}/g, (_, name: string) => encodeURIComponent(values[name] ?? ""));
   try {
-    // a service of others neither needs nor accepts our session
+    // send no cookies to third-party services
     if (url.includes("://")) {
       const signal = AbortSignal.timeout(timeouts.idle);
       return await (await fetch(url, { credentials: "omit", signal })).json();
@@ -44,7 +44,7 @@ export async function findPlaces(settings: Settings, keyword: string): Promise<F
   });
 }
 
-/** Province, city when it differs, district, street and number, joined as Chinese addresses are. */
+/** Returns an address in the Chinese order: province, city, district, street, number. */
 export async function addressOf(settings: Settings, point: MapPoint): Promise<string> {
   const { nLatitude: lat, nLongitude: lon } = convertPoint(point, "BD09", settings.mapSystem);
   const answer = (await ask(settings.mapAddress, { lat, lon, key: settings.mapKey })) as {

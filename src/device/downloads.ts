@@ -1,5 +1,4 @@
-/** Attachments on the phone: downloaded, kept for a day, opened by other apps. */
-
+/** Downloads attachments to the phone, opens them in other apps, and deletes them after a day. */
 import { FileTransfer } from "@capacitor/file-transfer";
 import { Directory, Filesystem } from "@capacitor/filesystem";
 import { FileOpener } from "@capacitor-community/file-opener";
@@ -11,24 +10,25 @@ import { perKey, serialQueue, shareInFlight } from "../core/shared-work.ts";
 import { currentSession, relogin } from "../net/session.ts";
 import { currentUser } from "./current-user.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
-import { attempt, inTime, promptly, reasonOf } from "./native.ts";
-import { fileNameOf } from "./notes.ts";
+import { attempt, attemptWithTimeout, errorText, withTimeout } from "./native.ts";
+import { fileNameOf } from "./saved-texts.ts";
 
 const directory = Directory.Cache;
 const root = "qxerp.tmp";
-/** Each user has their own: ids of attachments are the same for all. */
+/** Each user has a folder of their own, because users of different hosts may have attachments with the same id. */
 const folder = (): string => `${root}/${fileNameOf(currentUser.key)}`;
 const oneDay = 86_400_000;
 const twiceADay = 43_200_000;
 
-/** Under this key: where each attachment is, and since when. */
+/** Key of the stored `CacheMap`. */
 export const stAttFileCachePath = "qx_native_attfilepath";
+/** Path and download time of each attachment, by its id. */
 type CacheMap = Record<string, { filePath?: string; time?: number } | null>;
 
-/** One change of the map after the other: none is lost. What only remembers stops nobody, and forgets nothing. */
-const next = serialQueue();
+/** Changes run one after the other, so that none is lost. Errors are ignored, and if the map can't be read it isn't overwritten. */
+const queue = serialQueue();
 const changeMap = (change: (map: CacheMap) => Promise<unknown> | unknown): Promise<void> =>
-  next(() =>
+  queue(() =>
     attempt(async () => {
       const map = readJson<CacheMap>(await readLocal(stAttFileCachePath)) ?? {};
       await change(map);
@@ -42,7 +42,7 @@ export const rememberFile = (attId: string, filePath: string): Promise<void> =>
   });
 
 export const removeFile = async (path: string): Promise<boolean> =>
-  (await promptly(() => Filesystem.deleteFile({ path }).then(() => true))) ?? false;
+  (await attemptWithTimeout(() => Filesystem.deleteFile({ path }).then(() => true))) ?? false;
 
 const removeOld = (isOld: (time?: number) => boolean): Promise<void> =>
   changeMap(async (map) => {
@@ -53,15 +53,15 @@ const removeOld = (isOld: (time?: number) => boolean): Promise<void> =>
     }
   });
 
-/** Takes away what is older than a day. */
+/** Deletes files that are older than a day. */
 export const sweepFiles = (now = Date.now()): Promise<void> => removeOld((time = now) => now - time > oneDay);
 
-export function keepFilesSwept(): void {
+export function startFileSweep(): void {
   void sweepFiles();
   setInterval(() => sweepFiles(), twiceADay);
 }
 
-/** All that users have left, but for what they have said and not sent: whoever comes back finds it. */
+/** Deletes all files except unsent voice messages. */
 export async function removeFiles(): Promise<void> {
   await removeOld(() => true);
   await attempt(() => Filesystem.rmdir({ path: root, directory, recursive: true }));
@@ -70,10 +70,10 @@ export async function removeFiles(): Promise<void> {
 export const folderAddress = async (): Promise<string> =>
   `${(await Filesystem.getUri({ path: folder(), directory })).uri}/`;
 
-/** The whole file or nothing: until it is complete it has another name. */
+/** Downloads under another name first, so that `path` is always a complete file. */
 export async function download(url: string, path: string): Promise<string> {
   const unfinished = `${path}.part`;
-  await promptly(() => Filesystem.mkdir({ path: folder(), directory, recursive: true }));
+  await attemptWithTimeout(() => Filesystem.mkdir({ path: folder(), directory, recursive: true }));
   const load = () => FileTransfer.downloadFile({ url: serverUrl(unproxiedUrl(url)), path: unfinished });
   const isNewest = currentSession();
   await load().catch(async (error) => {
@@ -82,23 +82,23 @@ export async function download(url: string, path: string): Promise<string> {
     await load();
   });
   await removeFile(path);
-  await inTime(Filesystem.rename({ from: unfinished, to: path }));
+  await withTimeout(Filesystem.rename({ from: unfinished, to: path }));
   return path;
 }
 
-/** Names may come from what others have written: none leads out of the folder. */
-function inFolder(fileName: string): string {
+/** Throws if the name would lead out of the folder: names may come from other users. */
+function pathOf(fileName: string): string {
   if (/^\.{0,2}$|[\\/\0]/.test(fileName)) throw new Error(`No name of a file: ${fileName}`);
   return `${folder()}/${fileName}`;
 }
 
 const fetchFile = perKey(shareInFlight, async (fileName: string, url: string): Promise<string> => {
-  const file = { path: inFolder(fileName), directory };
-  const found = await promptly(() => Filesystem.stat(file));
-  return found && found.size > 0 ? found.uri : download(url, (await inTime(Filesystem.getUri(file))).uri);
+  const file = { path: pathOf(fileName), directory };
+  const found = await attemptWithTimeout(() => Filesystem.stat(file));
+  return found && found.size > 0 ? found.uri : download(url, (await withTimeout(Filesystem.getUri(file))).uri);
 });
 
-/** The address of the attachment on the phone; two taps load it once. */
+/** Downloads the attachment unless it is there. Returns its address on the phone. */
 export const fileOnPhone = ({ url, fileName }: Pick<AttachedFile, "url" | "fileName">): Promise<string> =>
   fetchFile(fileName, url);
 
@@ -108,6 +108,6 @@ export async function viewFile(file: AttachedFile, isWanted = (): boolean => tru
     void rememberFile(file.attId, filePath);
     if (isWanted()) await FileOpener.open({ filePath, contentType: file.type });
   } catch (error) {
-    screens.alert(reasonOf(error));
+    screens.alert(errorText(error));
   }
 }

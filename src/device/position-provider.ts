@@ -1,4 +1,3 @@
-/** The phone's own positioning: it keeps measuring while somebody asks. */
 import { Geolocation } from "@capacitor/geolocation";
 import type { Phone } from "../app/phone.ts";
 import { attempt } from "./native.ts";

@@ -1,0 +1,33 @@
+/** Saves small texts as files. Unlike web storage, a file can be deleted on a full phone, and it is never written partly. */
+import { Directory, Encoding, Filesystem } from "@capacitor/filesystem";
+import { serialQueue } from "../core/shared-work.ts";
+import { attempt, attemptWithTimeout, withTimeout } from "./native.ts";
+
+const options = { directory: Directory.Library, encoding: Encoding.UTF8 };
+
+/** Names contain hosts: "a.b" and "a-b" must not give the same file name. */
+export const fileNameOf = (name: string): string => name.replaceAll("-", "--").replace(/[^\w-]+/g, "-");
+const pathOf = (name: string): string => `notes/${fileNameOf(name)}`;
+
+/** Returns "" if there is no such text. */
+export async function readSavedText(name: string): Promise<string> {
+  const found = await attemptWithTimeout(() => Filesystem.readFile({ path: pathOf(name), ...options }));
+  return String(found?.data ?? "");
+}
+
+async function replace(path: string, data: string): Promise<void> {
+  const unfinished = `${path}.part`;
+  if (data === "") {
+    await attempt(() => Filesystem.deleteFile({ path, ...options }));
+  } else {
+    await Filesystem.writeFile({ path: unfinished, data, ...options, recursive: true });
+    await Filesystem.rename({ from: unfinished, to: path, ...options });
+  }
+}
+
+/** Writes run one after the other, because the phone may reorder parallel ones. */
+const queue = serialQueue();
+
+/** "" deletes the text. If it rejects, the old text is still there. */
+export const writeSavedText = (name: string, text: string): Promise<void> =>
+  withTimeout(queue(() => withTimeout(replace(pathOf(name), text))));
