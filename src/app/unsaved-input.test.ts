@@ -15,15 +15,15 @@ beforeEach(() => {
 });
 
 const store = {
-  readNote: async (name: string) => notes.get(name) ?? "",
-  async writeNote(name: string, text: string) {
+  readSavedText: async (name: string) => notes.get(name) ?? "",
+  async writeSavedText(name: string, text: string) {
     if (text === "") notes.delete(name);
     else if (!isFull) notes.set(name, text);
     return text === "" || !isFull;
   },
 } as unknown as Phone;
 
-/** Every page has scripts of its own. */
+/** Loads the modules again, as each page does. */
 async function nextPage(user = author) {
   vi.resetModules();
   (await import("./address.ts")).environment.serverBase = environment.serverBase;
@@ -32,16 +32,16 @@ async function nextPage(user = author) {
   return { ...page, kept: await page.readUnsavedInput(user) };
 }
 
-/** The tab is gone with the app. */
+/** A new start of the phone app has an empty `sessionStorage`. */
 function nextStart() {
   sessionStorage.clear();
   return nextPage();
 }
 
 it.each([
-  ["a tab", null, nextPage],
-  ["a phone", store, nextStart],
-])("%s keeps what was typed for its author at that host, until they log out", async (_, given, next) => {
+  ["the next page of a browser", null, nextPage],
+  ["the next start of the phone app", store, nextStart],
+])("%s restores input only for the same user and host, until they log out", async (_, given, next) => {
   device = given;
   const first = await nextPage();
   expect(first.kept).toEqual({});
@@ -57,7 +57,7 @@ it.each([
   expect((await next()).kept).toEqual({});
 });
 
-it("a full phone loses nothing that it had, has the rest until the app ends, and keeps it when there is room", async () => {
+it("a full phone keeps the stored input, and stores the new one when there is space", async () => {
   device = store;
   (await nextPage()).saveUnsavedInput(author, ["typed"]);
   isFull = true;
@@ -72,7 +72,7 @@ it("a full phone loses nothing that it had, has the rest until the app ends, and
   });
 });
 
-it("what the phone had no time to take is there for the next page, which gives it to the phone", async () => {
+it("input that the phone hasn't stored in time reaches the next page, which stores it", async () => {
   device = store;
   isFull = true;
   (await nextPage()).saveUnsavedInput(author, ["typed as the page ended"]);
