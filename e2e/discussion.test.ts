@@ -31,7 +31,7 @@ async function attach(page: Page, file: typeof picture): Promise<void> {
   await (await chooser).setFiles(file);
 }
 
-it("a post takes along a mention and a picture, which opens; hostile texts stay texts", async () => {
+it("a post can contain a mention and a picture; HTML in it is shown as text", async () => {
   const page = await openRequest("employee");
   await openThread(page);
   await attach(page, { ...picture, name: "<img src=x onerror=alert(1)>.png" });
@@ -58,7 +58,7 @@ it("a post takes along a mention and a picture, which opens; hostile texts stay 
   await page.goBack();
   await page.waitForSelector(".van-image-preview", { state: "hidden" });
 
-  // the server has kept it
+  // the server has stored it
   const again = await openRequest("employee");
   await openThread(again);
   expect(await again.locator(".post").last().locator(".post-files button").innerText()).toContain("onerror");
@@ -66,7 +66,7 @@ it("a post takes along a mention and a picture, which opens; hostile texts stay 
   expect(phones.complaints()).toEqual([]);
 });
 
-it("the words of a wide table stay whole", async () => {
+it("wide tables scroll instead of breaking words", async () => {
   const page = await openRequest("employee");
   await openThread(page);
   await page.fill(".thread textarea", `${"|Department".repeat(9)}|\n${"|-".repeat(9)}|`);
@@ -75,7 +75,7 @@ it("the words of a wide table stay whole", async () => {
   expect(cell!.height).toBeLessThan(40);
 });
 
-it("pictures that come late above what one reads don't move it", async () => {
+it("pictures that load above the screen don't move the posts that show", async () => {
   const { company } = phones.server;
   const [author, manager] = [company.people.get(1)!, company.people.get(2)!];
   const { thread } = requestsOf(company).list(author, { nExportFor: 0, nState: State.submitted })[0]!;
@@ -107,18 +107,18 @@ it("pictures that come late above what one reads don't move it", async () => {
   await expect.poll(place).toBe(before);
 });
 
-it("a connection lost in the middle of an upload leaves everything usable", async () => {
+it("the discussion stays usable after an upload without a connection", async () => {
   const page = await openRequest("employee");
   await openThread(page);
   await page.fill(".thread textarea", "half a");
-  // browsers try again by themselves
+  // browsers repeat such requests themselves
   phones.server.faults.add({ path: "/KVB/GEN/WFE/DIZ/AddPendAtt", silent: true, times: 20 });
   await attach(page, picture);
   await page.waitForSelector(".message-box >> text=ERR_CONNECTION_REFUSED");
   await page.click(".message-box button.main");
   phones.server.faults.clear();
   expect(await page.locator(".thread .file-pick[aria-busy=true]").count()).toBe(0);
-  // a reply that was begun is still there after a look at the request
+  // the unsaved comment is still there after another tab of the request
   await page.click(".request-view .title-bar >> text=Request Info");
   await openThread(page);
   expect(await page.inputValue(".thread textarea")).toBe("half a");

@@ -1,4 +1,4 @@
-/** The client inside a phone app: pages on one host, the server on another, and a bridge to the phone between them. */
+/** Runs the client as in the phone app: the pages come from one host, the server is another one, and plugins are simulated. */
 import { cp, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -22,16 +22,16 @@ const types: Record<string, string> = {
   ".woff2": "font/woff2",
 };
 
-/** The phone answers addresses that begin with it by a request of its own. */
+/** Address prefix of requests that the app intercepts and sends itself. */
 const carrier = "/_capacitor_http_interceptor_";
 
-/** Runs in the page before its scripts, as the app's own bridge does. */
+/** Runs in the page before its scripts, like Capacitor's bridge. */
 function bridge(plugins: Record<string, string[]>): void {
   const page = globalThis as unknown as Record<string, unknown> & {
     callPhone(plugin: string, method: string, options: unknown): Promise<{ answer?: unknown; error?: object | null }>;
     isSilent(): Promise<boolean>;
   };
-  // the client gives up plugins after three seconds: not those that only wait for a busy test
+  // the client's timeout for plugins is 3 s: let it fire only if the test simulates a silent plugin, not on a slow machine
   const later = setTimeout;
   page.setTimeout = (run: () => void, time: number, ...given: unknown[]) =>
     later(time === 3000 ? async () => (await page.isSilent()) && run() : run, time, ...given);
@@ -67,7 +67,7 @@ function bridge(plugins: Record<string, string[]>): void {
   });
 }
 
-/** Another host than that of the pages: they share no cookies. */
+/** Returns the server's address with another host name than that of the pages, so that they share no cookies. */
 export const hostOf = ({ url }: PracticeServer): string => url.replace("http://localhost", "127.0.0.1");
 
 export async function changeFile(path: string, change: (text: string) => string): Promise<void> {
@@ -76,8 +76,8 @@ export async function changeFile(path: string, change: (text: string) => string)
 }
 
 /**
- * The client of a company without modules and without the many faces of messages: an update looks into each file, twice.
- * Server and phone take it in place of "dist"; whoever has made it removes it.
+ * Copies the client without modules and emojis, because an update reads each file twice. Returns the folder, which replaces
+ * "dist" for server and phone. The caller removes it.
  */
 export async function smallClient(): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), "client-"));
@@ -88,7 +88,7 @@ export async function smallClient(): Promise<string> {
   return folder;
 }
 
-/** The app has changed over to other files, a while ago. */
+/** Simulates an earlier update: the app uses another folder. */
 export async function laterVersion({ state }: PhoneApp): Promise<string> {
   const folder = join(state.disk, "DATA/client/1797000000000");
   await cp(state.pages, folder, { recursive: true });
@@ -96,7 +96,7 @@ export async function laterVersion({ state }: PhoneApp): Promise<string> {
   return folder;
 }
 
-/** Gives the name of the one file. */
+/** Changes the first file that matches, and returns its name. */
 export async function damage(folder: string, file: RegExp, change: (text: string) => string): Promise<string> {
   const name = (await readdir(folder, { recursive: true })).find((one) => file.test(one))!;
   await changeFile(join(folder, name), change);
@@ -113,7 +113,7 @@ export async function chooseHost(page: Page, host: string): Promise<void> {
   await page.locator("#idLoginUserName").waitFor();
 }
 
-/** The pages of an app take a busy machine longer than those of a browser: each call goes through the test. */
+/** Timeout in ms. Pages of the app are slower than in a browser, because each plugin call goes through the test. */
 export const patience = 90_000;
 
 export async function submitLogin(page: Page, account: string): Promise<void> {
@@ -122,22 +122,22 @@ export async function submitLogin(page: Page, account: string): Promise<void> {
   await page.locator("#idLoginBtn").click();
 }
 
-/** From the login form to the main list. */
+/** Starts at the login form, ends at the main list. */
 export async function logInAs(page: Page, account: string): Promise<void> {
   await submitLogin(page, account);
   await page.locator("#idListRequestAndApproval").waitFor();
 }
 
-/** From the host selection to the main list. */
+/** Starts at the host selection, ends at the main list. */
 export async function logIn(page: Page, host: string, account = "employee"): Promise<void> {
   await chooseHost(page, host);
   await logInAs(page, account);
 }
 
-/** A whole new folder of files takes a busy machine a while. */
+/** Timeout for updates in ms. */
 export const updateTime = 120_000;
 
-/** Says what the user reads in the end. */
+/** Returns the text of the final message box. */
 export async function updateNow(page: Page): Promise<string> {
   await page.getByLabel("System Settings").click();
   await page.getByText("Update now").click();
@@ -154,11 +154,11 @@ export class PhoneApp {
   page!: Page;
   private context: BrowserContext | undefined;
   private readonly files: Server;
-  /** Events that wait for a listener, as the phone keeps them. */
+  /** Events without a listener yet. The phone keeps them, too. */
   private readonly waiting = new Map<string, unknown[]>();
   private readonly heard = new Set<string>();
 
-  /** Its process can end: that takes a browser of its own, with a profile on the disk. */
+  /** If true, `end` works: the app gets its own browser process, with a profile on the disk. */
   private readonly canEnd: boolean;
 
   private constructor(state: PhoneState, canEnd: boolean) {
@@ -167,7 +167,7 @@ export class PhoneApp {
     this.files = createServer((request, response) => {
       void this.answerPage(request.url!).then(
         ({ status = 200, type, body }) => response.writeHead(status, { "Content-Type": type }).end(body),
-        // there is no such file, or the phone's own request has failed
+        // the file is missing, or the intercepted request has failed
         () => (request.url!.startsWith(carrier) ? response.destroy() : response.writeHead(404).end()),
       );
     });
@@ -197,15 +197,15 @@ export class PhoneApp {
     return { type: types[extname(file)] ?? "application/octet-stream", body: await readFile(file) };
   }
 
-  /** Starts the app anew: its pages' storage stays, the phone's cookies of a session don't. */
+  /** Restarts the app. The storage of its pages stays, session cookies don't. */
   async start(): Promise<Page> {
-    // a page that still runs would log in again
+    // otherwise the old page would log in again
     await this.leave();
     this.state.http.cookies.clear();
     return this.open();
   }
 
-  /** The phone needs the room: the app's process is gone, and all that its web view has not written to the disk yet. */
+  /** Kills the app's process, as phones do when they need memory. Storage that isn't on the disk yet is lost. */
   async end(): Promise<void> {
     const context = this.context!;
     const session = await context.browser()!.newBrowserCDPSession();
@@ -216,19 +216,19 @@ export class PhoneApp {
     this.context = undefined;
   }
 
-  /** Whoever leaves an app sends it to the back first: it has a moment to store what it must. */
+  /** Closes the page. First it is hidden for a moment, as when a user leaves an app. */
   private async leave(): Promise<void> {
     if (!this.page || this.page.isClosed()) return;
     const isHidden = this.page.evaluate(() => {
       document.dispatchEvent(new Event("visibilitychange"));
       return new Promise((done) => setTimeout(done, 50));
     });
-    // one that has crashed, or is on its way to another page, stores nothing
+    // fails if the page has crashed or is just navigating
     await isHidden.catch(() => {});
     await this.page.close();
   }
 
-  /** As the phone does after a change-over to other files: it has forgotten nothing. */
+  /** Opens the first page again and keeps all cookies, as after an update. */
   async open(): Promise<Page> {
     this.context ??= await this.prepare();
     await this.leave();
@@ -295,7 +295,7 @@ export class PhoneApp {
   pressBack = (): Promise<void> => this.emit("App.backButton", { canGoBack: true });
   showKeyboard = (): Promise<void> => this.emit("Keyboard.keyboardDidShow", { keyboardHeight: 300 });
 
-  /** A tap waits for the first who listens. */
+  /** Keeps the event until there is a listener. */
   private async emitTap(name: string, data: object): Promise<void> {
     if (this.heard.has(name)) await this.emit(name, data);
     else this.waiting.set(name, [data]);
@@ -303,7 +303,7 @@ export class PhoneApp {
 
   tapPush = (payload: string): Promise<void> => this.emitTap("PushKit.tapped", { payload });
 
-  /** With `isStarted` false the tap comes first, and starts the app. */
+  /** Pass `isStarted` false if the tap starts the app. */
   async tapNotification(notification: object, isStarted = true): Promise<void> {
     if (!isStarted) this.heard.clear();
     const name = "LocalNotifications.localNotificationActionPerformed";

@@ -1,10 +1,10 @@
-/** What a phone's plugins do, with files and cookies of their own. The client runs on its real adapter. */
+/** Simulates the plugins of a phone, with their own files and cookies. The client uses its real code for them. */
 import { appendFile, mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
 import { request as httpRequest } from "node:http";
 import { basename, dirname, join } from "node:path";
 import { samplePicture } from "../server/sample-picture.ts";
 
-/** What the plugins are asked, all together. */
+/** The options of all plugin calls. */
 interface Options {
   url: string;
   method: string;
@@ -18,7 +18,7 @@ interface Options {
   prefixedKey: string;
   path: string;
   directory?: string;
-  /** Without one a file is read and written in base64. */
+  /** Without it `data` is base64. */
   encoding?: "utf8";
   from: string;
   to: string;
@@ -35,14 +35,13 @@ export interface Fetched {
   body: Buffer;
 }
 
-/** Requests with a cookie store that no page sees. */
+/** Sends the phone's own requests. Their cookies are separate from those of the pages. */
 export class NativeHttp {
   readonly cookies = new Map<string, string>();
-  /** Addresses of files that the phone has asked for. */
+  /** Addresses of all requested files. */
   readonly loaded: string[] = [];
-  /** Texts that went to the server. */
+  /** Bodies of all requests. */
   readonly sent: string[] = [];
-  /** The phone has no network. */
   isOffline = false;
 
   send(method: string, url: string, headers: Record<string, string> = {}, body?: Buffer): Promise<Fetched> {
@@ -75,15 +74,17 @@ export class NativeHttp {
 }
 
 /**
- * Who is full takes nothing new and forgets nothing, who is nearly full still takes what is short; who fails gives a reason
- * every other time.
+ * - "full": writes fail, stored values stay.
+ * - "nearly full": only short writes succeed.
+ * - "fails": every call fails, every second time without an error object.
+ * - "opens late": the database needs 5 seconds to open.
  */
 export type Trouble = "fails" | "never answers" | "opens late" | "full" | "nearly full";
 
 const writes = /^(run|internal(Set|Remove)Item|writeFile|mkdir|downloadFile|(set|delete)Cookie)$/;
 const isShort = ({ data = "", values = [] }: Partial<Options>) => `${data}${values.slice(1)}`.length < 300;
 
-/** Answers in place of a plugin that is out of order. */
+/** Returns the response of a failing plugin; null if the call should work. */
 export async function troubleOf(
   { trouble, failures }: PhoneState,
   plugin: string,
@@ -99,7 +100,7 @@ export async function troubleOf(
     const isKept = !writes.test(method) || (how === "nearly full" && isShort(options ?? {}));
     return isKept ? null : { error: { message: "No space left on device" } };
   }
-  // the second time is without a reason
+  // every second failure has no error object
   const error = failures.delete(name) ? null : { message: "Out of order" };
   if (error) failures.add(name);
   return { error };
@@ -111,24 +112,24 @@ export interface Notification {
   extra?: { data?: string };
 }
 
-/** What stays on the phone while pages come and go. */
+/** Everything that the phone keeps between two pages. */
 export class PhoneState {
   readonly http = new NativeHttp();
   readonly values = new Map<string, string>();
   readonly secrets = new Map<string, string>();
   notifications: Notification[] = [];
-  /** The user has been asked, and agrees. */
+  /** The user has allowed notifications. */
   mayNotify = false;
   /** The only picture or film in the phone's gallery. */
   photo: Buffer = samplePicture();
   position: { longitude: number; latitude: number } | null = null;
-  /** What is out of order now: plugins, or single calls such as "FileOpener.open". */
+  /** Failing plugins, or single calls such as "FileOpener.open". */
   trouble: { plugins: readonly string[]; how: Trouble } | null = null;
-  /** Calls whose last failure had a reason. */
+  /** Calls whose last failure had an error object. */
   readonly failures = new Set<string>();
-  /** What the app handed to the phone: addresses, files, being sent to the background. */
+  /** Addresses and files that the app has opened in other apps; "background" if it was sent there. */
   readonly handedOver: string[] = [];
-  /** The folder from which the pages come. */
+  /** Folder of the client's files. */
   pages: string;
   readonly disk: string;
 
@@ -179,7 +180,7 @@ function files(state: PhoneState): Plugins[string] {
   };
 }
 
-/** `clip` is what the microphone hears. */
+/** `clip` is the content of each voice recording. */
 export function pluginsOf(state: PhoneState, clip: Buffer): Plugins {
   const { http, values, secrets, handedOver } = state;
   const yes = () => ({ value: true });

@@ -27,7 +27,7 @@ let folder: string;
 let server: PracticeServer;
 let app: PhoneApp;
 
-// the server has a module that the phone has never seen
+// the server has one module more than the phone
 beforeAll(async () => {
   client = await smallClient();
   folder = await mkdtemp(join(tmpdir(), "server-"));
@@ -49,7 +49,7 @@ afterAll(async () => {
 vi.setConfig({ testTimeout: 2 * updateTime });
 
 const soon = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: updateTime });
-/** Holds an answer back until the test has done what must come first. */
+/** A promise that the test resolves by `open`, to delay a response. */
 function gate() {
   let open = () => {};
   const passed = new Promise<void>((resolve) => {
@@ -58,20 +58,20 @@ function gate() {
   return { passed, open };
 }
 
-/** The main list shows for a moment only, but the page has the new module's manager. */
+/** Waits for the new module's manager, because the main list may show only for a moment. */
 const arrival = (page: Page) =>
   page.waitForFunction(() => {
     try {
       const { mobileClient } = globalThis as unknown as { mobileClient: { models(): { notes?: object } } };
       return Boolean(mobileClient.models().notes);
     } catch {
-      return false; // the page is still on its way
+      return false; // the page is still loading
     }
   });
 
 const missing = (text: string) => /404|Failed to load/.test(text);
 
-test("a new module arrives beside the running client, and takes nothing along that is being typed", async () => {
+test("an update in the background installs a new module, and keeps unsaved input", async () => {
   const typed = gate();
   server.faults.add({ path: `/${encodeURI(notes)}/fend/mobile/js/view`, until: typed.passed });
   const page = await app.start();
@@ -83,12 +83,12 @@ test("a new module arrives beside the running client, and takes nothing along th
   await soon(() => app.state.pages).not.toBe(before);
   await arrival(page);
   await page.locator(".message-field >> text=half a sentence").waitFor();
-  // only what differs was loaded
+  // only changed files were downloaded
   expect(app.state.http.loaded.filter((url) => url.includes("/mobile/assets/"))).toEqual([]);
   expect(app.complaints.filter((text) => !missing(text))).toEqual([]);
 });
 
-test("an update that breaks off changes nothing, and the next start completes it", async () => {
+test("a failed update changes nothing, and the next start completes it", async () => {
   server.faults.add({ path: `/${encodeURI(notes)}/fend/mobile/js/view`, status: 500 });
   const page = await app.start();
   const before = app.state.pages;
@@ -103,7 +103,7 @@ test("an update that breaks off changes nothing, and the next start completes it
   await again.locator("#idListNotes").waitFor();
 });
 
-test("a file that differs from its hash, or leads out of its folder, stops the update", async () => {
+test("a wrong hash, or a path that leads out of the folder, stops the update", async () => {
   const list = join(folder, notes, "fend/files.json");
   const good = await readFile(list, "utf8");
   for (const [from, to, reason] of [
@@ -122,7 +122,7 @@ test("a file that differs from its hash, or leads out of its folder, stops the u
   await writeFile(list, good);
 });
 
-test("a phone without room for it says so, goes on as it is, and gets its room back; asked again with room, it updates", async () => {
+test("on a full phone the update fails with a message and frees its space; with enough space 'Update now' succeeds", async () => {
   const page = await app.start();
   const told: string[] = [];
   page.on("dialog", (box) => {
@@ -142,7 +142,7 @@ test("a phone without room for it says so, goes on as it is, and gets its room b
   await page.locator("#idListNotes").waitFor();
 });
 
-test("a conversation that the tap at the start has opened is open again after the update", async () => {
+test("a conversation that a tapped notification has opened is open again after the update", async () => {
   const opened = gate();
   server.faults.add({ path: `/${encodeURI(notes)}/fend/mobile/js/view`, until: opened.passed });
   const before = app.state.pages;
@@ -160,13 +160,13 @@ test("a conversation that the tap at the start has opened is open again after th
   await title.waitFor();
 });
 
-test("without its first page's script the app returns to the files that it was installed with", async () => {
+test("if the script of the first page is damaged, the app returns to the files that it was installed with", async () => {
   const installed = app.state.pages;
   const later = await laterVersion(app);
   const page = await app.start();
   await page.context().clock.install();
   await damage(later, /local_select_host.*js$/, () => "");
-  // the page gives its script some time
+  // the page waits a while for its script
   await (await app.start()).clock.fastForward("00:15");
   await soon(() => app.state.pages).toBe(installed);
   await app.page.locator("#idResetHostName").waitFor();

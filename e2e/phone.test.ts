@@ -23,7 +23,7 @@ afterAll(async () => {
 });
 afterEach(() => {
   expect(app.complaints.splice(0)).toEqual([]);
-  // server and phone have the same files: nothing is updated
+  // server and phone have the same files, so there must be no update
   expect(existsSync(join(app.state.disk, "DATA/client"))).toBe(false);
 });
 
@@ -31,13 +31,13 @@ const eventually = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeou
 const employee = () => [...server.company.people.values()].find(({ account }) => account?.login === "employee")!;
 const mainList = (page: Page) => page.locator("#idListRequestAndApproval").waitFor();
 
-/** The manager writes to somebody who looks at something else; the phone shows it. */
+/** Sends a message from the manager, and waits for the notification on the phone. */
 async function notifiedOf(text: string) {
   const login = await fetch(`${server.url}/practice/as/manager`);
   const headers = { Cookie: login.headers.get("set-cookie")!.split(";")[0]!, "Content-Type": "text/ini" };
   const body = `To:QWORD=${employee().id}\r\nBody:STRING=${text}\r\n`;
   const told = () => app.state.notifications.at(-1)?.body ?? "";
-  // what comes before the phone listens is only counted
+  // messages before the first long poll raise no notification, so send again
   const write = async () => {
     if (!told().includes(text)) await fetch(`${server.url}/KVB/GEN/IM/SendTxt`, { method: "POST", headers, body });
     return told();
@@ -46,7 +46,7 @@ async function notifiedOf(text: string) {
   return app.state.notifications.at(-1)!;
 }
 
-test("the first start asks for the host and the login, the next one for nothing", async () => {
+test("only the first start asks for the host and the login", async () => {
   let page = await app.start();
   await page.locator("#idResetHostName").fill("127.0.0.1:1");
   const refused = page.waitForEvent("dialog");
@@ -57,7 +57,7 @@ test("the first start asks for the host and the login, the next one for nothing"
   await logIn(page, ` ${hostOf(server)} `);
   expect([...app.state.secrets.keys()].sort().map((key) => key.split("_").at(-1))).toEqual(["bsha1", "login", "uname"]);
   expect([...app.state.values.keys()]).not.toContain("bsha1");
-  // out of reach the host is refused, and need not be typed again
+  // without a network the host is rejected, but stays in the field
   app.state.http.isOffline = true;
   page = await app.start();
   await (await page.waitForEvent("dialog")).accept();
@@ -67,7 +67,7 @@ test("the first start asks for the host and the login, the next one for nothing"
   await mainList(page);
 });
 
-test("pictures come with the session, and a lost one is mended without a word", async () => {
+test("pictures load with the session, and an expired session is renewed silently", async () => {
   const logo = await (await fetch(`${server.url}/images/app/logo.png`)).arrayBuffer();
   const file = { id: "77", name: "me.png", type: "image/png", content: Buffer.from(logo), mayRead: () => true };
   server.company.files.set("77", file);
@@ -82,7 +82,7 @@ test("pictures come with the session, and a lost one is mended without a word", 
   expect(page.url()).toContain("/mobile/main.html");
 });
 
-test("back closes the keyboard, goes to the page before, and then leaves the app", async () => {
+test("the back button closes the keyboard, then goes back, then leaves the app", async () => {
   const page = await app.start();
   await page.click("#idListRequestAndApproval");
   await page.waitForSelector("#idListRequestAndApproval", { state: "hidden" });
@@ -110,7 +110,7 @@ test("a tapped notification opens its conversation, also when the tap starts the
   await app.tapNotification(later, false);
   page = await app.start();
   await page.locator(".message >> text=While it does not").last().waitFor();
-  // modules of others begin to listen when their views have come
+  // third-party modules add their listeners when their views have loaded
   const heard = await page.evaluate(() => {
     const heard: unknown[] = [];
     const { appNative } = globalThis as unknown as { appNative: { RegistNotificationCb(fn: unknown): void } };
@@ -120,7 +120,7 @@ test("a tapped notification opens its conversation, also when the tap starts the
   expect(heard).toEqual(["1"]);
 });
 
-test("a tapped notification opens its request among the others: back leads to the lists", async () => {
+test("a tapped notification opens its request; back leads to the lists", async () => {
   const page = await app.start();
   await mainList(page);
   const [own] = requestsOf(server.company).list(employee(), { nExportFor: 0, nState: State.rejected });
@@ -132,7 +132,7 @@ test("a tapped notification opens its request among the others: back leads to th
   await mainList(page);
 });
 
-test("a request that was being written waits while a message is read and answered", async () => {
+test("a new request stays open while the user answers a message", async () => {
   const page = await app.start();
   await page.click("#idListRequestAndApproval");
   await page.click('.bottom-bar >> visible=true >> text="New Request"');
@@ -147,7 +147,7 @@ test("a request that was being written waits while a message is read and answere
   await mainList(page);
   await page.click("#idListRequestAndApproval");
   await eventually(() => page.inputValue("textarea[name=Remarks]")).toBe("half a request");
-  // back asks, leads to the lists, and on to the main list
+  // back asks whether to save, then leads to the lists and to the main list
   await app.pressBack();
   await page.click(".message-box >> text=Don't save");
   await page.waitForSelector(".request-lists");
@@ -155,7 +155,7 @@ test("a request that was being written waits while a message is read and answere
   await mainList(page);
 });
 
-test("the server learns where pushes go, and a tapped one opens what it was about", async () => {
+test("the login sends the push token, and a tapped push opens its view", async () => {
   const page = await app.start();
   await mainList(page);
   await eventually(() => app.state.http.sent.some((body) => body.includes("token-of-this-phone"))).toBe(true);
@@ -166,7 +166,7 @@ test("the server learns where pushes go, and a tapped one opens what it was abou
   await page.locator(".conversation-row").first().waitFor();
 });
 
-test("a link leaves for the phone's browser; a voice message is recorded and sent", async () => {
+test("links open in the phone's browser; a voice message is recorded and sent", async () => {
   const page = await app.start();
   await mainList(page);
   await openWith(page, names.manager);
@@ -210,7 +210,7 @@ test("a film is uploaded from the phone's disk, also after the server has refuse
   await eventually(() => readdir(join(app.state.disk, "CACHE/uploads"))).toEqual([]);
 });
 
-test("an attachment is downloaded once, whole, and opened by another app", async () => {
+test("an attachment is downloaded once and opened in another app", async () => {
   const page = await app.start();
   await mainList(page);
   const content = Buffer.from("A plan");
@@ -234,7 +234,7 @@ test("an attachment is downloaded once, whole, and opened by another app", async
   server.faults.clear();
 });
 
-test("an attachment that a post links to opens like any other", async () => {
+test("a link to an attachment opens the file", async () => {
   const page = await app.start();
   await page.click("#idListRequestAndApproval");
   await page.click(".request-lists >> text=My Requests");
@@ -248,11 +248,11 @@ test("an attachment that a post links to opens like any other", async () => {
   await eventually(() => app.state.handedOver.at(-1)).toMatch(/^file:.*\/89\.txt$/);
 });
 
-test("logging out leaves nothing behind, and another host can be chosen", async () => {
+test("logging out removes the saved login, and the user can choose another host", async () => {
   const [begin, end] = [vi.spyOn(server.sessions, "begin"), vi.spyOn(server.sessions, "end")];
   const asksForNews = () => app.state.http.sent.filter((body) => body.startsWith("Last:")).length;
   const before = asksForNews();
-  // the request that waits for news hears of the session's end before the one that has ended it
+  // the long poll gets a 401 before the logout request gets its response
   server.faults.add({ path: "/KVB/Auth/Logout", afterwards: true, never: true });
   const until = vi.waitFor(() => expect(end).toHaveBeenCalled(), patience);
   server.faults.add({ path: "/KVB/LCore/Wait", status: 401, until });

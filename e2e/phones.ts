@@ -1,4 +1,4 @@
-/** The frame of a browser test: a practice server, and a phone for each person who takes part. */
+/** Sets up a browser test: a practice server, and a browser for each user. */
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach } from "vitest";
 import type { PracticeServer } from "../server/practice.ts";
@@ -7,13 +7,13 @@ import { closeBrowser, closePhone, openPhone, type Phone, type PhoneOptions, sta
 export interface Phones {
   readonly server: PracticeServer;
   openPhone(options?: PhoneOptions): Promise<Phone>;
-  /** Opens the main list as somebody who is logged in. */
+  /** Opens the main list with a running session. */
   open(account: string): Promise<Page>;
-  /** What the consoles of the open phones complained about. */
+  /** Errors and warnings in the consoles of all open pages. */
   complaints(): string[];
 }
 
-/** Call it once, at the top of a test file. */
+/** Call it once in a test file, outside the tests. */
 export function withPhones(start: () => Promise<PracticeServer> = startServer): Phones {
   let server: PracticeServer | undefined;
   let phones: Phone[] = [];

@@ -1,4 +1,4 @@
-/** Phones are full, broken or silent, and change hands: nobody gets into somebody else's account, and nobody stays outside. */
+/** With full, failing or silent plugins users can still log in, and never get into the account of another user. */
 import { existsSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
@@ -17,7 +17,7 @@ beforeAll(async () => {
   server = await createPracticeServer({ webRoots: [client] });
   const content = Buffer.from("A plan");
   server.company.files.set("88", { id: "88", name: "plan.pdf", type: "application/pdf", content, mayRead: () => true });
-  // every request to log out gets lost
+  // simulates that all logout requests get lost
   vi.spyOn(server.sessions, "end").mockReturnValue();
 });
 afterAll(async () => {
@@ -26,7 +26,7 @@ afterAll(async () => {
   await rm(client, { recursive: true });
 });
 
-/** They keep something of a login, or of what others look for; nothing of the others does. */
+/** Plugins that store data of the login. */
 const stores = ["CapacitorSQLite", "SecureStorage", "Filesystem"];
 const others = ["CapacitorCookies", "FileTransfer", "LocalNotifications", "PushKit", "WebView"];
 others.push("App", "AppLauncher", "Keyboard", "ScreenOrientation");
@@ -35,7 +35,7 @@ const parts = {
   "everything else": others,
   ...Object.fromEntries(stores.map((name) => [name, [name]])),
 };
-// those that take longest begin first
+// the slowest cases first
 const troubles: Trouble[] = ["never answers", "opens late", "full", "fails"];
 const cases = troubles
   .flatMap((how) => Object.entries(parts).map(([name, plugins]) => ({ name, plugins, how })))
@@ -45,7 +45,7 @@ const cases = troubles
 const form = "#idLoginUserName";
 const mainList = "#idMainNavWrap";
 
-/** Who finds a login form logs in; whoever finds the main list must be at home there. */
+/** Logs in if there is a login form. Afterwards the main list must show the right user. */
 async function enter(page: Page, account: "employee" | "manager"): Promise<void> {
   await page.locator(`${form}, ${mainList}`).first().waitFor();
   if (await page.locator(form).isVisible()) await logInAs(page, account);
@@ -58,7 +58,7 @@ async function logOut(page: Page): Promise<void> {
   await page.locator(form).waitFor();
 }
 
-/** The phone may notify, and opens a file: neither waits for what is out of order elsewhere. */
+/** Notifications and attachments must work if only other plugins fail. */
 async function useServices({ page, state }: PhoneApp, expect: ExpectStatic): Promise<void> {
   const works = (...names: string[]) => !names.some((name) => state.trouble?.plugins.includes(name));
   if (works("LocalNotifications")) await expect.poll(() => state.mayNotify, { timeout: patience }).toBe(true);
@@ -74,7 +74,7 @@ async function useServices({ page, state }: PhoneApp, expect: ExpectStatic): Pro
 test.concurrent.for(cases)("$name: $how", { timeout: 10 * patience }, async ({ plugins, how }, { expect }) => {
   const app = await PhoneApp.install(client);
   const told: string[] = [];
-  /** Whose phone doesn't know the host tells it. */
+  /** Types the host if the phone couldn't store it. */
   const begin = async (open = app.start()) => {
     const page = await open;
     page.on("dialog", (box) => {
@@ -92,14 +92,14 @@ test.concurrent.for(cases)("$name: $how", { timeout: 10 * patience }, async ({ p
     await enter(await begin(), "employee");
     await useServices(app, expect);
 
-    // now the phone keeps what it is given
+    // now all plugins work
     app.state.trouble = null;
     const page = await begin();
     await enter(page, "employee");
 
     app.state.trouble = { plugins, how };
     await logOut(page);
-    // so an update restarts the app
+    // opens the first page again, as after an update
     const next = await begin(app.open());
     await next.locator(form).waitFor();
     await enter(next, "manager");
@@ -111,7 +111,7 @@ test.concurrent.for(cases)("$name: $how", { timeout: 10 * patience }, async ({ p
   }
 });
 
-/** Runs in the page: not one letter more goes into its store. */
+/** Runs in the page. Fills its localStorage completely. */
 function fillStore(): void {
   for (let size = 2 ** 22; size >= 1; size /= 2) {
     try {
@@ -120,7 +120,7 @@ function fillStore(): void {
   }
 }
 
-test.concurrent("pages without room in their store keep nobody out, and bring no older files back", async ({
+test.concurrent("with a full localStorage users can log in, and the app keeps its updated files", async ({
   expect,
 }) => {
   const app = await PhoneApp.install(client);
@@ -131,7 +131,7 @@ test.concurrent("pages without room in their store keep nobody out, and bring no
     await enter(page, "employee");
     const folder = await laterVersion(app);
     await page.evaluate(fillStore);
-    // all files are looked at once, and not at each start, also when the clock was ahead at the change-over
+    // the files are checked only once, also if the clock was wrong during the update
     await page.context().clock.setFixedTime("2026-01-01");
     page = await app.start();
     await enter(page, "employee");
@@ -148,7 +148,7 @@ test.concurrent("pages without room in their store keep nobody out, and bring no
   }
 });
 
-test.concurrent("damaged files come anew at the next start, and no others; later ones as soon as somebody misses them", async ({
+test.concurrent("the next start repairs only damaged files; a file that is damaged later is repaired when it is needed", async ({
   expect,
 }) => {
   const app = await PhoneApp.install(client);

@@ -1,4 +1,4 @@
-/** However a page ends, what was being typed in it is there again, once. */
+/** Unsaved input and pending uploads must survive each way in which a page can end. */
 import type { Page } from "playwright-core";
 import { beforeEach, expect, it } from "vitest";
 import { messagesOf } from "../server/areas/messages.ts";
@@ -10,7 +10,7 @@ import { begin, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const half = "See you at";
-// a new language is for the account, and so for the next test
+// a test may have changed the account's language
 beforeEach(() => {
   phones.server.company.people.get(1)!.account!.std.stLocale = "en";
 });
@@ -28,7 +28,7 @@ const ends: Record<string, { end(page: Page): Promise<unknown>; isOpen: boolean 
   "another page, and back": {
     async end(page) {
       await page.goto(`${phones.server.url}/about/en.htm`);
-      // out of the browser's memory it is no new page
+      // a page from the back/forward cache fires no load event
       await pressBack(page);
       await page.waitForURL("**/main.html*", { waitUntil: "commit" });
     },
@@ -43,7 +43,7 @@ it.each(Object.entries(ends))("a message survives %s", async (_, { end, isOpen }
   await openWith(page, names.manager);
   await field(page).pressSequentially(half);
   await end(page);
-  // who was elsewhere stays there
+  // the conversation opens again only if it was open
   if (!isOpen) {
     await page.waitForSelector("#idListIMsgItem");
     await expect.poll(() => page.locator(".loading-w.shown").count()).toBe(0);
@@ -58,7 +58,7 @@ it.each(Object.entries(ends))("a message survives %s", async (_, { end, isOpen }
   expect(await field(page).innerText()).toBe("");
 });
 
-it("a page that was left in the middle of a request has it again after a reload", async () => {
+it("a reload restores a new request", async () => {
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
   await page.click('.bottom-bar >> visible=true >> text="New Request"');
@@ -78,12 +78,12 @@ const create = "/KVB/GEN/WFE/Create";
 const addFile = "/KVB/GEN/WFE/ATT/AddTo";
 
 it.each([
-  ["a new request that has no place on the server", create, false, ""],
-  ["a new request whose place nobody here has heard of", create, true, ""],
-  ["a new request that has the file already", addFile, true, ""],
-  ["a request that is being saved", addFile, false, "Save"],
-  ["a request that is being submitted", addFile, false, "Submit"],
-])("files on their way to %s go on after a reload, and are there once", async (_, path, afterwards, action) => {
+  ["before a new request is created", create, false, ""],
+  ["after the request was created, but before the response", create, true, ""],
+  ["after the file was stored, but before the response", addFile, true, ""],
+  ["while the request is being saved", addFile, false, "Save"],
+  ["while the request is being submitted", addFile, false, "Submit"],
+])("uploads continue after a reload %s, and each file arrives once", async (_, path, afterwards, action) => {
   const page = await phones.open("employee");
   const own = () => requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
   const before = own().length;
@@ -94,7 +94,7 @@ it.each([
   await Promise.all([page.waitForRequest((one) => one.url().includes(path)), attach(page, ".attachments", "one.txt")]);
   await attach(page, ".attachments", "two.txt");
   if (action) await tapBar(page, action);
-  // the browser writes them down
+  // the browser stores the files
   await page.waitForTimeout(500);
   phones.server.faults.clear();
   await page.reload();
@@ -114,7 +114,7 @@ it.each([
   ).toEqual(["one.txt", "two.txt"]);
 });
 
-/** Replace how the page stores a file in the browser's database. */
+/** Run in the page. Each changes how the page stores a file in the browser's database. */
 const stores: Record<string, () => void> = {
   "as a file": () => {},
   "as bytes, because the browser refuses files": () => {
@@ -149,7 +149,7 @@ it.each(Object.entries(stores))("a file that was stored %s is uploaded unchanged
   await expect.poll(uploaded).toEqual([[name, "text/plain"]]);
 });
 
-it("a file is all that a draft gets after a reload: who goes back is asked nothing", async () => {
+it("a draft with only a resumed upload can be left without a question", async () => {
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
   await page.click('.record:has-text("Uncommitted") >> nth=0');
@@ -163,7 +163,7 @@ it("a file is all that a draft gets after a reload: who goes back is asked nothi
   expect(await page.locator(".message-box").count()).toBe(0);
 });
 
-it("a new request's file goes on when the session was over before the server had a place for it", async () => {
+it("the upload for a new request continues after the session has expired", async () => {
   const page = await phones.open("employee");
   await begin(page, "办公用品申请");
   phones.server.faults.add({ path: create, status: 401, helpId: "err.websvo.invalid_session" });
@@ -171,7 +171,7 @@ it("a new request's file goes on when the session was over before the server had
   await page.waitForSelector(".attachments >> text=late.txt");
 });
 
-it("a file that the browser no longer has is named to its author", async () => {
+it("a message names the file if the browser has lost it", async () => {
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
   await page.click('.record:has-text("Uncommitted") >> nth=0');
@@ -182,7 +182,7 @@ it("a file that the browser no longer has is named to its author", async () => {
   await page.waitForSelector(".message-box >> text=gone.txt");
 });
 
-it("a file on its way to a comment goes on when the discussion opens, and waits there to be posted", async () => {
+it("the upload for a comment continues when the discussion opens, and the file isn't posted yet", async () => {
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
   await page.click('.record:has-text("Submitted") >> nth=0');
@@ -196,7 +196,7 @@ it("a file on its way to a comment goes on when the discussion opens, and waits 
   expect(await page.locator(".pending >> text=map.txt").count()).toBe(1);
 });
 
-it("a request that was just being submitted as its page ended opens as the server has it, without a question", async () => {
+it("a request that was submitted during the reload opens as submitted, without a question", async () => {
   const page = await phones.open("employee");
   const own = () => requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
   await begin(page, "办公用品申请");
@@ -210,7 +210,7 @@ it("a request that was just being submitted as its page ended opens as the serve
   expect(await page.locator(".message-box").count()).toBe(0);
 });
 
-it("whoever is kept waiting for a begun request goes on, and finds it in its place", async () => {
+it("the user needn't wait for a restored request: it also opens from the list with its unsaved input", async () => {
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
   await page.click('.record:has-text("Uncommitted") >> nth=0');
@@ -222,7 +222,7 @@ it("whoever is kept waiting for a begun request goes on, and finds it in its pla
   await expect.poll(() => page.inputValue("textarea[name=Remarks]")).toBe(half);
 });
 
-it("a page starts with what another version of it has left", async () => {
+it("the page starts with unsaved input of another version", async () => {
   const page = await phones.open("employee");
   await page.goto(`${phones.server.url}/about/en.htm`);
   await page.evaluate(() => sessionStorage.setItem(`input 1 ${location.origin}`, "{}"));
@@ -230,7 +230,7 @@ it("a page starts with what another version of it has left", async () => {
   await page.waitForSelector("#idListRequestAndApproval");
 });
 
-it("a new theme waits for the message that is on its way", async () => {
+it("changing the theme waits for a message in flight", async () => {
   const page = await phones.open("employee");
   await openWith(page, names.manager);
   phones.server.faults.add({ path: "/KVB/GEN/IM/SendTxt", delay: 2500 });
@@ -244,7 +244,7 @@ it("a new theme waits for the message that is on its way", async () => {
   expect(await field(page).innerText()).toBe("");
 });
 
-it("a text that could not be sent can be tried again after a reload, wherever its writer was by then", async () => {
+it("a failed message can be retried after a reload, also if another conversation was open", async () => {
   const page = await phones.open("employee");
   await openWith(page, names.manager);
   phones.server.faults.add({ path: "/KVB/GEN/IM/SendTxt", silent: true, times: 10 });

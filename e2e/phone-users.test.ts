@@ -1,4 +1,4 @@
-/** One phone, several people and hosts: what belongs to somebody is not found by the next. */
+/** Several users and hosts on one phone: nobody sees files or notifications of another user. */
 import { existsSync } from "node:fs";
 import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
@@ -51,7 +51,7 @@ afterAll(async () => {
 
 const soon = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: patience });
 const tray = () => app.state.notifications.length;
-/** What the phone has told. */
+/** Texts of the alerts. */
 const told: string[] = [];
 
 async function start(): Promise<Page> {
@@ -63,7 +63,7 @@ async function start(): Promise<Page> {
   return page;
 }
 
-/** What another app gets to see; null when nothing was opened. */
+/** Opens an attachment. Returns the content that the other app gets; null if it wasn't opened. */
 async function view(page: Page, file: object = {}): Promise<string | null> {
   const { handedOver } = app.state;
   const before = handedOver.length;
@@ -82,7 +82,7 @@ async function logOut(page: Page): Promise<void> {
   await page.locator("#idLoginUserName").waitFor();
 }
 
-test("files and notifications are gone with their reader, and another host's have their own", async () => {
+test("logging out removes files and notifications, and each host has its own files", async () => {
   const page = await start();
   await logIn(page, hostOf(servers[0]!));
   expect(await view(page)).toBe("Payslip of host 0");
@@ -95,18 +95,18 @@ test("files and notifications are gone with their reader, and another host's hav
   await page.click("#idResetHostBtn");
   await logIn(page, hostOf(servers[1]!));
   expect(await view(page)).toBe("Payslip of host 1");
-  // a session that cannot be renewed
+  // the session ends, and there is no saved login
   app.state.notifications.push({ id: 1, body: "Your salary" });
   app.state.secrets.clear();
   servers[1]!.sessions.endAll();
-  // the page may find out by itself
+  // fails if the page has already gone to the login form
   await page.click("#idMainNavWrap", { timeout: 2000 }).catch(() => {});
   await page.locator("#idLoginUserName").waitFor();
   await soon(tray).toBe(0);
   await soon(() => existsSync(join(app.state.disk, "CACHE/qxerp.tmp"))).toBe(false);
 });
 
-test("a voice message that was never sent waits for its author, and goes when they log out", async () => {
+test("an unsent voice message stays when the session ends, and is deleted at logout", async () => {
   const [server] = servers as [PracticeServer];
   server.faults.add({ path: "/KVB/GEN/IM/SendAtt", status: 500, times: 20 });
   let page = await start();
@@ -122,7 +122,7 @@ test("a voice message that was never sent waits for its author, and goes when th
   server.sessions.endAll();
   page = await start();
   await submitLogin(page, "employee");
-  // its conversation opens again
+  // the page restores the conversation
   await page.locator(".message-retry").waitFor();
   expect(existsSync(clip)).toBe(true);
   server.faults.clear();
@@ -134,7 +134,7 @@ test("a voice message that was never sent waits for its author, and goes when th
   await soon(() => existsSync(clip)).toBe(false);
 });
 
-test("no name leads out of the folder of attachments", async () => {
+test("file names can't lead out of the folder of attachments", async () => {
   const page = await start();
   await logIn(page, hostOf(servers[0]!));
   await changeFile(join(app.state.disk, "DATA/private.db"), () => "secret");
@@ -146,7 +146,7 @@ test("no name leads out of the folder of attachments", async () => {
   expect(handedOver.slice(before)).toEqual([]);
 });
 
-test("'Update now' mends damaged files, and leaves the app the hosts that it was made for", async () => {
+test("'Update now' repairs damaged files, and keeps the app's own settings", async () => {
   const [settings, sound] = ["mobile/settings.json", "sounds/beep.mp3"];
   const own = { serviceDomains: [".cloud.example"] };
   const read = (file: string) => readFile(join(app.state.pages, file), "utf8");

@@ -1,4 +1,4 @@
-/** Phones end apps without a word when they need the room. What their user was typing is there again, for them alone. */
+/** Phones kill apps when they need memory. Unsaved input must be there after the next start, but only for the same user. */
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
@@ -25,7 +25,7 @@ const reply = ".thread textarea";
 const comments = ".approve-page textarea";
 const isAtHome = () => page.locator("#idListRequestAndApproval").waitFor();
 
-/** The app is ended a moment after the last thing that its user did. */
+/** Kills the app a little later than the client saves unsaved input. */
 async function endAndStart(): Promise<void> {
   await page.waitForTimeout(1300);
   await app.end();
@@ -56,7 +56,7 @@ async function logOut(): Promise<void> {
   await page.locator("#idLoginUserName").waitFor();
 }
 
-test("a reply, a message, one that wasn't sent, and a new request with lines", async () => {
+test("restores a comment, a message, a failed message and a new request with rows", async () => {
   await openNotice();
   await page.fill(reply, "We are four");
   await backToMain();
@@ -89,7 +89,7 @@ test("a reply, a message, one that wasn't sent, and a new request with lines", a
   expect(await page.inputValue(reply)).toBe("We are four");
   await backToMain();
 
-  // it is named before it gets lost, and nothing of it is there for the next one
+  // the logout question lists the unsaved input, and the next user doesn't see it
   expect(await openLogout()).toMatch(/would be lost:\s+Unsent messages: 2\s+Comments not posted: 1/);
   app.state.trouble = isFull;
   await logOut();
@@ -109,7 +109,7 @@ test("a reply, a message, one that wasn't sent, and a new request with lines", a
   await backToMain();
 });
 
-test("a draft, also on a full phone and after a failed 'Submit'", async () => {
+test("restores changes of a draft, also on a full phone and after a failed 'Submit'", async () => {
   await page.click("#idListRequestAndApproval");
   await page.click('.record:has-text("Uncommitted") >> nth=0');
   await page.fill(remarks, "half");
@@ -144,7 +144,7 @@ test("a draft, also on a full phone and after a failed 'Submit'", async () => {
     nState: State.submitted,
   });
   expect(own.filter((one) => one.remarks === "whole").length).toBe(1);
-  // nothing is being typed: the app begins with the main list
+  // without unsaved input the app starts with the main list
   await page.click(".request-lists .record >> nth=0");
   await page.waitForSelector(".request-view");
   await endAndStart();
@@ -153,7 +153,7 @@ test("a draft, also on a full phone and after a failed 'Submit'", async () => {
   expect(await page.locator(".request-view").count()).toBe(0);
 });
 
-test("a photo on its way to a new request: it goes on by itself", async () => {
+test("continues the upload of a photo for a new request", async () => {
   const own = () => requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
   const before = own().length;
   await begin(page, "办公用品申请");
@@ -167,7 +167,7 @@ test("a photo on its way to a new request: it goes on by itself", async () => {
   await backToMain();
 });
 
-test("a full phone can change its host, and asks for it again rather than go back to the old one", async () => {
+test("a full phone that can't store a new host asks for it again, instead of using the old one", async () => {
   await openLogout();
   await logOut();
   app.state.trouble = isFull;
@@ -179,7 +179,7 @@ test("a full phone can change its host, and asks for it again rather than go bac
   await logIn(page, hostOf(phones.server), "manager");
 });
 
-test("a decision with 'Reject', and a comment beside it", async () => {
+test("restores a decision and a comment on the same request", async () => {
   await page.click("#idListRequestAndApproval");
   await page.click(".request-lists >> text=My Approvals");
   await page.click(".record >> nth=0");
