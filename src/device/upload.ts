@@ -6,7 +6,7 @@ import { makeToken } from "../core/text.ts";
 import { rememberFile, removeFile } from "./downloads.ts";
 import { toBase64 } from "./native.ts";
 
-const escapeName = (name: string): string => name.replace(/\r?\n|\r/g, "%0D%0A").replaceAll('"', "%22");
+const escapeName = (name: string): string => name.replace(/["\r\n]/g, encodeURIComponent);
 
 /** Returns the same bytes as a browser sends. Doesn't read the files, because they may be larger than the memory. */
 function encodeBody(body: Blob | FormData): Blob {
