@@ -17,12 +17,12 @@ export const browserOptions = {
 };
 
 let viewsMove = false;
-/** Views slide as they do for people: for the tests of hasty fingers and of smoothness. Call it once a file. */
+/** Views slide in, and early taps are ignored, as they are for users. Call it once in a test file. */
 export function letViewsMove(): void {
   viewsMove = true;
 }
 
-/** Most tests aim at what stands still, and would only wait until views and boxes have come. */
+/** Saves waiting: views and boxes show at once, and the client doesn't ignore taps on what has just appeared. */
 export async function stopMotion(context: BrowserContext): Promise<void> {
   if (viewsMove) return;
   await context.addInitScript(() => {
@@ -31,6 +31,8 @@ export async function stopMotion(context: BrowserContext): Promise<void> {
       "*, ::before, ::after { transition-duration: 0s !important; animation-duration: 1ms !important }",
     );
     document.adoptedStyleSheets.push(sheet);
+    // after scrolling, the tap guard accepts each tap
+    addEventListener("mousedown", () => dispatchEvent(new Event("wheel")), true);
   });
 }
 
