@@ -14,7 +14,7 @@ it("cookies are found by their whole name and stay as they were written", () => 
   expect([RetriveCookieVarible("appver"), RetriveCookieVarible("xappver")]).toEqual(["", "1"]);
 });
 
-it("a lost connection is no reason to speak another language", async () => {
+it("a lost connection doesn't change the language", async () => {
   vi.stubGlobal("fetch", () => Promise.reject(new TypeError("Failed to fetch")));
   SetLocale("jp");
   await expect(loadTexts("main")).rejects.toThrow("Unable to load /lpk/jp/main.json");
@@ -22,12 +22,12 @@ it("a lost connection is no reason to speak another language", async () => {
 });
 
 it.each([
-  ["that the company has added", "jp", "jp"],
-  ["without texts", "cht", "chs"],
-  ["that nobody has chosen", "", "en"],
-])("a language %s", async (_, locale, spoken) => {
+  ["the chosen language, also one that the company has added", "jp", "jp"],
+  ["the nearest one if the chosen one has no texts", "cht", "chs"],
+  ["English if no language is set", "", "en"],
+])("texts are in %s", async (_, locale, expected) => {
   vi.stubGlobal("fetch", async (address: string) => new Response("{}", { status: /cht/.test(address) ? 404 : 200 }));
   SetLocale(locale);
   await loadTexts("main");
-  expect(GetLocale()).toBe(spoken);
+  expect(GetLocale()).toBe(expected);
 });

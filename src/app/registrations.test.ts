@@ -6,7 +6,7 @@ import { GetUserDetailTopBtn, RegistUserDetailTopBtn } from "./user-parts.ts";
 const type = (nId: number) => ({ nId, stName: `T${nId}`, bCanRevoke: true, stCategory: "" });
 
 describe("registrations of business modules", () => {
-  it("list request types by their numbers", () => {
+  it("sorts request types by id", () => {
     hooks.AddWfsType(type(67104));
     hooks.AddWfsType(type(66577));
     expect(hooks.GetWft().map(([name, id]) => [name, id])).toEqual([
@@ -16,7 +16,7 @@ describe("registrations of business modules", () => {
     expect(hooks.GetWft({ bSecondEleForDisplay: true })[0]!.slice(0, 2)).toEqual([66577, "T66577"]);
   });
 
-  it("keep the last hook of a type, and do nothing for a type without one", () => {
+  it("uses the last hook of a type, and none for other types", () => {
     const [first, second] = [vi.fn(), vi.fn()];
     hooks.AddTodoTypeForShowEditor(7, first, "First");
     hooks.AddTodoTypeForShowEditor(7, second);
@@ -31,7 +31,7 @@ describe("registrations of business modules", () => {
     expect([hooks.GetEventCb(5, "OnSave"), hooks.GetEventCb(6, "OnFinished")]).toEqual([undefined, null]);
   });
 
-  it("add buttons to the user card, in their order; one without text is none", () => {
+  it("sorts the buttons of the user card and ignores those without text", () => {
     for (const [nTag, text] of [
       [4000, "Vacation"],
       [2000, "Todo"],
@@ -42,8 +42,8 @@ describe("registrations of business modules", () => {
   });
 });
 
-describe("the context", () => {
-  it("keeps the newest positions only", () => {
+describe("positions", () => {
+  it("only the latest ones are kept", () => {
     geo.maxCount = 2;
     AddGeoLocation(null);
     for (const fLongitude of [1, 2, 3]) AddGeoLocation({ fLongitude, fAatitude: 0, fAccuracy: false });

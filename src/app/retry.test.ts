@@ -6,25 +6,25 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 const anHour = () => vi.advanceTimersByTimeAsync(3_600_000);
 
-const [come, lost, refused]: RetryResult[] = [{ bOk: true }, { bOk: false }, { bOk: false, isFinal: true }];
+const [success, failure, refusal]: RetryResult[] = [{ bOk: true }, { bOk: false }, { bOk: false, isFinal: true }];
 
 it.each([
-  ["that comes at last", [lost, lost, come], 3, true],
-  ["that is refused", [lost, refused, come], 2, false],
-  ["that never comes", [], 65, undefined],
-])("something %s is asked for as often as it makes sense", async (_, answers, times, outcome) => {
-  const ask = vi.fn(async () => answers[ask.mock.calls.length - 1] ?? lost!);
+  ["until it succeeds", [failure, failure, success], 3, true],
+  ["until the server refuses", [failure, refusal, success], 2, false],
+  ["about once a minute while it fails", [], 65, undefined],
+])("an attempt is repeated %s", async (_, answers, times, outcome) => {
+  const ask = vi.fn(async () => answers[ask.mock.calls.length - 1] ?? failure!);
   const ended = vi.fn();
   void retryUntilDone(ask).then(ended);
   await anHour();
   expect([ask.mock.calls.length, ended.mock.calls[0]?.[0]]).toEqual([times, outcome]);
 });
 
-it("what is read anew gives its first answer at once, and goes on for the newest call alone", async () => {
+it("a refresh returns its first result, and only the latest call is retried", async () => {
   const asked: [string, boolean][] = [];
   const read = refreshWithRetry(async (what: string, isAgain) => {
     asked.push([what, isAgain]);
-    return { ...(asked.length > 3 ? come! : lost!), what };
+    return { ...(asked.length > 3 ? success! : failure!), what };
   });
   expect([await read("one"), await read("two")]).toMatchObject([{ what: "one" }, { what: "two" }]);
   await anHour();
@@ -36,8 +36,8 @@ it("what is read anew gives its first answer at once, and goes on for the newest
   ]);
 });
 
-it("nobody is asked in the name of who has logged out", async () => {
-  const ask = vi.fn(async () => lost!);
+it("there are no retries after logging out", async () => {
+  const ask = vi.fn(async () => failure!);
   void retryUntilDone(ask);
   recordSessionEnd("loggedOut");
   await anHour();

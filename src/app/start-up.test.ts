@@ -3,7 +3,7 @@ import { pause } from "../core/pause.ts";
 import { CTaskQueue } from "../core/task-queue.ts";
 import { asStartUpTask, runQueue, startUpQueue } from "./start-up.ts";
 
-it("tasks that fail, at once or later, are reported, and each of the others runs once, and alone", async () => {
+it("failures of tasks are reported, and each of the other tasks runs once, and alone", async () => {
   const [ran, reported]: [string[], unknown[]] = [[], []];
   const tasks = new CTaskQueue();
   let running = 0;
@@ -43,7 +43,7 @@ it("tasks that fail, at once or later, are reported, and each of the others runs
   expect(ran).toEqual(reported.flatMap((name) => [`after ${name}`, `last after ${name}`]));
 });
 
-it("a start-up task of others waits for what it has begun, also late, and that moves the queue on once", async () => {
+it("a third-party start-up task that only loads tables starts the next task when they are loaded, and only once", async () => {
   const ran: string[] = [];
   const load = asStartUpTask(async (name: string) => {
     await Promise.resolve();
@@ -66,7 +66,7 @@ it("a start-up task of others waits for what it has begun, also late, and that m
     ran.push("last");
     queue.GoNext();
   });
-  // whoever calls it at another time moves nothing
+  // calls outside of a start-up task don't start the next task
   await load("early");
   await runQueue(tasks, () => {});
   tasks.AppendTask(() => void ran.push("for later"));

@@ -8,7 +8,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-it("what breaks off because the page goes has not failed, unless the page stays", async () => {
+it("a request that an unloading page has aborted fails only if the page stays", async () => {
   vi.useFakeTimers();
   vi.stubGlobal("fetch", () => Promise.reject(new TypeError("aborted")));
   const told = vi.fn();

@@ -26,7 +26,7 @@ afterEach(() => {
 });
 
 describe("the login handshake", () => {
-  it("goes on in the phone app, which stays when the product's site opens", async () => {
+  it("fails in the phone app if the host doesn't provide the service", async () => {
     answer = { status: 410 };
     environment.isNative = true;
     const reply = await new CLoginMgr().LoginBegin(false);
@@ -34,7 +34,7 @@ describe("the login handshake", () => {
     expect([left, reply.bReqIsOk]).toEqual([["/"], false]);
   });
 
-  it("asks a busy server ten times more in its life, a second apart, then leaves for the product's site", async () => {
+  it("retries ten times while the server is busy, and then opens the product's site", async () => {
     answer = { status: 600 };
     const login = new CLoginMgr();
     const done = vi.fn();
@@ -49,9 +49,9 @@ describe("the login handshake", () => {
   });
 
   it.each([
-    ["a busy answer fails at once", 600, [], { bReqIsOk: false, stErrorId: "", iReturnData: "" }],
-    ["a host without the service sends the page away", 410, ["/"], undefined],
-  ])("does not repeat its second step: %s", async (_, status, places, reply) => {
+    ["a busy server is a failure", 600, [], { bReqIsOk: false, stErrorId: "", iReturnData: "" }],
+    ["a host without the service opens the product's site", 410, ["/"], undefined],
+  ])("never repeats the second step: %s", async (_, status, places, reply) => {
     answer = { status };
     const done = vi.fn();
     void new CLoginMgr().LoginAnswer("kim", " x ", done);
@@ -59,7 +59,7 @@ describe("the login handshake", () => {
     expect([asked, left, done.mock.calls[0]?.[0]]).toEqual([["LoginAnswer"], places, reply]);
   });
 
-  it("sends a silent first step again, with the cookie of the challenge that it answers, but never the second step", async () => {
+  it("repeats only the first step if there is no response, and sets the cookie of its challenge", async () => {
     const cookies: string[] = [];
     const setCookie = async (_: string, value: string) => void cookies.push(value);
     setPhone({ setCookie } as unknown as Phone);

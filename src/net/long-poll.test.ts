@@ -37,7 +37,7 @@ const pushed = (last: number, ...keys: string[]) =>
     ...keys.flatMap((key, index) => [`[Events\\${index}]`, `Key:STRING=${key}`, "Data:STRING=d"]),
   ].join("\r\n");
 
-it("hands on each event, also when a callback fails, and asks for what comes after them", async () => {
+it("calls the callback of each event, even if one throws, and then requests later events", async () => {
   const seen: unknown[] = [];
   events.RegistLpCallback({
     stKey: "a",
@@ -52,13 +52,13 @@ it("hands on each event, also when a callback fails, and asks for what comes aft
 });
 
 it.each([
-  ["fails", 500, ""],
-  ["is renewed behind its proxy", 404, "404 page not found"],
-  ["answers nonsense", 200, "Last:STRING=x"],
-  ["answers no number", 200, "Last:QWORD=1.5"],
-  ["answers nothing at once", 200, ""],
-  ["gives the same events again", 200, pushed(0, "a")],
-])("leaves a server that %s alone for a while", async (_, status, text) => {
+  ["an error", 500, ""],
+  ["a proxy's 404", 404, "404 page not found"],
+  ["another type", 200, "Last:STRING=x"],
+  ["an invalid number", 200, "Last:QWORD=1.5"],
+  ["no events", 200, ""],
+  ["the same events", 200, pushed(0, "a")],
+])("waits a second after a response with %s", async (_, status, text) => {
   await asked[0]!.answer(status, text);
   await vi.advanceTimersByTimeAsync(999);
   expect(asked.length).toBe(1);
@@ -66,7 +66,7 @@ it.each([
   expect(asked.length).toBe(2);
 });
 
-it("asks a server that refuses it seldom, but not never", async () => {
+it("a refused long poll is repeated every half hour", async () => {
   await asked[0]!.answer(403, "", "err.websvo.no_right");
   await vi.advanceTimersByTimeAsync(1_799_000);
   expect(asked.length).toBe(1);
@@ -74,7 +74,7 @@ it("asks a server that refuses it seldom, but not never", async () => {
   expect(asked.length).toBe(2);
 });
 
-it.each(["online", "visibilitychange"])("%s ends the pause after failures", async (sign) => {
+it.each(["online", "visibilitychange"])("%s ends the delay after failures", async (sign) => {
   const page = Object.assign(new EventTarget(), { visibilityState: "visible" });
   vi.stubGlobal("document", page);
   vi.stubGlobal("addEventListener", page.addEventListener.bind(page));
@@ -86,45 +86,45 @@ it.each(["online", "visibilitychange"])("%s ends the pause after failures", asyn
   page.dispatchEvent(new Event(sign));
   await vi.advanceTimersByTimeAsync(0);
   expect(asked.length).toBe(9);
-  // the network may need another moment
+  // the next failure is followed by the shortest delay again
   await asked.at(-1)!.answer(0);
   await vi.advanceTimersByTimeAsync(1000);
   expect(asked.length).toBe(10);
   vi.unstubAllGlobals();
 });
 
-describe("lists are read anew", () => {
-  const anew = vi.fn();
+describe("lists are loaded again", () => {
+  const reload = vi.fn();
   beforeEach(() => {
-    anew.mockClear();
-    events.RegistUpLimitCb(anew);
+    reload.mockClear();
+    events.RegistUpLimitCb(reload);
   });
 
   it.each([
     ["the server has dropped events", "Last:QWORD=90\r\nLimit:BOOL=true", false],
-    ["its numbers have begun again", "Last:QWORD=9", false],
-    ["it was out of reach: it may have begun again unseen", "Last:QWORD=90", true],
-  ])("when %s, and only once", async (_, answer, hasFailed) => {
+    ["the server has restarted", "Last:QWORD=9", false],
+    ["a request has failed, because the server may have restarted", "Last:QWORD=90", true],
+  ])("once, if %s", async (_, answer, hasFailed) => {
     await asked.at(-1)!.answer(200, pushed(80, "a"));
     if (hasFailed) await asked.at(-1)!.answer(502);
     await vi.advanceTimersByTimeAsync(1000);
-    expect(anew).not.toHaveBeenCalled();
+    expect(reload).not.toHaveBeenCalled();
     await asked.at(-1)!.answer(200, answer);
-    expect(anew).toHaveBeenCalledOnce();
+    expect(reload).toHaveBeenCalledOnce();
     await vi.advanceTimersByTimeAsync(1000);
     await asked.at(-1)!.answer(200, pushed(100, "a"));
-    expect(anew).toHaveBeenCalledOnce();
+    expect(reload).toHaveBeenCalledOnce();
   });
 
-  it("after a long absence", async () => {
+  it("after a restart of the long poll", async () => {
     events.ReStartLpWaitMsg();
     await vi.advanceTimersByTimeAsync(0);
     await asked.at(-1)!.answer(200, pushed(3, "a"));
-    expect(anew).toHaveBeenCalledOnce();
+    expect(reload).toHaveBeenCalledOnce();
   });
 });
 
-it("has one request waiting, also after a new start, and none when the page is left", async () => {
+it("there is only one long poll after a restart, and none after the page is left", async () => {
   const page = new EventTarget();
   vi.stubGlobal("addEventListener", page.addEventListener.bind(page));
   events.StartLpWaitMsg();

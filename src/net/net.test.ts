@@ -59,8 +59,8 @@ const busy = () => ({ status: 600 });
 function makePhone(secrets: Record<string, string> = {}): Record<string, string> {
   const store: Record<string, string> = { ...secrets };
   const notes: Record<string, string> = { login: secrets.login ?? "", session: secrets.QXFE_SID ?? "" };
-  const readNote = async (name: string) => notes[name] ?? "";
-  const writeNote = async (name: string, text: string) => {
+  const readSavedText = async (name: string) => notes[name] ?? "";
+  const writeSavedText = async (name: string, text: string) => {
     notes[name] = text;
     return true;
   };
@@ -69,7 +69,14 @@ function makePhone(secrets: Record<string, string> = {}): Record<string, string>
     store[key] = value;
     return true;
   };
-  const device = { readNote, writeNote, readLocal: read, writeLocal: write, readSecret: read, writeSecret: write };
+  const device = {
+    readSavedText,
+    writeSavedText,
+    readLocal: read,
+    writeLocal: write,
+    readSecret: read,
+    writeSecret: write,
+  };
   setPhone({ ...device, pushDevice: async () => ({ nPlatform: 3, stToken: "t" }) } as unknown as Phone);
   environment.isNative = true;
   setRelogin(loginWithSavedLogin);
@@ -80,7 +87,7 @@ describe("requests", () => {
   const model = new CBaseModel();
   const ask = () => model.Ajax({ stUrl: "/x", stMethod: "POST", bShowLoadMask: false });
 
-  it("sends config text and reads it, and calls back once with the scope", async () => {
+  it("sends and reads config text, and calls the callback once with its scope", async () => {
     always = (_path, headers, body) => ({
       headers: { "X-Locale": "chs" },
       body: `Echo:STRING=${body.trim()} ${headers["x-locale"]}`,
@@ -102,7 +109,7 @@ describe("requests", () => {
     expect(calls).toEqual([[true, true, "ID:DWORD=5 en", "chs"]]);
   });
 
-  it("waits for a busy server, but not for ever", async () => {
+  it("retries while the server is busy, at most five times", async () => {
     answers = [busy, busy, () => ({ body: "a:DWORD=1" })];
     expect((await ask()).bOk).toBe(true);
     always = busy;
@@ -120,20 +127,20 @@ describe("requests", () => {
     expect(await ask()).toMatchObject({ bOk: false, stErrId, stErrMsg });
   });
 
-  it("outlives its page also in Firefox, which forgets what a prepared request says of that", async () => {
+  it("passes `keepalive` to fetch, because Firefox ignores it on the Request object", async () => {
     const fetched = vi.spyOn(globalThis, "fetch");
     await send({ method: "POST", url: `${environment.serverBase}/x`, keepalive: true });
     expect(fetched.mock.calls[0]![1]).toMatchObject({ keepalive: true });
     fetched.mockRestore();
   });
 
-  it("lets the load mask go, whatever comes, but not before the next step has taken it", async () => {
+  it("hides the load mask after every outcome, but not between two steps", async () => {
     const counts: number[] = [0];
     const count = (step: number) => () => counts.push(counts.at(-1)! + step);
     screens.loadMask = { Show: count(1), Hide: count(-1), EnsureHide() {} };
     answers = [() => ({}), () => ({ status: 500 })];
     const outcomes: boolean[] = [];
-    // the last one cannot be sent
+    // the last header can't be sent
     for (const name of ["a", "a", "中"]) {
       outcomes.push((await exchange({ url: "/x", header: { "X-A": name } })).bOk);
     }
@@ -144,7 +151,7 @@ describe("requests", () => {
 });
 
 describe("a lost session", () => {
-  it("leads to the login page in a browser, unless the caller wants to know", async () => {
+  it("opens the login page in a browser, unless the caller handles it", async () => {
     always = () => ({ status: 401 });
     const model = new CBaseModel();
     void model.Ajax({ stUrl: "/x", stMethod: "GET", bShowLoadMask: false });
@@ -156,7 +163,7 @@ describe("a lost session", () => {
   const digest = "566a299d118e0eb42aed46099bbfd41706498635";
   const saved = (host = environment.serverBase) => ({ login: `${host} 1`, uname: "alice", bsha1: digest });
 
-  it("is replaced once on a phone, for all requests that met it", async () => {
+  it("is replaced by one login for all requests in the phone app", async () => {
     makePhone(saved());
     let live = false;
     always = (path, headers) => {
@@ -173,7 +180,7 @@ describe("a lost session", () => {
     expect(asked.filter((path) => path.endsWith("LoginBegin")).length).toBe(1);
   });
 
-  it("is not replaced again for an answer that was on its way meanwhile", async () => {
+  it("isn't replaced again for a late response of a request that was sent before the login", async () => {
     makePhone(saved());
     let live = false;
     let sendLate = () => {};
@@ -197,7 +204,7 @@ describe("a lost session", () => {
     expect([(await slow).bOk, asked.length]).toEqual([true, 2]);
   });
 
-  it("ends as a failure when good logins do not help", async () => {
+  it("is a failure if the server refuses the session after every login", async () => {
     makePhone(saved());
     always = (path) => (path.includes("Login") ? { headers: { "X-SID": "a" } } : { status: 401 });
     const outcome = await new CBaseModel().Ajax({ stUrl: "/x", stMethod: "GET", bShowLoadMask: false });
@@ -205,13 +212,13 @@ describe("a lost session", () => {
   });
 
   it.each([
-    ["refused with an error id", { status: 403, headers: { "X-HelpID": "err.websvo.auth" } }, ""],
-    ["put off by others' wrong passwords", { status: 403, headers: { "X-HelpID": "err.websvo.auth_cd" } }, "alice"],
-    ["asked for twice", { status: 403, headers: { "X-HelpID": "err.websvo.invalid_session" } }, "alice"],
-    ["lost on the way", { status: 502 }, "alice"],
-    ["put off by a busy server", { status: 600, headers: { "X-HelpID": "err.websvo.busy" } }, "alice"],
-    ["answered by a hotel", { body: "<html>Welcome</html>" }, "alice"],
-  ])("keeps the saved login unless it is refused: %s", async (_, answer, uname) => {
+    ["refused", { status: 403, headers: { "X-HelpID": "err.websvo.auth" } }, ""],
+    ["locked after wrong passwords", { status: 403, headers: { "X-HelpID": "err.websvo.auth_cd" } }, "alice"],
+    ["challenge already used", { status: 403, headers: { "X-HelpID": "err.websvo.invalid_session" } }, "alice"],
+    ["proxy error", { status: 502 }, "alice"],
+    ["server busy", { status: 600, headers: { "X-HelpID": "err.websvo.busy" } }, "alice"],
+    ["captive portal", { body: "<html>Welcome</html>" }, "alice"],
+  ])("deletes the saved login only if the server refuses it: %s", async (_, answer, uname) => {
     const store = makePhone(saved());
     always = (path) => {
       if (path.endsWith("LoginBegin")) return { headers: { "X-SID": "a" } };
@@ -222,12 +229,12 @@ describe("a lost session", () => {
     expect(store.uname).toBe(uname);
   });
 
-  it("is not asked for with half a saved login, which is given up", async () => {
+  it("deletes an incomplete saved login without sending it", async () => {
     const store = makePhone({ ...saved(), bsha1: "" });
     expect([await relogin(), asked, store.uname]).toEqual([false, [], ""]);
   });
 
-  it("comes back from the phone's store for the host that gave it only", async () => {
+  it("is restored at the next start only for the same host", async () => {
     makePhone();
     always = () => ({ headers: { "X-SID": "a" } });
     const login = new CLoginMgr();
@@ -238,7 +245,7 @@ describe("a lost session", () => {
     expect([own, await savedSession()]).toEqual(["a", ""]);
   });
 
-  it("never proves a saved login to another host, and keeps it for its own", async () => {
+  it("doesn't send a saved login to another host, and keeps it", async () => {
     const store = makePhone(saved("http://other"));
     always = () => ({ status: 401 });
     void new CBaseModel().Ajax({ stUrl: "/x", stMethod: "GET", bShowLoadMask: false });
@@ -247,19 +254,20 @@ describe("a lost session", () => {
   });
 
   it.each([
-    ["whose name can't be kept", ["uname"]],
-    ["whose digest can't be kept", ["bsha1"]],
-    ["whose session can't be kept", ["session"]],
-    ["whose mark can't be kept", ["login"]],
-    ["of which nothing can be kept", ["uname", "bsha1", "login", "session"]],
-  ])("is never that of the person before, after a login %s", async (_, refused) => {
+    ["name", ["uname"]],
+    ["digest", ["bsha1"]],
+    ["session", ["session"]],
+    ["mark", ["login"]],
+    ["login at all", ["uname", "bsha1", "login", "session"]],
+  ])("isn't restored from the previous user's login if the phone can't store the new %s", async (_, refused) => {
     makePhone({ ...saved(), QXFE_SID: "alice's" });
     const { writeSecret, writeSavedText } = phone()!;
     const hasRoom = (key: string) => !refused.includes(key);
     Object.assign(phone()!, {
       writeSecret: async (key: string, value: string) => hasRoom(key) && writeSecret(key, value),
-      // only notes can be taken away without room
-      writeNote: async (key: string, value: string) => (value === "" || hasRoom(key)) && writeSavedText(key, value),
+      // a full phone can still delete files
+      writeSavedText: async (key: string, value: string) =>
+        (value === "" || hasRoom(key)) && writeSavedText(key, value),
     });
     always = () => ({ headers: { "X-SID": "kim's" } });
     const login = new CLoginMgr();
@@ -268,7 +276,7 @@ describe("a lost session", () => {
     expect([(await readSavedLogin())?.user ?? "kim", (await savedSession()) || "kim's"]).toEqual(["kim", "kim's"]);
   });
 
-  it("stays as it was after somebody's wrong password, and is over with logging out, whatever the phone keeps", async () => {
+  it("survives a wrong password, and ends with logging out even if the phone can't delete anything", async () => {
     const store = makePhone(saved());
     always = (path) => (path.endsWith("LoginBegin") ? { headers: { "X-SID": "a" } } : { status: 403 });
     const login = new CLoginMgr();
@@ -283,7 +291,7 @@ describe("a lost session", () => {
 });
 
 describe("login", () => {
-  it("sends a proof, a trimmed name and the push device, never the password", async () => {
+  it("sends a proof instead of the password, the trimmed name and the push device", async () => {
     const store = makePhone();
     const seen: Record<string, unknown>[] = [];
     always = (_, headers) => {
@@ -299,7 +307,7 @@ describe("login", () => {
     expect(store).toMatchObject({ QXFE_SID: "0123456789abcdef", uname: "alice" });
   });
 
-  it("makes no proof without the company's settings: the right password would be a wrong one", async () => {
+  it("fails without the company's settings: the right password would be refused", async () => {
     always = () => ({ headers: { "X-SID": "a" } });
     vi.mocked(companySettings).mockRejectedValueOnce(new Error("lost"));
     const login = new CLoginMgr();
@@ -308,7 +316,7 @@ describe("login", () => {
     expect(asked).toEqual(["/KVB/Auth/LoginBegin"]);
   });
 
-  it("fails at once with a name that no header can carry, and when the host gives no session", async () => {
+  it("fails if the name can't be sent in a header, or the host sends no challenge", async () => {
     always = () => ({});
     const login = new CLoginMgr();
     expect((await login.LoginBegin(false)).bReqIsOk).toBe(false);
@@ -316,7 +324,7 @@ describe("login", () => {
   });
 });
 
-describe("a server that says nothing, or is not ours", () => {
+describe("a missing or foreign response", () => {
   const model = new CBaseModel();
   const usual = timeouts.beforeRetry;
   const ask = (o = {}) => exchange({ url: "/x", method: "POST", bShowLoadMask: false, ...o });
@@ -327,7 +335,7 @@ describe("a server that says nothing, or is not ours", () => {
     timeouts.idle = 60_000;
   });
 
-  it("ends with an open outcome, but not while something moves, nor when it waits for events", async () => {
+  it("times out if no data arrives for a while, except for a long poll", async () => {
     const parts = createServer((_, response) => {
       let count = 0;
       const timer = setInterval(() => {
@@ -351,14 +359,14 @@ describe("a server that says nothing, or is not ours", () => {
     for (const one of [parts, silent]) one.close();
   });
 
-  it("is asked again by the reads of the start only, and a prefetched response isn't requested again", async () => {
+  it("is requested again by the GET requests of the start only, and not if it was prefetched", async () => {
     timeouts.beforeRetry = [20];
+    globalThis.networkState!.slowest = 0;
     const requests: string[] = [];
     setTransport(async ({ method, url }) => {
       requests.push(`${method} ${url.split("?")[0]}`);
-      const isSilent = requests.length === 1 || method === "POST";
-      if (isSilent) await new Promise((resolve) => setTimeout(resolve, 100));
-      return isSilent ? timeoutReply : { ...networkErrorReply, status: 200 };
+      if (method === "POST") return timeoutReply;
+      return requests.length === 1 ? new Promise(() => {}) : { ...networkErrorReply, status: 200 };
     });
     const reply = new Promise<Reply>((resolve) => setTimeout(resolve, 100, { ...networkErrorReply, status: 200 }));
     globalThis.prefetchedReplies = { [`${environment.serverBase}/early`]: { reply } };
@@ -373,7 +381,7 @@ describe("a server that says nothing, or is not ours", () => {
     ]);
   });
 
-  it("is a failure when a page comes in place of a config tree", async () => {
+  it("is a failure if it is HTML", async () => {
     const foreign = { bOk: false, stErrId: "err.network.foreign", stErrMsg: "" };
     for (const [status, body] of [
       [200, "<html>Log in to the hotel's network</html>"],
