@@ -146,7 +146,7 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
   open(rows?: Promise<unknown>): void {
     if (this.state.readOnly || this.state.isOpen) return;
     this.state.isLoadingRows = rows !== undefined;
-    void rows?.then(() => Object.assign(this.state, { awaitsRows: false }));
+    void rows?.then(() => Object.assign(this.state, { isLoadingRows: false }));
     const { value, text } = this.state;
     this.before = { value, text };
     this.ClearValue();
