@@ -17,11 +17,11 @@ async function runProcessor<E extends object>(
   form: Form,
   name: string,
   event: E,
-): Promise<Pick<Outcome<{ event: E }>, "value" | "left" | "read">> {
+): Promise<Pick<Outcome<{ event: E }>, "value" | "inputs" | "readNames">> {
   const script = processor(form, name);
-  if (script === "") return { value: "", left: {}, read: [] };
+  if (script === "") return { value: "", inputs: {}, readNames: [] };
   const scripts = await loadScripts();
-  return scripts.run(script, { ...emptyInputs, event }, { args: ["event"], back: ["event"] });
+  return scripts.run(script, { ...emptyInputs, event }, { args: ["event"], returnInputs: ["event"] });
 }
 
 /** Tells the user which fields the script has read, and marks one of them. */
@@ -38,11 +38,11 @@ function showRejection(form: Form, read: readonly string[]): void {
 /** The script may change the data that is sent. Only `false` or an exception stops the request. */
 async function runCheck(form: Form, name: string, event: FormEvent): Promise<boolean> {
   try {
-    const { value, left, read } = await runProcessor(form, name, event);
-    const changed = left.event?.cfgFormData;
+    const { value, inputs, readNames } = await runProcessor(form, name, event);
+    const changed = inputs.event?.cfgFormData;
     if (changed instanceof CConfig) event.cfgFormData = changed;
     if (value !== false) return true;
-    showRejection(form, read);
+    showRejection(form, readNames);
   } catch (error) {
     // shown even if the user's settings hide uncaught errors, because the request wasn't sent
     showException("err.uncaught_exception", error);

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { type ColumnTree, columns } from "../../server/trees.ts";
 import { models } from "../../src/app/models.ts";
-import { Stopped } from "../../src/workflow/scripts/scripts.ts";
+import { ScriptTimeout } from "../../src/workflow/scripts/scripts.ts";
 import { begin, happen, open, startPage } from "./for-tests/open-form.ts";
 import { interpreter } from "./interpreter.ts";
 
@@ -176,7 +176,7 @@ describe("a script or formula", () => {
     at("One_A").input(10);
     expect(at("One_B").value).toBe(20);
     vi.spyOn(interpreter(), "evaluate").mockImplementationOnce(() => {
-      throw new Stopped();
+      throw new ScriptTimeout();
     });
     at("One_A").input(1000);
     await live.isReadyToSave();

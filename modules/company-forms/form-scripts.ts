@@ -6,10 +6,10 @@ import {
   type Form,
   Formulas,
   isEmptyValue,
-  patientScripts,
+  withCircuitBreaker,
   type Rows,
   schemeInputs,
-  wasStopped,
+  isScriptTimeout,
 } from "#forms";
 import { Cascade } from "./cascade.ts";
 import { type Cells, cellsOf, rowsOf, toFieldValue, toResultValue, valuesOf } from "./cell-values.ts";
@@ -24,7 +24,7 @@ function setValue(field: Field, value: unknown): void {
 export class FormScripts {
   private readonly form: Form;
   private readonly sets: readonly VariableSet[];
-  private readonly scripts = patientScripts(interpreter());
+  private readonly scripts = withCircuitBreaker(interpreter());
   private readonly formulas: Formulas;
   private readonly cascade = new Cascade();
   private readonly reported = new Set<string>();
@@ -149,7 +149,7 @@ export class FormScripts {
     const retry = () => this.planRecompute(set, cells);
     const error = this.formulas.compute(cells, { fields, inputs, values: "iCfValues", show }, retry);
     if (!error) return true;
-    const isTold = set.isList && !wasStopped(error);
+    const isTold = set.isList && !isScriptTimeout(error);
     if (!isBlank) this.report(error, isTold ? rethrowLater : (one) => console.warn(String(one)));
     return false;
   }
@@ -177,12 +177,12 @@ export class FormScripts {
       sets.map(({ set, rows }) => [set.name, set.isList ? rows.map(valuesOf) : valuesOf(rows[0]!)]),
     );
     try {
-      const { left } = this.scripts.run(script, { ...emptyInputs, form }, { back: ["form"] });
+      const { inputs } = this.scripts.run(script, { ...emptyInputs, form }, { returnInputs: ["form"] });
       // the script was stopped, or isn't run any more
-      if (!left.form) return;
-      this.scripts.forgive(script);
+      if (!inputs.form) return;
+      this.scripts.reset(script);
       for (const { set, rows } of sets) {
-        const [before, after] = [form, left.form].map((one) => [one[set.name]].flat() as Values[]);
+        const [before, after] = [form, inputs.form].map((one) => [one[set.name]].flat() as Values[]);
         for (const [index, cells] of rows.entries()) applyChanges(cells, before![index], after![index]);
       }
     } catch (error) {

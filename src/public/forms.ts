@@ -48,8 +48,8 @@ export * from "../workflow/forms/scheme-fields.ts";
 export { isEmptyValue, isMarkedUnanswered } from "../workflow/forms/stored-value.ts";
 export { typedNumber } from "../workflow/forms/typed-number.ts";
 export { computeFields } from "../workflow/scripts/computed-fields.ts";
-export { patientScripts, wasStopped } from "../workflow/scripts/patient-scripts.ts";
-export { askForScripts, loadScripts, type Outcome, type Scripts } from "../workflow/scripts/scripts.ts";
+export { withCircuitBreaker, isScriptTimeout } from "../workflow/scripts/circuit-breaker.ts";
+export { requestScripts, loadScripts, type Outcome, type Scripts } from "../workflow/scripts/scripts.ts";
 export type { Panel } from "./module-view.ts";
 
 // lazy, because the sanitiser and the markdown converter are large and rarely needed

@@ -31,7 +31,7 @@ export class CWorkflowCtl {
 
   constructor() {
     hooks.AddTodoTypeForRetrieveCauseBy(1, (id) => this.todoText(id));
-    hooks.AddIMsgTypeForRetrieveCauseBy("WF/Diz", replyText);
+    hooks.AddIMsgTypeForRetrieveCauseBy("WF/Diz", discussionReplyText);
   }
 
   RegistWfeTodoCauseByTrans(): void {
@@ -65,7 +65,7 @@ export class CWorkflowCtl {
 }
 
 /** Somebody has answered in the discussion of a request. */
-function replyText(id: string): string {
+function discussionReplyText(id: string): string {
   const message = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
   const scheme = message?.cfgArgs.ReadDWord("", "WfScheme") ?? 0;
   const WFS = models().GetWFSMgr().GetNameById(scheme);

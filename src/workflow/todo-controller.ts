@@ -15,10 +15,10 @@ import { PlaySound } from "../ui/sound.ts";
 import type { TodoRecord } from "./model/todo-mgr.ts";
 import TodoListView from "./TodoListView.vue";
 
-const mostCounted = 20;
+const maxShownCount = 20;
 
 /** Runs at the first call, and not again before the page has done what it is doing. */
-function onceATurn(run: () => void): () => void {
+function oncePerTask(run: () => void): () => void {
   let hasRun = false;
   return () => {
     if (hasRun) return;
@@ -45,10 +45,10 @@ export class CTodoTaskCtl {
   });
 
   /** Pages of the list that are on their way. */
-  private loading = 0;
+  private loadingPages = 0;
   // one answer of the server may bring all that has happened in a night
-  private readonly updateRequests = onceATurn(() => mainPage()?.UpdateWorkFlow());
-  private readonly countAgain = onceATurn(() => queueMicrotask(() => void this.count()));
+  private readonly updateRequests = oncePerTask(() => mainPage()?.UpdateWorkFlow());
+  private readonly scheduleCount = oncePerTask(() => queueMicrotask(() => void this.count()));
 
   constructor() {
     const events = models().GetLpWaitMessageMgr();
@@ -57,7 +57,7 @@ export class CTodoTaskCtl {
     events.RegistUpLimitCb(() => {
       mainPage()?.refreshRequests();
       this.list.invalidate();
-      this.countAgain();
+      this.scheduleCount();
     });
   }
 
@@ -74,18 +74,18 @@ export class CTodoTaskCtl {
   }
 
   private async loadPage(page: Parameters<PageSource<TodoRecord>["load"]>[0]): Promise<Result<TodoRecord[]>> {
-    this.loading += 1;
+    this.loadingPages += 1;
     const answer = await models().GetTodoMgr().RetriveList(page);
     for (const { stId } of answer.bOk ? answer.value : []) void nameTarget(stId);
-    this.loading -= 1;
+    this.loadingPages -= 1;
     this.UpdateMainPanelTodoCount();
     return answer;
   }
 
   /** A page on its way may not know yet what was pushed, and the number may have known it before. */
-  private catchUp(): void {
-    if (this.loading > 0) this.list.invalidate();
-    this.countAgain();
+  private refreshAfterPush(): void {
+    if (this.loadingPages > 0) this.list.invalidate();
+    this.scheduleCount();
   }
 
   private readonly count = refreshWithRetry(async () => {
@@ -104,7 +104,7 @@ export class CTodoTaskCtl {
     this.AddTodoListItem(todo);
     if (todo.stType === 1) this.updateRequests();
     this.UpdateMainPanelTodoCount();
-    this.catchUp();
+    this.refreshAfterPush();
     void nameTarget(todo.stId);
     if (phone()) this.notify(todo, tree.ReadQWord("Content", "WfID"));
   }
@@ -131,13 +131,13 @@ export class CTodoTaskCtl {
     this.updateRequests();
     this.RemoveTodoListItem(id);
     this.UpdateMainPanelTodoCount();
-    this.catchUp();
+    this.refreshAfterPush();
   }
 
   UpdateMainPanelTodoCount(): void {
     const count = models().GetTodoMgr().GetTodoTaskCount();
     const isShown = count > 0 && models().GetAppMgr().CanShowWin("#todo.");
-    const text = count > mostCounted ? `${mostCounted}+` : String(count);
+    const text = count > maxShownCount ? `${maxShownCount}+` : String(count);
     mainPage()?.showTodoCount(isShown ? text : "");
   }
 

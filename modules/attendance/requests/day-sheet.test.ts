@@ -3,7 +3,7 @@ import { CConfig } from "#records";
 import { type ColumnTree, columns } from "../../../server/trees.ts";
 import type { Field, Rows } from "../../../src/workflow/forms/field.ts";
 import { asFormField } from "../../../src/workflow/forms/form-field.ts";
-import { loadScripts, Stopped } from "../../../src/workflow/scripts/scripts.ts";
+import { loadScripts, ScriptTimeout } from "../../../src/workflow/scripts/scripts.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftFloatCheckAttend, floatingAttendance } from "./floating-attendance.ts";
 import { CWftFreeCheckAttend, freeStatistics } from "./free-statistics.ts";
@@ -123,7 +123,7 @@ it.each([
   const evaluate = vi.spyOn(await loadScripts(), "evaluate");
   for (let count = 0; count < times; count += 1) {
     evaluate.mockImplementationOnce(() => {
-      throw new Stopped();
+      throw new ScriptTimeout();
     });
   }
   cell(0, "Vars\\A").input(1000);

@@ -1,7 +1,7 @@
 /** Columns that a scheme adds to the lines of a sheet; some are computed from the others. */
 import {
   type Ask,
-  askForScripts,
+  requestScripts,
   choice,
   type Field,
   type FieldType,
@@ -87,7 +87,7 @@ let scripts: Scripts | null = null;
 /** Before a form with formulas is built. Who only reads it can do without: the results were saved. */
 export async function loadFormulas(at: FormContext, ask: Ask): Promise<void> {
   if (scripts || columnsAt(at).every(({ expression }) => expression === "")) return;
-  const answer = await askForScripts();
+  const answer = await requestScripts();
   if (answer.bOk || at.editable) scripts = await ask(Promise.resolve(answer), "err.wfe.load");
 }
 

@@ -29,8 +29,8 @@ export function addRequestOperations(): void {
     mdlWfsMgr: () => models().GetWFSMgr(),
     mdlAppMgr: () => models().GetAppMgr(),
     mdlTodoMgr: () => models().GetTodoMgr(),
-    bReqAdv: ({ lists }: Panel) => lists.requests.asked.isInForce,
-    bApprovalAdv: ({ lists }: Panel) => lists.approvals.asked.isInForce,
+    bReqAdv: ({ lists }: Panel) => lists.requests.filter.isActive,
+    bApprovalAdv: ({ lists }: Panel) => lists.approvals.filter.isActive,
   });
   addPrototypeMethods(CWorkFlowPanel.prototype, {
     // operations on the visible request
@@ -47,11 +47,11 @@ export function addRequestOperations(): void {
     ActiveMyRequest: ({ lists }: Panel) => lists.show("requests"),
     ActiveMyApproval: ({ lists }: Panel) => lists.show("approvals"),
     ShowReqSearch: ({ lists }: Panel, isShown: boolean) =>
-      Object.assign(lists.requests.asked, { isFormShown: isShown }),
+      Object.assign(lists.requests.filter, { isFormShown: isShown }),
     ShowApprovalSearch: ({ lists }: Panel, isShown: boolean) =>
-      Object.assign(lists.approvals.asked, { isFormShown: isShown }),
-    CancelMyReqSearch: ({ lists }: Panel) => lists.requests.dropQuery(),
-    CancelMyApprovalSearch: ({ lists }: Panel) => lists.approvals.dropQuery(),
+      Object.assign(lists.approvals.filter, { isFormShown: isShown }),
+    CancelMyReqSearch: ({ lists }: Panel) => lists.requests.clearQuery(),
+    CancelMyApprovalSearch: ({ lists }: Panel) => lists.approvals.clearQuery(),
     LoadMyRequest: (panel: Panel, queue: Queue, o?: LoadOptions) => load(panel, "requests", queue, o),
     LoadMyApprove: (panel: Panel, queue: Queue, o?: LoadOptions) => load(panel, "approvals", queue, o),
     GetNextOperRender: (_: Panel, row: RequestRow) => nextOperator(row),

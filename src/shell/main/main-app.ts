@@ -91,8 +91,8 @@ export class MainApp {
   }
 
   ActiveWorkFlowPnl(): void {
-    this.requests.visit();
-    this.workflow.open(() => this.pnlWorkFlow!.opened.comeBack());
+    this.requests.invalidateLoaded();
+    this.workflow.open(() => this.pnlWorkFlow!.opened.showPanel());
   }
 
   /** With `bReturn`, "back" leads to the view from which the request was opened, and else to the lists of requests. */
@@ -121,7 +121,7 @@ export class MainApp {
   }
   /** Marks the lists of requests as stale, because pushed events may have been lost. */
   refreshRequests(): void {
-    this.requests.renew();
+    this.requests.invalidate();
   }
 
   GetMyRequestDisplayCount(count: number): string {

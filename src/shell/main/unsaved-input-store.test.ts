@@ -46,7 +46,7 @@ it.each(["a stored draft", "a new request"])(
     first.store.save();
 
     const second = await begin(true);
-    expect(second.panel.keepInput().length).toBe(1);
+    expect(second.panel.saveInput().length).toBe(1);
     second.store.save();
 
     const { panel, store } = await begin();

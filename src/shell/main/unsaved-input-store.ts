@@ -14,11 +14,11 @@ import type { UnsavedReplies } from "../../discussion/record-thread.ts";
 import type { UnsavedPanelInput } from "../../messaging/panel.ts";
 import { startNavigation } from "../../ui/pending-navigation.ts";
 import { viewport } from "../../ui/viewport.ts";
-import type { KeptRequest } from "../../workflow/panel/begun-request.ts";
+import type { UnsavedRequest } from "../../workflow/panel/unsaved-request.ts";
 import type { MainApp } from "./main-app.ts";
 
 interface UnsavedInput {
-  requests: KeptRequest[];
+  requests: UnsavedRequest[];
   message: UnsavedPanelInput;
   replies: UnsavedReplies;
 }
@@ -103,7 +103,7 @@ export class UnsavedInputStore {
   }
 
   private async open(): Promise<void> {
-    const isLatest = (await this.app.pnlWorkFlow?.openAgain(this.isLatest)) ?? this.isLatest;
+    const isLatest = (await this.app.pnlWorkFlow?.restoreRequests(this.isLatest)) ?? this.isLatest;
     if (this.hasConversation) await (await this.app.AdvanceLoadMsgPnl()).panel.restoreConversation(isLatest);
     nextPage.set(false);
   }

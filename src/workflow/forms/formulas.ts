@@ -1,7 +1,8 @@
 /** What a scheme's formulas compute while a form is open. */
+
+import { type GuardedScripts, isScriptTimeout, withCircuitBreaker } from "../scripts/circuit-breaker.ts";
 import { type Computation, type ComputedField, computeFields } from "../scripts/computed-fields.ts";
-import { type PatientScripts, patientScripts, wasStopped } from "../scripts/patient-scripts.ts";
-import { askForScripts, type Scripts } from "../scripts/scripts.ts";
+import { requestScripts, type Scripts } from "../scripts/scripts.ts";
 import type { Form } from "./field.ts";
 
 /**
@@ -9,7 +10,7 @@ import type { Form } from "./field.ts";
  * wait for it. One that is given up may end with other values: it gets new chances when a field is left.
  */
 export class Formulas {
-  scripts: PatientScripts | null;
+  scripts: GuardedScripts | null;
   /** Results are missing there; the value says how they are computed again. */
   private readonly unfinished = new Map<object, () => void>();
   /** They took the others' time. */
@@ -19,12 +20,12 @@ export class Formulas {
 
   /** `done` follows when all that was unfinished has been computed again. */
   constructor({ task }: Pick<Form, "task">, scripts: Scripts | null = null, done = () => {}) {
-    this.scripts = scripts && patientScripts(scripts);
+    this.scripts = scripts && withCircuitBreaker(scripts);
     this.done = done;
     this.finish = task(async (ask) => {
       // one that was broken off may have to start anew
-      const loaded = await ask(askForScripts(), "err.wfe.load");
-      this.scripts ??= patientScripts(loaded);
+      const loaded = await ask(requestScripts(), "err.wfe.load");
+      this.scripts ??= withCircuitBreaker(loaded);
       this.goOn();
     });
     if (!scripts) void this.finish();
@@ -36,9 +37,9 @@ export class Formulas {
     try {
       if (!this.scripts) return;
       computeFields(this.scripts, computation);
-      if (!this.scripts.hasGivenUp) this.unfinished.delete(of);
+      if (!this.scripts.hasDisabledScripts) this.unfinished.delete(of);
     } catch (error) {
-      if (!wasStopped(error)) this.unfinished.delete(of);
+      if (!isScriptTimeout(error)) this.unfinished.delete(of);
       else {
         this.slow.add(of);
         void this.finish();
@@ -49,7 +50,7 @@ export class Formulas {
 
   /** A field was left. */
   readonly leave = (): void => {
-    this.scripts?.forgive();
+    this.scripts?.reset();
     this.goOn();
   };
 

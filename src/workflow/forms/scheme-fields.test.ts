@@ -5,7 +5,7 @@ import { startPractice } from "../../../server/for-tests/try-forms.ts";
 import { CConfig } from "../../core/config.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { computeFields } from "../scripts/computed-fields.ts";
-import { loadScripts, type Scripts, Stopped } from "../scripts/scripts.ts";
+import { loadScripts, type Scripts, ScriptTimeout } from "../scripts/scripts.ts";
 import type { Field, Form, FormContext, Rows } from "./field.ts";
 import { fieldSet, rowList, user } from "./field-types.ts";
 import { asFormField } from "./form-field.ts";
@@ -110,7 +110,7 @@ it("a total whose formula was stopped once is computed again before the form is 
   price.input(10);
   await live.isReadyToSave();
   vi.spyOn(await loadScripts(), "evaluate").mockImplementationOnce(() => {
-    throw new Stopped();
+    throw new ScriptTimeout();
   });
   price.input(1000);
   await live.isReadyToSave();

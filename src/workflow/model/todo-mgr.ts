@@ -25,20 +25,20 @@ interface Page {
 /** What waits for the user: pages of the list, what the server pushes, and how many there are. */
 export class CTodoMgr extends Service {
   path = "/KVB/LCore/Todo";
-  private readonly known = new Map<string, CTodo>();
+  private readonly todosById = new Map<string, CTodo>();
   private page: TodoRecord[] = [];
   private count = 0;
   /** Requests by their number: an answer counts only when it knows more than what was heard last. */
-  private asked = 0;
-  private heard = 0;
+  private lastRequest = 0;
+  private lastCounted = 0;
 
   GetTodoById(id: string): CTodo | undefined {
-    return this.known.get(String(id));
+    return this.todosById.get(String(id));
   }
 
   /** The text is asked for when the item is known: the type's own text looks it up. */
   private row(todo: CTodo): TodoRecord {
-    this.known.set(todo.stId, todo);
+    this.todosById.set(todo.stId, todo);
     const { stId, stTime: stTimestamp, nOwner, nType: stType } = todo;
     const stCausedBy = hooks.GetCauseByWithTodoTaskTypeCallback(stType, stId);
     return { stKey: stId, stId, stTimestamp, nOwner, stType, stCausedBy };
@@ -54,15 +54,15 @@ export class CTodoMgr extends Service {
   }
 
   /** A guess until the server has counted: it may have known of this when it was asked last, or not. */
-  private guess(count: number): void {
+  private changeCount(count: number): void {
     this.count = Math.max(0, count);
-    this.heard = this.asked;
+    this.lastCounted = this.lastRequest;
   }
   AddTaskCount(): void {
-    this.guess(this.count + 1);
+    this.changeCount(this.count + 1);
   }
   ReduceTaskCount(): void {
-    this.guess(this.count - 1);
+    this.changeCount(this.count - 1);
   }
   GetTodoTaskCount(): number {
     return this.count;
@@ -70,13 +70,13 @@ export class CTodoMgr extends Service {
 
   /** Each page also says how many there are. */
   private askForPage<V>(take: (todos: CTodo[]) => V): Operation<[Page], V> {
-    this.asked += 1;
-    const own = this.asked;
+    this.lastRequest += 1;
+    const own = this.lastRequest;
     return this.request("POST RetriveList", { nOffset: dword("Offset"), nLimit: dword("Limit") }, (answer) => {
       const { nTotal, gTodos } = readColumns(todoPage, answer);
-      if (own > this.heard) {
+      if (own > this.lastCounted) {
         this.count = nTotal;
-        this.heard = own;
+        this.lastCounted = own;
       }
       return take(gTodos);
     }) as Operation<[Page], V>;

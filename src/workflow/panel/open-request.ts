@@ -1,4 +1,4 @@
-/** One request that somebody reads, fills in or decides: all that belongs to it, whether it is on the screen or not. */
+/** A request that the user has opened: its forms, texts, files and running action, whether it is on the screen or not. */
 import { reactive } from "vue";
 import { showFailure } from "../../app/boxes.ts";
 import { SetAddFlag } from "../../app/context.ts";
@@ -16,25 +16,25 @@ import { restoredInput } from "../forms/form-input.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { CWorkFlowMgr, WfeSubmitValue } from "../model/workflow-mgr.ts";
-import { type Known, knownOf } from "./elsewhere.ts";
-import { filesOf, showFiles } from "./request-files.ts";
+import { type Baseline, baselineOf } from "./conflicts.ts";
+import { createFilesPanel, showFiles } from "./request-files.ts";
 import { RequestForms } from "./request-forms.ts";
-import { goneRequest } from "./request-lists.ts";
+import { deletedRequestError } from "./request-lists.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
 export type Area = "info" | "approvals" | "diz";
 /** Approved, rejected, or nothing chosen yet. */
 export type Result = 0 | 1 | null;
-/** Says whether it has come to its end; what stopped it has been told. */
+/** Returns true if it succeeded; otherwise the user has been told the reason. */
 export type Action = (open: OpenRequest) => Promise<boolean>;
 
 export class OpenRequest {
-  /** Each opening has a view of its own. */
+  /** Vue key: opening the same request again makes a new view. */
   readonly key = Symbol();
   readonly request: CWorkFlow;
-  /** The server didn't have it when it was opened. */
+  /** The server didn't have the request when it was opened. */
   readonly isNew: boolean;
-  /** The panel with this request in it, whatever it shows by now: for the request's view and the hooks of its type. */
+  /** See `CWorkFlowPanel.withRequest`. */
   readonly panel: CWorkFlowPanel;
   readonly manager: CWorkFlowMgr;
   readonly canEdit: boolean;
@@ -46,42 +46,42 @@ export class OpenRequest {
     remarks: "",
     comments: "",
     result: null as Result,
-    /** Where the cursor belongs: what is missing for the next step. */
+    /** The input that is missing for the action that the user has just tried; it takes the focus. */
     missing: "" as "" | "scheme" | "result" | "comments",
-    /** An action is on its way: a second tap is not a second action. */
+    /** An action is running, so further taps are ignored. */
     busy: false,
   });
   fnCustEditGoBack: (() => void) | null = null;
   private isBuilt = false;
-  known: Known;
-  /** What stands here no longer counts. */
-  isOver = false;
-  /** What its action's end has yet to tell: why a file didn't arrive, or what stopped it when its user had left. */
+  baseline: Baseline;
+  /** The request was submitted, removed or replaced by the server's version: this copy must not be used any more. */
+  isObsolete = false;
+  /** An error to show when the action ends: an upload has failed, or the action has failed in the background. */
   failure = "";
-  /** While it gets its place on the server. */
+  /** The running request that creates it on the server. */
   creating: Promise<boolean> | null = null;
-  /** The server may have it, also when no answer has come. */
-  mayBeThere = false;
-  /** Which one is on its way. */
+  /** A request to create it was sent, but no response came: the server may have it. */
+  mayExistOnServer = false;
+  /** The running action. */
   action: Action | null = null;
-  /** What is asked of its type: it may still agree to what the user no longer wants. */
-  readonly questions = new LatestOnly();
+  /** The type's hook that is running. If the user starts another action meanwhile, its late agreement is ignored. */
+  readonly pendingHook = new LatestOnly();
 
   constructor(panel: CWorkFlowPanel, request: CWorkFlow) {
     this.request = request;
     this.isNew = request.stId === "";
-    this.known = knownOf(request);
+    this.baseline = baselineOf(request);
     this.manager = models().GetWorkFlowMgr().forRequest(request);
-    this.panel = panel.showing(this);
+    this.panel = panel.withRequest(this);
     this.canEdit = request.nApplicant === models().GetAppMgr().GetLoginUserId() && request.SelectStateIsPreparing();
     this.state.remarks = request.stRemarks;
     this.state.comments = this.presetComments;
     this.forms = new RequestForms(this);
-    this.files = filesOf(this);
+    this.files = createFilesPanel(this);
   }
 
-  /** The user has gone on to something else. */
-  get isLeft(): boolean {
+  /** True if it isn't on the screen: the user has opened something else. */
+  get isInBackground(): boolean {
     const { isOpen, shown } = this.panel.opened.state;
     return !isOpen || shown !== this;
   }
@@ -89,27 +89,26 @@ export class OpenRequest {
   get type(): number {
     return this.request.nSchemeType || models().GetWFSMgr().GetTypeById(this.forms.scheme);
   }
-  /** The scheme may be newer than the page: its name comes a little later. */
+  /** Empty until loaded if the scheme is newer than the page. */
   get name(): string {
     return this.forms.scheme === 0 ? lpk("New Request") : models().GetWFSMgr().GetNameById(this.forms.scheme);
   }
 
-  /** What its approver has stored, or the scheme's own for the step. */
+  /** The comments that the approver has saved, or the scheme's default for the step. */
   private get presetComments(): string {
     const { request } = this;
     return request.GetApproveDraftComments() || request.GetSelWorkFlowApproveDefaultsComments(request.nNextStep + 1);
   }
-  get words(): string {
+  get remarksOrComments(): string {
     return this.canEdit ? this.state.remarks : this.state.comments;
   }
   get hasInput(): boolean {
-    const { canEdit, forms, request, words } = this;
-    const hasWords = words !== (canEdit ? request.stRemarks : this.presetComments);
-    // a file that is on its way is as new as a word
-    const isSending = this.files.upload.state.sending > 0;
-    return hasWords || isSending || forms.edited?.isTouched === true || restoredInput.has(request);
+    const { canEdit, forms, request, remarksOrComments } = this;
+    const hasText = remarksOrComments !== (canEdit ? request.stRemarks : this.presetComments);
+    const isUploading = this.files.upload.state.sending > 0;
+    return hasText || isUploading || forms.edited?.isTouched === true || restoredInput.has(request);
   }
-  /** An action that is on its way takes along what was typed. */
+  /** False while an action runs, because that saves the input. */
   get hasUnsavedInput(): boolean {
     return !this.state.busy && this.hasInput;
   }
@@ -119,14 +118,14 @@ export class OpenRequest {
     this.isBuilt = true;
     const { opened } = this.panel;
     const { stId } = this.request;
-    // a stored decision comes back with its choice
-    const isStored = opened.results.has(stId) || this.request.GetApproveDraftComments() !== "";
-    this.state.result = isStored ? (opened.results.get(stId) ?? null) : opened.lastResult;
+    // the server keeps only the comments of a saved decision; the choice is kept here
+    const isSaved = opened.savedResults.has(stId) || this.request.GetApproveDraftComments() !== "";
+    this.state.result = isSaved ? (opened.savedResults.get(stId) ?? null) : opened.lastResult;
     this.forms.build();
     showFiles(this);
   }
 
-  /** The request that is opened next begins with the same. */
+  /** The next request starts with the same choice. */
   choose(result: Result): void {
     this.state.result = result;
     this.panel.opened.lastResult = result;
@@ -137,10 +136,10 @@ export class OpenRequest {
     this.state.area = "info";
   }
 
-  // ---- its one action ----
+  // ---- actions ----
 
   async run(action: Action): Promise<boolean> {
-    this.questions.cancel();
+    this.pendingHook.cancel();
     this.failure = "";
     this.state.busy = true;
     this.action = action;
@@ -152,47 +151,47 @@ export class OpenRequest {
     }
   }
 
-  /** Who has left learns at the action's end which request it was. */
+  /** Shows the error, or keeps it until the action ends if the request isn't on the screen. */
   fail(operation: string, answer: Failure): false {
-    // whoever was faster has changed its row
-    this.panel.lists.renew();
-    this.panel.lists.learnRefusal(this.request.stId, answer);
-    const isGone = answer.stErrId === goneRequest;
-    const isOnlyHere = isGone && this.canEdit && this.hasInput;
-    this.isOver = isGone && !isOnlyHere;
-    if (isOnlyHere) this.beginAnew();
-    const told = isOnlyHere ? { ...answer, stErrId: "err.wfe.removed_elsewhere" } : answer;
-    const reason = lpk(told.stErrId);
-    if (this.isLeft && this.state.busy)
+    // the request was probably changed by somebody else, so its row is outdated
+    this.panel.lists.invalidate();
+    this.panel.lists.removeDeletedRow(this.request.stId, answer);
+    const isDeleted = answer.stErrId === deletedRequestError;
+    const canBeCreatedAgain = isDeleted && this.canEdit && this.hasInput;
+    this.isObsolete = isDeleted && !canBeCreatedAgain;
+    if (canBeCreatedAgain) this.makeNewAgain();
+    const failure = canBeCreatedAgain ? { ...answer, stErrId: "err.wfe.removed_elsewhere" } : answer;
+    const reason = lpk(failure.stErrId);
+    if (this.isInBackground && this.state.busy)
       this.failure = answer.stErrId === timeoutErrorId ? reason : `${lpk(operation)}\n${reason}`;
-    else showFailure(operation, told);
+    else showFailure(operation, failure);
     return false;
   }
 
-  /** A file doesn't arrive. With a request that was removed, or left unsaved, it was given up, too. */
+  /** An upload has failed. Ignored if the request was closed without saving or removed. */
   async failFile(text: string): Promise<void> {
     if (this.state.busy) this.failure = text.replaceAll("<br/>", "\n").trim();
     else if (this.panel.opened.all.includes(this)) await showUploadError(text);
   }
 
   /**
-   * Asks the type whether the action may go on. Exactly false ends it. Who says nothing may agree later; until then the
-   * user can begin another action, which then counts.
+   * Runs the type's hook, which may stop the action by returning exactly false. It lets the action continue by calling its
+   * argument, perhaps later; until then the user can start another action, which cancels this one.
    */
-  consent(event: "OnSave" | "OnSubmit" | "OnApprove" | "OnSaveApprove"): Promise<boolean> {
+  askTypeHook(event: "OnSave" | "OnSubmit" | "OnApprove" | "OnSaveApprove"): Promise<boolean> {
     const hook = hooks.GetEventCb(this.type, event);
     if (!hook) return Promise.resolve(true);
-    const isOpen = this.questions.start();
-    return new Promise((goOn) => {
-      const end = (mayGoOn: boolean) => {
-        if (!isOpen()) return;
-        this.questions.cancel();
+    const isLatest = this.pendingHook.start();
+    return new Promise((resolve) => {
+      const end = (isAllowed: boolean) => {
+        if (!isLatest()) return;
+        this.pendingHook.cancel();
         this.state.busy = true;
-        goOn(mayGoOn);
+        resolve(isAllowed);
       };
       const ask = async () => {
         if ((await hook.call(this.panel, () => end(true))) === false) end(false);
-        else if (isOpen()) this.state.busy = false;
+        else if (isLatest()) this.state.busy = false;
       };
       ask().catch((error) => {
         end(false);
@@ -201,10 +200,10 @@ export class OpenRequest {
     });
   }
 
-  // ---- its place on the server ----
+  // ---- creating it on the server ----
 
-  /** It was removed there, and its files with it. The next save makes another one of what stands here. */
-  private beginAnew(): void {
+  /** The request and its files were deleted on the server: the next save creates a new one from the input. */
+  private makeNewAgain(): void {
     Object.assign(this.request, { stId: "", iAttInfo: new CAttMgr() });
     for (const picker of this.forms.request.edited?.pickers ?? []) picker.bNeedSetRefBy = true;
     showFiles(this);
@@ -215,7 +214,7 @@ export class OpenRequest {
     return this.state.missing === "";
   }
 
-  /** A new request gets its place once, also when a file is on its way while the user saves. */
+  /** Creates a new request once, also if an upload and a save need it at the same time. */
   ensureCreated(): Promise<boolean> {
     if (this.request.stId !== "") return Promise.resolve(true);
     if (!this.hasScheme()) return Promise.resolve(false);
@@ -226,15 +225,15 @@ export class OpenRequest {
   }
 
   private async create(): Promise<boolean> {
-    const isFirst = !this.mayBeThere;
-    this.mayBeThere = true;
+    const isFirst = !this.mayExistOnServer;
+    this.mayExistOnServer = true;
     const answer = await this.manager.CreateWorkFlow({ nWfsID: this.forms.scheme });
-    this.mayBeThere = !answer.bOk && [timeoutErrorId, "err.network"].includes(answer.stErrId);
+    this.mayExistOnServer = !answer.bOk && [timeoutErrorId, "err.network"].includes(answer.stErrId);
     if (!answer.bOk) return this.fail("err.wfe.reset", answer);
-    // one that was made by an earlier try may have been changed since
-    if (isFirst) this.known = knownOf(this.request);
-    this.panel.lists.renew();
-    // a request keeps the scheme under which it was created
+    // after an earlier attempt, somebody may have changed the request since: then keep the old baseline
+    if (isFirst) this.baseline = baselineOf(this.request);
+    this.panel.lists.invalidate();
+    // the scheme can't be changed any more
     this.forms.cmbScheme.SetReadOnly(true);
     if (models().GetWorkFlowMgr().GetCurWf() === this.request) SetAddFlag({ name: "bAddWorkFlow", value: false });
     return true;

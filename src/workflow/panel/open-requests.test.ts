@@ -14,7 +14,7 @@ import type { Field } from "../forms/field.ts";
 import { fieldSet, request, textBox } from "../forms/field-types.ts";
 import { formModel } from "../forms/form-model.ts";
 import { registerWorkflow } from "../forms/register-workflow.ts";
-import { renewShown } from "./elsewhere.ts";
+import { refreshRequest } from "./conflicts.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
 const [employee, manager] = [1, 2];
@@ -200,7 +200,7 @@ it("what a notification covers is there again, with a begun decision, when the o
   // and belongs to that decision alone
   panel.shown.choose(0);
   await panel.OnApproveWfe();
-  expect([first.state, panel.opened.results.has(first.id)]).toEqual([State.approved, false]);
+  expect([first.state, panel.opened.savedResults.has(first.id)]).toEqual([State.approved, false]);
 });
 
 it("a request that is changed while it loads once more is not open twice", async () => {
@@ -258,7 +258,7 @@ it("the scheme that is chosen already leaves the form as it is, also while that 
   await vi.waitFor(() => expect(to()).toBeTruthy());
   to().input("Kunming");
   panel.cmbScheme.open();
-  const [kept] = panel.keepInput();
+  const [kept] = panel.saveInput();
   expect([kept!.scheme, JSON.stringify(kept!.input)]).toEqual([scheme, expect.stringContaining("Kunming")]);
   panel.cmbScheme.choose([scheme, "Trip by train", ""]);
   await panel.SaveRequest();
@@ -322,7 +322,7 @@ it("a photo stays that arrives while its request is read once more, as it is whe
   await panel.OnEditWfe(id);
   const names = () => panel.shown.files.state.rows.map(([, name]) => name);
   const { isHandled: isMade, send: arrive } = holdNextReply(server);
-  const renewed = renewShown(panel.shown);
+  const renewed = refreshRequest(panel.shown);
   await isMade;
   const file = ["71", "a.txt", "text/plain"] as const;
   book()
@@ -441,7 +441,7 @@ it("a row keeps what a newer list has told when its request's answer was long on
   const answer = await panel.mdlWorkFlow.LoadForView(id);
   book().find(id, server.company.people.get(employee)!).state = State.approved;
   await panel.lists.reload();
-  if (answer.bOk) await panel.lists.learn(answer.value);
+  if (answer.bOk) await panel.lists.updateRow(answer.value);
   expect(panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!.State).toBe(State.approved);
 });
 
@@ -458,11 +458,11 @@ it("a draft's row has a time of submission as soon as it is submitted, also when
 
 describe("after the page has ended", () => {
   /** As it travels through a store. */
-  const keep = () => JSON.parse(JSON.stringify(panel.keepInput())) as ReturnType<typeof panel.keepInput>;
+  const keep = () => JSON.parse(JSON.stringify(panel.saveInput())) as ReturnType<typeof panel.saveInput>;
   const nextPage = async (requests: ReturnType<typeof keep>, user = employee) => {
     restoreUnsavedInput({ requests });
     panel = await openPanel(server, user);
-    return panel.openAgain(startNavigation());
+    return panel.restoreRequests(startNavigation());
   };
   const sent = () => server.calls.filter((one) => /Create|Save|Submit|SetRefBy/.test(one)).length;
 
@@ -476,7 +476,7 @@ describe("after the page has ended", () => {
     const [request] = own();
     for (const gone of [false, true]) {
       await nextPage([{ ...kept!, ...(gone && { id: "12" }) }]);
-      expect([own().length, request!.state, boxes, panel.card, panel.keepInput().length]).toEqual([
+      expect([own().length, request!.state, boxes, panel.card, panel.saveInput().length]).toEqual([
         before + 1,
         State.submitted,
         [],
@@ -510,7 +510,7 @@ describe("after the page has ended", () => {
     ]);
     await panel.SaveRequest();
     const [request] = own();
-    expect([request!.form.ReadString("Trip", "To"), request!.remarks, cited.referencedBy, panel.keepInput()]).toEqual([
+    expect([request!.form.ReadString("Trip", "To"), request!.remarks, cited.referencedBy, panel.saveInput()]).toEqual([
       "Kunming",
       "by night",
       request!.id,
@@ -547,7 +547,7 @@ describe("after the page has ended", () => {
     if (change === "saved") expect([panel.card, keep()]).toEqual(["main", [kept]]);
     boxes[0]!.done!(answer);
     await opened;
-    expect([to().value, panel.shown.hasInput, panel.opened.waiting]).toEqual([value, value === "Lhasa", []]);
+    expect([to().value, panel.shown.hasInput, panel.opened.unopened]).toEqual([value, value === "Lhasa", []]);
   });
 
   it.each([
@@ -606,7 +606,7 @@ describe("after the page has ended", () => {
     restoreUnsavedInput({ requests: kept.filter(({ input, isRenewed }) => input || isRenewed) });
     server.holdBack = null;
     panel = await openPanel(server, employee);
-    await panel.openAgain(() => false);
+    await panel.restoreRequests(() => false);
     answer();
     expect([own().length, old.referencedBy, keep(), panel.card]).toEqual([before + 1, own()[0]!.id, [], "main"]);
     await panel.OnEditWfe(old.referencedBy);

@@ -1,6 +1,6 @@
 /**
- * The requests that are open. One shows. Those that something else has covered before they were stored lie below it, and
- * come back when it is left; others have been left while the server was still at work.
+ * All open requests. One is on the screen. Requests with unsaved input that the user has left by opening another one are
+ * suspended, and show again when that one is closed. Requests that were closed while an action was running stay until it ends.
  */
 import { shallowReactive } from "vue";
 import { askChoice, MakeSureNeedSaveConfirm } from "../../app/boxes.ts";
@@ -12,11 +12,11 @@ import { showUploadError } from "../../attachments/file-upload.ts";
 import { cancelNavigation } from "../../ui/pending-navigation.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { CWorkFlow } from "../model/workflow.ts";
-import type { KeptRequest } from "./begun-request.ts";
-import { storeDecision } from "./deciding.ts";
-import { renewShown } from "./elsewhere.ts";
-import { save } from "./filing.ts";
+import { save } from "./applicant-actions.ts";
+import { saveDecision } from "./approver-actions.ts";
+import { refreshRequest } from "./conflicts.ts";
 import { type Action, OpenRequest, type Result } from "./open-request.ts";
+import type { UnsavedRequest } from "./unsaved-request.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
 export interface EditOptions {
@@ -28,32 +28,32 @@ export type Card = "main" | "edit" | "approve";
 
 export const inFront = { bIsNeedSetActive: true };
 
-/** Some phones leave the cursor where it was when a button is tapped: what people then type would not be sent. */
-const leaveBox = (): void => (document.activeElement as Partial<HTMLElement> | null)?.blur?.();
+/** On some phones a tap on a button doesn't take the focus from a text field, and text typed after it would get lost. */
+const blurTextField = (): void => (document.activeElement as Partial<HTMLElement> | null)?.blur?.();
 
 export class OpenRequests {
   readonly state: { shown: OpenRequest; isOpen: boolean };
   private readonly panel: CWorkFlowPanel;
-  private readonly covered = new Set<OpenRequest>();
-  private readonly left = new Set<OpenRequest>();
-  /** What the page before has left: it shows when its author opens the request, or a new one. */
-  readonly waiting: KeptRequest[] = [];
+  private readonly suspended = new Set<OpenRequest>();
+  private readonly closedWhileBusy = new Set<OpenRequest>();
+  /** Requests with unsaved input from before a reload that haven't been opened again yet. */
+  readonly unopened: UnsavedRequest[] = [];
 
-  /** What was chosen last stays for the next request. */
+  /** The last choice on the decision page, preselected for the next request. */
   lastResult: Result = null;
-  /** By their ids: what was chosen for decisions that the server keeps. It has only their words. */
-  readonly results = new Map<string, Result>();
+  /** The choices of saved decisions by request id, because the server keeps only the comments. */
+  readonly savedResults = new Map<string, Result>();
 
   constructor(panel: CWorkFlowPanel) {
     this.panel = panel;
     this.state = shallowReactive({ shown: new OpenRequest(panel, new CWorkFlow()), isOpen: false });
     globalThis.document?.addEventListener("visibilitychange", () => {
-      if (document.visibilityState === "visible" && this.isSeen && this.state.isOpen) void renewShown(this.state.shown);
+      if (document.visibilityState === "visible" && this.isPanelActive && this.state.isOpen)
+        void refreshRequest(this.state.shown);
     });
   }
 
-  /** Another view may cover the panel. */
-  get isSeen(): boolean {
+  get isPanelActive(): boolean {
     return viewport.active === this.panel;
   }
 
@@ -63,77 +63,77 @@ export class OpenRequests {
     return shown.state.isDeciding ? "approve" : "edit";
   }
 
-  /** How many steps lie between the lists and what shows. */
+  /** Number of "back" steps from the current page to the lists. */
   get depth(): number {
     const { isOpen, shown } = this.state;
-    return isOpen ? 1 + 2 * this.covered.size + Number(shown.state.isDeciding) : 0;
+    return isOpen ? 1 + 2 * this.suspended.size + Number(shown.state.isDeciding) : 0;
   }
 
-  /** From the lowest on; the last one shows. */
+  /** The request on the screen comes last. */
   get all(): OpenRequest[] {
     const { isOpen, shown } = this.state;
-    return [...this.left, ...this.covered, ...(isOpen ? [shown] : [])];
+    return [...this.closedWhileBusy, ...this.suspended, ...(isOpen ? [shown] : [])];
   }
 
-  /** The same request may have been left and opened again. */
+  /** All copies of a request: it may have been closed while an action was running, and opened again. */
   sameAs = (open: OpenRequest): OpenRequest[] => [
     ...new Set([open, ...this.all.filter(({ request }) => request.stId === open.request.stId)]),
   ];
 
-  /** One that still holds what was typed, or what the server is just getting. */
-  begun(id: string): OpenRequest | undefined {
+  /** Finds an open copy of a request that has unsaved input or is just being saved. */
+  findUnsaved(id: string): OpenRequest | undefined {
     return this.all.find((open) => {
       if (open.request.stId !== id) return false;
       return open.hasUnsavedInput || (id !== "" && open.state.busy);
     });
   }
 
-  /** The lists may show a new request before its id has come here: whoever opens it there means the one that is open. */
-  async idsKnown(scheme: number): Promise<void> {
-    const isMeant = ({ forms }: OpenRequest) => forms.scheme === scheme;
-    await Promise.all(this.all.filter(isMeant).map(({ creating }) => creating));
+  /** Waits for running create requests, so that a new request that the list already shows isn't opened twice. */
+  async whenCreated(scheme: number): Promise<void> {
+    const hasScheme = ({ forms }: OpenRequest) => forms.scheme === scheme;
+    await Promise.all(this.all.filter(hasScheme).map(({ creating }) => creating));
   }
 
-  takeWaiting(id: string): KeptRequest | undefined {
-    const place = this.waiting.findIndex((kept) => kept.id === id);
-    return place < 0 ? undefined : this.waiting.splice(place, 1)[0];
+  takeUnopened(id: string): UnsavedRequest | undefined {
+    const index = this.unopened.findIndex((saved) => saved.id === id);
+    return index < 0 ? undefined : this.unopened.splice(index, 1)[0];
   }
 
-  // ---- to a request ----
+  // ---- opening ----
 
   show(open: OpenRequest, { bIsNeedSetActive, fnCustEditGoBack, fnCb }: EditOptions = {}): void {
     const { isOpen, shown } = this.state;
     viewport.changeWithin(this.panel);
     open.fnCustEditGoBack = fnCustEditGoBack ?? null;
     if (!isOpen || shown !== open) {
-      if (isOpen) this.putAside(shown);
-      this.bringUp(open);
+      if (isOpen) this.suspend(shown);
+      this.activate(open);
     }
     if (bIsNeedSetActive) viewport.show(this.panel);
     cancelNavigation();
     fnCb?.();
   }
 
-  /** Nobody comes back right to a decision: it would lie under a finger that has just decided on another request. */
-  private putAside(open: OpenRequest): void {
+  /** The request will show again without its decision page: a second tap on "OK" must not hit another request. */
+  private suspend(open: OpenRequest): void {
     open.state.isDeciding = false;
-    if (open.hasUnsavedInput) this.covered.add(open);
-    else this.drop(open);
+    if (open.hasUnsavedInput) this.suspended.add(open);
+    else this.closeRequest(open);
   }
 
   private forget(open: OpenRequest): void {
-    this.left.delete(open);
-    this.covered.delete(open);
+    this.closedWhileBusy.delete(open);
+    this.suspended.delete(open);
   }
 
-  private drop(open: OpenRequest): void {
-    if (open.state.busy) this.left.add(open);
+  private closeRequest(open: OpenRequest): void {
+    if (open.state.busy) this.closedWhileBusy.add(open);
     else open.close();
   }
 
-  private bringUp(open: OpenRequest): void {
+  private activate(open: OpenRequest): void {
     this.forget(open);
-    // what others ask for as the current request
+    // third-party code finds the request on the screen as the current one
     SetAddFlag({ name: "bAddWorkFlow", value: open.request.stId === "" });
     models().GetWorkFlowMgr().SetCurWf(open.request);
     this.state.shown = open;
@@ -141,14 +141,14 @@ export class OpenRequests {
     open.build();
   }
 
-  // ---- and back ----
+  // ---- closing ----
 
-  /** To what lies below the request that shows; without that, to the lists. */
+  /** Closes the request on the screen, and shows the last suspended one or the lists. */
   leave(): void {
     viewport.changeWithin(this.panel);
-    if (this.state.isOpen) this.drop(this.state.shown);
-    const below = [...this.covered].at(-1);
-    if (below) this.bringUp(below);
+    if (this.state.isOpen) this.closeRequest(this.state.shown);
+    const below = [...this.suspended].at(-1);
+    if (below) this.activate(below);
     else this.state.isOpen = false;
   }
 
@@ -163,91 +163,91 @@ export class OpenRequests {
   private stepBack(open: OpenRequest): void {
     open.fnCustEditGoBack?.();
     this.leave();
-    if (open.request.stId !== "") void this.panel.lists.lookAt(open.request.stId);
+    if (open.request.stId !== "") void this.panel.lists.refreshRow(open.request.stId);
   }
 
   private askBeforeLeaving(open: OpenRequest): void {
     MakeSureNeedSaveConfirm({
-      fnYesCb: () => void this.act(open, open.canEdit ? save : storeDecision),
+      fnYesCb: () => void this.act(open, open.canEdit ? save : saveDecision),
       fnNoCb: () => {
-        open.questions.cancel();
+        open.pendingHook.cancel();
         this.stepBack(open);
       },
     });
   }
 
-  /** The panel comes from the main list: with its lists, or with what somebody was writing when a message covered it. */
-  comeBack(): void {
+  /** Opened from the main list: shows the lists, or the request that has unsaved input. */
+  showPanel(): void {
     const { isOpen, shown } = this.state;
     if (isOpen && !shown.hasUnsavedInput) this.leave();
     viewport.show(this.panel);
-    if (this.state.isOpen) for (const open of [...this.covered, this.state.shown]) open.fnCustEditGoBack = null;
+    if (this.state.isOpen) for (const open of [...this.suspended, this.state.shown]) open.fnCustEditGoBack = null;
   }
 
-  decide(open: OpenRequest): void {
+  showDecisionPage(open: OpenRequest): void {
     cancelNavigation();
     open.state.isDeciding = true;
   }
 
   // ---- actions ----
 
-  /** An action belongs to its request, from the tap to the last answer; who still looks at that goes back at its end. */
+  /** Runs an action, and closes the request if it succeeds and is still on the screen. */
   async act(open: OpenRequest, action: Action): Promise<void> {
     if (open.state.busy) return;
-    // a request that was still loading no longer takes the place of this one
+    // another request that is still loading must not open over this one
     cancelNavigation();
-    leaveBox();
+    blurTextField();
     const isDone = await this.run(open, action);
-    if ((isDone || open.isOver) && !open.isLeft) this.leave();
+    if ((isDone || open.isObsolete) && !open.isInBackground) this.leave();
   }
 
   async run(open: OpenRequest, action: Action): Promise<boolean> {
     const isDone = await open.run(action);
-    if (!open.isLeft) {
+    if (!open.isInBackground) {
       void showUploadError(open.failure);
       return isDone;
     }
-    const isAtEnd = isDone || open.isOver;
-    if (isAtEnd) this.finish(open);
-    if (!isAtEnd || open.failure) void this.offer(open);
+    const isFinished = isDone || open.isObsolete;
+    if (isFinished) this.finish(open);
+    if (!isFinished || open.failure) void this.offerToOpen(open);
     return isDone;
   }
 
   private finish(open: OpenRequest): void {
-    open.isOver = true;
+    open.isObsolete = true;
     this.forget(open);
     open.close();
   }
 
-  /** Its row opens it too; one that the server hasn't got has none. */
-  private async offer(open: OpenRequest): Promise<void> {
+  /** An action has failed in the background: asks whether to open the request. */
+  private async offerToOpen(open: OpenRequest): Promise<void> {
     const buttons = [
       { id: "ok", text: lpk("mob.Open") },
       { id: "cancel", text: lpk("mob.Later") },
     ];
     const reason = open.failure || lpk("mob.Something is missing or was refused");
     const where = open.request.stId === "" ? `\n${lpk("mob.New Request brings it back")}` : "";
-    // it lies over something else, and stays until it is read
-    const isWanted = (await askChoice(open.name, reason + where, buttons, false)) === "ok";
-    if (isWanted && !open.isOver) {
+    // the box stays open when the user navigates, because it isn't about the current view
+    const wantsToOpen = (await askChoice(open.name, reason + where, buttons, false)) === "ok";
+    if (wantsToOpen && !open.isObsolete) {
       this.show(open, inFront);
       return;
     }
-    if (open.isOver || !open.hasInput) this.finish(open);
-    // what stood there no longer counts
-    if (isWanted) void this.panel.OnEditWfe(open.request.stId, inFront);
+    if (open.isObsolete || !open.hasInput) this.finish(open);
+    // this copy is obsolete, so load the request again
+    if (wantsToOpen) void this.panel.OnEditWfe(open.request.stId, inFront);
   }
 
-  /** Whoever looks at it sees it as the server has it now. */
-  showAnew(open: OpenRequest, request: CWorkFlow): void {
-    open.isOver = true;
-    this.panel.lists.learn(request);
-    if (open.isLeft) return;
+  /** Replaces the open copy with the version that was just loaded from the server. */
+  replaceWithServerVersion(open: OpenRequest, request: CWorkFlow): void {
+    open.isObsolete = true;
+    this.panel.lists.updateRow(request);
+    if (open.isInBackground) return;
     const now = new OpenRequest(this.panel, request);
     now.fnCustEditGoBack = open.fnCustEditGoBack;
     now.state.area = open.state.area;
     viewport.changeWithin(this.panel);
-    this.drop(open);
-    this.bringUp(now);
+    this.closeRequest(open);
+    this.activate(now);
   }
 }

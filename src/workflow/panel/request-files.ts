@@ -1,11 +1,11 @@
-/** The attachments of a request: they go to its place on the server, whatever shows by then. */
+/** The attachments of a request. */
 import { showFailure } from "../../app/boxes.ts";
 import { AttPanel } from "../../attachments/attachment-panel.ts";
 import { FileUpload, uploadUrl } from "../../attachments/file-upload.ts";
-import { renewShown } from "./elsewhere.ts";
+import { refreshRequest } from "./conflicts.ts";
 import type { OpenRequest } from "./open-request.ts";
 
-export function filesOf(open: OpenRequest): AttPanel {
+export function createFilesPanel(open: OpenRequest): AttPanel {
   const { request, manager, panel } = open;
   const upload = new FileUpload({
     address: async () =>
@@ -17,8 +17,8 @@ export function filesOf(open: OpenRequest): AttPanel {
       }
     },
     showError: (text) => open.failFile(text),
-    // it may have arrived all the same, or the request takes no more of them
-    failed: () => void renewShown(open),
+    // the server may have the file all the same, or the request may have been submitted or deleted
+    failed: () => void refreshRequest(open),
   });
   async function remove(nAttID: string): Promise<boolean> {
     const answer = await manager.DelWorkFlowAtt({ nWfID: request.stId, nAttID });
@@ -29,7 +29,7 @@ export function filesOf(open: OpenRequest): AttPanel {
   return new AttPanel({ upload, remove });
 }
 
-/** Files belong to a request on the server, and that needs a scheme: until it is chosen, nobody is asked for files. */
+/** Files can be added only after a scheme was chosen: the first one creates the request on the server. */
 export function showFiles({ request, canEdit, files, forms }: OpenRequest): void {
   files.LoadAttData(request.GetAttInfo());
   files.ShowAddBtn(canEdit && forms.scheme !== 0);

@@ -1,4 +1,4 @@
-/** The forms of one request as its type builds them, and the choice of the scheme under which a new one is filed. */
+/** The forms of one request, built by its type, and the choice of the scheme of a new request. */
 import { ShowError, showFailure } from "../../app/boxes.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
@@ -13,19 +13,19 @@ import { type FilledForm, WftFormPanel } from "../forms/form-panel.ts";
 import type { LiveForm } from "../forms/live-form.ts";
 import type { GenerateArgs } from "../forms/register-workflow.ts";
 import type { ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
-import { contentOf } from "./elsewhere.ts";
+import { fingerprintOf } from "./conflicts.ts";
 import type { OpenRequest } from "./open-request.ts";
-import { isShowable } from "./request-facts.ts";
 import { showFiles } from "./request-files.ts";
+import { isShowable } from "./request-info.ts";
 
 const loginUser = (): number => models().GetAppMgr().GetLoginUserId();
-/** The user decides on it, alone or for somebody else. */
+/** True if the user is the next approver, or the approver's deputy. */
 const waitsForUser = ({ nNextApprover, nNextTruestee }: CWorkFlow): boolean =>
   [nNextApprover, nNextTruestee].includes(loginUser());
 const custOf = (request: CWorkFlow): CConfig => request.cfgScheme.ObtainSubkeyIfExist("CUST");
 
-/** Some types have their fields in the scheme's options, and add them to a form that is about to be filled in. */
-function completed(type: number, stored: CConfig, cfgCust: CConfig): CConfig {
+/** Some types define their fields in the scheme's options: adds these fields to the form. */
+function withOptionFields(type: number, stored: CConfig, cfgCust: CConfig): CConfig {
   const cfgForm = stored.Export();
   hooks.DoEditWfeGetApplicantFormCallback(type, { cfgForm, cfgCust });
   return cfgForm;
@@ -35,7 +35,7 @@ export class RequestForms {
   readonly request = new WftFormPanel();
   readonly approval = new WftFormPanel(this.request);
   readonly cmbScheme: MultiContentSelectField;
-  /** The one whose form stands here or is on its way; while their list is open, the field itself has no value. */
+  /** The scheme whose form is shown or loading. The field itself is empty while its list is open. */
   scheme: number;
   private choosing: Promise<void> = Promise.resolve();
   private readonly open: OpenRequest;
@@ -53,15 +53,15 @@ export class RequestForms {
     if (this.scheme !== 0) this.cmbScheme.SetValue({ value: this.scheme });
   }
 
-  /** What is filled in here: the request by its applicant, then the form of the step that waits. */
-  private get own(): WftFormPanel {
+  /** The panel that the user can edit: the request for its applicant, else the form of the pending approval step. */
+  private get editedPanel(): WftFormPanel {
     return this.open.canEdit ? this.request : this.approval;
   }
   get edited(): LiveForm | undefined {
-    return this.own.edited;
+    return this.editedPanel.edited;
   }
 
-  /** A field by its name: the edited form's own comes before those that are only shown. */
+  /** Finds a field by its name, in the editable form first. */
   find(name: string): Field | Rows | undefined {
     const forms = [...this.approval.forms, ...this.request.forms];
     const edited = forms.filter((form) => form.editable);
@@ -75,23 +75,23 @@ export class RequestForms {
   }
 
   /**
-   * What one action sends, with all that is computed; null when it could not be built or computed, which has been told.
-   * A draft may lack what the server did not give, what is submitted may not.
+   * The form with all computed values, for saving ("draft") or submitting ("final"). Returns null if it isn't complete; the
+   * user has been told. A draft may lack data that could not be loaded.
    */
-  async take(purpose: "draft" | "final"): Promise<FilledForm | null> {
+  async collect(purpose: "draft" | "final"): Promise<FilledForm | null> {
     await this.choosing;
     if (!this.open.hasScheme()) return null;
-    const filled = this.own.collect();
+    const filled = this.editedPanel.collect();
     const { form } = filled;
     const isReady = !form || (purpose === "final" ? await form.isReadyToSubmit() : await form.isReadyToSave());
     if (!isReady) return null;
-    // a step may ask for nothing; an empty request would replace what the server has
-    if (filled.isReadable || this.own === this.approval) return filled;
+    // an approval step may have no fields, but an empty request would overwrite the saved one
+    if (filled.isReadable || this.editedPanel === this.approval) return filled;
     ShowError(lpk("Error"), lpk("Unable to accomplish the specified operation"));
     return null;
   }
 
-  // ---- a request that exists ----
+  // ---- existing requests ----
 
   build(): void {
     const { request, canEdit } = this.open;
@@ -99,7 +99,7 @@ export class RequestForms {
     const { nSchemeType: nWft, nApplicant } = request;
     const cfgCust = custOf(request);
     const stored = request.GetRequestFormInfo();
-    const form = canEdit ? completed(nWft, stored, cfgCust) : stored;
+    const form = canEdit ? withOptionFields(nWft, stored, cfgCust) : stored;
     this.buildRequest(nWft, form, { nWft, nGenerateStatus: 0, bEditable: canEdit, cfgCust });
     const isOnlyApplicant = nApplicant === loginUser() && !waitsForUser(request);
     const maySee = isOnlyApplicant
@@ -113,7 +113,7 @@ export class RequestForms {
     this.runBuilder(type, form, args, this.request);
   }
 
-  /** One that fails leaves a request that can be read as far as it goes, and not be sent. */
+  /** If the type's code throws, the request still shows, but can't be sent. */
   private runBuilder(type: number, form: CConfig | ApprovalStepRow[], args: GenerateArgs, owner: WftFormPanel): void {
     runSafely(() => hooks.GetFormFieldByWfsType(this.open.panel, type, form, args, owner));
   }
@@ -129,26 +129,26 @@ export class RequestForms {
     if (!isOver && waitsForUser(request)) build(request.GetSelWorkFlowApproveWfsTypeCol(), true);
   }
 
-  // ---- the scheme of a new one ----
+  // ---- the scheme of a new request ----
 
   async loadSchemes(): Promise<void> {
-    const { offered } = this.open.panel;
-    if (!offered.schemes) {
+    const { schemeChoices } = this.open.panel;
+    if (!schemeChoices.schemes) {
       const schemes = models().GetWFSMgr();
       const answer = await schemes.RetriveListForApplicant();
       if (!answer.bOk) {
-        // there is nothing to choose from: their next tap asks again
+        // close the empty list; the next tap loads it again
         showFailure("err.wfe.load", answer, () => this.cmbScheme.GoBack());
         return;
       }
-      offered.schemes = schemes.GetMobileSelectFieldSchemeInfo(false, hooks.GetCanNotCreateWft());
+      schemeChoices.schemes = schemes.GetMobileSelectFieldSchemeInfo(false, hooks.GetCanNotCreateWft());
     }
-    this.cmbScheme.SetListData(offered.schemes, true);
+    this.cmbScheme.SetListData(schemeChoices.schemes, true);
   }
 
-  /** The one that is chosen already leaves its form as it is. */
+  /** Loads the form of the chosen scheme, unless it is the same scheme as before. */
   chooseScheme(o?: RequestOptions): Promise<void> {
-    // the server is just making it under the one that stands there
+    // the request is just being created with the current scheme, so the choice can't be changed any more
     if (this.open.creating) this.cmbScheme.SetValue({ value: this.scheme });
     const scheme = Number(this.cmbScheme.GetValue());
     if (scheme !== 0 && scheme !== this.scheme) {
@@ -159,8 +159,7 @@ export class RequestForms {
   }
 
   private async buildFor(scheme: number, o?: RequestOptions): Promise<void> {
-    const { panel, known } = this.open;
-    // the form that was there belongs to another scheme
+    const { panel, baseline } = this.open;
     this.request.clear();
     const answer = await models().GetWFSMgr().GetWfsById(scheme, null, null, o);
     if (scheme !== this.scheme) return;
@@ -168,9 +167,9 @@ export class RequestForms {
     if (scheme !== this.scheme) return;
     if (answer.bOk && canShow) {
       const { nType: nWft, cfgCust } = answer.value;
-      const asked = answer.value.GetColFields();
-      known.contents.push(contentOf("", asked));
-      const form = completed(nWft, asked, cfgCust);
+      const columns = answer.value.GetColFields();
+      baseline.contents.push(fingerprintOf("", columns));
+      const form = withOptionFields(nWft, columns, cfgCust);
       this.buildRequest(nWft, form, { nWft, nGenerateStatus: 0, bEditable: true, cfgCust });
     } else {
       this.scheme = 0;

@@ -1,4 +1,4 @@
-/** The two lists of the panel, each with its query. */
+/** The panel's two lists: the user's own requests and those to approve. Each has a filter. */
 import { reactive } from "vue";
 import { showFailure } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
@@ -11,11 +11,11 @@ import { PageList } from "../../ui/page-list.ts";
 import { actorName, type CWorkFlow, requestState } from "../model/workflow.ts";
 import { type RequestRow, typeColumns, type WorkflowListQuery } from "../model/workflow-mgr.ts";
 
-export const goneRequest = "err.wfe.not_exist";
+export const deletedRequestError = "err.wfe.not_exist";
 
 export type ListName = "requests" | "approvals";
 
-/** Who must act next. */
+/** The person who must act next. */
 export function nextOperator({ State, Applicant, NextApprover, NextTruestee }: RequestRow): string {
   if (State === requestState.uncommitted) return userName(Applicant);
   if (State !== requestState.submitted) return lpk("<None>");
@@ -24,30 +24,33 @@ export function nextOperator({ State, Applicant, NextApprover, NextTruestee }: R
 }
 
 export type Query = Pick<WorkflowListQuery, "nWfType" | "nWfScheme" | "nState" | "nExportFor">;
-const noQuery = (name: ListName): Query => (name === "requests" ? { nExportFor: 0 } : { nState: 0 });
+const emptyQuery = (name: ListName): Query => (name === "requests" ? { nExportFor: 0 } : { nState: 0 });
 
 export class RequestList extends PageList<RequestRow> {
   readonly name: ListName;
-  readonly asked: { query: Query; isInForce: boolean; isFormShown: boolean };
-  /** Rows may have come by choices that nobody has confirmed: those of a list that is renewed or scrolled meanwhile. */
-  private isNarrowed = false;
+  readonly filter: { query: Query; isActive: boolean; isFormShown: boolean };
+  /**
+   * The list was loaded with filter values that aren't applied yet, because it refreshed or scrolled while the filter form
+   * was open.
+   */
+  private hasUnappliedFilter = false;
   private readonly queries = new LatestOnly();
 
   constructor(name: ListName) {
     super({
       load: async (page) => {
-        const { query } = this.asked;
-        const isWhole = JSON.stringify(query) === JSON.stringify(noQuery(name));
-        if (!isWhole) this.isNarrowed = true;
+        const { query } = this.filter;
+        const isUnfiltered = JSON.stringify(query) === JSON.stringify(emptyQuery(name));
+        if (!isUnfiltered) this.hasUnappliedFilter = true;
         const isNewest = this.queries.peek();
         const decided = name === "approvals" && { nExportFor: query.nState === 0 ? 1 : 2 };
         const answer = await models()
           .GetWorkFlowMgr()
           .RetriveList({ ...query, ...decided, ...page });
-        // it may have failed first, and come by itself
-        if (answer.bOk && isWhole && page.nOffset === 0 && isNewest()) {
-          this.asked.isInForce = false;
-          this.isNarrowed = false;
+        // also if "Clear Query" failed at first, and the list was loaded by a later retry
+        if (answer.bOk && isUnfiltered && page.nOffset === 0 && isNewest()) {
+          this.filter.isActive = false;
+          this.hasUnappliedFilter = false;
         }
         return answer;
       },
@@ -55,22 +58,22 @@ export class RequestList extends PageList<RequestRow> {
       failed: (answer) => showFailure("err.wfe.load", answer),
     });
     this.name = name;
-    this.asked = reactive({ query: noQuery(name), isInForce: false, isFormShown: false });
+    this.filter = reactive({ query: emptyQuery(name), isActive: false, isFormShown: false });
   }
 
-  /** Whether the list has come for the query as it was at the tap: another one may have overtaken it. */
+  /** Returns true if the list was loaded and no newer search has started meanwhile. */
   private async search(): Promise<boolean> {
     const isNewest = this.queries.start();
     return (await this.refresh()) && isNewest();
   }
 
   async applyQuery(): Promise<void> {
-    if (await this.search()) Object.assign(this.asked, { isInForce: true, isFormShown: false });
+    if (await this.search()) Object.assign(this.filter, { isActive: true, isFormShown: false });
   }
 
-  async dropQuery(): Promise<void> {
-    Object.assign(this.asked, { query: noQuery(this.name), isFormShown: false });
-    if (this.asked.isInForce || this.isNarrowed) await this.search();
+  async clearQuery(): Promise<void> {
+    Object.assign(this.filter, { query: emptyQuery(this.name), isFormShown: false });
+    if (this.filter.isActive || this.hasUnappliedFilter) await this.search();
   }
 }
 
@@ -87,37 +90,36 @@ export class RequestLists {
     this.state.shown = name;
   }
 
-  /** A list that fails has said so; the other one is asked all the same. */
+  /** Loads both lists, also if one of them fails; each shows its own error. */
   async reload({ bShowLoadMask = true } = {}): Promise<void> {
     await Promise.all(this.both.map((list) => list.load({ bShowLoadMask })));
   }
-  /** For whoever asks for the newest rows. */
   async refresh(): Promise<void> {
     await Promise.all(this.both.map((list) => list.refresh()));
   }
-  /** Somebody comes to them, and others may have decided meanwhile. What is still on its way is new enough. */
-  visit(): void {
+  /** The user opens the lists: marks them as stale, except those that are still loading. */
+  invalidateLoaded(): void {
     for (const list of this.both) if (list.ready || list.failed) list.invalidate();
   }
-  /** Something has changed on the server: who reads further down keeps rows and place. */
-  renew(): void {
+  /** Marks the lists as stale. They reload at once, or as soon as the user has scrolled back to the top. */
+  invalidate(): void {
     for (const list of this.both) list.invalidate();
   }
 
-  /** Lists that came before the types of requests learn what these say about them. */
-  describeTypes(): void {
+  /** For lists that were loaded before the modules with the request types. */
+  updateTypeColumns(): void {
     for (const list of this.both) list.change((row) => ({ ...row, ...typeColumns(row) }));
   }
 
-  /** A request was read from the server: its row tells the same. */
-  learn(request: CWorkFlow): void {
+  /** Updates a request's row from the loaded record. */
+  updateRow(request: CWorkFlow): void {
     const { stId, nState, stTimestamp } = request;
-    // nobody has decided yet: the last change was its submission
+    // at step 0 the last change was the submission
     const isJustSubmitted = nState === requestState.submitted && request.nNextStep === 0;
-    const isMeant = (row: RequestRow) => row.IdDisplayValue === stId;
+    const hasId = (row: RequestRow) => row.IdDisplayValue === stId;
     for (const list of this.both) {
-      const row = list.rows.find(isMeant);
-      // what comes late may be older than the list
+      const row = list.rows.find(hasId);
+      // a late response may be older than the list; the state only increases
       if (!row || nState < row.State) continue;
       const now = {
         ...row,
@@ -131,20 +133,20 @@ export class RequestLists {
         ExtInfo: request.stExtInfo,
         EffectiveDay: request.stEffectiveDay,
       };
-      list.change((one) => (isMeant(one) ? { ...now, ...typeColumns(now) } : one));
+      list.change((one) => (hasId(one) ? { ...now, ...typeColumns(now) } : one));
     }
   }
 
-  /** Its reader comes back from it to a row that tells what was true when they tapped it. */
-  readonly lookAt = refreshWithRetry(async (id: string) => {
+  /** Updates a request's row after the user has looked at the request. */
+  readonly refreshRow = refreshWithRetry(async (id: string) => {
     const answer = await models().GetWorkFlowMgr().LoadEntityById(id, null, null, { bShowLoadMask: false });
-    if (answer.bOk) this.learn(answer.value);
-    else this.learnRefusal(id, answer);
+    if (answer.bOk) this.updateRow(answer.value);
+    else this.removeDeletedRow(id, answer);
     return answer;
   });
 
-  /** The server has said why it gives nothing about a request: one that is no more has no row. */
-  learnRefusal(id: string, { stErrId }: Failure): void {
-    if (stErrId === goneRequest) for (const list of this.both) list.remove(id);
+  /** Removes a request's row if the error says that the request was deleted. */
+  removeDeletedRow(id: string, { stErrId }: Failure): void {
+    if (stErrId === deletedRequestError) for (const list of this.both) list.remove(id);
   }
 }

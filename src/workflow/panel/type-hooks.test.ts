@@ -203,9 +203,9 @@ describe("lines with gaps", () => {
     }
     rows()[1]!.Item!.input("");
     asFormField(field("Trip_Days")).type("two");
-    restoreUnsavedInput({ requests: JSON.parse(JSON.stringify(panel.keepInput())) });
+    restoreUnsavedInput({ requests: JSON.parse(JSON.stringify(panel.saveInput())) });
     await as(employee);
-    await panel.openAgain(startNavigation());
+    await panel.restoreRequests(startNavigation());
     expect(rows().map(({ Item, Sum }) => [Item!.value, asFormField(Sum!).typed])).toEqual([
       ["Taxi", "80"],
       ["", ""],

@@ -16,7 +16,7 @@ import { formModel } from "../forms/form-model.ts";
 import { registerWorkflow } from "../forms/register-workflow.ts";
 import { linkRequests, type RequestPicker } from "../forms/request-picker.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
-import { actionsOn, isShowable, stepsOf } from "./request-facts.ts";
+import { approvalSteps, availableActions, isShowable } from "./request-info.ts";
 import { CWorkFlowPanel } from "./workflow-panel.ts";
 
 const [employee, manager, clerk] = [1, 2, 3];
@@ -328,14 +328,14 @@ describe("opening a request", () => {
     server.company.people.set(id, { ...server.company.people.get(manager)!, id, name: "何新" });
     decided.decisions[0]!.approver = id;
     await panel.OnEditWfe(decided.id);
-    await vi.waitFor(() => expect(stepsOf(panel.iCurWf)[0]![7]).toBe("何新"));
+    await vi.waitFor(() => expect(approvalSteps(panel.iCurWf)[0]![7]).toBe("何新"));
     expect(panel.pnlApproveInfoForm.forms[0]!.title).toBe("何新");
   });
 
   it("names the step that has nobody to decide it", async () => {
     const stuck = own().find(({ approver, state }) => state === State.submitted && approver === 0)!;
     await panel.OnEditWfe(stuck.id);
-    expect(stepsOf(panel.iCurWf).map((step) => [step[1], step[4], step[7]])).toEqual([
+    expect(approvalSteps(panel.iCurWf).map((step) => [step[1], step[4], step[7]])).toEqual([
       [0, expect.stringContaining(" - "), "err.wf.invalid_approver"],
     ]);
     expect(panel.iCurWf.iApr.gApprovals).toEqual([]);
@@ -422,11 +422,11 @@ describe("the lists", () => {
   it("tell whoever comes back to them what others have decided, and lose what is no more", async () => {
     const acting = { user: server.company.people.get(employee)!, push: () => {} };
     const [listed, open] = [book().create(acting, office).id, book().create(acting, office).id];
-    panel.lists.visit();
+    panel.lists.invalidateLoaded();
     await vi.waitFor(() => expect(rowOf(listed)).toBeDefined());
     const waiting = own().find(({ state }) => state === State.submitted)!;
     waiting.state = State.approved;
-    panel.lists.visit();
+    panel.lists.invalidateLoaded();
     await vi.waitFor(() => expect(rowOf(waiting.id)?.State).toBe(State.approved));
     // the list doesn't begin anew under who has scrolled down
     panel.lists.requests.reachTop(false);
@@ -440,7 +440,7 @@ describe("the lists", () => {
 
 describe("renewing and removing", () => {
   const revoked = () => own().find(({ state }) => state === State.revoked)!;
-  const menu = () => actionsOn(panel).map(({ key }) => key);
+  const menu = () => availableActions(panel).map(({ key }) => key);
 
   it("makes one successor, which cites the request from which it comes", async () => {
     const name = "Precursor";
@@ -502,57 +502,57 @@ describe("renewing and removing", () => {
 it("a query is in force once its answer has come, and until a list without it has", async () => {
   const list = `POST ${call}RetriveList`;
   const { lists } = panel;
-  lists.requests.asked.isFormShown = true;
-  lists.requests.asked.query.nState = State.rejected;
+  lists.requests.filter.isFormShown = true;
+  lists.requests.filter.query.nState = State.rejected;
   server.refused.add(list);
   await lists.requests.applyQuery();
-  expect([lists.requests.asked.isInForce, lists.requests.asked.isFormShown]).toEqual([false, true]);
+  expect([lists.requests.filter.isActive, lists.requests.filter.isFormShown]).toEqual([false, true]);
   server.refused.clear();
   await lists.requests.applyQuery();
-  expect([lists.requests.asked.isInForce, lists.requests.asked.isFormShown]).toEqual([true, false]);
+  expect([lists.requests.filter.isActive, lists.requests.filter.isFormShown]).toEqual([true, false]);
   expect(new Set(lists.requests.rows.map((row) => row.State))).toEqual(new Set([State.rejected]));
   server.refused.add(list);
-  await lists.requests.dropQuery();
-  expect(lists.requests.asked.isInForce).toBe(true);
+  await lists.requests.clearQuery();
+  expect(lists.requests.filter.isActive).toBe(true);
   server.refused.clear();
-  await lists.requests.dropQuery();
-  expect([lists.requests.asked.isInForce, lists.requests.rows.length]).toEqual([false, 20]);
+  await lists.requests.clearQuery();
+  expect([lists.requests.filter.isActive, lists.requests.rows.length]).toEqual([false, 20]);
 });
 
 it("a query is over, too, when the list without it comes a little later", async () => {
   const list = `POST ${call}RetriveList`;
   const { requests } = panel.lists;
-  requests.asked.query.nState = State.rejected;
+  requests.filter.query.nState = State.rejected;
   await requests.applyQuery();
   server.lost.add(list);
-  await requests.dropQuery();
-  expect([requests.asked.isInForce, requests.rows.every((row) => row.State === State.rejected)]).toEqual([true, true]);
+  await requests.clearQuery();
+  expect([requests.filter.isActive, requests.rows.every((row) => row.State === State.rejected)]).toEqual([true, true]);
   server.lost.clear();
-  await vi.waitFor(() => expect([requests.asked.isInForce, requests.rows.length]).toEqual([false, 20]), 3000);
+  await vi.waitFor(() => expect([requests.filter.isActive, requests.rows.length]).toEqual([false, 20]), 3000);
 });
 
 it("a query that was only begun goes with its form, also from a list that was renewed meanwhile", async () => {
   const { lists } = panel;
-  lists.requests.asked.isFormShown = true;
-  lists.requests.asked.query.nState = State.rejected;
+  lists.requests.filter.isFormShown = true;
+  lists.requests.filter.query.nState = State.rejected;
   panel.UpdateWorkFlow();
   await vi.waitFor(() => expect(lists.requests.rows.every((row) => row.State === State.rejected)).toBe(true));
-  await lists.requests.dropQuery();
-  expect([lists.requests.asked.isInForce, lists.requests.rows.length]).toEqual([false, 20]);
+  await lists.requests.clearQuery();
+  expect([lists.requests.filter.isActive, lists.requests.rows.length]).toEqual([false, 20]);
 });
 
 it("a query that is asked for before the list without the last one has come is in force", async () => {
   const { lists } = panel;
   const ask = () => {
-    lists.requests.asked.query.nState = State.rejected;
+    lists.requests.filter.query.nState = State.rejected;
     return lists.requests.applyQuery();
   };
-  await Promise.all([ask(), lists.requests.dropQuery(), ask()]);
-  expect([lists.requests.asked.isInForce, new Set(lists.requests.rows.map((row) => row.State))]).toEqual([
+  await Promise.all([ask(), lists.requests.clearQuery(), ask()]);
+  expect([lists.requests.filter.isActive, new Set(lists.requests.rows.map((row) => row.State))]).toEqual([
     true,
     new Set([State.rejected]),
   ]);
-  await lists.requests.dropQuery();
-  await Promise.all([ask(), lists.requests.dropQuery()]);
-  expect([lists.requests.asked.isInForce, lists.requests.rows.length]).toEqual([false, 20]);
+  await lists.requests.clearQuery();
+  await Promise.all([ask(), lists.requests.clearQuery()]);
+  expect([lists.requests.filter.isActive, lists.requests.rows.length]).toEqual([false, 20]);
 });

@@ -1,7 +1,6 @@
 /**
- * "Request and Approval": the user's own requests, those that wait for them, and one request in full.
- * What is done here belongs to the lists or to the request that shows. Pages of others know all of it as this one object,
- * with more operations of their own (public/globals/request-panel.ts).
+ * The panel "Request and Approval": the user's own requests, those to approve, and one request in full. Third-party code
+ * finds all of it in this one object; public/globals/request-operations.ts adds operations that only such code calls.
  */
 
 import { showFailure } from "../../app/boxes.ts";
@@ -19,14 +18,14 @@ import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
 import type { CWorkflowCtl } from "../controllers.ts";
 import type { LiveForm } from "../forms/live-form.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
-import { type KeptRequest, keepRequest } from "./begun-request.ts";
-import { decide, storeDecision } from "./deciding.ts";
-import { mayRemove, remove, renew, save, submit } from "./filing.ts";
+import { confirmRemoval, createSuccessor, remove, save, submit } from "./applicant-actions.ts";
+import { saveDecision, submitDecision } from "./approver-actions.ts";
 import { OpenRequest } from "./open-request.ts";
 import { type Card, type EditOptions, OpenRequests } from "./open-requests.ts";
-import { openAgain, showWithInput } from "./reopening.ts";
-import { isShowable, peopleOf } from "./request-facts.ts";
-import { goneRequest, RequestLists } from "./request-lists.ts";
+import { isShowable, peopleOf } from "./request-info.ts";
+import { deletedRequestError, RequestLists } from "./request-lists.ts";
+import { openWithUnsavedInput, restoreRequests } from "./restore-requests.ts";
+import { saveRequestInput, type UnsavedRequest } from "./unsaved-request.ts";
 import WorkflowPanel from "./WorkflowPanel.vue";
 import "../../ui/style/parts.css";
 import "../forms/default-form.ts";
@@ -39,19 +38,20 @@ export class CWorkFlowPanel implements CardPanel {
 
   readonly lists: RequestLists;
   readonly opened: OpenRequests;
-  /** One for all requests: it keeps the replies that were begun. */
+  /** One editor for all requests: it keeps the unsaved comments of each. */
   readonly thread = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => peopleOf(this.iCurWf) });
-  private readonly talk = { about: null as OpenRequest | null };
-  /** The schemes under which the user may file requests, once somebody has asked. */
-  readonly offered: { schemes?: readonly PickRow[] } = {};
+  /** In an object, because the copies that `withRequest` makes share it. The same is true for `schemeChoices`. */
+  private readonly discussed = { request: null as OpenRequest | null };
+  /** The schemes that the user may choose for a new request; loaded when first needed. */
+  readonly schemeChoices: { schemes?: readonly PickRow[] } = {};
   readonly ctlWorkFlow: CWorkflowCtl;
 
   constructor(ctlWorkFlow: CWorkflowCtl, lists = new RequestLists()) {
     this.ctlWorkFlow = ctlWorkFlow;
     this.lists = lists;
     this.opened = new OpenRequests(this);
-    this.opened.waiting.push(...(registerUnsavedInput("requests", () => this.keepInput()) ?? []));
-    void ctlWorkFlow.typesLoaded.then(() => lists.describeTypes());
+    this.opened.unopened.push(...(registerUnsavedInput("requests", () => this.saveInput()) ?? []));
+    void ctlWorkFlow.typesLoaded.then(() => lists.updateTypeColumns());
   }
 
   // ---- the request that shows ----
@@ -60,8 +60,8 @@ export class CWorkFlowPanel implements CardPanel {
     return this.opened.state.shown;
   }
 
-  /** This panel for whoever belongs to one request: it holds that one, also when another shows by then. */
-  showing(open: OpenRequest): CWorkFlowPanel {
+  /** This panel, but always with the given request as the one that shows: for its view and the hooks of its type. */
+  withRequest(open: OpenRequest): CWorkFlowPanel {
     const { manager } = open;
     return Object.create(this, { shown: { value: open }, mdlWorkFlow: { value: manager } });
   }
@@ -92,35 +92,36 @@ export class CWorkFlowPanel implements CardPanel {
   }
 
   OnEditWfe(id = "", o: EditOptions = {}): Promise<void> {
-    return runCancellable((isWanted) => this.edit(id, o, isWanted));
+    return runCancellable((isLatest) => this.edit(id, o, isLatest));
   }
 
-  private async edit(id: string, o: EditOptions, isWanted: () => boolean): Promise<void> {
-    const begun = this.opened.begun(id);
-    if (begun || !id) {
-      await showWithInput(this, begun ?? new OpenRequest(this, this.mdlWorkFlow.GetCurWf(true)), o);
+  private async edit(id: string, o: EditOptions, isLatest: () => boolean): Promise<void> {
+    const unsaved = this.opened.findUnsaved(id);
+    if (unsaved || !id) {
+      await openWithUnsavedInput(this, unsaved ?? new OpenRequest(this, this.mdlWorkFlow.GetCurWf(true)), o);
       return;
     }
-    // loaded and checked first: what the user sees changes only when there is something to show
+    // load and check first, so that the view changes only if there is something to show
     const answer = await this.mdlWorkFlow.LoadForView(id);
-    if (!isWanted()) return;
+    if (!isLatest()) return;
     if (answer.bOk) {
-      await this.view(answer.value, o, isWanted);
+      await this.view(answer.value, o, isLatest);
       return;
     }
-    // nothing waits for a request that is no more, and whoever was removing it knows
-    this.lists.learnRefusal(id, answer);
-    if (answer.stErrId !== goneRequest || !this.opened.takeWaiting(id)?.isSent) showFailure("err.wfe.load", answer);
+    // no error if the user had removed the request themselves just before the page was reloaded
+    this.lists.removeDeletedRow(id, answer);
+    if (answer.stErrId !== deletedRequestError || !this.opened.takeUnopened(id)?.isSent)
+      showFailure("err.wfe.load", answer);
   }
 
-  /** A request that has just been read from the server. */
-  async view(request: CWorkFlow, o: EditOptions, isWanted: () => boolean): Promise<void> {
-    this.lists.learn(request);
+  /** Shows a request that was just loaded. */
+  async view(request: CWorkFlow, o: EditOptions, isLatest: () => boolean): Promise<void> {
+    this.lists.updateRow(request);
     if (!(await isShowable(this.ctlWorkFlow, request.nSchemeType))) return;
-    if (request.SelectStateIsPreparing()) await withLoadMask(this.opened.idsKnown(request.nScheme));
-    if (!isWanted()) return;
-    // a tap on a switch or a choice may have begun to change the same one meanwhile
-    await showWithInput(this, this.opened.begun(request.stId) ?? new OpenRequest(this, request), o);
+    if (request.SelectStateIsPreparing()) await withLoadMask(this.opened.whenCreated(request.nScheme));
+    if (!isLatest()) return;
+    // the same request may be open already, and the user may have changed it while this one was loading
+    await openWithUnsavedInput(this, this.opened.findUnsaved(request.stId) ?? new OpenRequest(this, request), o);
   }
 
   OnSchemeChange(): Promise<void> {
@@ -137,22 +138,22 @@ export class CWorkFlowPanel implements CardPanel {
   }
   ActiveDiz(): void {
     this.shown.state.area = "diz";
-    this.talkAbout(this.shown);
+    this.loadDiscussion(this.shown);
   }
-  private talkAbout(open: OpenRequest): void {
-    if (this.talk.about === open) return;
-    this.talk.about = open;
+  private loadDiscussion(open: OpenRequest): void {
+    if (this.discussed.request === open) return;
+    this.discussed.request = open;
     const { stId: id, iDiz } = open.request;
     const read = () => this.mdlWorkFlow.LoadForView(id, { bShowLoadMask: false });
     this.thread.LoadData(threadCalls({ path: "/KVB/GEN/WFE/DIZ", key: "WfID", query: "wf_id", id, iDiz, read }));
   }
-  /** Others may have posted since the request was read. */
-  async renewPosts(open: OpenRequest, read: Promise<Result<CWorkFlow>>): Promise<void> {
-    this.talkAbout(open);
+  /** Loads comments that others have posted since the request was read. */
+  async refreshPosts(open: OpenRequest, read: Promise<Result<CWorkFlow>>): Promise<void> {
+    this.loadDiscussion(open);
     await this.thread.refresh(read);
   }
   ActiveApprove(): void {
-    this.opened.decide(this.shown);
+    this.opened.showDecisionPage(this.shown);
   }
 
   // ---- what can be done with it ----
@@ -165,22 +166,22 @@ export class CWorkFlowPanel implements CardPanel {
   }
   async RemoveWfe(): Promise<void> {
     const { shown } = this;
-    if (await mayRemove(shown)) await this.opened.act(shown, remove);
+    if (await confirmRemoval(shown)) await this.opened.act(shown, remove);
   }
   OnCreateFromModel(): Promise<void> {
-    return this.opened.act(this.shown, renew);
+    return this.opened.act(this.shown, createSuccessor);
   }
   OnApproveWfe(): Promise<void> {
-    return this.opened.act(this.shown, decide);
+    return this.opened.act(this.shown, submitDecision);
   }
   OnSaveWfeApproveInfo(): Promise<void> {
-    return this.opened.act(this.shown, storeDecision);
+    return this.opened.act(this.shown, saveDecision);
   }
 
-  /** The type hears of a request that is at its end, and the lists of whatever has become of it. */
-  async tellWhenFinished(id: string, type: number, form?: LiveForm): Promise<void> {
+  /** Reads the request again, updates its row, and runs the type's "OnFinished" hook if it was approved or rejected. */
+  async notifyTypeWhenFinished(id: string, type: number, form?: LiveForm): Promise<void> {
     const request = await this.ctlWorkFlow.ExeOnFinishedCallBack(id, type, form);
-    if (request) this.lists.learn(request);
+    if (request) this.lists.updateRow(request);
   }
 
   // ---- the lists ----
@@ -188,7 +189,7 @@ export class CWorkFlowPanel implements CardPanel {
   GoBack(): void {
     this.opened.goBack();
   }
-  /** Hooks of a request that no longer shows may ask for it, too. */
+  /** A type's hook may call this when its request no longer shows: then nothing happens. */
   ActiveMain(): void {
     if (this.shown !== this.opened.state.shown) return;
     cancelNavigation();
@@ -198,18 +199,18 @@ export class CWorkFlowPanel implements CardPanel {
   OnReloadWorkFlow(): Promise<void> {
     return this.lists.refresh();
   }
-  /** The server has changed something. */
+  /** The server reports a change. */
   UpdateWorkFlow(): void {
-    this.lists.renew();
+    this.lists.invalidate();
     CancelNotification(NotificationType.WORKFLOW);
   }
 
-  // ---- a page that ends ----
+  // ---- unsaved input ----
 
-  /** All that would be lost with this page, as plain JSON. It changes nothing: ask at any time. */
-  keepInput(): KeptRequest[] {
-    return [...this.opened.waiting, ...this.opened.all.flatMap((open) => keepRequest(open) ?? [])];
+  /** The unsaved input of all requests, as plain JSON. Has no side effects. */
+  saveInput(): UnsavedRequest[] {
+    return [...this.opened.unopened, ...this.opened.all.flatMap((open) => saveRequestInput(open) ?? [])];
   }
-  /** `isFree`: its user has begun nothing else since the start. What doesn't open now waits until they open it. */
-  openAgain = (isFree: () => boolean): Promise<() => boolean> => openAgain(this, isFree);
+  /** Stops opening requests when `isLatest` is false: the user has started something else. */
+  restoreRequests = (isLatest: () => boolean): Promise<() => boolean> => restoreRequests(this, isLatest);
 }

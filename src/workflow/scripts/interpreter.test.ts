@@ -41,9 +41,9 @@ describe("scripts of a scheme", () => {
       event.cfgFormData.RemoveValue("Leave Info", "days");
       return event.cfgFormData.GetAllValues().length;
     }`;
-    const { value, left } = scripts.run(script, { event }, { args: ["event"], back: ["event"] });
+    const { value, inputs } = scripts.run(script, { event }, { args: ["event"], returnInputs: ["event"] });
     expect(value).toBe(3);
-    const tree = left.event!.cfgFormData;
+    const tree = inputs.event!.cfgFormData;
     expect(tree).toBeInstanceOf(CConfig);
     expect(tree.ReadString("Leave Info", "Reason")).toBe("__proto__7");
     expect(tree.ReadQWord("Leave Info", "Day")).toBe("18446744073709551615");
@@ -53,8 +53,8 @@ describe("scripts of a scheme", () => {
   });
 
   it("may set names that come back, and tell a function from a value", () => {
-    expect(scripts.run("total = total + 1", { total: 1 }, { back: ["total"] }).left).toEqual({ total: 2 });
-    expect(scripts.run("(x) => x", {})).toEqual({ isFunction: true, left: {}, read: [] });
+    expect(scripts.run("total = total + 1", { total: 1 }, { returnInputs: ["total"] }).inputs).toEqual({ total: 2 });
+    expect(scripts.run("(x) => x", {})).toEqual({ isFunction: true, inputs: {}, readNames: [] });
   });
 
   it.each([

@@ -17,9 +17,9 @@ import { CConfig } from "../../core/config.ts";
 import type { KeyNode } from "../../core/config-node.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import { once, shareInFlight } from "../../core/shared-work.ts";
-import inside from "./inside.ts?as-script";
-import { type Inputs, type Outcome, type RunOptions, type Scripts, Stopped } from "./scripts.ts";
-import { isTree, treeFrom, treeMark } from "./travel.ts";
+import sandboxRuntime from "./sandbox-runtime.ts?as-script";
+import { type Inputs, type Outcome, type RunOptions, type Scripts, ScriptTimeout } from "./scripts.ts";
+import { isSerializedTree, parseTree, treeKey } from "./tree-json.ts";
 
 const patience = { formula: 200, script: 1000 };
 const megabyte = 1024 * 1024;
@@ -57,7 +57,7 @@ class Engine {
     } catch (error) {
       if (!(error instanceof WebAssembly.RuntimeError)) throw error;
       this.isBroken = true;
-      throw new Stopped();
+      throw new ScriptTimeout();
     } finally {
       this.turnsLeft = 0;
     }
@@ -74,14 +74,14 @@ class Interpreter {
     this.engine = engine;
     const runtime = engine.module.newRuntime({ memoryLimitBytes: limits.counted, maxStackSizeBytes: limits.stack });
     this.context = runtime.newContext({ ownedLifetimes: [runtime] });
-    this.program = this.context.unwrapResult(this.context.evalCode(`${inside};program.run`));
+    this.program = this.context.unwrapResult(this.context.evalCode(`${sandboxRuntime};program.run`));
   }
 
   run(script: string, inputs: Inputs, args: unknown, back: unknown, time: number): string {
     const { context, engine } = this;
     const trees: CConfig[] = [];
     const plain = (_: string, value: unknown) =>
-      value instanceof CConfig ? { [treeMark]: trees.push(value) - 1 } : value;
+      value instanceof CConfig ? { [treeKey]: trees.push(value) - 1 } : value;
     const texts = [script, JSON.stringify(inputs, plain), JSON.stringify(args), JSON.stringify(back)];
     const fetch = context.newFunction("fetch", (number) =>
       context.newString(JSON.stringify(trees[context.getNumber(number)]?.m_iKey)),
@@ -99,7 +99,7 @@ class Interpreter {
         return context.unwrapResult(result).consume((answer) => context.getString(answer));
       });
     } catch (error) {
-      throw isStopped ? new Stopped() : error;
+      throw isStopped ? new ScriptTimeout() : error;
     } finally {
       if (!engine.isBroken) for (const handle of handles) handle.dispose();
     }
@@ -136,7 +136,7 @@ class Engines {
   });
   get first(): Engine {
     if (this.ready[0]?.isBroken) this.fill().catch(rethrowLater);
-    if (!this.ready[0]) throw new Stopped(false);
+    if (!this.ready[0]) throw new ScriptTimeout(false);
     return this.ready[0];
   }
 }
@@ -150,14 +150,19 @@ function scriptsOf(engines: Engines): Scripts {
   };
 
   /** The formulas of one pass share an interpreter; nothing that a script leaves in it lasts longer. */
-  function run<I extends Inputs>(script: string, inputs: I, time: number, { args, back = [] }: RunOptions<I> = {}) {
+  function run<I extends Inputs>(
+    script: string,
+    inputs: I,
+    time: number,
+    { args, returnInputs: back = [] }: RunOptions<I> = {},
+  ) {
     const interpreter = open ?? new Interpreter(engines.first);
     if (!open) setTimeout(close, 0, interpreter);
     open = interpreter;
     try {
       const answer = interpreter.run(script, inputs, args ?? null, back, time);
       return JSON.parse(answer, (_, value) =>
-        isTree<KeyNode>(value) ? treeFrom(value[treeMark]) : value,
+        isSerializedTree<KeyNode>(value) ? parseTree(value[treeKey]) : value,
       ) as Outcome<I>;
     } catch (error) {
       close(interpreter);

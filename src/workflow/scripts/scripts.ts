@@ -7,20 +7,20 @@ export interface RunOptions<I extends Inputs> {
   /** When the script is a function, it is called with these inputs. */
   args?: readonly (keyof I & string)[];
   /** These inputs come back as the script left them. */
-  back?: readonly (keyof I & string)[];
+  returnInputs?: readonly (keyof I & string)[];
 }
 
 export interface Outcome<I extends Inputs> {
   value: unknown;
   /** What the script gave was a function, called or not. */
   isFunction: boolean;
-  left: Partial<I>;
+  inputs: Partial<I>;
   /** The names of the values that it has read from trees, in this order. */
-  read: string[];
+  readNames: string[];
 }
 
 /** The interpreter has ended a script that took too long. */
-export class Stopped extends Error {
+export class ScriptTimeout extends Error {
   override readonly name = "InternalError";
   /** false: it hasn't recovered from another one yet. */
   readonly isOwnFault: boolean;
@@ -45,7 +45,7 @@ export async function loadScripts(): Promise<Scripts> {
 }
 
 /** For a type's `load`: a connection that fails here is told like all others. */
-export const askForScripts = (): Promise<Result<Scripts>> =>
+export const requestScripts = (): Promise<Result<Scripts>> =>
   loadScripts().then(
     (value) => ({ bOk: true, value }),
     (error) => ({ bOk: false, stErrId: "err.network", stErrMsg: String(error) }),

@@ -1,4 +1,4 @@
-/** What the lists can be searched for, each with its choices. */
+/** The fields of the lists' filter form, with their choices. */
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
@@ -9,7 +9,7 @@ interface Choice {
   value: number;
   text: string;
 }
-export interface Question {
+export interface FilterField {
   name: keyof Query;
   label: string;
   choices: Choice[];
@@ -20,9 +20,9 @@ const asChoices = (rows: readonly (readonly [unknown, string])[]): Choice[] =>
 const listTexts = (key: string, values: number[]): Choice[] =>
   values.map((value, index) => ({ value, text: lpk(key, null, index) }));
 
-export function questionsOf(list: ListName): Question[] {
+export function filterFields(list: ListName): FilterField[] {
   const types = hooks.GetWft().map(([text, value]) => [value, String(text)] as const);
-  const all: Question[] = [
+  const all: FilterField[] = [
     { name: "nWfType", label: lpk("Type:"), choices: asChoices([...types, [0, lpk("<Any>")]]) },
     { name: "nWfScheme", label: lpk("Scheme:"), choices: asChoices(models().GetWFSMgr().GetWfsComboInfo(true)) },
   ];
@@ -36,12 +36,12 @@ export function questionsOf(list: ListName): Question[] {
   ];
 }
 
-export const chosenIn = ({ name, choices }: Question, query: Query): string =>
+export const chosenText = ({ name, choices }: FilterField, query: Query): string =>
   choices.find(({ value }) => value === query[name])?.text ?? "";
 
-/** "State: Submitted", for each question that somebody has answered. */
-export const answersIn = ({ name, asked }: RequestList): string[] =>
-  questionsOf(name).flatMap((question) => {
-    const answer = chosenIn(question, asked.query);
+/** "State: Submitted" for each field with a value. */
+export const activeFilterTexts = ({ name, filter: asked }: RequestList): string[] =>
+  filterFields(name).flatMap((question) => {
+    const answer = chosenText(question, asked.query);
     return answer && answer !== lpk("<Any>") ? [labelBeforeValue(question.label) + answer] : [];
   });

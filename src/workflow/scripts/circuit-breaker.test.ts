@@ -1,9 +1,9 @@
 import { expect, it, vi } from "vitest";
-import { patientScripts } from "./patient-scripts.ts";
+import { withCircuitBreaker } from "./circuit-breaker.ts";
 import { loadScripts } from "./scripts.ts";
 
 it("who never ends is given up, and nobody else for it, however the interpreter fares", async () => {
-  const scripts = patientScripts(await loadScripts());
+  const scripts = withCircuitBreaker(await loadScripts());
   const endless = "Array(Number('4294967295')).join('-').length";
   for (let count = 0; count < 2; count += 1) expect(() => scripts.evaluate(endless, {})).toThrow("interrupted");
   for (let count = 0; count < 3; count += 1) expect(() => scripts.evaluate("1 + 1", {})).toThrow("interrupted");

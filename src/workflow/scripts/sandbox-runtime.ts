@@ -1,14 +1,14 @@
 /** Runs inside the interpreter: this is all that a company's script can reach. */
 import { CConfig } from "../../core/config.ts";
 import type { KeyNode } from "../../core/config-node.ts";
-import { isTree, treeFrom, treeMark } from "./travel.ts";
+import { isSerializedTree, parseTree, treeKey } from "./tree-json.ts";
 
 /** Gives a tree as data, since many scripts never look at the large ones. */
 type Fetch = (number: number) => string;
 
 Object.assign(CConfig.prototype, {
   toJSON(this: CConfig) {
-    return { [treeMark]: this.m_iKey };
+    return { [treeKey]: this.m_iKey };
   },
 });
 
@@ -24,11 +24,11 @@ looking.record = function (path, name) {
 /** A tree is made when a script first reads it. */
 function revive(holder: object, fetch: Fetch): void {
   for (const [key, value] of Object.entries(holder)) {
-    if (isTree<number>(value)) {
+    if (isSerializedTree<number>(value)) {
       const place = (tree: unknown) =>
         Object.defineProperty(holder, key, { value: tree, writable: true, enumerable: true, configurable: true });
       const get = () => {
-        const tree = treeFrom(JSON.parse(fetch(value[treeMark])) as KeyNode);
+        const tree = parseTree(JSON.parse(fetch(value[treeKey])) as KeyNode);
         place(tree);
         return tree;
       };
@@ -79,8 +79,8 @@ export function run(script: string, given: string, args: string, back: string, f
   const handed = JSON.parse(args) as string[] | null;
   if (isFunction && handed) value = (value as (...given: unknown[]) => unknown)(...handed.map((name) => names[name]));
   for (const [index, name] of wanted.entries()) putBack(names[name] as Named | undefined, lists[index]!);
-  const left = Object.fromEntries(wanted.map((name) => [name, names[name]]));
-  return JSON.stringify({ value, isFunction, left, read: [...read] }, (_, one) =>
+  const inputs = Object.fromEntries(wanted.map((name) => [name, names[name]]));
+  return JSON.stringify({ value, isFunction, inputs, readNames: [...read] }, (_, one) =>
     typeof one === "bigint" ? String(one) : one,
   );
 }

@@ -14,8 +14,8 @@ import type { Field } from "../forms/field.ts";
 import { fieldSet, textBox } from "../forms/field-types.ts";
 import { formModel } from "../forms/form-model.ts";
 import { registerWorkflow } from "../forms/register-workflow.ts";
-import { renewShown } from "./elsewhere.ts";
-import { remove } from "./filing.ts";
+import { remove } from "./applicant-actions.ts";
+import { refreshRequest } from "./conflicts.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
 const [employee, manager] = [1, 2];
@@ -203,7 +203,7 @@ it("who comes back to a request that is as they left it goes on reading, with wh
     await open(user, state);
     const { shown: before } = panel;
     book().find(id, acting(employee).user).thread.post(acting(employee).user, { content: "Which train?" });
-    const renewed = renewShown(before);
+    const renewed = refreshRequest(before);
     panel.ActiveDiz();
     await renewed;
     const posts = panel.thread.state.posts.length;
@@ -248,7 +248,7 @@ describe("who has gone on to another view meanwhile", () => {
 
   it("is asked nothing there about the request", async () => {
     elsewhere.save();
-    const renewed = renewShown(panel.shown);
+    const renewed = refreshRequest(panel.shown);
     viewport.show(messages);
     await renewed;
     expect([boxes, shown()]).toEqual([[], [preparing, "Lhasa", ""]]);

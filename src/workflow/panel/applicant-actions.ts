@@ -1,4 +1,4 @@
-/** What its applicant does with a request. */
+/** What the applicant does with a request: save, submit, remove, and create a new one from a rejected one. */
 import { askYesNo } from "../../app/boxes.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk, lpkTip } from "../../app/lpk.ts";
@@ -10,63 +10,62 @@ import type { FilledForm } from "../forms/form-panel.ts";
 import { requestsToLink } from "../forms/request-picker.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
-import { replace, showIfOver } from "./elsewhere.ts";
+import { collectForm } from "./collect-form.ts";
+import { reopenIfMovedOn, saveUnlessConflict } from "./conflicts.ts";
 import { OpenRequest } from "./open-request.ts";
-import { goneRequest } from "./request-lists.ts";
-import { filledIn } from "./sending.ts";
+import { deletedRequestError } from "./request-lists.ts";
 
-/** Who has just filed a request finds it at the top of their list. */
-function showInLists({ panel, isNew, isLeft }: OpenRequest): void {
-  panel.lists.renew();
-  if (isNew && !isLeft) void panel.lists.requests.refresh();
+/** Reloads the lists, so that a new request is at the top. */
+function showInLists({ panel, isNew, isInBackground }: OpenRequest): void {
+  panel.lists.invalidate();
+  if (isNew && !isInBackground) void panel.lists.requests.refresh();
 }
 
-/** It takes the place of what the server has. */
 function send(open: OpenRequest, operation: string, value: WfeSubmitValue, call: Operation<[WfeSubmitValue]>) {
   const form = value.cfgFormData.Export();
   form.RemoveValue("", "Remarks");
-  return replace(open, operation, value.cfgFormData.ReadString("", "Remarks"), form, () => call(value));
+  return saveUnlessConflict(open, operation, value.cfgFormData.ReadString("", "Remarks"), form, () => call(value));
 }
 
-/** Its type then links the requests that it cites. */
-async function store(open: OpenRequest, filled: FilledForm): Promise<boolean> {
+/** Saves the form. The type's "OnSave" hook then links the requests to which this one refers. */
+async function saveDraft(open: OpenRequest, filled: FilledForm): Promise<boolean> {
   const value = open.submitValue(filled);
-  return (await send(open, "err.wfe.save", value, open.manager.SaveFormDraft)) && open.consent("OnSave");
+  return (await send(open, "err.wfe.save", value, open.manager.SaveFormDraft)) && open.askTypeHook("OnSave");
 }
 
-/** Also its files belong to it. */
+/** Waits for the uploads, too: returns false if one fails. */
 export async function save(open: OpenRequest): Promise<boolean> {
-  const arrival = open.files.upload.whenDone();
-  const filled = await filledIn(open, "draft");
-  if (!filled || !(await open.ensureCreated()) || !(await store(open, filled))) return false;
-  // whoever stays for a file that doesn't arrive has nothing else to save
+  const uploads = open.files.upload.whenDone();
+  const filled = await collectForm(open, "draft");
+  if (!filled || !(await open.ensureCreated()) || !(await saveDraft(open, filled))) return false;
+  // if an upload fails, the request stays open, but the form has no unsaved input any more
   open.request.stRemarks = open.state.remarks;
   if (filled.form) filled.form.isTouched = false;
   showInLists(open);
-  return withLoadMask(arrival);
+  return withLoadMask(uploads);
 }
 
 export async function submit(open: OpenRequest): Promise<boolean> {
   const { manager, panel } = open;
-  // one that fails while the form is still being computed counts, too
-  const arrival = open.files.upload.whenDone();
-  const filled = await filledIn(open, "final");
-  // the first file of a new request waits for the same place on the server
+  // started before the form is collected, to notice an upload that fails meanwhile
+  const uploads = open.files.upload.whenDone();
+  const filled = await collectForm(open, "final");
+  // creates a new request before waiting for its uploads, which need it
   if (!filled || !(await open.ensureCreated())) return false;
-  if (!(await withLoadMask(arrival))) return false;
+  if (!(await withLoadMask(uploads))) return false;
   const { type } = open;
   const value = open.submitValue(filled);
   const isAllowed = await hooks.GetEventCb(type, "BeforeSubmit")?.call(panel, value, filled.form);
-  if (isAllowed === false || !(await open.consent("OnSubmit"))) return false;
+  if (isAllowed === false || !(await open.askTypeHook("OnSubmit"))) return false;
   if (!(await send(open, "err.wfe.reset", value, manager.SubmitWorkFlow))) return false;
   runSafely(() => hooks.GetEventCb(type, "OnAfterSubmit")?.call(panel, undefined, filled.form));
-  void panel.tellWhenFinished(value.nWfID, type, filled.form);
+  void panel.notifyTypeWhenFinished(value.nWfID, type, filled.form);
   showInLists(open);
   return true;
 }
 
-/** Asked before the action begins: a question that nobody answers leaves the request as it was. */
-export async function mayRemove({ request, state }: OpenRequest): Promise<boolean> {
+/** Asks before the action starts, so that closing the question without an answer changes nothing. */
+export async function confirmRemoval({ request, state }: OpenRequest): Promise<boolean> {
   const key = "msg.wfe.remove_confirm";
   return request.stId !== "" && !state.busy && (await askYesNo(lpk(key), lpkTip(key)));
 }
@@ -74,22 +73,25 @@ export async function mayRemove({ request, state }: OpenRequest): Promise<boolea
 export async function remove(open: OpenRequest): Promise<boolean> {
   const { stId } = open.request;
   const answer = await open.manager.RemoveWorkFlow(stId);
-  // somebody else may have removed it
-  if (!answer.bOk && answer.stErrId !== goneRequest) {
+  // if somebody else has removed it already, that is fine
+  if (!answer.bOk && answer.stErrId !== deletedRequestError) {
     open.fail("err.wfe.reset", answer);
-    await showIfOver(open);
+    await reopenIfMovedOn(open);
     return false;
   }
-  // its files have gone with it
+  // a failed upload doesn't matter any more
   open.failure = "";
-  // who reads further down would still see it, and could no longer open it
+  // a stale list keeps its rows while the user has scrolled down, so remove this one at once
   open.panel.lists.requests.remove(stId);
-  open.panel.lists.renew();
+  open.panel.lists.invalidate();
   return true;
 }
 
-/** The successor opens at once, and cites the request from which it was made before anybody can leave it. */
-export async function renew(open: OpenRequest): Promise<boolean> {
+/**
+ * Creates a new request from a rejected one, opens it, and links the two in the same action: the user can't leave the new
+ * request before it is linked.
+ */
+export async function createSuccessor(open: OpenRequest): Promise<boolean> {
   const { panel } = open;
   const { stId, stToken, nScheme, nSchemeType, cfgForm } = open.request;
   const request = Object.assign(new CWorkFlow(), { stToken });
@@ -98,9 +100,9 @@ export async function renew(open: OpenRequest): Promise<boolean> {
     .forRequest(request)
     .CreateWorkFlow({ nWfsID: nScheme, nFromTmpl: stId });
   if (!created.bOk) return open.fail("err.wfe.reset", created);
-  panel.lists.renew();
+  panel.lists.invalidate();
   const successor = new OpenRequest(panel, request);
-  if (open.isLeft) successor.build();
+  if (open.isInBackground) successor.build();
   else panel.opened.show(successor);
   await panel.opened.run(successor, async () => {
     const { edited } = successor.forms;
@@ -108,11 +110,11 @@ export async function renew(open: OpenRequest): Promise<boolean> {
     const from = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.Export() };
     hooks.DoEditWfeFromModelCallback(successor.panel, nSchemeType, from);
     if (requestsToLink(edited?.pickers ?? []).length === 0) return true;
-    const filled = await successor.forms.take("draft");
-    const isStored = filled !== null && (await store(successor, filled));
-    // a citation that is due is input like any other
+    const filled = await successor.forms.collect("draft");
+    const isStored = filled !== null && (await saveDraft(successor, filled));
+    // a link that isn't saved yet counts as unsaved input
     edited!.isTouched = !isStored;
-    panel.lists.renew();
+    panel.lists.invalidate();
     return isStored;
   });
   return true;

@@ -3,12 +3,12 @@ import { CConfig } from "../../core/config.ts";
 import type { KeyNode } from "../../core/config-node.ts";
 
 /** No name that a company gives to a field begins like this. */
-export const treeMark = "\0tree";
+export const treeKey = "\0tree";
 
-export const isTree = <D>(value: unknown): value is { [treeMark]: D } =>
-  typeof value === "object" && value !== null && Object.hasOwn(value, treeMark);
+export const isSerializedTree = <D>(value: unknown): value is { [treeKey]: D } =>
+  typeof value === "object" && value !== null && Object.hasOwn(value, treeKey);
 
-export function treeFrom(node: KeyNode): CConfig {
+export function parseTree(node: KeyNode): CConfig {
   const tree = new CConfig();
   tree.Replace("", new CConfig(node));
   return tree;

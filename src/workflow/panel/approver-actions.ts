@@ -1,55 +1,55 @@
-/** What an approver does with a request. */
+/** What the approver does with a request: approve or reject it, or save the decision as a draft. */
 import { hooks } from "../../app/hook-registry.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
 import { runSafely } from "../../core/rethrow.ts";
 import { normalizeSpaces } from "../../core/text.ts";
-import { replace } from "./elsewhere.ts";
+import { collectForm } from "./collect-form.ts";
+import { saveUnlessConflict } from "./conflicts.ts";
 import type { OpenRequest } from "./open-request.ts";
-import { filledIn } from "./sending.ts";
 
-/** Who was asked from elsewhere, such as their to-dos, finds there what else waits for them. */
-function leadToApprovals({ isLeft, panel }: OpenRequest): true {
-  if (!isLeft) panel.lists.show("approvals");
+/** Selects the list of approvals, also if the request was opened from a to-do. */
+function showApprovalsList({ isInBackground, panel }: OpenRequest): true {
+  if (!isInBackground) panel.lists.show("approvals");
   return true;
 }
 
-export async function decide(open: OpenRequest): Promise<boolean> {
+export async function submitDecision(open: OpenRequest): Promise<boolean> {
   const { state, forms, manager, panel, type } = open;
   const { stId: nId } = open.request;
   const { comments: stComments, result: nResult } = state;
   const lacksReason = nResult === 1 && normalizeSpaces(stComments) === "";
   state.missing = nResult === null ? "result" : lacksReason ? "comments" : "";
   if (nResult === null || lacksReason) return false;
-  const filled = await filledIn(open, "final");
+  const filled = await collectForm(open, "final");
   if (!filled) return false;
-  // a step may ask for nothing of its own
+  // a step without fields has no form; its type's hooks then get the request's form
   const form = filled.form ?? forms.request.forms.at(-1);
-  if (!(await open.consent("OnApprove"))) return false;
+  if (!(await open.askTypeHook("OnApprove"))) return false;
   const bIsApprove = nResult === 0;
   const value = { cfgFormData: filled.read(), bIsApprove };
   if ((await hooks.GetEventCb(type, "OnBeforeApprove")?.call(panel, value, form)) === false) return false;
   const { cfgFormData } = value;
   const send = () => manager.Approve({ nId, nResult, stComments, cfgFormData });
-  if (!(await replace(open, "err.wfe.reset", stComments, cfgFormData, send))) return false;
+  if (!(await saveUnlessConflict(open, "err.wfe.reset", stComments, cfgFormData, send))) return false;
   runSafely(() => hooks.GetEventCb(type, "OnAfterApproved")?.call(panel, { bIsApprove }, form));
-  void panel.tellWhenFinished(nId, type, form);
-  panel.opened.results.delete(nId);
+  void panel.notifyTypeWhenFinished(nId, type, form);
+  panel.opened.savedResults.delete(nId);
   panel.lists.approvals.remove(nId);
-  panel.lists.renew();
+  panel.lists.invalidate();
   CancelNotification(NotificationType.WORKFLOW);
-  return leadToApprovals(open);
+  return showApprovalsList(open);
 }
 
-export async function storeDecision(open: OpenRequest): Promise<boolean> {
+export async function saveDecision(open: OpenRequest): Promise<boolean> {
   const { state, manager, panel } = open;
   const { stId: nId } = open.request;
-  const filled = await filledIn(open, "draft");
+  const filled = await collectForm(open, "draft");
   if (!filled) return false;
   const [stComments, cfgFormData] = [state.comments, filled.read()];
-  if (!(await open.consent("OnSaveApprove"))) return false;
+  if (!(await open.askTypeHook("OnSaveApprove"))) return false;
   const send = () => manager.SaveApproveDraft({ nId, stComments, cfgFormData });
-  if (!(await replace(open, "err.wfe.save", stComments, cfgFormData, send))) return false;
-  panel.opened.results.set(nId, state.result);
+  if (!(await saveUnlessConflict(open, "err.wfe.save", stComments, cfgFormData, send))) return false;
+  panel.opened.savedResults.set(nId, state.result);
   panel.lists.approvals.invalidate();
-  return leadToApprovals(open);
+  return showApprovalsList(open);
 }

@@ -1,4 +1,4 @@
-/** What the request view tells beside the form: the steps, the people, and what can be done. */
+/** What the request view shows besides the form: approval steps, people, and available actions. */
 import { ShowError, ShowNetError } from "../../app/boxes.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
@@ -12,8 +12,8 @@ import { TranslateApprovePath } from "../model/approve-path.ts";
 import { type ApprovalStepRow, type CWorkFlow, requestState } from "../model/workflow.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
-/** A submitted request for which no approver was found shows that as its last step. */
-export function stepsOf(request: CWorkFlow): ApprovalStepRow[] {
+/** The finished steps. If no approver was found for the next step, it is added with an error as its approver. */
+export function approvalSteps(request: CWorkFlow): ApprovalStepRow[] {
   const steps = [...request.iApr.gApprovals];
   if (request.nState === requestState.submitted && request.nNextApprover === 0) {
     const cause = TranslateApprovePath(request.GetPendingRule());
@@ -31,12 +31,15 @@ export function peopleOf({ nApplicant, nNextApprover, nNextTruestee, nTargetUID 
   });
 }
 
-/** The type must be known, and have a form for the phone; an extension has its own on the desktop. */
+/**
+ * Shows an error and returns false if no installed module has the request's type, or if only the desktop version can show
+ * it. Some schemes ("extensions") have forms for the desktop only.
+ */
 export async function isShowable(ctl: CWorkflowCtl, type: number, isExtension = false): Promise<boolean> {
   const title = lpk("Error");
   if (!hooks.IsWftExist(type)) await withLoadMask(ctl.typesLoaded);
-  const haveAll = hooks.IsWftExist(type) || (await withLoadMask(ctl.loadMissingTypes()));
-  if (!hooks.IsWftExist(type) && !haveAll) ShowNetError();
+  const areViewsLoaded = hooks.IsWftExist(type) || (await withLoadMask(ctl.loadMissingTypes()));
+  if (!hooks.IsWftExist(type) && !areViewsLoaded) ShowNetError();
   else if (!hooks.IsWftExist(type)) ShowError(title, lpk("err.wft.invalid"));
   else if (isExtension || !hooks.IsSupportWft(type))
     ShowError(title, lpk("Please login the desktop version to continue"));
@@ -49,7 +52,7 @@ export interface RequestAction {
   run(): unknown;
 }
 
-export function actionsOn(panel: CWorkFlowPanel): RequestAction[] {
+export function availableActions(panel: CWorkFlowPanel): RequestAction[] {
   const request = panel.iCurWf;
   const edit = [
     { key: "Save", run: () => panel.SaveRequest() },

@@ -1,0 +1,174 @@
+/**
+ * Conflict detection: if somebody else has changed a request on the server while the user was writing, the user chooses
+ * which version to keep.
+ */
+import { askChoice, ShowInfo } from "../../app/boxes.ts";
+import { inFlight } from "../../app/in-flight.ts";
+import { lpk, lpkTip } from "../../app/lpk.ts";
+import { models } from "../../app/models.ts";
+import { timeoutErrorId } from "../../app/reply.ts";
+import { screens } from "../../app/screens.ts";
+import { isTyping } from "../../app/typing.ts";
+import { CConfig } from "../../core/config.ts";
+import { escapeHtml, normalizeSpaces } from "../../core/text.ts";
+import type { Failure, RequestOptions, Result } from "../../model/service.ts";
+import type { CWorkFlow } from "../model/workflow.ts";
+import type { OpenRequest } from "./open-request.ts";
+import { showFiles } from "./request-files.ts";
+import { deletedRequestError } from "./request-lists.ts";
+
+/**
+ * The versions of a request that this client has loaded or sent. If the server has another one, somebody else has changed
+ * it. Stored with unsaved input, so the names of the fields must stay.
+ */
+export interface Baseline {
+  /** The approval step that the user can edit; -1 for the applicant's form, null if the request is read-only. */
+  step: number | null;
+  /** Fingerprints, the latest one last. */
+  contents: string[];
+}
+
+/** All text and values that users have entered, for comparison. Choice lists and formulas in the form don't count. */
+export function fingerprintOf(remarksOrComments: string, form: CConfig): string {
+  const definitions = [CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP];
+  const values = form.GetAllValues().flatMap(({ stKey, stValue }) => {
+    const stored = form.ReadRawValue(stKey, stValue);
+    const value = typeof stored === "string" ? normalizeSpaces(stored) : stored;
+    const isEmpty = value === "" || definitions.includes(form.GetValueType(stKey, stValue));
+    return isEmpty ? [] : JSON.stringify([stKey, stValue, value]);
+  });
+  return [normalizeSpaces(remarksOrComments), ...values.sort()].join("\n");
+}
+
+export function baselineOf(request: CWorkFlow): Baseline {
+  const { stRemarks, cfgForm, cfgDraftForm, iApr, nState } = request;
+  const fingerprint = fingerprintOf(stRemarks, cfgForm);
+  if (request.SelectStateIsPreparing()) return { step: -1, contents: [fingerprint] };
+  if (!request.SelectStateCanManage()) return { step: null, contents: [`${nState} ${iApr.nNextStep} ${fingerprint}`] };
+  return { step: iApr.nNextStep, contents: [fingerprintOf(request.GetApproveDraftComments(), cfgDraftForm)] };
+}
+
+const isAtSameStep = (now: CWorkFlow, { step }: Baseline): boolean => baselineOf(now).step === step;
+
+const isUnchanged = (now: CWorkFlow, baseline: Baseline): boolean =>
+  isAtSameStep(now, baseline) && baseline.contents.includes(baselineOf(now).contents[0]!);
+
+/**
+ * True if the request has moved on to the next step with the content that was sent from here: the server did the work, and
+ * only its response got lost.
+ */
+export function wasAlreadySaved(now: CWorkFlow, baseline: Baseline, sent = baseline.contents.at(-1)): boolean {
+  if (isAtSameStep(now, baseline)) return false;
+  if (baseline.step === -1) return fingerprintOf(now.stRemarks, now.cfgForm) === sent;
+  const user = models().GetAppMgr().GetLoginUserId();
+  return now.iApr.gApprovals.some((row) => row[1] === user && fingerprintOf(row[5], row[6]) === sent);
+}
+
+interface UnsavedText {
+  /** The request's name, as the title of the question. */
+  name: string;
+  remarksOrComments: string;
+  baseline: Baseline;
+  isInBackground?: boolean;
+}
+
+/**
+ * True if the unsaved input still applies to the request as the server has it now, false if the server's version shall be
+ * shown, undefined if the user closed the question without an answer.
+ */
+export async function resolveConflict(now: CWorkFlow, unsaved: UnsavedText): Promise<boolean | undefined> {
+  const { name, remarksOrComments, baseline, isInBackground } = unsaved;
+  if (isUnchanged(now, baseline)) return true;
+  // after a reload the load mask would cover the question
+  screens.loadMask.EnsureHide();
+  if (baseline.step === null || !isAtSameStep(now, baseline)) {
+    const decided = now.iApr.gApprovals.map((step) => step[5]);
+    const savedTexts = ["", now.stRemarks, now.GetApproveDraftComments(), ...decided].map(normalizeSpaces);
+    const isSaved = savedTexts.includes(normalizeSpaces(remarksOrComments));
+    const unsent = isSaved ? "" : `\n\n${lpk("im.Not sent:")}\n${remarksOrComments}`;
+    ShowInfo(name, escapeHtml(lpkTip("msg.wfe.done_elsewhere") + unsent));
+    return false;
+  }
+  const buttons = [
+    { id: "ok", text: lpk("mob.What is here") },
+    { id: "cancel", text: lpk("mob.What was saved") },
+  ];
+  const choice = await askChoice(name, lpkTip("msg.wfe.saved_elsewhere"), buttons, !isInBackground);
+  return choice === undefined ? undefined : choice === "ok";
+}
+
+/** Resolves a conflict with the server's version, and shows that version if the user gives up the own input. */
+async function keepsUnsavedInput(open: OpenRequest, now: CWorkFlow): Promise<boolean> {
+  const keepsInput = await resolveConflict(now, open);
+  if (keepsInput) open.baseline = baselineOf(now);
+  else if (keepsInput === false) open.panel.opened.replaceWithServerVersion(open, now);
+  return keepsInput === true;
+}
+
+const loadForView = ({ panel, request }: OpenRequest, o?: RequestOptions) =>
+  panel.mdlWorkFlow.LoadForView(request.stId, o);
+
+/**
+ * Reads the request again, and overwrites it only if nobody else has changed it or the user agrees. Returns true if the
+ * server has the new version; otherwise the user has been told the reason.
+ */
+export async function saveUnlessConflict(
+  open: OpenRequest,
+  operation: string,
+  remarksOrComments: string,
+  form: CConfig,
+  send: () => Promise<Result<unknown>>,
+): Promise<boolean> {
+  const sent = fingerprintOf(remarksOrComments, form);
+  // this request only reads, but a reload must wait for it, too, or the one that saves would never start
+  const found = await inFlight.add(loadForView(open));
+  if (!found.bOk) {
+    // nothing was sent yet, so don't say that the outcome is unknown
+    const stErrId = found.stErrId === timeoutErrorId ? "err.network" : found.stErrId;
+    return open.fail(operation, { ...found, stErrId });
+  }
+  const isSaved = wasAlreadySaved(found.value, open.baseline, sent);
+  if (!isSaved && !(await keepsUnsavedInput(open, found.value))) return false;
+  open.baseline.contents.push(sent);
+  // if the server already has this content, it only repeats its response
+  const answer = await send();
+  if (answer.bOk) return true;
+  open.fail(operation, answer);
+  if (isSaved) open.panel.opened.replaceWithServerVersion(open, found.value);
+  return false;
+}
+
+/** Closes a request that was deleted on the server, unless it has unsaved input. */
+function closeIfDeleted(open: OpenRequest, answer: Failure): void {
+  const { panel, request, state } = open;
+  panel.lists.removeDeletedRow(request.stId, answer);
+  if (answer.stErrId !== deletedRequestError || open.hasInput) return;
+  open.isObsolete = true;
+  // a running action closes the view when it ends
+  if (!open.isInBackground && !state.busy) panel.opened.leave();
+}
+
+/** Shows the server's version if the request was deleted or has moved on to another step. */
+export async function reopenIfMovedOn(open: OpenRequest): Promise<void> {
+  const found = await loadForView(open);
+  if (!found.bOk) closeIfDeleted(open, found);
+  else if (!isAtSameStep(found.value, open.baseline)) open.panel.opened.replaceWithServerVersion(open, found.value);
+}
+
+/** Reads the request that the user looks at, and shows changes before they continue to write. */
+export async function refreshRequest(open: OpenRequest): Promise<void> {
+  const { panel, request, state } = open;
+  if (request.stId === "") return;
+  const files = String(request.GetAttInfo());
+  const read = loadForView(open, { bShowLoadMask: false });
+  if (!open.isInBackground) void panel.refreshPosts(open, read);
+  const answer = await read;
+  if (!answer.bOk) return closeIfDeleted(open, answer);
+  // an upload has finished since, so the response may lack that file
+  if (String(request.GetAttInfo()) !== files) return refreshRequest(open);
+  request.iAttInfo = answer.value.iAttInfo;
+  showFiles(open);
+  if (isUnchanged(answer.value, open.baseline) || open.isInBackground || state.busy || isTyping()) return;
+  if (!open.hasInput) panel.opened.replaceWithServerVersion(open, answer.value);
+  else if (panel.opened.isPanelActive) await keepsUnsavedInput(open, answer.value);
+}

@@ -1,0 +1,60 @@
+/** Saves what the user has entered into a request, so that it survives a reload of the page. */
+import type { PendingUpload } from "../../app/pending-uploads.ts";
+import { sessionLost } from "../../app/session-end.ts";
+import { type FormInput, restoredInput } from "../forms/form-input.ts";
+import { createSuccessor } from "./applicant-actions.ts";
+import type { Baseline } from "./conflicts.ts";
+import type { Area, OpenRequest, Result } from "./open-request.ts";
+
+/** Stored as JSON: phones in use have it, so the names of the fields must stay. */
+export interface UnsavedRequest {
+  /** "" until the server has created the request. */
+  id: string;
+  /** Sent with the create request: the same token never creates a second request. */
+  token: string;
+  scheme: number;
+  /** An action was in flight, so a change on the server may be its result. */
+  isSent: boolean;
+  /** A new request was being created from this rejected one, with the same token. */
+  isRenewed: boolean;
+  area: Area;
+  isDeciding: boolean;
+  result: Result;
+  /** null if the user only looked at the request. */
+  input: Input | null;
+  /** Uploads in flight. Missing if an earlier version of the client saved the request. */
+  files?: PendingUpload[];
+}
+
+export interface Input {
+  /** null if the form hadn't loaded yet, or if there is none. */
+  form: FormInput | null;
+  /** The applicant's remarks, or the approver's comments. */
+  words: string;
+  /** The version on the server that the user was changing. */
+  over: Baseline;
+}
+
+/** Returns null if there is nothing to restore. */
+export function saveRequestInput(open: OpenRequest): UnsavedRequest | null {
+  const { request, forms, hasInput, remarksOrComments, baseline } = open;
+  const { busy, result, area, isDeciding } = open.state;
+  const isNew = request.stId === "";
+  const isRenewed = open.action === createSuccessor;
+  const { edited } = forms;
+  const form = edited?.isTouched ? edited.input : (restoredInput.get(request) ?? null);
+  if (!hasInput && !isRenewed && (open.isInBackground || (isNew && forms.scheme === 0))) return null;
+  return {
+    id: request.stId,
+    token: request.stToken,
+    scheme: forms.scheme,
+    // an action on a new request first creates it; after the session has ended the server accepts nothing
+    isSent: (open.mayExistOnServer || (busy && !isNew)) && !sessionLost.isSet,
+    isRenewed,
+    area,
+    isDeciding,
+    result,
+    input: hasInput || isNew ? { form, words: remarksOrComments, over: baseline } : null,
+    files: [...open.files.upload.pending],
+  };
+}
