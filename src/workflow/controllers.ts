@@ -16,17 +16,17 @@ const todoTexts: Record<number, string> = {
   4: "{WFS} request has been revoked",
 };
 
-/** What happens around a request. */
+/** Connects requests with to-dos, messages and the modules that have their types. */
 export class CWorkflowCtl {
-  /** Opens a request; the panel may still be on its way. Back leads to its lists, or to where the user was. */
+  /** Opens a request, when the panel has loaded. "Back" leads to the lists; with `bReturn`, to the view before. */
   openRequest: (id: string, bReturn?: boolean) => void = () => {};
-  /** The views of business modules have come, and their request types with them. */
+  /** Resolves when the view scripts of all modules have loaded, which register the request types. */
   typesLoaded: Promise<void> = Promise.resolve();
-  /** Views that got lost on their way are asked for again; `false` when one still doesn't come. */
+  /** Loads view scripts again that have failed to load. Resolves to false if one fails again. */
   loadMissingTypes: () => Promise<boolean> = async () => true;
   private readonly panelStatus = new CContainerStatus();
 
-  /** Whoever wants to show the panel waits for it here. */
+  /** Code that wants to show the panel waits here until it exists. */
   GetContainerStatus = (): CContainerStatus => this.panelStatus;
 
   constructor() {
@@ -52,7 +52,7 @@ export class CWorkflowCtl {
     if (todo) this.openRequest(readColumns(todoContent, todo.cfgContent).stRequest, true);
   }
 
-  /** Reads the request again: when it is at its end, its type hears of it, with the form that was sent. */
+  /** Reads the request again, and runs its type's "OnFinished" hook if it was approved or rejected. */
   async ExeOnFinishedCallBack(id: string, type: number, form?: LiveForm): Promise<CWorkFlow | null> {
     const answer = await models().GetWorkFlowMgr().LoadEntityById(id);
     if (!answer.bOk) return null;
@@ -64,7 +64,7 @@ export class CWorkflowCtl {
   }
 }
 
-/** Somebody has answered in the discussion of a request. */
+/** The text of a message about a new comment on a request. */
 function discussionReplyText(id: string): string {
   const message = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
   const scheme = message?.cfgArgs.ReadDWord("", "WfScheme") ?? 0;

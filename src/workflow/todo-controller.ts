@@ -17,7 +17,7 @@ import TodoListView from "./TodoListView.vue";
 
 const maxShownCount = 20;
 
-/** Runs at the first call, and not again before the page has done what it is doing. */
+/** Runs at the first call, and ignores further calls within the same task. */
 function oncePerTask(run: () => void): () => void {
   let hasRun = false;
   return () => {
@@ -30,13 +30,12 @@ function oncePerTask(run: () => void): () => void {
   };
 }
 
-/** Whom a to-do is about may have joined the company after the page was opened: then they have no name here yet. */
-const nameTarget = (id: string): Promise<string> =>
+/** Loads the name of the person whom a to-do is about, if that person is newer than the page. */
+const fetchTargetName = (id: string): Promise<string> =>
   models()
     .GetUserMgr()
     .fetchName(models().GetTodoMgr().GetTodoById(id)?.nTarget ?? 0);
 
-/** What the server pushes of to-dos. */
 export class CTodoTaskCtl {
   readonly list = new PageList<TodoRecord>({
     load: (page) => this.loadPage(page),
@@ -44,9 +43,9 @@ export class CTodoTaskCtl {
     failed: (answer) => showFailure("err.todo.loadlist", answer),
   });
 
-  /** Pages of the list that are on their way. */
+  /** Number of pages that are loading. */
   private loadingPages = 0;
-  // one answer of the server may bring all that has happened in a night
+  // after a long absence one response of the server may have many events
   private readonly updateRequests = oncePerTask(() => mainPage()?.UpdateWorkFlow());
   private readonly scheduleCount = oncePerTask(() => queueMicrotask(() => void this.count()));
 
@@ -61,7 +60,7 @@ export class CTodoTaskCtl {
     });
   }
 
-  /** People find them on their own card, which opens with them while there are any. */
+  /** Adds the to-dos to the user's card, which opens with them if there are any. */
   TodoRegistUserDetailTopBtn(): void {
     if (!models().GetAppMgr().CanShowWin("#todo.")) return;
     RegistUserDetailTopBtn({
@@ -76,13 +75,13 @@ export class CTodoTaskCtl {
   private async loadPage(page: Parameters<PageSource<TodoRecord>["load"]>[0]): Promise<Result<TodoRecord[]>> {
     this.loadingPages += 1;
     const answer = await models().GetTodoMgr().RetriveList(page);
-    for (const { stId } of answer.bOk ? answer.value : []) void nameTarget(stId);
+    for (const { stId } of answer.bOk ? answer.value : []) void fetchTargetName(stId);
     this.loadingPages -= 1;
     this.UpdateMainPanelTodoCount();
     return answer;
   }
 
-  /** A page on its way may not know yet what was pushed, and the number may have known it before. */
+  /** A page that is loading may lack the pushed change, and the count may already have had it. */
   private refreshAfterPush(): void {
     if (this.loadingPages > 0) this.list.invalidate();
     this.scheduleCount();
@@ -105,7 +104,7 @@ export class CTodoTaskCtl {
     if (todo.stType === 1) this.updateRequests();
     this.UpdateMainPanelTodoCount();
     this.refreshAfterPush();
-    void nameTarget(todo.stId);
+    void fetchTargetName(todo.stId);
     if (phone()) this.notify(todo, tree.ReadQWord("Content", "WfID"));
   }
 
@@ -120,7 +119,7 @@ export class CTodoTaskCtl {
       return;
     }
     const text = async (count: number) => {
-      await nameTarget(stId);
+      await fetchTargetName(stId);
       return hooks.GetCauseByWithTodoTaskTypeCallback(stType, stId) || pending(count);
     };
     raiseNotification(NotificationType.WORKFLOW, "", text, request);
@@ -146,7 +145,7 @@ export class CTodoTaskCtl {
     return settings.GetCustDWord("Base\\TodoTasks", "SortGrdHeader_PageSize") || settings.GetDefaultItemsPerPage();
   }
 
-  /** The title that the type of a to-do registered. */
+  /** The title that was registered for the type of the to-do. */
   titleOf = (type: number): string => hooks.GetAllTodoTaskType()[type] || lpk("<Invalid>");
 
   open({ stId, stType }: Pick<TodoRecord, "stId" | "stType">): void {

@@ -1,4 +1,4 @@
-/** Turns the code of an approval step, such as "D,12", into words. */
+/** Describes an approval step by its code: "D,12" is the head of department 12. */
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 

@@ -1,4 +1,4 @@
-/** Requests, schemes and to-dos on the wire; the practice server answers with the same columns. */
+/** How requests, schemes and to-dos are written to and read from config trees, also by the practice server. */
 
 import { attachments } from "../../attachments/attachments.ts";
 import type { CConfig } from "../../core/config.ts";
@@ -19,12 +19,12 @@ import {
   time,
 } from "../../core/record.ts";
 
-/** "" for none. */
+/** Reads the id 0 as "". */
 const orNone = (id: Column<string>): Column<string> => ({
   ...id,
   read: (tree, name) => id.read(tree, name).replace(/^0$/, ""),
 });
-/** Read as local text; a server writes its microseconds. */
+/** Read as local time; written as microseconds, by the practice server only. */
 const instant = (name: string): Column<string> => ({ ...time(name), write: qword(name).write });
 
 /** POST /KVB/GEN/WFE/Get. */
@@ -68,7 +68,7 @@ export const requestColumns = {
   cfgDiz: subtree("Diz"),
 };
 
-/** A row of POST /KVB/GEN/WFE/RetriveList, in the list's order. */
+/** A row of POST /KVB/GEN/WFE/RetriveList. Third-party code reads the columns by position. */
 export const requestRow = {
   ID: qword("ID"),
   Applicant: dword("Applicant"),
@@ -86,7 +86,7 @@ export const requestRow = {
 };
 export const requestRows = rows("Content", requestRow, 4);
 
-/** What a list of requests is asked for. */
+/** The filter of the lists of requests. */
 export const requestQuery = {
   nExportFor: dword("ExportFor"),
   nWfType: sentIfNonZero(dword("WfType")),
@@ -99,14 +99,14 @@ export const requestQuery = {
   nLimit: dword("Limit"),
 };
 
-/** POST /KVB/GEN/WFE/Create answers like "Get"; one token never makes two requests. */
+/** POST /KVB/GEN/WFE/Create. The response is that of "Get". The same token never creates a second request. */
 export const creation = {
   nWfsID: dword("Scheme"),
   nFromTmpl: sentIfGiven(qword("Template")),
   stToken: text("Token"),
 };
 
-/** Decision on a request, also one that is only saved. "Step" is the step that the user saw. */
+/** An approval or rejection, or its draft. "Step" is the step that the user saw. */
 export const decision = {
   nId: qword("ID"),
   nResult: sentIfGiven(dword("Result")),
@@ -122,7 +122,7 @@ export class CPartWfs extends record({
   stSp: text("_SP"),
   nType: dword("Type"),
 }) {}
-/** The names of approval-path codes in the same answer. */
+/** The names of approval steps, in the same response. */
 export const pathNames = rows("Ap", [text("Code"), text("Name")], 2);
 
 /** POST /KVB/LCore/WFS/Get. */
@@ -134,7 +134,7 @@ export const SchemeRecord = record({
   cfgAp: subtree("Approver Path"),
 });
 
-/** A to-do, alone as a pushed event or in a page of the list. */
+/** A to-do, as a pushed event or as a row of the list. */
 export const todoColumns = {
   stId: qword("ID"),
   stTime: instant("Timestamp"),
@@ -145,7 +145,7 @@ export const todoColumns = {
 };
 export const todoPage = { nTotal: dword("Total"), gTodos: rows("Content", todoColumns, 4) };
 
-/** What a to-do about a request says of it. */
+/** The content of a to-do about a request. */
 export const todoContent = {
   nCause: dword("Caused By"),
   nScheme: dword("WfScheme"),
@@ -153,5 +153,5 @@ export const todoContent = {
 };
 export const workflowTodo = nested("Content", todoContent);
 
-/** A choice that lets the user type a value of their own. */
+/** In a list of choices: the user may also enter other values. */
 export const openListMarker = "...";

@@ -1,8 +1,11 @@
-/** The scheme under which a request is filed, as the request carries it. */
+/** The scheme of a request, as it was when the request was created. */
 import { CConfig } from "../../core/config.ts";
 import type { FormContext } from "../forms/field.ts";
 
-/** What the approval path says under this name: a step, or what belongs to an argument, or the arguments that hold it. */
+/**
+ * Looks up arguments in an approval path. `name` is a step, a group of arguments, or a single argument; for the last one the
+ * whole group that has it is returned.
+ */
 export function stepArguments(path: CConfig, name: string): CConfig | null {
   for (const step of path.GetAllSubkeys(false)) {
     const args = path.ObtainSubkeyIfExist(`${step}\\Args`);
@@ -13,7 +16,7 @@ export function stepArguments(path: CConfig, name: string): CConfig | null {
 }
 
 export class RequestScheme {
-  /** "CUST", "Approver Path" and all else: what formulas and scripts know as `cfgWfs`. */
+  /** Has "CUST" and "Approver Path", among others. Formulas and scripts find it as `cfgWfs`. */
   readonly tree: CConfig;
 
   constructor(tree: CConfig) {
@@ -25,7 +28,7 @@ export class RequestScheme {
   }
 }
 
-/** A request that the server does not have yet has no scheme of its own: it is the chosen one. */
+/** The scheme of a request. A new request doesn't have one yet: then the chosen scheme is used. */
 export function schemeOf({ isNew, options, request, models }: Omit<FormContext, "scheme">): RequestScheme {
   if (!isNew) return new RequestScheme(request.cfgScheme);
   const tree = new CConfig();

@@ -6,7 +6,7 @@ import { todoColumns, todoPage } from "./records.ts";
 
 export type CTodo = Fields<typeof todoColumns>;
 
-/** A row of the list; others know its columns by their places. */
+/** A row of the list. Third-party code reads its columns by position, so their order must stay. */
 export interface TodoRecord {
   stKey: string;
   stId: string;
@@ -22,13 +22,13 @@ interface Page {
   bShowLoadMask?: boolean;
 }
 
-/** What waits for the user: pages of the list, what the server pushes, and how many there are. */
+/** The user's to-dos: pages of the list, pushed changes, and their number. */
 export class CTodoMgr extends Service {
   path = "/KVB/LCore/Todo";
   private readonly todosById = new Map<string, CTodo>();
   private page: TodoRecord[] = [];
   private count = 0;
-  /** Requests by their number: an answer counts only when it knows more than what was heard last. */
+  /** Requests are numbered: a response changes the count only if its request was sent after the last known change. */
   private lastRequest = 0;
   private lastCounted = 0;
 
@@ -36,7 +36,7 @@ export class CTodoMgr extends Service {
     return this.todosById.get(String(id));
   }
 
-  /** The text is asked for when the item is known: the type's own text looks it up. */
+  /** Adds the to-do to `todosById` first, because the callback that makes its text looks it up there. */
   private row(todo: CTodo): TodoRecord {
     this.todosById.set(todo.stId, todo);
     const { stId, stTime: stTimestamp, nOwner, nType: stType } = todo;
@@ -48,12 +48,12 @@ export class CTodoMgr extends Service {
     return this.row(readColumns(todoColumns, tree));
   }
 
-  /** From the lists that the client starts with: how many wait. */
+  /** Takes the count from the start-up response. */
   refill(list: CConfig): void {
     this.count = todoPage.nTotal.read(list, "");
   }
 
-  /** A guess until the server has counted: it may have known of this when it was asked last, or not. */
+  /** Changes the count optimistically; responses to requests sent before this are ignored. */
   private changeCount(count: number): void {
     this.count = Math.max(0, count);
     this.lastCounted = this.lastRequest;
@@ -68,27 +68,27 @@ export class CTodoMgr extends Service {
     return this.count;
   }
 
-  /** Each page also says how many there are. */
-  private askForPage<V>(take: (todos: CTodo[]) => V): Operation<[Page], V> {
+  /** Each page of the list also has the total count. */
+  private loadPage<V>(take: (todos: CTodo[]) => V): Operation<[Page], V> {
     this.lastRequest += 1;
-    const own = this.lastRequest;
+    const requestNumber = this.lastRequest;
     return this.request("POST RetriveList", { nOffset: dword("Offset"), nLimit: dword("Limit") }, (answer) => {
       const { nTotal, gTodos } = readColumns(todoPage, answer);
-      if (own > this.lastCounted) {
+      if (requestNumber > this.lastCounted) {
         this.count = nTotal;
-        this.lastCounted = own;
+        this.lastCounted = requestNumber;
       }
       return take(gTodos);
     }) as Operation<[Page], V>;
   }
 
-  RetriveList: Operation<[Page], TodoRecord[]> = (...asked) =>
-    this.askForPage((todos) => {
+  RetriveList: Operation<[Page], TodoRecord[]> = (...args) =>
+    this.loadPage((todos) => {
       this.page = todos.map((todo) => this.row(todo));
       return this.page;
-    })(...asked);
+    })(...args);
 
-  RetriveCount = (): Promise<Result> => this.askForPage(() => {})({ nOffset: 0, nLimit: 1, bShowLoadMask: false });
+  RetriveCount = (): Promise<Result> => this.loadPage(() => {})({ nOffset: 0, nLimit: 1, bShowLoadMask: false });
 
   GetTodoInfo(): unknown[][] {
     return this.page.map(Object.values);

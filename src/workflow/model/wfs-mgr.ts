@@ -10,7 +10,7 @@ import type { PickRow } from "../../ui/multi-content-select.ts";
 import { CPartWfs, openListMarker, pathNames, SchemeRecord } from "./records.ts";
 import { stepArguments } from "./request-scheme.ts";
 
-/** A scheme in full: what requests of one kind ask, and who decides on them. */
+/** A scheme: the form of its requests and their approval path. */
 export class CWfs extends SchemeRecord {
   declare nId: number;
 
@@ -19,7 +19,7 @@ export class CWfs extends SchemeRecord {
     this.nId = Number(id);
   }
 
-  /** The columns of the request form, one subkey a section. */
+  /** The columns of the request form, with one subkey for each section. */
   GetColFields(): CConfig {
     return this.cfgColumns;
   }
@@ -29,7 +29,7 @@ export class CWfs extends SchemeRecord {
   }
 }
 
-/** The schemes under which requests are filed. */
+/** The schemes from which users create requests. */
 export class CWfsMgr extends Service {
   path = "/KVB/LCore/WFS";
   private readonly schemes = new IdTable(() => CPartWfs);
@@ -37,10 +37,10 @@ export class CWfsMgr extends Service {
   private paths: [code: string, name: string][] = [];
   private scheme: CWfs | undefined;
   private readonly asked = new LatestOnly();
-  /** Missing in the newest list, too. */
+  /** Ids for which the list was loaded again; they aren't searched a second time. */
   private readonly unknown = new Set<Id>();
 
-  /** From the lists that the client starts with. */
+  /** Takes the list from the start-up response. */
   refill(list: CConfig): void {
     this.schemes.refill(list);
     this.paths = pathNames.read(list, "") as [string, string][];
@@ -48,7 +48,7 @@ export class CWfsMgr extends Service {
 
   RetriveList = this.request("GET RetriveList", undefined, (answer) => this.refill(answer));
 
-  /** A scheme may be newer than the page: then the list is asked for again, and its name shows when it has come. */
+  /** If the scheme is newer than the page, the list is loaded again, and views update when it has arrived. */
   private find(id: Id): CPartWfs | undefined {
     const found = this.schemes.get(id);
     if (!found && Number(id) !== 0 && !this.unknown.has(id)) void this.search(id);
@@ -63,7 +63,7 @@ export class CWfsMgr extends Service {
     return this.find(id)?.stName ?? "";
   }
 
-  /** 0 for a scheme that the server does not have. */
+  /** 0 for an unknown scheme. */
   GetTypeById(id: Id): number {
     return this.find(id)?.nType ?? 0;
   }
@@ -77,14 +77,14 @@ export class CWfsMgr extends Service {
     this.forApplicant.refill(answer),
   );
 
-  /** The schemes that the user may file under, or all, without those of some types. */
+  /** The schemes that the user may use for a new request, or all of them, without those of some types. */
   GetMobileSelectFieldSchemeInfo(bAll = false, exceptTypes: readonly number[] = []): PickRow[] {
     return (bAll ? this.schemes : this.forApplicant).all
       .filter(({ nType }) => !exceptTypes.includes(nType))
       .map(({ nId, stName, stSp }) => [nId, stName, stSp]);
   }
 
-  /** Loads a scheme and makes it the current one, unless another has been asked for since. */
+  /** Loads a scheme and makes it the current one, unless a newer call was made meanwhile. */
   GetWfsById(id: Id, fnCb?: Callback | null, scope?: unknown, o?: RequestOptions): Promise<Result<CWfs>> {
     const isWanted = this.asked.start();
     const load = this.request("POST Get", dword("ID"), (answer) => {

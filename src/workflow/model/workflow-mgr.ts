@@ -30,7 +30,7 @@ export interface ApprovalRecord {
   cfgFormData: CConfig;
 }
 
-/** What its type and scheme say about a request; modules bring their types after the page's start. */
+/** The columns that depend on the request's type. Modules register their types after the page has started. */
 export function typeColumns({ Type, Scheme, ExtInfo, ID }: Fields<typeof requestRow>) {
   const type = hooks.GetWftEntityById(Type);
   const translator = hooks.GetWftExtInfoTransObj(type?.stCategory ?? "");
@@ -43,7 +43,7 @@ export function typeColumns({ Type, Scheme, ExtInfo, ID }: Fields<typeof request
   };
 }
 
-/** Others know its 23 columns by their places. */
+/** Third-party code reads the 23 columns by position, so their order must stay. */
 const listRow = (row: Fields<typeof requestRow>, SequenceId: number) => ({
   SequenceId,
   ...row,
@@ -51,7 +51,7 @@ const listRow = (row: Fields<typeof requestRow>, SequenceId: number) => ({
   TargetUIDDisValue: models().GetUserMgr().GetUserNameById(row.TargetUID),
   ...typeColumns(row),
   IdDisplayValue: row.ID,
-  // the page that shows the list fills these in
+  // filled in by third-party pages that show the list
   StateDisValue: "",
   NextOperDisavlue: "",
 });
@@ -61,14 +61,14 @@ type Rest = [fnCb?: Callback | null, scope?: unknown, o?: RequestOptions];
 
 const oneRequest = { stId: qword("ID"), bWithRights: bool("WithPermInfo") };
 
-/** The client's requests: one is current, others are loaded on the side. */
+/** Loads and saves requests. One is the current request; others can be loaded without changing it. */
 export class CWorkFlowMgr extends Service {
   path = "/KVB/GEN/WFE";
   private own = new CWorkFlow();
   private readonly opened = new LatestOnly();
   private submitted = new CConfig();
 
-  /** With the flag a request begins that the server does not have yet. */
+  /** With `bNew` a new request becomes the current one. */
   GetCurWf(bNew = false): CWorkFlow {
     if (bNew) {
       this.opened.cancel();
@@ -77,12 +77,12 @@ export class CWorkFlowMgr extends Service {
     return this.own;
   }
 
-  /** This manager for what belongs to one request: that is the current one here, whatever is open on the screen. */
+  /** A copy of this manager in which the given request is always the current one. */
   forRequest(request: CWorkFlow): CWorkFlowMgr {
     return Object.create(this, { own: { value: request, writable: true } });
   }
 
-  /** Makes the request the current one, unless another has been opened since. */
+  /** Makes the request the current one, unless another one was opened meanwhile. */
   GetById(id: string, ...rest: Rest): Promise<Result<CWorkFlow>> {
     const isWanted = this.opened.start();
     const load = this.request("POST Get", oneRequest, (answer) => {
@@ -93,7 +93,7 @@ export class CWorkFlowMgr extends Service {
     return load({ stId: id, bWithRights: true }, ...rest);
   }
 
-  /** A request to look at before anything changes; `SetCurWf` then makes it the current one. */
+  /** Doesn't change the current request. */
   LoadForView(id: string, o?: RequestOptions): Promise<Result<CWorkFlow>> {
     const load = this.request("POST Get", oneRequest, (answer) => new CWorkFlow(id, answer));
     return load({ stId: id, bWithRights: true, ...o });
@@ -104,13 +104,13 @@ export class CWorkFlowMgr extends Service {
     this.own = workflow;
   }
 
-  /** The callback gets the loaded request first, an empty one after a failure. */
+  /** The callback's first argument is the loaded request, or an empty one after a failure. */
   LoadEntityById(id: string, ...rest: Rest): Promise<Result<CWorkFlow>> {
     const load = this.request("POST Get", oneRequest, (answer) => new CWorkFlow(id, answer), new CWorkFlow());
     return load({ stId: id, bWithRights: false }, ...rest);
   }
 
-  /** The current object becomes the new request, with its scheme's options. */
+  /** Creates the current request on the server, and fills it from the response. */
   CreateWorkFlow(
     wanted: { nWfsID: number; nFromTmpl?: string } & RequestOptions,
     ...rest: Rest
@@ -138,7 +138,7 @@ export class CWorkFlowMgr extends Service {
     return this.submitted;
   }
 
-  /** The server refuses a decision on another step than the one that the user saw. */
+  /** The server rejects a decision if the request has moved on to another step. */
   Approve(record: ApprovalRecord, ...rest: Rest): Promise<Result<void>> {
     return this.request("POST Approve", () => this.decisionBody(record))(...rest);
   }
@@ -154,10 +154,10 @@ export class CWorkFlowMgr extends Service {
   RemoveWorkFlow = this.request("DELETE Remove", qword("ID"));
   SetRefBy = this.request("PUT SetRefBy", { stCited: qword("Cited"), stRefBy: qword("RefBy") });
 
-  /** Leaves the page's rows in the query, too. */
+  /** Also writes the rows into `query.ggmixResults`, where third-party code reads them. */
   RetriveList: Operation<[WorkflowListQuery], RequestRow[]> = (query, fnCb, scope, o) => {
     const { nExportFor = 0, nOffset = 0, nLimit = models().GetBrowserMgr().GetDefaultItemsPerPage() } = query;
-    // for who decides it says which of the two lists they want, and is no state of a request
+    // in the lists of approvals `nState` selects the list, and isn't a state of requests
     const nState = [1, 2].includes(nExportFor) ? 0 : query.nState;
     const asked = { ...query, nExportFor, nState, nOffset, nLimit };
     const ask = this.request(
@@ -172,7 +172,7 @@ export class CWorkFlowMgr extends Service {
     return ask(fnCb, scope, o ?? { bShowLoadMask: query.bShowLoadMask });
   };
 
-  /** The choices of a query for requests in a state; 0 stands for any. */
+  /** The choices for the filter by state; 0 is any state. */
   GetWorkFlowState(): [value: number, text: string][] {
     return [0, 1, 2, 3, 4, 5].map((state) => [state, lpk("list.wfe.wf_state", null, state)]);
   }

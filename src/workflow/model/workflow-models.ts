@@ -1,4 +1,4 @@
-/** The managers of requests, to-dos and discussions, for the root model manager. */
+/** Adds the managers of requests, to-dos and discussions to the root model manager. */
 import { CDiscussMgr } from "../../discussion/discuss.ts";
 import type { CModelMgr } from "../../model/model-mgr.ts";
 import { CTodoMgr } from "./todo-mgr.ts";
@@ -12,7 +12,6 @@ export interface WorkflowModels {
   GetDiscussMgr(): CDiscussMgr;
 }
 
-/** They are filled with the lists that the client starts with. */
 export function withWorkflowModels(root: CModelMgr): CModelMgr & WorkflowModels {
   const [schemes, todos, workflows] = [new CWfsMgr(), new CTodoMgr(), new CWorkFlowMgr()];
   const discussions = new CDiscussMgr();

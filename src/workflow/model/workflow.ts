@@ -9,7 +9,7 @@ import { userName } from "../../model/user-names.ts";
 import { TranslateApprovePath } from "./approve-path.ts";
 import { requestColumns } from "./records.ts";
 
-/** Row id, approver, the one acted for, time, cause, comments, form, and both names. */
+/** Third-party code reads the columns by position. */
 export type ApprovalStepRow = [
   ID: string,
   Approver: number,
@@ -26,7 +26,7 @@ export const requestState = { uncommitted: 1, submitted: 2, approved: 3, rejecte
 
 const stepKey = (step: number): string => String(step).padStart(2, "0");
 
-/** Whoever acts for somebody else says so. */
+/** The name of the approver, with the person for whom they act as a deputy. `absent` is 0 if there is none. */
 export const actorName = (user: number, absent: number): string =>
   absent === 0 ? userName(user) : `${userName(user)} (${lpk("As a delegation of:")}${userName(absent)})`;
 
@@ -37,11 +37,11 @@ function approvalRow(step: Fields<typeof requestColumns>["gApprovals"][number]):
   return [stId, nApprover, nDelegation, stTime, cause, stComments, cfgForm, userName(nApprover), delegation];
 }
 
-/** One request; only its manager fills it. */
+/** A request. */
 export class CWorkFlow extends record({
   ...requestColumns,
   iDiz: computed((answer) => new CDiscuss(answer.ObtainSubkeyIfExist("Diz"))),
-  /** Names this request to the server before it has an id: a lost answer never makes a second one. */
+  /** Sent with the create request, so that a retry after a lost response doesn't create a second one. */
   stToken: computed(makeToken),
 }) {
   /** A request that the server does not have yet. */
@@ -52,7 +52,7 @@ export class CWorkFlow extends record({
   get iApr(): { readonly gApprovals: ApprovalStepRow[]; nNextStep: number } {
     const { gApprovals, nNextStep } = this;
     return {
-      // most only want to know the step
+      // lazy, because most callers need only the step
       get gApprovals() {
         return gApprovals.map(approvalRow);
       },
@@ -76,10 +76,10 @@ export class CWorkFlow extends record({
     return this.iApr.gApprovals;
   }
 
-  /** The waiting step's form: its columns, with what the approver has stored before. */
+  /** The form of the pending step: its columns, with the values that the approver has saved as a draft. */
   GetSelWorkFlowApproveWfsTypeCol(): ApprovalStepRow[] {
     const form = this.stepInfo("Step Fields").Export();
-    // some types have their fields in the scheme's options
+    // some types define their fields in the scheme's options
     const nUseNextStep = this.nNextStep + 1;
     const step = { cfgForm: form, cfgScheme: this.cfgScheme, nUseNextStep };
     hooks.DoEditWfeGetApproveFormCallback(this.nSchemeType, step);
@@ -88,7 +88,7 @@ export class CWorkFlow extends record({
     return [["0", 0, 0, "", "", "", form, "", ""]];
   }
 
-  /** The approver has stored a form for the waiting step. */
+  /** True if the approver has saved values for the pending step. */
   HasApproveDraft(): boolean {
     return !this.cfgDraftForm.IsEmpty();
   }
@@ -111,7 +111,7 @@ export class CWorkFlow extends record({
     return this.stepInfo("Step Fields").ObtainSubkeyIfExist("Additional Fields");
   }
 
-  /** The rule by which the waiting step finds its approver. */
+  /** The code of the rule that determines the approver of the pending step. */
   GetPendingRule(): string {
     return this.stepInfo("Approver Path").ReadString("", "Def.");
   }

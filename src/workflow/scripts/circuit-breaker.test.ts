@@ -2,7 +2,7 @@ import { expect, it, vi } from "vitest";
 import { withCircuitBreaker } from "./circuit-breaker.ts";
 import { loadScripts } from "./scripts.ts";
 
-it("who never ends is given up, and nobody else for it, however the interpreter fares", async () => {
+it("an endless script is disabled after two timeouts, and other scripts still run", async () => {
   const scripts = withCircuitBreaker(await loadScripts());
   const endless = "Array(Number('4294967295')).join('-').length";
   for (let count = 0; count < 2; count += 1) expect(() => scripts.evaluate(endless, {})).toThrow("interrupted");

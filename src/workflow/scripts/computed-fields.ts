@@ -1,4 +1,4 @@
-/** Computes fields from formulas that may use each other's results. */
+/** Computes fields whose formulas may use each other's results. */
 import type { Scripts } from "./scripts.ts";
 
 export interface ComputedField {
@@ -9,24 +9,24 @@ export interface ComputedField {
 export interface Computation<F extends ComputedField> {
   fields: readonly F[];
   inputs: Record<string, unknown>;
-  /** The input in which formulas find the current values: "iAdValues". */
+  /** The name of the input that has the current values of the fields, such as "iAdValues". */
   values: string;
-  /** Shows a result, and gives the value that the other formulas then find. */
+  /** Shows a result, and returns the value that other formulas use. */
   show(field: F, result: unknown): unknown;
 }
 
-/** Each formula ends in time; many slow ones, computed over and over, would still keep the page busy for minutes. */
-const patience = 2000;
+/** In ms, for all formulas together: each has its own timeout, but many passes could still block the page for minutes. */
+const timeout = 2000;
 
 /**
- * One pass computes every field in order, and at once those whose formula names it. Passes go on while results change;
- * formulas that depend on each other in a circle end after as many passes as there are fields.
- * A formula that fails ends the computation and throws, with the field's name; what was shown before stays.
+ * One pass computes every field in order, each followed by the fields whose formulas use it. Passes repeat while results
+ * change, at most once for each field, because formulas may depend on each other in a circle.
+ * Throws if a formula fails, with the field's name; earlier results stay.
  */
 export function computeFields<F extends ComputedField>(scripts: Scripts, computation: Computation<F>): void {
   const { fields, inputs, values: name, show } = computation;
   const values = { ...(inputs[name] as Record<string, unknown>) };
-  const end = Date.now() + patience;
+  const end = Date.now() + timeout;
   const isLate = () => Date.now() > end;
   const compute = (field: F): boolean => {
     try {
@@ -41,9 +41,11 @@ export function computeFields<F extends ComputedField>(scripts: Scripts, computa
   for (let pass = 0; pass <= fields.length; pass += 1) {
     let hasChanged = false;
     for (const field of fields) {
-      // each has its turn, however slow the others are
-      const named = isLate() ? [] : fields.filter((other) => other !== field && other.expression.includes(field.name));
-      for (const one of [field, ...named]) if (compute(one)) hasChanged = true;
+      // compute each field at least once, even if the others are slow
+      const dependent = isLate()
+        ? []
+        : fields.filter((other) => other !== field && other.expression.includes(field.name));
+      for (const one of [field, ...dependent]) if (compute(one)) hasChanged = true;
     }
     if (!hasChanged) return;
     if (isLate()) throw new Error("The formulas take too long");

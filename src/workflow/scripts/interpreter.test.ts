@@ -7,7 +7,7 @@ beforeEach(async () => {
   scripts = await loadScripts();
 });
 
-describe("scripts of a scheme", () => {
+describe("a script", () => {
   it.each([
     ["1 + 1", 2],
     ["//datatype_string\nn + 'x' // as text", "5x"],
@@ -28,7 +28,7 @@ describe("scripts of a scheme", () => {
     else expect(run()).toEqual(expected);
   });
 
-  it("work on copies of trees, and give back those that are asked for", () => {
+  it("works on copies of trees, and returns the requested ones", () => {
     const form = new CConfig();
     form.WriteQWord("Leave Info", "Day", "18446744073709551615");
     form.WriteVStr("Leave Info", "Days", ["Mon", "Tue"]);
@@ -52,31 +52,31 @@ describe("scripts of a scheme", () => {
     expect(form.ReadVStr("Leave Info", "Days")).toEqual(["Mon", "Tue"]);
   });
 
-  it("may set names that come back, and tell a function from a value", () => {
+  it("can change inputs; the outcome says whether the script is a function", () => {
     expect(scripts.run("total = total + 1", { total: 1 }, { returnInputs: ["total"] }).inputs).toEqual({ total: 2 });
     expect(scripts.run("(x) => x", {})).toEqual({ isFunction: true, inputs: {}, readNames: [] });
   });
 
   it.each([
-    ["never end", "for (;;);"],
-    ["never end and don't want to know", "for (;;) try { for (;;); } catch {}"],
-    ["call themselves for ever", "function f() { return f() + 1 }; f()"],
-    ["take all memory", "const all = []; for (;;) all.push('x'.repeat(100000) + all.length)"],
-    ["join nothing for ever", "Array(Number('4294967295')).join('-').length"],
-    ["search a list without an end", "[].indexOf.call({ length: 2 ** 53 }, 1)"],
-    ["search a long text for a long one", "'a'.repeat(3e6).indexOf('a'.repeat(15e5) + 'b')"],
-    ["count with numbers of a million digits", "String(7n ** (7n ** 8n)).length"],
-    ["search for ever", `/^(a+)+$/.test("${"a".repeat(40)}b")`],
-    ["give back more levels than can be told", "let all = {}; for (let i = 0; i < 3e4; i++) all = { all }; all"],
-    ["build a tree that holds itself", "tree.Insert('a', tree); tree"],
-    ["reach for the page", "document.cookie + fetch('/')"],
-    ["climb out", "(() => {}).constructor('return process')().exit(1)"],
-  ])("harm nothing when they %s", (_, script) => {
+    ["is endless", "for (;;);"],
+    ["is endless and catches the timeout", "for (;;) try { for (;;); } catch {}"],
+    ["calls itself endlessly", "function f() { return f() + 1 }; f()"],
+    ["uses up the memory", "const all = []; for (;;) all.push('x'.repeat(100000) + all.length)"],
+    ["joins an endless array", "Array(Number('4294967295')).join('-').length"],
+    ["searches an endless list", "[].indexOf.call({ length: 2 ** 53 }, 1)"],
+    ["searches a long text in a long text", "'a'.repeat(3e6).indexOf('a'.repeat(15e5) + 'b')"],
+    ["computes with a million digits", "String(7n ** (7n ** 8n)).length"],
+    ["has an endless regular expression", `/^(a+)+$/.test("${"a".repeat(40)}b")`],
+    ["returns too many levels", "let all = {}; for (let i = 0; i < 3e4; i++) all = { all }; all"],
+    ["puts a tree into itself", "tree.Insert('a', tree); tree"],
+    ["accesses the page", "document.cookie + fetch('/')"],
+    ["tries to leave the sandbox", "(() => {}).constructor('return process')().exit(1)"],
+  ])("that %s fails, and others still run", (_, script) => {
     expect(() => scripts.evaluate(script, { tree: new CConfig() })).toThrow(/^(?!Aborted)/);
     expect(scripts.evaluate("a + 1", { a: 1 })).toBe(2);
   });
 
-  it("leave nothing behind for later", async () => {
+  it("can't change what later scripts find", async () => {
     scripts.run("Array.prototype.at = 0; left = 1", {});
     await new Promise((resolve) => setTimeout(resolve, 5));
     expect(scripts.evaluate("typeof left + typeof [].at", {})).toBe("undefinedfunction");

@@ -1,6 +1,6 @@
 /**
- * Runs the formulas and scripts of a company's schemes in an interpreter of its own: they get plain data and
- * copies of config trees, a moment of time and some memory, and nothing of the page.
+ * Runs companies' formulas and scripts in QuickJS, a JavaScript interpreter in WebAssembly. They get plain data and copies
+ * of config trees, have limited time and memory, and can't access the page.
  */
 
 import programLocation from "wasm-loop-limit:@jitl/quickjs-wasmfile-release-sync/wasm";
@@ -21,16 +21,17 @@ import sandboxRuntime from "./sandbox-runtime.ts?as-script";
 import { type Inputs, type Outcome, type RunOptions, type Scripts, ScriptTimeout } from "./scripts.ts";
 import { isSerializedTree, parseTree, treeKey } from "./tree-json.ts";
 
-const patience = { formula: 200, script: 1000 };
+/** In ms. */
+const timeouts = { formula: 200, script: 1000 };
 const megabyte = 1024 * 1024;
-/** The interpreter counts roughly; its whole memory, in pages of 64 KB, is the hard limit. */
-const limits = { counted: 8 * megabyte, stack: megabyte / 8, pages: { initial: 256, maximum: 1024 } };
+/** The interpreter's own count of memory is rough; the size of the WebAssembly memory, in pages of 64 KB, is the hard limit. */
+const limits = { heap: 8 * megabyte, stack: megabyte / 8, pages: { initial: 256, maximum: 1024 } };
 /**
- * The interpreter looks at the clock between two steps of a script, but one step may search or join texts for hours.
- * So the turns of its own loops are counted as well: about as many as a computer makes in a millisecond.
+ * The interpreter checks the time only between the steps of a script, but a single step, such as a search in a long text,
+ * can take hours. So the loops of the interpreter itself are limited, too: this is about what a computer runs in a millisecond.
  */
-const turnsPerMillisecond = 200_000;
-/** Broken off in the middle of a step, it is of no use any more, and another one takes its place. */
+const loopsPerMillisecond = 200_000;
+/** An instance of the WebAssembly module. It can't be used any more after it was stopped within a step. */
 class Engine {
   isBroken = false;
   readonly module: QuickJSWASMModule;
@@ -46,12 +47,12 @@ class Engine {
     return new Engine(await newQuickJSWASMModuleFromVariant(bounded), memory);
   }
 
-  /** Where the program counts, see scripts/wasm-loop-limit.ts; from 0 it goes on for ever. */
-  private set turnsLeft(count: number) {
+  /** The counter that scripts/wasm-loop-limit.ts adds to the WebAssembly code; 0 turns the limit off. */
+  private set loopsLeft(count: number) {
     new Uint32Array(this.memory.buffer)[2] = count;
   }
-  within<R>(milliseconds: number, run: () => R): R {
-    this.turnsLeft = milliseconds * turnsPerMillisecond;
+  runWithLimit<R>(timeout: number, run: () => R): R {
+    this.loopsLeft = timeout * loopsPerMillisecond;
     try {
       return run();
     } catch (error) {
@@ -59,12 +60,12 @@ class Engine {
       this.isBroken = true;
       throw new ScriptTimeout();
     } finally {
-      this.turnsLeft = 0;
+      this.loopsLeft = 0;
     }
   }
 }
 
-/** Starting one takes as long as a hundred formulas. */
+/** A JavaScript context. Creating one takes as long as a hundred formulas, so several formulas share it. */
 class Interpreter {
   readonly engine: Engine;
   private readonly context: QuickJSContext;
@@ -72,29 +73,29 @@ class Interpreter {
 
   constructor(engine: Engine) {
     this.engine = engine;
-    const runtime = engine.module.newRuntime({ memoryLimitBytes: limits.counted, maxStackSizeBytes: limits.stack });
+    const runtime = engine.module.newRuntime({ memoryLimitBytes: limits.heap, maxStackSizeBytes: limits.stack });
     this.context = runtime.newContext({ ownedLifetimes: [runtime] });
     this.program = this.context.unwrapResult(this.context.evalCode(`${sandboxRuntime};program.run`));
   }
 
-  run(script: string, inputs: Inputs, args: unknown, back: unknown, time: number): string {
+  run(script: string, inputs: Inputs, args: unknown, returnInputs: unknown, timeout: number): string {
     const { context, engine } = this;
     const trees: CConfig[] = [];
-    const plain = (_: string, value: unknown) =>
+    const replaceTrees = (_: string, value: unknown) =>
       value instanceof CConfig ? { [treeKey]: trees.push(value) - 1 } : value;
-    const texts = [script, JSON.stringify(inputs, plain), JSON.stringify(args), JSON.stringify(back)];
-    const fetch = context.newFunction("fetch", (number) =>
+    const texts = [script, JSON.stringify(inputs, replaceTrees), JSON.stringify(args), JSON.stringify(returnInputs)];
+    const fetchTree = context.newFunction("fetchTree", (number) =>
       context.newString(JSON.stringify(trees[context.getNumber(number)]?.m_iKey)),
     );
-    const handles = [...texts.map((text) => context.newString(text)), fetch];
-    const end = Date.now() + time;
+    const handles = [...texts.map((text) => context.newString(text)), fetchTree];
+    const end = Date.now() + timeout;
     let isStopped = false;
     context.runtime.setInterruptHandler(() => {
       isStopped = Date.now() > end;
       return isStopped;
     });
     try {
-      return engine.within(time, () => {
+      return engine.runWithLimit(timeout, () => {
         const result = context.callFunction(this.program, context.undefined, ...handles);
         return context.unwrapResult(result).consume((answer) => context.getString(answer));
       });
@@ -111,13 +112,13 @@ class Interpreter {
       this.program.dispose();
       this.context.dispose();
     } catch {
-      // what a script has left can be too much to be cleared away
+      // freeing the objects of a script can fail, for example with too many levels
       this.engine.isBroken = true;
     }
   }
 }
 
-/** There is one in reserve: when a script has broken the first, all others are still answered at once. */
+/** Keeps a second engine ready, so that other scripts still run at once after one script has broken the first engine. */
 class Engines {
   private readonly program: WebAssembly.Module;
   private ready: Engine[] = [];
@@ -149,18 +150,18 @@ function scriptsOf(engines: Engines): Scripts {
     which.close();
   };
 
-  /** The formulas of one pass share an interpreter; nothing that a script leaves in it lasts longer. */
+  /** Scripts that run in the same task share an interpreter; then it is closed, with all that they have changed in it. */
   function run<I extends Inputs>(
     script: string,
     inputs: I,
-    time: number,
-    { args, returnInputs: back = [] }: RunOptions<I> = {},
+    timeout: number,
+    { args, returnInputs = [] }: RunOptions<I> = {},
   ) {
     const interpreter = open ?? new Interpreter(engines.first);
     if (!open) setTimeout(close, 0, interpreter);
     open = interpreter;
     try {
-      const answer = interpreter.run(script, inputs, args ?? null, back, time);
+      const answer = interpreter.run(script, inputs, args ?? null, returnInputs, timeout);
       return JSON.parse(answer, (_, value) =>
         isSerializedTree<KeyNode>(value) ? parseTree(value[treeKey]) : value,
       ) as Outcome<I>;
@@ -171,13 +172,13 @@ function scriptsOf(engines: Engines): Scripts {
   }
 
   return {
-    evaluate: (formula, inputs) => run(formula, inputs, patience.formula).value,
-    run: (script, inputs, options) => run(script, inputs, patience.script, options),
+    evaluate: (formula, inputs) => run(formula, inputs, timeouts.formula).value,
+    run: (script, inputs, options) => run(script, inputs, timeouts.script, options),
   };
 }
 
 const load = once(async () => {
-  // from the browser's cache: a connection that has died never answers
+  // loads the file into the browser's cache with timeouts and retries, which `fetch` alone doesn't have
   await fetchClientText(programLocation);
   const answer = await fetch(programLocation);
   const engines = new Engines(await WebAssembly.compile(await answer.arrayBuffer()));

@@ -1,10 +1,10 @@
-/** Runs inside the interpreter: this is all that a company's script can reach. */
+/** Runs inside the interpreter. A company's script can use only this code and its inputs. */
 import { CConfig } from "../../core/config.ts";
 import type { KeyNode } from "../../core/config-node.ts";
 import { isSerializedTree, parseTree, treeKey } from "./tree-json.ts";
 
-/** Gives a tree as data, since many scripts never look at the large ones. */
-type Fetch = (number: number) => string;
+/** Returns a tree as JSON. Trees are transferred only when a script reads them, because some are large. */
+type FetchTree = (number: number) => string;
 
 Object.assign(CConfig.prototype, {
   toJSON(this: CConfig) {
@@ -12,50 +12,54 @@ Object.assign(CConfig.prototype, {
   },
 });
 
-/** The names of the values at which the script has looked. */
-const read = new Set<string>();
-const looking = CConfig.prototype as unknown as { record(path: string, name: string): unknown };
-const { record } = looking;
-looking.record = function (path, name) {
-  read.add(name);
+/** The names of the values that the script has read. */
+const readNames = new Set<string>();
+const prototype = CConfig.prototype as unknown as { record(path: string, name: string): unknown };
+const { record } = prototype;
+prototype.record = function (path, name) {
+  readNames.add(name);
   return record.call(this, path, name);
 };
 
-/** A tree is made when a script first reads it. */
-function revive(holder: object, fetch: Fetch): void {
+/** Replaces the placeholders of trees by getters that load the tree at the first access. */
+function reviveTrees(holder: object, fetch: FetchTree): void {
   for (const [key, value] of Object.entries(holder)) {
     if (isSerializedTree<number>(value)) {
-      const place = (tree: unknown) =>
+      const set = (tree: unknown) =>
         Object.defineProperty(holder, key, { value: tree, writable: true, enumerable: true, configurable: true });
       const get = () => {
         const tree = parseTree(JSON.parse(fetch(value[treeKey])) as KeyNode);
-        place(tree);
+        set(tree);
         return tree;
       };
-      Object.defineProperty(holder, key, { get, set: place, enumerable: true, configurable: true });
+      Object.defineProperty(holder, key, { get, set, enumerable: true, configurable: true });
     } else if (typeof value === "object" && value !== null) {
-      revive(value, fetch);
+      reviveTrees(value, fetch);
     }
   }
 }
 
-/** Only outside of modules may a script see the members of an object as names. */
+/** `with` gives the script its inputs as variables. It isn't allowed in modules, but in `new Function`. */
 const runWith = new Function("with (arguments[0]) return eval(arguments[1])") as (
   names: object,
   code: string,
 ) => unknown;
 
-type Named = Record<string, unknown>;
-const listsIn = (value: unknown): [name: string, lines: unknown[]][] =>
-  Object.entries(value ?? {}).flatMap(([name, list]) => (typeof list?.[0] === "object" ? [[name, [...list]]] : []));
+type Inputs = Record<string, unknown>;
+/** The lists of objects in an input, as copies in their current order. */
+const listsIn = (input: unknown): [name: string, rows: unknown[]][] =>
+  Object.entries(input ?? {}).flatMap(([name, list]) => (typeof list?.[0] === "object" ? [[name, [...list]]] : []));
 
-/** Who looks for the cheapest line sorts them all: they keep their places. One that a script has made anew takes its place. */
-function putBack(holder: Named | undefined, lists: ReturnType<typeof listsIn>): void {
-  for (const [name, lines] of lists) {
-    const left = holder?.[name];
-    if (!Array.isArray(left)) continue;
-    const own = new Set(lines);
-    holder![name] = lines.map((line, place) => (place in left && !own.has(left[place]) ? left[place] : line));
+/**
+ * Restores the order of the lists: a script may sort the rows only to find the cheapest one. If it has replaced a row by a
+ * new object, that takes the row's place.
+ */
+function restoreOrder(input: Inputs | undefined, lists: ReturnType<typeof listsIn>): void {
+  for (const [name, rows] of lists) {
+    const changed = input?.[name];
+    if (!Array.isArray(changed)) continue;
+    const original = new Set(rows);
+    input![name] = rows.map((row, index) => (index in changed && !original.has(changed[index]) ? changed[index] : row));
   }
 }
 
@@ -68,19 +72,22 @@ function isExpression(script: string): boolean {
   }
 }
 
-export function run(script: string, given: string, args: string, back: string, fetch: Fetch): string {
-  const names = Object.assign(Object.create(null), JSON.parse(given)) as Named;
-  const wanted = JSON.parse(back) as string[];
-  const lists = wanted.map((name) => listsIn(names[name]));
-  revive(names, fetch);
-  read.clear();
-  let value = runWith(names, isExpression(script) ? `(${script}\n)` : script);
+/** `names`, `args` and `returned` are JSON: the inputs, the arguments of a function, and the inputs to return. */
+export function run(script: string, names: string, args: string, returned: string, fetch: FetchTree): string {
+  const inputs = Object.assign(Object.create(null), JSON.parse(names)) as Inputs;
+  const returnedNames = JSON.parse(returned) as string[];
+  const lists = returnedNames.map((name) => listsIn(inputs[name]));
+  reviveTrees(inputs, fetch);
+  readNames.clear();
+  let value = runWith(inputs, isExpression(script) ? `(${script}\n)` : script);
   const isFunction = typeof value === "function";
-  const handed = JSON.parse(args) as string[] | null;
-  if (isFunction && handed) value = (value as (...given: unknown[]) => unknown)(...handed.map((name) => names[name]));
-  for (const [index, name] of wanted.entries()) putBack(names[name] as Named | undefined, lists[index]!);
-  const inputs = Object.fromEntries(wanted.map((name) => [name, names[name]]));
-  return JSON.stringify({ value, isFunction, inputs, readNames: [...read] }, (_, one) =>
+  const argNames = JSON.parse(args) as string[] | null;
+  if (isFunction && argNames) {
+    value = (value as (...given: unknown[]) => unknown)(...argNames.map((name) => inputs[name]));
+  }
+  for (const [index, name] of returnedNames.entries()) restoreOrder(inputs[name] as Inputs | undefined, lists[index]!);
+  const changed = Object.fromEntries(returnedNames.map((name) => [name, inputs[name]]));
+  return JSON.stringify({ value, isFunction, inputs: changed, readNames: [...readNames] }, (_, one) =>
     typeof one === "bigint" ? String(one) : one,
   );
 }

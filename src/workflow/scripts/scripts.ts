@@ -1,28 +1,28 @@
-/** The formulas and scripts that a company writes into its schemes. */
+/** Runs the formulas and scripts that companies write into their schemes. */
 import type { Result } from "../../model/service.ts";
 
 export type Inputs = Record<string, unknown>;
 
 export interface RunOptions<I extends Inputs> {
-  /** When the script is a function, it is called with these inputs. */
+  /** If the script is a function, it is called with these inputs. */
   args?: readonly (keyof I & string)[];
-  /** These inputs come back as the script left them. */
+  /** The script may change these inputs: they are returned in `Outcome.inputs`. */
   returnInputs?: readonly (keyof I & string)[];
 }
 
 export interface Outcome<I extends Inputs> {
   value: unknown;
-  /** What the script gave was a function, called or not. */
+  /** The script is a function, whether it was called or not. */
   isFunction: boolean;
   inputs: Partial<I>;
-  /** The names of the values that it has read from trees, in this order. */
+  /** The names of the values that the script has read from config trees, in this order. */
   readNames: string[];
 }
 
-/** The interpreter has ended a script that took too long. */
+/** The interpreter has stopped a script that took too long. */
 export class ScriptTimeout extends Error {
   override readonly name = "InternalError";
-  /** false: it hasn't recovered from another one yet. */
+  /** False if the interpreter is still restarting after another script. */
   readonly isOwnFault: boolean;
 
   constructor(isOwnFault = true) {
@@ -32,19 +32,19 @@ export class ScriptTimeout extends Error {
 }
 
 export interface Scripts {
-  /** The value of a formula. One that fails throws. */
+  /** Returns the value of a formula. Throws if it fails. */
   evaluate(formula: string, inputs: Inputs): unknown;
-  /** An expression, or statements whose last value counts. One that fails throws, and changes nothing. */
+  /** Runs an expression, or statements of which the last one gives the value. Throws if it fails; inputs don't change then. */
   run<I extends Inputs>(script: string, inputs: I, options?: RunOptions<I>): Outcome<I>;
 }
 
-/** The interpreter is large and comes when somebody needs it. Wait for it before a form is built: then its scripts answer at once. */
+/** Loads the interpreter, which is large. Await it before a form is built, because scripts then run synchronously. */
 export async function loadScripts(): Promise<Scripts> {
   const { loadInterpreter } = await import("./interpreter.ts");
   return loadInterpreter();
 }
 
-/** For a type's `load`: a connection that fails here is told like all others. */
+/** For the `load` of a request type, which shows a network error like any other failed request. */
 export const requestScripts = (): Promise<Result<Scripts>> =>
   loadScripts().then(
     (value) => ({ bOk: true, value }),

@@ -1,8 +1,8 @@
-/** How config trees travel in the JSON between the page and the interpreter. */
+/** Config trees as JSON, for the transfer between the page and the interpreter. */
 import { CConfig } from "../../core/config.ts";
 import type { KeyNode } from "../../core/config-node.ts";
 
-/** No name that a company gives to a field begins like this. */
+/** The key of an object that stands for a tree. The null character avoids conflicts with names of fields. */
 export const treeKey = "\0tree";
 
 export const isSerializedTree = <D>(value: unknown): value is { [treeKey]: D } =>
