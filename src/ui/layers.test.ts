@@ -85,7 +85,7 @@ it("back closes boxes before sheets before pages, whichever opened last, even if
   };
   layers.open({ kind: "sheet", name: "", close: fail });
   const isOpen = vi.fn(fail);
-  layers.open({ kind: "foreign", name: "", isOpen, close() {} });
+  layers.open({ kind: "third-party", name: "", isOpen, close() {} });
   for (let left = 4; left > 0; left -= 1) goBack();
   expect(closed).toEqual(["question", "sheet", "page", "view"]);
   expect(() => vi.runAllTimers()).toThrow("broken");

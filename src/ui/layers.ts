@@ -17,12 +17,12 @@ import { cancelNavigation, cancelNavigationAndMask } from "./pending-navigation.
 
 /**
  * - "page": disappears with its view, and returns with it.
- * - "foreign": is shown by third-party code.
+ * - "third-party": is shown by third-party code.
  * - "sheet": closes when another view comes to the front.
  * - "question": a box that asks about what shows below it. It also closes when another view comes to the front.
  * - "news": a box that stays until the user has read it.
  */
-export type LayerKind = "page" | "foreign" | "sheet" | "question" | "news";
+export type LayerKind = "page" | "third-party" | "sheet" | "question" | "news";
 
 export interface Layer {
   readonly kind: LayerKind;
@@ -36,7 +36,7 @@ export interface Layer {
 }
 
 /** Boxes are above sheets, and sheets above pages, in whichever order they opened. */
-const height: Record<LayerKind, number> = { page: 0, foreign: 1, sheet: 2, question: 3, news: 3 };
+const height: Record<LayerKind, number> = { page: 0, "third-party": 1, sheet: 2, question: 3, news: 3 };
 const isBox = ({ kind }: Layer): boolean => height[kind] === height.news;
 
 interface Entry {

@@ -180,7 +180,7 @@ export function exposeAllGlobals(shell: Members, controllers: Record<string, () 
     stTitle: { get: context.GetTitle, set: context.SetTitle },
   });
   layers.open({
-    kind: "foreign",
+    kind: "third-party",
     name: "CustErrorLayer",
     isOpen: () => page.IsShowCustErrorLayer?.() ?? false,
     close: () => page.HideCustErrorLayer?.(),
