@@ -6,7 +6,7 @@ import { withPhones } from "./phones.ts";
 letViewsMove();
 const phones = withPhones();
 
-/** Files that stay on their way until they are let go. */
+/** Delays the responses for `files` until the returned function is called. */
 async function holdBack(context: BrowserContext, files: RegExp): Promise<() => void> {
   let letGo = () => {};
   const wait = new Promise<void>((resolve) => {
@@ -19,23 +19,20 @@ async function holdBack(context: BrowserContext, files: RegExp): Promise<() => v
   return letGo;
 }
 
-it.each(["login", "main"])(
-  "something moves on the %s page while styles and scripts are still on their way",
-  async (name) => {
-    const { page, context } = await phones.openPhone({ path: "/mobile/settings.json" });
-    const letGo = await holdBack(context, /assets\/.*\.(css|js)$/);
-    const opened = page.goto(`${phones.server.url}/mobile/${name}.html`).catch(() => null);
-    const spinner = page.locator(".splash i");
-    await expect.poll(() => spinner.evaluate((element) => getComputedStyle(element).opacity)).toBe("1");
-    letGo();
-    await opened;
-    // nobody is logged in, so that both end there
-    await page.waitForSelector("#idLoginUserName");
-    expect(await page.locator(".splash").count()).toBe(0);
-  },
-);
+it.each(["login", "main"])("the %s page shows a spinner before its styles and scripts have loaded", async (name) => {
+  const { page, context } = await phones.openPhone({ path: "/mobile/settings.json" });
+  const letGo = await holdBack(context, /assets\/.*\.(css|js)$/);
+  const opened = page.goto(`${phones.server.url}/mobile/${name}.html`).catch(() => null);
+  const spinner = page.locator(".splash i");
+  await expect.poll(() => spinner.evaluate((element) => getComputedStyle(element).opacity)).toBe("1");
+  letGo();
+  await opened;
+  // without a session both pages lead there
+  await page.waitForSelector("#idLoginUserName");
+  expect(await page.locator(".splash").count()).toBe(0);
+});
 
-/** How everything in the view looks. */
+/** The computed styles of all elements in the view. */
 const lookOf = (page: Page, view: string) =>
   page.locator(`${view} *`).evaluateAll((elements) =>
     elements.map((element) => {
@@ -47,7 +44,7 @@ const lookOf = (page: Page, view: string) =>
     }),
   );
 
-it("a view that is tapped at once is styled before the other styles come", async () => {
+it("a view that is opened at once has its final styles before Vant's other styles have loaded", async () => {
   const { page, context } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
   const letGo = await holdBack(context, /assets\/lib-.*\.css$/);
   await page.goto(`${phones.server.url}/mobile/main.html`, { waitUntil: "commit" });
@@ -58,19 +55,36 @@ it("a view that is tapped at once is styled before the other styles come", async
   const before = await lookOf(page, ".request-view");
   const topOf = async (part: string) =>
     (await page.locator(`.request-view .van-field__${part}`).first().boundingBox())!.y;
-  // all depends on the order of the styles
+  // this needs the right order of the style sheets
   expect((await topOf("value")) - (await topOf("label"))).toBeGreaterThan(10);
   letGo();
-  // its script comes with these styles
+  // this global is set when these styles have loaded
   await expect.poll(() => page.evaluate(() => "vant" in globalThis)).toBe(true);
   expect(await lookOf(page, ".request-view")).toEqual(before);
 });
 
-it("modules are asked for before the account is known, as at the last visit: a language that has changed since, or somebody else, costs nothing", async () => {
+it("the prefetch and the scripts request texts and modules by the same address, which contains the build's id", async () => {
+  const { page } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
+  const versions: string[] = [];
+  const requested: string[] = [];
+  page.on("request", (request) => {
+    const { pathname, searchParams } = new URL(request.url());
+    if (!searchParams.has("ver") || request.resourceType() === "script") return;
+    requested.push(pathname);
+    versions.push(searchParams.get("ver")!);
+  });
+  await page.goto(`${phones.server.url}/mobile/main.html`);
+  await page.waitForSelector("#idListRequestAndApproval");
+  const id = await page.evaluate("buildId");
+  expect(versions.filter((version) => !version.endsWith(`-${id}`))).toEqual([]);
+  expect(requested.sort()).toEqual(["/GatherFiles", "/lpk/en/main.json"]);
+});
+
+it("the requests of modules are prefetched before the account is known; a changed language or user does no harm", async () => {
   const { page, context, complaints } = await phones.openPhone({ account: "employee" });
   const list = page.locator("#idListRequestAndApproval");
   await list.waitFor();
-  /** What has been asked for modules when the page learns whose it is. */
+  /** Number of requests for modules before the page knows its user. */
   const startAnew = async () => {
     const asked: string[] = [];
     const note = (request: Request) => void asked.push(new URL(request.url()).pathname);

@@ -1,4 +1,4 @@
-/** Pages and modules of others call these names. Nothing else here would tell that one has gone. */
+/** Third-party pages and modules call these names. No other test would notice a missing one. */
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { fixedNames } from "../scripts/fixed-names.ts";
 import type { PracticeServer } from "../server/practice.ts";
@@ -17,8 +17,8 @@ afterAll(async () => {
   await server.close();
 });
 
-// a phone's page has all that a browser's has, and the phone
-it("every name that is promised to others is on the page", async () => {
+// in the phone app, which has all globals of a browser and those of the phone
+it("all documented names for third-party code are on the page", async () => {
   const page = await app.start();
   await logIn(page, hostOf(server), "admin");
   const lists = await fixedNames();
@@ -38,11 +38,11 @@ it("every name that is promised to others is on the page", async () => {
       });
     })()`);
   expect(lists.length).toBeGreaterThan(100);
-  // messages and the views of modules bring theirs after the main list
+  // messages and the views of modules add theirs after the main list
   await expect.poll(vanished, { timeout: 60_000 }).toEqual([]);
 });
 
-it("the address names the view that shows", async () => {
+it("the address contains the name of the visible view", async () => {
   const page = await app.start();
   const isAt = (name: string) => expect.poll(() => new URL(page.url()).hash).toBe(name);
   await isAt("#Main");

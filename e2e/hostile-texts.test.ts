@@ -1,4 +1,4 @@
-/** Whatever somebody sends, its reader's page shows it within a second and stays usable. */
+/** No text can block its reader's page: each one shows within a second. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { CConfig } from "../src/core/config.ts";
@@ -6,11 +6,11 @@ import { names } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
-/** A second, on a machine that has nothing else to do. */
+/** In seconds. An idle machine needs less than 1. */
 const limit = 2;
 const filled = (piece: string, length: number): string => piece.repeat(Math.ceil(length / piece.length));
 
-/** Seconds that the page itself was busy, until the browser has drawn it: other programs of the machine don't count. */
+/** Processor time in seconds that the page needs until the browser has drawn it. Other programs don't count. */
 async function costOf(page: Page, act: () => Promise<unknown>): Promise<number> {
   const devtools = await page.context().newCDPSession(page);
   await devtools.send("Performance.enable", { timeDomain: "threadTicks" });
@@ -25,10 +25,10 @@ async function costOf(page: Page, act: () => Promise<unknown>): Promise<number> 
 }
 
 it.each([
-  ["beginnings of emoji", filled("[##", 300_000)],
+  ["incomplete emoji", filled("[##", 300_000)],
   ["emoji that don't exist", filled("[##a]", 19_000)],
   ["links", filled("a.b ", 19_000)],
-  ["links without end", filled("http://a.b,", 300_000)],
+  ["one endless link", filled("http://a.b,", 300_000)],
 ])("a message of %s", async (_, text) => {
   const { page, context } = await phones.openPhone({ account: "hr" });
   const body = new CConfig();

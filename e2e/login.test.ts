@@ -12,7 +12,7 @@ async function typeLogin(password: string): Promise<void> {
 }
 
 describe("logging in", () => {
-  it("refuses a wrong password, takes the right one, and knows the user the next day", async () => {
+  it("refuses a wrong password, accepts the right one, and remembers the user", async () => {
     phone = await phones.openPhone({ path: "/about/en.htm" });
     const { page, context } = phone;
     await page.goto(phones.server.url);
@@ -21,7 +21,7 @@ describe("logging in", () => {
     await page.waitForSelector("text=Incorrect username or password");
     expect(await page.getAttribute("html", "lang")).toBe("en");
     await page.click("text=OK");
-    // the name stays, and the password is typed over
+    // the name stays, and typing replaces the password
     await page.waitForFunction(() => document.activeElement?.id === "idLoginPs");
     await page.keyboard.type("practice");
     await page.click("text=Remember me");
@@ -38,7 +38,7 @@ describe("logging in", () => {
     expect(nextDay.url()).toContain("/mobile/main.html");
   });
 
-  it("rides out a busy server and starts one login however often the button is tapped", async () => {
+  it("retries if the server is busy, and starts one login for a double tap", async () => {
     phone = await phones.openPhone();
     await typeLogin("practice");
     phones.server.faults.add({ path: "/KVB/Auth/LoginBegin", status: 600, times: 1 });
@@ -51,7 +51,7 @@ describe("logging in", () => {
     expect(begun).toBe(2);
   });
 
-  it("takes the right password also when the server's word is lost, and the browser asks for it once more", async () => {
+  it("accepts the right password even if the response is lost and the browser repeats the request", async () => {
     phone = await phones.openPhone();
     await typeLogin("practice");
     phones.server.faults.add({ path: "/KVB/Auth/LoginAnswer", silent: true, afterwards: true });
@@ -59,7 +59,7 @@ describe("logging in", () => {
     await phone.page.waitForSelector("#idMainNavUL");
   });
 
-  it("keeps what was typed when the server is too busy to judge it", async () => {
+  it("keeps the typed password if the server is too busy to check it", async () => {
     phone = await phones.openPhone();
     const { page } = phone;
     await typeLogin("practice");
@@ -71,7 +71,7 @@ describe("logging in", () => {
     await page.waitForSelector("#idMainNavUL");
   });
 
-  it("shows whatever a server answers as text", async () => {
+  it("shows errors of the server as text, not as HTML", async () => {
     phone = await phones.openPhone();
     const hostile = '<img src=x onerror="document.title=1">';
     await typeLogin("practice");
@@ -87,7 +87,7 @@ describe("logging in", () => {
     expect(await phone.page.locator(".message-box img").count()).toBe(0);
   });
 
-  it("asks for what is missing and speaks Chinese", async () => {
+  it("focuses an empty field, and is in Chinese for a Chinese browser", async () => {
     phone = await phones.openPhone({ locale: "zh-CN" });
     const { page } = phone;
     await page.click("#idLoginBtn");

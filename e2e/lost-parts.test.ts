@@ -112,7 +112,7 @@ it("a view that the server's new build no longer has reloads the page, and unsav
   await page.fill(`${field("Leave Info_Reason")} textarea`, "typed");
   await deploy(page, /assets\/DateSheet-/);
   await page.click(field("Leave Info_Begin Day"));
-  await Promise.all([page.waitForEvent("load"), page.click(".message-box >> text=Refresh")]);
+  await Promise.all([page.waitForEvent("load"), page.click(".message-box button >> text=Refresh")]);
   expect(await page.inputValue(`${field("Leave Info_Reason")} textarea`)).toBe("typed");
   await page.click(field("Leave Info_Begin Day"));
   await page.waitForSelector(".van-picker");
@@ -133,7 +133,7 @@ it("a discussion that the server's new build no longer has reloads the page", as
   await page.waitForSelector(".thread textarea");
 });
 
-it("modules that don't come are named in one box, and come when their user asks again", async () => {
+it("modules that fail to load are named in one box, which offers to reload the page", async () => {
   const { page } = await phones.openPhone(start);
   const scripts = /\/(GatherFiles|DRes\/Plugin)/;
   await page.route(scripts, (route) => route.abort());
@@ -146,7 +146,7 @@ it("modules that don't come are named in one box, and come when their user asks 
   await page.waitForSelector("#idListAmItem");
 });
 
-it("news that nobody taps for show although the scripts behind them got lost at the start", async () => {
+it("rows show that there is news, although the scripts for it have failed to load at first", async () => {
   const { page } = await phones.openPhone(start);
   const scripts = /\/(js\/view|mobile\/assets\/(messages|shared)-)/;
   let lost = 0;
@@ -161,8 +161,8 @@ it("news that nobody taps for show although the scripts behind them got lost at 
   expect(await page.locator(".message-box").count()).toBe(0);
 });
 
-it.each(["a hotel's page", ""])(
-  "a view and a style that come as “%s” are asked for again by the next tap",
+it.each(["a captive portal's page", ""])(
+  "a view and a style for which the response is “%s” are requested again at the next tap",
   async (body) => {
     const { page } = await phones.openPhone(start);
     const parts = /\/(js\/view\/.*\.js|assets\/settings-.*\.css)/;
@@ -200,7 +200,7 @@ it("a discussion that failed to load is retried automatically, and by a button",
   expect(await page.locator(".message-box, .request-view .link-button").count()).toBe(0);
 });
 
-it("a login page whose texts got lost speaks its reader's language as soon as they can be had", async () => {
+it("the login page retries loading its texts, and shows them in the user's language", async () => {
   const { page } = await phones.openPhone({ locale: "zh-CN", path: "/mobile/settings.json" });
   const texts = /login\.json/;
   await page.route(texts, (route) => route.fulfill({ status: 404, body: "404 page not found" }));
@@ -215,26 +215,29 @@ it("a login page whose texts got lost speaks its reader's language as soon as th
 it.each([
   ["requests", list, ".request-lists .record"],
   ["message-boxes", "[aria-label=Logout]", ".message-box"],
-])("a browser that remembers lost modules still gets the script %s by the second tap", async (name, tap, shown) => {
-  const { page } = await phones.openPhone(start);
-  const remembered = new Set<string>();
-  let isLost = true;
-  await page.route(new RegExp(`assets/${name}-.*\\.js`), (route) => {
-    const isModule = route.request().resourceType() === "script";
-    if (isModule && isLost) remembered.add(route.request().url());
-    return isLost || (isModule && remembered.has(route.request().url())) ? route.abort() : route.continue();
-  });
-  const told = new Promise<void>((resolve) => page.once("dialog", (box) => box.dismiss().then(resolve)));
-  await openMain(page);
-  await page.click(tap);
-  await Promise.race([told, page.waitForSelector(".message-box >> text=Network failure")]);
-  isLost = false;
-  if (name === "requests") await page.click(".message-box button");
-  await page.click(tap);
-  await page.waitForSelector(shown);
-});
+])(
+  "in a browser that remembers failed modules, the script %s loads at the latest with the second tap",
+  async (name, tap, shown) => {
+    const { page } = await phones.openPhone(start);
+    const remembered = new Set<string>();
+    let isLost = true;
+    await page.route(new RegExp(`assets/${name}-.*\\.js`), (route) => {
+      const isModule = route.request().resourceType() === "script";
+      if (isModule && isLost) remembered.add(route.request().url());
+      return isLost || (isModule && remembered.has(route.request().url())) ? route.abort() : route.continue();
+    });
+    const told = new Promise<void>((resolve) => page.once("dialog", (box) => box.dismiss().then(resolve)));
+    await openMain(page);
+    await page.click(tap);
+    await Promise.race([told, page.waitForSelector(".message-box >> text=Network failure")]);
+    isLost = false;
+    if (name === "requests") await page.click(".message-box button");
+    await page.click(tap);
+    await page.waitForSelector(shown);
+  },
+);
 
-it("connections that have died keep nobody waiting for the main list", async () => {
+it("the main list loads soon, although some connections are dead", async () => {
   const { page } = await phones.openPhone(start);
   const dead = new Set<string>();
   await page.route(/Self\/Get|GatherFiles|main\.json/, (route) => {

@@ -23,7 +23,7 @@ const dot = Buffer.from(
 const phones = withPhones(() => startServer(["build/e2e"], [notes]));
 let phone: Phone;
 
-/** Closes the error boxes, and counts them: a sample module throws, and so does its start-up task. */
+/** Closes the error boxes and returns their number: a sample module throws an exception, and so does its start-up task. */
 async function closeReports(page: Page): Promise<number> {
   await page.waitForSelector("#idListNotes");
   const boxes = page.locator(".message-box button.main");
@@ -31,14 +31,14 @@ async function closeReports(page: Page): Promise<number> {
   const count = await boxes.count();
   for (let left = count; left > 0; left -= 1) {
     await boxes.last().click();
-    // nobody reads the next one sooner, and taps that come sooner do not count
+    // the tap guard ignores taps on a box that has just appeared
     await page.waitForTimeout(500);
   }
   return count;
 }
 
 describe("the main page", () => {
-  it("starts with a good and a broken module: the broken one is reported, all else works", async () => {
+  it("starts with a broken module: that is reported, and everything else works", async () => {
     phone = await phones.openPhone({ account: "employee" });
     const { page } = phone;
     await page.waitForSelector("#idListNotes");
@@ -47,9 +47,9 @@ describe("the main page", () => {
     const wanted = ["Instant Messager", "Notes", "Request and Approval"];
     expect(rows.filter((row) => wanted.includes(row))).toEqual(wanted);
     await page.click("#idListNotes");
-    // the module's screen works on the shell's own copy of Vue
+    // the module's view uses the page's copy of Vue
     await page.click("text=<b>Milk</b>");
-    // back closes the picture, then the page of the text, then the list
+    // back closes the picture, then the text, then the list
     await page.click(".document img");
     for (const shown of [".van-image-preview", ".document", ".van-cell >> text=<b>Milk</b>"]) {
       await page.waitForSelector(shown);
@@ -59,7 +59,7 @@ describe("the main page", () => {
     await page.waitForSelector("#idListNotes");
   });
 
-  it("answers to the names by which pages of others reach it", async () => {
+  it("has working globals for third-party code", async () => {
     phone = await phones.openPhone({ account: "employee" });
     const { page } = phone;
     await closeReports(page);
@@ -84,7 +84,7 @@ describe("the main page", () => {
     await expect.poll(() => page.evaluate(panels)).toEqual(["function", "function"]);
   });
 
-  it("counts what was pushed before it opened once, and at once what comes later", async () => {
+  it("counts a to-do that was pushed before the start once, and a later one at once", async () => {
     const { company, events } = phones.server;
     const todo = { owner: 3, type: 9, target: 3, content: {} };
     const add = () => todosOf(company).add(todo, (...event) => events.push(...event));
@@ -101,7 +101,7 @@ describe("the main page", () => {
     await expect.poll(count).toBe(total + 1);
   });
 
-  it("tells on a tap what could not be loaded, and all else works", async () => {
+  it("shows an error for a view that can't be loaded at a tap, and everything else works", async () => {
     phone = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
     const { page } = phone;
     await page.route(/assets\/shared-.*\.js/, (route) => route.abort());
@@ -114,7 +114,7 @@ describe("the main page", () => {
     await page.click(".message-box button.main");
     await page.click("#idListRequestAndApproval");
     await page.waitForSelector(".request-lists .record");
-    // when the network is back, the type of a request comes with the form, and a view with the next tap
+    // when the network is back, a request's form loads its type, and the next tap loads the view
     await page.unroute(/assets\/shared-.*\.js/);
     await page.goBack();
     await begin(page, "请假");
@@ -125,7 +125,7 @@ describe("the main page", () => {
     await page.waitForSelector("text=<b>Milk</b>");
   });
 
-  it("requests whose script got lost are there when they are tapped again", async () => {
+  it("the requests view loads with the second tap if its script has failed to load", async () => {
     phone = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
     const { page } = phone;
     const script = /assets\/requests-.*\.js/;
@@ -143,7 +143,7 @@ describe("the main page", () => {
     await page.waitForSelector(".request-lists .record");
   });
 
-  it("tells that the network is gone, in its own words", async () => {
+  it("reports a lost network in the user's language", async () => {
     phone = await phones.openPhone({ account: "employee" });
     const { page, context } = phone;
     await closeReports(page);
@@ -155,7 +155,7 @@ describe("the main page", () => {
     await page.waitForSelector(".message-box >> text=Network failure");
   });
 
-  it("shows a user's own card with a new portrait and the parts of modules", async () => {
+  it("shows the user's card with a new portrait and the parts of modules", async () => {
     phone = await phones.openPhone({ account: "employee" });
     const { page } = phone;
     await closeReports(page);
@@ -169,7 +169,7 @@ describe("the main page", () => {
     const source = await page.locator("#idUserDetailPortrait[src*=att_id]").getAttribute("src");
     await page.goBack();
     expect(await page.locator("#idMainNavLoginUserPortraitImg").getAttribute("src")).toBe(source);
-    // browsers lose a reload that meets the page's step home in their history
+    // wait until the page is back at its first history entry: browsers cancel a reload during a history step
     await expect.poll(() => page.evaluate("history.state.mobileClient.depth")).toBe(0);
     await page.reload();
     expect(await page.locator("#idMainNavLoginUserPortraitImg").getAttribute("src")).toBe(source);
@@ -194,7 +194,7 @@ describe("the main page", () => {
     expect(await page.evaluate(() => document.documentElement.className)).toBe("cust-blue");
   });
 
-  it("logs out for good, also when the server does not hear of it", async () => {
+  it("logs out, even if the logout request fails", async () => {
     phone = await phones.openPhone({ account: "manager" });
     const { page } = phone;
     const logOut = async () => {
@@ -204,12 +204,12 @@ describe("the main page", () => {
       await page.waitForSelector("#idLoginUserName");
     };
     const [{ name, value } = { name: "", value: "" }] = await phone.context.cookies();
-    // the main list finds its place in the browser's history meanwhile
+    // meanwhile the main list returns to its history entry, which must not cancel the navigation
     phones.server.faults.add({ path: "/mobile/login.html", delay: 1000 });
     await logOut();
     const headers = { cookie: `${name}=${value}` };
     expect((await fetch(`${phones.server.url}/KVB/CLI/VerifySession`, { headers })).status).toBe(401);
-    // the way back leads to no page that still knows the user
+    // back doesn't lead to a page of the user who has logged out
     await Promise.all([page.waitForEvent("framenavigated"), pressBack(page)]);
     await expect.poll(() => page.url()).toMatch(/login\.html$|^about:blank$/);
 
@@ -219,10 +219,10 @@ describe("the main page", () => {
     await logOut();
   });
 
-  it("starts again when its texts did not come", async () => {
+  it("offers to reload if its texts can't be loaded", async () => {
     phone = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
     const { page } = phone;
-    // one for the page's first lines, one for the start itself
+    // one for the prefetch, one for the start itself
     phones.server.faults.add({ path: "/lpk/en/main.json", status: 503, times: 2 });
     await page.goto(`${phones.server.url}/mobile/main.html`);
     await page.waitForSelector(".message-box >> text=503");
@@ -230,7 +230,7 @@ describe("the main page", () => {
     await page.waitForSelector("#idListNotes");
   });
 
-  it("says so when the user's own data cannot be read", async () => {
+  it("offers to reload if the user's data can't be loaded", async () => {
     phone = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
     const { page } = phone;
     phones.server.faults.add({ path: "/KVB/LCore/Self/Get", status: 500, helpId: "err.x" });

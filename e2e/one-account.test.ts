@@ -1,4 +1,4 @@
-/** Two tabs share one session: none of them sends anything in another's name. */
+/** Two tabs share one session cookie: a page must not send anything in the name of another tab's user. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
@@ -26,17 +26,17 @@ const filedBy = (user: number): number => {
   return requestsOf(company).list(company.people.get(user)!, { nExportFor: 0 }).length;
 };
 
-it("a login in another tab: nothing goes out in the other's name, and all comes back to whom it belongs", async () => {
+it("after a login in another tab, nothing is sent in that user's name, and the input stays with its author", async () => {
   const page = await phones.open("employee");
   await beginRequest(page);
   const before = [1, 2].map(filedBy);
   await loginAs(page, "manager");
-  // a tap that was on its way: what the page asks by itself may have met the other account already
+  // dispatched, because another request of the page may have found the new login already, and its box covers the button
   await page.dispatchEvent('.bottom-bar >> visible=true >> text="Submit"', "click");
   await page.waitForSelector(box);
   expect([1, 2].map(filedBy)).toEqual(before);
   await page.click(".message-box button.main");
-  // the page begins anew, as whoever is there
+  // the page reloads for the new user
   await page.waitForSelector(`.greeting strong >> text=${names.manager}`);
   await page.click("#idListRequestAndApproval");
   await page.waitForSelector(".request-lists .record");
@@ -47,14 +47,14 @@ it("a login in another tab: nothing goes out in the other's name, and all comes 
   await expect.poll(() => page.inputValue("textarea[name=Remarks]")).toBe(remarks);
 });
 
-it("whoever looks at the page again learns it before the first tap", async () => {
+it("a page notices the login in another tab as soon as it gets the focus", async () => {
   const page = await phones.open("employee");
   await loginAs(page, "manager");
   await page.evaluate(() => window.dispatchEvent(new Event("focus")));
   await page.waitForSelector(box);
 });
 
-it("the same user's new login in another tab changes nothing here", async () => {
+it("a new login of the same user in another tab changes nothing", async () => {
   const page = await phones.open("employee");
   await beginRequest(page);
   const before = filedBy(1);
@@ -64,7 +64,7 @@ it("the same user's new login in another tab changes nothing here", async () => 
   expect(filedBy(1)).toBe(before + 1);
 });
 
-it("a logout in another tab leads to the login, with everything kept", async () => {
+it("a logout in another tab leads to the login page, and unsaved input stays", async () => {
   const page = await phones.open("employee");
   await beginRequest(page);
   await page.context().request.post(`${phones.server.url}/KVB/Auth/Logout`);

@@ -1,11 +1,11 @@
-/** Modules that were not built here. */
+/** Third-party modules. */
 import { expect, it } from "vitest";
 import { startServer } from "./harness.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones(() => startServer(["e2e/others"]));
 
-it("a plain script finds its names at the start: its row, tasks and taps work, and so do all other modules", async () => {
+it("a third-party module finds its globals at the start: its row, tasks and taps work, and so do all other modules", async () => {
   const page = await phones.open("employee");
   const rows = await page.locator(".main-nav-li-flag").allInnerTexts();
   expect(rows).toEqual(expect.arrayContaining(["Request and Approval", "Plain news", "Payroll"]));
@@ -19,7 +19,7 @@ it("a plain script finds its names at the start: its row, tasks and taps work, a
   };
   await expect.poll(tell).toMatch(/^Hengyuan Precision\s+林悦, it is 08:30, ready/);
   expect(await page.evaluate("globalThis.plainFound")).toEqual([4, "1.5 hours", true]);
-  // the markdown editor builds itself where a page wants it
+  // third-party code can put a markdown editor into any element
   const edited = () => page.evaluate("globalThis.plainEditor.GetValue()");
   await page.evaluate(`{
     document.body.prepend(Object.assign(document.createElement("div"), { id: "plain-editor" }));
@@ -28,7 +28,7 @@ it("a plain script finds its names at the start: its row, tasks and taps work, a
   }`);
   await page.click('#plain-editor [aria-label="Bold"]');
   expect([await page.getByPlaceholder("Plain").inputValue(), await edited()]).toEqual(["**bold**", "**bold**"]);
-  // what is done about a chosen file may ask the server first
+  // third-party code can send a request before a chosen file is uploaded
   await page.evaluate(`{
     document.body.prepend(Object.assign(document.createElement("b"), { id: "plain-file" }));
     new TOOLS.CFileUpload({
@@ -49,14 +49,14 @@ it("a plain script finds its names at the start: its row, tasks and taps work, a
     buffer: Buffer.from("a"),
   });
   await expect.poll(() => page.evaluate("globalThis.plainFile")).toContain("to_id=1&");
-  // the browser notes that the module has none of the files by which ours hand themselves over
+  // the browser logs the 404 for the entry file that only our own modules have
   expect(phones.complaints().filter((one) => !one.includes("E2E%20Plain/fend/mobile/js/module.js"))).toEqual([]);
 });
 
-it("who opens a request waits for the scripts that bring its type", async () => {
+it("opening a request waits for the scripts that register its type", async () => {
   const page = await phones.open("employee");
   const hasType = "app.IMPL.GetCtlBmodWinMgr().IsWftExist(77777)";
-  // what the first page still asks for is none of the second one's
+  // the first page must not request the script any more when the second one starts
   await expect.poll(() => page.evaluate(hasType)).toBe(true);
   const script = /GatherFiles.*form\.js/;
   await page.route(script, async (route) => {
@@ -69,7 +69,7 @@ it("who opens a request waits for the scripts that bring its type", async () => 
   expect(await page.evaluate(`app.IMPL.BASE.GetWorkflowCtl().typesLoaded.then(() => ${hasType})`)).toBe(true);
 });
 
-it("a plain script that always fails stops nobody else, also when it adds another one each time", async () => {
+it("an entry script that always fails doesn't stop the page, even if it loads another script each time", async () => {
   const page = await phones.open("employee");
   const body = `
     document.head.append(Object.assign(document.createElement("script"), { src: "/files.json" }));
@@ -80,7 +80,26 @@ it("a plain script that always fails stops nobody else, also when it adds anothe
   expect(await page.locator("#idListPlain").count()).toBe(0);
 });
 
-it("an entry that the server doesn't have is told as that", async () => {
+it("a script may be empty or begin with an HTML comment", async () => {
+  const page = await phones.open("employee");
+  const texts = { "/empty.js": "", "/comment.js": "<!-- for old browsers\nglobalThis.hasRun = true;\n//-->" };
+  for (const [path, body] of Object.entries(texts))
+    await page.route(`**${path}`, (route) => route.fulfill({ contentType: "text/javascript", body }));
+  await expect.poll(() => page.evaluate("'TOLM' in globalThis")).toBe(true);
+  const load = (path: string) =>
+    page.evaluate(`new Promise((done) => TOLM.IO.LoadJsAsync("${path}", (url, isLoaded) => done(isLoaded)))`);
+  expect([await load("/empty.js"), await load("/comment.js"), await page.evaluate("hasRun")]).toEqual([
+    true,
+    true,
+    true,
+  ]);
+  await page.route(/E2E%20Plain.*entry\.js/, (route) => route.fulfill({ contentType: "text/javascript", body: "" }));
+  await page.reload();
+  await page.getByText("Request and Approval").waitFor();
+  expect(await page.locator(".message-box").count()).toBe(0);
+});
+
+it("a missing entry script is reported", async () => {
   const page = await phones.open("employee");
   await page.route(/E2E%20Plain.*entry\.js/, (route) => route.fulfill({ status: 404 }));
   await page.reload();

@@ -1,4 +1,4 @@
-/** A page ends between a tap and its answer: what was tapped is done once, and nothing that was typed is lost. */
+/** A page ends between a tap and the response: the action is done once, and no input is lost. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { messagesOf } from "../server/areas/messages.ts";
@@ -28,7 +28,7 @@ const actions: Record<string, Action> = {
   },
 };
 
-/** A phone ends its app, and the page learns nothing of it: the next one finds what was kept by then. */
+/** Reloads as if the phone had ended the app: what the page saves in `pagehide` is replaced by what was saved before. */
 async function kill(page: Page): Promise<void> {
   await page.evaluate(() => {
     const kept = Object.entries({ ...sessionStorage, nextPage: "true" });
@@ -39,7 +39,7 @@ async function kill(page: Page): Promise<void> {
   await page.reload();
 }
 
-/** All that opens by itself has opened. */
+/** Waits until the page has restored its views. */
 const restIsThere = (page: Page) =>
   expect.poll(() => page.evaluate(() => sessionStorage.getItem("nextPage"))).toBeFalsy();
 const textIn = (page: Page, box: string) =>
@@ -58,7 +58,7 @@ it.each([
   const page = await phones.open("employee");
   await begin(page);
   const before = count!();
-  // what was typed has been kept as it was before the tap
+  // the input has been saved before the tap
   if (isOnServer && box)
     await expect.poll(() => page.evaluate(() => Object.values(sessionStorage).join())).toContain(typed);
   phones.server.faults.add({ path, never: true, afterwards: isOnServer });
@@ -69,19 +69,19 @@ it.each([
   if (name === "send a message" && !isOnServer) await page.click(".message-retry");
   else await restIsThere(page);
   await page.waitForSelector(name === "remove" ? "#idListRequestAndApproval" : done);
-  // it stands there once, and in no box
+  // the text is sent, and isn't in the text field any more
   if (box) expect(await textIn(page, box)).toBe("");
   expect([count!(), await page.locator(".message-box, .message.failed").count()]).toEqual([before + 1, 0]);
 });
 
-/** Gives what the question has named. */
+/** Returns the list of lost input in the question. */
 async function logOut(page: Page): Promise<string> {
   const exit = page.getByLabel("Logout").first();
   while (!(await exit.isVisible())) {
     await page.goBack();
     await page.waitForTimeout(50);
   }
-  // the mask of what is being done may lie over it by now
+  // dispatched, because the load mask may cover it
   await exit.dispatchEvent("click");
   const named = await page.locator(".message-box .preWrap").innerText();
   await page.click(".message-box button.main");
@@ -89,7 +89,7 @@ async function logOut(page: Page): Promise<string> {
 }
 
 const form = "#idLoginUserName";
-/** Much less than any request may take. */
+/** Much less than the timeout of a request. */
 const inSeconds = { timeout: 20_000 };
 const request = "办公用品申请";
 
@@ -97,10 +97,10 @@ it.each<[string, string, Fault, number]>([
   ["remove", request, { delay: 2000 }, 1],
   ["comment", "Comments not posted: 1", { delay: 1000, status: 500 }, 0],
   ["renew", request, { never: true }, 0],
-  // it is read before it is sent
+  // the client reads the request before it submits it
   ["submit", request, { delay: 2000, path: "/KVB/GEN/WFE/Get" }, 1],
 ])(
-  "%s, and log out at once: the question names it, and its author is out, whatever comes of it",
+  "%s, and log out at once: the question names it, and the logout succeeds, whatever the result",
   async (name, named, fault, done) => {
     const { path, begin, tap, count } = actions[name]!;
     const page = await phones.open("employee");
@@ -115,7 +115,7 @@ it.each<[string, string, Fault, number]>([
   },
 );
 
-it("while it waits the page can't be used, and back leads out at once", async () => {
+it("while logging out waits, the page can't be used, and back logs out at once", async () => {
   const { path, begin, tap } = actions.remove!;
   const page = await phones.open("employee");
   await begin(page);
@@ -123,7 +123,7 @@ it("while it waits the page can't be used, and back leads out at once", async ()
   await Promise.all([page.waitForRequest((one) => one.url().includes(path)), tap(page)]);
   await logOut(page);
   const row = page.locator("#idListIMsgItem");
-  // as keys would
+  // as the Tab key would
   await row.focus();
   expect(await row.evaluate((one) => one.contains(document.activeElement))).toBe(false);
   const begun = Date.now();
@@ -136,13 +136,13 @@ it.each([
   ["/KVB/GEN/WFE/RetriveList", "#idListRequestAndApproval"],
   ["/KVB/GEN/WFE/Get", "#idListRequestAndApproval", ".record >> nth=0"],
   ["/KVB/GEN/IM/GetConJs", "#idListIMsgItem"],
-])("what is only read keeps nobody from logging out: %s", async (path, ...taps) => {
+])("logging out doesn't wait for a request that only reads: %s", async (path, ...taps) => {
   const page = await phones.open("employee");
   phones.server.faults.add({ path, never: true, times: 9 });
   const asked = page.waitForRequest((one) => one.url().includes(path));
   for (const tap of taps) await page.click(tap);
   await asked;
-  // it may still be what the next view waits for
+  // back, because the view may still wait for the response
   await pressBack(page);
   await logOut(page);
   await page.waitForSelector(form, inSeconds);

@@ -1,4 +1,4 @@
-/** What hostile texts and files can't do, and what happens once however often it is sent. */
+/** Hostile texts and files do no harm, and a repeated request has no second effect. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
@@ -23,13 +23,13 @@ async function openThread(): Promise<Page> {
   return page;
 }
 
-it("a comment's picture neither logs its readers out nor makes other calls", async () => {
+it("a picture in a comment can't call the server, for example to log its readers out", async () => {
   const author = phones.server.company.people.get(2)!;
   const content = "![a](/KVB/Auth/LoginBegin) ![b](/%4bVB/Auth/LoginBegin =9x9) **read me**";
   submitted().thread.post(author, { content });
   const page = await openThread();
   await page.waitForSelector(".markdown-body strong");
-  // a call that comes from a picture is refused as well
+  // the server also refuses a call that comes from a picture
   const status = await page.evaluate(async () => {
     const image = new Image();
     image.src = "/KVB/Auth/LoginBegin";
@@ -39,7 +39,7 @@ it("a comment's picture neither logs its readers out nor makes other calls", asy
   expect(status).toBe(200);
 });
 
-it("foreign scripts don't run in the pages, and no frame holds them", async () => {
+it("injected scripts don't run in the pages, and other sites can't show the pages in a frame", async () => {
   const { page, context } = await phones.openPhone({ account: "employee" });
   await page.waitForSelector("#idListRequestAndApproval");
   const ran = await page.evaluate(async () => {
@@ -60,7 +60,7 @@ it("foreign scripts don't run in the pages, and no frame holds them", async () =
   expect(await frame!.locator("#app").count()).toBe(0);
 });
 
-it("one tap makes one post, although the browser sends it again when the connection breaks", async () => {
+it("one tap creates one post, even if the browser repeats the request after a broken connection", async () => {
   const page = await openThread();
   const { thread, applicant } = submitted();
   const count = () => thread.write(new CConfig(), applicant).ObtainSubkey("Posts").GetAllSubkeys(false).length;
@@ -70,13 +70,13 @@ it("one tap makes one post, although the browser sends it again when the connect
   await page.click(".thread >> text=Post");
   await page.waitForSelector('.post >> text="only once"');
   expect(count()).toBe(before + 1);
-  // the same text again is meant
+  // a second post with the same text is intended
   await page.fill(".thread textarea", "only once");
   await page.click(".thread >> text=Post");
   await expect.poll(count).toBe(before + 2);
 });
 
-it("a server that never answers gives the page back, and its outcome is called open", async () => {
+it("after a timeout the page is usable again, and says that the outcome is unknown", async () => {
   const page = await openThread();
   const path = "/KVB/GEN/WFE/DIZ/PostMsg";
   phones.server.faults.add({ path, never: true });
@@ -87,7 +87,7 @@ it("a server that never answers gives the page back, and its outcome is called o
   expect(await page.inputValue(".thread textarea")).toBe("in a tunnel");
 });
 
-it("who goes back no longer waits, and what was on its way doesn't open any more", async () => {
+it("back cancels a pending navigation: the request doesn't open when its response arrives", async () => {
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
   let answer = () => {};

@@ -1,4 +1,4 @@
-/** A session that ends takes nothing along that somebody has typed. */
+/** Unsaved input survives the end of a session. */
 import type { Page, Request } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
@@ -17,14 +17,14 @@ async function logIn(page: Page, account: string): Promise<void> {
   await page.click("#idLoginBtn");
 }
 
-/** What the page asks by itself: for lists after its start, and for news. */
+/** Requests that the page sends without a tap: for lists after its start, and for news. */
 const reading = /\/KVB\/.*\/(\w*Retrive|Get|Wait)\w*(\?|$)/;
 
-/** The session ends, and `act` is the first to meet that. */
+/** Ends the session, so that the request of `act` is the first one to be refused. */
 async function endSessionBefore(page: Page, act: () => Promise<void>): Promise<void> {
   const over = new Set<Request>();
   await page.route(reading, (route) => void over.add(route.request()));
-  // what the page had asked before would be the first to hear of it
+  // earlier requests must have finished, or one of them would be refused first
   const asked = (await page.requests()).filter((one) => /\/KVB\/(?!LCore\/Wait)/.test(one.url()));
   for (const one of asked) void one.response().finally(() => over.add(one));
   await expect.poll(() => asked.every((one) => over.has(one))).toBe(true);
@@ -43,7 +43,7 @@ async function writeRequest(page: Page): Promise<void> {
   await page.fill("textarea[name=Remarks]", remarks);
 }
 
-it("the same user is back in the open form, with everything in it and the server gets it when they save", async () => {
+it("after a new login the form is open again with all input, and can be saved", async () => {
   const page = await phones.open("employee");
   const count = () =>
     requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 }).length;
@@ -62,7 +62,7 @@ it("the same user is back in the open form, with everything in it and the server
   await expect.poll(() => kept(page)).toBe(0);
 });
 
-it("somebody else finds nothing of it, and it still waits for its own user", async () => {
+it("another user doesn't see the input, and its author still gets it back", async () => {
   const page = await phones.open("employee");
   await writeRequest(page);
   await endSessionBefore(page, () => page.click('.bottom-bar >> visible=true >> text="Save"'));
@@ -76,7 +76,7 @@ it("somebody else finds nothing of it, and it still waits for its own user", asy
   await expect.poll(() => page.inputValue("textarea[name=Remarks]")).toBe(remarks);
 });
 
-it("a decision's comments and a comment in the discussion come back too", async () => {
+it("the comments of a decision and of a discussion are restored", async () => {
   const page = await phones.open("manager");
   await page.click("#idListRequestAndApproval");
   await page.click(".request-lists >> text=My Approvals");
@@ -97,7 +97,7 @@ it("a decision's comments and a comment in the discussion come back too", async 
   expect(await page.inputValue(".thread textarea")).toBe("which bank?");
 });
 
-it("a message that was on its way stands in its conversation again", async () => {
+it("a message that was being sent is in its conversation's text field again", async () => {
   const page = await phones.open("employee");
   await openWith(page, names.manager);
   const field = page.locator(".message-field");
@@ -108,7 +108,7 @@ it("a message that was on its way stands in its conversation again", async () =>
   expect(await field.innerText()).toBe("See you at 9");
 });
 
-it("whoever was sending a file is back where it can be chosen again", async () => {
+it("after an interrupted upload the conversation is open again", async () => {
   const page = await phones.open("employee");
   await openWith(page, names.manager);
   const choose = await openPictures(page);
@@ -165,7 +165,7 @@ const typing: Record<string, { account: string; type(page: Page): Promise<void>;
     },
   };
 
-it.each(Object.entries(typing))("%s comes back when the page waits for news as the session ends", async (_, one) => {
+it.each(Object.entries(typing))("%s is restored if the long poll finds that the session has ended", async (_, one) => {
   const page = await phones.open(one.account);
   await one.type(page);
   await page.context().clearCookies();
@@ -174,7 +174,7 @@ it.each(Object.entries(typing))("%s comes back when the page waits for news as t
   await expect.poll(() => one.shown(page)).toBe(remarks);
 });
 
-it("logging out leaves nothing of what was typed", async () => {
+it("logging out removes unsaved input", async () => {
   const page = await phones.open("employee");
   await openWith(page, names.manager);
   await page.locator(".message-field").pressSequentially(remarks);
