@@ -88,7 +88,7 @@ export const customWorkflow = defineWorkflow({
   revocable: true,
   model: CWftCustom,
   events,
-  complete(form, options, level) {
+  addOptionFields(form, options, level) {
     const defined = options.ObtainSubkeyIfExist(`Fields\\${level}`);
     if (!defined.IsEmpty()) form.Import("Fields", defined);
   },

@@ -39,11 +39,11 @@ function isReadOnly(tree: CConfig, isList: boolean): boolean {
   return isList ? value === true : !["", "0", "false"].includes(String(value ?? ""));
 }
 
-function initialValueOf(tree: CConfig, { takesOthers, choices }: SchemeField): string {
+function initialValueOf(tree: CConfig, { allowsOtherValues, choices }: SchemeField): string {
   const value = tree.ReadRawValue("", "Value");
   if (!Array.isArray(value)) return String(value);
   const first = value.find((one) => one !== "") ?? "";
-  return takesOthers && !choices.includes(first) ? "" : first;
+  return allowsOtherValues && !choices.includes(first) ? "" : first;
 }
 
 function readVariable(tree: CConfig, name: string, isList: boolean): Variable {

@@ -7,13 +7,13 @@ import {
   department,
   type Field,
   type FieldType,
+  formatNumber,
   mustBeOffered,
   number,
   type Options,
   place,
   site,
   textArea,
-  typedNumber,
   user,
 } from "#forms";
 import { CConfig, WriteValueByType } from "#records";
@@ -31,8 +31,8 @@ export interface Editor {
   open?: boolean;
 }
 
-function defaultEditor({ type, choices, takesOthers, precision, expression }: Variable, isList: boolean): Editor {
-  if (type === CConfig.TYPE_STRING_SET) return { kind: "choice", choices, open: takesOthers };
+function defaultEditor({ type, choices, allowsOtherValues, precision, expression }: Variable, isList: boolean): Editor {
+  if (type === CConfig.TYPE_STRING_SET) return { kind: "choice", choices, open: allowsOtherValues };
   if (type === CConfig.TYPE_DWORD) return { kind: "number", decimals: 0 };
   if (type !== CConfig.TYPE_DOUBLE) return { kind: "text" };
   // computed results show all their decimals
@@ -53,7 +53,7 @@ const hasMoreDecimals = (value: unknown, decimals: number | undefined): boolean 
   Number(value.toFixed(decimals)) !== Number(value.toFixed(Math.max(decimals, 6)));
 
 const showAllDecimals = (decimals: number | undefined) => (value: number) =>
-  decimals === undefined || hasMoreDecimals(value, decimals) ? typedNumber(value) : value.toFixed(decimals);
+  decimals === undefined || hasMoreDecimals(value, decimals) ? formatNumber(value) : value.toFixed(decimals);
 
 type CommonOptions = Pick<Options<never>, "required" | "readOnly" | "name">;
 

@@ -6,10 +6,10 @@ import {
   type Form,
   Formulas,
   isEmptyValue,
-  withCircuitBreaker,
+  isScriptTimeout,
   type Rows,
   schemeInputs,
-  isScriptTimeout,
+  withCircuitBreaker,
 } from "#forms";
 import { Cascade } from "./cascade.ts";
 import { type Cells, cellsOf, rowsOf, toFieldValue, toResultValue, valuesOf } from "./cell-values.ts";
@@ -87,7 +87,7 @@ export class FormScripts {
       // changing a result by hand doesn't compute it again: the user's value stays until another field changes
       const compute = () => variable.expression === "" && this.planRecompute(set, cells);
       const leave = () => {
-        this.formulas.leave();
+        this.formulas.retryUnfinished();
         compute();
       };
       on("input", "On Changed", compute);

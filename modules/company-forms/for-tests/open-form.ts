@@ -12,7 +12,7 @@ export const startPage = () => startPractice({ module: "company-forms" });
 export async function open(form: CConfig, o: Partial<FormContext> = {}) {
   const { options = eventOptions, editable = true, level = 0, isNew = false } = o;
   const tree = form.Export();
-  if (editable) customWorkflow.complete!(tree, options, level);
+  if (editable) customWorkflow.addOptionFields!(tree, options, level);
   const live = await openForm(customWorkflow, new CWftCustom(), tree, { isBlank: isNew, editable, level, options });
   const field = (name: string) => live.find(name) as Field;
   const lines = (set: string) => live.find(`Fields\\${set}_Lines`) as Rows;

@@ -49,8 +49,8 @@ export class InfoPubIFramePanel implements Panel {
   }
   LoadInfoPubInfo = () => this.notices.refresh();
   renew(): void {
-    this.notices.renew();
-    this.unread.renew();
+    this.notices.invalidate();
+    this.unread.invalidate();
   }
 
   /** Opens a notice, even if the list doesn't contain it. The server marks it as read. */
@@ -83,7 +83,7 @@ export class InfoPubIFramePanel implements Panel {
     this.readIds.push(stId);
     managers().GetInfoPubMgr().UpdatePendingState({ stId, nPendingState });
     this.notices.change((row) => (row.stId === stId ? Object.assign(row, { nPendingState }) : row));
-    this.unread.renew();
+    this.unread.invalidate();
   }
 
   get hasTabs(): boolean {
