@@ -10,8 +10,8 @@ const answers: Record<string, unknown> = { user: 5, department: "12", day: "2024
 for (const record of ["site", "place", "costCenter", "jobPosition"]) answers[record] = 2;
 
 async function fillIn(form: LiveForm, field: FormField<unknown>): Promise<void> {
-  const { control, choices, readOnly, isVisible: isAsked } = field;
-  if (readOnly || !isAsked || control === "request") return;
+  const { control, choices, readOnly, isVisible } = field;
+  if (readOnly || !isVisible || control === "request") return;
   if (choices[0]) field.input(choices.at(-1)!.value);
   else if (control in answers) field.input(answers[control]);
   else field.type(control === "number" ? "7" : "typed");
@@ -24,8 +24,8 @@ const fieldsOf = (form: LiveForm): FormField<unknown>[] =>
     fields.flatMap((one) => (isRows(one) ? one.rows.flatMap(cellsOf) : asFormField(one))),
   );
 const contentOf = (form: LiveForm) => ({
-  shown: fieldsOf(form).map(({ name, typed, isVisible: isAsked, readOnly, isMissing }) =>
-    [name, typed, isAsked, readOnly, isMissing].join(),
+  shown: fieldsOf(form).map(({ name, typedText, isVisible, readOnly, isMissing }) =>
+    [name, typedText, isVisible, readOnly, isMissing].join(),
   ),
   sent: lines(form.export()),
 });
