@@ -9,7 +9,7 @@ beforeEach(async () => {
   practice = await startPractice();
 });
 
-describe("what an employee has", () => {
+describe("vacation balances", () => {
   async function own(userId: number) {
     practice.server.userId = userId;
     await models().GetAppMgr().GetSelfInfo();
@@ -19,7 +19,7 @@ describe("what an employee has", () => {
     return managers().GetExtUserMgr().SetCurSelUserExtInfo(models().GetUserMgr().ExportCurrentUser());
   }
 
-  it("shows without hidden leave; whoever manages it sees all", async () => {
+  it("of hidden types only show to users who manage vacations", async () => {
     const rows = (await own(1)).gVacation;
     expect(rows.map((row) => row[9])).toEqual(["年假", "婚假", "调休", "往年积假"]);
     const [annual, marriage, shifted] = rows;
@@ -39,7 +39,7 @@ describe("what an employee has", () => {
     expect((await own(4)).gVacation.map((row) => row[22])).toEqual([false, false, false, true, false, true]);
   });
 
-  it("is read signed, in the order of the types; nothing but the attendance type goes back", async () => {
+  it("may be negative, are sorted by type, and aren't saved with the employee's record", async () => {
     await managers().BatchRetriveList();
     const cfgExt = tree(`[#user.hr.vacation.\\15]
       _Used Times:DWORD=2

@@ -1,4 +1,4 @@
-/** What an employee has of one kind of leave. */
+/** An employee's balance of one vacation type. */
 import { lpk } from "#client";
 import { type Fields, FormatColumnQTip } from "#records";
 import { DisplayDayByMinutes } from "./durations.ts";
@@ -6,17 +6,17 @@ import { managers } from "./managers.ts";
 import type { CPartVacationType } from "./records.ts";
 import type { userSections } from "./sections.ts";
 
-type Values = Fields<typeof userSections>["balances"][number];
+type BalanceValues = Fields<typeof userSections>["balances"][number];
 
-const timesOf = (count: number): string => `${count} ${lpk("hr_am.unit.Times")}`;
+const formatTimes = (count: number): string => `${count} ${lpk("hr_am.unit.Times")}`;
 
 export class Balance {
-  readonly values: Values;
-  private readonly rule: number;
+  readonly values: BalanceValues;
+  private readonly scheduleRule: number;
 
-  constructor(values: Values, rule: number) {
+  constructor(values: BalanceValues, scheduleRule: number) {
     this.values = values;
-    this.rule = rule;
+    this.scheduleRule = scheduleRule;
   }
 
   get typeId(): number {
@@ -28,10 +28,10 @@ export class Balance {
   get typeName(): string {
     return managers().GetVaTypeMgr().GetNameById(this.typeId);
   }
-  get isLeft(): boolean {
+  get isUsable(): boolean {
     return this.values.remaining > 0 && this.values.remainingTimes !== 0;
   }
-  /** Says nothing to an employee. */
+  /** True for hidden types and for balances without any content. Employees don't see them. */
   get isHidden(): boolean {
     const { type } = this;
     const { usedTimes, remaining, frozen } = this.values;
@@ -39,36 +39,36 @@ export class Balance {
     return usedTimes === 0 && (!type?._bAutoBinding || (remaining === 0 && frozen === 0));
   }
 
-  /** Hours of a day in which this leave is counted. */
+  /** Hours that count as one day of this leave. */
   get dayLength(): number {
     if (!this.type) return 0;
-    return this.type.bWithNatureDay ? 24 : managers().GetSchdRuleMgr().dayLength(this.rule);
+    return this.type.bWithNatureDay ? 24 : managers().GetSchdRuleMgr().dayLength(this.scheduleRule);
   }
-  text = (minutes: number): string => DisplayDayByMinutes(minutes, this.dayLength);
+  format = (minutes: number): string => DisplayDayByMinutes(minutes, this.dayLength);
 
-  get qualified(): string {
+  get granted(): string {
     return DisplayDayByMinutes(this.values.init, this.dayLength, this.type ?? {});
   }
   get available(): string {
     const { used, remaining, frozen } = this.values;
-    return this.text(used + remaining + frozen);
+    return this.format(used + remaining + frozen);
   }
   get availableTimes(): string {
     const { usedTimes, remainingTimes } = this.values;
-    return remainingTimes === -1 ? lpk("<Any>") : timesOf(usedTimes + remainingTimes);
+    return remainingTimes === -1 ? lpk("<Any>") : formatTimes(usedTimes + remainingTimes);
   }
   private get rolledIn(): string {
     const { rollIn, rollInLastDay } = this.values;
     if (rollIn === 0) return lpk("<None>");
-    const words = { "RI Dur.": this.text(rollIn), "RI LDay": rollInLastDay || lpk("<Any>") };
-    return FormatColumnQTip(lpk("hr_am.user.va.Dur.: {RI Dur.}, Last Day: {RI LDay}", words));
+    const values = { "RI Dur.": this.format(rollIn), "RI LDay": rollInLastDay || lpk("<Any>") };
+    return FormatColumnQTip(lpk("hr_am.user.va.Dur.: {RI Dur.}, Last Day: {RI LDay}", values));
   }
 
-  /** By the places that desktop pages know; their grids are narrow, so lengths have tips. */
-  get row(): (string | number | boolean)[] {
+  /** The cells by the indexes that desktop pages use. Durations have tooltips, because the columns are narrow. */
+  get exposedRow(): (string | number | boolean)[] {
     const { type, init, rollIn, rollInLastDay, used, remaining, frozen, fractions, oneShot } = this.values;
     const { usedTimes, remainingTimes, totalUsed, totalUsedTimes } = this.values;
-    const withTip = (minutes: number) => FormatColumnQTip(this.text(minutes));
+    const withTip = (minutes: number) => FormatColumnQTip(this.format(minutes));
     return [
       type,
       init,
@@ -76,19 +76,19 @@ export class Balance {
       withTip(used),
       remaining,
       withTip(frozen),
-      timesOf(usedTimes),
+      formatTimes(usedTimes),
       remainingTimes,
       rollInLastDay,
       this.typeName,
       FormatColumnQTip(this.available),
       this.availableTimes,
       withTip(remaining),
-      remainingTimes === -1 ? lpk("<Any>") : timesOf(remainingTimes),
+      remainingTimes === -1 ? lpk("<Any>") : formatTimes(remainingTimes),
       totalUsed,
       totalUsedTimes,
       withTip(totalUsed),
-      timesOf(totalUsedTimes),
-      FormatColumnQTip(this.qualified),
+      formatTimes(totalUsedTimes),
+      FormatColumnQTip(this.granted),
       rollIn,
       used,
       frozen,

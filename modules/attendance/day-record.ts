@@ -1,15 +1,15 @@
-/** One employee's day, as the server counts it. */
+/** The attendance of one employee on one day. The server computes it. */
 import { day, double, dword, exists, key, nested, qword, record, rows, signed, text, time } from "#records";
 import { clock } from "./records.ts";
 
-/** Minutes of the day; -1440: no such time. */
+/** Times are minutes after midnight. This value means that there is no time. */
 export const noTime = -1440;
 
 const head = {
   stTimestamp: time("Timestamp"),
   nEmployee: dword("Employee"),
   stAttendantDay: day("Attendant Day"),
-  /** A letter for each state. */
+  /** One letter for each state, see states.ts. */
   stStateDesc: text("StateDesc"),
   nAttendantType: dword("Attendant Type"),
 };
@@ -32,10 +32,10 @@ export class CPartAttendantLog extends record({
   nStopWork: signed("Punchs\\Stop Work", noTime),
 }) {}
 
-const place = { fLongitude: double("Longitude"), fLatitude: double("Latitude") };
+const coordinates = { fLongitude: double("Longitude"), fLatitude: double("Latitude") };
 
-/** Times are texts here, and one that is missing is midnight. */
-export const wholeDayRecord = record({
+/** The record of a single day. Unlike in the list, times are texts, and a missing start or end of attendance is "00:00". */
+export const fullDayRecord = record({
   ...head,
   nStartAttendant: clock("Start Attendant"),
   nStopAttendant: clock("Stop Attendant"),
@@ -47,8 +47,8 @@ export const wholeDayRecord = record({
     stStopDev: text("Stop Dev."),
     bExistStartGPS: exists("Start GPS"),
     bExistStopGPS: exists("Stop GPS"),
-    iStartGPS: nested("Start GPS", place),
-    iStopGPS: nested("Stop GPS", place),
+    iStartGPS: nested("Start GPS", coordinates),
+    iStopGPS: nested("Stop GPS", coordinates),
   }),
   gWorkflows: rows(
     "Workflows",

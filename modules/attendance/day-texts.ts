@@ -1,30 +1,31 @@
-/** A day as people read it, and as desktop pages know it. */
+/** Texts of an attendance day, for our views and for desktop pages. */
 import { lpk } from "#client";
 import { FormatTimeByOffsetMinutes, GetNowDate, ToFixedStr } from "#records";
-import { type CPartAttendantLog, noTime, wholeDayRecord } from "./day-record.ts";
-import { hoursOf } from "./durations.ts";
+import { type CPartAttendantLog, fullDayRecord, noTime } from "./day-record.ts";
+import { formatHours } from "./durations.ts";
 import { managers } from "./managers.ts";
-import { inRed, MakeRedFlagStates, TranslateStatesForEYA } from "./states.ts";
+import { MakeRedFlagStates, TranslateStatesForEYA, toMarkup } from "./states.ts";
 
 export function dayTexts(row: CPartAttendantLog) {
   const { stStateDesc, nLateEarly, nAbsent, nStartAttendant, nStopAttendant, nStartWork, nStopWork } = row;
-  const flagged = (minutes: number) => (minutes === 0 ? hoursOf(0) : MakeRedFlagStates(hoursOf(minutes), stStateDesc));
-  // nobody knows yet how today ends
-  const isOpen = row.stAttendantDay === GetNowDate() && nStopAttendant <= noTime;
+  const hoursInRed = (minutes: number) =>
+    minutes === 0 ? formatHours(0) : MakeRedFlagStates(formatHours(minutes), stStateDesc);
+  // before the employee has left, the server's states and absent hours of today are only provisional
+  const isUnfinished = row.stAttendantDay === GetNowDate() && nStopAttendant <= noTime;
   return {
     type: lpk("hr_am.user.as.attype_list", null, row.nAttendantType),
-    states: isOpen ? "" : TranslateStatesForEYA(stStateDesc),
+    states: isUnfinished ? "" : TranslateStatesForEYA(stStateDesc),
     start: FormatTimeByOffsetMinutes(nStartAttendant),
     stop: FormatTimeByOffsetMinutes(nStopAttendant),
     startWork: FormatTimeByOffsetMinutes(nStartWork),
     stopWork: FormatTimeByOffsetMinutes(nStopWork),
-    lateEarly: flagged(nLateEarly),
-    absent: isOpen ? "" : flagged(nAbsent),
+    lateEarly: hoursInRed(nLateEarly),
+    absent: isUnfinished ? "" : hoursInRed(nAbsent),
   };
 }
 
-/** By the places that desktop pages know. */
-export function infoRow(row: CPartAttendantLog): (string | number)[] {
+/** The cells by the indexes that desktop pages use. */
+export function exposedRow(row: CPartAttendantLog): (string | number)[] {
   const texts = dayTexts(row);
   const { nId, stTimestamp, nEmployee, stAttendantDay, stStateDesc, nAttendantType, nLateEarly, nAbsent } = row;
   const { stEmployeeDpt, nEmployeeSite, nLastModifier, nSchdRule } = row;
@@ -43,9 +44,9 @@ export function infoRow(row: CPartAttendantLog): (string | number)[] {
     nEmployeeSite,
     nLastModifier,
     texts.type,
-    inRed(texts.lateEarly),
-    inRed(texts.absent),
-    inRed(texts.states),
+    toMarkup(texts.lateEarly),
+    toMarkup(texts.absent),
+    toMarkup(texts.states),
     texts.startWork,
     texts.stopWork,
     nSchdRule,
@@ -53,26 +54,26 @@ export function infoRow(row: CPartAttendantLog): (string | number)[] {
   ];
 }
 
-/** How a list of requests names one. */
+/** The functions with which desktop pages describe a request. */
 interface RequestTexts {
   GetTypeDisValue(type: number): string;
   GetTimeDisValue(type: number, info: string, id: string): string;
   GetOperDisValue(type: number, info: string, id: string): string;
 }
 
-/** A day with the requests that count for it. */
-export class CAttendantLog extends wholeDayRecord {
+/** A day with the requests that affect it. */
+export class CAttendantLog extends fullDayRecord {
   GetWorkflows(texts: RequestTexts): (string | number)[][] {
     return this.gWorkflows.filter(Boolean).map(({ stProcID, nProcType, stExtInfo, iAffectRange }) => {
       const { nBeginOffset: Begin, nEndOffset: End, nEffectDuration } = iAffectRange;
-      const words = { Begin, End, "Dur.": ToFixedStr(nEffectDuration / 60, { bAuto: true }) };
+      const values = { Begin, End, "Dur.": ToFixedStr(nEffectDuration / 60, { bAuto: true }) };
       const range = nEffectDuration === 0 ? "<None>" : "hr_am.user.eal.From {Begin} To {End} ({Dur.} Hours)";
       const shown = [
         texts.GetTypeDisValue(nProcType),
         texts.GetTimeDisValue(nProcType, stExtInfo, stProcID),
         texts.GetOperDisValue(nProcType, stExtInfo, stProcID),
       ];
-      return [stProcID, nProcType, stExtInfo, lpk(range, words), ...shown];
+      return [stProcID, nProcType, stExtInfo, lpk(range, values), ...shown];
     });
   }
 }

@@ -6,7 +6,7 @@ import { managers } from "./managers.ts";
 
 beforeEach(() => startPractice());
 
-describe("days", () => {
+describe("attendance days", () => {
   const row = (id: string, more: string) => `[${id}]\nEmployee:DWORD=1\n${more}\n`;
   const call = "POST /KVB/DAPI/HR/AM/SVO/Attend/RetriveList";
   const dayOf = (days: number) => {
@@ -15,8 +15,8 @@ describe("days", () => {
   };
   const red = (text: string) => `<span style="color:#ff0000">${text}</span>`;
 
-  it("come sorted by their ids and once; what the server didn't send is no time", async () => {
-    // longer than a number is exact
+  it("are sorted by id and returned once; a missing time is empty", async () => {
+    // ids have more digits than a JavaScript number can store exactly
     const ids = "7274151936000000";
     const late = "Late & Early:DWORD=20\nAbsent:DWORD=480\nStart Attendant:DWORD=0";
     const bodies: CConfig[] = [];
@@ -38,7 +38,7 @@ describe("days", () => {
     const [today, yesterday, nothing] = days.GetAttendantLogInfo();
     expect(days.GetAttendantLogInfo()).toEqual([]);
     expect([today![0], yesterday![0], nothing![0]]).toEqual([`${ids}03`, `${ids}07`, `${ids}12`]);
-    // nobody knows yet how today ends
+    // today isn't over: its states and absent hours are still empty
     expect([today![14], today![15], today![16]]).toEqual([red("0.33 Hours"), "", ""]);
     expect([yesterday![6], yesterday![7], yesterday![15], yesterday![16]]).toEqual([
       "00:00",
@@ -49,7 +49,7 @@ describe("days", () => {
     expect([nothing![6], nothing![14], nothing![20]]).toEqual(["", "0 Hours", "〈Invalid〉"]);
   });
 
-  it("tell who asks for one what happened on it", async () => {
+  it("have punches and requests if a single day is loaded", async () => {
     const days = managers().GetAttendantLogMgr();
     const asked = { nUserId: 1, stAttendantDay: "2000-01-03" };
     const gps = `[Punchs\\Stop GPS]
@@ -83,7 +83,7 @@ describe("days", () => {
     expect(days.GetCurAttendantLog().stStateDesc).toBe("N");
   });
 
-  it("are filled in as they were asked for, whichever comes first", async () => {
+  it("become the current record in the order of the requests, not of the responses", async () => {
     const get = ({ body }: { body: CConfig }) =>
       tree(`StateDesc:STRING=${body.ReadDWord("", "UID") === 1 ? "E" : "N"}`);
     const late = holdNextReply(answerInProcess([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": get })]));
@@ -96,13 +96,13 @@ describe("days", () => {
     expect(days.GetCurAttendantLog().stStateDesc).toBe("N");
   });
 
-  it("can be searched by what the editor of queries offers", () => {
+  it("have search fields for the desktop's query editor", () => {
     const days = managers().reuseStartupResponse().GetAttendantLogMgr() as never as Record<
       string,
       () => Record<number, (typed: string) => unknown>
     >;
-    const sending = days.GetSetOperByValueField!();
-    expect([sending[5]!("EA"), sending[8]!("09:30"), sending[10]!("12:00")]).toEqual([["[EA]", 7], [570], [720]]);
+    const convert = days.GetSetOperByValueField!();
+    expect([convert[5]!("EA"), convert[8]!("09:30"), convert[10]!("12:00")]).toEqual([["[EA]", 7], [570], [720]]);
     expect((days.GetQueryField!() as never as unknown[][]).slice(0, 3)).toEqual([
       [0, "Record No."],
       [4, "Attendance Day"],

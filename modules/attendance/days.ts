@@ -7,47 +7,47 @@ import {
   type Column,
   day,
   dword,
-  sentIfGiven,
-  sentIfNonZero,
-  withDefault,
   qword,
   sentIf,
+  sentIfGiven,
+  sentIfNonZero,
   text,
+  withDefault,
 } from "#records";
 import { CPartAttendantLog } from "./day-record.ts";
-import { CAttendantLog, infoRow } from "./day-texts.ts";
+import { CAttendantLog, exposedRow } from "./day-texts.ts";
 
 const oneDay = { nUserId: dword("UID"), stAttendantDay: day("Attendant Day") };
 const oneDayWithRights = { ...oneDay, bWithPermInfo: withDefault(bool("WithPermInfo"), true) };
 
-/** One record for each employee and day; the server counts, the client asks. */
+/** The attendance days of all employees. */
 export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendantLog> {
   path = "HR/AM/SVO/Attend";
   row = CPartAttendantLog;
   record = CAttendantLog;
 
   RetriveList = this.list({
-    /** -1: whatever the states. */
+    /** Letters of the wanted states; -1 for all days. */
     mixStatus: sentIfGiven(sentIf(text("States") as Column<string | number>, (states) => states !== -1)),
     nEmployee: sentIfNonZero(dword("Employee")),
     nLastDay: sentIfNonZero(qword("Last Day")),
   });
 
-  /** The last page, once. */
+  /** Returns the page that was loaded last, and clears it: the next call returns an empty list. */
   GetAttendantLogInfo() {
-    return this.page.splice(0).map(infoRow);
+    return this.page.splice(0).map(exposedRow);
   }
 
   AdvQuery = this.query();
 
-  /** After a success the days of the range can be listed. */
+  /** Makes the server compute the days of the range. Call it before you list them. */
   RegardRange = this.request("POST RegardRange", {
     nUserId: dword("UID"),
     stStart: day("BeginDay"),
     stEnd: day("EndDay"),
   });
 
-  /** As `GetById`, by the day instead of the record's id. */
+  /** Like `GetById`, but finds the record by employee and day. */
   GetAttendantLogById: Operation<[Args<typeof oneDayWithRights>], CAttendantLog> = this.own.loadWith((take) =>
     this.request("POST Get", oneDayWithRights, (answer) => take(0, answer)),
   );

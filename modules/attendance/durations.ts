@@ -1,28 +1,29 @@
-/** Lengths of time as people read them. */
+/** Texts of durations. */
 import { lpk } from "#client";
 import { ToFixedStr } from "#records";
 
-const short = (value: number): string => ToFixedStr(value, { bAuto: true });
+const formatNumber = (value: number): string => ToFixedStr(value, { bAuto: true });
 
 /** "1.5 Hours" */
-export const hoursOf = (minutes: number): string => `${short(minutes / 60)} ${lpk("hr_am.unit.Hours")}`;
+export const formatHours = (minutes: number): string => `${formatNumber(minutes / 60)} ${lpk("hr_am.unit.Hours")}`;
 
-interface Staged {
+/** A vacation type that is granted in stages: so much every few months. */
+interface StagedType {
   bEnableStaging?: boolean;
   iStaging?: { nStepMonth: number };
 }
 
-/** Days and hours; without a day's length, or below a day, hours alone. */
-export function DisplayDayByMinutes(nMinutes: number | string, nDayLenHours = 0, type?: Staged | null): string {
+/** Returns days and hours: "1 Days and 2 hours (10 hours total)". Only hours if the day's length is 0, or for less than a day. */
+export function DisplayDayByMinutes(nMinutes: number | string, nDayLenHours = 0, type?: StagedType | null): string {
   const { bEnableStaging, iStaging } = type ?? {};
   const minutes = Number(nMinutes);
-  // a day of 500 minutes is no exact number of hours
+  // the hours may be a rounded fraction, such as 8.333 for a day of 500 minutes
   const day = Math.round(nDayLenHours * 60);
   const end = bEnableStaging ? " every {MN} month(s)" : "";
-  const words = { TH: short(minutes / 60), MN: String(iStaging?.nStepMonth ?? "") };
-  if (day === 0 || minutes / day < 1) return lpk(`hr_am.{TH} hours${end}`, words);
+  const values = { TH: formatNumber(minutes / 60), MN: String(iStaging?.nStepMonth ?? "") };
+  if (day === 0 || minutes / day < 1) return lpk(`hr_am.{TH} hours${end}`, values);
   const [days, rest] = [Math.floor(minutes / day), minutes % day];
-  if (rest === 0) return lpk(`hr_am.{D} Days ({TH} hours total)${end}`, { ...words, D: String(days) });
+  if (rest === 0) return lpk(`hr_am.{D} Days ({TH} hours total)${end}`, { ...values, D: String(days) });
   const key = `hr_am.{D} Days and {H} hours ({TH} hours total)${end}`;
-  return lpk(key, { ...words, D: String(days), H: short(rest / 60) });
+  return lpk(key, { ...values, D: String(days), H: formatNumber(rest / 60) });
 }

@@ -1,21 +1,21 @@
 import { defineModule, models } from "#client";
 import module from "./module.json";
-import type { AmIFramePanel } from "./panels/journal.ts";
-import { rangeNotice } from "./panels/range-notice.ts";
+import { createStartTables } from "./name-tables.ts";
+import type { JournalPanel } from "./panels/journal.ts";
+import { rangeNotificationId } from "./panels/range-notification.ts";
 import { requestTypes } from "./request-types.ts";
-import { makeStart } from "./start.ts";
 import { TranslateOper } from "./summaries.ts";
 
-/** The view adds what only pages on a computer call. */
+/** The view adds the methods that only desktop pages call. */
 class CHrAmCtl {
   GetContainerStatus = () => view.GetContainerStatus();
 }
 
-const view = defineModule<AmIFramePanel>({
+const view = defineModule<JournalPanel>({
   ...module,
   globals: { "app.IMPL.BMOD.HRAM": { ...requestTypes, ctlAm: new CHrAmCtl() } },
-  models: () => ({ startOfAttendance: makeStart() }),
-  startUp: [() => models().startOfAttendance?.BatchRetriveList({ bShowLoadMask: false })],
+  models: () => ({ attendanceStartTables: createStartTables() }),
+  startUp: [() => models().attendanceStartTables?.BatchRetriveList({ bShowLoadMask: false })],
   mainRow: {
     id: "idListAmItem",
     title: "hr_am.user.Attendance Info",
@@ -24,6 +24,6 @@ const view = defineModule<AmIFramePanel>({
     window: "#hr.am.attend.",
     rights: ["#hr.am.attend.basic."],
   },
-  notifications: { [rangeNotice]: (_, view) => view.open((panel) => void panel.openPunch()) },
+  notifications: { [rangeNotificationId]: (_, view) => view.open((panel) => void panel.openPunchPageWhenLoaded()) },
   summary: { text: (type, info, request) => request && TranslateOper(type, info, request) },
 });

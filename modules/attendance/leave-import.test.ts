@@ -15,26 +15,26 @@ beforeEach(async () => {
 it.each([
   ["an unknown employee", "99999,1", "POST /none"],
   ["an unknown vacation type", "10001,77", "POST /none"],
-  ["no length", "10001,3", "PUT /KVB/DAPI/HR/AM/SchdRule/CalcWorkingDuration"],
-])("the import stops at the first row with %s, and names it", async (_, bad, refused) => {
+  ["no duration", "10001,3", "PUT /KVB/DAPI/HR/AM/SchdRule/CalcWorkingDuration"],
+])("the import stops at the first row with %s, and shows the row's number", async (_, bad, refused) => {
   const all = requestsOf(server.company);
   const scheme = all.schemes.find(({ type }) => type === requestTypes.nLeaveWftId)!.id;
-  const filed = () =>
+  const submitted = () =>
     all
       .list(server.company.people.get(4)!, { nExportFor: 0 })
       .filter(({ form }) => form.ReadString("Leave Info", "Reason") !== "搬家");
-  const before = filed().length;
+  const before = submitted().length;
   const rest = (day: string) => `2024-03-0${day},09:00,2024-03-0${day},18:00,"a, b",${scheme}`;
   const good = `number,type,…\r\n10001,1,${rest("1")}\r\n`;
   await importLeave(good);
   server.refused.add(refused);
   await importLeave(`number,type,…\r\n${bad},${rest("4")}\r\n10001,1,${rest("5")}`);
-  expect([filed().length, boxes.length, boxes[0]]).toEqual([
+  expect([submitted().length, boxes.length, boxes[0]]).toEqual([
     before + 1,
     1,
     expect.stringContaining("(Row Number : 2)"),
   ]);
-  const info = filed()[0]!.form.ObtainSubkey("Leave Info");
+  const info = submitted()[0]!.form.ObtainSubkey("Leave Info");
   expect([
     info.ReadString("", "~LeaveDurationSaveRawValue"),
     info.ReadString("", "~Leave Info_Vacation TypeSaveRawValue"),

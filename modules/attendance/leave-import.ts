@@ -1,28 +1,28 @@
-/** Files leave requests from a table, row by row. Only desktop pages offer it. */
-import { type Result, lpk, models, ShowError } from "#client";
+/** Creates and submits a leave request for each row of a CSV file. Only desktop pages offer it. */
+import { lpk, models, type Result, ShowError } from "#client";
 import { CConfig, CSV, GetMinutes, GetUTCSecond, withNumber } from "#records";
 import { DisplayDayByMinutes } from "./durations.ts";
 import { managers } from "./managers.ts";
 
-/** What stops the import: all rows before it are filed. */
+/** Stops the import at a row. The requests of the rows before it have been submitted. */
 class RowError extends Error {
-  readonly operation: string;
+  readonly errorKey: string;
   readonly failure: { stErrId: string; stErrMsg: string };
 
-  constructor(operation: string, failure = { stErrId: "", stErrMsg: "" }) {
-    super(operation);
-    this.operation = operation;
+  constructor(errorKey: string, failure = { stErrId: "", stErrMsg: "" }) {
+    super(errorKey);
+    this.errorKey = errorKey;
     this.failure = failure;
   }
 }
 
-async function must<V>(answer: Promise<Result<V>>, operation: string): Promise<V> {
-  const outcome = await answer;
-  if (!outcome.bOk) throw new RowError(operation, outcome);
-  return outcome.value;
+async function valueOrThrow<V>(response: Promise<Result<V>>, errorKey: string): Promise<V> {
+  const result = await response;
+  if (!result.bOk) throw new RowError(errorKey, result);
+  return result.value;
 }
 
-async function personOf(number: string) {
+async function findEmployee(number: string) {
   const users = models().GetUserMgr();
   const user = users.GetMiniUser(null, number);
   const answer = user && (await users.GetUserForTempUse({ nId: user.nId }));
@@ -31,15 +31,15 @@ async function personOf(number: string) {
   return { ...user, dayLength: managers().GetSchdRuleMgr().dayLength(iSchd._nSchdRule) };
 }
 
-/** The values have the names that the server's import knows. */
-async function formOf(cells: readonly string[]): Promise<CConfig> {
+/** Uses the value names of earlier clients, which the server expects from an import. */
+async function createForm(cells: readonly string[]): Promise<CConfig> {
   const [number = "", type = "", beginDay = "", begin = "", endDay = "", end = "", reason = ""] = cells;
-  const person = await personOf(number);
-  const { stName } = await must(managers().GetVaTypeMgr().GetVaTypeById(type), "hr_am.err.set.vat.loadcfg");
+  const person = await findEmployee(number);
+  const { stName } = await valueOrThrow(managers().GetVaTypeMgr().GetVaTypeById(type), "hr_am.err.set.vat.loadcfg");
   const [BeginDay, EndDay] = [beginDay, endDay].map((day) => String(GetUTCSecond(day))) as [string, string];
   const [BeginOffset, EndOffset] = [GetMinutes(begin), GetMinutes(end)];
   const span = { UID: person.nId, BeginDay, BeginOffset, EndDay, EndOffset, nHDayOpt: 0 };
-  const minutes = await must(managers().GetSchdRuleMgr().CalcWorkingDuration(span), "err.wfe.reset");
+  const minutes = await valueOrThrow(managers().GetSchdRuleMgr().CalcWorkingDuration(span), "err.wfe.reset");
 
   const form = new CConfig();
   const text = (name: string, value: string) => form.WriteString("Leave Info", name, value);
@@ -65,35 +65,35 @@ async function formOf(cells: readonly string[]): Promise<CConfig> {
   return form;
 }
 
-async function file(cells: readonly string[]): Promise<void> {
-  const cfgFormData = await formOf(cells);
+async function submitRow(cells: readonly string[]): Promise<void> {
+  const cfgFormData = await createForm(cells);
   const requests = models().GetWorkFlowMgr();
   const request = requests.GetCurWf(true);
-  await must(requests.CreateWorkFlow({ nWfsID: Number(cells[7]) }), "err.wfe.reset");
-  await must(requests.SubmitWorkFlow({ nWfID: request.stId, cfgFormData }), "err.wfe.reset");
+  await valueOrThrow(requests.CreateWorkFlow({ nWfsID: Number(cells[7]) }), "err.wfe.reset");
+  await valueOrThrow(requests.SubmitWorkFlow({ nWfID: request.stId, cfgFormData }), "err.wfe.reset");
 }
 
-/** Employee number, vacation type, first day, begin, last day, end, reason, scheme; the first row holds the titles. */
+/** The first row has the titles. Columns: employee number, vacation type, first day, begin, last day, end, reason, scheme. */
 export async function importLeave(table: string): Promise<void> {
   for (const [index, cells] of CSV.Import(table).entries()) {
     if (index === 0) continue;
     try {
-      await file(cells);
+      await submitRow(cells);
     } catch (error) {
       if (!(error instanceof RowError)) throw error;
       const { stErrId, stErrMsg } = error.failure;
       const row = ` (Row Number : ${index + 1})`;
-      ShowError(lpk("Error"), [lpk(error.operation), lpk(stErrId) + row, stErrMsg].join("<br/>"));
+      ShowError(lpk("Error"), [lpk(error.errorKey), lpk(stErrId) + row, stErrMsg].join("<br/>"));
       return;
     }
   }
 }
 
 export function BatchCreateLeaveWft(): void {
-  const pick = Object.assign(document.createElement("input"), { type: "file", accept: ".csv,text/csv" });
-  pick.addEventListener("change", async () => {
-    const [chosen] = pick.files ?? [];
-    if (chosen) await importLeave(await chosen.text());
+  const input = Object.assign(document.createElement("input"), { type: "file", accept: ".csv,text/csv" });
+  input.addEventListener("change", async () => {
+    const [file] = input.files ?? [];
+    if (file) await importLeave(await file.text());
   });
-  pick.click();
+  input.click();
 }

@@ -1,6 +1,6 @@
 import { type StartTables, TablesMgr } from "#client";
 import { CAttendantLogMgr } from "./days.ts";
-import { CDefaultCheckTypeMgr } from "./default-types.ts";
+import { CDefaultCheckTypeMgr } from "./default-attendance-types.ts";
 import { CAmPrdMgr } from "./periods.ts";
 import { offerDayQueries } from "./query-fields.ts";
 import { CSchdRuleMgr } from "./schedule-rules.ts";
@@ -11,7 +11,7 @@ import { CVacationTypeMgr } from "./vacation-types.ts";
 declare global {
   interface ModuleModels {
     mdlHRAMMgr: CHRAMModelMgr;
-    startOfAttendance: StartTables;
+    attendanceStartTables: StartTables;
   }
 }
 

@@ -1,9 +1,9 @@
-import { gridRow, lpk, models, markFormer, SettingTable } from "#client";
+import { gridRow, lpk, markFormer, models, SettingTable } from "#client";
 import { BIT_MANAGE, type CConfig, FormatColumnQTip, type Id } from "#records";
 import module from "./module.json";
 import { CAmPrd, CPartAmPrd } from "./records.ts";
 
-/** Spans of days for the server's bookkeeping of vacations; the client keeps the list. */
+/** The periods for which the server keeps vacation balances. */
 export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
   path = "HR/AM/VA/Period";
   row = CPartAmPrd;

@@ -1,4 +1,4 @@
-/** What attendance days can be searched by. */
+/** The fields by which desktop pages search attendance days. */
 import { lpk } from "#client";
 import {
   choiceEditor,
@@ -17,7 +17,7 @@ import type { CAttendantLogMgr } from "./days.ts";
 import { managers } from "./managers.ts";
 import { stateLetters, TranslateStates } from "./states.ts";
 
-/** Half hours of a day, or of the first hours of it. */
+/** Offers all half hours from "00:00" to `last`. */
 const timesUpTo = (last: string): ValueEditor =>
   choiceEditor(() => {
     const times = [...timesOfDay(24, 30), "24:00"];
@@ -30,7 +30,7 @@ function inMinutes(time: string): readonly [number] {
   return [GetMinutes(time)];
 }
 
-/** The states as the leaves of a tree. */
+/** The states as nodes for the tree view of desktop pages. */
 function GetAttendantLogState({ bAddAny = true } = {}) {
   const nodes = [...stateLetters].map((id): { text: string; id: string | number } => ({
     text: TranslateStates(id),
@@ -40,8 +40,8 @@ function GetAttendantLogState({ bAddAny = true } = {}) {
   return nodes.map((node) => ({ ...node, leaf: true, checked: false }));
 }
 
-/** A regular expression: "[EA]" is one of the two. */
-const matching = 7;
+/** The server's operator for regular expressions: "[EA]" finds days with one of the two states. */
+const matchesPattern = 7;
 const stateEditor: ValueEditor = () => ({
   m_stValueEditorType: "combotree",
   m_gComboTreeNode: GetAttendantLogState({ bAddAny: false }),
@@ -51,7 +51,7 @@ const stateEditor: ValueEditor = () => ({
 const fields = queryFields("hr_am.query.attrec.list", [
   { id: 0, title: 0, operators: "equality" },
   { id: 4, title: 4, operators: "comparison", editor: dateEditor },
-  { id: 5, title: 5, operators: "include", editor: stateEditor, send: (letters) => [`[${letters}]`, matching] },
+  { id: 5, title: 5, operators: "include", editor: stateEditor, send: (letters) => [`[${letters}]`, matchesPattern] },
   { id: 6, title: 6, operators: "equality", editor: titlesEditor("hr_am.user.as.attype_list", [0, 1, 2, 3]) },
   { id: 3, title: 3, operators: "equality", editor: userEditor },
   { id: 12, title: 12, operators: "membership", editor: departmentEditor },

@@ -1,6 +1,5 @@
-/** The rows of the module's tables, in the order of the wire. The practice server uses them too. */
+/** The rows of the module's tables. The columns are in the order in which they are sent. The practice server uses them, too. */
 import {
-  mapColumn,
   bool,
   type CConfig,
   type Column,
@@ -11,13 +10,14 @@ import {
   fullRecord,
   GetMinutes,
   listRow,
+  mapColumn,
   nested,
   signed,
   text,
   withRights,
 } from "#records";
 
-/** Minutes of the day as "hh:mm"; -1440 and below is "", no time. */
+/** A column of minutes after midnight, which are "hh:mm" in the record. "" means that there is no time: -1440 or less. */
 export const clock = (wire: string, none = 0): Column<string> =>
   mapColumn(
     signed(wire, none),
@@ -31,7 +31,7 @@ const period = {
   stName: text("Name"),
   stBegin: day("Begin"),
   stEnd: day("End"),
-  /** "D," is everybody, "D,5" a department, "G,7" a site. */
+  /** "D," for all employees, "D,5" for a department, "G,7" for a site. */
   stScope: text("Scope"),
   /** 0 not valid, 1 activated, 2 finished. */
   _stState: dword("_State"),
@@ -47,7 +47,7 @@ export class CAmPrd extends withRights(fullRecord(period), {
 export const scheduleRule = {
   stName: text("Name"),
   stDesc: text("Desc"),
-  /** Hours of a day. */
+  /** Working hours of a day. */
   nDayLen: mapColumn(
     dword("DayLen"),
     (minutes) => minutes / 60,
@@ -61,7 +61,7 @@ export class CPartSchdRule extends listRow(scheduleRule) {}
 
 export const vacationCounting = {
   bWithNatureDay: bool("With Nature Day"),
-  /** -1: as the leave's scheme says. */
+  /** How holidays count; -1 if the leave's scheme decides. */
   nHolidayAlgorithm: signed("Holiday Algorithm", -1),
   /** The type that must be used up first. */
   nPrecursor: dword("Precursor"),

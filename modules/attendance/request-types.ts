@@ -1,4 +1,4 @@
-/** The module's request types, by the names under which desktop pages know them. */
+/** The ids of the module's request types. The names are globals. */
 export const requestTypes = {
   nChangeVaTypeWftId: 66577,
   nChangeSchdRuleWftId: 66578,

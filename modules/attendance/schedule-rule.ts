@@ -1,10 +1,10 @@
-/** A working-time rule with its week, holidays and punch windows. */
-import { mapColumn, bool, type Column, double, dword, fullRecord, key, nested, rows, text, withRights } from "#records";
+/** A schedule rule: working hours for each day of the week, holidays, and the times at which employees may punch. */
+import { bool, type Column, double, dword, fullRecord, key, mapColumn, nested, rows, text, withRights } from "#records";
 import { clock, scheduleRule } from "./records.ts";
 
 type WeekDay = [day: string, begin: string, breakBegin: string, breakEnd: string, end: string];
 type StoredHoliday = [key: string, period: number, payRate: number, isWorkingTime: boolean, remarks: string];
-/** The workday itself stands behind the holidays, for its pay rate. */
+/** The last row of the editor's list is the ordinary workday with its pay rate. It isn't saved as a holiday. */
 type Holiday = [
   key: string | number,
   period: number | string,
@@ -14,7 +14,7 @@ type Holiday = [
   sequence?: number,
   isWorkday?: boolean,
 ];
-/** As the desktop's editor has them. */
+/** Rows as the desktop's editor sets them. */
 interface EditedDay {
   WeekDay: number | string;
   BeginofDay: string;
@@ -59,24 +59,27 @@ const holidays: Column<(Holiday | EditedHoliday)[]> = mapColumn(
       }),
 );
 
-type Window = { nMaxForward?: number | ""; iBeforeHoliday?: Window };
-const isSet = ({ nMaxForward }: Window = {}): boolean => nMaxForward !== undefined && nMaxForward !== "";
+type PunchWindow = { nMaxForward?: number | ""; iBeforeHoliday?: PunchWindow };
+const isSet = ({ nMaxForward }: PunchWindow = {}): boolean => nMaxForward !== undefined && nMaxForward !== "";
 
-/** Not sent while the editor's first value is empty; one that lies within another goes by its own. */
+/**
+ * A nested record that is sent only if its `nMaxForward` is set. `iBeforeHoliday` has its own one: it is sent even if the
+ * record around it isn't.
+ */
 const punchWindow: typeof nested = (path, columns) => {
   const all = nested(path, columns);
   const inner = nested(path, { iBeforeHoliday: (columns as Record<string, Column<unknown>>).iBeforeHoliday! });
   return {
     ...all,
     write(tree, values, server) {
-      const given = values as Window;
+      const given = values as PunchWindow;
       if (isSet(given)) all.write(tree, values, server);
       else if (isSet(given.iBeforeHoliday)) inner.write(tree, given as never, server);
     },
   };
 };
 
-const wholeRule = fullRecord({
+const fullRule = fullRecord({
   ...scheduleRule,
   gSchedule: week,
   gHolidays: holidays,
@@ -99,7 +102,7 @@ const wholeRule = fullRecord({
   iWorkday: nested("Workday", { nOvertimePayRate: double("Overtime pay rate", 1) }),
 });
 
-export class CSchdRule extends withRights(wholeRule, {
+export class CSchdRule extends withRights(fullRule, {
   Basic: "#hr.am.schdrule.basic.",
   Cust: "#hr.am.schdrule.cust.",
   Further: "#hr.am.schdrule.further.",

@@ -1,5 +1,5 @@
 import { gridRow, lpk, type RevisionQuery, SettingTable } from "#client";
-import { BIT_MANAGE, bool, CConfig, dword, sentIfNotEmpty, type Id, withDefault, qword } from "#records";
+import { BIT_MANAGE, bool, CConfig, dword, type Id, qword, sentIfNotEmpty, withDefault } from "#records";
 import module from "./module.json";
 import { CPartSchdRule } from "./records.ts";
 import { CSchdRule } from "./schedule-rule.ts";
@@ -9,7 +9,7 @@ const span = { UID: dword("UID"), ...times, EndDay: qword("EndDay"), nHDayOpt: s
 
 const durationOf = (answer: CConfig): number => CConfig.DWordToSigned(answer.ReadDWord("", "Duration"));
 
-/** The editor's list of holidays ends with the ordinary workday. */
+/** Adds the ordinary workday to the end of the holidays, because the desktop's editor shows them in one list. */
 export class EditedRule extends CSchdRule {
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);
@@ -17,7 +17,7 @@ export class EditedRule extends CSchdRule {
   }
 }
 
-/** Working-time rules. The server counts working hours by them; the client only asks. */
+/** Schedule rules. The server computes working hours from them. */
 export class CSchdRuleMgr extends SettingTable<CPartSchdRule, EditedRule> {
   path = "HR/AM/SchdRule";
   row = CPartSchdRule;
@@ -25,10 +25,10 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, EditedRule> {
 
   RefreshSchdRuleTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
   GetComboInfo = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>");
-  /** Hours of a working day under the rule; 0 without one. */
+  /** Working hours of a day; 0 for an unknown rule. */
   dayLength = (rule: Id): number => this.GetEntityById(rule)?.nDayLen ?? 0;
 
-  /** Of the rules in service, in the order of the ids: a list, or a text with commas. */
+  /** Returns the current rules among the ids, in the order of the ids. A text has commas between them. */
   GetComboInfoByIds(ids: string | readonly Id[], nExcludeId: Id = 0): [id: number, name: string, phrase: string][] {
     const wanted = (typeof ids === "string" ? ids.split(",") : ids).map(Number);
     const rows = this.choices();
@@ -37,23 +37,23 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, EditedRule> {
       .flatMap((id) => rows.filter((row) => row[0] === id));
   }
 
-  // ---- what the server computes, in minutes; the callback gets them first, 0 for a failure ----
+  // ---- computed by the server, in minutes; the callback's first argument is the result, or 0 after a failure ----
 
-  /** Working minutes of an employee between two moments. */
+  /** An employee's working time between two points in time. */
   CalcWorkingDuration = this.request(
     "PUT CalcWorkingDuration",
     { ...span, BeginDay: qword("BeginDay"), bRoundUp: sentIfNotEmpty(bool("RoundUp")) },
     durationOf,
     0,
   );
-  /** Between two times of a day; the later one may be the next day's. */
+  /** Working time between two times of a day. `EndDay` may be the next day. */
   CalcWorkingDurationInSingleDay = this.request(
     "PUT CalcWorkingDurationInSingleDay",
     { ...span, BeginDay: qword("Date") },
     durationOf,
     0,
   );
-  /** Overtime of a day; with `bCalcDoubleEnd` before and after work. */
+  /** Overtime of a day. `bCalcDoubleEnd` allows overtime both before and after work. */
   CalcOvertimeDuration = this.request(
     "PUT CalcOvertimeDuration",
     { UID: dword("UID"), Date: qword("Date"), ...times, bCalcDoubleEnd: withDefault(bool("CalcDoubleEnd"), false) },

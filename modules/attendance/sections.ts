@@ -1,28 +1,28 @@
-/** What the module keeps in the records of people and sites. */
+/** The module's sections in the records of employees and sites. */
 import {
-  mapColumn,
   bool,
   type Column,
   double,
   dword,
   GetUTCSecond,
   key,
+  mapColumn,
   qword,
   ReadDate,
+  receiveOnly,
   rows,
   section,
-  receiveOnly,
   signed,
   ToFixedStr,
   text,
 } from "#records";
 
-/** The server sets all of it, and all but the totals may be negative. */
+/** Only the server changes these values. All except the totals may be negative. */
 const balance = {
   type: key(),
   init: signed("_Init Minutes"),
   rollIn: signed("_Roll-in Minutes"),
-  /** The last day on which the part that was rolled in can be used; "" for any. */
+  /** The last day on which the employee can use the part from the previous period; "" for no limit. */
   rollInLastDay: mapColumn(
     qword("_Roll-in Last Day"),
     (time) => ReadDate(time),
@@ -34,7 +34,7 @@ const balance = {
   fractions: signed("_Fractions"),
   oneShot: signed("_Init One-shot"),
   usedTimes: signed("_Used Times"),
-  /** -1: any number. */
+  /** How often the employee may still take this leave; -1 for no limit. */
   remainingTimes: signed("_Remaining Times"),
   totalUsed: dword("_Total Used Minutes"),
   totalUsedTimes: dword("_Total Used Times"),
@@ -43,14 +43,14 @@ const balance = {
 export const userSections = {
   iSchd: receiveOnly(section("#user.hr.scheduling.", { _nSchdRule: dword("_Schd Rule") })),
   iAttendType: section("#user.hr.attendtype.", {
-    /** 0 as the server decides, 1 automatic, 2 simplified, 3 strict, 4 by position. */
+    /** 0: the server decides, 1: automatic, 2: simplified, 3: strict, 4: GPS. */
     nAttendantType: dword("Attendant Type"),
     bManualSchd: bool("Manual Schd."),
   }),
   balances: receiveOnly(rows("#user.hr.vacation.", balance)),
 };
 
-const asText: Column<string> = receiveOnly(
+const rangeText: Column<string> = receiveOnly(
   mapColumn(
     double("PunchRange"),
     (metres) => ToFixedStr(metres, { bAuto: true }),
@@ -60,11 +60,11 @@ const asText: Column<string> = receiveOnly(
 
 export const siteSections = {
   iSchd: section("#site.hr.scheduling.", { nDftRule: dword("DftRule"), stAvaRules: text("AvaRules") }),
-  /** People punch within so many metres of the site; 0: not at all. */
+  /** `fPunchRange`: employees may punch within this distance from the site, in meters. 0 if they can't punch by GPS. */
   iGpsAtt: section("#site.hr.gps-att.", {
     fLatitude: double("Latitude"),
     fLongitude: double("Longitude"),
     fPunchRange: double("PunchRange"),
-    stPunchRange: asText,
+    stPunchRange: rangeText,
   }),
 };

@@ -7,7 +7,7 @@ import { managers } from "./managers.ts";
 beforeEach(() => startPractice());
 
 describe("a site", () => {
-  it("without a range offers no punch; texts of ranges have the decimals that they need", () => {
+  it("without a section has the punch range 0; the range's text has no superfluous decimals", () => {
     const site = (text: string) =>
       managers()
         .GetExtSiteMgr()
@@ -17,7 +17,7 @@ describe("a site", () => {
     expect(site("[#site.hr.gps-att.]\nPunchRange:FLOAT=100").stPunchRange).toBe("100");
   });
 
-  it("has its sections written anew", () => {
+  it("is saved without unknown values in its sections", () => {
     const info = { cfgExt: tree("[#site.hr.gps-att.]\nPunchRange:FLOAT=5\nOld:DWORD=1"), cfgPermInfo: new CConfig() };
     managers().GetExtSiteMgr().CreateTempUseExtSite(info).Export(info);
     const written = info.cfgExt.ObtainSubkey("#site.hr.gps-att.");
@@ -25,7 +25,7 @@ describe("a site", () => {
     expect(info.cfgExt.ReadString("#site.hr.scheduling.", "AvaRules", "none")).toBe("");
   });
 
-  it("counts a punch only when the server says so", async () => {
+  it("has accepted a punch only if the server says so", async () => {
     const bodies: string[] = [];
     let isValid = "yes";
     const punch = ({ body }: { body: CConfig }) => {

@@ -1,8 +1,19 @@
 import { ExtensionMgr, extension, type Failure, Service } from "#client";
-import { bool, double, sentIfGiven, withDefault, qword, ReadDate, ReadTime, sentIf, TimeFormat, withRights } from "#records";
+import {
+  bool,
+  double,
+  qword,
+  ReadDate,
+  ReadTime,
+  sentIf,
+  sentIfGiven,
+  TimeFormat,
+  withDefault,
+  withRights,
+} from "#records";
 import { siteSections } from "./sections.ts";
 
-/** What this module keeps of a site: its schedule rules, and where people punch. */
+/** The module's data of a site: its schedule rules, and where employees may punch. */
 export class CExtSite extends withRights(extension(siteSections), {
   Scheduling: "#site.hr.scheduling.",
   GpsAtt: "#site.hr.gps-att.",
@@ -25,17 +36,17 @@ class PunchService extends Service {
   );
 }
 
-/** The time is "hh:mm"; both are empty unless the server has accepted the punch. */
+/** `stTime` is "hh:mm". Both texts are empty if the server hasn't accepted the punch. */
 interface GpsPunchResult {
   isAccepted: boolean;
   stTime: string;
   stDay: string;
   failure?: Failure;
 }
-interface PunchPlace {
+interface PunchRequest {
   fLatitude?: number;
   fLongitude?: number;
-  /** Asks only for which day a punch would count now. */
+  /** Doesn't punch, but only asks for which day a punch would count now. */
   bOnlyCalcAttDay?: boolean;
 }
 type PunchCallback = (
@@ -54,8 +65,8 @@ export class CHRAMSiteExtMgr extends ExtensionMgr<CExtSite> {
   GetCurSiteExt = this.get;
   CreateTempUseExtSite = this.create;
 
-  async GpsPunch(place: PunchPlace, fnCb?: PunchCallback | null): Promise<GpsPunchResult> {
-    const answer = await this.punches.send(place);
+  async GpsPunch(request: PunchRequest, fnCb?: PunchCallback | null): Promise<GpsPunchResult> {
+    const answer = await this.punches.send(request);
     const result: GpsPunchResult = { isAccepted: false, stTime: "", stDay: "" };
     if (!answer.bOk) result.failure = answer;
     else if (answer.value.isAccepted) {

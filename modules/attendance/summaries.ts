@@ -1,17 +1,18 @@
-/** One line about a request in the lists, from the cells that the server keeps for it. */
+/** One-line summaries for the request lists. The server stores a line of CSV cells with each request. */
 import { lpk, models } from "#client";
 import { CConfig, CSV, ReadDate } from "#records";
 import { DisplayDayByMinutes } from "./durations.ts";
+import { nameTables } from "./name-tables.ts";
 import { requestTypes as types } from "./request-types.ts";
-import { tables } from "./start.ts";
 
-/** From this request on, the length of a day stands beside that of a leave. */
-const firstWithDayLength = 727415193600000000n;
+/** Requests with this id or a later one have the working hours of a day in their cells. */
+const firstIdWithDayLength = 727415193600000000n;
 
 interface Summary {
+  /** Index of the cell with the request's day. */
   dayAt: number;
-  /** Where the description stands, and where it stood before the length of a day was kept. */
-  descAt?: readonly [now: number, before: number];
+  /** Index of the cell with the description, in current and in earlier requests. */
+  descAt?: readonly [current: number, earlier: number];
   text(cells: Cells): string;
 }
 
@@ -21,61 +22,61 @@ class Cells {
 
   constructor(info: string, request = "") {
     this.cells = CSV.Import(info)[0] ?? [];
-    this.hasDayLength = /^\d+$/.test(request) && BigInt(request) >= firstWithDayLength;
+    this.hasDayLength = /^\d+$/.test(request) && BigInt(request) >= firstIdWithDayLength;
   }
 
   at = (index: number): string => this.cells[index] ?? "";
   signed = (index: number): number => CConfig.DWordToSigned(Number(this.at(index)));
   has = (index: number): boolean => this.at(index) !== "" && this.at(index) !== "0";
   day = (index: number): string => ReadDate(this.at(index));
-  /** From a list of the language pack. */
+  /** The title that a list of the language pack has for the cell's number. */
   choice = (index: number, list: string): string =>
     this.at(index) === "" ? "" : lpk(list, null, Number(this.at(index)));
-  length = (index: number, dayLength = 0): string => DisplayDayByMinutes(this.signed(index), dayLength);
+  duration = (index: number, dayLength = 0): string => DisplayDayByMinutes(this.signed(index), dayLength);
 
-  /** The hours of a day: kept as "…/480", or those of the rule that older requests name. */
+  /** Hours that count as a day. The cell ends with the day's minutes, "…/480". Earlier requests have a schedule rule instead. */
   dayLength(type: string, index: number, rule = ""): number {
-    const found = tables().GetVaTypeMgr().GetEntityById(type);
+    const found = nameTables().GetVaTypeMgr().GetEntityById(type);
     if (!found) return 0;
     if (found.bWithNatureDay) return 24;
-    if (!this.hasDayLength) return tables().GetSchdRuleMgr().GetEntityById(rule)?.nDayLen ?? 0;
+    if (!this.hasDayLength) return nameTables().GetSchdRuleMgr().GetEntityById(rule)?.nDayLen ?? 0;
     return Number(this.at(index).split("/")[1]) / 60 || 0;
   }
 }
 
-const typeName = (id: string): string => tables().GetVaTypeMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
+const typeName = (id: string): string => nameTables().GetVaTypeMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
 const ruleName = (id: string): string =>
-  id === "0" ? lpk("<None>") : (tables().GetSchdRuleMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>"));
+  id === "0" ? lpk("<None>") : (nameTables().GetSchdRuleMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>"));
 const meal = (cells: Cells, index: number): string => cells.choice(index, "hr_am.wf.matype_list");
 
 function adjustment(cells: Cells): string {
-  const AdjDuration = cells.length(1, cells.dayLength(cells.at(0), 3));
-  const words = { VaType: typeName(cells.at(0)), AdjDuration, AdjTimes: cells.signed(2) };
-  return lpk(cells.has(2) ? "hr_am.vaadj.extinfo" : "hr_am.vaadj.extinfo.withoutat", words);
+  const AdjDuration = cells.duration(1, cells.dayLength(cells.at(0), 3));
+  const values = { VaType: typeName(cells.at(0)), AdjDuration, AdjTimes: cells.signed(2) };
+  return lpk(cells.has(2) ? "hr_am.vaadj.extinfo" : "hr_am.vaadj.extinfo.withoutat", values);
 }
 
 function leave(cells: Cells): string {
   const dayLength = cells.dayLength(cells.at(1), 5, cells.at(6));
-  const words = {
+  const values = {
     VaType: typeName(cells.at(1)),
-    LeaveDuration: cells.length(2, dayLength),
-    ApprDuration: cells.length(3, dayLength),
+    LeaveDuration: cells.duration(2, dayLength),
+    ApprDuration: cells.duration(3, dayLength),
     ApprTimes: cells.signed(4) === -1 ? lpk("<Any>") : cells.at(4),
   };
-  return lpk(cells.has(3) ? "hr_am.leave.extinfo_with_appr" : "hr_am.leave.extinfo", words);
+  return lpk(cells.has(3) ? "hr_am.leave.extinfo_with_appr" : "hr_am.leave.extinfo", values);
 }
 
 function overtime(cells: Cells): string {
   const OtType = cells.choice(1, "hr_am.ot.type_list");
-  const words = { OtType, OtDuration: cells.length(2), MaType: meal(cells, 4) };
-  if (!cells.has(3)) return lpk("hr_am.ot.extinfo", words);
+  const values = { OtType, OtDuration: cells.duration(2), MaType: meal(cells, 4) };
+  if (!cells.has(3)) return lpk("hr_am.ot.extinfo", values);
   if (cells.at(1) === "1") {
     return lpk("hr_am.ot.extinfo.withpouroff", {
-      ...words,
-      VaType: tables().GetVaTypeMgr().GetNameById(cells.at(3)),
+      ...values,
+      VaType: nameTables().GetVaTypeMgr().GetNameById(cells.at(3)),
     });
   }
-  return cells.at(1) === "2" ? lpk("hr_am.ot.extinfo.withpay", { ...words, OtRate: cells.at(3) }) : "";
+  return cells.at(1) === "2" ? lpk("hr_am.ot.extinfo.withpay", { ...values, OtRate: cells.at(3) }) : "";
 }
 
 function travel(cells: Cells): string {
@@ -83,12 +84,12 @@ function travel(cells: Cells): string {
     models()
       .GetSiteGeoMgr()
       .GetCityNameById(Number(cells.at(index)));
-  const words = { LeaveDuration: cells.length(1, 24), Orgin: city(3), Dest: city(4), MaType: meal(cells, 5) };
+  const values = { LeaveDuration: cells.duration(1, 24), Orgin: city(3), Dest: city(4), MaType: meal(cells, 5) };
   const hasBoth = cells.at(3) !== "" && cells.at(4) !== "";
-  return lpk(hasBoth ? "hr_am.travel.extinfo_with_geopos" : "hr_am.travel.extinfo", words);
+  return lpk(hasBoth ? "hr_am.travel.extinfo_with_geopos" : "hr_am.travel.extinfo", values);
 }
 
-const otherDay: Summary = { dayAt: 0, descAt: [5, 5], text: overtime };
+const overtimeSummary: Summary = { dayAt: 0, descAt: [5, 5], text: overtime };
 const summaries: Record<number, Summary> = {
   [types.nChangeVaTypeWftId]: { dayAt: 5, descAt: [4, 3], text: adjustment },
   [types.nChangeSchdRuleWftId]: {
@@ -97,14 +98,14 @@ const summaries: Record<number, Summary> = {
     text: ({ at }) => lpk("hr_am.srchg.extinfo", { FromSchd: ruleName(at(1)), ToSchd: ruleName(at(2)) }),
   },
   [types.nLeaveWftId]: { dayAt: 0, descAt: [6, 5], text: leave },
-  [types.nOvertimeWftId]: otherDay,
-  [types.nBatchOtWftId]: otherDay,
+  [types.nOvertimeWftId]: overtimeSummary,
+  [types.nBatchOtWftId]: overtimeSummary,
   [types.nAttendWftId]: {
     dayAt: 0,
     descAt: [3, 3],
     text: (cells) =>
       lpk(cells.at(1) === "" ? "hr_am.sa.extinfo" : "hr_am.sa.extinfo.withma", {
-        AtDuration: cells.length(2),
+        AtDuration: cells.duration(2),
         MaType: meal(cells, 1),
       }),
   },
@@ -119,7 +120,7 @@ export function TranslateOper(nWftId: number, stExtInfo: string, stWfeId: string
   return !stExtInfo ? "" : (summaries[nWftId]?.text(new Cells(stExtInfo, stWfeId)) ?? "");
 }
 
-/** The day that the request is about. */
+/** Returns the day for which the request was made. */
 export function TranslateTime(nWftId: number, stExtInfo: string): string {
   const summary = summaries[nWftId];
   return summary && stExtInfo ? new Cells(stExtInfo).day(summary.dayAt) : "";
@@ -127,6 +128,6 @@ export function TranslateTime(nWftId: number, stExtInfo: string): string {
 
 export function TranslateDesc(nWftId: number, stExtInfo: string, stWfeId: string): string {
   const cells = new Cells(stExtInfo || "", stWfeId);
-  const [now, before] = summaries[nWftId]?.descAt ?? [-1, -1];
-  return cells.at(cells.hasDayLength ? now : before);
+  const [current, earlier] = summaries[nWftId]?.descAt ?? [-1, -1];
+  return cells.at(cells.hasDayLength ? current : earlier);
 }

@@ -13,7 +13,7 @@ const live = "Deprecated:QWORD=0";
 const retired = "Deprecated:QWORD=1609459200000000";
 
 describe("the tables", () => {
-  it("come in one answer; a part that is missing empties its table, a failure leaves all as they were", async () => {
+  it("load in one request; a missing part clears its table, an error changes nothing", async () => {
     await managers().BatchRetriveList();
     expect(managers().GetSchdRuleMgr().GetNameById(2)).toBe("夜班");
     expect(managers().GetAmPrdMgr().GetComboInfo().at(-1)).toEqual([0, "〈Any〉", ""]);
@@ -34,7 +34,7 @@ describe("the tables", () => {
     ]).toEqual([[], []]);
   });
 
-  it("are listed one after the other up to the first failure, which is told", async () => {
+  it("load one after the other on refresh; the first error is shown and stops it", async () => {
     practice.server.calls.length = 0;
     await managers().RefreshAll();
     expect([practice.server.calls.length, practice.boxes]).toEqual([4, []]);
@@ -43,7 +43,7 @@ describe("the tables", () => {
     expect([practice.server.calls.length, practice.boxes.length]).toEqual([6, 1]);
   });
 
-  it("name rules in service, former and unknown ones, and offer those of a site", () => {
+  it("have names of current, former and unknown schedule rules, and the choices of a site", () => {
     const rules = managers().GetSchdRuleMgr();
     const rule = (id: number, state = live) => `[Content\\${id}]\nName:STRING=R${id}\nDayLen:DWORD=450\n${state}\n`;
     rules.RefreshSchdRuleTbl(tree(rule(12) + rule(7) + rule(9, retired) + rule(8, "")));
@@ -60,7 +60,7 @@ describe("the tables", () => {
     expect([rules.dayLength(12), rules.dayLength(0)]).toEqual([7.5, 0]);
   });
 
-  it("lose no row but the one that can't be read, and know former names", async () => {
+  it("skip and report a row that can't be read; names of an earlier revision are separate", async () => {
     const report = vi.spyOn(globalThis, "setTimeout").mockReturnValue(0 as never);
     const rules = managers().GetSchdRuleMgr();
     const broken = "[Content\\7]\nName:STRING=A\nDayLen:STRING=eight\n";
@@ -73,12 +73,12 @@ describe("the tables", () => {
     expect([rules.GetNameById(8, true), rules.GetNameById(8)]).toEqual(["Old B", "B"]);
   });
 
-  it("have all options that a new rule begins with", async () => {
+  it("have a valid file with the default options of a new schedule rule", async () => {
     const text = await readFile("modules/attendance/config/default_cust_opt/schd_rule.ini", "utf8");
     expect(tree(text).SaveIni()).toBe(text);
   });
 
-  it("keep a rule's week and holidays when it is saved as it came", async () => {
+  it("save a schedule rule's week and holidays unchanged, and accept the desktop editor's rows", async () => {
     const rules = managers().GetSchdRuleMgr();
     practice.server.userId = 4;
     await rules.GetSchdRuleById(1);
@@ -99,7 +99,7 @@ describe("the tables", () => {
     expect(rules.GetCurSchdRule().Export().ObtainSubkey("Schedule").SaveIni()).toBe(
       before.ObtainSubkey("Schedule").SaveIni(),
     );
-    // the desktop's editor has records
+    // the desktop's editor sets objects instead of arrays
     rule.gSchedule = [{ WeekDay: 1, BeginofDay: "08:00", BeginofBreak: "", EndofBreak: "", EndofDay: "24:00" }];
     rule.gHolidays = Array.from({ length: 101 }, () => ({
       TimdPeriod: 4,
@@ -117,7 +117,7 @@ describe("the tables", () => {
     expect([edited.ReadDouble("Holidays\\100", "Overtime pay rate"), edited.ReadDWord("", "DayLen")]).toEqual([
       2.5, 490,
     ]);
-    // each window is left out by its own first value
+    // a punch window without "Max. Forward" isn't sent
     const windows = edited.ObtainSubkey("Punch Rule");
     expect([windows.GetAllSubkeys(false), windows.GetAllValues().length]).toEqual([["Stop Work"], 2]);
   });

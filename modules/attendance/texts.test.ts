@@ -51,13 +51,13 @@ it.each([
   expect(DisplayDayByMinutes(minutes, day)).toBe(chinese);
 });
 
-it("a staged length tells its months", () => {
+it("the duration of a staged type names the months of a stage", () => {
   const staged = { bEnableStaging: true, iStaging: { nStepMonth: 3 } };
   expect(DisplayDayByMinutes(240, 8, staged)).toBe("4 hours Every 3 month(s)");
   expect(DisplayDayByMinutes(480, 8, staged)).toBe("1 Days (8 hours total) Every 3 month(s)");
 });
 
-it("states are named in their order; what needs a look is red, word by word", () => {
+it("a day's states have names; late, early and absent are red, and can be left out", () => {
   const late = { text: "Late", tone: "no" };
   expect(TranslateStates("EAX")).toBe("Late, Absent");
   expect([TranslateStates(""), TranslateStatesNoneShowEYA("EYA"), TranslateStatesNoneShowEYA("NEL")]).toEqual([
@@ -70,13 +70,13 @@ it("states are named in their order; what needs a look is red, word by word", ()
   expect(MakeRedFlagStates("1 Hours", "NY")).toEqual([{ text: "1 Hours", tone: "no" }]);
 });
 
-describe("a request's line", () => {
+describe("the summary of a request", () => {
   const [older, newer] = ["727415193599999999", "727415193600000000"];
   const day = "1709251200000000";
 
   it.each([
     [
-      "leave of a day's own length",
+      "leave in working hours",
       66579,
       `${day},1,960,0,0,1/480,why`,
       newer,
@@ -92,7 +92,7 @@ describe("a request's line", () => {
       "假期类型：Marriage；请假时长：2 天（共 48 小时）",
     ],
     [
-      "leave by the employee's rule",
+      "an earlier leave with a schedule rule",
       66579,
       `${day},1,900,0,0,why,4`,
       older,
@@ -100,7 +100,7 @@ describe("a request's line", () => {
       "假期类型：Annual；请假时长：2 天（共 15 小时）",
     ],
     [
-      "leave by no known rule",
+      "an earlier leave with an unknown schedule rule",
       66579,
       `${day},1,900,0,0,why,77`,
       older,
@@ -108,7 +108,7 @@ describe("a request's line", () => {
       "假期类型：Annual；请假时长：15 小时",
     ],
     [
-      "leave that was approved",
+      "an approved leave",
       66579,
       `${day},1,480,240,4294967295,1/480,`,
       newer,
@@ -132,7 +132,7 @@ describe("a request's line", () => {
       "假期类型：Annual；调整时长：-8 小时；调整次数：-1",
     ],
     [
-      "adjustment without times",
+      "an earlier adjustment without times",
       66577,
       `1,480,0,why,,${day}`,
       older,
@@ -140,7 +140,7 @@ describe("a request's line", () => {
       "假期类型：Annual；调整时长：8 小时",
     ],
     [
-      "change of rule",
+      "change of the schedule rule",
       66578,
       `${day},4,9,why`,
       newer,
@@ -156,7 +156,7 @@ describe("a request's line", () => {
       "加班类型：不定时；时长：1.5 小时；",
     ],
     [
-      "overtime for a retired type",
+      "overtime shifted to a former vacation type",
       66580,
       `${day},1,120,3,1,why`,
       newer,
@@ -164,16 +164,16 @@ describe("a request's line", () => {
       "加班类型：调休；时长：2 小时；转为：[曾用] Old；有餐补",
     ],
     [
-      "paid overtime of many",
+      "paid overtime of several employees",
       66586,
       `${day},2,120,1.50,0,why`,
       newer,
       "OT Type: Paid; Duration: 2 hours; Pay Rate: 1.50; Without Allowance",
       "加班类型：付薪；时长：2 小时；薪资倍率：1.50；无餐补",
     ],
-    ["overtime of no kind", 66580, `${day},0,120,5,0,why`, newer, "", ""],
+    ["overtime with an invalid type", 66580, `${day},0,120,5,0,why`, newer, "", ""],
     [
-      "attendance with a meal",
+      "attendance with a meal allowance",
       66581,
       `${day},0,60,why`,
       newer,
@@ -198,14 +198,14 @@ describe("a request's line", () => {
       "起：2024-03-01；止：2024-03-02；有效出勤：2 天",
     ],
     ["floating attendance", 66584, "1,2,3", newer, "", ""],
-    ["nothing", 66579, "", newer, "", ""],
+    ["a leave without cells", 66579, "", newer, "", ""],
   ])("%s", (_, type, info, id, english, chinese) => {
     expect(TranslateOper(type, info, id)).toBe(english);
     inChinese();
     expect(TranslateOper(type, info, id)).toBe(chinese);
   });
 
-  it("names both cities of a journey", async () => {
+  it("names both cities of a business trip", async () => {
     await models().BatchRetriveList();
     const line = TranslateOper(66582, `${day},720,,102,103,0,why`, newer);
     expect(line).toBe("Travel Duration: 12 hours; From 北京 To 杭州; Without Allowance");
@@ -220,7 +220,7 @@ describe("a request's line", () => {
     [66583, `${day},${day},1`, "2024-03-01", "", ""],
     [66584, `${day},why`, "", "", ""],
     [66578, "-62135596800000000,1,2,why", "", "why", "why"],
-  ])("tells the day and the reason of type %i", (type, info, time, before, now) => {
+  ])("type %i: the day, and the reason in earlier and current requests", (type, info, time, before, now) => {
     expect([TranslateTime(type, info), TranslateDesc(type, info, older), TranslateDesc(type, info, newer)]).toEqual([
       time,
       before,

@@ -21,7 +21,7 @@ describe("a vacation type", () => {
     Condition:STRING=LoS,12
     Num. of Minutes:DWORD=4294967236`;
 
-  it("comes back with its grants, the coming solution, and what only the server reads", () => {
+  it("is saved with its rules, its pending solution, and the conditions that only the server reads", () => {
     const text = `Name:STRING=T
       With Nature Day:BOOL=yes
       _Auto Binding:BOOL=yes
@@ -74,7 +74,7 @@ describe("a vacation type", () => {
     expect(["Pending Solution", "Qualified Employees"].map((path) => less.IsSubkeyExist(path))).toEqual([false, false]);
   });
 
-  it("waits for those that come first, also when they point at each other", () => {
+  it("can't be used before its predecessors are used up; a circle of types is ignored", () => {
     const types = managers().GetVaTypeMgr();
     const type = (id: number, first: number) =>
       `[Content\\${id}]\nPrecursor:DWORD=${first}\n_Auto Binding:BOOL=yes\n${live}\n`;
@@ -87,7 +87,7 @@ describe("a vacation type", () => {
     expect(types.CanUse(1, spent)).toBe(true);
   });
 
-  it("keeps what the server works out when somebody changes its name", async () => {
+  it("keeps the values that the server computes when the user changes the name", async () => {
     const types = managers().GetVaTypeMgr();
     practice.server.userId = 4;
     await types.GetVaTypeById(1);
@@ -98,7 +98,7 @@ describe("a vacation type", () => {
     expect([stName, _bCanUse, _bAutoBinding, iStaging.nStepMonth]).toEqual(["年休假", true, true, 3]);
   });
 
-  it("that only an employee's list has keeps its name", async () => {
+  it("has a name even if only an employee's list contains it", async () => {
     const types = managers().GetVaTypeMgr();
     types.RefreshVacationTbl(new CConfig());
     const given: unknown[] = [];

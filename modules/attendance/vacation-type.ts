@@ -1,4 +1,4 @@
-/** A kind of leave with the rules by which the server grants it. The client carries them and computes none. */
+/** A vacation type with the rules by which the server grants it. The client only edits the rules. */
 import {
   type CConfig,
   type Column,
@@ -21,7 +21,7 @@ import { staging, vacationCounting, vacationType } from "./records.ts";
 
 export type { CPartVacationType } from "./records.ts";
 
-// ---- conditions: trees that only the server reads, with the rows of the editor that made them ----
+// ---- conditions: trees for the server, with the editor's rows from which they were made ----
 
 const conditionRows = (condition: string) =>
   editorRows(`${condition}\\AdvOpt\\HrAm`, "~EditCurVaTypeBindUserCsvExpr", "~EditCurVaTypeBindUserExpr");
@@ -32,7 +32,7 @@ type VacationRuleRow = [
   key: string,
   condition: string,
   value: string,
-  length: number,
+  duration: number,
   maxTimes: number,
   maxDelta: number,
   maxCumulation: number,
@@ -43,16 +43,16 @@ type VacationRuleRow = [
   oneShot: number,
 ];
 
-/** Everybody, and those whom a query finds. */
-const plainConditions = ["A,", "Q,", ""];
+/** "A,": all employees; "Q,": the employees that a query finds. */
+const conditionsWithoutValue = ["A,", "Q,", ""];
 
 function splitCondition(condition: string): [code: string, value: string] {
-  if (plainConditions.includes(condition)) return [condition, ""];
+  if (conditionsWithoutValue.includes(condition)) return [condition, ""];
   const [code = "", value] = condition.split(",");
   return value === undefined ? ["", ""] : [code, value];
 }
 
-/** Lengths are shown in days of 24 hours, or in working hours, as their solution counts. */
+/** Minutes in one unit of the editor: durations are in days of 24 hours, or in hours. */
 const unitOf = (tree: CConfig): number => (tree.ReadBool("", "With Nature Day") ? 1440 : 60);
 
 function rulesOf(noTimes: number): Column<VacationRuleRow[]> {
@@ -95,14 +95,14 @@ function rulesOf(noTimes: number): Column<VacationRuleRow[]> {
     },
     write(tree, list, server) {
       const unit = unitOf(tree);
-      const minutes = (length: number) => Math.round(length * unit);
+      const minutes = (duration: number) => Math.round(duration * unit);
       const sent = (list ?? []).map((row) => {
-        const [name, code, value, length, maxTimes, maxDelta, maxCumulation, months, args, argRows, , oneShot] = row;
+        const [name, code, value, duration, maxTimes, maxDelta, maxCumulation, months, args, argRows, , oneShot] = row;
         const isQuery = code === "Q,";
         return {
           key: name,
-          condition: plainConditions.includes(code) ? code : `${code},${value}`,
-          minutes: minutes(length),
+          condition: conditionsWithoutValue.includes(code) ? code : `${code},${value}`,
+          minutes: minutes(duration),
           maxDelta: minutes(maxDelta),
           maxCumulation: minutes(maxCumulation),
           oneShot: minutes(oneShot),
@@ -122,7 +122,7 @@ function rulesOf(noTimes: number): Column<VacationRuleRow[]> {
 const fullStaging = { ...staging, nPAAlgm: dword("PA Algm.") };
 const pending = "Pending Solution";
 
-const wholeType = fullRecord({
+const fullType = fullRecord({
   ...vacationType,
   iStaging: nested("Staging", fullStaging),
   stSalaryFormula: text("Salary Formula"),
@@ -147,31 +147,31 @@ const wholeType = fullRecord({
   iPendingStaging: nested(`${pending}\\Staging`, fullStaging),
 });
 
-export class CVacationType extends withRights(wholeType, {
+export class CVacationType extends withRights(fullType, {
   Basic: "#hr.am.vatype.basic.",
   Further: "#hr.am.vatype.further.",
   Cust: "#hr.am.vatype.cust.",
 }) {
-  /** Who the type binds to is only written back while it binds by itself. */
+  /** "Auto binding" grants the type to all employees who meet its conditions. If this is false, the conditions aren't saved. */
   declare bChangeAutoBind: boolean;
 
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);
     this.bChangeAutoBind = this._bAutoBinding;
-    // the editor numbers these behind the rules that hold now
+    // the editor numbers the rules of the pending solution after the current ones
     for (const [index, row] of this.iPendingSolution.gRules.entries()) row[10] = this.gRules.length + index + 1;
   }
 
   override write(tree: CConfig, server = false): CConfig {
     super.write(tree, server);
-    const isKept = {
+    const isSent = {
       "Qualified Employees": this.bChangeAutoBind || server,
       Staging: this.bEnableStaging,
       [`${pending}\\Qualified Employees`]: this.bChangePendingAutoBind,
       [`${pending}\\Staging`]: this.bEnablePendingStaging,
       [pending]: this.bUsePendingSolution,
     };
-    for (const [path, isThere] of Object.entries(isKept)) if (!isThere) tree.RemoveSubkey(path);
+    for (const [path, isNeeded] of Object.entries(isSent)) if (!isNeeded) tree.RemoveSubkey(path);
     return tree;
   }
 

@@ -1,5 +1,5 @@
 import { gridRow, lpk, type RevisionQuery, SettingTable } from "#client";
-import { BIT_MANAGE, type CConfig, double, dword, sentIfGiven, type Id, text } from "#records";
+import { BIT_MANAGE, type CConfig, double, dword, type Id, sentIfGiven, text } from "#records";
 import { managers } from "./managers.ts";
 import module from "./module.json";
 import { CPartVacationType } from "./records.ts";
@@ -7,23 +7,24 @@ import type { CUserExt } from "./user-sections.ts";
 import { CVacationType } from "./vacation-type.ts";
 
 type Row = [id: number, name: string, auto: boolean, natureDay: boolean, pending: boolean, desc: string, sp: string];
-const longestChain = 33;
+/** Ends the search if types refer to each other in a circle. */
+const maxChainLength = 33;
 
-const typesIn = (answer: CConfig): CPartVacationType[] => {
+const readTypes = (answer: CConfig): CPartVacationType[] => {
   const content = answer.ObtainSubkeyIfExist("Content");
   return content.GetAllSubkeys(false).map((id) => new CPartVacationType(id, content.ObtainSubkey(id)));
 };
 
-/** The kinds of leave. The server grants them; the client knows which one may be asked for now. */
+/** Vacation types: annual leave, marriage leave… */
 export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationType> {
   path = "HR/AM/VA/Type";
   row = CPartVacationType;
   record = CVacationType;
-  /** As they last came for one employee. */
-  private readonly ofOthers = new Map<number, CPartVacationType>();
+  /** Types that were loaded with `RetriveListByUID`. They may be missing in the user's own list. */
+  private readonly loadedForEmployee = new Map<number, CPartVacationType>();
 
   RefreshVacationTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
-  /** By id, with gaps. */
+  /** Returns an array with the ids as indexes, so it has empty elements. */
   GetVaTypes(): CPartVacationType[] {
     const table: CPartVacationType[] = [];
     for (const type of this.all()) table[type.nId] = type;
@@ -33,29 +34,29 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   override GetEntityById(id: Id): CPartVacationType | null {
     return super.GetEntityById(id) ?? this.GetAsUIDCacheEntityById(id);
   }
-  GetAsUIDCacheEntityById = (id: Id): CPartVacationType | null => this.ofOthers.get(Number(id)) ?? null;
+  GetAsUIDCacheEntityById = (id: Id): CPartVacationType | null => this.loadedForEmployee.get(Number(id)) ?? null;
 
   GetComboInfo(bAddNone = false): (Row | [number, string, string])[] {
-    const rows = this.live().map(briefly);
+    const rows = this.live().map(shortRow);
     return bAddNone ? [...rows, [0, this.GetNameById(0), ""]] : rows;
   }
 
-  /** The types as they apply to one employee; the callback gets them first. */
+  /** Loads the types that apply to one employee. They are the callback's first argument. */
   RetriveListByUID = this.request(
     "POST RetriveList",
     dword("As UID"),
     (answer) => {
-      const types = typesIn(answer);
-      for (const type of types) this.ofOthers.set(type.nId, type);
+      const types = readTypes(answer);
+      for (const type of types) this.loadedForEmployee.set(type.nId, type);
       return types;
     },
     [] as CPartVacationType[],
   );
 
-  /** Not while something is left of a type that must be used up first. */
+  /** False if the employee must use up another type first. */
   CanUse(id: Id, ext: CUserExt): boolean {
     let type = super.GetEntityById(id);
-    for (let step = 0; type && type.nPrecursor !== 0 && step < longestChain; step++) {
+    for (let step = 0; type && type.nPrecursor !== 0 && step < maxChainLength; step++) {
       if (managers().GetExtUserMgr().IsVacationValid(type.nPrecursor, ext)) return false;
       type = super.GetEntityById(type.nPrecursor);
     }
@@ -67,7 +68,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   TransHiddenDisValue = (bHidden: boolean) => lpk("hr_am.set.vatype.hide_stat", null, bHidden ? 1 : 0);
 
   private readonly cells = (row: CPartVacationType) => {
-    const [, ...cells] = briefly(row);
+    const [, ...cells] = shortRow(row);
     const { _bAutoBinding, bWithNatureDay, nHolidayAlgorithm, _bHasPendingSolution, nPrecursor, bHidden } = row;
     const { nStepMonth } = row.iStaging;
     const shown = [
@@ -88,7 +89,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
 
   GetDetailInfoById(id: Id) {
     const row = super.GetEntityById(id);
-    return row ? gridRow(row, briefly(row).slice(1) as string[], [1, 5]) : [];
+    return row ? gridRow(row, shortRow(row).slice(1) as string[], [1, 5]) : [];
   }
 
   VacationTypeCanManage = () => this.HasPermission("#hr.am.vatype.", BIT_MANAGE);
@@ -114,7 +115,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   GetVaTypeNameByIdRev = (at: RevisionQuery) => this.nameAt(at);
 }
 
-function briefly(type: CPartVacationType): Row {
+function shortRow(type: CPartVacationType): Row {
   const { nId, stName, _bAutoBinding, bWithNatureDay, _bHasPendingSolution, stDesc, _stSp } = type;
   return [nId, stName, _bAutoBinding, bWithNatureDay, _bHasPendingSolution, stDesc, _stSp];
 }

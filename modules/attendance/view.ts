@@ -1,15 +1,15 @@
 import { lpk, models, RegistUserDetailTopBtn } from "#client";
 import { defineView } from "#forms";
 import { BITS_READ } from "#records";
+import { pageGlobals } from "./globals.ts";
 import { CHRAMModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
-import { pageNames } from "./page-names.ts";
-import { AmIFramePanel } from "./panels/journal.ts";
+import { JournalPanel } from "./panels/journal.ts";
 import VacationList from "./panels/VacationList.vue";
 import { OwnVacations } from "./panels/vacations.ts";
 import { requests } from "./requests/all.ts";
 
-models().mdlHRAMMgr = new CHRAMModelMgr().reuseStartupResponse(models().startOfAttendance);
+models().mdlHRAMMgr = new CHRAMModelMgr().reuseStartupResponse(models().attendanceStartTables);
 
 const app = models().GetAppMgr();
 if (app.HasPermission("#user.hr.vacation.", BITS_READ) && app.CanShowWin("#hr.am.mobile.user.vacation.")) {
@@ -24,7 +24,7 @@ if (app.HasPermission("#user.hr.vacation.", BITS_READ) && app.CanShowWin("#hr.am
 }
 defineView(module.name, {
   requests,
-  panel: () => new AmIFramePanel(),
+  panel: () => new JournalPanel(),
   panelName: "iAmPnl",
-  globals: pageNames,
+  globals: pageGlobals,
 });

@@ -9,7 +9,7 @@ beforeEach(async () => {
   practice = await startPractice();
 });
 
-describe("the server counts", () => {
+describe("the server computes", () => {
   // 2024-03-01 is a Friday, 2024-10-01 a holiday that some leave includes
   const day = (text: string) => String(Date.parse(text) * 1000);
   const ask = async (UID: number, from: string, begin: number, to: string, end: number, more = {}) => {
@@ -20,7 +20,7 @@ describe("the server counts", () => {
     return answer.bOk && answer.value;
   };
 
-  it("working time by week, break, holidays and steps", async () => {
+  it("working time without weekends, breaks and holidays, rounded up if wanted", async () => {
     const table: [unknown, number][] = [
       [await ask(1, "2024-03-01", 0, "2024-03-04", 1440), 960],
       [await ask(1, "2024-03-01", 0, "2024-03-04", 1440, { nHDayOpt: 2 }), 1920],
@@ -39,7 +39,7 @@ describe("the server counts", () => {
     expect(await rules.CalcWorkingDurationInSingleDay(night)).toEqual({ bOk: true, value: 120 });
   });
 
-  it("overtime before and after work, over midnight, and on free days", async () => {
+  it("overtime before and after work, over midnight, and on days off", async () => {
     const overtime = async (date: string, BeginOffset: number, EndOffset: number, bCalcDoubleEnd = false) => {
       const answer = await managers()
         .GetSchdRuleMgr()
@@ -55,7 +55,7 @@ describe("the server counts", () => {
     ]).toEqual([120, 240, 120, 240, 120]);
   });
 
-  it("tells a failure, and lengths below zero", async () => {
+  it("negative durations; the callback gets 0 and the error if the request fails", async () => {
     const call = "PUT /KVB/DAPI/HR/AM/SchdRule/CalcOvertimeDuration";
     const given: unknown[][] = [];
     const asked = { UID: 1, Date: "0", BeginOffset: 0, EndOffset: 0 };

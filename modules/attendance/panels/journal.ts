@@ -4,27 +4,27 @@ import { GetCurrentAccuracyPosition, isAllowed, PageList, type Panel, panelCompo
 import type { CPartAttendantLog } from "../day-record.ts";
 import { managers } from "../managers.ts";
 import JournalView from "./JournalView.vue";
+import type { PunchSite } from "./position-markers.ts";
 import { PunchPage } from "./punch.ts";
-import { RangeNotice } from "./range-notice.ts";
-import type { PunchSite } from "./trail.ts";
+import { RangeNotification } from "./range-notification.ts";
 
-const quietly = { bShowLoadMask: false };
-/** The attendance type of people who punch with their phone. */
-const byPosition = 4;
+const withoutLoadMask = { bShowLoadMask: false };
+/** The attendance type of employees who punch by GPS. */
+const gpsAttendance = 4;
 
-/** One's days, the newest first, and the way to punch with the phone's position. */
-export class AmIFramePanel implements Panel {
+/** The user's attendance days, latest first, and the button for punching by GPS. */
+export class JournalPanel implements Panel {
   readonly name = "AmMain";
   readonly component = panelComponent(JournalView);
   readonly state = shallowReactive({
-    /** Where the user may punch; null hides the button. */
+    /** The site at which the user may punch; null hides the button. */
     site: null as PunchSite | null,
-    /** The first position is being looked for. */
+    /** The user has tapped the button, and the phone is determining its position. */
     isLocating: false,
     punch: null as PunchPage | null,
   });
-  private notice: RangeNotice | undefined;
-  private readonly mayPunch = phone() ? this.JudeCanPunchGps() : Promise.resolve();
+  private notification: RangeNotification | undefined;
+  private readonly siteLoaded = phone() ? this.loadPunchSite() : Promise.resolve();
 
   readonly days = new PageList<CPartAttendantLog>({
     load: (page) => {
@@ -37,50 +37,50 @@ export class AmIFramePanel implements Panel {
     failed: (answer) => showFailure("hr_am.err.user.al.loadcfg", answer),
   });
 
-  LoadFirst = () => this.days.load(quietly);
-  LoadAmInfo = () => this.days.refresh();
+  LoadFirst = () => this.days.load(withoutLoadMask);
+  refresh = () => this.days.refresh();
 
-  /** Decided once, and without a word to those who may not. */
-  async JudeCanPunchGps(): Promise<void> {
+  /** Runs once, when the panel is created. Errors aren't shown: most employees can't punch by GPS. */
+  async loadPunchSite(): Promise<void> {
     const own = { nId: models().GetAppMgr().GetLoginUserId() };
     const answer = await models().GetUserMgr().GetUserForTempUse(own);
     if (!answer.bOk) return;
     const user = answer.value;
     const { iAttendType } = managers().GetExtUserMgr().SetCurSelUserExtInfo(user);
-    if (iAttendType.nAttendantType !== byPosition) return;
-    const site = await models().GetSiteGeoMgr().GetSiteById(user.nSite, null, null, quietly);
+    if (iAttendType.nAttendantType !== gpsAttendance) return;
+    const site = await models().GetSiteGeoMgr().GetSiteById(user.nSite, null, null, withoutLoadMask);
     if (!site.bOk) return;
     const { fLongitude, fLatitude, fPunchRange } = managers().GetExtSiteMgr().SetCurSelSiteExtInfo(site.value).iGpsAtt;
     if (fPunchRange === 0) return;
-    if (user.cfgFendOpt.ReadBool("CUST\\HrAm", "Punch Tips")) this.notice = new RangeNotice();
+    if (user.cfgFendOpt.ReadBool("CUST\\HrAm", "Punch Tips")) this.notification = new RangeNotification();
     const bCanTrack = user.cfgFendOpt.ReadRawValue("CUST", "GeoPos Tracking") === true;
     this.state.site = { nLongitude: fLongitude, nLatitude: fLatitude, nPunchRange: fPunchRange, bCanTrack };
   }
 
-  /** The page opens with the first position; until then another tap does nothing. */
-  async StartShowGpsHandler(): Promise<void> {
+  /** Opens the punch page when there is a position. Until then, further taps are ignored. */
+  async openPunchPage(): Promise<void> {
     const { site, isLocating, punch } = this.state;
     if (!site || isLocating || punch) return;
     this.state.isLocating = true;
     try {
       if (!(await isAllowed("ACCESS_FINE_LOCATION"))) return;
-      const fix = await GetCurrentAccuracyPosition();
-      // the user has left meanwhile
+      const position = await GetCurrentAccuracyPosition();
+      // the user has left the panel
       if (viewport.active !== this) return;
-      if (fix) this.state.punch = new PunchPage(site, fix, this.notice);
+      if (position) this.state.punch = new PunchPage(site, position, this.notification);
       else ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.error_get_position"));
     } finally {
       this.state.isLocating = false;
     }
   }
 
-  /** For the tap on the notice, which may have started the app. */
-  async openPunch(): Promise<void> {
-    await this.mayPunch;
-    await this.StartShowGpsHandler();
+  /** For a tap on the notification. It may have started the app, so the site may not be loaded yet. */
+  async openPunchPageWhenLoaded(): Promise<void> {
+    await this.siteLoaded;
+    await this.openPunchPage();
   }
 
-  closePunch(): void {
+  closePunchPage(): void {
     this.state.punch = null;
   }
 }

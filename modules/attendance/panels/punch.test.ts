@@ -6,7 +6,7 @@ import { models } from "../../../src/app/models.ts";
 import { viewport } from "../../../src/ui/viewport.ts";
 import { startPractice } from "../for-tests/start-practice.ts";
 import { CHRAMModelMgr } from "../model-mgr.ts";
-import { AmIFramePanel } from "./journal.ts";
+import { JournalPanel } from "./journal.ts";
 import { OwnVacations } from "./vacations.ts";
 
 const plant = practicePlaces[1]!;
@@ -31,8 +31,8 @@ afterEach(async () => {
   vi.useRealTimers();
 });
 
-async function openPanel(): Promise<AmIFramePanel> {
-  const panel = new AmIFramePanel();
+async function openPanel(): Promise<JournalPanel> {
+  const panel = new JournalPanel();
   viewport.state.active = panel;
   await vi.waitFor(() => expect(panel.state.site).not.toBe(null));
   return panel;
@@ -43,8 +43,8 @@ it("the punch is offered only to people with the attendance type GPS, at sites w
   expect(panel.state.site).toMatchObject({ nLongitude: plant.longitude, nPunchRange: 200, bCanTrack: false });
   const person = server.company.people.get(1)!;
   const isOffered = async () => {
-    const one = new AmIFramePanel();
-    await one.JudeCanPunchGps();
+    const one = new JournalPanel();
+    await one.loadPunchSite();
     return one.state.site !== null;
   };
   person.site = 3;
@@ -64,7 +64,7 @@ it.each([
   async (_, now) => {
     vi.setSystemTime(new Date(now));
     const panel = await openPanel();
-    await Promise.all([panel.StartShowGpsHandler(), panel.StartShowGpsHandler()]);
+    await Promise.all([panel.openPunchPage(), panel.openPunchPage()]);
     const page = panel.state.punch!;
     await vi.waitFor(() => expect(page.state.times).toMatch(/^Today: From \d\d:\d\d To {2}- $/));
     server.calls.length = 0;
@@ -72,7 +72,7 @@ it.each([
     expect(server.calls.filter((call) => call.endsWith("GpsPunch")).length).toBe(1);
     expect(page.state.punchedAt).toMatch(/^\d\d:\d\d$/);
     expect(page.state.times).toContain(`To ${page.state.punchedAt}`);
-    page.forgetPunch();
+    page.closeConfirmation();
     const punching = page.punch();
     page.stop();
     await punching;
@@ -91,7 +91,7 @@ it.each([
 it("a page that stays open overnight removes yesterday's times", async () => {
   vi.setSystemTime(new Date("2024-12-31T18:30:00"));
   const panel = await openPanel();
-  await panel.StartShowGpsHandler();
+  await panel.openPunchPage();
   const page = panel.state.punch!;
   void page.start("map");
   await page.punch();
@@ -104,10 +104,10 @@ it("a page that stays open overnight removes yesterday's times", async () => {
 
 it("a position older than 5 minutes doesn't count: nothing is sent until there is a new one", async () => {
   const panel = await openPanel();
-  await panel.StartShowGpsHandler();
+  await panel.openPunchPage();
   const page = panel.state.punch!;
   void page.start("map");
-  // somebody who stands still stays in range
+  // a user who doesn't move stays in range
   await vi.advanceTimersByTimeAsync(10 * 60_000);
   expect(page.state.isInRange).toBe(true);
   server.calls.length = 0;
@@ -125,22 +125,22 @@ it("a position older than 5 minutes doesn't count: nothing is sent until there i
 });
 
 it("a tap on the notification opens the punch page, also when it starts the app", async () => {
-  const panel = new AmIFramePanel();
+  const panel = new JournalPanel();
   viewport.state.active = panel;
-  await panel.openPunch();
+  await panel.openPunchPageWhenLoaded();
   expect(panel.state.punch?.state.isInRange).toBe(true);
 });
 
 it("the notification shows once while the user is in range, also when the page is closed and opened again", async () => {
   const panel = await openPanel();
-  await panel.StartShowGpsHandler();
+  await panel.openPunchPage();
   expect(notices.length).toBe(1);
-  panel.closePunch();
-  await panel.StartShowGpsHandler();
+  panel.closePunchPage();
+  await panel.openPunchPage();
   expect(notices.length).toBe(1);
-  panel.closePunch();
+  panel.closePunchPage();
   walk.moveTo(plant.longitude, plant.latitude + 0.01);
-  await panel.StartShowGpsHandler();
+  await panel.openPunchPage();
   expect([notices, panel.state.punch?.state.isInRange]).toEqual([[], false]);
   await panel.state.punch?.punch();
   expect([boxes, server.calls.filter((call) => call.endsWith("GpsPunch")).length]).toEqual([[" Out of Range"], 3]);
@@ -149,14 +149,14 @@ it("the notification shows once while the user is in range, also when the page i
 it("a missing first position shows an error, unless the user has left the panel", async () => {
   const panel = await openPanel();
   new MovingPhone();
-  const waiting = panel.StartShowGpsHandler();
+  const waiting = panel.openPunchPage();
   await vi.advanceTimersByTimeAsync(29_000);
   expect([panel.state.isLocating, boxes]).toEqual([true, []]);
   await vi.advanceTimersByTimeAsync(2000);
   await waiting;
   expect([panel.state.isLocating, boxes.length]).toEqual([false, 1]);
   const next = new MovingPhone();
-  const late = panel.StartShowGpsHandler();
+  const late = panel.openPunchPage();
   await vi.advanceTimersByTimeAsync(1000);
   viewport.state.active = null;
   next.moveTo(plant.longitude, plant.latitude);

@@ -10,12 +10,12 @@ import {
 } from "#forms";
 import { FormatTime, GetNowDate, TimeFormat } from "#records";
 import { managers } from "../managers.ts";
-import type { RangeNotice } from "./range-notice.ts";
-import { type PunchSite, Trail } from "./trail.ts";
+import { PositionMarkers, type PunchSite } from "./position-markers.ts";
+import type { RangeNotification } from "./range-notification.ts";
 
 const oneSecond = 1000;
 
-/** The punch page, made anew at each opening. Measures the position each second while it shows. */
+/** The state of the punch page. Each opening creates a new one. While the page shows, it updates the position every second. */
 export class PunchPage {
   /** Static, because the user may have closed and opened the page since the tap. */
   private static isPunching = false;
@@ -29,38 +29,38 @@ export class PunchPage {
     /** "hh:mm" of the punch that has just been accepted. */
     punchedAt: "",
   });
-  private fix: MeasuredPoint;
-  private isFixInRange = false;
-  private readonly notice: RangeNotice | undefined;
+  private position: MeasuredPoint;
+  private isPositionInRange = false;
+  private readonly notification: RangeNotification | undefined;
   private map: GeoMap | null = null;
-  private readonly trail: Trail;
+  private readonly markers: PositionMarkers;
   private clock: ReturnType<typeof setInterval> | undefined;
-  private nextFix: ReturnType<typeof setTimeout> | undefined;
+  private nextPositionTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly runs = new LatestOnly();
   private readonly dayRequests = new LatestOnly();
   private today = GetNowDate();
   private isShown = true;
 
-  constructor(site: PunchSite, first: MeasuredPoint, notice?: RangeNotice) {
+  constructor(site: PunchSite, first: MeasuredPoint, notice?: RangeNotification) {
     this.site = site;
-    this.trail = new Trail(site);
-    this.fix = first;
-    this.notice = notice;
-    this.take(first);
+    this.markers = new PositionMarkers(site);
+    this.position = first;
+    this.notification = notice;
+    this.setPosition(first);
     this.tick();
-    void this.askDay();
+    void this.loadCurrentDay();
   }
 
   /** Shows the map in the element with this id. */
   async start(stRenderId: string): Promise<void> {
     this.stop();
     this.isShown = true;
-    const isRunning = this.runs.start();
+    const isLatest = this.runs.start();
     this.clock = setInterval(() => this.tick(), oneSecond);
-    this.trail.begin();
-    this.waitForFix(isRunning);
+    this.markers.startNewMap();
+    this.schedulePositionUpdate(isLatest);
     const map = await ShowGeoMap({ stRenderId, ...this.site, bReadOnly: true });
-    if (!isRunning()) {
+    if (!isLatest()) {
       map?.close();
       return;
     }
@@ -71,7 +71,7 @@ export class PunchPage {
     this.runs.cancel();
     this.isShown = false;
     clearInterval(this.clock);
-    clearTimeout(this.nextFix);
+    clearTimeout(this.nextPositionTimer);
     this.map?.close();
     this.map = null;
   }
@@ -84,59 +84,59 @@ export class PunchPage {
     this.today = GetNowDate();
     this.dayRequests.cancel();
     this.state.times = "";
-    void this.askDay();
+    void this.loadCurrentDay();
   }
 
-  private waitForFix(isRunning: () => boolean): void {
-    this.nextFix = setTimeout(async () => {
-      const fix = await GetCurrentAccuracyPosition();
-      if (!isRunning()) return;
-      if (fix) this.take(fix);
-      this.waitForFix(isRunning);
+  private schedulePositionUpdate(isLatest: () => boolean): void {
+    this.nextPositionTimer = setTimeout(async () => {
+      const measured = await GetCurrentAccuracyPosition();
+      if (!isLatest()) return;
+      if (measured) this.setPosition(measured);
+      this.schedulePositionUpdate(isLatest);
     }, oneSecond);
   }
 
-  private take(fix: MeasuredPoint): void {
+  private setPosition(measured: MeasuredPoint): void {
     const { site } = this;
     const distance = CalcDistanceOnMap({
       fDegLONG1: site.nLongitude,
       fDegLAT1: site.nLatitude,
-      fDegLONG2: fix.nGps_Longitude,
-      fDegLAT2: fix.nGps_Latitude,
+      fDegLONG2: measured.nGps_Longitude,
+      fDegLAT2: measured.nGps_Latitude,
     });
-    this.fix = fix;
-    this.isFixInRange = distance <= site.nPunchRange;
-    this.notice?.follow(this.isFixInRange);
+    this.position = measured;
+    this.isPositionInRange = distance <= site.nPunchRange;
+    this.notification?.update(this.isPositionInRange);
     this.updateRange();
-    if (this.map) this.trail.draw(this.map, fix);
+    if (this.map) this.markers.draw(this.map, measured);
   }
 
   private updateRange(): void {
-    this.state.isInRange = this.isFixInRange && !isStalePosition(this.fix);
+    this.state.isInRange = this.isPositionInRange && !isStalePosition(this.position);
   }
 
-  private get place() {
-    return { fLatitude: this.fix.nGps_Latitude, fLongitude: this.fix.nGps_Longitude };
+  private get coordinates() {
+    return { fLatitude: this.position.nGps_Latitude, fLongitude: this.position.nGps_Longitude };
   }
 
   /** Asks the server for which day a punch would count now, and shows the times of that day. */
-  private async askDay(): Promise<void> {
+  private async loadCurrentDay(): Promise<void> {
     const answer = await managers()
       .GetExtSiteMgr()
-      .GpsPunch({ ...this.place, bOnlyCalcAttDay: true });
+      .GpsPunch({ ...this.coordinates, bOnlyCalcAttDay: true });
     if (answer.isAccepted) await this.showTimes(answer.stDay);
   }
 
   private async showTimes(stAttendantDay = GetNowDate()): Promise<void> {
-    const isWanted = this.dayRequests.start();
+    const isLatest = this.dayRequests.start();
     const nUserId = models().GetAppMgr().GetLoginUserId();
     const answer = await managers().GetAttendantLogMgr().GetAttendantLogById({ nUserId, stAttendantDay }, null, null, {
       bShowLoadMask: false,
     });
-    if (!answer.bOk || !isWanted()) return;
+    if (!answer.bOk || !isLatest()) return;
     const { nStartAttendant: StartTime, nStopAttendant } = answer.value;
-    const words = { StartTime, StopTime: nStopAttendant || " - " };
-    if (StartTime !== "") this.state.times = lpk("hr_am.user.eal.gps.Today: From {StartTime} To {StopTime}", words);
+    const values = { StartTime, StopTime: nStopAttendant || " - " };
+    if (StartTime !== "") this.state.times = lpk("hr_am.user.eal.gps.Today: From {StartTime} To {StopTime}", values);
   }
 
   async punch(): Promise<void> {
@@ -149,7 +149,7 @@ export class PunchPage {
       return;
     }
     PunchPage.isPunching = true;
-    const answer = await managers().GetExtSiteMgr().GpsPunch(this.place);
+    const answer = await managers().GetExtSiteMgr().GpsPunch(this.coordinates);
     PunchPage.isPunching = false;
     if (!answer.isAccepted) {
       if (answer.failure?.stErrId === timeoutErrorId) showFailure("hr_am.user.eal.gps.Failed", answer.failure);
@@ -164,7 +164,7 @@ export class PunchPage {
     await this.showTimes(answer.stDay);
   }
 
-  forgetPunch(): void {
+  closeConfirmation(): void {
     this.state.punchedAt = "";
   }
 }

@@ -3,14 +3,14 @@ import { PageList } from "#forms";
 import type { Balance } from "../balances.ts";
 import { managers } from "../managers.ts";
 
-/** One's own vacations. They are read once; a failure is told, and asked again at the next opening. */
+/** The user's vacation balances. They are loaded once. After an error, the next opening loads them again. */
 export class OwnVacations {
   private balances: Balance[] = [];
 
   readonly list = new PageList<Balance>({
     load: async ({ nOffset, nLimit }) => {
       if (nOffset > 0) return { bOk: true, value: this.balances.slice(nOffset, nOffset + nLimit) };
-      // without the types no balance says anything
+      // the balances need the names of the vacation types
       const tables = await managers().ensureLoaded();
       if (!tables.bOk) return tables;
       const own = { nId: models().GetAppMgr().GetLoginUserId() };

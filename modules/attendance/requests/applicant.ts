@@ -34,16 +34,16 @@ interface Head {
  * A new request is about its reader; another employee has another department and other earlier requests. The result waits
  * for the employee's record, and asks again for one that could not be loaded.
  */
-export function followApplicant(
+export function bindApplicant(
   form: object,
   { Employee, "!Dpt": department, Precursor }: Head,
-  { also = [], fill, ...o }: Partial<EmployeeOptions> = {},
+  { filledFields: also = [], fill, ...o }: Partial<EmployeeOptions> = {},
 ): () => Promise<void> {
   const open = form as Form;
   return bindEmployee(open, Employee, {
-    isReader: true,
+    defaultsToUser: true,
     requests: [Precursor],
-    also: [department, ...also],
+    filledFields: [department, ...also],
     fill(person, ...more) {
       department.value ||= open.models.GetUserMgr().GetGroupNameById(person.stDepartment);
       return fill?.(person, ...more);

@@ -42,7 +42,7 @@ describe("with times that all have in common", () => {
       one["MA Type"].input(0);
       one["Present Type"].input("在公司 [P]");
     }
-    expect([form.check(), submits(form), form.missingCells]).toEqual([true, true, []]);
+    expect([form.check(), submits(form), form.firstMissingCells]).toEqual([true, true, []]);
     sheet.remove(line(0));
     expect(lines(form.export().ObtainSubkey("OT Sheet\\0000"))).toEqual(
       expect.arrayContaining([
@@ -109,9 +109,9 @@ it("without them a line has its own times; one that the server did not count sto
   expect([form.check(), submits(form)]).toEqual([true, true]);
   // only a remark: nobody's line
   line(2).Remarks.input("x");
-  expect([form.check(), form.missingCells]).toEqual([true, []]);
+  expect([form.check(), form.firstMissingCells]).toEqual([true, []]);
   line(0).Employee.input(null);
-  expect([form.missingCells, submits(form), practice.boxes.length]).toEqual([[line(0).Employee], false, 2]);
+  expect([form.firstMissingCells, submits(form), practice.boxes.length]).toEqual([[line(0).Employee], false, 2]);
 });
 
 const stored = `[OT Info]

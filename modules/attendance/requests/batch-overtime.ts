@@ -4,29 +4,29 @@ import { type Ask, defineWorkflow } from "#forms";
 import { GetUTCSecond } from "#records";
 import { managers } from "../managers.ts";
 import { requestTypes } from "../request-types.ts";
-import { type BatchForm, CWftBatchOtInfo, isLocked, type Line } from "./batch-sheet.ts";
-import { followLength, type Length } from "./length.ts";
+import { type BatchForm, CWftBatchOtInfo, hasCommonTimes, type Row } from "./batch-sheet.ts";
+import { bindDuration, type Duration } from "./duration-field.ts";
 
 /** A line's own length. `turn` ends when the line that is counted before it has one. */
-function followLine(form: BatchForm, line: Line, turn: () => Promise<void>): () => Promise<void> {
+function bindRowDuration(form: BatchForm, line: Row, turn: () => Promise<void>): () => Promise<void> {
   const { Date: day } = form.fields["OT Info"];
   const { Employee, "Begin Offset": begin, "End Offset": end, Duration } = line;
   const bCalcDoubleEnd = form.options.ReadBool("", "Enable double end OT");
-  async function count(ask: Ask): Promise<Length> {
+  async function count(ask: Ask): Promise<Duration> {
     await ask(turn().then(() => ({ bOk: true, value: undefined })));
     const asked = { UID: Employee.value!, Date: String(GetUTCSecond(day.value)), bCalcDoubleEnd };
     const span = { BeginOffset: begin.value!, EndOffset: end.value! };
     const rules = managers().GetSchdRuleMgr();
     return { minutes: await ask(rules.CalcOvertimeDuration({ ...asked, ...span })), dayLength: 0 };
   }
-  const ownTimes = isLocked(form) ? [] : [begin, end];
-  return followLength(form, Duration, [day, Employee, begin, end], count, [Employee, ...ownTimes]);
+  const ownTimes = hasCommonTimes(form) ? [] : [begin, end];
+  return bindDuration(form, Duration, [day, Employee, begin, end], count, [Employee, ...ownTimes]);
 }
 
 /** What changes all lines has them counted one after the other, the last one first. */
 function sheetRules(form: BatchForm): void {
   const { Grid: sheet } = form.fields["OT Sheet"];
-  const counts = new WeakMap<Line, () => Promise<void>>();
+  const counts = new WeakMap<Row, () => Promise<void>>();
   const nobody = Promise.resolve();
   let before = nobody;
 
@@ -35,7 +35,7 @@ function sheetRules(form: BatchForm): void {
     before = nobody;
   }
   /** A time is the same in all lines, also in those that come later. */
-  function shareTime(line: Line, name: "Begin Offset" | "End Offset"): void {
+  function shareTime(line: Row, name: "Begin Offset" | "End Offset"): void {
     const time = line[name];
     time.value ??= sheet.rows[0]?.[name].value ?? null;
     form.on([time], () => {
@@ -47,9 +47,9 @@ function sheetRules(form: BatchForm): void {
   sheet.each((line) => {
     counts.set(
       line,
-      followLine(form, line, () => before),
+      bindRowDuration(form, line, () => before),
     );
-    if (!isLocked(form)) return;
+    if (!hasCommonTimes(form)) return;
     shareTime(line, "Begin Offset");
     shareTime(line, "End Offset");
   });

@@ -21,15 +21,15 @@ import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, GetUTCSecond, ToFixedSt
 import { DisplayDayByMinutes } from "../durations.ts";
 import { requestTypes } from "../request-types.ts";
 import { precursor } from "./applicant.ts";
-import { mealAllowance, presenceType } from "./day-choices.ts";
-import type { Length } from "./length.ts";
+import type { Duration } from "./duration-field.ts";
+import { mealAllowance, presenceType } from "./meal-and-presence.ts";
 
 const cell = (title: number) => ["hr_am.bot.sh.grid", title, ":"] as const;
 
 /** As it was counted when the request was saved. */
 const countedThen = (minutes: number): string => ToFixedStr(minutes / 60, { bAuto: true }) + lpk("hr_am.unit.Hours");
 
-const duration: FieldType<Field<Length | null>> = fieldType(
+const duration: FieldType<Field<Duration | null>> = fieldType(
   {
     control: "text",
     read(tree, name) {
@@ -63,7 +63,7 @@ function isUsed(sheet: CConfig, name: string): boolean {
 }
 const sheetOf = (at?: FormContext): CConfig => at?.trees.at(-1)?.ObtainSubkeyIfExist("OT Sheet") ?? new CConfig();
 /** All lines have the same times. */
-export const isLocked = (at?: FormContext): boolean => at?.options.ReadBool("", "Lock OT Time") ?? false;
+export const hasCommonTimes = (at?: FormContext): boolean => at?.options.ReadBool("", "Lock OT Time") ?? false;
 
 function cellsAt(at?: FormContext): Cells {
   const used = Object.entries(ifUsed).filter(([name]) => !at || isUsed(sheetOf(at), name));
@@ -80,7 +80,7 @@ const sectionsAt = (at?: FormContext) => ({
     Grid: rowList(cellsAt(at), {
       name: "OTSheet_Grid",
       allColumns: true,
-      keepsColumns: "withoutLines",
+      keepsColumns: "withoutRows",
       grows: ["Employee"],
       // times that all lines have in common say nothing about one
       countsBy: [
@@ -88,17 +88,17 @@ const sectionsAt = (at?: FormContext) => ({
         "OT Type",
         "MA Type",
         "Present Type",
-        ...(isLocked(at) ? [] : (["Begin Offset", "End Offset"] as const)),
+        ...(hasCommonTimes(at) ? [] : (["Begin Offset", "End Offset"] as const)),
       ],
       summary: { title: "Employee", amount: ["Duration"] },
     }),
   }),
 });
 export type BatchForm = Form<ReturnType<typeof sectionsAt>>;
-export type Line = BatchForm["fields"]["OT Sheet"]["Grid"]["rows"][number];
+export type Row = BatchForm["fields"]["OT Sheet"]["Grid"]["rows"][number];
 
 /** A line as other code knows it. */
-interface LineRecord {
+interface RowRecord {
   ID?: string;
   Employee: number;
   BeginOffset: string;
@@ -111,9 +111,9 @@ interface LineRecord {
   DurationDisValue: string;
 }
 
-const lineId = (index: number): string => String(index).padStart(4, "0");
-const recordOf = (line: Line, index: number): LineRecord => ({
-  ID: lineId(index),
+const rowId = (index: number): string => String(index).padStart(4, "0");
+const recordOf = (line: Row, index: number): RowRecord => ({
+  ID: rowId(index),
   Employee: line.Employee.value ?? 0,
   BeginOffset: FormatTimeByOffsetMinutes(line["Begin Offset"].value ?? 0),
   EndOffset: FormatTimeByOffsetMinutes(line["End Offset"].value ?? 0),
@@ -129,16 +129,16 @@ export class CWftBatchOtInfo extends formModel(sectionsAt) {
   constructor(form?: CConfig) {
     super(form);
     const reset = this.ResetOTSheet;
-    const ResetOTSheet = ({ giData = [] }: { giData?: LineRecord[] }) => reset({ cfgOTSheet: this.linesOf(giData) });
+    const ResetOTSheet = ({ giData = [] }: { giData?: RowRecord[] }) => reset({ cfgOTSheet: this.treeOf(giData) });
     Object.assign(this, { ResetOTSheet });
   }
   /** Every line that other code gives is sent, also one with gaps; without lines, the columns. */
-  private linesOf(given: readonly LineRecord[]): CConfig {
+  private treeOf(given: readonly RowRecord[]): CConfig {
     const sheet = new CConfig();
-    if (given.length === 0) return this.placeOf("OT Sheet").tree?.Export("", false) ?? sheet;
+    if (given.length === 0) return this.contextOf("OT Sheet").tree?.Export("", false) ?? sheet;
     const { bMAType, bPresentType, bRemarks } = this.iOTSheetUseCol;
     given.forEach((line, index) => {
-      const tree = sheet.GainSubkey(lineId(index));
+      const tree = sheet.GainSubkey(rowId(index));
       tree.WriteDWord("", "Employee", line.Employee);
       tree.WriteDWord("", "Begin Offset", GetMinutes(line.BeginOffset));
       tree.WriteDWord("", "End Offset", GetMinutes(line.EndOffset));
@@ -160,7 +160,7 @@ export class CWftBatchOtInfo extends formModel(sectionsAt) {
   GetReason = () => this.fields["OT Info"].Reason.value;
   GetOTSheetInfo = () => this.sheet.filled.map(recordOf);
   private readonly uses = (name: string) =>
-    isUsed(this.placeOf("OT Sheet").tree ?? this.columnsOf("OT Sheet") ?? new CConfig(), name);
+    isUsed(this.contextOf("OT Sheet").tree ?? this.columnsOf("OT Sheet") ?? new CConfig(), name);
   IsOTSheetUseMAType = () => this.uses("MA Type");
   IsOTSheetUsePresentType = () => this.uses("Present Type");
   IsOTSheetUseRemarks = () => this.uses("Remarks");

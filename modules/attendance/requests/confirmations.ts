@@ -15,7 +15,7 @@ import {
   withSetup,
 } from "#forms";
 import { type CConfig, GetUTCSecond } from "#records";
-import { followLength, type Length, length } from "./length.ts";
+import { bindDuration, type Duration, length } from "./duration-field.ts";
 
 interface Times {
   readonly Date: Field<string>;
@@ -24,7 +24,7 @@ interface Times {
 }
 interface Asked extends Times {
   readonly Employee: Field<number | null>;
-  readonly "!Duration": Field<Length | null>;
+  readonly "!Duration": Field<Duration | null>;
 }
 
 const remarks = () => textArea("Remarks:", { optionalColumn: true });
@@ -82,19 +82,19 @@ export const hrConfirm = (
 
 type OpenForm = Pick<Form, "on" | "task" | "editable" | "trees">;
 /** What the server counts between two times of a day. */
-export type CountDay = (
+export type CountMinutes = (
   ask: Ask,
   asked: { UID: number; day: number; BeginOffset: number; EndOffset: number },
 ) => Promise<number>;
 
-export function followDay(
+export function bindDayDuration(
   form: OpenForm,
   employee: Field<number | null>,
   { Date: day, "Begin Offset": begin, "End Offset": end }: Times,
-  length: Field<Length | null>,
-  count: CountDay,
+  length: Field<Duration | null>,
+  count: CountMinutes,
 ): void {
-  followLength(form, length, [employee, day, begin, end], async (ask) => {
+  bindDuration(form, length, [employee, day, begin, end], async (ask) => {
     const times = { BeginOffset: begin.value!, EndOffset: end.value! };
     return {
       minutes: await count(ask, { UID: employee.value!, day: GetUTCSecond(day.value), ...times }),
@@ -110,11 +110,11 @@ const hasTimes = (section: CConfig | undefined): boolean =>
   !isZero(section, "Begin Offset") || !isZero(section, "End Offset");
 
 /** What the manager has not said is as it was asked for. */
-export function followManager(
+export function bindManagerConfirm(
   form: OpenForm,
   asked: Asked,
-  confirmed: Times & { readonly "!MCDuration": Field<Length | null> },
-  count: CountDay,
+  confirmed: Times & { readonly "!MCDuration": Field<Duration | null> },
+  count: CountMinutes,
 ): void {
   const stored = form.trees.at(-1)!.ObtainSubkeyIfExist("Manager Confirm");
   const { Date: day, "Begin Offset": begin, "End Offset": end, "!MCDuration": length } = confirmed;
@@ -122,15 +122,15 @@ export function followManager(
   if (!hasTimes(stored)) begin.value = asked["Begin Offset"].value;
   end.value ??= asked["End Offset"].value;
   if (length.value === null) length.value = asked["!Duration"].value;
-  if (form.editable) followDay(form, asked.Employee, confirmed, length, count);
+  if (form.editable) bindDayDuration(form, asked.Employee, confirmed, length, count);
 }
 
 /** HR adds to what the manager has confirmed, or to what was asked for when that is nothing. */
-export function followHr(
+export function bindHrConfirm(
   { on }: Pick<Form, "on">,
   asked: Asked,
-  { "!MCDuration": confirmed }: { readonly "!MCDuration": Field<Length | null> },
-  hr: { readonly "Adj. Mintues": Field<number | null>; readonly "!HRCDuration": Field<Length | null> },
+  { "!MCDuration": confirmed }: { readonly "!MCDuration": Field<Duration | null> },
+  hr: { readonly "Adj. Mintues": Field<number | null>; readonly "!HRCDuration": Field<Duration | null> },
 ): void {
   const { "Adj. Mintues": adjustment, "!HRCDuration": result } = hr;
   const before = () => confirmed.value?.minutes || asked["!Duration"].value?.minutes || 0;

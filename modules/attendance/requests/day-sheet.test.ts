@@ -39,7 +39,7 @@ it("somebody reports the day of several people; each line has its own results", 
   info.Day!.input("2024-03-01");
   expect([form.check(), form.focused]).toEqual([false, cell(0, "Vars\\班组")]);
   cell(0, "Vars\\班组").input("夜班");
-  expect([form.check(), form.missingCells]).toEqual([true, []]);
+  expect([form.check(), form.firstMissingCells]).toEqual([true, []]);
   expect(lines(form.export().ObtainSubkey("Attend Sheet\\0000")).sort()).toEqual(
     lines(
       tree(`Employee:DWORD=2
@@ -55,11 +55,11 @@ it("somebody reports the day of several people; each line has its own results", 
   );
   // a remark alone is a beginning too, and what was emptied again is not
   cell(1, "Remarks").input("x");
-  expect(form.missingCells).toEqual([cell(1, "Employee")]);
+  expect(form.firstMissingCells).toEqual([cell(1, "Employee")]);
   cell(1, "Remarks").input("");
   cell(1, "Vars\\加班").input(1);
   cell(1, "Vars\\加班").input(null);
-  expect(form.missingCells).toEqual([]);
+  expect(form.firstMissingCells).toEqual([]);
 });
 
 describe("the columns of a scheme", () => {
@@ -109,7 +109,7 @@ describe("the columns of a scheme", () => {
     expect([cell(0, "Vars\\Result").text, cell(0, "Vars\\Result").value]).toEqual([text, value]);
     if (typeof value === "number") expect(cell(0, "Vars\\Later").text).toBe(text);
     // who can't type a result is not asked for it
-    expect(form.missingCells).toEqual([]);
+    expect(form.firstMissingCells).toEqual([]);
   });
 });
 
@@ -142,9 +142,13 @@ it("a formula may give choices, and an approver sees all results computed anew",
   line().Employee!.input(3);
   line()["Vars\\工序"]!.input("组装");
   line()["Vars\\等级"]!.input("C");
-  expect([offered(), form.missingCells]).toEqual([["A", "B", "C"], []]);
+  expect([offered(), form.firstMissingCells]).toEqual([["A", "B", "C"], []]);
   line()["Vars\\工序"]!.input("包装");
-  expect([offered(), line()["Vars\\等级"]!.value, form.missingCells]).toEqual([["A", "B"], "", [line()["Vars\\等级"]]]);
+  expect([offered(), line()["Vars\\等级"]!.value, form.firstMissingCells]).toEqual([
+    ["A", "B"],
+    "",
+    [line()["Vars\\等级"]],
+  ]);
 
   const other = tryForms(practice, floatingAttendance, CWftFloatCheckAttend);
   await other.open(

@@ -16,7 +16,7 @@ import {
 } from "#forms";
 import { CConfig, dword, GetUTCSecond, rows, subtree, text } from "#records";
 import { precursor } from "./applicant.ts";
-import { columnKind, columnsAt, followFormulas, isResult, loadFormulas } from "./sheet-columns.ts";
+import { bindFormulas, columnFieldType, columnsAt, isComputed, loadFormulas } from "./sheet-columns.ts";
 
 interface DaySheet {
   id: number;
@@ -41,10 +41,10 @@ function sheetAt(at?: FormContext) {
   const columns = columnsAt(at);
   const cells = {
     Employee: user(cell(0), { required: true, savedText: false }),
-    ...Object.fromEntries(columns.map((one) => [one.key, columnKind(one)])),
+    ...Object.fromEntries(columns.map((one) => [one.key, columnFieldType(one)])),
     Remarks: textArea(cell(1)),
   };
-  const entered = columns.filter((one) => !isResult(one)).map(({ key }) => key);
+  const entered = columns.filter((one) => !isComputed(one)).map(({ key }) => key);
   return rowList(cells, {
     allColumns: true,
     keepsColumns: false,
@@ -60,7 +60,7 @@ const sectionsOf = (names: DaySheet) => (at?: FormContext) =>
     [names.sheet]: fieldSet(names.sheetTitle, { Grid: sheetAt(at) }),
   }) as Sections;
 
-const storedLines = rows("", { nEmployee: dword("Employee"), cfgVars: subtree("Vars"), stRemarks: text("Remarks") });
+const storedRows = rows("", { nEmployee: dword("Employee"), cfgVars: subtree("Vars"), stRemarks: text("Remarks") });
 
 export function daySheetModel(names: DaySheet) {
   const short = (name: string) => name.replace(" ", "");
@@ -89,7 +89,7 @@ export function daySheetModel(names: DaySheet) {
       const { value, present } = this.info.Day!;
       return present ? String(GetUTCSecond(value)) : "0";
     };
-    protected storedLines = () => storedLines.read(this.trees[names.sheet] ?? new CConfig(), "");
+    protected storedLines = () => storedRows.read(this.trees[names.sheet] ?? new CConfig(), "");
 
     override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
       const isSheet = record === `i${short(names.sheet)}`;
@@ -105,7 +105,7 @@ export function daySheetModel(names: DaySheet) {
 }
 
 /** Who reports belongs somewhere; that is saved for those who read. */
-function tellApplicant({ fields, models, level, request }: Form, section: string): void {
+function fillApplicantInfo({ fields, models, level, request }: Form, section: string): void {
   const { "!Dpt": department, "!Site": site } = fields[section] as Record<"!Dpt" | "!Site", Field<string>>;
   const applicant = level === 0 ? models.GetAppMgr().GetLoginUserId() : request.nApplicant;
   const person = models.GetUserMgr().GetMiniUser(applicant);
@@ -116,6 +116,6 @@ function tellApplicant({ fields, models, level, request }: Form, section: string
 export const daySheetRules = (names: DaySheet) => ({
   revocable: true,
   load: loadFormulas,
-  rules: { [names.info]: (form: Form) => tellApplicant(form, names.info) },
-  shownRules: { [names.sheet]: (form: Form) => followFormulas(form, form.fields[names.sheet]!.Grid as Rows) },
+  rules: { [names.info]: (form: Form) => fillApplicantInfo(form, names.info) },
+  shownRules: { [names.sheet]: (form: Form) => bindFormulas(form, form.fields[names.sheet]!.Grid as Rows) },
 });

@@ -13,11 +13,11 @@ import {
 } from "#forms";
 import { requestTypes } from "../request-types.ts";
 import { applicant, precursor } from "./applicant.ts";
-import { beginText, endText } from "./day-model.ts";
-import { applicantRules } from "./leave-applicant.ts";
-import { isLongEnough, length } from "./length.ts";
+import { isAtLeastOneHour, length } from "./duration-field.ts";
+import { beginText, endText } from "./exposed-times.ts";
+import { leaveRules } from "./leave-rules.ts";
 import { typeIn, vacationType } from "./offered-types.ts";
-import { wholeDay } from "./span.ts";
+import { wholeDay } from "./time-span.ts";
 
 const leaveType = requestTypes.nLeaveWftId;
 const hour = 60;
@@ -102,7 +102,7 @@ export const leave = defineWorkflow({
   title: "hr_am.Leave WF",
   revocable: true,
   model: CWftLeave,
-  rules: { "Leave Info": applicantRules, "HR Confirm": confirmationRules },
+  rules: { "Leave Info": leaveRules, "HR Confirm": confirmationRules },
   shownRules: {
     "HR Confirm"({ fields }) {
       const type = typeIn(fields["Leave Info"]["Vacation Type"]);
@@ -110,6 +110,6 @@ export const leave = defineWorkflow({
     },
   },
   events: {
-    BeforeSubmit: ({ fields }) => isLongEnough(fields["Leave Info"]["!Duration"], "err.hr.am.leave.zero_duration"),
+    BeforeSubmit: ({ fields }) => isAtLeastOneHour(fields["Leave Info"]["!Duration"], "err.hr.am.leave.zero_duration"),
   },
 });

@@ -15,12 +15,19 @@ import {
 } from "#forms";
 import { managers } from "../managers.ts";
 import { requestTypes } from "../request-types.ts";
-import { applicant, followApplicant, precursor } from "./applicant.ts";
-import { type CountDay, followDay, followHr, followManager, hrConfirm, managerConfirm } from "./confirmations.ts";
-import { mealAllowance, presenceType } from "./day-choices.ts";
-import { beginText, confirmationNames, endText } from "./day-model.ts";
-import { isLongEnough, length } from "./length.ts";
-import { wholeDay } from "./span.ts";
+import { applicant, bindApplicant, precursor } from "./applicant.ts";
+import {
+  bindDayDuration,
+  bindHrConfirm,
+  bindManagerConfirm,
+  type CountMinutes,
+  hrConfirm,
+  managerConfirm,
+} from "./confirmations.ts";
+import { isAtLeastOneHour, length } from "./duration-field.ts";
+import { beginText, confirmationGetters, endText } from "./exposed-times.ts";
+import { mealAllowance, presenceType } from "./meal-and-presence.ts";
+import { wholeDay } from "./time-span.ts";
 
 const overtimeType = requestTypes.nOvertimeWftId;
 
@@ -61,7 +68,7 @@ const sections = {
 type OvertimeForm = Form<typeof sections>;
 
 export class CWftOT extends formModel(sections, {
-  ...confirmationNames,
+  ...confirmationGetters,
   GetOTDate: "GetOTInfoDate",
   GetOTDateTxt: "GetOTInfoDateTxt",
   GetOTBeginOffsetTxt: ({ "OT Info": asked }) => beginText(asked["Begin Offset"]),
@@ -71,7 +78,7 @@ export class CWftOT extends formModel(sections, {
 
 /** With both ends, work may lie between two parts of the overtime. */
 const countOvertime =
-  ({ options }: OvertimeForm): CountDay =>
+  ({ options }: OvertimeForm): CountMinutes =>
   (ask, { day, ...asked }) => {
     const bCalcDoubleEnd = options.ReadBool("", "Enable double end OT");
     return ask(
@@ -91,17 +98,17 @@ export const overtime = defineWorkflow({
       const asked = form.fields["OT Info"];
       const { "Present Type": presence, Employee, "!Duration": length } = asked;
       selectOnlyChoice(presence);
-      followApplicant(form, asked);
-      followDay(form, Employee, asked, length, countOvertime(form));
+      bindApplicant(form, asked);
+      bindDayDuration(form, Employee, asked, length, countOvertime(form));
     },
     "HR Confirm": (form) =>
-      followHr(form, form.fields["OT Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),
+      bindHrConfirm(form, form.fields["OT Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),
   },
   shownRules: {
     "Manager Confirm": (form) =>
-      followManager(form, form.fields["OT Info"], form.fields["Manager Confirm"], countOvertime(form)),
+      bindManagerConfirm(form, form.fields["OT Info"], form.fields["Manager Confirm"], countOvertime(form)),
   },
   events: {
-    BeforeSubmit: ({ fields }) => isLongEnough(fields["OT Info"]["!Duration"], "err.hr.am.ot.zero_duration"),
+    BeforeSubmit: ({ fields }) => isAtLeastOneHour(fields["OT Info"]["!Duration"], "err.hr.am.ot.zero_duration"),
   },
 });

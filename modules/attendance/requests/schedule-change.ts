@@ -12,8 +12,8 @@ import {
 } from "#forms";
 import { managers } from "../managers.ts";
 import { requestTypes } from "../request-types.ts";
-import { applicant, followApplicant, precursor } from "./applicant.ts";
-import { storedDay } from "./day-model.ts";
+import { applicant, bindApplicant, precursor } from "./applicant.ts";
+import { storedDay } from "./exposed-times.ts";
 
 const show = (rule: number): string => managers().GetSchdRuleMgr().GetNameById(rule);
 
@@ -52,10 +52,10 @@ function changeRules(form: Form<typeof sections>): void {
     rule.choices = [];
     rule.value = null;
   });
-  followApplicant(form, head, {
-    isReader: false,
-    isNeeded: true,
-    also: [current],
+  bindApplicant(form, head, {
+    defaultsToUser: false,
+    needsRecord: true,
+    filledFields: [current],
     async fill(person, _, ask) {
       const own = managers().GetExtUserMgr().SetCurSelUserExtInfo(person).iSchd._nSchdRule;
       current.value ??= own;

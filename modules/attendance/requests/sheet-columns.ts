@@ -1,7 +1,6 @@
 /** Columns that a scheme adds to the lines of a sheet; some are computed from the others. */
 import {
   type Ask,
-  requestScripts,
   choice,
   type Field,
   type FieldType,
@@ -10,6 +9,7 @@ import {
   Formulas,
   number,
   type Rows,
+  requestScripts,
   resultText,
   type SchemeField,
   type Scripts,
@@ -22,11 +22,11 @@ interface Column extends SchemeField {
   /** The cell's name in a line. */
   key: string;
   /** What a formula gives: a number, a text, or choices. */
-  gives?: "number" | "text" | "choices";
+  resultType?: "number" | "text" | "choices";
 }
 
 /** The first line of a formula says it. */
-function resultOf(formula: string): Column["gives"] {
+function resultOf(formula: string): Column["resultType"] {
   const [first = ""] = formula.split("\n");
   if (formula.startsWith("//type") && first.includes("choice_box")) return "choices";
   return first.includes("//datatype_string") ? "text" : "number";
@@ -46,22 +46,22 @@ const hasStart = ({ type }: SchemeField): boolean =>
   ![CConfig.TYPE_DOUBLE, CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP].includes(type);
 
 /** Nobody can be asked for a result. */
-export const isResult = ({ gives }: Column): boolean => gives === "number" || gives === "text";
+export const isComputed = ({ resultType: gives }: Column): boolean => gives === "number" || gives === "text";
 
-function storedType({ type, gives }: Column): number {
+function storedType({ type, resultType: gives }: Column): number {
   if (gives === "number") return CConfig.TYPE_DOUBLE;
   return gives || type === CConfig.TYPE_STRING_SET ? CConfig.TYPE_STRING : type;
 }
 
 function editorOf(column: Column): FieldType<Field> {
-  if (column.gives === "number") return number("double", "", { readOnly: true }) as unknown as FieldType<Field>;
-  if (column.gives === "choices") {
+  if (column.resultType === "number") return number("double", "", { readOnly: true }) as unknown as FieldType<Field>;
+  if (column.resultType === "choices") {
     return choice("text", "", { required: true, choices: () => [] }) as unknown as FieldType<Field>;
   }
   return schemeFieldType(column, "", { required: true });
 }
 
-export function columnKind(column: Column): FieldType<Field> {
+export function columnFieldType(column: Column): FieldType<Field> {
   const editor = editorOf(column);
   const withoutStart = editorOf({ ...column, start: "" });
   const type = storedType(column);
@@ -93,11 +93,11 @@ export async function loadFormulas(at: FormContext, ask: Ask): Promise<void> {
 
 type Line = Record<string, Field>;
 
-function valueIn({ type, gives }: Column, { value }: Field): unknown {
+function valueIn({ type, resultType: gives }: Column, { value }: Field): unknown {
   return value ?? (type === CConfig.TYPE_DOUBLE || gives === "number" ? 0 : "");
 }
 
-function show({ gives }: Column, cell: Field, result: unknown): void {
+function show({ resultType: gives }: Column, cell: Field, result: unknown): void {
   const text = resultText(result);
   const amount = text === "" ? Number.NaN : Number(text);
   if (gives !== "number") {
@@ -116,7 +116,7 @@ function offer(cell: Field, offered: readonly unknown[], isEditable: boolean): v
 }
 
 /** Each line computes its own results, also where it is only read. */
-export function followFormulas(form: Form, sheet: Rows): void {
+export function bindFormulas(form: Form, sheet: Rows): void {
   const columns = columnsAt(form);
   const formulas = columns.filter(({ expression }) => expression !== "");
   if (formulas.length === 0 || !scripts) return;
@@ -143,7 +143,7 @@ export function followFormulas(form: Form, sheet: Rows): void {
   sheet.each((row) => {
     const line = row as unknown as Line;
     form.on(Object.values(line), () => compute(line));
-    form.on(Object.values(line), patient.leave, "blur");
+    form.on(Object.values(line), patient.retryUnfinished, "blur");
     if (line.Employee!.value) compute(line);
   });
 }

@@ -17,7 +17,7 @@ import type { CPartAttendantLog } from "../day-record.ts";
 import { managers } from "../managers.ts";
 import { requestTypes } from "../request-types.ts";
 import { TranslateStatesForEYA, TranslateStatesNoneShowEYA } from "../states.ts";
-import { applicant, followApplicant, precursor } from "./applicant.ts";
+import { applicant, bindApplicant, precursor } from "./applicant.ts";
 
 const cell = (title: number) => ["hr_am.simple.sheet.grid", title, ":"] as const;
 const declarations = () =>
@@ -119,7 +119,7 @@ function headRules(form: SimpleForm): void {
     loaded = null;
     return list();
   });
-  followApplicant(form, head, {
+  bindApplicant(form, head, {
     fill({ nId }, isStored) {
       if (isStored) return;
       loaded = nId;

@@ -13,12 +13,19 @@ import {
 import { nOneDayMs } from "#records";
 import { managers } from "../managers.ts";
 import { requestTypes } from "../request-types.ts";
-import { applicant, followApplicant, precursor } from "./applicant.ts";
-import { type CountDay, followDay, followHr, followManager, hrConfirm, managerConfirm } from "./confirmations.ts";
-import { mealAllowance, presenceType } from "./day-choices.ts";
-import { beginText, confirmationNames, endText } from "./day-model.ts";
-import { length } from "./length.ts";
-import { wholeDay } from "./span.ts";
+import { applicant, bindApplicant, precursor } from "./applicant.ts";
+import {
+  bindDayDuration,
+  bindHrConfirm,
+  bindManagerConfirm,
+  type CountMinutes,
+  hrConfirm,
+  managerConfirm,
+} from "./confirmations.ts";
+import { length } from "./duration-field.ts";
+import { beginText, confirmationGetters, endText } from "./exposed-times.ts";
+import { mealAllowance, presenceType } from "./meal-and-presence.ts";
+import { wholeDay } from "./time-span.ts";
 
 const sections = {
   "Attend Info": fieldSet("hr_am.sa.Attendant Info", {
@@ -43,14 +50,14 @@ const sections = {
 };
 
 export class CWftSpecialCheckAttend extends formModel(sections, {
-  ...confirmationNames,
+  ...confirmationGetters,
   GetAttendInfoBeginOffsetTxt: ({ "Attend Info": asked }) => beginText(asked["Begin Offset"]),
   GetAttendInfoEndOffsetTxt: ({ "Attend Info": asked }) => endText(asked["End Offset"]),
   GetPresentType: ({ "Attend Info": asked }) => asked["Present Type"].value || "0",
 }) {}
 
 /** An end before the begin is on the next day. */
-const countWork: CountDay = (ask, { day, ...asked }) => {
+const countWork: CountMinutes = (ask, { day, ...asked }) => {
   const endDay = asked.EndOffset < asked.BeginOffset ? day + nOneDayMs : day;
   const span = { ...asked, BeginDay: String(day), EndDay: String(endDay) };
   return ask(managers().GetSchdRuleMgr().CalcWorkingDurationInSingleDay(span));
@@ -65,14 +72,14 @@ export const specialAttendance = defineWorkflow({
     "Attend Info"(form) {
       const asked = form.fields["Attend Info"];
       selectOnlyChoice(asked["Present Type"]);
-      followApplicant(form, asked);
-      followDay(form, asked.Employee, asked, asked["!Duration"], countWork);
+      bindApplicant(form, asked);
+      bindDayDuration(form, asked.Employee, asked, asked["!Duration"], countWork);
     },
     "HR Confirm": (form) =>
-      followHr(form, form.fields["Attend Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),
+      bindHrConfirm(form, form.fields["Attend Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),
   },
   shownRules: {
     "Manager Confirm": (form) =>
-      followManager(form, form.fields["Attend Info"], form.fields["Manager Confirm"], countWork),
+      bindManagerConfirm(form, form.fields["Attend Info"], form.fields["Manager Confirm"], countWork),
   },
 });

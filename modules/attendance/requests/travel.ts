@@ -17,11 +17,11 @@ import {
 } from "#forms";
 import { GetUTCSecond } from "#records";
 import { requestTypes } from "../request-types.ts";
-import { applicant, followApplicant, precursor } from "./applicant.ts";
-import { mealAllowance } from "./day-choices.ts";
-import { beginText, endText, storedDay } from "./day-model.ts";
-import { followLength, length } from "./length.ts";
-import { followSpan, wholeDay } from "./span.ts";
+import { applicant, bindApplicant, precursor } from "./applicant.ts";
+import { bindDuration, length } from "./duration-field.ts";
+import { beginText, endText, storedDay } from "./exposed-times.ts";
+import { mealAllowance } from "./meal-and-presence.ts";
+import { bindSpan, wholeDay } from "./time-span.ts";
 
 const places = () => models().GetSiteGeoMgr();
 /** "中国\\广州", as in the list from which it is picked. */
@@ -74,15 +74,15 @@ export class CWftTravel extends formModel(sections, {
 function travelRules(form: Form<typeof sections>): void {
   const travel = form.fields["Travel Info"];
   const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = travel;
-  followApplicant(form, travel);
-  followSpan(form, travel);
+  bindApplicant(form, travel);
+  bindSpan(form, travel);
   // between two days a time that is missing says nothing about the trip
   const needTimes = () => {
     for (const time of [begin, end]) time.required = beginDay.value !== "" && endDay.value !== "";
   };
   form.on([beginDay, begin, endDay, end], needTimes);
   needTimes();
-  followLength(form, travel["!Duration"], [beginDay, begin, endDay, end], () => {
+  bindDuration(form, travel["!Duration"], [beginDay, begin, endDay, end], () => {
     const days = (GetUTCSecond(endDay.value) - GetUTCSecond(beginDay.value)) / 60_000_000;
     return { minutes: days + end.value! - begin.value!, dayLength: 24 };
   });

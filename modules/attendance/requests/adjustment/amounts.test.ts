@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { adjustRollIn, adjustTimes, anyTimes, sentTimes } from "./amounts.ts";
+import { adjustRollIn, adjustTimes, sentTimes, unlimitedTimes } from "./amounts.ts";
 
 it.each([
   [200, 180, 300, true, { adjustment: 100, after: 300 }],
@@ -12,12 +12,12 @@ it.each([
 });
 
 it.each([
-  [3, -5, { adjustment: -4, after: anyTimes }, -1],
+  [3, -5, { adjustment: -4, after: unlimitedTimes }, -1],
   [3, -3, { adjustment: -3, after: 0 }, 0],
   [0, 2, { adjustment: 2, after: 2 }, 2],
-  [anyTimes, 0, { adjustment: 0, after: anyTimes }, -1],
-  [anyTimes, 2, { adjustment: 2, after: anyTimes }, -1],
-  [anyTimes, -3, { adjustment: -3, after: anyTimes }, -1],
+  [unlimitedTimes, 0, { adjustment: 0, after: unlimitedTimes }, -1],
+  [unlimitedTimes, 2, { adjustment: 2, after: unlimitedTimes }, -1],
+  [unlimitedTimes, -3, { adjustment: -3, after: unlimitedTimes }, -1],
 ])("%j times and %j more", (before, more, expected, sent) => {
   expect(adjustTimes(before, more)).toEqual(expected);
   expect(sentTimes(expected.after)).toBe(sent);

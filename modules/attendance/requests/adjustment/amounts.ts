@@ -1,7 +1,7 @@
 /** What an adjustment makes of a balance. All lengths are minutes, whatever unit people type them in. */
 
 /** Of a number of times: as many as one likes. The server's balances have -1 for it. */
-export const anyTimes = -2_147_483_648;
+export const unlimitedTimes = -2_147_483_648;
 
 interface Adjusted {
   adjustment: number;
@@ -18,10 +18,10 @@ export function adjustRollIn(before: number, adjustment: number, remaining: numb
 
 /** Who takes away more times than there are gets any number of them. */
 export function adjustTimes(before: number, adjustment: number): Adjusted {
-  if (before === anyTimes) return { adjustment, after: anyTimes };
+  if (before === unlimitedTimes) return { adjustment, after: unlimitedTimes };
   const after = before + adjustment;
-  return after < 0 ? { adjustment: -before - 1, after: anyTimes } : { adjustment, after };
+  return after < 0 ? { adjustment: -before - 1, after: unlimitedTimes } : { adjustment, after };
 }
 
 /** What the server is to note as left. */
-export const sentTimes = (after: number): number => (after === anyTimes ? -1 : after);
+export const sentTimes = (after: number): number => (after === unlimitedTimes ? -1 : after);

@@ -3,11 +3,11 @@ import type { Ask, Form, Person } from "#forms";
 import { managers } from "../../managers.ts";
 import type { CPartVacationType } from "../../records.ts";
 import type { CUserExt } from "../../user-sections.ts";
-import { mustBeGiven } from "../length.ts";
+import { requireDuration } from "../duration-field.ts";
 import { typeIn } from "../offered-types.ts";
-import { wholeDay } from "../span.ts";
-import { adjustRollIn, adjustTimes, anyTimes, sentTimes } from "./amounts.ts";
-import { hour } from "./kinds.ts";
+import { wholeDay } from "../time-span.ts";
+import { adjustRollIn, adjustTimes, sentTimes, unlimitedTimes } from "./amounts.ts";
+import { hour } from "./field-types.ts";
 import type { sections } from "./sections.ts";
 
 export type AdjustmentForm = Form<typeof sections>;
@@ -26,11 +26,11 @@ export class AdjustedBalance {
   private wantedRollIn = 0;
 
   /** The size that a leave, a trip or a compensation gives the adjustment; null without any. */
-  private readonly caused: () => number | null;
+  private readonly minutesFromCause: () => number | null;
 
   constructor(form: AdjustmentForm, caused: () => number | null) {
     this.form = form;
-    this.caused = caused;
+    this.minutesFromCause = caused;
   }
 
   private get fields() {
@@ -51,35 +51,36 @@ export class AdjustedBalance {
       .dayLength(this.holder?.iSchd._nSchdRule ?? 0);
   }
 
-  take(person: Person | null): void {
+  setEmployee(person: Person | null): void {
     this.holder = person && managers().GetExtUserMgr().CreateTempUseExtUser(person);
     this.holderId = person?.nId ?? 0;
   }
   /** The employee in the form, who may have been named long ago; false when it is about somebody else by now. */
-  async known(ask: Ask): Promise<boolean> {
+  async ensureEmployee(ask: Ask): Promise<boolean> {
     const { Employee: employee } = this.form.fields["Vacation Info"];
     const id = employee.value ?? 0;
     if (id === 0 || id === this.holderId) return true;
     const person = await ask(this.form.models.GetUserMgr().GetUserById(id), "err.basic.user.loadcfg");
     if (employee.value !== id) return false;
-    this.take(person);
+    this.setEmployee(person);
     return true;
   }
 
   /** The balance as it is now, and nothing adjusted that does not follow from elsewhere. */
-  show(): void {
+  reset(): void {
     const { type, holder, dayLength } = this;
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = this.fields;
     // an earlier form keeps what it says
     if (adjustment.readOnly) return;
-    this.open();
+    this.configureFields();
     const balance = type && balanceOf(holder, type);
     const length = (minutes = 0) => (type && holder ? { minutes, dayLength } : null);
     this.fields["!Before Adj Remaining Minutes"].value = length(balance?.remaining);
     this.fields["!Before Adj Roll Minutes"].value = length(balance?.rollIn);
-    const count = type?._bAutoBinding || balance?.remainingTimes === -1 ? anyTimes : (balance?.remainingTimes ?? 0);
+    const count =
+      type?._bAutoBinding || balance?.remainingTimes === -1 ? unlimitedTimes : (balance?.remainingTimes ?? 0);
     this.fields["!Remaining Times"].value = type && holder ? count : null;
-    adjustment.value = this.caused() ?? 0;
+    adjustment.value = this.minutesFromCause() ?? 0;
     rollIn.value = 0;
     this.wantedRollIn = 0;
     times.value = type?._bAutoBinding ? null : 0;
@@ -87,12 +88,12 @@ export class AdjustedBalance {
   }
 
   /** The same for a balance that comes late: what people have entered stays. */
-  renew(): void {
+  refresh(): void {
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = this.fields;
     if (adjustment.readOnly) return;
     const entered = [adjustment.value, rollIn.value, times.value] as const;
-    this.show();
-    adjustment.value = entered[0] ?? this.caused() ?? 0;
+    this.reset();
+    adjustment.value = entered[0] ?? this.minutesFromCause() ?? 0;
     this.wantedRollIn = entered[1] ?? 0;
     rollIn.value = this.wantedRollIn;
     times.value = times.readOnly ? null : (entered[2] ?? 0);
@@ -100,7 +101,7 @@ export class AdjustedBalance {
   }
 
   /** What the server grants by itself is adjusted in length and in what was rolled in, all else in length and times. */
-  private open(): void {
+  private configureFields(): void {
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = this.fields;
     for (const field of [adjustment, rollIn]) field.unit = this.unit;
     rollIn.readOnly = this.type?._bAutoBinding === false;
@@ -108,7 +109,7 @@ export class AdjustedBalance {
   }
 
   /** By how much a leave, a trip or a compensation changes the balance. */
-  suggest(minutes: number): void {
+  setAdjustment(minutes: number): void {
     const { "Remaining Minutes Detla": adjustment } = this.fields;
     if (!adjustment.present || adjustment.readOnly) return;
     adjustment.value = minutes;
@@ -157,7 +158,7 @@ export class AdjustedBalance {
   }
 
   /** Where the balance is adjusted. What was saved by a step stays; a draft is worked out from today's balance. */
-  follow(): void {
+  bind(): void {
     const { form, fields } = this;
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = fields;
     form.on([adjustment], () => this.computeRemaining());
@@ -166,16 +167,16 @@ export class AdjustedBalance {
       this.computeRollIn();
     });
     form.on([times], () => this.computeTimes());
-    this.open();
+    this.configureFields();
     this.wantedRollIn = rollIn.value ?? 0;
     const load = form.task(async (ask) => {
-      if (!(await this.known(ask))) return;
-      this.renew();
+      if (!(await this.ensureEmployee(ask))) return;
+      this.refresh();
     });
     const before = fields["!Before Adj Remaining Minutes"];
     // without it the server would be told a wrong number of times
     const { Employee: employee, "Vacation Type": type } = form.fields["Vacation Info"];
-    mustBeGiven(form, before, [employee, type], load);
+    requireDuration(form, before, [employee, type], load);
     // on a new form the employee's record is on its way, and brings the balance
     if (!form.isNew && (form.level === 0 || before.value === null)) void load();
   }

@@ -4,10 +4,10 @@ import { lpk, ShowError } from "#client";
 import { type Ask, autofill, codecs, type Field, type Picker, type PrecursorQuery } from "#forms";
 import { GetUTCSecond, nOneDayMs } from "#records";
 import { requestTypes } from "../../request-types.ts";
+import { bindDuration, type Duration } from "../duration-field.ts";
 import { CWftLeave } from "../leave.ts";
-import { leaveMinutes } from "../leave-length.ts";
-import { followLength, type Length } from "../length.ts";
-import { followSpan, keepOrder, lockTimes, wholeDay } from "../span.ts";
+import { countLeaveMinutes } from "../leave-duration.ts";
+import { bindSpan, clearEndBeforeBegin, lockWholeDayTimes, wholeDay } from "../time-span.ts";
 import { CWftTravel } from "../travel.ts";
 import type { AdjustedBalance, AdjustmentForm } from "./balance.ts";
 
@@ -19,7 +19,7 @@ function queryFor({ fields, models }: AdjustmentForm): Partial<PrecursorQuery> {
 }
 
 /** A request that is picked fills in its facts; with another employee both go. */
-function followPicker<M>(
+function bindPicker<M>(
   form: AdjustmentForm,
   picker: Picker<PrecursorQuery>,
   facts: readonly Field[],
@@ -48,11 +48,11 @@ function followPicker<M>(
 
 // ---- leave ----
 
-const difference = (planned: Length | null, actual: Length | null): number =>
+const difference = (planned: Duration | null, actual: Duration | null): number =>
   planned && actual ? planned.minutes - actual.minutes : 0;
 
 /** Beside the times of the plan a 0 can't say that it is open, but a length that is missing can. */
-function reopenTimes({ fields, trees, isNew }: AdjustmentForm): void {
+function clearUnansweredTimes({ fields, trees, isNew }: AdjustmentForm): void {
   const leave = fields["Leave Info"];
   if (isNew || leave["!AdjLeaveDuration"].value?.minutes) return;
   const stored = trees.at(-1)!.ObtainSubkeyIfExist("Leave Info");
@@ -83,39 +83,47 @@ class HolidayOption {
 }
 
 /** How long the leave really was; what is returned counts it anew. */
-function followActual(form: AdjustmentForm, balance: AdjustedBalance, holidays: HolidayOption): () => Promise<void> {
+function bindActualDuration(
+  form: AdjustmentForm,
+  balance: AdjustedBalance,
+  holidays: HolidayOption,
+): () => Promise<void> {
   const { "Vacation Info": info, "Leave Info": leave } = form.fields;
   const span = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
   const madeOf = [info.Employee, info["Vacation Type"], ...span];
-  followSpan(form, leave);
-  return followLength(form, leave["!AdjLeaveDuration"], madeOf, async (ask) => {
+  bindSpan(form, leave);
+  return bindDuration(form, leave["!AdjLeaveDuration"], madeOf, async (ask) => {
     const { type } = balance;
     if (!type) return null;
     // whole days are the same for everybody
-    if (!type.bWithNatureDay) await balance.known(ask);
-    const minutes = await leaveMinutes(ask, leave, type, info.Employee.value!, () => holidays.get(ask));
+    if (!type.bWithNatureDay) await balance.ensureEmployee(ask);
+    const minutes = await countLeaveMinutes(ask, leave, type, info.Employee.value!, () => holidays.get(ask));
     return { minutes, dayLength: balance.dayLength };
   });
 }
 
 /** Leave comes with its type; how long it really was says the form. */
-export function followLeave(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: () => void): void {
+export function bindLeave(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: () => void): void {
   const { "Vacation Info": info, "Leave Info": leave } = form.fields;
   const { "!LeaveDuration": planned, "!AdjLeaveDuration": actual, Precursor: picker } = leave;
   const type = info["Vacation Type"];
   if (!picker.present) return;
-  const followType = () => lockTimes(leave, balance.type?.bWithNatureDay === true);
+  const followType = () => lockWholeDayTimes(leave, balance.type?.bWithNatureDay === true);
   const holidays = new HolidayOption(form);
 
-  reopenTimes(form);
-  const count = followActual(form, balance, holidays);
+  clearUnansweredTimes(form);
+  const count = bindActualDuration(form, balance, holidays);
   // an adjustment follows from lengths that are known
-  watch([() => planned.value, () => actual.value], () => balance.suggest(difference(planned.value, actual.value)), {
-    flush: "sync",
-  });
+  watch(
+    [() => planned.value, () => actual.value],
+    () => balance.setAdjustment(difference(planned.value, actual.value)),
+    {
+      flush: "sync",
+    },
+  );
 
   const plan = [leave["!Begin Day"], leave["!Begin Offset"], leave["!End Day"], leave["!End Offset"], planned];
-  followPicker(form, picker, [...plan, type, actual], {
+  bindPicker(form, picker, [...plan, type, actual], {
     type: requestTypes.nLeaveWftId,
     Model: CWftLeave,
     fill({ fields }, holidayOption) {
@@ -140,23 +148,23 @@ export function followLeave(form: AdjustmentForm, balance: AdjustedBalance, type
 
 // ---- travel ----
 
-export function followTravel(form: AdjustmentForm, balance: AdjustedBalance): void {
+export function bindTravel(form: AdjustmentForm, balance: AdjustedBalance): void {
   const travel = form.fields["Travel Info"];
   const { Precursor: picker, "!Begin Day": begin, "!End Day": end, Days: days, "!Destinations": place } = travel;
   if (!days.present) return;
 
   function count(): void {
-    keepOrder(begin, end);
+    clearEndBeforeBegin(begin, end);
     const isKnown = begin.value !== "" && end.value !== "";
     days.value = isKnown ? (GetUTCSecond(end.value) - GetUTCSecond(begin.value)) / nOneDayMs + 1 : null;
   }
   form.on([begin, end], count);
   watch(
     () => days.value,
-    () => balance.suggest((days.value ?? 0) * wholeDay),
+    () => balance.setAdjustment((days.value ?? 0) * wholeDay),
     { flush: "sync" },
   );
-  followPicker(form, picker, [begin, end, place, days], {
+  bindPicker(form, picker, [begin, end, place, days], {
     type: requestTypes.nTravelWftId,
     Model: CWftTravel,
     fill(trip) {
@@ -172,7 +180,7 @@ export function followTravel(form: AdjustmentForm, balance: AdjustedBalance): vo
 // ---- all of them ----
 
 /** The size of the adjustment, for a step in which nobody has said it yet. */
-export function causedMinutes({ fields }: AdjustmentForm): number | null {
+export function minutesFromCause({ fields }: AdjustmentForm): number | null {
   const { "!LeaveDuration": planned, "!AdjLeaveDuration": actual } = fields["Leave Info"];
   if (actual.present) return difference(planned.value, actual.value);
   const { Days: days } = fields["Travel Info"];

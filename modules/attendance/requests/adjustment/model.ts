@@ -2,19 +2,19 @@
 import { lpk } from "#client";
 import { type Field, formModel } from "#forms";
 import { type CConfig, FormatTimeByOffsetMinutes } from "#records";
-import type { Length } from "../length.ts";
-import { wholeDay } from "../span.ts";
-import { anyTimes } from "./amounts.ts";
-import { enteredAs, hour } from "./kinds.ts";
+import type { Duration } from "../duration-field.ts";
+import { wholeDay } from "../time-span.ts";
+import { unlimitedTimes } from "./amounts.ts";
+import { enteredAs, hour } from "./field-types.ts";
 import { sections } from "./sections.ts";
 
-const minutesOf = ({ value }: Field<Length | null>): number => value?.minutes ?? 0;
-const dayOf = ({ value }: Field<Length | null>): number => value?.dayLength ?? 0;
+const minutesOf = ({ value }: Field<Duration | null>): number => value?.minutes ?? 0;
+const dayOf = ({ value }: Field<Duration | null>): number => value?.dayLength ?? 0;
 const amountOf = ({ value, unit }: Field<number | null>): number => (value ?? 0) / unit;
 const clockOf = ({ value }: Field<number | null>, isEnd = false): string =>
   value === null ? "" : FormatTimeByOffsetMinutes(value, isEnd);
 const timesOf = ({ value }: Field<number | null>): number | string =>
-  value === anyTimes ? lpk("<Any>") : (value ?? 0);
+  value === unlimitedTimes ? lpk("<Any>") : (value ?? 0);
 
 /** Names of records that say something else than the value's own name. */
 const otherNames: Record<string, string> = {
@@ -60,7 +60,7 @@ export class CWftChangeVacation extends formModel(sections, {
   GetLeaveInfoAdjBeginDaySV: "GetLeaveInfoAdjBeginDay",
   GetLeaveInfoAdjEndDaySV: "GetLeaveInfoAdjEndDay",
 }) {
-  readonly nAnyTimesFlag1 = anyTimes;
+  readonly nAnyTimesFlag1 = unlimitedTimes;
   readonly nAnyTimesFlag2 = -1;
 
   constructor(form?: CConfig) {

@@ -2,10 +2,19 @@
 import { date, endTime, fieldSet, number, request, textArea, textBox, timeOfDay } from "#forms";
 import { requestTypes } from "../../request-types.ts";
 import { applicant, precursor } from "../applicant.ts";
-import { length } from "../length.ts";
+import { length } from "../duration-field.ts";
 import { vacationType } from "../offered-types.ts";
-import { wholeDay } from "../span.ts";
-import { dayCount, entered, marker, moreTimes, plannedDay, remaining, shownTime, times } from "./kinds.ts";
+import { wholeDay } from "../time-span.ts";
+import {
+  dayCount,
+  entered,
+  marker,
+  plannedDay,
+  shownTime,
+  times,
+  timesAdjustment,
+  withLegacyMinutes,
+} from "./field-types.ts";
 
 const [hasLengths, hasTimes] = [{ with: "Remaining Minutes Detla" }, { with: "Remaining Times Detla" }];
 /** All that a leave or a trip fills in comes and goes with these. */
@@ -42,7 +51,7 @@ export const sections = {
     "!LeaveDuration": length(
       "hr_am.Leave.Leave Duration:",
       { minutes: "~LeaveDurationSaveValue", text: "~LeaveDuration" },
-      { ...plan, name: "_LeaveDuration", olderDay: 0 },
+      { ...plan, name: "_LeaveDuration", legacyDayLength: 0 },
     ),
     "Begin Day": date("hr_am.Leave.Begin Day:", { ...actual, name: "Actual_Begin Day", member: "AdjBeginDay" }),
     "Begin Offset": timeOfDay("hr_am.Leave.Begin Time:", {
@@ -55,7 +64,7 @@ export const sections = {
     "!AdjLeaveDuration": length(
       "hr_am.Leave.Leave Duration:",
       { minutes: "~ActualDurationSaveMinutesValue", text: "~Leave Info_Actual Dur.SaveRawValue" },
-      { ...actual, required: false, name: "Leave Info_Actual Dur.", member: "LeaveAdjDuration", olderDay: 0 },
+      { ...actual, required: false, name: "Leave Info_Actual Dur.", member: "LeaveAdjDuration", legacyDayLength: 0 },
     ),
   }),
   "Travel Info": fieldSet("hr_am.vaadj.Travel Info", {
@@ -88,7 +97,7 @@ export const sections = {
     "Comp. Minutes": entered(
       "hr_am.vaadj.cmpinf.Compensation Duration:",
       {
-        entered: "!Comp. Minutes",
+        enteredDuration: "!Comp. Minutes",
         older: "~Compensation Info_Comp. MinutesSaveRawValue",
         olderAmount: "~Compensation Info_Comp. MinutesSaveRawValue",
       },
@@ -99,18 +108,18 @@ export const sections = {
     "!Before Adj Remaining Minutes": length(
       "hr_am.vaadj.Remaining Durations:",
       { minutes: "~Before Ajd Remaining Minutes", text: "~Vacation Adj._Remaining MinutesSaveRawValue" },
-      { ...hasLengths, name: "Vacation Adj._Remaining Minutes", olderDay: 0 },
+      { ...hasLengths, name: "Vacation Adj._Remaining Minutes", legacyDayLength: 0 },
     ),
     "Remaining Minutes Detla": entered(
       "hr_am.vaadj.Adj. Durations:",
-      { entered: "!AdjDurations", older: "~AdjDurationsSaveRawValue", olderAmount: "~AdjDurations" },
+      { enteredDuration: "!AdjDurations", older: "~AdjDurationsSaveRawValue", olderAmount: "~AdjDurations" },
       { ...hasLengths, name: "AdjDurations" },
     ),
-    "!AdjDurationsResult": remaining(
+    "!AdjDurationsResult": withLegacyMinutes(
       length(
         "hr_am.vaadj.Adj. Result:",
         { text: "~AdjDurationsResult" },
-        { ...hasLengths, name: "AdjDurationsResult", olderDay: 0 },
+        { ...hasLengths, name: "AdjDurationsResult", legacyDayLength: 0 },
       ),
       "~Before Ajd Remaining Minutes",
       "Remaining Minutes Detla",
@@ -118,18 +127,22 @@ export const sections = {
     "!Before Adj Roll Minutes": length(
       "hr_am.vaadj.Roll-in Durations:",
       { minutes: "~Before Adj Roll Minutes", text: "~Vacation Adj._Roll-in MinutesSaveRawValue" },
-      { ...hasLengths, name: "Vacation Adj._Roll-in Minutes", olderDay: 0 },
+      { ...hasLengths, name: "Vacation Adj._Roll-in Minutes", legacyDayLength: 0 },
     ),
     "Roll-in Minutes Detla": entered(
       "hr_am.vaadj.Adj. Durations:",
-      { entered: "!AdjRollDurations", older: "~AdjRollDurationsSaveRawValue", olderAmount: "~AdjRollDurations" },
+      {
+        enteredDuration: "!AdjRollDurations",
+        older: "~AdjRollDurationsSaveRawValue",
+        olderAmount: "~AdjRollDurations",
+      },
       { ...hasLengths, name: "AdjRollDurations" },
     ),
-    "!AdjRollDurationsResult": remaining(
+    "!AdjRollDurationsResult": withLegacyMinutes(
       length(
         "hr_am.vaadj.Adj. Result:",
         { text: "~AdjRollDurationsResult" },
-        { ...hasLengths, name: "AdjRollDurationsResult", olderDay: 0 },
+        { ...hasLengths, name: "AdjRollDurationsResult", legacyDayLength: 0 },
       ),
       "~Before Adj Roll Minutes",
       "Roll-in Minutes Detla",
@@ -139,7 +152,7 @@ export const sections = {
       legacyNames: "~Vacation Adj._Remaining TimesSaveRawValue",
       name: "Vacation Adj._Remaining Times",
     }),
-    "!AdjTimes": moreTimes("hr_am.vaadj.Adj. Times:", "!AdjTimes", {
+    "!AdjTimes": timesAdjustment("hr_am.vaadj.Adj. Times:", "!AdjTimes", {
       ...hasTimes,
       legacyNames: "~AdjTimes",
       name: "AdjTimes",

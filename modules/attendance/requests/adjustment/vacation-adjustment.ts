@@ -2,10 +2,10 @@
 import { codecs, defineWorkflow } from "#forms";
 import { managers } from "../../managers.ts";
 import { requestTypes } from "../../request-types.ts";
-import { followApplicant } from "../applicant.ts";
+import { bindApplicant } from "../applicant.ts";
 import { allTypes, asChoice } from "../offered-types.ts";
 import { AdjustedBalance, type AdjustmentForm } from "./balance.ts";
-import { causedMinutes, followLeave, followTravel } from "./causes.ts";
+import { bindLeave, bindTravel, minutesFromCause } from "./causes.ts";
 import { CWftChangeVacation } from "./model.ts";
 
 /** Another employee has another balance, and perhaps not the type. */
@@ -21,13 +21,13 @@ function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: 
     type.choices = [];
     // the request that is taken up goes as well, and with it its hold on the type
     type.readOnly = isOfLeave;
-    balance.take(null);
-    balance.show();
+    balance.setEmployee(null);
+    balance.reset();
   });
-  followApplicant(form, info, {
+  bindApplicant(form, info, {
     async fill(person, isStored, ask) {
       if (isStored) return;
-      balance.take(person);
+      balance.setEmployee(person);
       const types = managers().GetVaTypeMgr();
       const isReader = person.nId === form.models.GetAppMgr().GetLoginUserId();
       type.choices =
@@ -35,7 +35,7 @@ function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: 
           ? allTypes()
           : (await ask(types.RetriveListByUID(person.nId), "hr_am.err.set.vat.loadcfg")).map(asChoice);
       if (type.choices.some(({ value }) => value === wanted)) type.value = wanted;
-      balance.renew();
+      balance.refresh();
     },
   });
   form.on([type], typeChanged);
@@ -47,23 +47,23 @@ export const vacationAdjustment = defineWorkflow({
   title: "hr_am.Vacation Adjust WF",
   model: CWftChangeVacation,
   rules(form) {
-    const balance = new AdjustedBalance(form, () => causedMinutes(form));
+    const balance = new AdjustedBalance(form, () => minutesFromCause(form));
     const compensation = form.fields["Compensation Info"]["Comp. Minutes"];
     const typeChanged = () => {
       // the adjustment that shows then follows from it
       compensation.value = null;
       compensation.unit = balance.unit;
-      balance.show();
+      balance.reset();
     };
     return {
       "Vacation Info": () => infoRules(form, balance, typeChanged),
-      "Leave Info": () => followLeave(form, balance, typeChanged),
-      "Travel Info": () => followTravel(form, balance),
+      "Leave Info": () => bindLeave(form, balance, typeChanged),
+      "Travel Info": () => bindTravel(form, balance),
       "Compensation Info"() {
         compensation.unit = balance.unit;
-        form.on([compensation], () => balance.suggest(compensation.value ?? 0));
+        form.on([compensation], () => balance.setAdjustment(compensation.value ?? 0));
       },
-      "Vacation Adj.": () => balance.follow(),
+      "Vacation Adj.": () => balance.bind(),
     };
   },
   prepareSuccessor({ fields }, { nModelWfeId, cfgModelForm }) {

@@ -3,13 +3,13 @@ import { BITS_WRITE, CConfig } from "#records";
 
 type GradeType = [grade: string, type: number];
 
-/** How the people of a job grade are counted when their own record doesn't say. */
+/** The attendance type of each job grade, for employees whose own record has none. */
 export class CDefaultCheckTypeMgr extends Service {
   path = "HR/AM/DftAT";
   private types: GradeType[] = [];
   private options = new CConfig();
 
-  /** By the number of the grade. */
+  /** Sorted by the grade's number. */
   RefreshDefaultCheckTypeTbl(tree: CConfig, bWithGrade = true): void {
     const grades = bWithGrade ? tree.ObtainSubkeyIfExist("Grade") : tree;
     this.types = [];
@@ -20,7 +20,10 @@ export class CDefaultCheckTypeMgr extends Service {
   GetDefaultCheckTypeInfo = (): GradeType[] => this.types.map((row) => [...row]);
   RetriveList = this.request("GET RetriveList", undefined, (answer) => this.RefreshDefaultCheckTypeTbl(answer));
 
-  ResetAll(rows: GradeType[], ...rest: [fnCb?: ((...given: never[]) => void) | null, scope?: unknown, o?: RequestOptions]) {
+  ResetAll(
+    rows: GradeType[],
+    ...rest: [fnCb?: ((...given: never[]) => void) | null, scope?: unknown, o?: RequestOptions]
+  ) {
     const tree = new CConfig();
     for (const [grade, type] of rows) tree.WriteDWord("Grade", grade, type);
     return this.request("POST ResetAll", () => tree)(...rest);

@@ -4,7 +4,7 @@ import { type Ask, codecs, type Field, type FieldType, type Form, fieldType, typ
 import type { CConfig } from "#records";
 import { DisplayDayByMinutes } from "../durations.ts";
 
-export interface Length {
+export interface Duration {
   minutes: number;
   /** The hours of a day; 0 shows hours alone. */
   dayLength: number;
@@ -13,19 +13,19 @@ export interface Length {
 }
 
 /** Older requests have the minutes and the text apart, or the text alone. */
-interface OlderNames {
+interface LegacyNames {
   minutes?: string;
   text: string;
 }
-interface LengthOptions extends Options<Length | null> {
+interface DurationOptions extends Options<Duration | null> {
   /** The same for all requests of the type; else it is saved behind the minutes. */
   dayLength?: number;
   /** Where older requests say nothing of it. */
-  olderDay?: number;
+  legacyDayLength?: number;
 }
 
 /** "480,8", or "480" where all requests have the same day. */
-function parseLength(text: string, common: number | undefined): Length | undefined {
+function parseDuration(text: string, common: number | undefined): Duration | undefined {
   const [, minutes, dayLength] = /^(-?\d+)(?:\.\d+)?(?:,(\d+(?:\.\d+)?))?$/.exec(text) ?? [];
   const ownDay = common ?? dayLength;
   return minutes === undefined || ownDay === undefined
@@ -33,30 +33,30 @@ function parseLength(text: string, common: number | undefined): Length | undefin
     : { minutes: Number(minutes), dayLength: Number(ownDay) };
 }
 
-function readLength(
+function readDuration(
   tree: CConfig,
   name: string,
-  older: OlderNames,
-  { dayLength, olderDay = 8 }: LengthOptions,
-): Length | null {
+  older: LegacyNames,
+  { dayLength, legacyDayLength: olderDay = 8 }: DurationOptions,
+): Duration | null {
   if (name !== older.minutes && name !== older.text)
-    return parseLength(codecs.text.read(tree, name), dayLength) ?? null;
+    return parseDuration(codecs.text.read(tree, name), dayLength) ?? null;
   const minutes = (older.minutes && codecs.dword.read(tree, older.minutes)) || 0;
   return { minutes, dayLength: dayLength ?? olderDay, text: codecs.text.read(tree, older.text) };
 }
 
-export function length(label: string, older: OlderNames, o: LengthOptions): FieldType<Field<Length | null>> {
+export function length(label: string, older: LegacyNames, o: DurationOptions): FieldType<Field<Duration | null>> {
   const { dayLength } = o;
-  const written = (value: Length | null) => {
+  const written = (value: Duration | null) => {
     const minutes = String(value?.minutes ?? 0);
     return dayLength === undefined ? `${minutes},${value?.dayLength ?? 0}` : minutes;
   };
   return fieldType(
     {
       control: "text",
-      read: (tree, name) => readLength(tree, name, older, o),
+      read: (tree, name) => readDuration(tree, name, older, o),
       write: (tree, name, value) => tree.WriteString("", name, written(value)),
-      parse: (text) => parseLength(text, dayLength),
+      parse: (text) => parseDuration(text, dayLength),
       parts: { "": (value) => value?.minutes ?? 0, DayLen: (value) => value?.dayLength ?? 8 },
       show: ({ minutes, dayLength, text }) => text ?? DisplayDayByMinutes(minutes, dayLength),
     },
@@ -71,9 +71,9 @@ const isMissing = ({ value }: Field): boolean => value === null || value === "";
  * Nothing is sent while the server has not given the length: it is asked once more. 0 is an answer. For who or what has
  * been removed it never gives one.
  */
-export function mustBeGiven(
+export function requireDuration(
   { on }: Pick<Form, "on">,
-  length: Field<Length | null>,
+  length: Field<Duration | null>,
   madeOf: readonly Field[],
   askAgain: () => unknown,
 ): void {
@@ -94,11 +94,11 @@ export function mustBeGiven(
  * While a value is missing or the server fails, there is none. What was saved without one gets it when it is opened.
  * `hears` are those at whose change it begins by itself; what is returned begins it for the others.
  */
-export function followLength(
+export function bindDuration(
   form: Pick<Form, "on" | "task">,
-  length: Field<Length | null>,
+  length: Field<Duration | null>,
   madeOf: readonly Field[],
-  measure: (ask: Ask) => Promise<Length | null> | Length | null,
+  measure: (ask: Ask) => Promise<Duration | null> | Duration | null,
   hears: readonly Field[] = madeOf,
 ): () => Promise<void> {
   const run = form.task(async (ask) => {
@@ -110,12 +110,12 @@ export function followLength(
   form.on(hears, run);
   // 0 is an answer, too, where the form has worked it out
   if (!length.value?.minutes && (!length.value?.dayLength || madeOf.some(isMissing))) void run();
-  mustBeGiven(form, length, madeOf, run);
+  requireDuration(form, length, madeOf, run);
   return run;
 }
 
 /** Before a submit: less than an hour is told and refused. */
-export function isLongEnough({ present, value }: Field<Length | null>, errorKey: string): boolean {
+export function isAtLeastOneHour({ present, value }: Field<Duration | null>, errorKey: string): boolean {
   if (!present || (value && value.minutes >= 60)) return true;
   ShowError(lpk("Error"), lpk(errorKey));
   return false;

@@ -3,12 +3,12 @@ import type { Ask } from "#forms";
 import { GetUTCSecond } from "#records";
 import { managers } from "../managers.ts";
 import type { CPartVacationType } from "../records.ts";
-import { type Span, wholeDay } from "./span.ts";
+import { type Span, wholeDay } from "./time-span.ts";
 
 /** The type says what holidays count as, or leaves it to the scheme of the leave. */
-const asTheScheme = -1;
+const asInScheme = -1;
 
-export async function leaveMinutes(
+export async function countLeaveMinutes(
   ask: Ask,
   span: Span,
   { bWithNatureDay, nHolidayAlgorithm }: CPartVacationType,
@@ -26,7 +26,7 @@ export async function leaveMinutes(
         BeginOffset: span["Begin Offset"].value!,
         EndDay: String(to),
         EndOffset: span["End Offset"].value!,
-        nHDayOpt: nHolidayAlgorithm === asTheScheme ? await schemeHolidays() : nHolidayAlgorithm,
+        nHDayOpt: nHolidayAlgorithm === asInScheme ? await schemeHolidays() : nHolidayAlgorithm,
       }),
   );
 }

@@ -1,58 +1,58 @@
 import { models } from "#client";
 import { type Drawing, type GeoMap, type MapPoint, type MeasuredPoint, toMap } from "#forms";
 
-const longestTrail = 20;
+const maxPoints = 20;
 
 /** In WGS-84, as sites are stored and positions measured. */
 export interface PunchSite extends MapPoint {
-  /** Metres. */
+  /** Meters. */
   nPunchRange: number;
-  /** The user's way is drawn, not only where they are. */
+  /** The map also shows the user's latest positions, connected by a line. */
   bCanTrack: boolean;
 }
 
-const onMap = ({ coords }: MeasuredPoint): MapPoint => ({
+const toPoint = ({ coords }: MeasuredPoint): MapPoint => ({
   nLongitude: coords.longitude,
   nLatitude: coords.latitude,
 });
 
-/** The name makes it another mark than the site's. */
+/** A marker with a title looks different from the site's marker. */
 const markUser = (map: GeoMap, point: MapPoint): Drawing =>
   map.marker(point, models().GetUserMgr().GetUserNameById(models().GetAppMgr().GetLoginUserId()) || "-");
 
-/** The user on the map of a site, and the way that they have come. */
-export class Trail {
+/** Draws the user's position on the map of a site, and the latest positions if `bCanTrack` is set. */
+export class PositionMarkers {
   private readonly site: PunchSite;
   private readonly points: MapPoint[] = [];
   private position: Drawing | null = null;
-  private fitted = 0;
+  private fitCount = 0;
 
   constructor(site: PunchSite) {
     this.site = site;
   }
 
-  /** On a new map. */
-  begin(): void {
-    this.fitted = 0;
+  /** Call this when a new map is created. */
+  startNewMap(): void {
+    this.fitCount = 0;
   }
 
-  draw(map: GeoMap, fix: MeasuredPoint): void {
+  draw(map: GeoMap, measured: MeasuredPoint): void {
     const { site, points } = this;
-    const [center, point] = [toMap(site), onMap(fix)];
+    const [center, point] = [toMap(site), toPoint(measured)];
     if (site.bCanTrack) {
       points.push(point);
-      if (points.length > longestTrail) points.shift();
+      if (points.length > maxPoints) points.shift();
       map.clear();
       map.marker(center);
       map.circle(center, site.nPunchRange);
-      for (const place of points) markUser(map, place);
+      for (const one of points) markUser(map, one);
       map.line(points);
     } else {
       map.remove(this.position);
       this.position = markUser(map, point);
     }
-    // later the user may have moved the map
-    this.fitted += 1;
-    if (this.fitted <= 2) map.fit([center, point]);
+    // show both places only at first: later the user may have moved the map
+    this.fitCount += 1;
+    if (this.fitCount <= 2) map.fit([center, point]);
   }
 }

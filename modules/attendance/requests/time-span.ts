@@ -13,22 +13,22 @@ export interface Span extends Times {
 }
 
 /** A last day before the first one is taken back. */
-export function keepOrder(first: Field<string>, last: Field<string>): void {
+export function clearEndBeforeBegin(first: Field<string>, last: Field<string>): void {
   if (last.value !== "" && first.value > last.value) last.value = "";
 }
 
 /** The same for all four values; on one day for its times. */
-export function followSpan({ on }: Pick<Form, "on">, span: Span): void {
+export function bindSpan({ on }: Pick<Form, "on">, span: Span): void {
   const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = span;
   on([beginDay, begin, endDay, end], () => {
-    keepOrder(beginDay, endDay);
+    clearEndBeforeBegin(beginDay, endDay);
     const isOneDay = beginDay.value === endDay.value;
     if (isOneDay && (begin.value ?? 0) > (end.value ?? wholeDay)) end.value = null;
   });
 }
 
 /** What is counted in whole days begins and ends at midnight. */
-export function lockTimes({ "Begin Offset": begin, "End Offset": end }: Times, isInDays: boolean): void {
+export function lockWholeDayTimes({ "Begin Offset": begin, "End Offset": end }: Times, isInDays: boolean): void {
   if (isInDays) [begin.value, end.value] = [0, wholeDay];
   for (const time of [begin, end]) time.readOnly = isInDays;
 }

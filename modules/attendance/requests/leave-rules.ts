@@ -2,34 +2,34 @@
 import { models, type Result } from "#client";
 import { managers } from "../managers.ts";
 import type { CPartVacationType } from "../records.ts";
-import { followApplicant } from "./applicant.ts";
+import { bindApplicant } from "./applicant.ts";
+import { bindDuration } from "./duration-field.ts";
 import type { LeaveForm } from "./leave.ts";
-import { leaveMinutes } from "./leave-length.ts";
-import { followLength } from "./length.ts";
+import { countLeaveMinutes } from "./leave-duration.ts";
 import { offeredTypes, separator, typeIn } from "./offered-types.ts";
-import { followSpan, lockTimes } from "./span.ts";
+import { bindSpan, lockWholeDayTimes } from "./time-span.ts";
 
-function followType(form: LeaveForm): void {
+function bindVacationType(form: LeaveForm): void {
   const leave = form.fields["Leave Info"];
   const { "Vacation Type": type } = leave;
   const follow = () => {
     if (type.value === separator.value) type.value = null;
     const chosen = typeIn(type);
-    if (chosen) lockTimes(leave, chosen.bWithNatureDay);
+    if (chosen) lockWholeDayTimes(leave, chosen.bWithNatureDay);
   };
   form.on([type], follow);
   follow();
 }
 
 /** One's own came at the start; those of others are asked for. */
-async function typesOf(employee: number): Promise<Result<CPartVacationType[]>> {
+async function loadVacationTypes(employee: number): Promise<Result<CPartVacationType[]>> {
   const types = managers().GetVaTypeMgr();
   if (employee !== models().GetAppMgr().GetLoginUserId()) return types.RetriveListByUID(employee);
   return { bOk: true, value: types.GetVaTypes().filter(Boolean) };
 }
 
 /** Where an approver decides on the type, people may also ask for types of which they have nothing left. */
-function allowsOthers({ scheme }: LeaveForm): boolean {
+function allowsTypesWithoutBalance({ scheme }: LeaveForm): boolean {
   const decision = "Binding Vacation Type";
   return scheme.GetApArgsCfgByName(decision)?.ReadBool("", decision) === true;
 }
@@ -38,7 +38,7 @@ function allowsOthers({ scheme }: LeaveForm): boolean {
  * Another employee may take other types; the one that was chosen comes back if it is among them. The result gives the
  * hours of their day, or null when their record can't be loaded.
  */
-function followLeaver(form: LeaveForm): () => Promise<number | null> {
+function bindLeaveApplicant(form: LeaveForm): () => Promise<number | null> {
   const leave = form.fields["Leave Info"];
   const { Employee: employee, "Vacation Type": type } = leave;
   let wanted: number | null = null;
@@ -52,16 +52,16 @@ function followLeaver(form: LeaveForm): () => Promise<number | null> {
     type.choices = [];
     type.input(null);
   });
-  const known = followApplicant(form, leave, {
-    isNeeded: true,
+  const known = bindApplicant(form, leave, {
+    needsRecord: true,
     async fill(person, isStored, ask) {
-      const all = await ask(typesOf(person.nId), "hr_am.err.set.vat.loadcfg", () => {
+      const all = await ask(loadVacationTypes(person.nId), "hr_am.err.set.vat.loadcfg", () => {
         // what was stored stays
         if (!isStored) employee.input(null);
       });
       const ext = managers().GetExtUserMgr().SetCurSelUserExtInfo(person);
       dayLength = managers().GetSchdRuleMgr().dayLength(ext.iSchd._nSchdRule);
-      type.choices = offeredTypes(all, ext, allowsOthers(form));
+      type.choices = offeredTypes(all, ext, allowsTypesWithoutBalance(form));
       if (type.choices.some(({ value }) => value === wanted)) type.input(wanted);
     },
   });
@@ -72,20 +72,20 @@ function followLeaver(form: LeaveForm): () => Promise<number | null> {
   };
 }
 
-export function applicantRules(form: LeaveForm): void {
+export function leaveRules(form: LeaveForm): void {
   const leave = form.fields["Leave Info"];
   const { Employee: employee, "Vacation Type": type, "!Duration": length } = leave;
-  const hoursOfDay = followLeaver(form);
-  followType(form);
-  followSpan(form, leave);
+  const hoursOfDay = bindLeaveApplicant(form);
+  bindVacationType(form);
+  bindSpan(form, leave);
 
   const span = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
-  followLength(form, length, [employee, type, ...span], async (ask) => {
+  bindDuration(form, length, [employee, type, ...span], async (ask) => {
     const dayLength = await ask<number | null>(hoursOfDay().then((value) => ({ bOk: true, value })));
     const chosen = typeIn(type);
     if (!chosen || dayLength === null) return null;
     const schemeHolidays = () => form.options.ReadDWord("", "Holiday Algorithm");
-    const minutes = await leaveMinutes(ask, leave, chosen, employee.value!, schemeHolidays);
+    const minutes = await countLeaveMinutes(ask, leave, chosen, employee.value!, schemeHolidays);
     return { minutes, dayLength: chosen.bWithNatureDay ? 24 : dayLength };
   });
 }

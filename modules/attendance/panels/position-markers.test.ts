@@ -37,7 +37,7 @@ beforeEach(async () => {
   walk.moveTo(121.5, 31.2);
 });
 afterEach(async () => {
-  // positioning runs on for a while
+  // the position provider stops 10 seconds after the last request
   await vi.advanceTimersByTimeAsync(60_000);
   vi.useRealTimers();
   vi.unstubAllGlobals();
@@ -46,7 +46,7 @@ afterEach(async () => {
 it.each([
   [false, 2, 1],
   [true, 21, 2],
-])("a walk with the way drawn: %s", async (bCanTrack, pins, paths) => {
+])("a walk with tracking = %s: markers and lines on the map", async (bCanTrack, pins, paths) => {
   const site = { nLongitude: 121.5, nLatitude: 31.2, nPunchRange: 100, bCanTrack };
   const page = new PunchPage(site, (await GetCurrentAccuracyPosition())!);
   await page.start("map");
@@ -63,7 +63,7 @@ it.each([
   expect(page.state.isInRange).toBe(false);
 });
 
-it("a page that comes back to the front has a new map; nothing is left of the old one, nor of any when it closes", async () => {
+it("a page that shows again has a new map; old maps are removed, also when the page closes", async () => {
   const site = { nLongitude: 121.5, nLatitude: 31.2, nPunchRange: 100, bCanTrack: false };
   const page = new PunchPage(site, (await GetCurrentAccuracyPosition())!);
   await page.start("map");

@@ -15,9 +15,9 @@ import {
 } from "#forms";
 import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, ToFixedStr } from "#records";
 import { DisplayDayByMinutes } from "../../durations.ts";
-import type { Length } from "../length.ts";
-import { wholeDay } from "../span.ts";
-import { anyTimes } from "./amounts.ts";
+import type { Duration } from "../duration-field.ts";
+import { wholeDay } from "../time-span.ts";
+import { unlimitedTimes } from "./amounts.ts";
 
 export const hour = 60;
 
@@ -30,14 +30,14 @@ export const enteredAs = ({ value, unit }: Field<number | null>): string =>
   `${inUnit(value ?? 0, unit)},${unit === wholeDay ? "d" : "h"}`;
 
 interface Copies {
-  entered: string;
+  enteredDuration: string;
   /** How older requests showed it, and where they have the number alone. */
   older: string;
   olderAmount: string;
 }
 
 /** Older requests don't say whether the number is in days. */
-function unitOf(stored: CConfig, key: string, { entered, olderAmount }: Copies): number {
+function unitOf(stored: CConfig, key: string, { enteredDuration: entered, olderAmount }: Copies): number {
   const [, unit] = codecs.text.read(stored, entered).split(",");
   if (unit !== undefined) return unit === "d" ? wholeDay : hour;
   const amount = Number.parseFloat(codecs.text.read(stored, olderAmount));
@@ -50,7 +50,7 @@ export function entered(label: Label, copies: Copies, o: Options<number | null>)
     const stored = place.isBlank || !place.tree ? new CConfig() : place.tree;
     field.unit = unitOf(stored, place.key, copies);
     field.show = (minutes) => withUnit(minutes, field.unit);
-    const older = stored.IsValueExist("", copies.entered) ? "" : codecs.text.read(stored, copies.older);
+    const older = stored.IsValueExist("", copies.enteredDuration) ? "" : codecs.text.read(stored, copies.older);
     if (older !== "") field.text = older;
   });
   return {
@@ -58,13 +58,13 @@ export function entered(label: Label, copies: Copies, o: Options<number | null>)
     write(field, section, place) {
       kind.write(field, section, place);
       const isAnswered = section.IsValueExist("", place.key) && !isMarkedUnanswered(section, place.key);
-      if (isAnswered) section.WriteString("", copies.entered, enteredAs(field));
+      if (isAnswered) section.WriteString("", copies.enteredDuration, enteredAs(field));
     },
   };
 }
 
 /** What remains after a change: older requests have only its text. */
-export const remaining = (kind: FieldType<Field<Length | null>>, before: string, change: string) =>
+export const withLegacyMinutes = (kind: FieldType<Field<Duration | null>>, before: string, change: string) =>
   withSetup(kind, (field, { tree }) => {
     if (!tree || field.value?.text === undefined) return;
     const [first, more] = [before, change].map((name) => codecs.dword.read(tree, name) ?? 0);
@@ -80,17 +80,17 @@ export const times = (label: Label, o: Options<number | null>): FieldType<Field<
       control: "text",
       read(tree, name) {
         const count = Number.parseInt(codecs.text.read(tree, name), 10);
-        return Number.isNaN(count) ? null : count === -1 ? anyTimes : count;
+        return Number.isNaN(count) ? null : count === -1 ? unlimitedTimes : count;
       },
       write: (tree, name, value) => tree.WriteString("", name, timesText(value)),
-      show: (value) => (value === anyTimes ? lpk("<Any>") : `${value} ${lpk("hr_am.unit.Times")}`),
+      show: (value) => (value === unlimitedTimes ? lpk("<Any>") : `${value} ${lpk("hr_am.unit.Times")}`),
     },
     label,
     { ...o, readOnly: true },
   );
 
 /** How many times more, or fewer. */
-export function moreTimes(label: Label, key: string, o: Options<number | null>): FieldType<Field<number | null>> {
+export function timesAdjustment(label: Label, key: string, o: Options<number | null>): FieldType<Field<number | null>> {
   const kind = number("dword", label, o);
   return { ...kind, write: (field, section) => section.WriteString("", key, timesText(field.value)) };
 }

@@ -17,7 +17,7 @@ interface Confirmed {
 }
 const confirmed = "GetManagerConfirm";
 
-export const confirmationNames = {
+export const confirmationGetters = {
   GetMCDate: `${confirmed}Date`,
   GetMCBeginOffsetTxt: ({ "Manager Confirm": manager }: Confirmed) => confirmedText(manager["Begin Offset"]),
   GetMCEndOffsetTxt: ({ "Manager Confirm": manager }: Confirmed) => confirmedText(manager["End Offset"]),

@@ -1,0 +1,17 @@
+import { CancelNotification, lpk, raiseNotification } from "#client";
+
+/** Smaller numbers are the ids of the shell's notifications. */
+export const rangeNotificationId = "1000";
+
+/** Shows a notification when the user enters the site's range, and removes it when they leave. */
+export class RangeNotification {
+  private isShown = false;
+
+  update(isInRange: boolean): void {
+    if (isInRange === this.isShown) return;
+    this.isShown = isInRange;
+    const text = lpk("hr_am.You have entered the valid range, please do the attendance punch");
+    if (isInRange) raiseNotification(rangeNotificationId, lpk("hr_am.site.GPS Attendance"), () => text, "punch");
+    else CancelNotification(rangeNotificationId);
+  }
+}
