@@ -14,7 +14,7 @@ const timeout = 10_000;
 /** In ms: the user waits for it while logging out. */
 const removalTimeout = 2000;
 /** In bytes. */
-const longestCopy = 20_000_000;
+const maxCopySize = 20_000_000;
 
 const resultOf = <T>(request: IDBRequest<T>): Promise<T> =>
   new Promise((resolve, reject) => {
@@ -114,7 +114,7 @@ export class PendingUploads<U extends PendingUpload = PendingUpload> extends Set
     const store = (value: File | Copy) => access((files) => files.put(value, keyOf(upload)));
     const isStored = (await store(file)) !== null;
     // private windows on iPhones store bytes, but no files
-    if (!isStored && file.size <= longestCopy) {
+    if (!isStored && file.size <= maxCopySize) {
       const content = await file.arrayBuffer().catch(() => null);
       if (content && this.has(upload)) await store({ content, type: file.type });
     }

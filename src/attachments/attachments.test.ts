@@ -112,10 +112,10 @@ describe("in the phone app", () => {
     void panelWith().panel.tap(["2", "noise", "audio/x-aiff"]);
     vi.runAllTimers();
     expect(viewFile.mock.calls[0]![0]).toMatchObject({ attId: "2", fileName: "2" });
-    const isWanted = viewFile.mock.calls[0]![1];
-    expect(isWanted()).toBe(true);
+    const isLatest = viewFile.mock.calls[0]![1];
+    expect(isLatest()).toBe(true);
     cancelNavigation();
-    expect(isWanted()).toBe(false);
+    expect(isLatest()).toBe(false);
   });
 });
 

@@ -33,7 +33,7 @@ export function ShowAttDetail({ stAttType, stAttId, fileName = "", ...picture }:
   const file = { url, type: stAttType, attId: stAttId, fileName: localName(stAttId, fileName) };
   const device = phone();
   if (stAttType.startsWith("image/")) ShowPic(url, picture);
-  else if (device) void runCancellable((isWanted) => device.viewFile(file, isWanted));
+  else if (device) void runCancellable((isLatest) => device.viewFile(file, isLatest));
   else window.open(browserAddress(stAttId, stAttType), "_blank", "noopener");
 }
 

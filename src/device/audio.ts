@@ -28,12 +28,12 @@ function toggle({ id, audio }: NonNullable<typeof player>, changed: (id: string 
 
 async function start(file: AttachedFile, changed: (id: string | null) => void): Promise<void> {
   stopAudio();
-  const isWanted = taps.start();
+  const isLatest = taps.start();
   const path = await fileOnPhone(file).catch((error) => {
-    if (isWanted()) screens.alert(errorText(error));
+    if (isLatest()) screens.alert(errorText(error));
     return null;
   });
-  if (path === null || !isWanted()) return;
+  if (path === null || !isLatest()) return;
   const audio = new Audio(pageAddress(path));
   const own = { id: file.attId, audio };
   player = own;

@@ -75,10 +75,10 @@ export async function download(url: string, path: string): Promise<string> {
   const unfinished = `${path}.part`;
   await attemptWithTimeout(() => Filesystem.mkdir({ path: folder(), directory, recursive: true }));
   const load = () => FileTransfer.downloadFile({ url: serverUrl(unproxiedUrl(url)), path: unfinished });
-  const isNewest = currentSession();
+  const isLatest = currentSession();
   await load().catch(async (error) => {
     const isLoggedOut = (error?.data?.httpStatus ?? error?.httpStatus) === 401;
-    if (!isLoggedOut || !(await relogin(isNewest))) throw error;
+    if (!isLoggedOut || !(await relogin(isLatest))) throw error;
     await load();
   });
   await removeFile(path);
@@ -102,11 +102,11 @@ const fetchFile = perKey(shareInFlight, async (fileName: string, url: string): P
 export const fileOnPhone = ({ url, fileName }: Pick<AttachedFile, "url" | "fileName">): Promise<string> =>
   fetchFile(fileName, url);
 
-export async function viewFile(file: AttachedFile, isWanted = (): boolean => true): Promise<void> {
+export async function viewFile(file: AttachedFile, isLatest = (): boolean => true): Promise<void> {
   try {
     const filePath = await withLoadMask(fileOnPhone(file));
     void rememberFile(file.attId, filePath);
-    if (isWanted()) await FileOpener.open({ filePath, contentType: file.type });
+    if (isLatest()) await FileOpener.open({ filePath, contentType: file.type });
   } catch (error) {
     screens.alert(errorText(error));
   }

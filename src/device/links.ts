@@ -13,20 +13,20 @@ function resolveUrl(address: string): string {
 }
 
 /** The link may come from another user, so its id is checked. */
-async function openAttachment(url: string, fileName: string, isWanted?: () => boolean): Promise<void> {
+async function openAttachment(url: string, fileName: string, isLatest?: () => boolean): Promise<void> {
   const id = new URL(url).searchParams.get("att_id") ?? "";
   if (!/^\d+$/.test(id)) {
     screens.alert(`No attachment: ${id}`);
     return;
   }
   const ending = /\.\w+$/.exec(fileName.trim())?.[0] ?? "";
-  await viewFile({ url: attachmentUrl(id), type: "", attId: id, fileName: id + ending }, isWanted);
+  await viewFile({ url: attachmentUrl(id), type: "", attId: id, fileName: id + ending }, isLatest);
 }
 
-export async function openAddress(address: string, fileName = "", isWanted?: () => boolean): Promise<void> {
+export async function openAddress(address: string, fileName = "", isLatest?: () => boolean): Promise<void> {
   const url = resolveUrl(address);
   // the phone's browser isn't logged in
-  if (url.startsWith(environment.serverBase + attachmentPath)) await openAttachment(url, fileName, isWanted);
+  if (url.startsWith(environment.serverBase + attachmentPath)) await openAttachment(url, fileName, isLatest);
   else if (hasPlugin("AppLauncher") && (await attempt(() => AppLauncher.openUrl({ url })))) return;
   // the app opens addresses of other hosts in the browser
   else if (/^https?:/i.test(url)) location.href = url;

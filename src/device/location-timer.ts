@@ -28,13 +28,13 @@ function take({ coords }: GeolocationPosition): void {
 const ignore = (): void => {};
 
 /** In ms. Longer timers would fire at once. */
-const longestTimer = 2 ** 31 - 1;
+const maxTimerDelay = 2 ** 31 - 1;
 
 export function GetLocation(): void {
   const settings = models().GetBrowserMgr().GetInfo();
   // 0 means the default: measuring without a pause would drain the battery
   const seconds = settings.ReadDWord("Adv", "Get Location Wait Time") || GetDefaultLocationWaitTime() * 60;
-  const wait = Math.min(seconds * 1000, longestTimer);
+  const wait = Math.min(seconds * 1000, maxTimerDelay);
   geo.maxCount = settings.ReadDWord("Adv", "Max. Location Count", GetDefaultMaxLocationCount());
   if (!IsNeedGetLocation() || !navigator.geolocation) return;
   const timeout = 30_000;

@@ -7,12 +7,12 @@ vi.mock("./native.ts", () => ({ hasPlugin: () => true }));
 vi.mock("@capacitor/geolocation", () => ({ Geolocation: { requestPermissions: vi.fn() } }));
 
 it("a refused permission shows an alert; location services that are turned off don't", async () => {
-  const told = vi.spyOn(screens, "alert").mockReturnValue();
+  const alert = vi.spyOn(screens, "alert").mockReturnValue();
   const answers = vi.mocked(Geolocation.requestPermissions);
   answers.mockResolvedValueOnce({ location: "denied", coarseLocation: "denied" });
   expect(await isAllowed("ACCESS_FINE_LOCATION")).toBe(false);
-  expect(told.mock.calls).toEqual([["permission is not turned on"]]);
+  expect(alert.mock.calls).toEqual([["permission is not turned on"]]);
   answers.mockRejectedValueOnce(new Error("Location services are not enabled."));
   expect(await isAllowed("ACCESS_FINE_LOCATION")).toBe(true);
-  expect(told).toHaveBeenCalledOnce();
+  expect(alert).toHaveBeenCalledOnce();
 });

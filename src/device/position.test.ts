@@ -60,7 +60,7 @@ test("the provider runs for 10 seconds after a request, and answers the next one
   expect(walk.isWatched).toBe(false);
 });
 
-test("a provider that has been silent for a minute is started anew", async () => {
+test("a provider that has been silent for a minute is restarted", async () => {
   walk.moveTo(121.4, 31.2);
   await GetCurrentAccuracyPosition();
   // the phone sleeps, its timers too

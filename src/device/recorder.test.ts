@@ -52,9 +52,9 @@ test("a recording is kept even if the phone takes long to save it; the back butt
 test.each([
   ["shows an error", true, ["phone.no_recording"]],
   ["is ignored if the user has left meanwhile", false, []],
-])("a recording that can't start, for example during a phone call, %s", async (_, isWanted, expected) => {
+])("a recording that can't start, for example during a phone call, %s", async (_, isLatest, expected) => {
   vi.mocked(VoiceRecorder.startRecording).mockRejectedValueOnce(new Error("MICROPHONE_BEING_USED"));
-  expect(await recordWith(async () => true)(60, () => isWanted)).toBeNull();
+  expect(await recordWith(async () => true)(60, () => isLatest)).toBeNull();
   expect([boxes, IsPreventBackButton()]).toEqual([expected, false]);
 });
 

@@ -32,15 +32,15 @@ async function startRecording(): Promise<void> {
 async function recordOnScreen(
   show: RecordingScreen,
   seconds: number,
-  isWanted: () => boolean,
+  isLatest: () => boolean,
 ): Promise<boolean | null> {
   SetPreventBackButton(backButtonLock, true);
   try {
     if (!(await isAllowed("RECORD_AUDIO"))) return null;
     await startRecording().catch((error) => {
-      if (isWanted()) throw error;
+      if (isLatest()) throw error;
     });
-    const shown = isWanted() && show(seconds);
+    const shown = isLatest() && show(seconds);
     return await Promise.resolve(shown).catch((error) => {
       rethrowLater(error);
       return false;
@@ -50,8 +50,8 @@ async function recordOnScreen(
   }
 }
 
-async function record(show: RecordingScreen, seconds: number, isWanted: () => boolean) {
-  const isKept = await recordOnScreen(show, seconds, isWanted);
+async function record(show: RecordingScreen, seconds: number, isLatest: () => boolean) {
+  const isKept = await recordOnScreen(show, seconds, isLatest);
   if (isKept === null) return null;
   // no timeout: a long recording may take a while to save
   const stopped = VoiceRecorder.stopRecording();
@@ -68,9 +68,9 @@ async function record(show: RecordingScreen, seconds: number, isWanted: () => bo
 
 export const recordWith =
   (show: RecordingScreen): NonNullable<Phone["record"]> =>
-  async (seconds, isWanted = () => true) => {
+  async (seconds, isLatest = () => true) => {
     try {
-      return await record(show, seconds, isWanted);
+      return await record(show, seconds, isLatest);
     } catch {
       // for example during a phone call, which uses the microphone
       ShowError(lpk("Error"), lpk("phone.no_recording"));

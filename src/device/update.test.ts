@@ -106,22 +106,22 @@ test("the settings with which the app was built are never updated", async () => 
 test("if the phone rejects the new files, the next try is an hour later; a requested update always tries and shows its result", async () => {
   const newer = { ...shell, hash: "7" };
   lists = { "/files.json": { list: [newer] } };
-  const starts: { isAwaited?: boolean; has?: object; installs: number; told?: string }[] = [
+  const starts: { isRequested?: boolean; has?: object; installs: number; shown?: string }[] = [
     { installs: 1 },
     { installs: 1 },
-    { isAwaited: true, installs: 2 },
-    { installs: 2, told: "notTaken" },
+    { isRequested: true, installs: 2 },
+    { installs: 2, shown: "notTaken" },
     { installs: 2 },
-    { isAwaited: true, installs: 3 },
-    { has: newer, installs: 3, told: "updated" },
+    { isRequested: true, installs: 3 },
+    { has: newer, installs: 3, shown: "updated" },
     { has: newer, installs: 3 },
-    { has: newer, isAwaited: true, installs: 3, told: "newest" },
+    { has: newer, isRequested: true, installs: 3, shown: "newest" },
   ];
-  for (const { isAwaited, has = shell, installs, told } of starts) {
+  for (const { isRequested, has = shell, installs, shown } of starts) {
     screen.showResult.mockClear();
     installedFiles.mockResolvedValue([has as typeof shell]);
-    await updateClient([], screen, isAwaited);
-    expect([install.mock.calls.length, screen.showResult.mock.calls]).toEqual([installs, told ? [[told]] : []]);
+    await updateClient([], screen, isRequested);
+    expect([install.mock.calls.length, screen.showResult.mock.calls]).toEqual([installs, shown ? [[shown]] : []]);
   }
 });
 

@@ -99,7 +99,7 @@ const withOwnSettings = (files: readonly FileEntry[], installed: readonly FileEn
   files.map((entry) => (entry.file === appSettings && installed.find(({ file }) => file === appSettings)) || entry);
 
 /** In ms: longer than the timeout of a request. */
-const longestRequest = 70_000;
+const idleTimeout = 70_000;
 
 const releaseOf = ({ time }: Manifest): object => ({
   name: "qxerp",
@@ -143,7 +143,7 @@ async function update(modules: readonly string[], screen: UpdateScreen, isReques
   const version = fingerprint(wanted);
   if (!isUpdateNeeded(version, fingerprint(installed), isRequested, screen)) return;
   await fillFolder(wanted, installed, environment.serverBase);
-  await waitUntilIdle(longestRequest);
+  await waitUntilIdle(idleTimeout);
   screen.ShowUpdateTips();
   const path = await completeFolder(wanted, releaseOf(manifest));
   // saved as late as possible: if the app ends earlier, the next start must try again

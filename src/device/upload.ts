@@ -27,7 +27,7 @@ function encodeBody(body: Blob | FormData): Blob {
 /** In bytes. */
 const sliceSize = 1_500_000;
 /** In bytes: the page needs about three times as much memory for a body that is sent as text. */
-const longestText = 4 * sliceSize;
+const maxTextSize = 4 * sliceSize;
 
 /** Returns the path of the new file. */
 async function writeToDisk(content: Blob): Promise<string> {
@@ -77,7 +77,7 @@ export async function prepareUpload(body: Blob | FormData): Promise<(options: Ht
     ...options,
     headers: { ...options.headers, "Content-Type": content.type || "application/octet-stream" },
   });
-  if (content.size > longestText) {
+  if (content.size > maxTextSize) {
     const path = await writeToDisk(content);
     return (options) => sendFromDisk(path, withType(options));
   }

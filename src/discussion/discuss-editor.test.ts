@@ -119,11 +119,11 @@ describe("posting a comment", () => {
     thread.editor.val("");
     thread.LoadData(record("7"));
     void thread.post();
-    const kept = JSON.parse(JSON.stringify(collectUnsavedInput()));
+    const saved = JSON.parse(JSON.stringify(collectUnsavedInput()));
     vi.resetModules();
     const page = await import("./discuss-editor.ts");
     (await import("../app/models.ts")).setModels(parts as never);
-    (await import("../app/unsaved-input.ts")).restoreUnsavedInput(kept);
+    (await import("../app/unsaved-input.ts")).restoreUnsavedInput(saved);
     const next = new page.CDiscussEditor();
     const texts = ["8", "9", "7"].map((id) => {
       next.LoadData(record(id));

@@ -45,8 +45,8 @@ export function useLazyPosts(record: () => string, posts: () => readonly Post[],
     }
     observer?.disconnect();
     if (!top.value || first.value === 0) return;
-    const told = ([entry]: IntersectionObserverEntry[]) => void (entry?.isIntersecting && showOlder());
-    observer = new IntersectionObserver(told, { root: scrollerOf(top.value), rootMargin: "1000px 0px" });
+    const onIntersection = ([entry]: IntersectionObserverEntry[]) => void (entry?.isIntersecting && showOlder());
+    observer = new IntersectionObserver(onIntersection, { root: scrollerOf(top.value), rootMargin: "1000px 0px" });
     observer.observe(top.value);
   }
 

@@ -15,7 +15,7 @@ import { CMarkDownEditor } from "../ui/markdown-editor.ts";
 import { CDiscuss, type Post } from "./discuss.ts";
 
 /** Longest time a response can take (ms): local changes older than this are in whatever the server returns. */
-const longestResponse = 70_000;
+const maxResponseTime = 70_000;
 
 /** The last try to post. If it failed and the user posts the same content again, it is a retry with the same token. */
 interface PostAttempt {
@@ -79,7 +79,7 @@ export class RecordThread {
     // ignore the response of an earlier refresh
     this.reads.cancel();
     this.iDiz = iDiz;
-    this.localChanges = this.localChanges.filter(({ at }) => at > Date.now() - longestResponse);
+    this.localChanges = this.localChanges.filter(({ at }) => at > Date.now() - maxResponseTime);
     for (const { apply } of this.localChanges) apply(iDiz);
     this.show();
     this.clearArrivedPost();
@@ -88,9 +88,9 @@ export class RecordThread {
   /** Loads the record again; the response replaces all changes that are known now. `now` is a request in flight. */
   readonly refresh = refreshWithRetry(async ({ iDiz, read, now }: RefreshArguments, isAgain) => {
     const known = this.localChanges;
-    const isNewest = this.reads.start();
+    const isLatest = this.reads.start();
     const answer = await ((!isAgain && now) || read());
-    if (!answer.bOk || !isNewest()) return answer;
+    if (!answer.bOk || !isLatest()) return answer;
     this.localChanges = this.localChanges.filter((one) => !known.includes(one));
     this.load(Object.assign(iDiz, answer.value.iDiz));
     return answer;

@@ -8,8 +8,7 @@ import { shareInFlight } from "../core/shared-work.ts";
 import { makeToken } from "../core/text.ts";
 import { runCancellable } from "../ui/lazy-view.ts";
 
-/** In seconds. */
-const longestClip = 60;
+const maxSeconds = 60;
 
 /** A file or recording that hasn't arrived yet. Saved as JSON with the unsaved input. */
 export interface MessageUpload extends PendingUpload {
@@ -20,7 +19,7 @@ export interface MessageUpload extends PendingUpload {
 
 /** Returns null if there is nothing to send. A double tap starts one recording. */
 export const recordClip = shareInFlight(async (stTo: string): Promise<MessageUpload | null> => {
-  const recorded = await runCancellable(async (isWanted) => phone()?.record?.(longestClip, isWanted));
+  const recorded = await runCancellable(async (isLatest) => phone()?.record?.(maxSeconds, isLatest));
   const seconds = recorded && (await phone()?.measureClip?.(recorded.path));
   return recorded && typeof seconds === "number" ? { ...recorded, seconds, stTo, stToken: makeToken() } : null;
 });

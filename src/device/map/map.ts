@@ -47,10 +47,10 @@ export async function SearchKeywordInGeoMap(o: {
   fnSearchFinishProxy?(point?: MapPoint): void;
 }): Promise<void> {
   const { iMap, stSearchKeyword = "" } = o;
-  const isWanted = iMap.choices.start();
+  const isLatest = iMap.choices.start();
   const places = stSearchKeyword === "" ? null : await findPlaces(await loadSettings(), stSearchKeyword);
   if (iMap.isClosed) return;
-  if (!isWanted()) {
+  if (!isLatest()) {
     o.fnSearchFinishProxy?.();
     return;
   }
