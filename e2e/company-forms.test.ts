@@ -46,7 +46,7 @@ it("a form of the company computes, refuses, comes back from a draft, and is app
   await employee.waitForSelector(".request-lists");
   await employee.click(".record >> nth=0");
   await expect.poll(() => shown(employee, "活动_合计")).toBe("1010.00");
-  expect(await employee.locator(".line-brief").innerText()).toMatch(/饮料\s*1010\s*规格 箱/);
+  expect(await employee.locator(".row-summary").innerText()).toMatch(/饮料\s*1010\s*规格 箱/);
   await type(employee, "活动_人数", "6");
   await tapBar(employee, "Submit");
   await employee.waitForSelector(".request-lists");

@@ -46,7 +46,7 @@ it("an expense claim in two currencies is kept, opened again, filed and approved
       Amount: amount,
     });
   }
-  await employee.click("button.line-brief >> text=高铁票");
+  await employee.click("button.row-summary >> text=高铁票");
   await employee.click(`${field("Details_Grid")} >> [aria-label="Remove"]`);
   await employee.fill(`${field("Subtotal_Invoice Title")} input`, "恒远精密");
   await employee
@@ -58,10 +58,10 @@ it("an expense claim in two currencies is kept, opened again, filed and approved
   await employee.waitForSelector(".request-lists");
 
   await employee.click(".record >> text=费用报销");
-  const lines = employee.locator("button.line-brief");
+  const lines = employee.locator("button.row-summary");
   await expect.poll(() => lines.allInnerTexts()).toHaveLength(2);
   expect((await lines.nth(1).innerText()).split("\n").slice(0, 2)).toEqual(["酒店", "美元 100.00"]);
-  expect(await employee.locator("div.line-brief").allInnerTexts()).toEqual([
+  expect(await employee.locator("div.row-summary").allInnerTexts()).toEqual([
     expect.stringContaining("35.50"),
     expect.stringMatching(/100\.00[\s\S]*60\.00/),
   ]);
@@ -90,7 +90,7 @@ it("a loan is paid out as the finance step decides; its repayment links what it 
 
   const manager = await open("manager");
   await approve(manager, "员工借款", async () => {
-    await expect.poll(() => manager.innerText(".line-brief")).toContain("展会\n两天");
+    await expect.poll(() => manager.innerText(".row-summary")).toContain("展会\n两天");
   });
   const clerk = await open("hr");
   await approve(clerk, "员工借款", async () => {

@@ -109,7 +109,7 @@ describe("a company-defined form", () => {
       "[Fields\\差旅]",
       "Type:DWORD=1",
     ]);
-    expect(live.missingCells).toEqual([cells("采购", 1).数量]);
+    expect(live.firstMissingCells).toEqual([cells("采购", 1).数量]);
 
     const again = await open(stored);
     expect(again.live.export().SaveIni()).toBe(stored.SaveIni());

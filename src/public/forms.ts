@@ -46,10 +46,10 @@ export { paged } from "../workflow/forms/paged-picker.ts";
 export { defineWorkflow } from "../workflow/forms/register-workflow.ts";
 export * from "../workflow/forms/scheme-fields.ts";
 export { isEmptyValue, isMarkedUnanswered } from "../workflow/forms/stored-value.ts";
-export { typedNumber } from "../workflow/forms/typed-number.ts";
+export { formatNumber } from "../workflow/forms/typed-number.ts";
+export { isScriptTimeout, withCircuitBreaker } from "../workflow/scripts/circuit-breaker.ts";
 export { computeFields } from "../workflow/scripts/computed-fields.ts";
-export { withCircuitBreaker, isScriptTimeout } from "../workflow/scripts/circuit-breaker.ts";
-export { requestScripts, loadScripts, type Outcome, type Scripts } from "../workflow/scripts/scripts.ts";
+export { loadScripts, type Outcome, requestScripts, type Scripts } from "../workflow/scripts/scripts.ts";
 export type { Panel } from "./module-view.ts";
 
 // lazy, because the sanitiser and the markdown converter are large and rarely needed

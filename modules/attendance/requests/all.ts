@@ -1,4 +1,4 @@
-/** The module's request types, in the order in which people choose from them. */
+/** The module's request types, in the order in which users see them. */
 import { managers } from "../managers.ts";
 import { CWftChangeVacation } from "./adjustment/model.ts";
 import { vacationAdjustment } from "./adjustment/vacation-adjustment.ts";
@@ -27,7 +27,7 @@ const types = [
 ];
 export const requests: readonly object[] = types.map((type) => ({ ...type, tables: () => [managers()] }));
 
-/** By which modules of others read a stored request. */
+/** The models with which third-party code reads saved requests. */
 export const formModels = {
   CWftChangeVacation,
   CWftSchdRule,

@@ -1,4 +1,4 @@
-/** Whom a request is about, and which earlier one it takes up: the head of all attendance requests. */
+/** The first fields of all attendance requests: the employee, the department and the precursor. */
 import {
   alwaysSaved,
   bindEmployee,
@@ -13,7 +13,7 @@ import {
   user,
 } from "#forms";
 
-/** An earlier request of the same type that was rejected. */
+/** Offers the rejected requests of the same type. */
 export const precursor = (nWfType: number): FieldType<Picker<PrecursorQuery>> =>
   precursorRequest("hr_am.wf.Precursor:", nWfType);
 
@@ -31,19 +31,19 @@ interface Head {
 }
 
 /**
- * A new request is about its reader; another employee has another department and other earlier requests. The result waits
- * for the employee's record, and asks again for one that could not be loaded.
+ * Selects the current user in a new request. When the employee changes, updates the department and the offered precursors.
+ * Returns a function that waits for the employee's record, and loads it again after an error.
  */
 export function bindApplicant(
   form: object,
   { Employee, "!Dpt": department, Precursor }: Head,
-  { filledFields: also = [], fill, ...o }: Partial<EmployeeOptions> = {},
+  { filledFields = [], fill, ...o }: Partial<EmployeeOptions> = {},
 ): () => Promise<void> {
   const open = form as Form;
   return bindEmployee(open, Employee, {
     defaultsToUser: true,
     requests: [Precursor],
-    filledFields: [department, ...also],
+    filledFields: [department, ...filledFields],
     fill(person, ...more) {
       department.value ||= open.models.GetUserMgr().GetGroupNameById(person.stDepartment);
       return fill?.(person, ...more);

@@ -1,4 +1,4 @@
-/** Overtime of several employees on one day: a line for each, in which the server counts the hours. */
+/** Overtime of several employees on one day: one row for each employee. The server computes the durations. */
 import { lpk, ShowError } from "#client";
 import { type Ask, defineWorkflow } from "#forms";
 import { GetUTCSecond } from "#records";
@@ -7,53 +7,54 @@ import { requestTypes } from "../request-types.ts";
 import { type BatchForm, CWftBatchOtInfo, hasCommonTimes, type Row } from "./batch-sheet.ts";
 import { bindDuration, type Duration } from "./duration-field.ts";
 
-/** A line's own length. `turn` ends when the line that is counted before it has one. */
-function bindRowDuration(form: BatchForm, line: Row, turn: () => Promise<void>): () => Promise<void> {
+/** Keeps a row's duration up to date. Its request waits for the promise that `previous` returns. */
+function bindRowDuration(form: BatchForm, row: Row, previous: () => Promise<void>): () => Promise<void> {
   const { Date: day } = form.fields["OT Info"];
-  const { Employee, "Begin Offset": begin, "End Offset": end, Duration } = line;
+  const { Employee, "Begin Offset": begin, "End Offset": end, Duration } = row;
   const bCalcDoubleEnd = form.options.ReadBool("", "Enable double end OT");
-  async function count(ask: Ask): Promise<Duration> {
-    await ask(turn().then(() => ({ bOk: true, value: undefined })));
-    const asked = { UID: Employee.value!, Date: String(GetUTCSecond(day.value)), bCalcDoubleEnd };
+  async function compute(ask: Ask): Promise<Duration> {
+    await ask(previous().then(() => ({ bOk: true, value: undefined })));
+    const query = { UID: Employee.value!, Date: String(GetUTCSecond(day.value)), bCalcDoubleEnd };
     const span = { BeginOffset: begin.value!, EndOffset: end.value! };
     const rules = managers().GetSchdRuleMgr();
-    return { minutes: await ask(rules.CalcOvertimeDuration({ ...asked, ...span })), dayLength: 0 };
+    return { minutes: await ask(rules.CalcOvertimeDuration({ ...query, ...span })), dayLength: 0 };
   }
+  // a change of the day or of the common times recomputes all rows, see `computeAll`
   const ownTimes = hasCommonTimes(form) ? [] : [begin, end];
-  return bindDuration(form, Duration, [day, Employee, begin, end], count, [Employee, ...ownTimes]);
+  return bindDuration(form, Duration, [day, Employee, begin, end], compute, [Employee, ...ownTimes]);
 }
 
-/** What changes all lines has them counted one after the other, the last one first. */
 function sheetRules(form: BatchForm): void {
   const { Grid: sheet } = form.fields["OT Sheet"];
-  const counts = new WeakMap<Row, () => Promise<void>>();
-  const nobody = Promise.resolve();
-  let before = nobody;
+  const computations = new WeakMap<Row, () => Promise<void>>();
+  const done = Promise.resolve();
+  let previous = done;
 
-  function countAll(): void {
-    for (const line of [...sheet.rows].reverse()) before = counts.get(line)!();
-    before = nobody;
+  /** Computes the rows one after the other, from the last to the first. */
+  function computeAll(): void {
+    for (const row of [...sheet.rows].reverse()) previous = computations.get(row)!();
+    previous = done;
   }
-  /** A time is the same in all lines, also in those that come later. */
-  function shareTime(line: Row, name: "Begin Offset" | "End Offset"): void {
-    const time = line[name];
+  /** Copies the time to all rows, also to those that are added later. */
+  function shareTime(row: Row, name: "Begin Offset" | "End Offset"): void {
+    const time = row[name];
     time.value ??= sheet.rows[0]?.[name].value ?? null;
     form.on([time], () => {
       for (const other of sheet.rows) other[name].value = time.value;
-      countAll();
+      computeAll();
     });
   }
 
-  sheet.each((line) => {
-    counts.set(
-      line,
-      bindRowDuration(form, line, () => before),
+  sheet.each((row) => {
+    computations.set(
+      row,
+      bindRowDuration(form, row, () => previous),
     );
     if (!hasCommonTimes(form)) return;
-    shareTime(line, "Begin Offset");
-    shareTime(line, "End Offset");
+    shareTime(row, "Begin Offset");
+    shareTime(row, "End Offset");
   });
-  form.on([form.fields["OT Info"].Date], countAll);
+  form.on([form.fields["OT Info"].Date], computeAll);
 }
 
 export const batchOvertime = defineWorkflow({

@@ -1,4 +1,4 @@
-/** The sheet of overtime for several employees, and what other code reads of it. */
+/** The rows of batch overtime, and the model for third-party code. */
 import { lpk } from "#client";
 import {
   choice,
@@ -21,20 +21,20 @@ import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, GetUTCSecond, ToFixedSt
 import { DisplayDayByMinutes } from "../durations.ts";
 import { requestTypes } from "../request-types.ts";
 import { precursor } from "./applicant.ts";
-import type { Duration } from "./duration-field.ts";
 import { mealAllowance, presenceType } from "./meal-and-presence.ts";
+import type { Duration } from "./rowDuration-field.ts";
 
 const cell = (title: number) => ["hr_am.bot.sh.grid", title, ":"] as const;
 
-/** As it was counted when the request was saved. */
-const countedThen = (minutes: number): string => ToFixedStr(minutes / 60, { bAuto: true }) + lpk("hr_am.unit.Hours");
+/** The text of a saved duration. A newly computed one has another text. */
+const savedText = (minutes: number): string => ToFixedStr(minutes / 60, { bAuto: true }) + lpk("hr_am.unit.Hours");
 
-const duration: FieldType<Field<Duration | null>> = fieldType(
+const rowDuration: FieldType<Field<Duration | null>> = fieldType(
   {
     control: "text",
     read(tree, name) {
       const minutes = codecs.dword.read(tree, name);
-      return minutes === null ? null : { minutes, dayLength: 0, text: countedThen(minutes) };
+      return minutes === null ? null : { minutes, dayLength: 0, text: savedText(minutes) };
     },
     write: (tree, name, value) => tree.WriteDWord("", name, value?.minutes ?? 0),
     show: ({ minutes, text }) => text ?? DisplayDayByMinutes(minutes),
@@ -43,62 +43,64 @@ const duration: FieldType<Field<Duration | null>> = fieldType(
   { readOnly: true },
 );
 
-const always = {
+const requiredCells = {
   Employee: user(cell(0), { required: true, savedText: false }),
   "Begin Offset": timeOfDay(cell(1), { required: true }),
   "End Offset": timeOfDay(cell(2), { required: true }),
-  Duration: duration,
+  Duration: rowDuration,
   "OT Type": choice("dword", cell(4), { required: true, choices: () => languageChoices("hr_am.ot.type_list", 3) }),
 };
-const ifUsed = {
+const optionalCells = {
   "MA Type": mealAllowance(cell(5), {}),
   "Present Type": presenceType(cell(6), {}),
   Remarks: textArea(cell(7)),
 };
-type Cells = typeof always & typeof ifUsed;
+type Cells = typeof requiredCells & typeof optionalCells;
 
-/** The scheme names the column, or a stored line has it. */
-function isUsed(sheet: CConfig, name: string): boolean {
-  return sheet.IsValueExist("", name) || sheet.GetAllSubkeys(false).some((line) => sheet.IsValueExist(line, name));
+/** True if the scheme has the column, or a saved row has a value in it. */
+function hasColumn(sheet: CConfig, name: string): boolean {
+  return sheet.IsValueExist("", name) || sheet.GetAllSubkeys(false).some((row) => sheet.IsValueExist(row, name));
 }
-const sheetOf = (at?: FormContext): CConfig => at?.trees.at(-1)?.ObtainSubkeyIfExist("OT Sheet") ?? new CConfig();
-/** All lines have the same times. */
-export const hasCommonTimes = (at?: FormContext): boolean => at?.options.ReadBool("", "Lock OT Time") ?? false;
+const sheetTree = (context?: FormContext): CConfig =>
+  context?.trees.at(-1)?.ObtainSubkeyIfExist("OT Sheet") ?? new CConfig();
+/** True if all rows have the same begin and end time. */
+export const hasCommonTimes = (context?: FormContext): boolean =>
+  context?.options.ReadBool("", "Lock OT Time") ?? false;
 
-function cellsAt(at?: FormContext): Cells {
-  const used = Object.entries(ifUsed).filter(([name]) => !at || isUsed(sheetOf(at), name));
+function cellsOf(context?: FormContext): Cells {
+  const used = Object.entries(optionalCells).filter(([name]) => !context || hasColumn(sheetTree(context), name));
   return { ...always, ...Object.fromEntries(used) } as Cells;
 }
 
-const sectionsAt = (at?: FormContext) => ({
+const sectionsOf = (context?: FormContext) => ({
   "OT Info": fieldSet("hr_am.bot.OT Info", {
     Precursor: precursor(requestTypes.nBatchOtWftId),
     Date: date("hr_am.ot.Date:", { required: true }),
     Reason: textArea("hr_am.ot.Reason:", { required: true, optionalColumn: true }),
   }),
   "OT Sheet": fieldSet("hr_am.bot.OT Sheet", {
-    Grid: rowList(cellsAt(at), {
+    Grid: rowList(cellsOf(context), {
       name: "OTSheet_Grid",
       allColumns: true,
       keepsColumns: "withoutRows",
       grows: ["Employee"],
-      // times that all lines have in common say nothing about one
+      // common times are in all rows, so they don't make a row a filled one
       countsBy: [
         "Employee",
         "OT Type",
         "MA Type",
         "Present Type",
-        ...(hasCommonTimes(at) ? [] : (["Begin Offset", "End Offset"] as const)),
+        ...(hasCommonTimes(context) ? [] : (["Begin Offset", "End Offset"] as const)),
       ],
       summary: { title: "Employee", amount: ["Duration"] },
     }),
   }),
 });
-export type BatchForm = Form<ReturnType<typeof sectionsAt>>;
+export type BatchForm = Form<ReturnType<typeof sectionsOf>>;
 export type Row = BatchForm["fields"]["OT Sheet"]["Grid"]["rows"][number];
 
-/** A line as other code knows it. */
-interface RowRecord {
+/** A row for third-party code. */
+interface ExposedRow {
   ID?: string;
   Employee: number;
   BeginOffset: string;
@@ -112,41 +114,41 @@ interface RowRecord {
 }
 
 const rowId = (index: number): string => String(index).padStart(4, "0");
-const recordOf = (line: Row, index: number): RowRecord => ({
+const exposedRow = (row: Row, index: number): ExposedRow => ({
   ID: rowId(index),
-  Employee: line.Employee.value ?? 0,
-  BeginOffset: FormatTimeByOffsetMinutes(line["Begin Offset"].value ?? 0),
-  EndOffset: FormatTimeByOffsetMinutes(line["End Offset"].value ?? 0),
-  OTType: line["OT Type"].value ?? 0,
-  MAType: line["MA Type"]?.value ?? 0,
-  PresentType: line["Present Type"]?.value ?? "",
-  Remarks: line.Remarks?.value ?? "",
-  Duration: line.Duration.value?.minutes ?? 0,
-  DurationDisValue: line.Duration.text,
+  Employee: row.Employee.value ?? 0,
+  BeginOffset: FormatTimeByOffsetMinutes(row["Begin Offset"].value ?? 0),
+  EndOffset: FormatTimeByOffsetMinutes(row["End Offset"].value ?? 0),
+  OTType: row["OT Type"].value ?? 0,
+  MAType: row["MA Type"]?.value ?? 0,
+  PresentType: row["Present Type"]?.value ?? "",
+  Remarks: row.Remarks?.value ?? "",
+  Duration: row.Duration.value?.minutes ?? 0,
+  DurationDisValue: row.Duration.text,
 });
 
-export class CWftBatchOtInfo extends formModel(sectionsAt) {
+export class CWftBatchOtInfo extends formModel(sectionsOf) {
   constructor(form?: CConfig) {
     super(form);
     const reset = this.ResetOTSheet;
-    const ResetOTSheet = ({ giData = [] }: { giData?: RowRecord[] }) => reset({ cfgOTSheet: this.treeOf(giData) });
+    const ResetOTSheet = ({ giData = [] }: { giData?: ExposedRow[] }) => reset({ cfgOTSheet: this.treeOf(giData) });
     Object.assign(this, { ResetOTSheet });
   }
-  /** Every line that other code gives is sent, also one with gaps; without lines, the columns. */
-  private treeOf(given: readonly RowRecord[]): CConfig {
+  /** Third-party code may set incomplete rows, which are also saved. If there are no rows, the tree has the scheme's columns. */
+  private treeOf(given: readonly ExposedRow[]): CConfig {
     const sheet = new CConfig();
     if (given.length === 0) return this.contextOf("OT Sheet").tree?.Export("", false) ?? sheet;
     const { bMAType, bPresentType, bRemarks } = this.iOTSheetUseCol;
-    given.forEach((line, index) => {
+    given.forEach((row, index) => {
       const tree = sheet.GainSubkey(rowId(index));
-      tree.WriteDWord("", "Employee", line.Employee);
-      tree.WriteDWord("", "Begin Offset", GetMinutes(line.BeginOffset));
-      tree.WriteDWord("", "End Offset", GetMinutes(line.EndOffset));
-      tree.WriteDWord("", "Duration", line.Duration);
-      tree.WriteDWord("", "OT Type", line.OTType);
-      if (bMAType) tree.WriteDWord("", "MA Type", line.MAType);
-      if (bPresentType) tree.WriteString("", "Present Type", line.PresentType);
-      if (bRemarks) tree.WriteString("", "Remarks", line.Remarks);
+      tree.WriteDWord("", "Employee", row.Employee);
+      tree.WriteDWord("", "Begin Offset", GetMinutes(row.BeginOffset));
+      tree.WriteDWord("", "End Offset", GetMinutes(row.EndOffset));
+      tree.WriteDWord("", "Duration", row.Duration);
+      tree.WriteDWord("", "OT Type", row.OTType);
+      if (bMAType) tree.WriteDWord("", "MA Type", row.MAType);
+      if (bPresentType) tree.WriteString("", "Present Type", row.PresentType);
+      if (bRemarks) tree.WriteString("", "Remarks", row.Remarks);
     });
     return sheet;
   }
@@ -158,14 +160,14 @@ export class CWftBatchOtInfo extends formModel(sectionsAt) {
     return day === "" ? "0" : String(GetUTCSecond(day));
   };
   GetReason = () => this.fields["OT Info"].Reason.value;
-  GetOTSheetInfo = () => this.sheet.filled.map(recordOf);
-  private readonly uses = (name: string) =>
-    isUsed(this.contextOf("OT Sheet").tree ?? this.columnsOf("OT Sheet") ?? new CConfig(), name);
-  IsOTSheetUseMAType = () => this.uses("MA Type");
-  IsOTSheetUsePresentType = () => this.uses("Present Type");
-  IsOTSheetUseRemarks = () => this.uses("Remarks");
+  GetOTSheetInfo = () => this.sheet.filled.map(exposedRow);
+  private readonly hasOwnColumn = (name: string) =>
+    hasColumn(this.contextOf("OT Sheet").tree ?? this.columnsOf("OT Sheet") ?? new CConfig(), name);
+  IsOTSheetUseMAType = () => this.hasOwnColumn("MA Type");
+  IsOTSheetUsePresentType = () => this.hasOwnColumn("Present Type");
+  IsOTSheetUseRemarks = () => this.hasOwnColumn("Remarks");
   get iOTSheetUseCol() {
-    const [bMAType, bPresentType, bRemarks] = Object.keys(ifUsed).map(this.uses);
+    const [bMAType, bPresentType, bRemarks] = Object.keys(optionalCells).map(this.hasOwnColumn);
     return { bMAType, bPresentType, bRemarks };
   }
 

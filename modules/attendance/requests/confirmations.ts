@@ -1,4 +1,4 @@
-/** What really happened on the day of a request: the manager says when it was, HR adjusts how long. */
+/** Confirmation steps of overtime and special attendance: the manager enters the actual times, and HR adjusts the duration. */
 
 import { watch } from "vue";
 import {
@@ -15,33 +15,33 @@ import {
   withSetup,
 } from "#forms";
 import { type CConfig, GetUTCSecond } from "#records";
-import { bindDuration, type Duration, length } from "./duration-field.ts";
+import { bindDuration, type Duration, duration } from "./duration-field.ts";
 
 interface Times {
   readonly Date: Field<string>;
   readonly "Begin Offset": Field<number | null>;
   readonly "End Offset": Field<number | null>;
 }
-interface Asked extends Times {
+interface RequestFields extends Times {
   readonly Employee: Field<number | null>;
   readonly "!Duration": Field<Duration | null>;
 }
 
 const remarks = () => textArea("Remarks:", { optionalColumn: true });
 
-/** A manager who has said nothing yet leaves 0. */
+/** An end time that the manager hasn't entered yet is saved as 0. */
 const confirmedEnd = (label: string) =>
   withSetup(endTime(label, { required: true, with: "Date" }), (field, { tree, key }) => {
-    if (tree && isZero(tree, key)) field.value = null;
+    if (tree && isZeroOrMissing(tree, key)) field.value = null;
   });
 
-/** The texts of overtime begin with "hr_am.ot", those of special attendance with "hr_am.sa". */
+/** `texts` is the prefix of the language pack's keys: "hr_am.ot" for overtime, "hr_am.sa" for special attendance. */
 export const managerConfirm = (texts: string) =>
   fieldSet(`${texts}.Manager Confirm`, {
     Date: date(`${texts}.Actual Date:`, { required: true, optionalColumn: true }),
     "Begin Offset": timeOfDay(`${texts}.Actual Begin Time:`, { required: true, with: "Date" }),
     "End Offset": confirmedEnd(`${texts}.Actual End Time:`),
-    "!MCDuration": length(
+    "!MCDuration": duration(
       `${texts}.Actual Duration:`,
       { minutes: "~ManagerConfirmDurationValue", text: "~ManagerConfirmDurationSaveRawValue" },
       { with: "Date", name: "_ManagerConfirmDuration", member: "Duration", dayLength: 0 },
@@ -49,12 +49,12 @@ export const managerConfirm = (texts: string) =>
     Remarks: remarks(),
   });
 
-/** As the server has lengths below 0: counted down from 2³². */
-const unsigned = (kind: ReturnType<typeof number>): ReturnType<typeof number> => ({
-  ...kind,
-  write(field, section, place) {
-    kind.write(field, section, place);
-    const { key } = place;
+/** Saves a negative number as the server expects it here: as an unsigned one, 2³² - 30 for -30. */
+const unsigned = (type: ReturnType<typeof number>): ReturnType<typeof number> => ({
+  ...type,
+  write(field, section, context) {
+    type.write(field, section, context);
+    const { key } = context;
     if (section.IsValueExist("", key)) section.WriteDWord("", key, codecs.dword.read(section, key)! >>> 0);
   },
 });
@@ -71,7 +71,7 @@ export const hrConfirm = (
   });
   return fieldSet(`${texts}.HR Confirm`, {
     "Adj. Mintues": isUnsigned ? unsigned(adjustment) : adjustment,
-    "!HRCDuration": length(
+    "!HRCDuration": duration(
       `${texts}.Confirmed Duration:`,
       { text: "~HRConfirmDurationSaveRawValue" },
       { with: "Adj. Mintues", name: "_HRConfirmDuration", member: "Duration", dayLength: 0 },
@@ -81,20 +81,20 @@ export const hrConfirm = (
 };
 
 type OpenForm = Pick<Form, "on" | "task" | "editable" | "trees">;
-/** What the server counts between two times of a day. */
+/** Requests the number of minutes between two times of a day. */
 export type CountMinutes = (
   ask: Ask,
-  asked: { UID: number; day: number; BeginOffset: number; EndOffset: number },
+  requested: { UID: number; day: number; BeginOffset: number; EndOffset: number },
 ) => Promise<number>;
 
 export function bindDayDuration(
   form: OpenForm,
   employee: Field<number | null>,
   { Date: day, "Begin Offset": begin, "End Offset": end }: Times,
-  length: Field<Duration | null>,
+  duration: Field<Duration | null>,
   count: CountMinutes,
 ): void {
-  bindDuration(form, length, [employee, day, begin, end], async (ask) => {
+  bindDuration(form, duration, [employee, day, begin, end], async (ask) => {
     const times = { BeginOffset: begin.value!, EndOffset: end.value! };
     return {
       minutes: await count(ask, { UID: employee.value!, day: GetUTCSecond(day.value), ...times }),
@@ -103,42 +103,42 @@ export function bindDayDuration(
   });
 }
 
-const isZero = (section: CConfig | undefined, name: string): boolean =>
+const isZeroOrMissing = (section: CConfig | undefined, name: string): boolean =>
   Number(section?.ReadRawValue("", name) ?? 0) === 0;
-/** 0 is an answer, but no work begins and ends at 0. */
+/** "00:00" is a valid time, but if both times are 0, the manager hasn't entered any. */
 const hasTimes = (section: CConfig | undefined): boolean =>
-  !isZero(section, "Begin Offset") || !isZero(section, "End Offset");
+  !isZeroOrMissing(section, "Begin Offset") || !isZeroOrMissing(section, "End Offset");
 
-/** What the manager has not said is as it was asked for. */
+/** Shows the requested times until the manager has entered others. */
 export function bindManagerConfirm(
   form: OpenForm,
-  asked: Asked,
+  requested: RequestFields,
   confirmed: Times & { readonly "!MCDuration": Field<Duration | null> },
   count: CountMinutes,
 ): void {
   const stored = form.trees.at(-1)!.ObtainSubkeyIfExist("Manager Confirm");
-  const { Date: day, "Begin Offset": begin, "End Offset": end, "!MCDuration": length } = confirmed;
-  if (isZero(stored, "Date")) day.value = asked.Date.value;
-  if (!hasTimes(stored)) begin.value = asked["Begin Offset"].value;
-  end.value ??= asked["End Offset"].value;
-  if (length.value === null) length.value = asked["!Duration"].value;
-  if (form.editable) bindDayDuration(form, asked.Employee, confirmed, length, count);
+  const { Date: day, "Begin Offset": begin, "End Offset": end, "!MCDuration": duration } = confirmed;
+  if (isZeroOrMissing(stored, "Date")) day.value = requested.Date.value;
+  if (!hasTimes(stored)) begin.value = requested["Begin Offset"].value;
+  end.value ??= requested["End Offset"].value;
+  if (duration.value === null) duration.value = requested["!Duration"].value;
+  if (form.editable) bindDayDuration(form, requested.Employee, confirmed, duration, count);
 }
 
-/** HR adds to what the manager has confirmed, or to what was asked for when that is nothing. */
+/** Adds HR's adjustment to the duration that the manager has confirmed, or to the requested one if that is 0. */
 export function bindHrConfirm(
   { on }: Pick<Form, "on">,
-  asked: Asked,
+  requested: RequestFields,
   { "!MCDuration": confirmed }: { readonly "!MCDuration": Field<Duration | null> },
   hr: { readonly "Adj. Mintues": Field<number | null>; readonly "!HRCDuration": Field<Duration | null> },
 ): void {
   const { "Adj. Mintues": adjustment, "!HRCDuration": result } = hr;
-  const before = () => confirmed.value?.minutes || asked["!Duration"].value?.minutes || 0;
+  const currentMinutes = () => confirmed.value?.minutes || requested["!Duration"].value?.minutes || 0;
   const add = () => {
-    result.value = { minutes: before() + (adjustment.value ?? 0), dayLength: 0 };
+    result.value = { minutes: currentMinutes() + (adjustment.value ?? 0), dayLength: 0 };
   };
   if (result.value === null) add();
   on([adjustment], add);
-  // both may confirm in one step
-  watch(before, add, { flush: "sync" });
+  // manager and HR may confirm in the same step, so the manager's duration may still change
+  watch(currentMinutes, add, { flush: "sync" });
 }

@@ -1,4 +1,4 @@
-/** What several employees did on a day: a sheet whose columns the scheme defines. Two types of requests have it. */
+/** A day's data of several employees, in columns that the scheme defines. For floating attendance and free statistics. */
 import {
   date,
   type Field,
@@ -16,11 +16,11 @@ import {
 } from "#forms";
 import { CConfig, dword, GetUTCSecond, rows, subtree, text } from "#records";
 import { precursor } from "./applicant.ts";
-import { bindFormulas, columnFieldType, columnsAt, isComputed, loadFormulas } from "./sheet-columns.ts";
+import { bindFormulas, columnFieldType, isComputed, loadFormulas, schemeColumns } from "./sheet-columns.ts";
 
-interface DaySheet {
+interface DaySheetNames {
   id: number;
-  /** The sections' names, and their titles. */
+  /** Names and titles of the two sections. */
   info: string;
   infoTitle: Label;
   sheet: string;
@@ -30,15 +30,15 @@ interface DaySheet {
 
 const cell = (title: number) => ["hr_am.float.sheet.grid", title, ":"] as const;
 
-const headOf = ({ id, day }: DaySheet) => ({
+const infoFields = ({ id, day }: DaySheetNames) => ({
   Precursor: precursor(id),
   Day: date(day, { required: true }),
   "!Dpt": readOnlyText("hr_am.wf.Department:", { name: "_UserDpt", legacyNames: "~UserDptSaveRawValue" }),
   "!Site": readOnlyText("Site:", { name: "_UserSite", legacyNames: "~UserSiteSaveRawValue" }),
 });
 
-function sheetAt(at?: FormContext) {
-  const columns = columnsAt(at);
+function sheetRows(context?: FormContext) {
+  const columns = schemeColumns(context);
   const cells = {
     Employee: user(cell(0), { required: true, savedText: false }),
     ...Object.fromEntries(columns.map((one) => [one.key, columnFieldType(one)])),
@@ -54,28 +54,28 @@ function sheetAt(at?: FormContext) {
   });
 }
 
-const sectionsOf = (names: DaySheet) => (at?: FormContext) =>
+const sectionsOf = (names: DaySheetNames) => (context?: FormContext) =>
   ({
-    [names.info]: fieldSet(names.infoTitle, headOf(names)),
-    [names.sheet]: fieldSet(names.sheetTitle, { Grid: sheetAt(at) }),
+    [names.info]: fieldSet(names.infoTitle, infoFields(names)),
+    [names.sheet]: fieldSet(names.sheetTitle, { Grid: sheetRows(context) }),
   }) as Sections;
 
 const storedRows = rows("", { nEmployee: dword("Employee"), cfgVars: subtree("Vars"), stRemarks: text("Remarks") });
 
-export function daySheetModel(names: DaySheet) {
+export function daySheetModel(names: DaySheetNames) {
   const short = (name: string) => name.replace(" ", "");
   return class extends formModel(sectionsOf(names)) {
-    /** The lines that other code gave: only a scheme knows their columns. */
-    private given: CConfig | null = null;
+    /** Rows that third-party code has set. They are saved unchanged, because only the scheme knows their columns. */
+    private exposedRows: CConfig | null = null;
 
     constructor(form?: CConfig) {
       super(form);
       Object.assign(this, {
         [`Reset${short(names.sheet)}`]: (values: Record<string, CConfig | undefined>) => {
-          this.given = values[`cfg${short(names.sheet)}`] ?? this.given;
+          this.exposedRows = values[`cfg${short(names.sheet)}`] ?? this.exposedRows;
         },
         [`Export${short(names.sheet)}`]: (tree: CConfig) => {
-          if (this.given) tree.Replace(names.sheet, this.given);
+          if (this.exposedRows) tree.Replace(names.sheet, this.exposedRows);
         },
       });
     }
@@ -89,31 +89,31 @@ export function daySheetModel(names: DaySheet) {
       const { value, present } = this.info.Day!;
       return present ? String(GetUTCSecond(value)) : "0";
     };
-    protected storedLines = () => storedRows.read(this.trees[names.sheet] ?? new CConfig(), "");
+    protected readRows = () => storedRows.read(this.trees[names.sheet] ?? new CConfig(), "");
 
     override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
       const isSheet = record === `i${short(names.sheet)}`;
-      if (isSheet && property === `gi${short(names.sheet)}`) return this.storedLines() as T;
-      if (isSheet && property === `cfg${short(names.sheet)}`) return (this.given ?? otherwise) as T;
+      if (isSheet && property === `gi${short(names.sheet)}`) return this.readRows() as T;
+      if (isSheet && property === `cfg${short(names.sheet)}`) return (this.exposedRows ?? otherwise) as T;
       return super._ReadProperty(record, property, otherwise);
     }
-    /** Known by a misspelt name. */
+    /** Third-party code uses a misspelled name for the site. */
     protected override find(section: string, property: string) {
       return super.find(section, property === "stSiteaveRawValue" ? "stSite" : property);
     }
   };
 }
 
-/** Who reports belongs somewhere; that is saved for those who read. */
+/** Saves the applicant's department and site with the request. */
 function fillApplicantInfo({ fields, models, level, request }: Form, section: string): void {
   const { "!Dpt": department, "!Site": site } = fields[section] as Record<"!Dpt" | "!Site", Field<string>>;
   const applicant = level === 0 ? models.GetAppMgr().GetLoginUserId() : request.nApplicant;
-  const person = models.GetUserMgr().GetMiniUser(applicant);
-  department.value = person?.stDptPath ?? "";
-  site.value = models.GetSiteGeoMgr().GetSiteEntityById(person?.nSite ?? 0)?.stName ?? "";
+  const employee = models.GetUserMgr().GetMiniUser(applicant);
+  department.value = employee?.stDptPath ?? "";
+  site.value = models.GetSiteGeoMgr().GetSiteEntityById(employee?.nSite ?? 0)?.stName ?? "";
 }
 
-export const daySheetRules = (names: DaySheet) => ({
+export const daySheetRules = (names: DaySheetNames) => ({
   revocable: true,
   load: loadFormulas,
   rules: { [names.info]: (form: Form) => fillApplicantInfo(form, names.info) },

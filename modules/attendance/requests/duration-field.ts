@@ -1,4 +1,4 @@
-/** A length in a request: worked out by the form, saved as minutes. */
+/** Duration fields: the form computes their value, and saves it in minutes. */
 import { lpk, ShowError } from "#client";
 import { type Ask, codecs, type Field, type FieldType, type Form, fieldType, type Options } from "#forms";
 import type { CConfig } from "#records";
@@ -6,115 +6,114 @@ import { DisplayDayByMinutes } from "../durations.ts";
 
 export interface Duration {
   minutes: number;
-  /** The hours of a day; 0 shows hours alone. */
+  /** Hours that count as a day. With 0 the text has only hours. */
   dayLength: number;
-  /** As an older request has it. */
+  /** The saved text of a request of earlier versions. */
   text?: string;
 }
 
-/** Older requests have the minutes and the text apart, or the text alone. */
+/** Requests of earlier versions have the minutes and the text as two values, or only the text. */
 interface LegacyNames {
   minutes?: string;
   text: string;
 }
 interface DurationOptions extends Options<Duration | null> {
-  /** The same for all requests of the type; else it is saved behind the minutes. */
+  /** Set this if it is the same in all requests of the type. Otherwise it is saved after the minutes: "480,8". */
   dayLength?: number;
-  /** Where older requests say nothing of it. */
+  /** The day length for requests of earlier versions, which don't save it. */
   legacyDayLength?: number;
 }
 
-/** "480,8", or "480" where all requests have the same day. */
-function parseDuration(text: string, common: number | undefined): Duration | undefined {
-  const [, minutes, dayLength] = /^(-?\d+)(?:\.\d+)?(?:,(\d+(?:\.\d+)?))?$/.exec(text) ?? [];
-  const ownDay = common ?? dayLength;
-  return minutes === undefined || ownDay === undefined
+/** Parses "480,8", or "480" if all requests have the same day length. */
+function parseDuration(text: string, commonDayLength: number | undefined): Duration | undefined {
+  const [, minutes, savedDayLength] = /^(-?\d+)(?:\.\d+)?(?:,(\d+(?:\.\d+)?))?$/.exec(text) ?? [];
+  const dayLength = commonDayLength ?? savedDayLength;
+  return minutes === undefined || dayLength === undefined
     ? undefined
-    : { minutes: Number(minutes), dayLength: Number(ownDay) };
+    : { minutes: Number(minutes), dayLength: Number(dayLength) };
 }
 
 function readDuration(
   tree: CConfig,
   name: string,
-  older: LegacyNames,
-  { dayLength, legacyDayLength: olderDay = 8 }: DurationOptions,
+  legacy: LegacyNames,
+  { dayLength, legacyDayLength = 8 }: DurationOptions,
 ): Duration | null {
-  if (name !== older.minutes && name !== older.text)
+  if (name !== legacy.minutes && name !== legacy.text)
     return parseDuration(codecs.text.read(tree, name), dayLength) ?? null;
-  const minutes = (older.minutes && codecs.dword.read(tree, older.minutes)) || 0;
-  return { minutes, dayLength: dayLength ?? olderDay, text: codecs.text.read(tree, older.text) };
+  const minutes = (legacy.minutes && codecs.dword.read(tree, legacy.minutes)) || 0;
+  return { minutes, dayLength: dayLength ?? legacyDayLength, text: codecs.text.read(tree, legacy.text) };
 }
 
-export function length(label: string, older: LegacyNames, o: DurationOptions): FieldType<Field<Duration | null>> {
+export function duration(label: string, legacy: LegacyNames, o: DurationOptions): FieldType<Field<Duration | null>> {
   const { dayLength } = o;
-  const written = (value: Duration | null) => {
+  const savedText = (value: Duration | null) => {
     const minutes = String(value?.minutes ?? 0);
     return dayLength === undefined ? `${minutes},${value?.dayLength ?? 0}` : minutes;
   };
   return fieldType(
     {
       control: "text",
-      read: (tree, name) => readDuration(tree, name, older, o),
-      write: (tree, name, value) => tree.WriteString("", name, written(value)),
+      read: (tree, name) => readDuration(tree, name, legacy, o),
+      write: (tree, name, value) => tree.WriteString("", name, savedText(value)),
       parse: (text) => parseDuration(text, dayLength),
       parts: { "": (value) => value?.minutes ?? 0, DayLen: (value) => value?.dayLength ?? 8 },
       show: ({ minutes, dayLength, text }) => text ?? DisplayDayByMinutes(minutes, dayLength),
     },
     label,
-    { ...o, readOnly: true, legacyNames: [older.minutes, older.text].filter((name) => name !== undefined) },
+    { ...o, readOnly: true, legacyNames: [legacy.minutes, legacy.text].filter((name) => name !== undefined) },
   );
 }
 
-const isMissing = ({ value }: Field): boolean => value === null || value === "";
+const isEmpty = ({ value }: Field): boolean => value === null || value === "";
 
 /**
- * Nothing is sent while the server has not given the length: it is asked once more. 0 is an answer. For who or what has
- * been removed it never gives one.
+ * Prevents that the form is sent without the duration if all of its sources have values: shows an error, and calls `retry`.
+ * If a source is a deleted record, the server can't compute the duration. Then the error names that record.
  */
 export function requireDuration(
   { on }: Pick<Form, "on">,
-  length: Field<Duration | null>,
-  madeOf: readonly Field[],
-  askAgain: () => unknown,
+  duration: Field<Duration | null>,
+  sources: readonly Field[],
+  retry: () => unknown,
 ): void {
-  const removed = (NAME: string) => lpk("err.hr.am.{NAME} has been removed", { NAME });
-  length.valid = () => length.value !== null || madeOf.some(isMissing);
-  for (const field of madeOf)
-    field.valid = () => length.value !== null || !field.deletedName || removed(field.deletedName);
-  const tell = () => {
-    const gone = madeOf.map((field) => field.deletedName).find(Boolean);
-    ShowError(lpk("Error"), gone ? removed(gone) : lpk("err.hr.am.no_duration"));
-    return askAgain();
+  const deletedError = (NAME: string) => lpk("err.hr.am.{NAME} has been removed", { NAME });
+  duration.valid = () => duration.value !== null || sources.some(isEmpty);
+  for (const field of sources)
+    field.valid = () => duration.value !== null || !field.deletedName || deletedError(field.deletedName);
+  const showError = () => {
+    const deleted = sources.map((field) => field.deletedName).find(Boolean);
+    ShowError(lpk("Error"), deleted ? deletedError(deleted) : lpk("err.hr.am.no_duration"));
+    return retry();
   };
-  on([length], tell, "invalid");
+  on([duration], showError, "invalid");
 }
 
 /**
- * A length belongs to the values that it is made of: a change of any empties it, and only the newest answer fills it.
- * While a value is missing or the server fails, there is none. What was saved without one gets it when it is opened.
- * `hears` are those at whose change it begins by itself; what is returned begins it for the others.
+ * Computes the duration from the fields in `sources`. It is null while one of them is empty, until the new value has arrived,
+ * and after an error. A change of a field in `triggers` computes it again. For all other changes, call the returned function.
  */
 export function bindDuration(
   form: Pick<Form, "on" | "task">,
-  length: Field<Duration | null>,
-  madeOf: readonly Field[],
-  measure: (ask: Ask) => Promise<Duration | null> | Duration | null,
-  hears: readonly Field[] = madeOf,
+  duration: Field<Duration | null>,
+  sources: readonly Field[],
+  compute: (ask: Ask) => Promise<Duration | null> | Duration | null,
+  triggers: readonly Field[] = sources,
 ): () => Promise<void> {
   const run = form.task(async (ask) => {
-    length.value = null;
-    if (madeOf.some(isMissing)) return;
-    const measured = Promise.resolve(measure(ask));
-    length.value = await ask(measured.then((value) => ({ bOk: true, value })));
+    duration.value = null;
+    if (sources.some(isEmpty)) return;
+    const computed = Promise.resolve(compute(ask));
+    duration.value = await ask(computed.then((value) => ({ bOk: true, value })));
   });
-  form.on(hears, run);
-  // 0 is an answer, too, where the form has worked it out
-  if (!length.value?.minutes && (!length.value?.dayLength || madeOf.some(isMissing))) void run();
-  requireDuration(form, length, madeOf, run);
+  form.on(triggers, run);
+  // null is saved as "0,0"; 0 minutes with a day length are a computed value
+  if (!duration.value?.minutes && (!duration.value?.dayLength || sources.some(isEmpty))) void run();
+  requireDuration(form, duration, sources, run);
   return run;
 }
 
-/** Before a submit: less than an hour is told and refused. */
+/** For `BeforeSubmit`. Shows an error if the duration is less than an hour. */
 export function isAtLeastOneHour({ present, value }: Field<Duration | null>, errorKey: string): boolean {
   if (!present || (value && value.minutes >= 60)) return true;
   ShowError(lpk("Error"), lpk(errorKey));

@@ -1,14 +1,14 @@
-/** What other code reads of times and confirmations, where it differs from the declaration. */
+/** Getters for third-party code whose names or results differ from those that the fields' declarations create. */
 import type { Field } from "#forms";
 import { FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
 
 type Minutes = Field<number | null>;
-/** Without a time a day is meant from its begin to its end. */
+/** Without a begin time the text is "00:00", without an end time "24:00". */
 export const beginText = ({ value }: Minutes): string => FormatTimeByOffsetMinutes(value);
 export const endText = ({ value }: Minutes): string => FormatTimeByOffsetMinutes(value, true);
-/** A manager who has said nothing yet leaves 0. */
+/** 0 means that the manager hasn't entered a time. */
 const confirmedText = ({ value, text }: Minutes): string => (value ? text : "");
-/** As it travels, also when there is none. */
+/** The day as it is saved, also if it is empty. */
 export const storedDay = ({ value }: Field<string>): string => String(GetUTCSecond(value));
 
 interface Confirmed {
@@ -24,7 +24,7 @@ export const confirmationGetters = {
   GetMCRemarks: `${confirmed}Remarks`,
   GetMCDuration: `${confirmed}Duration`,
   GetMCDurationTxt: `${confirmed}DurationTxt`,
-  /** Below 0 it counts down from 2³². */
+  /** Third-party code expects an unsigned number: 2³² - 30 for -30. */
   GetHRCAdjMintues: ({ "HR Confirm": hr }: Confirmed) => (hr["Adj. Mintues"].value ?? 0) >>> 0,
   GetHRCRemarks: "GetHRConfirmRemarks",
   GetHRDuration: "GetHRConfirmDuration",

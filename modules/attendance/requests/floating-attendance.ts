@@ -1,4 +1,4 @@
-/** Attendance that no terminal has seen, as somebody reports it for a day. */
+/** Floating attendance: an employee reports the day of several people who don't punch. */
 import { defineWorkflow } from "#forms";
 import { requestTypes } from "../request-types.ts";
 import { daySheetModel, daySheetRules } from "./day-sheet.ts";
@@ -13,7 +13,7 @@ const names = {
 };
 
 export class CWftFloatCheckAttend extends daySheetModel(names) {
-  GetAttendSheet = this.storedLines;
+  GetAttendSheet = this.readRows;
 }
 export const floatingAttendance = defineWorkflow({
   id: names.id,

@@ -1,4 +1,4 @@
-/** Whatever a company counts for its people by the day. */
+/** Free statistics: figures that a company collects for each employee and day, such as finished pieces. */
 import { defineWorkflow } from "#forms";
 import { requestTypes } from "../request-types.ts";
 import { daySheetModel, daySheetRules } from "./day-sheet.ts";
@@ -13,7 +13,7 @@ const names = {
 };
 
 export class CWftFreeCheckAttend extends daySheetModel(names) {
-  GetStatisticsSheet = this.storedLines;
+  GetStatisticsSheet = this.readRows;
 }
 export const freeStatistics = defineWorkflow({
   id: names.id,

@@ -1,11 +1,11 @@
-/** How long somebody is on leave, as the vacation type says: in days of the calendar, or in working hours. */
+/** Computes the duration of a leave: in calendar days or in working hours, depending on the vacation type. */
 import type { Ask } from "#forms";
 import { GetUTCSecond } from "#records";
 import { managers } from "../managers.ts";
 import type { CPartVacationType } from "../records.ts";
 import { type Span, wholeDay } from "./time-span.ts";
 
-/** The type says what holidays count as, or leaves it to the scheme of the leave. */
+/** The value of `nHolidayAlgorithm` if the leave's scheme decides how holidays count. */
 const asInScheme = -1;
 
 export async function countLeaveMinutes(

@@ -1,4 +1,4 @@
-/** Asking for leave: the types that the employee may take, and how long it lasts. */
+/** Rules of the leave form: they offer the employee's vacation types, and compute the duration. */
 import { models, type Result } from "#client";
 import { managers } from "../managers.ts";
 import type { CPartVacationType } from "../records.ts";
@@ -12,77 +12,78 @@ import { bindSpan, lockWholeDayTimes } from "./time-span.ts";
 function bindVacationType(form: LeaveForm): void {
   const leave = form.fields["Leave Info"];
   const { "Vacation Type": type } = leave;
-  const follow = () => {
+  const updateTimes = () => {
     if (type.value === separator.value) type.value = null;
     const chosen = typeIn(type);
     if (chosen) lockWholeDayTimes(leave, chosen.bWithNatureDay);
   };
-  form.on([type], follow);
-  follow();
+  form.on([type], updateTimes);
+  updateTimes();
 }
 
-/** One's own came at the start; those of others are asked for. */
+/** The current user's types are in the table; those of other employees must be loaded. */
 async function loadVacationTypes(employee: number): Promise<Result<CPartVacationType[]>> {
   const types = managers().GetVaTypeMgr();
   if (employee !== models().GetAppMgr().GetLoginUserId()) return types.RetriveListByUID(employee);
   return { bOk: true, value: types.GetVaTypes().filter(Boolean) };
 }
 
-/** Where an approver decides on the type, people may also ask for types of which they have nothing left. */
+/** True if an approval step decides whether the vacation type is granted. Then employees may also choose types without a balance. */
 function allowsTypesWithoutBalance({ scheme }: LeaveForm): boolean {
   const decision = "Binding Vacation Type";
   return scheme.GetApArgsCfgByName(decision)?.ReadBool("", decision) === true;
 }
 
 /**
- * Another employee may take other types; the one that was chosen comes back if it is among them. The result gives the
- * hours of their day, or null when their record can't be loaded.
+ * Updates the offered types when the employee changes. Keeps the chosen type if the new employee may take it, too. Returns a
+ * function that waits for the employee's record and returns their day length, or null if the record can't be loaded.
  */
 function bindLeaveApplicant(form: LeaveForm): () => Promise<number | null> {
   const leave = form.fields["Leave Info"];
   const { Employee: employee, "Vacation Type": type } = leave;
-  let wanted: number | null = null;
+  let previousType: number | null = null;
   let dayLength: number | null = null;
 
-  // nothing is offered before it is sure who asks
+  // offer nothing until the employee's record has been loaded
   if (leave["!Dpt"].value === "") type.choices = [];
   form.on([employee], () => {
-    wanted = type.value ?? wanted;
+    previousType = type.value ?? previousType;
     dayLength = null;
     type.choices = [];
     type.input(null);
   });
-  const known = bindApplicant(form, leave, {
+  const ensureLoaded = bindApplicant(form, leave, {
     needsRecord: true,
-    async fill(person, isStored, ask) {
+    async fill(person, isSaved, ask) {
       const all = await ask(loadVacationTypes(person.nId), "hr_am.err.set.vat.loadcfg", () => {
-        // what was stored stays
-        if (!isStored) employee.input(null);
+        // keep the employee of a saved draft
+        if (!isSaved) employee.input(null);
       });
       const ext = managers().GetExtUserMgr().SetCurSelUserExtInfo(person);
       dayLength = managers().GetSchdRuleMgr().dayLength(ext.iSchd._nSchdRule);
       type.choices = offeredTypes(all, ext, allowsTypesWithoutBalance(form));
-      if (type.choices.some(({ value }) => value === wanted)) type.input(wanted);
+      if (type.choices.some(({ value }) => value === previousType)) type.input(previousType);
     },
   });
-  form.on([type], known, "focus");
+  form.on([type], ensureLoaded, "focus");
   return async () => {
-    await known();
+    await ensureLoaded();
     return dayLength;
   };
 }
 
 export function leaveRules(form: LeaveForm): void {
   const leave = form.fields["Leave Info"];
-  const { Employee: employee, "Vacation Type": type, "!Duration": length } = leave;
-  const hoursOfDay = bindLeaveApplicant(form);
+  const { Employee: employee, "Vacation Type": type, "!Duration": duration } = leave;
+  const loadDayLength = bindLeaveApplicant(form);
   bindVacationType(form);
   bindSpan(form, leave);
 
   const span = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
-  bindDuration(form, length, [employee, type, ...span], async (ask) => {
-    const dayLength = await ask<number | null>(hoursOfDay().then((value) => ({ bOk: true, value })));
+  bindDuration(form, duration, [employee, type, ...span], async (ask) => {
+    const dayLength = await ask<number | null>(loadDayLength().then((value) => ({ bOk: true, value })));
     const chosen = typeIn(type);
+    // the record could not be loaded
     if (!chosen || dayLength === null) return null;
     const schemeHolidays = () => form.options.ReadDWord("", "Holiday Algorithm");
     const minutes = await countLeaveMinutes(ask, leave, chosen, employee.value!, schemeHolidays);

@@ -13,7 +13,7 @@ import {
 } from "#forms";
 import { requestTypes } from "../request-types.ts";
 import { applicant, precursor } from "./applicant.ts";
-import { isAtLeastOneHour, length } from "./duration-field.ts";
+import { duration, isAtLeastOneHour } from "./duration-field.ts";
 import { beginText, endText } from "./exposed-times.ts";
 import { leaveRules } from "./leave-rules.ts";
 import { typeIn, vacationType } from "./offered-types.ts";
@@ -46,7 +46,7 @@ const sections = {
       }),
     ),
     "!Duration": alwaysSaved(
-      length(
+      duration(
         "hr_am.Leave.Leave Duration:",
         { minutes: "~LeaveInfo_LeaveDurationSaveValue", text: "~LeaveDurationSaveRawValue" },
         { with: "Employee", name: "_LeaveDuration" },
@@ -60,7 +60,7 @@ const sections = {
       optionalColumn: true,
       unit: hour,
     }),
-    "!AdjResult": length(
+    "!AdjResult": duration(
       "hr_am.Leave.Confirmed Duration:",
       { text: "~HRConfirm_LeaveDurationSaveRawValue" },
       { with: "Adj. Mintues", name: "_HRConfirm_LeaveDuration" },
@@ -77,17 +77,17 @@ const sections = {
 export type LeaveForm = Form<typeof sections>;
 
 export class CWftLeave extends formModel(sections, {
-  GetBeginOffsetTxt: ({ "Leave Info": asked }) => beginText(asked["Begin Offset"]),
-  GetEndOffsetTxt: ({ "Leave Info": asked }) => endText(asked["End Offset"]),
+  GetBeginOffsetTxt: ({ "Leave Info": info }) => beginText(info["Begin Offset"]),
+  GetEndOffsetTxt: ({ "Leave Info": info }) => endText(info["End Offset"]),
   GetAdjRemarks: "GetHRConfirmRemarks",
   nAdjResultValue: "nAdjResult",
 }) {}
 
-/** HR changes the length by days or hours, as the type is counted. */
+/** HR adjusts the duration: in days or hours, depending on the vacation type. */
 function confirmationRules({ fields, on }: LeaveForm): void {
   const { "Leave Info": leave, "HR Confirm": confirm } = fields;
   const [adjustment, result] = [confirm["Adj. Mintues"], confirm["!AdjResult"]];
-  // 0 is what an open question is saved as
+  // an unanswered adjustment is saved as 0
   if (adjustment.value === 0) adjustment.value = null;
   const add = () => {
     const minutes = (leave["!Duration"].value?.minutes ?? 0) + (adjustment.value ?? 0);

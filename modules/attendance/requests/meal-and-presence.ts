@@ -1,4 +1,4 @@
-/** What people choose beside the times of a day: a meal allowance, and what their presence counts as. */
+/** Two fields that several types share: the meal allowance, and the type of presence, such as "at home". */
 import { type Choice, choice, type Field, type FieldType, type Label, languageChoices, type Options } from "#forms";
 import type { CConfig } from "#records";
 
@@ -12,7 +12,7 @@ export const mealAllowance = (
     ...o,
   });
 
-/** Types that end in "[P]" count as present; the mark is saved, but not shown. */
+/** Types that end with "[P]" count as present. The mark is saved, but not shown. */
 const presenceText = (type: string): string =>
   (type.includes("[P]") ? type.slice(0, type.lastIndexOf("[P]")) : type).trim();
 

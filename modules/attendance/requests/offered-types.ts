@@ -1,4 +1,4 @@
-/** The vacation types for which an employee may ask now. */
+/** The vacation types that an employee can choose. */
 import { type Choice, choice, type Field } from "#forms";
 import { managers } from "../managers.ts";
 import type { CUserExt } from "../user-sections.ts";
@@ -11,7 +11,7 @@ export const allTypes = (): Choice<number>[] => {
   return known.filter(({ bIsDeprecated }) => !bIsDeprecated).map(asChoice);
 };
 
-/** How a form names the type; rules may offer fewer. */
+/** The field offers all types. Rules may reduce the choices. */
 export const vacationType = choice("id", "hr_am.wf.Vacation Type:", {
   required: true,
   savedText: true,
@@ -20,10 +20,10 @@ export const vacationType = choice("id", "hr_am.wf.Vacation Type:", {
 });
 export const typeIn = ({ value }: Field<number | null>): CPartVacationType | null => types().GetEntityById(value ?? 0);
 
-/** Between what is left and what else may be asked for; choosing it chooses nothing. */
+/** Separates types with a balance from the others. Choosing it clears the field. */
 export const separator = { value: -1, text: "-".repeat(24), isLine: true };
 
-/** First what the employee has left, then what the scheme allows besides. */
+/** First the types with a remaining balance, then the types without one, if the scheme allows them. */
 export function offeredTypes(
   all: readonly CPartVacationType[],
   ext: CUserExt,

@@ -1,4 +1,4 @@
-/** Overtime: an employee asks for some hours of a day, the manager says when it really was, HR adjusts the length. */
+/** Overtime on one day. The manager confirms the actual times, and HR adjusts the duration. */
 import {
   alwaysSaved,
   choice,
@@ -24,14 +24,14 @@ import {
   hrConfirm,
   managerConfirm,
 } from "./confirmations.ts";
-import { isAtLeastOneHour, length } from "./duration-field.ts";
+import { duration, isAtLeastOneHour } from "./duration-field.ts";
 import { beginText, confirmationGetters, endText } from "./exposed-times.ts";
 import { mealAllowance, presenceType } from "./meal-and-presence.ts";
 import { wholeDay } from "./time-span.ts";
 
 const overtimeType = requestTypes.nOvertimeWftId;
 
-/** The scheme names them by their letters: irregular, shifted to a vacation, paid. */
+/** `letters` are the types that the scheme offers: I for irregular, S for shifted to a vacation, P for paid. "" is all. */
 function overtimeTypes(letters: string) {
   const all = languageChoices("hr_am.ot.type_list", 3);
   return letters === "" ? all : all.filter(({ value }) => letters.includes("ISP"[value]!));
@@ -54,7 +54,7 @@ const sections = {
     "MA Type": mealAllowance(),
     "Present Type": presenceType(),
     "!Duration": alwaysSaved(
-      length(
+      duration(
         "hr_am.ot.OT Duration:",
         { minutes: "~OTDurationSaveMinutesValue", text: "~OTDurationSaveRawValue" },
         { with: "Employee", name: "_OTDuration", dayLength: 0 },
@@ -71,20 +71,20 @@ export class CWftOT extends formModel(sections, {
   ...confirmationGetters,
   GetOTDate: "GetOTInfoDate",
   GetOTDateTxt: "GetOTInfoDateTxt",
-  GetOTBeginOffsetTxt: ({ "OT Info": asked }) => beginText(asked["Begin Offset"]),
-  GetOTEndOffsetTxt: ({ "OT Info": asked }) => endText(asked["End Offset"]),
-  GetPresentType: ({ "OT Info": asked }) => asked["Present Type"].value || "0",
+  GetOTBeginOffsetTxt: ({ "OT Info": info }) => beginText(info["Begin Offset"]),
+  GetOTEndOffsetTxt: ({ "OT Info": info }) => endText(info["End Offset"]),
+  GetPresentType: ({ "OT Info": info }) => info["Present Type"].value || "0",
 }) {}
 
-/** With both ends, work may lie between two parts of the overtime. */
+/** The scheme's option "Enable double end OT" allows overtime both before and after work. */
 const countOvertime =
   ({ options }: OvertimeForm): CountMinutes =>
-  (ask, { day, ...asked }) => {
+  (ask, { day, ...times }) => {
     const bCalcDoubleEnd = options.ReadBool("", "Enable double end OT");
     return ask(
       managers()
         .GetSchdRuleMgr()
-        .CalcOvertimeDuration({ ...asked, Date: String(day), bCalcDoubleEnd }),
+        .CalcOvertimeDuration({ ...times, Date: String(day), bCalcDoubleEnd }),
     );
   };
 
@@ -95,11 +95,11 @@ export const overtime = defineWorkflow({
   model: CWftOT,
   rules: {
     "OT Info"(form) {
-      const asked = form.fields["OT Info"];
-      const { "Present Type": presence, Employee, "!Duration": length } = asked;
+      const info = form.fields["OT Info"];
+      const { "Present Type": presence, Employee, "!Duration": duration } = info;
       selectOnlyChoice(presence);
-      bindApplicant(form, asked);
-      bindDayDuration(form, Employee, asked, length, countOvertime(form));
+      bindApplicant(form, info);
+      bindDayDuration(form, Employee, info, duration, countOvertime(form));
     },
     "HR Confirm": (form) =>
       bindHrConfirm(form, form.fields["OT Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),

@@ -1,4 +1,4 @@
-/** Another schedule rule for an employee, from a day on: one of those that the employee's site has. */
+/** Gives an employee another schedule rule from a certain day on. The employee's site has the list of possible rules. */
 import {
   alwaysSaved,
   choice,
@@ -44,7 +44,7 @@ export class CWftSchdRule extends formModel(sections) {
   };
 }
 
-/** What a saved request says of its employee stays; what it offers is what fits them now. */
+/** A saved request keeps its values. The choices are always those that the employee has now. */
 function changeRules(form: Form<typeof sections>): void {
   const head = form.fields["SchdRule Info"];
   const { Employee: employee, "!OldSchdRule": current, SchdRule: rule } = head;

@@ -1,4 +1,4 @@
-/** Columns that a scheme adds to the lines of a sheet; some are computed from the others. */
+/** Columns that a scheme adds to a list of rows. Some are computed from the others by formulas. */
 import {
   type Ask,
   choice,
@@ -19,41 +19,41 @@ import {
 import { CConfig, WriteValueByType } from "#records";
 
 interface Column extends SchemeField {
-  /** The cell's name in a line. */
+  /** The name of the column's cells in a row. */
   key: string;
-  /** What a formula gives: a number, a text, or choices. */
+  /** The type of a formula's result. "choices" gives the list from which the user selects the value. */
   resultType?: "number" | "text" | "choices";
 }
 
-/** The first line of a formula says it. */
-function resultOf(formula: string): Column["resultType"] {
+/** The first line of a formula is a comment with the type of its result. */
+function resultTypeOf(formula: string): Column["resultType"] {
   const [first = ""] = formula.split("\n");
   if (formula.startsWith("//type") && first.includes("choice_box")) return "choices";
   return first.includes("//datatype_string") ? "text" : "number";
 }
 
-export function columnsAt(at?: FormContext): Column[] {
-  const tree = at?.options.ObtainSubkeyIfExist("Vars") ?? new CConfig();
+export function schemeColumns(context?: FormContext): Column[] {
+  const tree = context?.options.ObtainSubkeyIfExist("Vars") ?? new CConfig();
   return schemeFields(tree).map((field) => ({
     ...field,
     key: `Vars\\${field.name}`,
-    // only decimals of 0 stand for nothing
-    start: hasStart(field) ? String(tree.ReadRawValue("", field.name)) : field.start,
-    gives: field.type === CConfig.TYPE_STRING_EXP ? resultOf(field.expression) : undefined,
+    // a default of 0 means "no default" only in columns for decimal numbers
+    start: keepsZeroDefault(field) ? String(tree.ReadRawValue("", field.name)) : field.start,
+    resultType: field.type === CConfig.TYPE_STRING_EXP ? resultTypeOf(field.expression) : undefined,
   }));
 }
-const hasStart = ({ type }: SchemeField): boolean =>
+const keepsZeroDefault = ({ type }: SchemeField): boolean =>
   ![CConfig.TYPE_DOUBLE, CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP].includes(type);
 
-/** Nobody can be asked for a result. */
-export const isComputed = ({ resultType: gives }: Column): boolean => gives === "number" || gives === "text";
+/** True if the user can't enter a value in this column. */
+export const isComputed = ({ resultType }: Column): boolean => resultType === "number" || resultType === "text";
 
-function storedType({ type, resultType: gives }: Column): number {
-  if (gives === "number") return CConfig.TYPE_DOUBLE;
-  return gives || type === CConfig.TYPE_STRING_SET ? CConfig.TYPE_STRING : type;
+function storedType({ type, resultType }: Column): number {
+  if (resultType === "number") return CConfig.TYPE_DOUBLE;
+  return resultType || type === CConfig.TYPE_STRING_SET ? CConfig.TYPE_STRING : type;
 }
 
-function editorOf(column: Column): FieldType<Field> {
+function baseFieldType(column: Column): FieldType<Field> {
   if (column.resultType === "number") return number("double", "", { readOnly: true }) as unknown as FieldType<Field>;
   if (column.resultType === "choices") {
     return choice("text", "", { required: true, choices: () => [] }) as unknown as FieldType<Field>;
@@ -62,19 +62,19 @@ function editorOf(column: Column): FieldType<Field> {
 }
 
 export function columnFieldType(column: Column): FieldType<Field> {
-  const editor = editorOf(column);
-  const withoutStart = editorOf({ ...column, start: "" });
+  const editor = baseFieldType(column);
+  const withoutStart = baseFieldType({ ...column, start: "" });
   const type = storedType(column);
   return {
-    create(place) {
-      const isStored = place.tree?.IsValueExist("Vars", column.name);
-      // who reads a line sees no default that nobody has stored
-      const { create } = place.readOnly && !isStored ? withoutStart : editor;
-      // the name is no key of the language pack
-      return Object.assign(create(place), { label: column.name });
+    create(context) {
+      const isStored = context.tree?.IsValueExist("Vars", column.name);
+      // a read-only row shows no defaults, only saved values
+      const { create } = context.readOnly && !isStored ? withoutStart : editor;
+      // the scheme's name of the column is not a key of the language pack
+      return Object.assign(create(context), { label: column.name });
     },
-    write(cell, section, place) {
-      editor.write(cell, section, place);
+    write(cell, section, context) {
+      editor.write(cell, section, context);
       const values = section.GainSubkey("Vars");
       if (values.GetValueType("", column.name) !== type) {
         WriteValueByType(values, column.name, type, cell.value ?? "");
@@ -84,23 +84,23 @@ export function columnFieldType(column: Column): FieldType<Field> {
 }
 
 let scripts: Scripts | null = null;
-/** Before a form with formulas is built. Who only reads it can do without: the results were saved. */
-export async function loadFormulas(at: FormContext, ask: Ask): Promise<void> {
-  if (scripts || columnsAt(at).every(({ expression }) => expression === "")) return;
+/** Loads the interpreter before a form with formulas is built. A read-only form can do without: it shows the saved results. */
+export async function loadFormulas(context: FormContext, ask: Ask): Promise<void> {
+  if (scripts || schemeColumns(context).every(({ expression }) => expression === "")) return;
   const answer = await requestScripts();
-  if (answer.bOk || at.editable) scripts = await ask(Promise.resolve(answer), "err.wfe.load");
+  if (answer.bOk || context.editable) scripts = await ask(Promise.resolve(answer), "err.wfe.load");
 }
 
-type Line = Record<string, Field>;
+type SheetRow = Record<string, Field>;
 
-function valueIn({ type, resultType: gives }: Column, { value }: Field): unknown {
-  return value ?? (type === CConfig.TYPE_DOUBLE || gives === "number" ? 0 : "");
+function valueForFormulas({ type, resultType }: Column, { value }: Field): unknown {
+  return value ?? (type === CConfig.TYPE_DOUBLE || resultType === "number" ? 0 : "");
 }
 
-function show({ resultType: gives }: Column, cell: Field, result: unknown): void {
+function setResult({ resultType }: Column, cell: Field, result: unknown): void {
   const text = resultText(result);
   const amount = text === "" ? Number.NaN : Number(text);
-  if (gives !== "number") {
+  if (resultType !== "number") {
     cell.value = text;
   } else {
     cell.value = Number.isFinite(amount) ? amount : null;
@@ -108,42 +108,44 @@ function show({ resultType: gives }: Column, cell: Field, result: unknown): void
   }
 }
 
-/** What a formula offers; a choice that it no longer offers is taken back while people can make another. */
-function offer(cell: Field, offered: readonly unknown[], isEditable: boolean): void {
+/** Sets the choices that a formula has returned. In an editable form, clears a value that isn't among them. */
+function setChoices(cell: Field, offered: readonly unknown[], isEditable: boolean): void {
   const texts = offered.map(String);
   cell.choices = texts.map((text) => ({ value: text, text }));
   if (isEditable && !texts.includes(String(cell.value))) cell.value = "";
 }
 
-/** Each line computes its own results, also where it is only read. */
+/** Computes the formulas of each row, also in read-only forms. */
 export function bindFormulas(form: Form, sheet: Rows): void {
-  const columns = columnsAt(form);
-  const formulas = columns.filter(({ expression }) => expression !== "");
-  if (formulas.length === 0 || !scripts) return;
-  const patient = new Formulas(form, scripts);
+  const columns = schemeColumns(form);
+  const computedColumns = columns.filter(({ expression }) => expression !== "");
+  if (computedColumns.length === 0 || !scripts) return;
+  const computation = new Formulas(form, scripts);
 
-  function compute(line: Line): void {
-    const { Employee: employee, Remarks: remarks } = line as Record<"Employee" | "Remarks", Field>;
-    const values = Object.fromEntries(columns.map((one) => [one.name, valueIn(one, line[one.key]!)]));
+  function compute(row: SheetRow): void {
+    const { Employee: employee, Remarks: remarks } = row as Record<"Employee" | "Remarks", Field>;
+    const values = Object.fromEntries(
+      columns.map((column) => [column.name, valueForFormulas(column, row[column.key]!)]),
+    );
     const uid = employee.value ?? "";
     const inputs = { uid, cfgWfs: form.scheme.tree, row: { ...values, Employee: uid, Remarks: remarks.value } };
     const take = (column: Column, result: unknown) => {
-      const cell = line[column.key]!;
+      const cell = row[column.key]!;
       if (Array.isArray(result)) {
-        offer(cell, result, form.editable);
+        setChoices(cell, result, form.editable);
         return cell.value;
       }
-      show(column, cell, result);
+      setResult(column, cell, result);
       return result;
     };
-    // one that fails ends the computation without a word
-    patient.compute(line, { fields: formulas, inputs, values: "row", show: take }, () => compute(line));
+    // if a formula fails, the following ones aren't computed, and no error shows
+    computation.compute(row, { fields: computedColumns, inputs, values: "row", show: take }, () => compute(row));
   }
 
-  sheet.each((row) => {
-    const line = row as unknown as Line;
-    form.on(Object.values(line), () => compute(line));
-    form.on(Object.values(line), patient.retryUnfinished, "blur");
-    if (line.Employee!.value) compute(line);
+  sheet.each((cells) => {
+    const row = cells as unknown as SheetRow;
+    form.on(Object.values(row), () => compute(row));
+    form.on(Object.values(row), computation.retryUnfinished, "blur");
+    if (row.Employee!.value) compute(row);
   });
 }

@@ -1,4 +1,4 @@
-/** Somebody looks through the days of a range, and says of those with late, early or absent hours what they were. */
+/** Simplified attendance: an employee checks the days of a range, and explains those with late, early or absent hours. */
 import { lpk } from "#client";
 import {
   type Ask,
@@ -79,74 +79,74 @@ const hasRange = ({ fields }: SimpleForm): boolean => {
   return begin.value !== "" && begin.value <= end.value;
 };
 
-const failed = "hr_am.err.user.al.loadcfg";
+const loadErrorKey = "hr_am.err.user.al.loadcfg";
 
-/** The days of the range, the oldest first. A long range takes several pages, and not every day has a record. */
-async function recordsOf({ fields }: SimpleForm, ask: Ask): Promise<CPartAttendantLog[]> {
+/** Loads the days of the range, earliest first. A long range takes several pages. Some days may have no record. */
+async function loadDays({ fields }: SimpleForm, ask: Ask): Promise<CPartAttendantLog[]> {
   const { Employee, "Begin Day": begin, "End Day": end } = fields["Attend Info"];
   const last = GetUTCSecond(end.value);
   const count = (last - GetUTCSecond(begin.value)) / nOneDayMs + 1;
   const query = { mixStatus: -1, nEmployee: Employee.value ?? 0, nLastDay: String(last) };
-  const days = managers().GetAttendantLogMgr();
-  const found: CPartAttendantLog[] = [];
+  const manager = managers().GetAttendantLogMgr();
+  const days: CPartAttendantLog[] = [];
   let page: CPartAttendantLog[];
   do {
-    const paging = { nOffset: found.length, nLimit: count - found.length };
-    page = await ask(days.RetriveList({ ...query, ...paging }), failed);
-    found.push(...page);
-  } while (page.length > 0 && found.length < count && page.at(-1)!.stAttendantDay > begin.value);
-  return found.filter(({ stAttendantDay }) => stAttendantDay >= begin.value).reverse();
+    const paging = { nOffset: days.length, nLimit: count - days.length };
+    page = await ask(manager.RetriveList({ ...query, ...paging }), loadErrorKey);
+    days.push(...page);
+  } while (page.length > 0 && days.length < count && page.at(-1)!.stAttendantDay > begin.value);
+  return days.filter(({ stAttendantDay }) => stAttendantDay >= begin.value).reverse();
 }
 
-/** The sheet belongs to an employee and a range: another one empties it at once. */
+/** Lists the days of the employee and the range. A change of either clears the list at once. */
 function headRules(form: SimpleForm): void {
   const head = form.fields["Attend Info"];
   const { Employee: employee, "Begin Day": begin, "End Day": end } = head;
   const { Grid: sheet } = form.fields["Attend Sheet"];
-  let loaded = employee.value;
+  let loadedEmployee = employee.value;
 
-  const list = form.task(async (ask) => {
+  const loadSheet = form.task(async (ask) => {
     sheet.set([]);
-    // nobody's days are listed before it is sure who they are
-    if (!employee.value || employee.value !== loaded || !hasRange(form)) return;
+    // wait until the employee's record has been loaded
+    if (!employee.value || employee.value !== loadedEmployee || !hasRange(form)) return;
     const range = { nUserId: employee.value, stStart: begin.value, stEnd: end.value };
-    await ask(managers().GetAttendantLogMgr().RegardRange(range), failed);
-    const days = await recordsOf(form, ask);
+    await ask(managers().GetAttendantLogMgr().RegardRange(range), loadErrorKey);
+    const days = await loadDays(form, ask);
     sheet.set(days.map(({ stAttendantDay, stStateDesc }) => ({ Day: stAttendantDay, "!StateDesc": stStateDesc })));
   });
 
   form.on([employee], () => {
-    loaded = null;
-    return list();
+    loadedEmployee = null;
+    return loadSheet();
   });
   bindApplicant(form, head, {
-    fill({ nId }, isStored) {
-      if (isStored) return;
-      loaded = nId;
-      void list();
+    fill({ nId }, isSaved) {
+      if (isSaved) return;
+      loadedEmployee = nId;
+      void loadSheet();
     },
   });
-  form.on([begin, end], list);
-  // a draft may have been saved while the server failed
-  if (sheet.rows.length === 0) void list();
+  form.on([begin, end], loadSheet);
+  // the draft has no rows if the days could not be loaded before it was saved
+  if (sheet.rows.length === 0) void loadSheet();
 }
 
-/** Only late, early and absent hours need a word. */
-const needsWord = (states: string): boolean => /[EYA]/.test(states);
+/** True if the employee must explain the day: it has late (E), early (Y) or absent (A) hours. */
+const needsExplanation = (states: string): boolean => /[EYA]/.test(states);
 
 function sheetRules(form: SimpleForm): void {
   const { Grid: sheet } = form.fields["Attend Sheet"];
   sheet.each(({ "!StateDesc": states, Regular: declared, Remarks: remarks }) => {
     states.show = (letters) => (declared.value ? TranslateStatesNoneShowEYA(letters) : TranslateStatesForEYA(letters));
-    if (needsWord(states.value)) return;
+    if (needsExplanation(states.value)) return;
     for (const field of [declared, remarks]) field.readOnly = true;
-    // what nobody was asked travels as false
+    // an empty cell is saved as false
     if (declared.value === false) declared.value = null;
   });
   if (form.editable || form.request.SelectStateIsPreparing() || !hasRange(form)) return;
   const refresh = form.task(async (ask) => {
-    const now = new Map((await recordsOf(form, ask)).map((one) => [one.stAttendantDay, one.stStateDesc]));
-    for (const { Day, "!StateDesc": states } of sheet.rows) states.value = now.get(Day.value) ?? states.value;
+    const current = new Map((await loadDays(form, ask)).map((one) => [one.stAttendantDay, one.stStateDesc]));
+    for (const { Day, "!StateDesc": states } of sheet.rows) states.value = current.get(Day.value) ?? states.value;
   });
   void refresh();
 }

@@ -1,4 +1,4 @@
-/** Special attendance: some hours of a day are to count as presence, such as after a forgotten punch. */
+/** Special attendance: some hours of a day shall count as presence, for example after a forgotten punch. */
 import {
   alwaysSaved,
   date,
@@ -22,7 +22,7 @@ import {
   hrConfirm,
   managerConfirm,
 } from "./confirmations.ts";
-import { length } from "./duration-field.ts";
+import { duration } from "./duration-field.ts";
 import { beginText, confirmationGetters, endText } from "./exposed-times.ts";
 import { mealAllowance, presenceType } from "./meal-and-presence.ts";
 import { wholeDay } from "./time-span.ts";
@@ -37,7 +37,7 @@ const sections = {
     "Begin Offset": alwaysSaved(timeOfDay("hr_am.sa.Begin Time:", { required: true, with: "Date", start: () => 0 })),
     "End Offset": alwaysSaved(endTime("hr_am.sa.End Time:", { required: true, with: "Date", start: () => wholeDay })),
     "!Duration": alwaysSaved(
-      length(
+      duration(
         "hr_am.sa.Attendant Duration:",
         { minutes: "~AttendDurationSaveMinutesValue", text: "~AttendDurationSaveRawValue" },
         { with: "Employee", name: "_AttendDuration", dayLength: 0 },
@@ -51,15 +51,15 @@ const sections = {
 
 export class CWftSpecialCheckAttend extends formModel(sections, {
   ...confirmationGetters,
-  GetAttendInfoBeginOffsetTxt: ({ "Attend Info": asked }) => beginText(asked["Begin Offset"]),
-  GetAttendInfoEndOffsetTxt: ({ "Attend Info": asked }) => endText(asked["End Offset"]),
-  GetPresentType: ({ "Attend Info": asked }) => asked["Present Type"].value || "0",
+  GetAttendInfoBeginOffsetTxt: ({ "Attend Info": info }) => beginText(info["Begin Offset"]),
+  GetAttendInfoEndOffsetTxt: ({ "Attend Info": info }) => endText(info["End Offset"]),
+  GetPresentType: ({ "Attend Info": info }) => info["Present Type"].value || "0",
 }) {}
 
-/** An end before the begin is on the next day. */
-const countWork: CountMinutes = (ask, { day, ...asked }) => {
-  const endDay = asked.EndOffset < asked.BeginOffset ? day + nOneDayMs : day;
-  const span = { ...asked, BeginDay: String(day), EndDay: String(endDay) };
+/** If the end is before the begin, it is on the next day. */
+const countWork: CountMinutes = (ask, { day, ...times }) => {
+  const endDay = times.EndOffset < times.BeginOffset ? day + nOneDayMs : day;
+  const span = { ...times, BeginDay: String(day), EndDay: String(endDay) };
   return ask(managers().GetSchdRuleMgr().CalcWorkingDurationInSingleDay(span));
 };
 
@@ -70,10 +70,10 @@ export const specialAttendance = defineWorkflow({
   model: CWftSpecialCheckAttend,
   rules: {
     "Attend Info"(form) {
-      const asked = form.fields["Attend Info"];
-      selectOnlyChoice(asked["Present Type"]);
-      bindApplicant(form, asked);
-      bindDayDuration(form, asked.Employee, asked, asked["!Duration"], countWork);
+      const info = form.fields["Attend Info"];
+      selectOnlyChoice(info["Present Type"]);
+      bindApplicant(form, info);
+      bindDayDuration(form, info.Employee, info, info["!Duration"], countWork);
     },
     "HR Confirm": (form) =>
       bindHrConfirm(form, form.fields["Attend Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),

@@ -1,6 +1,7 @@
-/** From one day and its time to another. An end is never before its begin. */
+/** Four fields: a begin and an end, each with day and time. */
 import type { Field, Form } from "#forms";
 
+/** Minutes of a day. As an end time it means "24:00". */
 export const wholeDay = 1440;
 
 interface Times {
@@ -12,12 +13,11 @@ export interface Span extends Times {
   readonly "End Day": Field<string>;
 }
 
-/** A last day before the first one is taken back. */
 export function clearEndBeforeBegin(first: Field<string>, last: Field<string>): void {
   if (last.value !== "" && first.value > last.value) last.value = "";
 }
 
-/** The same for all four values; on one day for its times. */
+/** Clears the end day or, within one day, the end time when it is before the begin. */
 export function bindSpan({ on }: Pick<Form, "on">, span: Span): void {
   const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = span;
   on([beginDay, begin, endDay, end], () => {
@@ -27,7 +27,7 @@ export function bindSpan({ on }: Pick<Form, "on">, span: Span): void {
   });
 }
 
-/** What is counted in whole days begins and ends at midnight. */
+/** For types that count whole days: sets the times to "00:00" and "24:00", and makes them read-only. */
 export function lockWholeDayTimes({ "Begin Offset": begin, "End Offset": end }: Times, isInDays: boolean): void {
   if (isInDays) [begin.value, end.value] = [0, wholeDay];
   for (const time of [begin, end]) time.readOnly = isInDays;

@@ -1,4 +1,4 @@
-/** Travel: from one place to another, for some days. */
+/** Business trips. */
 
 import { models } from "#client";
 import {
@@ -18,13 +18,13 @@ import {
 import { GetUTCSecond } from "#records";
 import { requestTypes } from "../request-types.ts";
 import { applicant, bindApplicant, precursor } from "./applicant.ts";
-import { bindDuration, length } from "./duration-field.ts";
+import { bindDuration, duration } from "./duration-field.ts";
 import { beginText, endText, storedDay } from "./exposed-times.ts";
 import { mealAllowance } from "./meal-and-presence.ts";
 import { bindSpan, wholeDay } from "./time-span.ts";
 
 const places = () => models().GetSiteGeoMgr();
-/** "中国\\广州", as in the list from which it is picked. */
+/** Returns the path of a place, as the picker shows it: "中国\\广州". */
 const pathOf = (id: number): string =>
   places()
     .GetMobileSiteGeoComboInfo()
@@ -49,7 +49,7 @@ const sections = {
       choices: () => languageChoices("hr_am.travel.trvmtd_list", 5),
     }),
     "!Duration": alwaysSaved(
-      length(
+      duration(
         "hr_am.travel.Travel Duration:",
         { minutes: "~TravelDurationSaveMinutesValue", text: "~TravelDurationSaveRawValue" },
         { with: "Employee", name: "_TravelDuration", dayLength: 24 },
@@ -65,23 +65,23 @@ export class CWftTravel extends formModel(sections, {
   GetBeginOffsetTxt: ({ "Travel Info": trip }) => beginText(trip["Begin Offset"]),
   GetEndOffsetTxt: ({ "Travel Info": trip }) => endText(trip["End Offset"]),
 }) {
-  /** The place alone, without the country around it. */
+  /** The name of the place without its country. */
   override GetDestinationTxt = (): string =>
     places().GetCityNameById(this.fields["Travel Info"].Destination.value ?? 0);
 }
 
-/** The time from the begin to the end is the length, by day and night. */
+/** The duration is all the time from begin to end, not only working hours. */
 function travelRules(form: Form<typeof sections>): void {
   const travel = form.fields["Travel Info"];
   const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = travel;
   bindApplicant(form, travel);
   bindSpan(form, travel);
-  // between two days a time that is missing says nothing about the trip
-  const needTimes = () => {
+  // without days the times don't matter
+  const requireTimes = () => {
     for (const time of [begin, end]) time.required = beginDay.value !== "" && endDay.value !== "";
   };
-  form.on([beginDay, begin, endDay, end], needTimes);
-  needTimes();
+  form.on([beginDay, begin, endDay, end], requireTimes);
+  requireTimes();
   bindDuration(form, travel["!Duration"], [beginDay, begin, endDay, end], () => {
     const days = (GetUTCSecond(endDay.value) - GetUTCSecond(beginDay.value)) / 60_000_000;
     return { minutes: days + end.value! - begin.value!, dayLength: 24 };

@@ -3,7 +3,7 @@ import {
   bindEmployee,
   costCenter,
   department,
-  employeeFact,
+  employeeDetail,
   type Field,
   type Form,
   type Label,
@@ -30,17 +30,17 @@ export const headNames = { GetManageTxt: "GetManagerTxt" };
 /** Each type has them in its own order. */
 export const applicant = {
   Employee: user("usr.Name:", { readOnly: true }),
-  "!Branch": employeeFact("branch", "fin_exp.user.Branch:"),
-  "!Department": employeeFact("department", "fin_exp.user.Department:"),
-  "!Manager": employeeFact("manager", "fin_exp.user.Manager:"),
-  "!Site": employeeFact("site", "fin_exp.user.Site:"),
+  "!Branch": employeeDetail("branch", "fin_exp.user.Branch:"),
+  "!Department": employeeDetail("department", "fin_exp.user.Department:"),
+  "!Manager": employeeDetail("manager", "fin_exp.user.Manager:"),
+  "!Site": employeeDetail("site", "fin_exp.user.Site:"),
   Telephone: textBox("fin_exp.wf.Telephone:", { optionalColumn: true }),
   "Cost Center": costCenter("fin_exp.wf.Cost Center:", needed),
 };
 
 /** Where the number is not asked for, but only shown and saved for those who read. */
 export const shownTelephone = (section: string) =>
-  employeeFact("telephone", "fin_exp.wf.Telephone:", { name: `${section}_Telephone` });
+  employeeDetail("telephone", "fin_exp.wf.Telephone:", { name: `${section}_Telephone` });
 
 interface Head {
   readonly Employee: Field<number | null>;
@@ -67,7 +67,7 @@ export function followApplicant(
   const open = form as Form;
   if (!head.Employee.present) return;
   bindEmployee(open, head.Employee, {
-    isReader: true,
+    defaultsToUser: true,
     requests: [head.Precursor],
     fill(person) {
       const group = open.models.GetUserMgr().GetGroupEntityById(person.stDepartment);

@@ -159,7 +159,7 @@ it("a repayment needs a loan or an expense in each line, or the answer that ther
   line.Currency.input(1);
   line.Amount.input(5);
   line.Desc.input("rest");
-  expect([form.check(), named(form), form.missingCells, Grid.complete.length]).toEqual([
+  expect([form.check(), named(form), form.firstMissingCells, Grid.complete.length]).toEqual([
     false,
     "Details_Grid_Exp. Proc",
     [line["Exp. Proc"]],

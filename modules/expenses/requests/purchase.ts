@@ -6,13 +6,13 @@ import {
   defineWorkflow,
   type FieldsOf,
   fieldSet,
+  formatNumber,
   formModel,
   number,
   rowList,
   selectOnlyChoice,
   textArea,
   textBox,
-  typedNumber,
   withSetup,
 } from "#forms";
 import { type CConfig, ToFixed, ToFixedStr } from "#records";
@@ -64,7 +64,7 @@ const sections = {
         Name: textBox(cell(1), { required: true }),
         Currency: currency(cell(2), always),
         Price: number("double", cell(3), { ...always, show: money }),
-        Amount: number("double", cell(4), { ...always, show: (amount) => typedNumber(amount) }),
+        Amount: number("double", cell(4), { ...always, show: (amount) => formatNumber(amount) }),
         Sum: number("double", cell(5), { ...always, show: money }),
         Desc: textArea(cell(6)),
       },

@@ -32,7 +32,7 @@ export const totalsList = (column: string) =>
 /** One row a currency, made by the form. */
 export const perCurrency = {
   with: "Currency",
-  at: "Currency",
+  subkey: "Currency",
   key: "Currency",
   allColumns: true,
   grows: false,

@@ -1,4 +1,4 @@
-/** Somebody new comes: their contract's dates, their manager, their first password, and what the departments answer. */
+/** Check-in: contract dates, manager and first password. Checklists of check-ins and check-outs. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
 import { type Box, screens } from "../../../src/app/screens.ts";
@@ -32,7 +32,7 @@ describe("the end of a contract", () => {
     expect([Contract["End Date"].value, Contract["Prob End"].value]).toEqual([end, ""]);
   });
 
-  it("set by hand outlives another begin, until the months are emptied or are 0", async () => {
+  it("that the user has set stays when the begin changes, and is cleared by 0 months", async () => {
     const { form, Contract } = await begin();
     const { "Begin date": day, Period, "End Date": end } = Contract;
     day.input("2024-03-15");
@@ -63,22 +63,22 @@ describe("the end of a contract", () => {
 it.each([
   [false, ""],
   [true, "实习"],
-])("an employee type 0 is an answer where the company has one: %s", async (isThere, text) => {
-  if (isThere) practice.server.company.userTypes.push({ id: 0, name: "实习" });
+])("employee type 0 is only valid if the company has such a type: %s", async (hasType, text) => {
+  if (hasType) practice.server.company.userTypes.push({ id: 0, name: "实习" });
   await models().BatchRetriveList();
   const { model, open } = tryForms(practice, checkIn, CWftCheckIn);
   const form = await open("[Recruitment]\nType:DWORD=0\n!Branch=");
   const { Type } = model.fields.Recruitment;
-  expect([Type.text, form.check()]).toEqual([text, isThere]);
+  expect([Type.text, form.check()]).toEqual([text, hasType]);
 });
 
-it("without the company's options there is no form", async () => {
+it("the form shows an error if the company's options can't be loaded", async () => {
   practice.server.refused.add("GET /KVB/LCore/User/GetAdvOpt");
   const { form } = await begin();
   expect([form.state, practice.boxes[0]]).toEqual(["failed", expect.stringContaining("loading employee")]);
 });
 
-it("whoever is to head the department reports to the manager above", async () => {
+it("a new manager of a department reports to the manager above", async () => {
   const { Recruitment } = await begin();
   const { Department, "As Manager": isManager, "!Manager": manager } = Recruitment;
   const nameOf = (id: number) => models().GetUserMgr().GetUserNameById(id);
@@ -93,7 +93,7 @@ it("whoever is to head the department reports to the manager above", async () =>
   ]);
 });
 
-it("the first password stands in the box alone, and is nowhere once the box has closed", async () => {
+it("the first password is only in the message box, and nowhere in memory after that has closed", async () => {
   const shown: Box[] = [];
   screens.showBox = (box) => shown.push(box);
   const written = vi.spyOn(console, "log");
@@ -106,7 +106,7 @@ it("the first password stands in the box alone, and is nowhere once the box has 
   await workflows.CreateWorkFlow({ nWfsID: scheme });
   const answer = await workflows.SubmitWorkFlow({ nWfID: workflows.GetCurWf().stId, cfgFormData: form.export() });
   expect(answer.bOk).toBe(true);
-  // the user has gone on to something else
+  // the user has left the form before the response arrived
   form.close();
   checkIn.events!.OnAfterSubmit!(form as never);
 
@@ -127,13 +127,14 @@ it("the first password stands in the box alone, and is nowhere once the box has 
     seen.add(value);
     return Object.values(value).some(holds);
   };
-  const kept = [models(), form, workflows.GetSubmitReturnData().SaveIni(), written.mock.calls, screens];
-  expect(kept.map(holds)).toEqual(kept.map(() => false));
+  const places = [models(), form, workflows.GetSubmitReturnData().SaveIni(), written.mock.calls, screens];
+  expect(places.map(holds)).toEqual(places.map(() => false));
+  // the search itself works
   expect([seen.size > 100, holds({ tree: [secret] })]).toEqual([true, true]);
 });
 
 describe("a checklist", () => {
-  it("keeps what was written by hand, and answers to items that nobody here knows", async () => {
+  it("keeps texts from the desktop page, and shows items that only the scheme has", async () => {
     const { model, open } = tryForms(practice, checkOut, CWftCheckOut);
     const form = await open("[IT]\nDevice:STRING=at home\nBadge:DWORD=2\nAccount:DWORD=0", { level: 1 });
     const { Device, Badge, Account } = model.fields.IT as Record<string, Field<unknown>>;
@@ -153,16 +154,19 @@ describe("a checklist", () => {
   it.each([
     ["STRING=", "2024-03-01"],
     ["QWORD=0", ""],
-  ])("of HR begins with the leaver's own day: Effective Day:%s", async (column, day) => {
-    const { model, open } = tryForms(practice, checkOut, CWftCheckOut);
-    await open("[Check Out]\nType:DWORD=3\nProposed LWD:QWORD=1709251200000000", { editable: false });
-    const form = await open(`[HR]\nEffective Day:${column}`, { isBlank: true, level: 2 });
-    expect((model.fields.HR["Effective Day"] as Field<string>).value).toBe(day);
-    expect(form.check()).toBe(day !== "");
-  });
+  ])(
+    "of HR starts with the proposed day if the scheme's column is an empty text: Effective Day:%s",
+    async (column, day) => {
+      const { model, open } = tryForms(practice, checkOut, CWftCheckOut);
+      await open("[Check Out]\nType:DWORD=3\nProposed LWD:QWORD=1709251200000000", { editable: false });
+      const form = await open(`[HR]\nEffective Day:${column}`, { isBlank: true, level: 2 });
+      expect((model.fields.HR["Effective Day"] as Field<string>).value).toBe(day);
+      expect(form.check()).toBe(day !== "");
+    },
+  );
 });
 
-it("an exit interview offers the company's reasons; one that is no longer among them is asked for anew", async () => {
+it("an exit interview offers the company's reasons; a saved reason that was removed is unanswered", async () => {
   const { model, open } = tryForms(practice, checkOut, CWftCheckOut);
   const form = await open("[Exit Interview]\nReason:STRING=旧\nRemarks:STRING=", { level: 2 });
   const { Reason } = model.fields["Exit Interview"];

@@ -1,4 +1,4 @@
-/** Somebody new, or back again: place, job and contract, and what the departments have to do for them. */
+/** Check-in of a new or returning employee: department, job and contract, and the departments' checklists. */
 
 import { lpk, models } from "#client";
 import {
@@ -13,7 +13,7 @@ import {
   fieldSet,
   formModel,
   jobPosition,
-  managerIn,
+  managerOfDepartment,
   number,
   readOnlyText,
   rowChoices,
@@ -23,9 +23,9 @@ import {
   userType,
 } from "#forms";
 import { checklistGetters, checklists } from "./checklists.ts";
-import { contractEnd, describeMonths, followMonths, months, monthsOf, probationEnd } from "./contract-dates.ts";
-import { welcome } from "./new-employee.ts";
-import { eitherOf, precursor, userStatuses } from "./present-data.ts";
+import { bindEndToMonths, contractEnd, months, monthsText, probationEnd, showMonths } from "./contract-dates.ts";
+import { showFirstPassword } from "./new-employee.ts";
+import { precursor, twoChoices, userStatuses } from "./snapshot-fields.ts";
 
 const others = "hr_em.wf.Others:";
 const items = {
@@ -60,14 +60,14 @@ const items = {
   },
 };
 
-const common = () => models().mdlHRCMNMgr;
+const commonHr = () => models().mdlHRCMNMgr;
 
 const recruitment = fieldSet("hr_em.check_in.Recruitment", {
   Precursor: precursor({ nExportFor: 3, nState: 3, nWfType: 67106 }),
   "Enable NEI Wizard": choice("bool", "hr_em.check_in.NEI Wizard", {
     optionalColumn: true,
     start: ({ models }) => models.GetUserMgr().GetUserAdvOptInfo().ReadBool("", "Default Enable NEI Wizard"),
-    choices: eitherOf("hr_em.check_in.NEI Wizard.options", true),
+    choices: twoChoices("hr_em.check_in.NEI Wizard.options", true),
   }),
   Name: textBox("usr.Name:", { required: true }),
   Branch: department("hr_em.user.Branch:", { required: true }),
@@ -89,9 +89,9 @@ const recruitment = fieldSet("hr_em.check_in.Recruitment", {
     start: () => 0,
     savedText: true,
     choices: () =>
-      rowChoices(common()?.GetBankAcctMgr().GetBankAcctComboInfo() ?? []).filter(({ value }) => value !== 0),
+      rowChoices(commonHr()?.GetBankAcctMgr().GetBankAcctComboInfo() ?? []).filter(({ value }) => value !== 0),
   }),
-  // the server's own; it is read, and shows nowhere
+  // the server sets it; it is neither shown nor saved
   UID: { ...number("dword", "", { hidden: true }), write() {} },
   Number: textBox("hr_em.check_in.Former UID:", { hint: "<Auto-Generate>" }),
   Site: site("hr_em.user.Site:", { required: true }),
@@ -111,7 +111,7 @@ const job = fieldSet("hr_em.check_in.Job", {
     start: () => 0,
     show: () => lpk("<Invalid>"),
     choices: () =>
-      rowChoices((common()?.GetJobPositionMgr().GetSalaryType() ?? []).map(([id, name]) => [id, name, ""])),
+      rowChoices((commonHr()?.GetJobPositionMgr().GetSalaryType() ?? []).map(([id, name]) => [id, name, ""])),
   }),
   Salary: number("double", "hr_cmn.user.jobpos.Salary:", { optionalColumn: true, decimals: 2 }),
 });
@@ -127,11 +127,11 @@ const contract = fieldSet("hr_em.wf.Contract Info", {
   Specialist: user("hr_em.check_in.Contract Specialist:"),
 });
 
-const sections = (at?: FormContext) => ({
+const sections = (context?: FormContext) => ({
   Recruitment: recruitment,
   Job: job,
   Contract: contract,
-  ...checklists(items, at),
+  ...checklists(items, context),
 });
 export type CheckIn = Form<ReturnType<typeof sections>>;
 
@@ -140,17 +140,17 @@ export class CWftCheckIn extends formModel(sections, {
   GetRecruitmentSite: ({ Recruitment }) => Recruitment.Site.value ?? "",
   GetJobPosition: ({ Job }) => Job["Job Position"].value ?? "",
   GetContractBeginDate: "GetContractBegindate",
-  GetContractPeriod: ({ Contract }) => monthsOf(Contract.Period),
-  GetContractProbation: ({ Contract }) => monthsOf(Contract.Probation),
+  GetContractPeriod: ({ Contract }) => monthsText(Contract.Period),
+  GetContractProbation: ({ Contract }) => monthsText(Contract.Probation),
   GetContractEmployerPath: "GetContractEmployerTxt",
   GetContractProbEnd: "GetContractProbEndDate",
   GetContractProbEndTxt: "GetContractProbEndDateTxt",
 }) {}
 
-function followDepartment({ fields: { Recruitment }, on }: CheckIn): void {
+function bindManager({ fields: { Recruitment }, on }: CheckIn): void {
   const { Department, "As Manager": isManager, "!Manager": manager } = Recruitment;
   on([Department, isManager], () => {
-    manager.value = managerIn(Department.value, isManager.value);
+    manager.value = managerOfDepartment(Department.value, isManager.value);
   });
 }
 
@@ -163,20 +163,20 @@ export const checkIn = defineWorkflow({
     (isNew || request.SelectStateIsPreparing()) &&
     ask(models.GetUserMgr().GetUserAdvOpt(), "err.basic.user.loadcfg"),
   rules: {
-    Recruitment: followDepartment,
+    Recruitment: bindManager,
     Contract({ fields: { Contract }, on }) {
-      followMonths({ on }, Contract["Begin date"], Contract.Period, Contract["End Date"]);
-      followMonths({ on }, Contract["Begin date"], Contract.Probation, Contract["Prob End"]);
+      bindEndToMonths({ on }, Contract["Begin date"], Contract.Period, Contract["End Date"]);
+      bindEndToMonths({ on }, Contract["Begin date"], Contract.Probation, Contract["Prob End"]);
     },
   },
   shownRules: {
     Contract({ editable, fields: { Contract } }) {
       if (editable) return;
-      describeMonths(Contract.Period, Contract["End Date"], "hr_em.contract.infinite:");
-      describeMonths(Contract.Probation, Contract["Prob End"], "<None>");
+      showMonths(Contract.Period, Contract["End Date"], "hr_em.contract.infinite:");
+      showMonths(Contract.Probation, Contract["Prob End"], "<None>");
     },
   },
-  // another person was hired by another request
+  // a copied check-in is for another person, so the precursor is cleared
   prepareSuccessor: ({ fields }) => fields.Recruitment.Precursor.reload({}),
-  events: { OnAfterSubmit: welcome },
+  events: { OnAfterSubmit: showFirstPassword },
 });

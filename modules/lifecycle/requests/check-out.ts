@@ -1,4 +1,4 @@
-/** Somebody leaves. The server says who and why; the departments tick off what is to be done, and HR asks for the reason. */
+/** Check-out of an employee who leaves. The server creates the request; the departments fill in their checklists. */
 import {
   choice,
   date,
@@ -53,7 +53,7 @@ const items = {
   },
 };
 
-const note = { required: true, optionalColumn: true };
+const requiredIfPresent = { required: true, optionalColumn: true };
 
 const leaver = fieldSet("hr_em.check_out.Check Out", {
   Precursor: request("hr_em.wf.Precursor:", {}, { readOnly: true, link: "never" }),
@@ -70,17 +70,21 @@ const leaver = fieldSet("hr_em.check_out.Check Out", {
   Position: readOnlyText("hr_em.user.Position:"),
   Site: readOnlyText("hr_em.user.Site:"),
   Manager: readOnlyText("Report Manager:"),
-  Residence: textArea("hr_em.check_out.Residence:", note),
-  Contact: textBox("hr_em.check_out.Contact:", note),
-  Handover: textArea("hr_em.check_out.Handover:", note),
-  Others: textArea(others, note),
+  Residence: textArea("hr_em.check_out.Residence:", requiredIfPresent),
+  Contact: textBox("hr_em.check_out.Contact:", requiredIfPresent),
+  Handover: textArea("hr_em.check_out.Handover:", requiredIfPresent),
+  Others: textArea(others, requiredIfPresent),
 });
 const interview = fieldSet("hr_em.check_out.Exit Interview:", {
   Reason: choice("text", "hr_em.check_out.Reason:", { required: true }),
   Remarks: textArea("hr_em.check_out.Remarks:"),
 });
 
-const sections = (at?: FormContext) => ({ "Check Out": leaver, ...checklists(items, at), "Exit Interview": interview });
+const sections = (context?: FormContext) => ({
+  "Check Out": leaver,
+  ...checklists(items, context),
+  "Exit Interview": interview,
+});
 type CheckOut = Form<ReturnType<typeof sections>>;
 
 export class CWftCheckOut extends formModel(sections, {
@@ -107,9 +111,9 @@ export const checkOut = defineWorkflow({
   rules: {
     HR({ fields, trees }) {
       const day = fields.HR["Effective Day"] as Field<string>;
-      // a column without any text leaves it to the leaver's own proposal
-      const isOpen = trees.at(-1)!.ReadRawValue("HR", "Effective Day") === "";
-      if (isOpen) day.value = fields["Check Out"]["Proposed LWD"].value;
+      // an empty text in the scheme's column means: start with the day that the employee has proposed
+      const usesProposedDay = trees.at(-1)!.ReadRawValue("HR", "Effective Day") === "";
+      if (usesProposedDay) day.value = fields["Check Out"]["Proposed LWD"].value;
     },
     "Exit Interview": loadReasons,
   },

@@ -1,4 +1,4 @@
-/** What the departments tick off when somebody comes or leaves. A request may list items that no table here knows. */
+/** The departments' checklists for employees who join or leave. A scheme can have items that aren't defined here. */
 import { lpkList } from "#client";
 import {
   type Field,
@@ -13,7 +13,7 @@ import {
 import type { CConfig } from "#records";
 import { sectionGetters } from "./getters.ts";
 
-/** The number of an answer, or what somebody wrote instead on a computer. */
+/** The number of a choice, or a text that was written on the desktop page. */
 type Answer = number | string | null;
 
 const answer = {
@@ -31,30 +31,30 @@ const answer = {
 const item = (label: string): FieldType<Field<Answer>> =>
   withSetup(fieldType<Answer>(answer, label, { optionalColumn: true }), (field) => {
     const { value } = field;
-    const written = typeof value === "string" ? [{ value, text: value }] : [];
-    const offered = () => lpkList("hr_em.wf.check", 3).map(([index, text]) => ({ value: index + 1, text }));
-    field.choices = () => [...offered(), ...written];
+    const writtenText = typeof value === "string" ? [{ value, text: value }] : [];
+    const choices = () => lpkList("hr_em.wf.check", 3).map(([index, text]) => ({ value: index + 1, text }));
+    field.choices = () => [...choices(), ...writtenText];
   });
 
-/** By the items' names: a label, or a kind of its own. */
+/** Labels by item name. Items that aren't checked off have their own field type instead. */
 type Items = Record<string, string | FieldType<Field<string>>>;
 type Department = "Dpt" | "IT" | "Admin" | "Accounting" | "HR";
 type Checklists = Record<Department, Items>;
 
-/** The items of the form that is being built, in its order. */
-export function checklists(known: Checklists, at?: FormContext): Record<Department, FieldSet> {
-  const form = at?.trees.at(-1);
-  const sections = Object.entries(known).map(([section, items]) => {
+/** Returns the sections of all departments. Items of the scheme come first, in the scheme's order. */
+export function checklists(defined: Checklists, context?: FormContext): Record<Department, FieldSet> {
+  const form = context?.trees.at(-1);
+  const sections = Object.entries(defined).map(([section, items]) => {
     const values = form?.ObtainSubkeyIfExist(section).GetAllValues(false) ?? [];
-    const listed = values.map(({ stValue }) => stValue).filter((name) => !/^[~!]/.test(name));
-    const kinds = [...new Set([...listed, ...Object.keys(items)])].map((name): [string, FieldTypes[string]] => {
-      const found = items[name] ?? name;
-      return [name, typeof found === "string" ? item(found) : found];
+    const inForm = values.map(({ stValue }) => stValue).filter((name) => !/^[~!]/.test(name));
+    const types = [...new Set([...inForm, ...Object.keys(items)])].map((name): [string, FieldTypes[string]] => {
+      const labelOrType = items[name] ?? name;
+      return [name, typeof labelOrType === "string" ? item(labelOrType) : labelOrType];
     });
-    return [section, fieldSet(`hr_em.wf.${section}`, kinds)];
+    return [section, fieldSet(`hr_em.wf.${section}`, types)];
   });
   return Object.fromEntries(sections);
 }
 
-export const checklistGetters = (known: Checklists): ReturnType<typeof sectionGetters> =>
-  Object.assign({}, ...Object.entries(known).map(([section, items]) => sectionGetters(section, Object.keys(items))));
+export const checklistGetters = (defined: Checklists): ReturnType<typeof sectionGetters> =>
+  Object.assign({}, ...Object.entries(defined).map(([section, items]) => sectionGetters(section, Object.keys(items))));

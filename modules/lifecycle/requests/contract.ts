@@ -1,20 +1,28 @@
-/** A contract runs out: a manager proposes to renew it, or to let it end. */
+/** End of a contract: a manager proposes to renew it or to let it end. */
 import { date, defineWorkflow, department, fieldSet, formModel, textArea, textBox, userType } from "#forms";
-import { contractEnd, describeMonths, followMonths, months, monthsOf } from "./contract-dates.ts";
-import { followPerson, placeBelowBranch } from "./follow-person.ts";
-import { contractEndFact, employee, named, precursor, presentData, statusFact, typeFact } from "./present-data.ts";
+import { bindEndToMonths, contractEnd, months, monthsText, showMonths } from "./contract-dates.ts";
+import { bindEmployeeSection, omitBranchFromDepartment } from "./employee-section.ts";
 import { proposal, scoreGetters, scores } from "./scores.ts";
+import {
+  contractEndDetail,
+  detailNames,
+  employee,
+  precursor,
+  snapshotFields,
+  statusDetail,
+  typeDetail,
+} from "./snapshot-fields.ts";
 
-const by = named("UserRenewOrStop");
+const names = detailNames("UserRenewOrStop");
 
 const sections = {
   Employee: fieldSet("hr_em.wf.Employee", {
     Precursor: precursor({ nExportFor: 3, stWfTypes: "0x00010301/3,0x00010303/3,0x00010304/3,0x00010304/4" }),
     UID: employee(),
-    ...presentData(by),
-    "!Type": typeFact(by, { name: "UserType", legacyNames: "UserType", readOnly: false, required: true }),
-    "!Status": statusFact(by),
-    "!HireEndDate": contractEndFact(by),
+    ...snapshotFields(names),
+    "!Type": typeDetail(names, { name: "UserType", legacyNames: "UserType", readOnly: false, required: true }),
+    "!Status": statusDetail(names),
+    "!HireEndDate": contractEndDetail(names),
   }),
   Suggestion: fieldSet("hr_em.wf.Manager Suggestion", {
     Renew: proposal("hr_em.cntr.Renew:", "hr_em.cntr.lst_type"),
@@ -37,7 +45,7 @@ export class CWftRenewOrStop extends formModel(sections, {
   GetEmployeeEndDateTxt: "GetHireEndDateTxt",
   GetType: ({ Employee }) => Employee["!Type"].value ?? "",
   GetRenew: ({ Suggestion }) => Suggestion.Renew.value ?? true,
-  GetContractPeriod: ({ Contract }) => monthsOf(Contract.Period),
+  GetContractPeriod: ({ Contract }) => monthsText(Contract.Period),
 }) {
   get iEvaluation() {
     return this.iSuggestion;
@@ -51,8 +59,8 @@ export const contract = defineWorkflow({
   rules: {
     Employee(form) {
       const { Employer, Type } = form.fields.Contract;
-      followPerson(form, form.fields.Employee, {
-        also: [Employer, Type],
+      bindEmployeeSection(form, form.fields.Employee, {
+        filledFields: [Employer, Type],
         fill({ stBranch, iBasic }) {
           if (Employer.value === "") Employer.value = stBranch;
           if (Type.text === "") Type.value = iBasic.iRecruitment.nType;
@@ -61,13 +69,13 @@ export const contract = defineWorkflow({
     },
     Contract(form) {
       const { "Begin date": begin, Period, "End Date": end } = form.fields.Contract;
-      followMonths(form, begin, Period, end);
+      bindEndToMonths(form, begin, Period, end);
     },
   },
   shownRules: {
-    Employee: placeBelowBranch,
+    Employee: omitBranchFromDepartment,
     Contract({ editable, fields: { Contract } }) {
-      if (!editable) describeMonths(Contract.Period, Contract["End Date"], "hr_em.contract.infinite:");
+      if (!editable) showMonths(Contract.Period, Contract["End Date"], "hr_em.contract.infinite:");
     },
   },
 });

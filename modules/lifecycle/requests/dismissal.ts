@@ -1,30 +1,30 @@
-/** A manager proposes to dismiss somebody. */
+/** Dismissal of an employee, proposed by a manager. */
 import { defineWorkflow, fieldSet, formModel, textArea } from "#forms";
-import { citeSamePrecursor, followPerson, placeBelowBranch } from "./follow-person.ts";
+import { bindEmployeeSection, linkSamePrecursor, omitBranchFromDepartment } from "./employee-section.ts";
+import { scoreGetters, scores } from "./scores.ts";
 import {
-  contractEndFact,
+  contractEndDetail,
+  detailNames,
   employee,
   employments,
   hireDay,
-  named,
   precursor,
-  presentData,
-  statusFact,
-  typeFact,
-} from "./present-data.ts";
-import { scoreGetters, scores } from "./scores.ts";
+  snapshotFields,
+  statusDetail,
+  typeDetail,
+} from "./snapshot-fields.ts";
 
-const by = named("UserFire");
+const names = detailNames("UserFire");
 
 const sections = {
   Employee: fieldSet("hr_em.wf.Employee", {
     Precursor: precursor({ nExportFor: 3, ...employments }),
     UID: employee(),
-    ...presentData(by),
-    "!Type": typeFact(by, { legacyNames: "UserType" }),
-    "!HireDate": hireDay(by, { readOnly: false, required: true }),
-    "!Status": statusFact(by),
-    "!EndDate": contractEndFact(by),
+    ...snapshotFields(names),
+    "!Type": typeDetail(names, { legacyNames: "UserType" }),
+    "!HireDate": hireDay(names, { readOnly: false, required: true }),
+    "!Status": statusDetail(names),
+    "!EndDate": contractEndDetail(names),
   }),
   Suggestion: fieldSet("hr_em.wf.Manager Suggestion", { Reason: textArea("hr_em.fire.Reason:"), ...scores }),
 };
@@ -42,7 +42,7 @@ export const dismissal = defineWorkflow({
   id: 66311,
   title: "hr_em.Fire WF",
   model: CWftFire,
-  rules: { Employee: (form) => followPerson(form, form.fields.Employee) },
-  shownRules: { Employee: placeBelowBranch },
-  prepareSuccessor: citeSamePrecursor,
+  rules: { Employee: (form) => bindEmployeeSection(form, form.fields.Employee) },
+  shownRules: { Employee: omitBranchFromDepartment },
+  prepareSuccessor: linkSamePrecursor,
 });

@@ -1,4 +1,4 @@
-/** Whatever the server does, no request names one person and describes another. */
+/** After choosing another employee, a request never shows details of the previous one. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
 import type { Field } from "../../../src/workflow/forms/field.ts";
@@ -26,8 +26,8 @@ async function begin([, type, Model]: (typeof types)[number]) {
   return { form, employee: model.fields.Employee, sent: () => lines(form.export()) };
 }
 
-/** Answers wait until they are let go. */
-function holdAnswers(): (id: number) => void {
+/** Holds back loaded users until the returned function is called with their id. */
+function holdResponses(): (id: number) => void {
   const users = models().GetUserMgr();
   const load = users.GetUserById;
   const held = new Map<number, () => void>();
@@ -39,27 +39,27 @@ function holdAnswers(): (id: number) => void {
 }
 
 describe.each(types)("the %s request", (...type) => {
-  it("takes only the newest employee's answer, in whatever order they come", async () => {
-    const alone = await begin(type);
-    const empty = alone.sent();
-    alone.employee.UID.input(12);
-    await alone.form.isReadyToSave();
+  it("ignores a late response about the previous employee", async () => {
+    const expected = await begin(type);
+    const empty = expected.sent();
+    expected.employee.UID.input(12);
+    await expected.form.isReadyToSave();
 
     const { form, employee, sent } = await begin(type);
-    const release = holdAnswers();
+    const release = holdResponses();
     employee.UID.input(5);
     employee.UID.input(12);
-    const named = sent();
-    expect(named.filter((line) => !empty.includes(line)).length).toBe(2);
+    const withoutDetails = sent();
+    expect(withoutDetails.filter((line) => !empty.includes(line)).length).toBe(2);
     release(12);
-    await vi.waitFor(() => expect(sent()).toEqual(alone.sent()));
+    await vi.waitFor(() => expect(sent()).toEqual(expected.sent()));
     release(5);
     await form.isReadyToSave();
-    expect(sent()).toEqual(alone.sent());
-    expect(sent()).not.toEqual(named);
+    expect(sent()).toEqual(expected.sent());
+    expect(sent()).not.toEqual(withoutDetails);
   });
 
-  it("describes nobody after a failure, and offers the new employee's requests alone", async () => {
+  it("has empty details if the employee can't be loaded, and offers only the new employee's requests", async () => {
     const { form, employee, sent } = await begin(type);
     const empty = sent();
     employee.UID.input(5);
@@ -80,7 +80,7 @@ describe.each(types)("the %s request", (...type) => {
 it.each([
   ["contract", contract, CWftRenewOrStop, "Contract", "Employer", "12"],
   ["dismissal", dismissal, CWftFire, "Employee", "!HireDate", "2020-01-01"],
-] as const)("a %s draft of somebody who was not known asks again, whatever was typed", async (...row) => {
+] as const)("a %s draft without details loads them when it is opened, and keeps what was typed", async (...row) => {
   const [, type, Model, section, key, typed] = row;
   const forms = () => tryForms<CWftFire>(practice, type, Model as never);
   const { model, open, columns } = forms();
@@ -99,22 +99,22 @@ it.each([
   ]);
 });
 
-it("a contract asks for the type of an employee who has none", async () => {
+it("a contract requires the employee type if the employee has none", async () => {
   practice.server.company.people.get(5)!.type = 0;
   const { form, employee } = await begin(types[0]!);
   employee.UID.input(5);
   await form.isReadyToSave();
-  const { "!Type": present } = form.fields.Employee as CWftRenewOrStop["fields"]["Employee"];
+  const { "!Type": currentType } = form.fields.Employee as CWftRenewOrStop["fields"]["Employee"];
   const { Type, Number: number, Employer } = form.fields.Contract as CWftRenewOrStop["fields"]["Contract"];
   number.input("C1");
-  expect([present.text, Type.text, Employer.text === "", form.check()]).toEqual(["", "", false, false]);
-  present.input(1);
+  expect([currentType.text, Type.text, Employer.text === "", form.check()]).toEqual(["", "", false, false]);
+  currentType.input(1);
   expect([form.check(), form.focused]).toEqual([false, Type]);
   Type.input(1);
   expect(form.check()).toBe(true);
 });
 
-it("a department that another client has stored with its branch shows below that", async () => {
+it("a department that is saved as a path is shown without its branch", async () => {
   const { model, open } = tryForms(practice, dismissal, CWftFire);
   const employee = "[Employee]\nUID:DWORD=1\n!Branch:STRING=HQ\n!Dpt:STRING=HQ\\Sales";
   await open(employee, { editable: false });

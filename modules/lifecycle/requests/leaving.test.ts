@@ -1,4 +1,4 @@
-/** Resignation and retirement describe whoever files them, and keep what was stored. */
+/** Resignation and retirement show the current user's details, and keep saved ones. */
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { models } from "../../../src/app/models.ts";
@@ -11,7 +11,7 @@ beforeEach(async () => {
   practice = await startPractice(1);
 });
 
-it("a new request describes its reader, whoever else is loaded meanwhile", async () => {
+it("a new request shows the current user's details, also if another user is loaded meanwhile", async () => {
   const { model, open, columns } = tryForms(practice, retire, CWftRetire);
   const opening = open(columns(), { isBlank: true });
   await Promise.all([opening, models().GetUserMgr().GetUserById(12)]);
@@ -34,7 +34,7 @@ it("a new request describes its reader, whoever else is loaded meanwhile", async
   expect([sent.ReadDWord("", "!Type"), sent.ReadBool("", "Early retirement")]).toEqual([2, false]);
 });
 
-const older = `[Employee]
+const legacyRequest = `[Employee]
   Precursor:QWORD=0
   Reason:STRING=the sea
   ~~UseNameSaveRawValue:STRING=Name then
@@ -44,38 +44,38 @@ const older = `[Employee]
 it.each([
   [true, ["Name then", "恒远精密\\销售部", "Part-time", "合同工"], 0],
   [false, ["Name then", "", "Part-time", ""], undefined],
-])("a stored text wins over today's; editable: %s", async (editable, expected, status) => {
+])("saved texts aren't replaced by current ones; editable: %s", async (editable, expected, status) => {
   const { model, open } = tryForms(practice, resign, CWftResign);
-  const form = await open(older, { editable });
+  const form = await open(legacyRequest, { editable });
   const { "!Employee": name, "!Dpt": department, "!Status": state, "!Type": type } = model.fields.Employee;
   expect([name, department, state, type].map(({ text }) => text)).toEqual(expected);
   expect(form.export().ReadRawValue("Employee", "!Status")).toBe(status);
 });
 
 it.each(["POST /KVB/LCore/User/Get", "POST /KVB/LCore/Group/Get"])(
-  "without %s there is no form, and nothing is sent in place of the stored one",
+  "if %s fails, the form shows an error and can't overwrite the saved request",
   async (call) => {
     practice.server.refused.add(call);
     const { open } = tryForms(practice, resign, CWftResign);
-    const form = await open(older);
+    const form = await open(legacyRequest);
     expect([form.state, await form.isReadyToSave(), form.export().IsEmpty()]).toEqual(["failed", false, true]);
   },
 );
 
-it("renewed, it follows the same earlier request", async () => {
+it("a request that renews another one gets the same precursor", async () => {
   const { model, open, columns } = tryForms(practice, resign, CWftResign);
   const form = await open(columns(), { isBlank: true });
-  const template = (id: string) => {
+  const requestWithPrecursor = (id: string) => {
     const cfgModelForm = new CConfig();
     cfgModelForm.WriteQWord("Employee", "Precursor", id);
     return { nModelWfeId: "9", cfgModelForm };
   };
   const renew = resign.prepareSuccessor as (form: object, from: object) => void;
   const { Precursor } = model.fields.Employee;
-  renew(form, template("0"));
-  // the renewed one is linked in any case, so that nobody renews it twice
+  renew(form, requestWithPrecursor("0"));
+  // the renewed request is always linked, so that it can't be renewed twice
   expect([Precursor.value, Precursor.readOnly, requestsToLink(form.pickers)]).toEqual(["0", false, ["9"]]);
-  renew(form, template("727415193600000001"));
+  renew(form, requestWithPrecursor("727415193600000001"));
   expect([Precursor.value, Precursor.readOnly, requestsToLink(form.pickers)]).toEqual([
     "727415193600000001",
     true,

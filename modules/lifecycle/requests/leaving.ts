@@ -1,4 +1,4 @@
-/** Resignation and retirement: employees ask to leave on their own account. */
+/** Resignation and retirement, requested by the employees themselves. */
 import {
   type Ask,
   alwaysSaved,
@@ -12,38 +12,41 @@ import {
   readOnlyText,
   textArea,
 } from "#forms";
-import { citeSamePrecursor, fillFacts } from "./follow-person.ts";
+import { fillEmptyDetails, linkSamePrecursor } from "./employee-section.ts";
 import {
-  contractEndFact,
-  eitherOf,
+  contractEndDetail,
+  type DetailNames,
   employments,
-  type Naming,
   precursor,
-  presentData,
-  statusFact,
-} from "./present-data.ts";
+  snapshotFields,
+  statusDetail,
+  twoChoices,
+} from "./snapshot-fields.ts";
 
-const older = (fact: string) => `~${fact}SaveRawValue`;
-const by: Naming = { with: "Reason", older, page: older };
+const legacyName = (fact: string) => `~${fact}SaveRawValue`;
+const names: DetailNames = { with: "Reason", legacy: legacyName, field: legacyName };
 
-const data = {
+const commonFields = {
   Precursor: precursor({ nExportFor: 4, ...employments }),
   "!Employee": alwaysSaved(
-    readOnlyText("usr.Name:", { with: "Reason", legacyNames: older("UseName"), name: older("UseName") }),
+    readOnlyText("usr.Name:", { with: "Reason", legacyNames: legacyName("UseName"), name: legacyName("UseName") }),
   ),
-  ...presentData(by),
-  "!Status": statusFact(by),
-  "!EndDate": contractEndFact(by),
+  ...snapshotFields(names),
+  "!Status": statusDetail(names),
+  "!EndDate": contractEndDetail(names),
 };
 const resignation = {
-  Employee: fieldSet("hr_em.wf.Employee", { ...data, Reason: textArea("hr_em.resign.Reason:", { required: true }) }),
+  Employee: fieldSet("hr_em.wf.Employee", {
+    ...commonFields,
+    Reason: textArea("hr_em.resign.Reason:", { required: true }),
+  }),
 };
 const retirement = {
   Employee: fieldSet("hr_em.wf.Employee", {
-    ...data,
+    ...commonFields,
     "Early retirement": choice("bool", "hr_em.retire.Type:", {
       start: () => false,
-      choices: eitherOf("hr_em.retire.lst_type", false),
+      choices: twoChoices("hr_em.retire.lst_type", false),
     }),
     Reason: textArea("hr_em.retire.Reason:", { required: true }),
   }),
@@ -53,42 +56,42 @@ type Leaving = Form<typeof resignation>;
 export class CWftResign extends formModel(resignation) {}
 export class CWftRetire extends formModel(retirement, { GetEarlyRetirement: "GetEarlyretirement" }) {}
 
-/** Nobody else fills these forms in, so the reader is the employee; other forms load people meanwhile. */
-const readers = new WeakMap<object, Person>();
+/** The current user's record by form. The user manager's current record can't be used: other forms also load users into it. */
+const loadedUsers = new WeakMap<object, Person>();
 
-async function loadReader(form: FormContext, ask: Ask): Promise<void> {
+async function loadUser(form: FormContext, ask: Ask): Promise<void> {
   const { editable, models } = form;
   if (!editable) return;
   const users = models.GetUserMgr();
-  const reader = await ask(users.GetUserById(models.GetAppMgr().GetLoginUserId()), "err.basic.user.loadcfg");
-  await ask(users.GetGroupById(reader.stDepartment), "err.basic.dpt.loadcfg");
-  readers.set(form, reader);
+  const user = await ask(users.GetUserById(models.GetAppMgr().GetLoginUserId()), "err.basic.user.loadcfg");
+  await ask(users.GetGroupById(user.stDepartment), "err.basic.dpt.loadcfg");
+  loadedUsers.set(form, user);
 }
 
-/** What the first save has stored stays. */
-function describeReader(form: Leaving): void {
+/** Fills in the current user's details. Details that are already saved don't change. */
+function fillUserDetails(form: Leaving): void {
   const { fields, models } = form;
   const { Employee } = fields;
-  const reader = readers.get(form)!;
-  Employee["!Employee"].value ||= reader.stName;
-  Employee["!Dpt"].value ||= models.GetUserMgr().GetGroupNameById(reader.stDepartment);
-  fillFacts(Employee, reader);
+  const user = loadedUsers.get(form)!;
+  Employee["!Employee"].value ||= user.stName;
+  Employee["!Dpt"].value ||= models.GetUserMgr().GetGroupNameById(user.stDepartment);
+  fillEmptyDetails(Employee, user);
   Employee.Precursor.query.nTarget = models.GetAppMgr().GetLoginUserId();
 }
 
-const leaving = { load: loadReader, prepareSuccessor: citeSamePrecursor };
+const leaving = { load: loadUser, prepareSuccessor: linkSamePrecursor };
 
 export const resign = defineWorkflow({
   ...leaving,
   id: 66310,
   title: "hr_em.Resign WF",
   model: CWftResign,
-  rules: { Employee: describeReader },
+  rules: { Employee: fillUserDetails },
 });
 export const retire = defineWorkflow({
   ...leaving,
   id: 66312,
   title: "hr_em.Retire WF",
   model: CWftRetire,
-  rules: { Employee: (form) => describeReader(form as unknown as Leaving) },
+  rules: { Employee: (form) => fillUserDetails(form as unknown as Leaving) },
 });

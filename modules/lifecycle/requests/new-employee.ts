@@ -1,12 +1,12 @@
-/** After a check-in: number and first password of the new employee, who can be picked from now on. */
+/** After a check-in was submitted: shows the new employee's number and first password, and adds them to the user list. */
 import { lpk, models, showSecret } from "#client";
 import type { CheckIn } from "./check-in.ts";
 
-export function welcome({ fields }: CheckIn): void {
+export function showFirstPassword({ fields }: CheckIn): void {
   const answer = models().GetWorkFlowMgr().GetSubmitReturnData();
   const stNumber = answer.ReadString("", "Number");
   const password = answer.ReadString("", "PW");
-  // from here on only the box has it
+  // the password must not stay in memory after the box has closed
   answer.RemoveValue("", "PW");
   const [number, secret] = [0, 1].map((line) => lpk("txt.hr_em.check_in.New Empolyee Info", null, line));
   showSecret("", `${number}${stNumber}\n${secret}`, password);
@@ -14,8 +14,8 @@ export function welcome({ fields }: CheckIn): void {
   const nId = answer.ReadDWord("", "ID");
   const { Name, Site, Department, Branch } = fields.Recruitment;
   if (nId === 0 || ![Name, Site, Department, Branch].every(({ present }) => present)) return;
-  const place = { nSite: Site.value ?? 0, stDepartment: Department.value, stBranch: Branch.value };
+  const assignment = { nSite: Site.value ?? 0, stDepartment: Department.value, stBranch: Branch.value };
   models()
     .GetUserMgr()
-    .AddPartUserEntity({ nId, stNumber, stName: Name.value, ...place });
+    .AddPartUserEntity({ nId, stNumber, stName: Name.value, ...assignment });
 }

@@ -1,9 +1,9 @@
-/** A probation ends: a manager confirms the employee, or lets them go. */
+/** End of a probation: a manager proposes to confirm or to dismiss the employee. */
 import { choice, date, defineWorkflow, fieldSet, formModel, rowChoices, textArea } from "#forms";
-import { citeSamePrecursor, followPerson, placeBelowBranch } from "./follow-person.ts";
-import { dayIn } from "./getters.ts";
-import { employee, named, precursor, presentData, userStatuses } from "./present-data.ts";
+import { bindEmployeeSection, linkSamePrecursor, omitBranchFromDepartment } from "./employee-section.ts";
+import { dayValue } from "./getters.ts";
 import { proposal, scoreGetters, scores } from "./scores.ts";
+import { detailNames, employee, precursor, snapshotFields, userStatuses } from "./snapshot-fields.ts";
 
 const onProbation = 2;
 
@@ -13,7 +13,7 @@ const sections = {
     UID: employee({
       choices: ({ models }) => rowChoices(models.GetUserMgr().GetMobileSelectFieldUserInfo({ nStatus: onProbation })),
     }),
-    ...presentData(named("UserHireOrFire")),
+    ...snapshotFields(detailNames("UserHireOrFire")),
     Status: choice("dword", "usr.Status:", { required: true, start: () => 0, choices: () => userStatuses(2) }),
     "Effective Day": date("hr_em.wf.Effective Day:", { required: true }),
   }),
@@ -27,7 +27,7 @@ const sections = {
 export class CWftHireOrFire extends formModel(sections, {
   ...scoreGetters,
   GetEmployee: "GetUID",
-  GetEffectiveDay: ({ Employee }) => dayIn(Employee["Effective Day"], "0"),
+  GetEffectiveDay: ({ Employee }) => dayValue(Employee["Effective Day"], "0"),
   GetType: ({ Employee }) => Employee["!Type"].value ?? "",
   GetPositive: ({ Suggestion }) => Suggestion.Positive.value ?? true,
 }) {
@@ -40,7 +40,7 @@ export const probation = defineWorkflow({
   id: 66307,
   title: "hr_em.Probation WF",
   model: CWftHireOrFire,
-  rules: { Employee: (form) => followPerson(form, form.fields.Employee) },
-  shownRules: { Employee: placeBelowBranch },
-  prepareSuccessor: citeSamePrecursor,
+  rules: { Employee: (form) => bindEmployeeSection(form, form.fields.Employee) },
+  shownRules: { Employee: omitBranchFromDepartment },
+  prepareSuccessor: linkSamePrecursor,
 });

@@ -1,14 +1,14 @@
-/** How a manager judges an employee: for or against them, and by five scores from 1 to 5. */
+/** A manager's assessment of an employee: a proposal with two choices, and five scores from 1 to 5. */
 import { choice, type Field, type FieldType, languageChoices } from "#forms";
-import { eitherOf } from "./present-data.ts";
+import { twoChoices } from "./snapshot-fields.ts";
 
-/** For the employee, until the manager says something else. */
+/** The initial value is true: in favour of the employee. */
 export const proposal = (label: string, texts: string): FieldType<Field<boolean | null>> =>
   choice("bool", label, {
     required: true,
     optionalColumn: true,
     start: () => true,
-    choices: eitherOf(texts, true),
+    choices: twoChoices(texts, true),
   });
 
 const criteria = ["Performance", "Attitude", "Knowledge", "Skill", "Disciplined"] as const;
@@ -27,10 +27,13 @@ export const scores = Object.fromEntries(criteria.map((one) => [`Evaluation\\${o
   FieldType<Score>
 >;
 
-interface Judged {
+interface SuggestionFields {
   readonly Suggestion: Readonly<Record<`Evaluation\\${Criterion}`, Score>>;
 }
-/** "" without a score. */
+/** These getters return "" if there is no score. */
 export const scoreGetters = Object.fromEntries(
-  criteria.map((one) => [`Get${one}`, ({ Suggestion }: Judged) => Suggestion[`Evaluation\\${one}`].value ?? ""]),
-) as Record<`Get${Criterion}`, (fields: Judged) => number | "">;
+  criteria.map((one) => [
+    `Get${one}`,
+    ({ Suggestion }: SuggestionFields) => Suggestion[`Evaluation\\${one}`].value ?? "",
+  ]),
+) as Record<`Get${Criterion}`, (fields: SuggestionFields) => number | "">;

@@ -1,4 +1,4 @@
-/** A transfer shows where somebody is and where they go; from its day on the page knows them there. */
+/** Transfers: the current state, the new manager, and the change on the effective day. */
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
 import { type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
@@ -22,7 +22,7 @@ const nameOf = (id: number) => models().GetUserMgr().GetUserNameById(id);
 it.each([
   ["2020-05-01", "2021-03-01"],
   ["2022-05-01", "2022-05-01"],
-])("a last position that ended on %s began the present one on %s", async (EndDate, appointed) => {
+])("if the previous position ended on %s, the appointment day is %s", async (EndDate, appointed) => {
   addPastPosition(practice.server.company.people.get(12)!, { EndDate });
   const { form, Employee } = await begin();
   Employee.UID.input(12);
@@ -37,7 +37,7 @@ it.each([
   expect([Employee["!AppointmentDay"].value, Employee["!bIsMgr"].value]).toEqual(["2021-03-01", false]);
 });
 
-it("without the department's record the manager stays open, and a late one describes nobody else", async () => {
+it("if the department can't be loaded, the manager stays empty until the draft is opened again", async () => {
   const { form, Employee } = await begin();
   practice.server.refused.add("POST /KVB/LCore/Group/Get");
   Employee.UID.input(12);
@@ -51,12 +51,12 @@ it("without the department's record the manager stays open, and a late one descr
   expect([Manager.value, isHead.value]).toEqual([nameOf(4), false]);
 });
 
-it("the new manager follows department, rank and employee", async () => {
+it('the new manager depends on the department, on "as manager" and on the employee', async () => {
   const { Employee, Transfer } = await begin();
   const { Department, "As Manager": asManager, "!Manager": manager } = Transfer;
   Department.input("12");
   expect(manager.value).toBe(nameOf(12));
-  // nobody reports to themselves
+  // a department's manager reports to the manager above
   Employee.UID.input(12);
   expect(manager.value).toBe(nameOf(4));
   Employee.UID.input(5);
@@ -67,7 +67,7 @@ it("the new manager follows department, rank and employee", async () => {
 it.each([
   ["2024-03-01", 0],
   ["2024-09-01", 184],
-])("decided on 2024-03-01 for %s, it shows after %i days", async (day, days) => {
+])("a transfer on %s that is submitted on 2024-03-01 takes effect after %i days", async (day, days) => {
   const { form, Employee, Transfer } = await begin();
   Employee.UID.input(5);
   await form.isReadyToSave();
@@ -77,16 +77,16 @@ it.each([
   Transfer["Effective Day"].input(day);
   vi.useFakeTimers({ now: Date.UTC(2024, 2, 1) });
   transfer.events!.OnAfterSubmit!(form as never);
-  // the next request is another one
+  // changing the form later has no effect
   Transfer.Department.input("11");
   const users = models().GetUserMgr();
-  const known = () => [users.GetUserEntityById(5)!.stDepartment, users.GetGroupManagerId("12")];
+  const departmentAndManager = () => [users.GetUserEntityById(5)!.stDepartment, users.GetGroupManagerId("12")];
   if (days > 0) {
-    const before = known();
+    const before = departmentAndManager();
     vi.advanceTimersByTime(days * 86_400_000 - 1);
-    expect(known()).toEqual(before);
+    expect(departmentAndManager()).toEqual(before);
     vi.advanceTimersByTime(1);
   }
-  expect(known()).toEqual(["12", 5]);
+  expect(departmentAndManager()).toEqual(["12", 5]);
   expect(users.GetUserEntityById(5)!.stBranch).toBe("1");
 });

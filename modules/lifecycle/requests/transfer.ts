@@ -1,4 +1,4 @@
-/** Somebody moves to another position, department or place. */
+/** Transfer of an employee to another position, department or site. */
 import { lpk, models } from "#client";
 import {
   alwaysPresent,
@@ -9,14 +9,14 @@ import {
   date,
   defineWorkflow,
   department,
-  type EmployeeFact,
-  employeeFact,
+  type EmployeeDetail,
+  employeeDetail,
   type Field,
   type Form,
   fieldSet,
   formModel,
   jobPosition,
-  managerIn,
+  managerOfDepartment,
   type Options,
   type Person,
   readOnlyText,
@@ -26,30 +26,34 @@ import {
   textArea,
   user,
 } from "#forms";
-import { fillFacts, hideWithout, takeExtensions } from "./follow-person.ts";
-import { moveWhenDue } from "./move.ts";
-import { dayFact, hireDay, type Naming, statusFact, typeFact } from "./present-data.ts";
+import { applyTransferWhenDue } from "./apply-transfer.ts";
+import { fillEmptyDetails, hideUntilChosen, setCurrentExtensions } from "./employee-section.ts";
+import { type DetailNames, dayDetail, hireDay, statusDetail, typeDetail } from "./snapshot-fields.ts";
 
 const transferType = 66309;
-const names: Record<string, string> = {
+const transferNames: Record<string, string> = {
   Type: "~UserTypeSaveValue",
   Status: "~UserStatusSaveValue",
   HireDate: "~HireDateSaveRawValue",
   AppointmentDay: "~AppointmentDaySaveRawValue",
 };
-const by: Naming = { with: "UID", older: (fact) => names[fact]!, page: (fact) => names[fact]! };
+const names: DetailNames = {
+  with: "UID",
+  legacy: (detail) => transferNames[detail]!,
+  field: (detail) => transferNames[detail]!,
+};
 
 const current = { group: "hr_em.transfer.Current State" };
-const state = (fact: EmployeeFact, name: string, label: string, o?: Options<string>) =>
-  employeeFact(fact, label, { ...current, with: "UID", name, legacyNames: [], ...o });
-const cited = (label: string, nWfType: number, cite?: "always") =>
-  request(label, { nState: 3, nWfType }, { required: true, optionalColumn: true, link: cite });
+const currentDetail = (detail: EmployeeDetail, name: string, label: string, o?: Options<string>) =>
+  employeeDetail(detail, label, { ...current, with: "UID", name, legacyNames: [], ...o });
+const linkedRequest = (label: string, nWfType: number, link?: "always") =>
+  request(label, { nState: 3, nWfType }, { required: true, optionalColumn: true, link });
 const isManager = "hr_em.wf.The new employee is the manager of above department";
 
 const sections = {
   Employee: fieldSet("hr_em.wf.Employee", {
-    Precursor: cited("hr_em.wf.Precursor:", transferType),
-    Interview: cited("hr_em.transfer.Interview:", 67105, "always"),
+    Precursor: linkedRequest("hr_em.wf.Precursor:", transferType),
+    Interview: linkedRequest("hr_em.transfer.Interview:", 67105, "always"),
     UID: user("usr.Name:"),
     Type: choice("dword", "hr_em.transfer.Type:", {
       required: true,
@@ -58,13 +62,13 @@ const sections = {
       choices: () =>
         rowChoices((models().mdlHRCMNMgr?.GetExtUserMgr().GetJobHisType() ?? []).map(([id, name]) => [id, name, ""])),
     }),
-    "!UserType": typeFact(by),
-    "!Status": statusFact(by),
-    "!HireDate": hireDay(by),
+    "!UserType": typeDetail(names),
+    "!Status": statusDetail(names),
+    "!HireDate": hireDay(names),
     Reason: textArea("hr_cmn.user.jobhis.Reason:"),
-    Position: state("position", "Position", "hr_em.user.Position:", { member: "JobPosition" }),
-    Branch: state("branch", "Branch", "hr_em.user.Branch:"),
-    Department: state("department", "Department", "hr_em.user.Department:"),
+    Position: currentDetail("position", "Position", "hr_em.user.Position:", { member: "JobPosition" }),
+    Branch: currentDetail("branch", "Branch", "hr_em.user.Branch:"),
+    Department: currentDetail("department", "Department", "hr_em.user.Department:"),
     "!bIsMgr": alwaysSaved(
       checkBox("hr_em.transfer.The employee is the manager of above department", {
         ...current,
@@ -74,8 +78,8 @@ const sections = {
       }),
     ),
     Manager: alwaysSaved(readOnlyText("Report Manager:", { ...current, with: "UID", name: "Manager" })),
-    "!Site": state("site", "~SiteSaveRawValue", "hr_em.user.Site:", { legacyNames: "~SiteSaveRawValue" }),
-    "!AppointmentDay": dayFact("hr_em.transfer.Appointment Day:", by, "AppointmentDay", current),
+    "!Site": currentDetail("site", "~SiteSaveRawValue", "hr_em.user.Site:", { legacyNames: "~SiteSaveRawValue" }),
+    "!AppointmentDay": dayDetail("hr_em.transfer.Appointment Day:", names, "AppointmentDay", current),
   }),
   Transfer: fieldSet("hr_em.transfer.New Position", {
     "Job Position": jobPosition("hr_em.user.Position:", { required: true }),
@@ -101,44 +105,51 @@ export class CWftTransfer extends formModel(sections, {
   GetDptTxt: "GetDepartment",
 }) {}
 
-/** The day on which the last position ended, if that was after the hiring. */
+/** Start of the current position: the end of the previous one, or the day of hiring if that is later. */
 function appointmentDay(person: Person): string {
-  takeExtensions(person);
+  setCurrentExtensions(person);
   const hired = person.iBasic.iRecruitment.stLastrehireday;
   const ended = models().mdlHRCMNMgr?.GetExtUserMgr().GetCurUserExt()?.gJobHisList[0]?.EndDate ?? "";
   return [hired, ended].sort().at(-1)!;
 }
 
-function followPresent(form: Transfer): void {
+function bindCurrentState(form: Transfer): void {
   const { fields, models } = form;
-  const { Precursor, Interview, UID, "!bIsMgr": isHead, "!AppointmentDay": appointed, ...data } = fields.Employee;
+  const { Precursor, Interview, UID, "!bIsMgr": isManager, "!AppointmentDay": appointed, ...other } = fields.Employee;
   const users = models.GetUserMgr();
-  const read = [appointed, data["!UserType"], data["!Status"], data["!HireDate"], data.Manager] as Field[];
-  // what somebody has answered in a draft stays when the record is asked for again
-  const isAnswered = data.Department.value !== "";
-  hideWithout(form, UID, [...read, isHead, data.Position, data.Branch, data.Department, data["!Site"]]);
+  const fromRecord = [appointed, other["!UserType"], other["!Status"], other["!HireDate"], other.Manager] as Field[];
+  // a saved draft with the employee's details also has the user's answer to "is manager", which must not change
+  const isAnswered = other.Department.value !== "";
+  hideUntilChosen(form, UID, [
+    ...fromRecord,
+    isManager,
+    other.Position,
+    other.Branch,
+    other.Department,
+    other["!Site"],
+  ]);
   bindEmployee(form as unknown as Form, UID, {
-    also: [isHead, ...read],
+    filledFields: [isManager, ...fromRecord],
     requests: [Precursor, Interview],
-    // it comes last, and may be missing alone
-    isNeeded: data.Manager.value === "",
-    async fill(person, isStored, ask) {
-      fillFacts(fields.Employee, person);
-      if (!isStored || !isAnswered) isHead.value = users.GetGroupManagerId(person.stDepartment) === person.nId;
+    // the manager needs a second request, so a draft can lack only this detail
+    needsRecord: other.Manager.value === "",
+    async fill(person, isSaved, ask) {
+      fillEmptyDetails(fields.Employee, person);
+      if (!isSaved || !isAnswered) isManager.value = users.GetGroupManagerId(person.stDepartment) === person.nId;
       appointed.value = appointmentDay(person);
       if (person.stDepartment === "") return;
-      // modules of others read it as the current department
+      // third-party modules expect the employee's department to be the current one
       await ask(users.GetGroupById(person.stDepartment), "err.basic.dpt.loadcfg");
-      data.Manager.value = users.GetMgrName(person.nId);
+      other.Manager.value = users.GetMgrName(person.nId);
     },
   });
 }
 
-function followNewPlace({ fields, on }: Transfer): void {
+function bindNewManager({ fields, on }: Transfer): void {
   const { Department, Branch, "As Manager": asManager, "!Manager": manager } = fields.Transfer;
   const { UID } = fields.Employee;
   on([Department, Branch, asManager, UID], () => {
-    manager.value = managerIn(Department.value, asManager.value, UID.value ?? 0);
+    manager.value = managerOfDepartment(Department.value, asManager.value, UID.value ?? 0);
   });
 }
 
@@ -146,6 +157,6 @@ export const transfer = defineWorkflow({
   id: transferType,
   title: "hr_em.Transfer WF",
   model: CWftTransfer,
-  rules: { Employee: followPresent, Transfer: followNewPlace },
-  events: { OnAfterSubmit: moveWhenDue },
+  rules: { Employee: bindCurrentState, Transfer: bindNewManager },
+  events: { OnAfterSubmit: applyTransferWhenDue },
 });

@@ -24,9 +24,14 @@ async function open(form: CConfig, o: Partial<FormContext> = {}) {
   return live;
 }
 
-const facts = () => [model.GetIndicteeTxt(), model.GetJobPositionTxt(), model.GetDptTxt(), model.GetManagerTxt()];
+const employeeFacts = () => [
+  model.GetIndicteeTxt(),
+  model.GetJobPositionTxt(),
+  model.GetDptTxt(),
+  model.GetManagerTxt(),
+];
 
-const older = `[PIP]
+const legacyPlan = `[PIP]
   Precursor:QWORD=727415193600000001
   Indictee:DWORD=5
   Desc:STRING=d
@@ -37,21 +42,21 @@ const older = `[PIP]
   ~~JobPositionSaveRawValue:STRING=Position then
   ~~DptManagerSaveRawValue:STRING=Manager then`;
 
-it("an older plan shows what was saved then, and goes back under the current names", async () => {
-  const live = await open(tree(older));
+it("a plan of an earlier version shows its saved texts, and is saved under the current names", async () => {
+  const live = await open(tree(legacyPlan));
   const sent = live.export().ObtainSubkey("PIP");
-  expect(facts()).toEqual(["Name then", "Position then", "Department then", "Manager then"]);
+  expect(employeeFacts()).toEqual(["Name then", "Position then", "Department then", "Manager then"]);
   expect([model.GetCutoffDay(), model.GetCutoffDayTxt()]).toEqual(["1709596800000000", "2024-03-05"]);
   const copies = ["!Indictee", "!JobPosition", "!Dpt", "!Manager"];
-  expect(copies.map((name) => sent.ReadString("", name))).toEqual(facts());
+  expect(copies.map((name) => sent.ReadString("", name))).toEqual(employeeFacts());
   expect([sent.ReadQWord("", "Precursor"), sent.ReadDWord("", "Indictee")]).toEqual(["727415193600000001", 5]);
-  const known = fieldEntries(live).map(({ stName }) => stName);
-  expect(known).toEqual(
+  const names = fieldEntries(live).map(({ stName }) => stName);
+  expect(names).toEqual(
     expect.arrayContaining(["!JobPositionSaveRawValue", "!DptSaveRawValue", "!DptManagerSaveRawValue"]),
   );
 });
 
-it("a draft that is only opened again sends what it sent before", async () => {
+it("a draft that is opened and saved without changes stays the same", async () => {
   const stored = tree(`[PIP]
     Precursor:QWORD=727415193600000001
     Indictee:DWORD=5
@@ -65,15 +70,15 @@ it("a draft that is only opened again sends what it sent before", async () => {
   expect(lines((await open(stored)).export())).toEqual(lines(stored));
 });
 
-it("positions that could not be loaded at the start are asked for by the plan, which never stores an invalid one", async () => {
+it("the form loads the job positions if they are missing", async () => {
   Object.assign(models(), { mdlHRCMNMgr: new CHRCMNModelMgr() });
-  const live = await open(tree(older));
+  const live = await open(tree(legacyPlan));
   model.fields.PIP.Indictee.input(12);
   await live.isReadyToSave();
   expect(live.export().ReadString("PIP", "!JobPosition")).toBe("部门经理 [M02]");
 });
 
-it("another employee brings their own facts and earlier plans; after a failure nothing stands under the new name", async () => {
+it("choosing another employee replaces department, manager and earlier plans; after a failure they are empty", async () => {
   const scheme = requestsOf(server.company).schemes.find(({ type }) => type === improvement.id)!;
   for (const Indictee of [5, 12]) {
     requestsOf(server.company).seed({
@@ -84,13 +89,13 @@ it("another employee brings their own facts and earlier plans; after a failure n
       form: { PIP: { Indictee } },
     });
   }
-  const live = await open(tree(older));
+  const live = await open(tree(legacyPlan));
   const { Precursor, Indictee } = model.fields.PIP;
   Indictee.input(12);
-  expect(facts().slice(1)).toEqual(["", "", ""]);
+  expect(employeeFacts().slice(1)).toEqual(["", "", ""]);
   expect([Precursor.value, Precursor.readOnly]).toEqual(["0", false]);
   await live.isReadyToSave();
-  expect(facts()).toEqual(["林浩", "部门经理 [M02]", "研发部", "赵悦"]);
+  expect(employeeFacts()).toEqual(["林浩", "部门经理 [M02]", "研发部", "赵悦"]);
   await Precursor.loadMore();
   expect(Precursor.choices.filter(({ value }) => value !== "0").length).toBe(1);
 
@@ -104,7 +109,7 @@ it("another employee brings their own facts and earlier plans; after a failure n
   ]).toEqual([7, "", "", ""]);
 });
 
-it("answers to the names that other code knows", () => {
+it("third-party code reads and fills the plan by its fixed names", () => {
   model = new CWftPerformanceUpdate();
   expect([model.GetIndictee(), model.GetCutoffDay(), model.GetResult(), model.GetConclusion()]).toEqual([
     0,

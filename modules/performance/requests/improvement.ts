@@ -1,10 +1,10 @@
-/** A plan to improve somebody's performance; each approver records what came of it. */
+/** Performance improvement plan: a manager describes the problem, and each approver records the result. */
 import {
   bindEmployee,
   choice,
   date,
   defineWorkflow,
-  employeeFact,
+  employeeDetail,
   fieldSet,
   formModel,
   languageChoices,
@@ -20,13 +20,13 @@ export class CWftPerformanceUpdate extends formModel({
   PIP: fieldSet("hr_pe.pip.Performance Improvment Info", {
     Precursor: precursorRequest("hr_pe.wf.Precursor:", improvementType),
     Indictee: user("hr_pe.pip.Employee:"),
-    "!JobPosition": employeeFact("position", "hr_cmn.user.jobhis.Position:", about),
-    "!Dpt": employeeFact("department", "hr_pe.pip.Department:", {
+    "!JobPosition": employeeDetail("position", "hr_cmn.user.jobhis.Position:", about),
+    "!Dpt": employeeDetail("department", "hr_pe.pip.Department:", {
       ...about,
-      // other code knows the field by the first one, older plans have the second
+      // the first one is also the field's name for third-party code
       legacyNames: ["~DptSaveRawValue", "~UserDptSaveRawValue"],
     }),
-    "!Manager": employeeFact("manager", "Report Manager:", {
+    "!Manager": employeeDetail("manager", "Report Manager:", {
       ...about,
       name: "_UserDptManager",
       legacyNames: "~DptManagerSaveRawValue",

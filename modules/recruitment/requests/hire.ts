@@ -16,7 +16,7 @@ import {
   formModel,
   jobPosition,
   languageChoices,
-  managerIn,
+  managerOfDepartment,
   number,
   readOnlyText,
   request,
@@ -117,7 +117,7 @@ export class CWftHire extends formModel(sections, otherNames) {
 
 function showManager({ fields }: Hire): void {
   const { Department, "As Manager": isManager, "!Manager": manager } = fields["Hire Info"];
-  put(manager, managerIn(Department.value, isManager.value));
+  put(manager, managerOfDepartment(Department.value, isManager.value));
 }
 
 const copy = <V>(to: Field<V>, { value, text }: Field<V>): void => put(to, value, text);

@@ -7,7 +7,7 @@ import {
   costCenter,
   defineWorkflow,
   department,
-  employeeFact,
+  employeeDetail,
   type Field,
   fieldSet,
   formModel,
@@ -42,11 +42,11 @@ const sections = {
     "!HostLocation": ofTraining("hr_trn.wfreg.Location:", "HostLocation"),
     // nobody can't take part
     Employee: user("hr_trn.wfreg.Employee:", { required: true }),
-    "!Branch": employeeFact("branch", "Branch:"),
-    "!Dpt": employeeFact("department", "Department:"),
-    "!Manager": employeeFact("manager", "Manager:"),
-    "!Site": employeeFact("site", "Site:"),
-    "!Telephone": employeeFact("telephone", "Telephone:"),
+    "!Branch": employeeDetail("branch", "Branch:"),
+    "!Dpt": employeeDetail("department", "Department:"),
+    "!Manager": employeeDetail("manager", "Manager:"),
+    "!Site": employeeDetail("site", "Site:"),
+    "!Telephone": employeeDetail("telephone", "Telephone:"),
     "Pay Department": department("hr_trn.wf.Pay Department:", needed),
     "Cost Center": costCenter("hr_trn.wf.Cost Center:", needed),
     Reason: textArea("hr_trn.wfreg.Reason:"),
@@ -77,7 +77,7 @@ export const registration = defineWorkflow({
       const { "Register Info": info } = form.fields;
       bindEmployee(form, info.Employee, {
         requests: [info.Precursor],
-        isReader: true,
+        defaultsToUser: true,
         revertOnFailure: true,
       });
       autofill(form, info.LessonID, {

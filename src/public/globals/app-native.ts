@@ -11,7 +11,7 @@ import * as files from "../../device/downloads.ts";
 import { removeLocal } from "../../device/key-value.ts";
 import { openAddress } from "../../device/links.ts";
 import { GetLocation, IsNeedGetLocation } from "../../device/location-timer.ts";
-import { attempt, hasPlugin, isAndroid, isIos, attemptWithTimeout, toBase64 } from "../../device/native.ts";
+import { attempt, attemptWithTimeout, hasPlugin, isAndroid, isIos, toBase64 } from "../../device/native.ts";
 import { isAllowed } from "../../device/permissions.ts";
 import { GetPushPlatform, ParseLocalPushToken, startPush } from "../../device/push.ts";
 import { readFile } from "../../device/recorder.ts";

@@ -40,7 +40,7 @@ it.each(["a stored draft", "a new request"])(
     } else {
       await first.panel.OnEditWfe(draft().id);
     }
-    await vi.waitFor(() => expect(first.panel.pnlRequestInfoForm.edited?.state).toBe("ready"));
+    await vi.waitFor(() => expect(first.panel.pnlRequestInfoForm.editedForm?.state).toBe("ready"));
     first.panel.shown.state.remarks = "typed";
     expect(first.app.iMain.unsent()).toEqual([first.panel.shown.name]);
     first.store.save();
@@ -51,7 +51,7 @@ it.each(["a stored draft", "a new request"])(
 
     const { panel, store } = await begin();
     expect(panel.shown.state.remarks).toBe("typed");
-    await vi.waitFor(() => expect(panel.pnlRequestInfoForm.edited?.state).toBe("ready"));
+    await vi.waitFor(() => expect(panel.pnlRequestInfoForm.editedForm?.state).toBe("ready"));
     await panel.SaveRequest();
     expect(own()[0]!.remarks).toBe("typed");
     store.save();

@@ -1,4 +1,4 @@
-/** Fields that a company's scheme adds to a form; some are computed from the others. */
+/** The section "Additional Fields": fields that a company's scheme adds to a form. Some are computed from the others. */
 import { lpk } from "../../app/lpk.ts";
 import type { CConfig } from "../../core/config.ts";
 import { additionalSection, type CBaseWft } from "./base-wft.ts";
@@ -13,7 +13,7 @@ export interface AdditionalFields {
   write(form: CConfig): void;
 }
 
-/** The scheme says which fields there are; a stored form that is only shown says it itself. */
+/** The tree that defines the fields: the scheme's, or the form itself if it is new or read-only. */
 function definitionTree({ editable, isNew, level, request }: FormContext, form: CConfig): CConfig {
   if (!editable || isNew) return form.ObtainSubkeyIfExist(additionalSection);
   return level === 0
@@ -21,52 +21,54 @@ function definitionTree({ editable, isNew, level, request }: FormContext, form: 
     : request.GetSelWorkFlowApproveWfsAdditionalFields();
 }
 
-/** A name or its title that begins with "*" asks for an answer; the form marks such fields itself. */
-function kindOf(field: SchemeField): FieldType<Field> {
+/** A field is required if its name or title begins with "*". */
+function additionalFieldType(field: SchemeField): FieldType<Field> {
   const title = lpk(field.name);
   const required = [field.name, title].some((text) => text.startsWith("*"));
   return schemeFieldType(field, title.replace(/^\*\s*/, ""), { required });
 }
 
-/** Computed fields follow the others. */
-function compute(at: Form, definitions: readonly SchemeField[], fields: readonly Field[]): void {
+/** Computes the fields with formulas, now and at each change. */
+function bindFormulas(form: Form, definitions: readonly SchemeField[], fields: readonly Field[]): void {
   const computed = definitions.flatMap((definition, index) =>
     definition.expression ? [{ ...definition, field: fields[index]! }] : [],
   );
-  // others have stored the formula itself
+  // third-party clients save the formula as the value
   for (const { field, expression } of computed) if (field.value === expression) field.value = "";
-  if (!at.editable || computed.length === 0) return;
-  const formulas = new Formulas(at);
+  if (!form.editable || computed.length === 0) return;
+  const formulas = new Formulas(form);
   const run = () => {
     const iAdValues = Object.fromEntries(definitions.map(({ name }, index) => [name, fields[index]!.value]));
-    const inputs = { ...schemeInputs(at), iAdValues };
+    const inputs = { ...schemeInputs(form), iAdValues };
     const show = ({ field }: (typeof computed)[number], result: unknown) => {
       field.value = resultText(result);
       return result;
     };
     const error = formulas.compute(fields, { fields: computed, inputs, values: "iAdValues", show }, run);
-    // for whoever designs the scheme: people fill in the rest
+    // for the author of the scheme; users can still fill in the other fields
     if (error) console.warn(String(error));
   };
-  at.on(fields, run);
-  at.on(fields, formulas.leave, "blur");
-  // the values with which a form begins have their results, too
+  form.on(fields, run);
+  form.on(fields, formulas.retryUnfinished, "blur");
   run();
 }
 
 export function makeAdditionalFields(
-  at: Form,
+  form: Form,
   model: CBaseWft,
-  form: CConfig,
+  formTree: CConfig,
   { isBlank, notify }: Pick<FieldContext, "isBlank" | "notify">,
 ): AdditionalFields | null {
-  const defining = definitionTree(at, form);
-  const definitions = schemeFields(defining);
+  const definitionsTree = definitionTree(form, formTree);
+  const definitions = schemeFields(definitionsTree);
   if (definitions.length === 0) return null;
-  const tree = isBlank ? defining : form.ObtainSubkeyIfExist(additionalSection);
-  const place = { section: additionalSection, tree, at, isBlank, hasAll: true, readOnly: !at.editable, notify };
-  const fields = definitions.map((definition) => kindOf(definition).create({ ...place, key: definition.name }));
-  compute(at, definitions, fields);
+  const tree = isBlank ? definitionsTree : formTree.ObtainSubkeyIfExist(additionalSection);
+  const readOnly = !form.editable;
+  const context = { section: additionalSection, tree, form, isBlank, ignoresColumns: true, readOnly, notify };
+  const fields = definitions.map((definition) =>
+    additionalFieldType(definition).create({ ...context, key: definition.name }),
+  );
+  bindFormulas(form, definitions, fields);
 
   return {
     fields,

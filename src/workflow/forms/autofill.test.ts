@@ -6,7 +6,7 @@ import { startPractice, tree } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../app/models.ts";
 import type { Result } from "../../model/service.ts";
 import { autofill } from "./autofill.ts";
-import { bindEmployee, type EmployeeOptions, employeeFact } from "./employee.ts";
+import { bindEmployee, type EmployeeOptions, employeeDetail } from "./employee.ts";
 import type { Form } from "./field.ts";
 import * as k from "./field-types.ts";
 import { asFormField } from "./form-field.ts";
@@ -44,8 +44,8 @@ class CWftVisit extends formModel({
   A: k.fieldSet("A", {
     Precursor: k.request("P", { nState: 4 }),
     Employee: k.user("E"),
-    "!Dpt": employeeFact("department", "D"),
-    "!Telephone": employeeFact("telephone", "T"),
+    "!Dpt": employeeDetail("department", "D"),
+    "!Telephone": employeeDetail("telephone", "T"),
     Lesson: paged("L", pages, { nStatus: 2 }, { none: true }),
     Host: k.readOnlyText("H"),
   }),
@@ -68,7 +68,7 @@ describe("an employee", () => {
   ];
 
   it("is the reader on a new request, and takes facts and cited requests along", async () => {
-    const { form, fields } = await open(follow({ isReader: true }));
+    const { form, fields } = await open(follow({ defaultsToUser: true }));
     await form.isReadyToSave();
     expect(shown(fields)).toEqual([1, "销售部", "13800000001", 1]);
     fields.Precursor.preset("727415193600000001");
@@ -80,7 +80,7 @@ describe("an employee", () => {
 
   it("keeps what was stored, and asks nobody", async () => {
     const text = "[A]\nEmployee:DWORD=12\n!Dpt:STRING=then\n~~TelephoneSaveRawValue:STRING=5";
-    const { form, fields } = await open(follow({ isReader: true }), { text, isNew: false });
+    const { form, fields } = await open(follow({ defaultsToUser: true }), { text, isNew: false });
     await form.isReadyToSave();
     expect([shown(fields), server.calls.includes(load)]).toEqual([[12, "then", "5", 12], false]);
   });
@@ -89,7 +89,7 @@ describe("an employee", () => {
     [true, [1, "销售部", "13800000001", 1]],
     [false, [12, "", "", 12]],
   ])("who can't be loaded has no facts; taken back: %s", async (isUndone, expected) => {
-    const { form, fields } = await open(follow({ isReader: true, revertOnFailure: isUndone }));
+    const { form, fields } = await open(follow({ defaultsToUser: true, revertOnFailure: isUndone }));
     await form.isReadyToSave();
     server.refused.add(load);
     fields.Employee.input(12);
@@ -102,7 +102,7 @@ describe("an employee", () => {
     ["a draft that was saved without the record", "[A]\nEmployee:DWORD=1\n!Dpt:STRING=\nPrecursor:QWORD=0"],
   ])("whose record is missing is asked for again: %s may be kept, but is not submitted without it", async (_, text) => {
     server.refused.add(load);
-    const { form, fields } = await open(follow({ isReader: true }), { text, isNew: !text });
+    const { form, fields } = await open(follow({ defaultsToUser: true }), { text, isNew: !text });
     await form.isReadyToSave();
     fields["!Telephone"].input("5");
     expect([await form.isReadyToSave(), await form.isReadyToSubmit(), shown(fields)[1], boxes.length]).toEqual([
@@ -125,7 +125,7 @@ it("a draft that needs the record keeps what it says; what belongs to the record
   let known = async () => {};
   const follow = (form: Form, { Employee, Host }: Fields) => {
     known = bindEmployee(form, Employee, {
-      isNeeded: true,
+      needsRecord: true,
       async fill({ nSite }, _, ask) {
         const { stName } = await ask(models().GetSiteGeoMgr().GetSiteById(nSite), "err.basic.site.loadcfg");
         Host.value = stName;

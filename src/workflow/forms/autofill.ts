@@ -1,4 +1,4 @@
-/** A choice that brings others: what is known of the chosen record stands beside it. */
+/** Fills fields from a record that the user picks in another field. */
 import type { Result } from "../../model/service.ts";
 import type { Ask, Field, Form } from "./field.ts";
 import { asFormField } from "./form-field.ts";
@@ -8,29 +8,29 @@ import { isEmptyValue } from "./stored-value.ts";
 export interface AutofillOptions<V, T> {
   load(value: NonNullable<V>): Promise<Result<T>>;
   errorKey: string;
-  /** What the record fills in. A new choice empties it at once, so that nothing stands beside another's name. */
+  /** The fields that the record fills. A new choice clears them at once, so that they never show another record's data. */
   filledFields: readonly Field[];
   /**
-   * May ask for what else belongs to the record; that is missing or late together with it. Exactly false, before anything
-   * was filled in: the record can't be used, which is like not loading it.
+   * Fills the fields. It may load further data with `ask`. If it returns exactly false, before it has filled anything, the
+   * record can't be used: that counts as a failure to load it.
    */
   fill(record: T, ask: Ask): unknown;
-  /** When the record can't be loaded, the choice before comes back with its facts; else these stay empty. */
+  /** On failure restores the previous choice and its data. By default the fields stay empty. */
   revertOnFailure?: boolean;
-  /** At each change of the choice, also when the one before comes back. */
+  /** Called at each change of the choice, also when the previous one is restored. */
   onChange?(): void;
 }
 
 type Fields = readonly Field[];
 
-export function empty(fields: Fields): void {
+export function clearFields(fields: Fields): void {
   for (const field of fields) field.value = asFormField(field).emptyValue;
 }
 
-function remember(fields: Fields): () => void {
-  const held = fields.map((field) => ({ field, value: field.value, text: field.text }));
+function takeSnapshot(fields: Fields): () => void {
+  const values = fields.map((field) => ({ field, value: field.value, text: field.text }));
   return () => {
-    for (const { field, value, text } of held) {
+    for (const { field, value, text } of values) {
       field.value = value;
       if (field.text !== text) field.text = text;
     }
@@ -38,57 +38,58 @@ function remember(fields: Fields): () => void {
 }
 
 export interface Autofill {
-  /** As after a new choice, for a form that begins with one. */
+  /** Loads the record of an initial choice as if the user had just picked it. */
   load(): Promise<void>;
-  /** For whoever needs the record: waits for it, and asks again for one that failed. What the form holds stays. */
+  /** Waits for the record, and loads it again if that failed. Doesn't clear the fields. */
   ensureLoaded(): Promise<void>;
 }
 
-/** Follows the user's choice. */
+/** Loads the chosen record at each change of `choice`, and fills the other fields from it. */
 export function autofill<V, T>(
   { on, task }: Pick<Form, "on" | "task">,
   choice: Field<V>,
-  { load, errorKey, filledFields: facts, fill, revertOnFailure: isUndone, onChange: changed }: AutofillOptions<V, T>,
+  { load, errorKey, filledFields, fill, revertOnFailure, onChange }: AutofillOptions<V, T>,
 ): Autofill {
-  let undoChoice = remember([choice as Field]);
-  // people may change the facts themselves: what stood there when they chose anew is what comes back
-  let undoFacts: (() => void) | null = null;
-  /** What comes back then has all its facts. */
-  let isWhole = true;
-  const back = (): boolean => {
-    if (!isUndone || !undoFacts) return false;
-    undoChoice();
-    undoFacts();
-    undoFacts = null;
-    changed?.();
-    return isWhole;
+  let restoreChoice = takeSnapshot([choice as Field]);
+  // taken when the user changes the choice, because they may have edited the filled fields
+  let restoreFields: (() => void) | null = null;
+  /** False until the first record has loaded: restoring the previous state then leaves the fields empty. */
+  let isComplete = true;
+  /** Returns true if the form has all data again. */
+  const revert = (): boolean => {
+    if (!revertOnFailure || !restoreFields) return false;
+    restoreChoice();
+    restoreFields();
+    restoreFields = null;
+    onChange?.();
+    return isComplete;
   };
   const record = task(async (ask) => {
     const { value } = choice;
     if (!isEmptyValue(value) && String(value) !== "0") {
-      // when the record is asked for again, people may have filled in themselves what it did not bring
-      const keepTyped = remember(facts.filter((fact) => fact.value !== asFormField(fact).emptyValue));
-      const filled = fill(await ask(load(value as NonNullable<V>), errorKey, back), ask);
-      keepTyped();
-      if ((await filled) === false) throw new LoadFailed(!back());
+      // after a failure the user may have filled in the fields by hand: a retry must not overwrite them
+      const restoreTyped = takeSnapshot(filledFields.filter((field) => field.value !== asFormField(field).emptyValue));
+      const filled = fill(await ask(load(value as NonNullable<V>), errorKey, revert), ask);
+      restoreTyped();
+      if ((await filled) === false) throw new LoadFailed(!revert());
     }
-    undoChoice = remember([choice as Field]);
-    undoFacts = null;
-    isWhole = true;
+    restoreChoice = takeSnapshot([choice as Field]);
+    restoreFields = null;
+    isComplete = true;
   });
-  const follow = () => {
-    undoFacts ??= remember(facts);
-    empty(facts);
+  const reload = () => {
+    restoreFields ??= takeSnapshot(filledFields);
+    clearFields(filledFields);
     return record();
   };
   on([choice as Field], () => {
-    changed?.();
-    return follow();
+    onChange?.();
+    return reload();
   });
   return {
     load() {
-      isWhole = false;
-      return follow();
+      isComplete = false;
+      return reload();
     },
     ensureLoaded: record.ensureLoaded,
   };

@@ -1,4 +1,4 @@
-/** What the form models of all types can do, and the names by which other code reads them. */
+/** The base class of all form models, and the names by which third-party code reads their values. */
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
@@ -13,20 +13,20 @@ import { isNone } from "./paged-lists.ts";
 export const additionalSection = "Additional Fields";
 
 /**
- * Controls of fields whose values are numbers: what is called a text ("stArbiter", "stScore") is what people see. So are
- * the choices that are saved for readers: "stStatus" is "On duty".
+ * Controls whose values are numbers. For these, names of texts ("stArbiter", "stScore") mean the shown text. The same is true
+ * for choices that are saved for readers: "stStatus" is "On duty".
  */
-const numbers = ["user", "site", "place", "costCenter", "jobPosition", "number"];
+const numberControls = ["user", "site", "place", "costCenter", "jobPosition", "number"];
 
 /**
- * "nArbiter" is the id, "stArbiter" or "stArbiterSRV" the name that is shown for it. A text that is saved alone is its own
- * value; of one that holds several, such as "!Duration", "nDurationDayLen" is a part.
+ * What a property name means: "nArbiter" is the id, "stArbiter" or "stArbiterSRV" the shown name. Texts without another value
+ * are values themselves. For values with several parts, such as "!Duration", "nDurationDayLen" is a part.
  */
 function partOf(key: string, field: Field, type: string, ending: string): Part {
   const { partNames } = asFormField(field);
   if (partNames.length > 0) return type === "n" ? (partNames.find((part) => part === ending) ?? "value") : "stored";
   if (key.startsWith("!") && field.control === "text") return "value";
-  const isNumber = numbers.includes(field.control) || (key.startsWith("!") && field.control === "choice");
+  const isNumber = numberControls.includes(field.control) || (key.startsWith("!") && field.control === "choice");
   return ending !== "" || (type === "st" && isNumber) ? "text" : "value";
 }
 
@@ -36,24 +36,24 @@ interface AdditionalValue {
   type: number;
 }
 
-interface Found {
+interface FieldPart {
   field: Field;
   part: Part;
 }
 
-/** A text that is saved under a name of its own is known by that: "Employer Path" as "stEmployerPath". */
-function findText(fields: [string, Field | Rows][], name: string): Found | undefined {
-  const isMeant = ({ options: declared }: Partial<FormField<unknown>>) => {
-    const [own] = [declared?.savedText].flat();
-    return typeof own === "string" && shortName(own).toLowerCase() === name.toLowerCase();
+/** Finds a field by the name of its saved text: "stEmployerPath" if `savedText` is "Employer Path". */
+function findBySavedText(fields: [string, Field | Rows][], name: string): FieldPart | undefined {
+  const hasName = ({ options }: Partial<FormField<unknown>>) => {
+    const [textName] = [options?.savedText].flat();
+    return typeof textName === "string" && shortName(textName).toLowerCase() === name.toLowerCase();
   };
-  const [, field] = fields.find(([, one]) => isMeant(one as Partial<FormField<unknown>>)) ?? [];
+  const [, field] = fields.find(([, one]) => hasName(one as Partial<FormField<unknown>>)) ?? [];
   return field && { field: field as Field, part: "text" };
 }
 
 const idText = (id: string): string => (isNone(id) ? lpk("<None>") : FormatBigId(id));
 
-/** The forms of the open request, or the columns of the scheme under which a new one will be filed. */
+/** The forms of the current request, or the columns of its scheme if it is new. */
 function openForms(): CConfig[] {
   const request = models().GetWorkFlowMgr().GetCurWf();
   if (request.stId !== "") {
@@ -63,19 +63,19 @@ function openForms(): CConfig[] {
   return scheme ? [scheme.GetColFields()] : [];
 }
 
-/** What every type's form model can do. Those of others derive from it too, and keep their records (`iLeaveInfo`) themselves. */
+/** Third-party form models also extend this class. They have their records, such as `iLeaveInfo`, as ordinary members. */
 export class CBaseWft {
   cfgAdditionalFieldsCust: CConfig | null = null;
   private additional: AdditionalValue[] | null = null;
-  // companies name sections: "constructor" is one like any other
+  // `table()`, because companies choose the names of sections, and one may be "constructor"
   readonly fields: Record<string, Record<string, Field | Rows>> = table();
-  /** The trees from which the newest fields were read. */
+  /** The trees from which the sections were read last. */
   readonly trees: Record<string, CConfig> = table();
   private precursorOwner = "";
-  /** Sections that other code has filled in: all their values are there, whatever columns a form has. */
-  protected readonly filledIn = new Set<string>();
+  /** Sections that third-party code has filled in: they have all fields, whatever columns the form has. */
+  protected readonly resetSections = new Set<string>();
 
-  /** The record ("iAppeal") whose precursor counts; needed by models of others, and where several have one. */
+  /** Sets the record, such as "iAppeal", that has the precursor. For third-party models, and if several records have one. */
   SetPrecursorOwnerObjName(record: string): void {
     this.precursorOwner = record;
   }
@@ -84,7 +84,7 @@ export class CBaseWft {
     if (this.precursorOwner) return this._ReadProperty(this.precursorOwner, "stPrecursor", "") ?? "";
     return (
       Object.keys(this.fields)
-        .map((section) => this.citedIn(section))
+        .map((section) => this.precursorIn(section))
         .find(Boolean) ?? ""
     );
   }
@@ -95,29 +95,29 @@ export class CBaseWft {
     return idText(this.GetPrecursor());
   }
 
-  /** Some form had the section, or other code has filled it in. */
-  protected isKnown(section: string): boolean {
-    return section in this.trees || this.filledIn.has(section);
+  /** True if a form had the section, or third-party code has filled it in. */
+  protected hasSection(section: string): boolean {
+    return section in this.trees || this.resetSections.has(section);
   }
-  private citedIn(section: string): string {
+  private precursorIn(section: string): string {
     const precursor = this.fields[section]?.Precursor as Field<string> | undefined;
-    return precursor && (precursor.present || this.filledIn.has(section)) ? precursor.value : "";
+    return precursor && (precursor.present || this.resetSections.has(section)) ? precursor.value : "";
   }
-  /** What an expense refers to, by its kind; only those requests have these sections. */
-  GetTravelInfoPrecursorTxt = () => idText(this.citedIn("Travel Info"));
-  GetOTInfoPrecursorTxt = () => idText(this.citedIn("OT Info"));
-  GetPurchaseInfoPrecursorTxt = () => idText(this.citedIn("Purchase Info"));
-  IsTravelInfoExistPrecursor = () => !isNone(this.citedIn("Travel Info"));
-  IsOTInfoExistPrecursor = () => !isNone(this.citedIn("OT Info"));
-  IsPurchaseInfoExistPrecursor = () => !isNone(this.citedIn("Purchase Info"));
+  /** For expense requests, which refer to a request of another type. */
+  GetTravelInfoPrecursorTxt = () => idText(this.precursorIn("Travel Info"));
+  GetOTInfoPrecursorTxt = () => idText(this.precursorIn("OT Info"));
+  GetPurchaseInfoPrecursorTxt = () => idText(this.precursorIn("Purchase Info"));
+  IsTravelInfoExistPrecursor = () => !isNone(this.precursorIn("Travel Info"));
+  IsOTInfoExistPrecursor = () => !isNone(this.precursorIn("OT Info"));
+  IsPurchaseInfoExistPrecursor = () => !isNone(this.precursorIn("Purchase Info"));
 
-  /** The section as this model has read it, else as the open request has it. */
+  /** The section as this model has read it, or else as the current request has it. */
   protected columnsOf(section: string): CConfig | null {
     const form = section in this.trees ? undefined : openForms().find((one) => one.IsSubkeyExist(section));
     return this.trees[section] ?? form?.ObtainSubkey(section) ?? null;
   }
 
-  /** "_" and a blank in a value's name are equal. */
+  /** True if the section has the column. "_" and a space in the name are the same. */
   IsNeedCol(section: string, name: string): boolean {
     const plain = (text: string) => text.replaceAll("_", " ").toLowerCase();
     return (
@@ -139,7 +139,7 @@ export class CBaseWft {
   ResetAdditionalField(values: AdditionalValue[]): void {
     this.additional = values;
   }
-  /** A chosen or computed value is stored as the text that was shown. */
+  /** Chosen and computed values are saved as text. */
   ExportAdditionalField(form: CConfig): void {
     const stored = this.cfgAdditionalFieldsCust;
     const values =
@@ -152,28 +152,28 @@ export class CBaseWft {
     for (const { name, value, type } of values) WriteValueByType(form, name, type, value, additionalSection);
   }
 
-  /** The value or the shown text of a field by the name that other code knows: "nEmployee", "stEmployeeSRV", "PayType". */
+  /** Returns a value or shown text by the name for third-party code: "nEmployee", "stEmployeeSRV", "PayType". */
   _ReadProperty<T = unknown>(record: string, property: string, otherwise?: T): T | undefined {
     const section = Object.keys(this.fields).find((name) => `i${shortName(name)}` === record);
     if (section === undefined) {
       const own = (this as unknown as Record<string, Record<string, T> | undefined>)[record];
       return own && property in own ? own[property] : otherwise;
     }
-    if (!this.isKnown(section)) return otherwise;
+    if (!this.hasSection(section)) return otherwise;
     const list = Object.values(this.fields[section]!).find((one) => isRows(one) && one.exposedAs.list === property);
     if (list) return this.trees[section] ? ((list as Rows).read(this.trees[section]) as T) : otherwise;
     const found = this.find(section, property);
     return found ? (asFormField(found.field).exposedValue(found.part) as T) : otherwise;
   }
 
-  protected find(section: string, property: string): Found | undefined {
+  protected find(section: string, property: string): FieldPart | undefined {
     const [, type = "", rest = ""] = /^([a-z]*)(.*)$/.exec(property) ?? [];
     const [, key = "", ending = "", shown] = /^(.*?)(SaveRawValue|SRV|SaveValue|SV|DayLen)?(Txt)?$/.exec(rest) ?? [];
-    const isMeant = ([name, field]: [string, Field | Rows]) =>
+    const hasName = ([name, field]: [string, Field | Rows]) =>
       memberName(name, field).toLowerCase() === key.toLowerCase();
     const own = Object.entries(this.fields[section] ?? {});
-    const [name, field] = own.find(isMeant) ?? [];
-    if (!name || !field) return findText(own, rest);
+    const [name, field] = own.find(hasName) ?? [];
+    if (!name || !field) return findBySavedText(own, rest);
     if (isRows(field)) return undefined;
     return { field: field as Field, part: shown ? "text" : partOf(name, field as Field, type, ending) };
   }

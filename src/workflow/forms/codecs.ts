@@ -1,4 +1,4 @@
-/** How the values of forms are read and written, by their kind; "none" is what "<None>" stands for. */
+/** How the values of forms are read from and written to config trees, by type. */
 import { CConfig } from "../../core/config.ts";
 import { GetUTCSecond, ReadDate } from "../../core/date-time.ts";
 import type { ValueCodec } from "./form-field.ts";
@@ -6,7 +6,7 @@ import type { ValueCodec } from "./form-field.ts";
 export type Codec<V> = Pick<ValueCodec<V>, "read" | "write" | "none">;
 export type NumberOrNone = number | null;
 
-// Other clients and earlier versions may have stored any type: what stands there is read as the one that is wanted.
+// Third-party clients and earlier versions may have saved a value in another type, so each codec reads all types.
 
 const readText = (tree: CConfig, name: string): string => String(tree.ReadRawValue("", name) ?? "");
 
@@ -26,13 +26,13 @@ function readBool(tree: CConfig, name: string): boolean | null {
 }
 const writeDWord = (tree: CConfig, name: string, value: NumberOrNone): void => tree.WriteDWord("", name, value ?? 0);
 
-/** What a choice may hold. An id of 0 is none; ids of 64 bits ("qword") are texts. */
+/** The codecs and their values. Ids of 64 bits ("qword") are texts. An id of 0 reads as empty. */
 export interface CodecValues {
   text: string;
   bool: boolean | null;
-  /** May be negative: a length that is adjusted. */
+  /** 32 bits, signed. */
   dword: NumberOrNone;
-  /** Never negative, and therefore up to twice as large. */
+  /** 32 bits, unsigned. */
   count: NumberOrNone;
   double: NumberOrNone;
   id: NumberOrNone;
@@ -45,7 +45,7 @@ export const codecs: { [W in keyof CodecValues]: Codec<CodecValues[W]> } = {
   dword: { read: readNumber, write: writeDWord, none: 0 },
   count: { read: readCount, write: writeDWord, none: 0 },
   double: { read: readNumber, write: (tree, name, value) => tree.WriteDouble("", name, value ?? 0), none: 0 },
-  // never negative, whatever a tree's text says
+  // `>>> 0` makes the number unsigned
   id: { read: (tree, name) => (readCount(tree, name) ?? 0) >>> 0 || null, write: writeDWord, none: 0 },
   qword: {
     read: (tree, name) => readText(tree, name).replace(/^0$/, ""),

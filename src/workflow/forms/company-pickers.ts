@@ -1,4 +1,4 @@
-/** The searchable lists of people, departments and places: behind a form's fields, and for whoever else picks one. */
+/** Pages with a searchable list in which the user picks a person, department, place or another record of the company. */
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { jobPositions } from "../../model/job-positions.ts";
@@ -19,28 +19,28 @@ const picker =
     return new MultiContentSelectField({ ...own, ...config, ggmixInitData });
   };
 
-/** For rows without a path. */
-const simple = { bUseSimpleFields: true, bShowSearchList: false };
-const byPath = { displayField: "path" };
+/** For records without a path. */
+const withoutPath = { bUseSimpleFields: true, bShowSearchList: false };
+const withPath = { displayField: "path" };
 
 export const companyPickers = {
   user: picker(() => models().GetUserMgr().GetMobileSelectFieldUserInfo(), {
-    ...simple,
+    ...withoutPath,
     isPeople: true,
     fnTransDsiplayValue: (id) => models().GetUserMgr().GetUserNameById(Number(id)),
   }),
-  department: picker(() => models().GetUserMgr().GetMobileSelectFieldDptInfo(), byPath),
-  site: picker(() => models().GetSiteGeoMgr().GetMobileSiteInfo(), byPath),
-  place: picker(() => models().GetSiteGeoMgr().GetMobileSiteGeoComboInfo(), byPath),
+  department: picker(() => models().GetUserMgr().GetMobileSelectFieldDptInfo(), withPath),
+  site: picker(() => models().GetSiteGeoMgr().GetMobileSiteInfo(), withPath),
+  place: picker(() => models().GetSiteGeoMgr().GetMobileSiteGeoComboInfo(), withPath),
   costCenter: picker(() => models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo(), { bUseSimpleFields: true }),
-  jobPosition: picker(() => jobPositions()?.GetMobileJobPositionInfo() ?? [], simple),
+  jobPosition: picker(() => jobPositions()?.GetMobileJobPositionInfo() ?? [], withoutPath),
   scheme: picker(() => [], {
-    ...simple,
+    ...withoutPath,
     fnTransDsiplayValue: (id) => models().GetWFSMgr().GetNameById(Number(id)),
   }),
 };
 
-/** The page in which the field's value is picked; null for other kinds. */
+/** Creates the page in which the field's value is picked. Null if the field has another control. */
 export function companyPicker(
   field: FormField<unknown>,
   choose: (value: unknown, text: string) => void,
@@ -59,7 +59,7 @@ export function companyPicker(
     const picked = editor.GetValue();
     choose(String(picked) === String(none) ? none : picked, editor.state.text);
   };
-  // "OK" without a choice leaves the answer as it is: to take it back, the field has a button of its own
+  // "OK" without a choice keeps the value; the field has a button of its own to clear it
   editor.config.bHideOkBtn = required;
   return editor;
 }

@@ -38,7 +38,7 @@ class CWftExpense extends formModel({
         Subtotal: k.number("double", "Sum"),
         Personal: k.number("double", "Own"),
       },
-      { with: "Currency", at: "Currency", key: "Currency", grows: false },
+      { with: "Currency", subkey: "Currency", key: "Currency", grows: false },
     ),
   }),
 }) {}

@@ -15,7 +15,7 @@ async function open(form: CConfig | ApprovalStepRow[], cfgCust = new CConfig()):
   const owner = new WftFormPanel();
   const args = { nWft: defaultWft, nGenerateStatus: Array.isArray(form) ? 1 : 0, bEditable: true, cfgCust };
   hooks.GetFormFieldByWfsType({ iCurWf: models().GetWorkFlowMgr().GetCurWf() }, defaultWft, form, args, owner);
-  await vi.waitFor(() => expect(owner.edited?.state).toBe("ready"));
+  await vi.waitFor(() => expect(owner.editedForm?.state).toBe("ready"));
   return owner.forms[0]!;
 }
 

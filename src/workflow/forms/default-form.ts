@@ -1,4 +1,4 @@
-/** The form of requests whose type no module knows: every value of its tree is a field. Registered by its import. */
+/** The form of requests of unknown types: each value of the tree is a field. Importing this file registers it. */
 import { defaultWft, hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
@@ -17,21 +17,23 @@ const pickers = new Map<string, (label: string, o?: Options<never>) => FieldType
   ["CostCenter", costCenter as never],
 ]);
 
-/** A box that keeps the value's own type. */
-function plain(name: string, columns: CConfig, required: boolean): FieldType<Field> {
+/** A field that keeps the type of the value in the tree. */
+function fieldTypeOf(name: string, columns: CConfig, required: boolean): FieldType<Field> {
   const type = columns.GetValueType("", name);
   if (type === CConfig.TYPE_DWORD || type === CConfig.TYPE_DOUBLE) {
-    const wire = type === CConfig.TYPE_DWORD ? "dword" : "double";
-    return number(wire, name, { required, start: () => 0 }) as unknown as FieldType<Field>;
+    return number(type === CConfig.TYPE_DWORD ? "dword" : "double", name, {
+      required,
+      start: () => 0,
+    }) as unknown as FieldType<Field>;
   }
-  const wire = {
+  const codec = {
     control: type === CConfig.TYPE_BOOL ? "check" : "text",
     read: (tree: CConfig, key: string): unknown => (tree.IsValueExist("", key) ? GetValueByType(tree, key) : ""),
     write: (tree: CConfig, key: string, value: unknown) => WriteValueByType(tree, key, type, value),
   };
-  return fieldType(wire, name, {
+  return fieldType(codec, name, {
     required: required && type !== CConfig.TYPE_BOOL,
-    // a new request begins with the scheme's own values
+    // the scheme's values are the initial ones
     start: () => GetValueByType(columns, name) as unknown,
   }) as FieldType<Field>;
 }
@@ -42,12 +44,12 @@ function sectionOf(name: string, tree: CConfig): FieldSet {
   for (const { stValue } of tree.GetAllValues(false)) {
     if (/^[~!]/.test(stValue)) continue;
     const required = !isAdditional || lpk(stValue).startsWith("*");
-    fields.push([stValue, pickers.get(stValue)?.(stValue, { required }) ?? plain(stValue, tree, required)]);
+    fields.push([stValue, pickers.get(stValue)?.(stValue, { required }) ?? fieldTypeOf(stValue, tree, required)]);
   }
   return fieldSet(name.split("\\").at(-1)!, fields);
 }
 
-/** Each section before those in it; additional fields come after their neighbours, those of the form stand apart. */
+/** The paths of all sections, each followed by its subsections. "Additional Fields" comes last; LiveForm adds the form's own. */
 function sectionNames(tree: CConfig, path = ""): string[] {
   const names = tree.GetAllSubkeys(false);
   const isLast = (name: string) => Number(name === additionalSection);
@@ -65,5 +67,5 @@ function sectionsOf(at?: FormContext): Sections {
 
 const defaultForm: Workflow = { id: defaultWft, title: "", model: formModel(sectionsOf) };
 
-// whoever comes after it may put another form in its place
+// third-party code may replace it later
 hooks.AddWfsTypeRenderFormCallback(defaultWft, formBuilder(defaultForm));

@@ -1,10 +1,10 @@
-/** The employee whom a request is about, with what is saved of them for those who only read. */
+/** The employee whom a request is about, and the employee's data that is saved with the request. */
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { CalcDptPath } from "../../core/record-paths.ts";
 import { jobPositions } from "../../model/job-positions.ts";
 import type { CUser } from "../../model/records/company.ts";
-import { autofill, empty } from "./autofill.ts";
+import { autofill, clearFields } from "./autofill.ts";
 import type { Ask, Field, FieldType, Form, Label, Options, Picker, PrecursorQuery } from "./field.ts";
 import { alwaysSaved, readOnlyText, withSetup } from "./field-types.ts";
 
@@ -22,8 +22,8 @@ export function telephoneOf({ iBasic }: CUser): string {
   return stMobile || stTel || stExt;
 }
 
-/** Each with its name on the page, and the one that it has in older requests. */
-const employeeFacts = {
+/** Each with its name in the page, its name in requests of earlier versions, and the function that reads it. */
+const employeeDetails = {
   branch: ["_UserBranch", "~UserBranchSaveRawValue", ({ stBranch }: CUser) => groupName(stBranch)],
   department: [
     "_UserDpt",
@@ -38,93 +38,103 @@ const employeeFacts = {
   position: ["_UserJobPosition", "~JobPositionSaveRawValue", positionOf],
   telephone: ["_Telephone", "~TelephoneSaveRawValue", telephoneOf],
 } as const;
-export type EmployeeFact = keyof typeof employeeFacts;
+export type EmployeeDetail = keyof typeof employeeDetails;
 
-/** For forms that fill a fact in by rules of their own. */
-export const employeeFactOf = (fact: EmployeeFact, person: Person): string => employeeFacts[fact][2](person);
+/** For rules that fill in a detail themselves. */
+export const employeeDetailOf = (fact: EmployeeDetail, person: Person): string => employeeDetails[fact][2](person);
 
-/** To whom people of a department report. Who heads it reports to whom its head reports to. */
-export function managerIn(department: string, isHead: boolean, user = 0): string {
+/** The name of the manager to whom the members of a department report, or its head if `isHead` is true. */
+export function managerOfDepartment(department: string, isHead: boolean, user = 0): string {
   const users = models().GetUserMgr();
   return users.GetUserNameById(users.GetGroupMgrByUIDAndGroupId(user, department, isHead ? 2 : undefined));
 }
 
-const factOf = new WeakMap<object, EmployeeFact>();
+const detailByField = new WeakMap<object, EmployeeDetail>();
 
-/** `"!Branch": employeeFact("branch", "usr.Branch:")`, shown in a section that has "Employee"; else say `with`. */
-export function employeeFact(fact: EmployeeFact, label: Label, o?: Options<string>): FieldType<Field<string>> {
-  const [name, older] = employeeFacts[fact];
-  const kind = readOnlyText(label, { with: "Employee", name, legacyNames: older, ...o });
-  return alwaysSaved(withSetup(kind, (field) => factOf.set(field, fact)));
+/**
+ * Declares a read-only text that `bindEmployee` fills: `"!Branch": employeeDetail("branch", "usr.Branch:")`. It shows if the
+ * section has "Employee"; for another column use the option `with`.
+ */
+export function employeeDetail(fact: EmployeeDetail, label: Label, o?: Options<string>): FieldType<Field<string>> {
+  const [name, legacyNames] = employeeDetails[fact];
+  const type = readOnlyText(label, { with: "Employee", name, legacyNames, ...o });
+  return alwaysSaved(withSetup(type, (field) => detailByField.set(field, fact)));
 }
 
 export interface EmployeeOptions {
-  /** A request form that names nobody is about its reader. */
-  isReader?: boolean;
-  /** Pickers of that person's earlier requests: with another employee they begin anew. */
+  /** A request form without an employee gets the current user. */
+  defaultsToUser?: boolean;
+  /** Pickers of the employee's earlier requests: another employee clears them and loads new choices. */
   requests?: readonly Picker<PrecursorQuery>[];
-  /** What they ask for an employee; without it, those of `nTarget`. */
+  /** The query of these pickers. Default: `{ nTarget: employee }`. */
   query?(employee: number): Partial<PrecursorQuery>;
+  /** Further fields that `fill` sets. Another employee clears them at once. */
+  filledFields?: readonly Field[];
   /**
-   * What else the person's record fills in, and how; another employee empties these fields first. `isStored` says that the
-   * draft is about this employee already: whatever else it holds stays. `ask` is for what belongs to the person besides.
+   * Sets the `filledFields` from the employee's record. `isSaved` is true if the draft already had this employee: then keep
+   * its other values. `ask` loads further data.
    */
-  also?: readonly Field[];
-  fill?(person: CUser, isStored: boolean, ask: Ask): unknown;
-  /** A draft that holds all facts needs the record as well, such as for what it offers. */
-  isNeeded?: boolean;
-  /** When the record can't be loaded, the employee before comes back; else the facts stay empty. */
+  fill?(person: CUser, isSaved: boolean, ask: Ask): unknown;
+  /** Loads the record also if a draft already has all details, for example because choices depend on it. */
+  needsRecord?: boolean;
+  /** If the record can't be loaded, restores the previous employee. By default the details stay empty. */
   revertOnFailure?: boolean;
 }
 
-/** A draft without a word about its employee was saved when the record could not be loaded. */
-function lacksRecord(facts: readonly Field[]): boolean {
-  const texts = facts.filter(({ present, value }) => present && typeof value === "string");
+/** True if a draft was saved without the employee's details, because the record could not be loaded. */
+function lacksDetails(fields: readonly Field[]): boolean {
+  const texts = fields.filter(({ present, value }) => present && typeof value === "string");
   return texts.length > 0 && texts.every(({ value }) => value === "");
 }
 
-/** Those that stand beside the employee. */
-function factsBeside({ fields }: Form, employee: Field<number | null>): [EmployeeFact, Field<string>][] {
+/** The fields for the employee's details in the same section. */
+function detailFields({ fields }: Form, employee: Field<number | null>): [EmployeeDetail, Field<string>][] {
   const section = Object.values(fields).find((one) => Object.values(one).includes(employee as Field)) ?? {};
-  return Object.values(section).flatMap((field): [EmployeeFact, Field<string>][] => {
-    const fact = factOf.get(field);
-    return fact ? [[fact, field as Field<string>]] : [];
+  return Object.values(section).flatMap((field): [EmployeeDetail, Field<string>][] => {
+    const detail = detailByField.get(field);
+    return detail ? [[detail, field as Field<string>]] : [];
   });
 }
 
 /**
- * Fills the facts when the user names another employee, and on a new form; what was stored stays as it is. The result is
- * for whoever needs the record: it waits for it, and asks again for one that could not be loaded.
+ * Fills in the employee's details in a new form, and when the user picks another employee. Saved details aren't changed.
+ * Returns a function that waits for the employee's record, and loads it again if that failed.
  */
-export function bindEmployee(form: Form, employee: Field<number | null>, block: EmployeeOptions): () => Promise<void> {
-  const { requests = [], also = [], query = (nTarget: number) => ({ nTarget }) } = block;
-  const shown = factsBeside(form, employee);
-  const brought = [...shown.map(([, field]) => field), ...also];
-  const isNobody = !employee.value;
-  if (block.isReader && isNobody && form.level === 0) employee.value = form.models.GetAppMgr().GetLoginUserId();
+export function bindEmployee(
+  form: Form,
+  employee: Field<number | null>,
+  options: EmployeeOptions,
+): () => Promise<void> {
+  const { requests = [], filledFields = [], query = (nTarget: number) => ({ nTarget }) } = options;
+  const details = detailFields(form, employee);
+  const allFields = [...details.map(([, field]) => field), ...filledFields];
+  const hadEmployee = Boolean(employee.value);
+  if (options.defaultsToUser && !hadEmployee && form.level === 0) {
+    employee.value = form.models.GetAppMgr().GetLoginUserId();
+  }
   for (const picker of requests) Object.assign(picker.query, query(employee.value ?? 0));
 
-  let isStored = !form.isNew && !isNobody;
+  let isSaved = !form.isNew && hadEmployee;
   const { load, ensureLoaded } = autofill(form, employee, {
     load: (id) => form.models.GetUserMgr().GetUserById(id),
     errorKey: "err.basic.user.loadcfg",
-    filledFields: brought,
+    filledFields: allFields,
     fill(person, ask) {
-      for (const [fact, field] of shown) field.value = employeeFacts[fact][2](person);
-      return block.fill?.(person, isStored, ask);
+      for (const [detail, field] of details) field.value = employeeDetailOf(detail, person);
+      return options.fill?.(person, isSaved, ask);
     },
-    revertOnFailure: block.revertOnFailure,
+    revertOnFailure: options.revertOnFailure,
     onChange() {
-      isStored = false;
+      isSaved = false;
       for (const picker of requests) picker.reload(query(employee.value ?? 0));
     },
   });
-  // what people may fill in themselves says nothing about the record, and stays
-  const given = brought.filter(({ readOnly }) => readOnly);
-  if (employee.value && !isStored) void load();
-  else if (employee.value && lacksRecord(given)) {
-    empty(given);
+  // editable fields may have been filled in by the user, so only the others show whether the record was loaded
+  const readOnlyFields = allFields.filter(({ readOnly }) => readOnly);
+  if (employee.value && !isSaved) void load();
+  else if (employee.value && lacksDetails(readOnlyFields)) {
+    clearFields(readOnlyFields);
     void ensureLoaded();
-  } else if (block.isNeeded) void ensureLoaded();
+  } else if (options.needsRecord) void ensureLoaded();
   return ensureLoaded;
 }

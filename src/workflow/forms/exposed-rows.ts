@@ -1,32 +1,36 @@
-/** Lines as other code has them, whatever people have typed since: each by the names of its cells. */
+/** The rows of a list for third-party code. They are read from the saved section, not from the form that is being edited. */
 import type { CConfig } from "../../core/config.ts";
 import type { ExposedRows, FieldContext, FieldTypes } from "./field.ts";
 import type { FormField } from "./form-field.ts";
 import { memberName } from "./getters.ts";
 
-interface Declared {
+interface RowDeclaration {
   columns: FieldTypes;
-  known: ExposedRows;
-  /** The subkey that holds them. */
-  at?: string;
-  /** The cell that is the line's name. */
+  exposedAs: ExposedRows;
+  /** The subkey of the section that has the rows. */
+  subkey?: string;
+  /** The cell whose value is the row's name. */
   key?: PropertyKey;
 }
 
-/** In the order of their numbers: a tree lists "100" before "000". */
+/** The names of the rows in numerical order. Config trees sort subkeys as text, with "100" before "20". */
 export const rowNames = (stored: CConfig): string[] =>
   stored.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
 
-export function exposedRows({ columns, known, at = "", key }: Declared, place: FieldContext, section: CConfig) {
-  const stored = section.ObtainSubkeyIfExist(at);
+export function exposedRows(
+  { columns, exposedAs, subkey = "", key }: RowDeclaration,
+  context: FieldContext,
+  section: CConfig,
+): Record<string, unknown>[] {
+  const stored = section.ObtainSubkeyIfExist(subkey);
   return rowNames(stored).map((name) => {
-    const line = stored.ObtainSubkey(name);
-    const whole = { ...place, tree: line, isBlank: false, isCell: true, hasAll: true, readOnly: true };
-    const cells = Object.entries(columns).flatMap(([cell, kind]) => {
-      const field = kind.create({ ...whole, key: cell }) as unknown as FormField<unknown>;
+    const tree = stored.ObtainSubkey(name);
+    const rowContext = { ...context, tree, isBlank: false, isCell: true, ignoresColumns: true, readOnly: true };
+    const cells = Object.entries(columns).flatMap(([cell, type]) => {
+      const field = type.create({ ...rowContext, key: cell }) as unknown as FormField<unknown>;
       if (cell === key || field.options.saved === false) return [];
       return [[memberName(cell, field), field.exposedValue(field.control === "day" ? "text" : "value")]];
     });
-    return { [known.id]: name, ...Object.fromEntries(cells), ...known.also?.(line) };
+    return { [exposedAs.id]: name, ...Object.fromEntries(cells), ...exposedAs.also?.(tree) };
   });
 }

@@ -18,8 +18,8 @@ beforeEach(async () => {
 /** With what happens in the field, in its order. */
 function show(kind: FieldType<Field<never>>, stored = "Field:STRING=", refused = false) {
   const life: string[] = [];
-  const at = { trees: [], editable: true } as never;
-  const place = { section: "A", key: "Field", tree: tree(stored), at, isBlank: true, readOnly: false };
+  const form = { trees: [], editable: true } as never;
+  const place = { section: "A", key: "Field", tree: tree(stored), form, isBlank: true, readOnly: false };
   const field = kind.create({ ...place, notify: (_, event) => life.push(event) }) as Field;
   Object.assign(field, { isMarked: refused, wantsFocus: refused });
   createApp({ render: () => h(FieldControl, { field }) }).mount("main");

@@ -1,4 +1,4 @@
-/** The fields of a form as other code walks them: by their names in the request, lists too. */
+/** The list of a form's fields for third-party code (`gFieldNames`), with their names in the request. */
 import { CConfig } from "../../core/config.ts";
 import { additionalSection } from "./base-wft.ts";
 import type { Field, Rows } from "./field.ts";
@@ -8,14 +8,14 @@ import { isRows } from "./getters.ts";
 import type { LiveForm } from "./live-form.ts";
 import { splitPath } from "./stored-value.ts";
 
-/** Of the toolkit with which pages on a computer are made. */
+/** The type of subkeys in the toolkit of the desktop pages. */
 const subkeyType = 101;
 
 const typeIn = (section: CConfig, name: string): number =>
   section.IsValueExist("", name) ? section.GetValueType("", name) : CConfig.TYPE_STRING;
 
-/** What is saved for readers goes by its older name; a list goes by its own name, a value in a subkey by that. */
-function besideColumns(key: string, field: Field | Rows, stSubKey: string, section: CConfig): FormFieldEntry {
+/** The entry of a field that has no column: a value in a subkey, a list, or a text for readers, which has its legacy name. */
+function entryWithoutColumn(key: string, field: Field | Rows, stSubKey: string, section: CConfig): FormFieldEntry {
   const stRealName = field.name;
   const [path, name] = splitPath(section, key);
   if (path !== "") {
@@ -23,16 +23,16 @@ function besideColumns(key: string, field: Field | Rows, stSubKey: string, secti
     return { stName: name, nType, stRealName, stSubKey: `${stSubKey}\\${path}` };
   }
   if (isRows(field)) return { stName: stRealName, nType: subkeyType, stRealName, stSubKey };
-  const { legacyNames: older, savedText } = asFormField(field).options;
+  const { legacyNames, savedText } = asFormField(field).options;
   // "~UserBranchSaveRawValue"
-  const text = [older, savedText].flat().find((name) => /^~.*SaveRawValue$/.test(String(name)));
+  const text = [legacyNames, savedText].flat().find((name) => /^~.*SaveRawValue$/.test(String(name)));
   const stName = text ? `!${String(text).slice(1)}` : stRealName;
   return { stName, nType: CConfig.TYPE_STRING, stRealName, stSubKey };
 }
 
 export function fieldEntries(form: LiveForm): FormFieldEntry[] {
   const shown = new Set(form.groups.flatMap(({ fields }) => fields));
-  const known = Object.entries(form.fields).flatMap(([section, all]) => {
+  const declared = Object.entries(form.fields).flatMap(([section, all]) => {
     const fields = Object.entries(all as Record<string, Field | Rows>).filter(([, field]) => shown.has(field));
     if (fields.length === 0) return [];
     const tree = form.tree.ObtainSubkeyIfExist(section);
@@ -43,15 +43,15 @@ export function fieldEntries(form: LiveForm): FormFieldEntry[] {
       return { stName, nType: typeIn(tree, stName), stRealName, stSubKey: section };
     });
     const others = fields.filter(([key]) => !names.includes(key));
-    return [...ofColumns, ...others.map(([key, field]) => besideColumns(key, field, section, tree))];
+    return [...ofColumns, ...others.map(([key, field]) => entryWithoutColumn(key, field, section, tree))];
   });
-  const own = form.tree.ObtainSubkeyIfExist(additionalSection);
+  const additionalTree = form.tree.ObtainSubkeyIfExist(additionalSection);
   const additional = [...shown].filter(({ name }) => name.startsWith(`${additionalSection}_`));
   return [
-    ...known,
+    ...declared,
     ...additional.map(({ name }) => {
       const stName = name.slice(additionalSection.length + 1);
-      return { stName, nType: typeIn(own, stName), stRealName: name, stSubKey: additionalSection };
+      return { stName, nType: typeIn(additionalTree, stName), stRealName: name, stSubKey: additionalSection };
     }),
   ];
 }

@@ -2,7 +2,7 @@ import { nextTick } from "vue";
 import type { Field } from "./field.ts";
 import { asFormField } from "./form-field.ts";
 
-/** Every field is entered, changed and left, whether people type into it or pick. */
+/** Sends the events "focus", "input" and "blur" in this order for all fields, whether users type or pick a value. */
 export class FieldFocus {
   isEntered = false;
   private readonly field: Field;
@@ -21,13 +21,12 @@ export class FieldFocus {
     this.isEntered = false;
     asFormField(this.field).emit("blur");
   };
-  /** What was picked comes while its list closes. */
-  leaveSoon = (): void => void nextTick(this.leave);
-  /** Choosing what is chosen already changes nothing. */
+  /** On the next tick, because a list closes before the chosen value arrives. */
+  leaveOnNextTick = (): void => void nextTick(this.leave);
   change = (value: unknown, text?: string): void => {
     this.enter();
     if (String(value) === String(this.field.value)) asFormField(this.field).emit("same");
     else this.field.input(value, text);
-    this.leaveSoon();
+    this.leaveOnNextTick();
   };
 }

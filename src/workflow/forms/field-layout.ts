@@ -1,30 +1,30 @@
 import type { Field } from "./field.ts";
 
-/** Room for a label in half a line; a Chinese character is as wide as two letters. */
-const room = 16;
+/** The longest label for a field of half the width, in letters. A Chinese character is as wide as two letters. */
+const maxLabelWidth = 16;
 const widthOf = (label: string): number => [...label].reduce((sum, letter) => sum + (letter > "\u2e80" ? 2 : 1), 0);
 
-const belongTogether = (first: Field, second: Field): boolean => {
-  if (widthOf(first.label) > room || widthOf(second.label) > room) return false;
+const fitOnOneLine = (first: Field, second: Field): boolean => {
+  if (widthOf(first.label) > maxLabelWidth || widthOf(second.label) > maxLabelWidth) return false;
   const controls = `${first.control} ${second.control}`;
   return ["day time", "time time", "number number"].includes(controls);
 };
 
-/** The fields that share a line, each with its neighbour: a day and its time, two times of a day, two short numbers. */
+/** The fields that are shown side by side, each with its neighbour: a day and a time, two times, or two short numbers. */
 export function halfWidthFields(fields: readonly Field[]): ReadonlyMap<Field, Field> {
   const found = new Map<Field, Field>();
   const shown = fields.filter((field) => !field.hidden);
   for (let at = 0; at + 1 < shown.length; at += 1) {
     const [first, second, third] = [shown[at]!, shown[at + 1]!, shown[at + 2]];
     const hasTwoTimes = first.control === "day" && second.control === "time" && third?.control === "time";
-    if (hasTwoTimes || !belongTogether(first, second)) continue;
+    if (hasTwoTimes || !fitOnOneLine(first, second)) continue;
     found.set(first, second).set(second, first);
     at += 1;
   }
   return found;
 }
 
-/** The day with which the span begins that this one ends: "Begin Day" and "End Day", "Date" and "Finish Day". */
+/** For the last day of a period: the field with the first day, for example "Begin Day" for "End Day". */
 export function startDayOf(fields: readonly Field[], end: Field): Field | undefined {
   if (end.control !== "day" || !/_(End|Finish)\b/.test(end.name)) return undefined;
   return fields.slice(0, fields.indexOf(end)).findLast(({ control }) => control === "day");

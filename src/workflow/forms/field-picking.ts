@@ -1,4 +1,4 @@
-/** A field whose value is picked: from a sheet of choices, with the wheels of a date, or among the company's records. */
+/** For fields whose value is picked: from a list of choices, from date wheels, or among the company's records. */
 import { computed, ref, shallowRef, watch } from "vue";
 import { lpk } from "../../app/lpk.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
@@ -11,7 +11,7 @@ import { asFormField } from "./form-field.ts";
 
 export const loadDateSheet = () => import("./DateSheet.vue");
 
-const more = Symbol("more");
+const loadMoreValue = Symbol("more");
 
 export function usePicking(field: Field, visit: FieldFocus) {
   const own = asFormField(field);
@@ -23,7 +23,7 @@ export function usePicking(field: Field, visit: FieldFocus) {
 
   const choices = computed(() => {
     const none = own.none === undefined ? [] : [{ value: own.none, text: lpk("<None>") }];
-    const rest = picker?.hasMore ? [{ value: more as unknown, text: lpk("More..."), isMore: true }] : [];
+    const rest = picker?.hasMore ? [{ value: loadMoreValue as unknown, text: lpk("More..."), isMore: true }] : [];
     return [...none, ...field.choices, ...rest].map((one) => ({ ...one, current: one.value === field.value }));
   });
 
@@ -32,7 +32,7 @@ export function usePicking(field: Field, visit: FieldFocus) {
     if (picker && field.choices.length === 0) await picker.loadMore();
   }
 
-  /** A second tap finds it open already; who has gone back meanwhile waits anew. */
+  /** Does nothing if it is open already. A tap after "back" starts again. */
   async function open() {
     if (field.readOnly || sheet.value || page.value?.state.isOpen) return;
     visit.enter();
@@ -47,21 +47,21 @@ export function usePicking(field: Field, visit: FieldFocus) {
   }
   watch(
     () => page.value?.state.isOpen,
-    (isOpen) => isOpen || visit.leaveSoon(),
+    (isOpen) => isOpen || visit.leaveOnNextTick(),
   );
   function close() {
     sheet.value = null;
-    visit.leaveSoon();
+    visit.leaveOnNextTick();
   }
 
   function choose(value: unknown) {
-    if (value === more) void picker?.loadMore();
+    if (value === loadMoreValue) void picker?.loadMore();
     else visit.change(value);
   }
 
-  /** An answer that nobody needs can be taken back; days and times have a button for it where they are picked. */
-  const canBeEmptied = computed(() => !isDate && !field.required && !own.isUnanswered && field.value !== own.none);
+  /** Optional values can be cleared here; days and times are cleared in their sheet. */
+  const canBeCleared = computed(() => !isDate && !field.required && !own.isUnanswered && field.value !== own.none);
   const clear = () => visit.change(own.none ?? own.emptyValue);
 
-  return { sheet, page, choices, open, close, choose, canBeEmptied, takeBack: clear };
+  return { sheet, page, choices, open, close, choose, canBeEmptied: canBeCleared, takeBack: clear };
 }

@@ -1,4 +1,4 @@
-/** The words of which request forms are made: one gives a value's control and its form on the wire. */
+/** The field types with which request types declare their forms. */
 import { lpk } from "../../app/lpk.ts";
 import { type Models, models } from "../../app/models.ts";
 import { FormatTimeByOffsetMinutes } from "../../core/date-time.ts";
@@ -24,9 +24,9 @@ import { isEmptyValue } from "./stored-value.ts";
 
 export { rowList } from "./rows.ts";
 
-type FieldList = readonly (readonly [key: string, kind: FieldTypes[string]])[];
+type FieldList = readonly (readonly [key: string, type: FieldTypes[string]])[];
 
-/** One section of a request; where a scheme says which fields there are, they come as a list. */
+/** Declares a section. If a scheme defines the fields, they are given as a list, because companies choose their names. */
 export function fieldSet<F extends FieldTypes>(title: Label, fields: F): FieldSet<F>;
 export function fieldSet(title: Label, fields: FieldList): FieldSet;
 export function fieldSet(title: Label, fields: FieldTypes | FieldList): FieldSet {
@@ -34,13 +34,13 @@ export function fieldSet(title: Label, fields: FieldTypes | FieldList): FieldSet
   return { title, fields: Object.fromEntries(list) as FieldTypes, order: list.map(([key]) => key) };
 }
 
-/** A section that is read, and goes back as it came, but never shows. */
+/** A section that never shows and is saved unchanged. */
 export const hiddenSection = <F extends FieldTypes>(fields: F): FieldSet<F> => ({
   ...fieldSet("", fields),
-  isKept: true,
+  isHidden: true,
 });
 
-/** What stands elsewhere, such as what the server adds to a request: every form shows it, and none sends it. */
+/** A section with values from another place, for example data that the server adds to a request. It isn't saved. */
 export const readOnlySection = <F extends FieldTypes>(
   title: Label,
   from: FieldSet["from"],
@@ -48,47 +48,47 @@ export const readOnlySection = <F extends FieldTypes>(
 ): FieldSet<F> => ({
   ...fieldSet(title, fields),
   from,
-  isShownOnly: true,
+  isNeverSent: true,
 });
 
-/** Whatever else its fields begin with. */
+/** A field type whose fields get further settings when they are created. */
 export const withSetup = <F extends Field>(
-  kind: FieldType<F>,
-  prepare: (field: F, place: FieldContext) => unknown,
+  type: FieldType<F>,
+  prepare: (field: F, context: FieldContext) => unknown,
 ): FieldType<F> => ({
-  ...kind,
-  create(place) {
-    const field = kind.create(place);
-    prepare(field, place);
+  ...type,
+  create(context) {
+    const field = type.create(context);
+    prepare(field, context);
     return field;
   },
 });
 
-/** On every form that has the section, whatever its columns. */
-export const alwaysPresent = <F extends Field>(kind: FieldType<F>): FieldType<F> => ({
-  ...kind,
-  create: (place) => kind.create({ ...place, hasAll: true }),
+/** A field type whose fields are present even if the scheme lacks their column. */
+export const alwaysPresent = <F extends Field>(type: FieldType<F>): FieldType<F> => ({
+  ...type,
+  create: (context) => type.create({ ...context, ignoresColumns: true }),
 });
 
-/** What shows with another value of its section, but is saved in any case. */
-export const alwaysSaved = <F extends Field>(kind: FieldType<F>): FieldType<F> => ({
-  ...kind,
-  write: (field, section, place) => kind.write(field, section, field.present ? place : { ...place, tree: null }),
+/** A field type whose fields are saved even if they aren't present, because the section lacks the column in `with`. */
+export const alwaysSaved = <F extends Field>(type: FieldType<F>): FieldType<F> => ({
+  ...type,
+  write: (field, section, context) => type.write(field, section, field.present ? context : { ...context, tree: null }),
 });
 
 type Make<V> = (label: Label, o?: Options<V>) => FieldType<Field<V>>;
 
 const make =
-  <V>(wire: ValueCodec<V>): Make<V> =>
+  <V>(codec: ValueCodec<V>): Make<V> =>
   (label, o) =>
-    fieldType(wire, label, o);
+    fieldType(codec, label, o);
 
 export const textBox: Make<string> = make({ control: "text", ...codecs.text });
 export const textArea: Make<string> = make({ control: "area", ...codecs.text });
-/** A text that the form works out, and people only read. */
+/** A text that rules set. */
 export const readOnlyText: Make<string> = (label, o) =>
   fieldType({ control: "text", ...codecs.text }, label, { ...o, readOnly: true });
-/** Offers texts, and takes others. */
+/** A text field with suggestions. */
 export const comboBox: Make<string> = make({ control: "combo", ...codecs.text });
 
 export const checkBox: Make<boolean> = make({
@@ -98,13 +98,13 @@ export const checkBox: Make<boolean> = make({
   show: (value) => lpk(value ? "Yes" : "No"),
 });
 
-/** A day, "yyyy-mm-dd". */
+/** A day as "yyyy-mm-dd". */
 export const date: Make<string> = make({
   control: "day",
   ...dayCodec,
 });
 
-/** Minutes of the day, picked in half hours. */
+/** A time as minutes since midnight, picked in steps of half an hour. */
 export const timeOfDay: Make<NumberOrNone> = make({
   control: "time",
   ...codecs.dword,
@@ -120,37 +120,37 @@ const endMinute: Make<NumberOrNone> = make({
   errorOf: (value) => (value > 0 ? "" : "mob.Not possible"),
   show: (value) => FormatTimeByOffsetMinutes(value),
 });
-/** The end of a span: it is never at 0, but at "24:00" of the day before, and is saved so. */
+/** The end of a period. 00:00 becomes 24:00 of the day before, and is saved as such. */
 export const endTime: Make<NumberOrNone> = (label, o) =>
   withSetup(endMinute(label, o), (field) => {
-    // a stored 0 would go back as it came
+    // setting the value marks it as changed; otherwise a saved 0 would be copied unchanged
     if (field.value === 1440) field.value = 1440;
   });
 
 interface NumberOptions {
   /** 60 shows minutes as hours. */
   unit?: number;
-  /** So many digits behind the point, while the unit is 1; without it, as they are typed. */
+  /** Digits after the decimal point, if the unit is 1. By default as many as the user types. */
   decimals?: number;
 }
-/** From here on a whole number doesn't travel as it is; neither does a count below 0. */
+/** The smallest numbers that are too large to be saved. */
 const tooLarge = { dword: 2 ** 31, count: 2 ** 32, double: Number.POSITIVE_INFINITY };
-function refusalOf(wire: keyof typeof tooLarge, value: number): string {
-  if (wire !== "double" && !Number.isInteger(value)) return "mob.Not a whole number";
-  if (wire === "count" && value < 0) return "mob.Below 0";
-  return Math.abs(value) < tooLarge[wire] ? "" : "mob.Too large";
+function numberError(codec: keyof typeof tooLarge, value: number): string {
+  if (codec !== "double" && !Number.isInteger(value)) return "mob.Not a whole number";
+  if (codec === "count" && value < 0) return "mob.Below 0";
+  return Math.abs(value) < tooLarge[codec] ? "" : "mob.Too large";
 }
 
 export function number(
-  wire: "dword" | "count" | "double",
+  codec: "dword" | "count" | "double",
   label: Label,
-  { unit = 1, decimals = wire === "double" ? undefined : 0, ...o }: Options<NumberOrNone> & NumberOptions = {},
+  { unit = 1, decimals = codec === "double" ? undefined : 0, ...o }: Options<NumberOrNone> & NumberOptions = {},
 ): FieldType<Field<NumberOrNone>> {
-  const kind = fieldType<NumberOrNone>(
+  const type = fieldType<NumberOrNone>(
     {
       control: "number",
-      ...codecs[wire],
-      errorOf: (value) => refusalOf(wire, value),
+      ...codecs[codec],
+      errorOf: (value) => numberError(codec, value),
       show: (value, field) =>
         field.unit !== 1 || field.decimals === undefined
           ? ToFixedStr(value / field.unit, { bAuto: true })
@@ -159,29 +159,29 @@ export function number(
     label,
     o,
   );
-  return withSetup(kind, (field) => Object.assign(field, { unit, decimals }));
+  return withSetup(type, (field) => Object.assign(field, { unit, decimals }));
 }
 
 const yesOrNo = () => [true, false].map((value) => ({ value, text: lpk(value ? "Yes" : "No") }));
 
-/** A "bool" offers yes and no, if nothing else. */
+/** A choice from a list. By default a "bool" offers yes and no. */
 export function choice<W extends keyof CodecValues>(
-  wire: W,
+  codec: W,
   label: Label,
   o?: Options<CodecValues[W]>,
 ): FieldType<Field<CodecValues[W]>> {
-  const choices = wire === "bool" ? { choices: yesOrNo } : {};
-  return fieldType({ ...codecs[wire], control: "choice" } as ValueCodec<CodecValues[W]>, label, {
+  const choices = codec === "bool" ? { choices: yesOrNo } : {};
+  return fieldType({ ...codecs[codec], control: "choice" } as ValueCodec<CodecValues[W]>, label, {
     ...choices,
     ...o,
   } as typeof o);
 }
 
-/** A record of the company, by its id; its name is saved beside it. */
+/** A record of the company. The id is saved, and the name for readers. */
 function record(control: string, nameOf: (root: Models, id: number) => string): Make<NumberOrNone> {
   const show = (value: number) => nameOf(models(), value) || lpk("<Invalid>");
-  const wire: ValueCodec<NumberOrNone> = { control, ...codecs.id, show };
-  return (label, o) => fieldType(wire, label, { savedText: true, ...o });
+  const codec: ValueCodec<NumberOrNone> = { control, ...codecs.id, show };
+  return (label, o) => fieldType(codec, label, { savedText: true, ...o });
 }
 
 export const user = record("user", (_, value) => userName(value));
@@ -191,15 +191,15 @@ export const costCenter = record("costCenter", (root, value) => root.GetCostCent
 
 export const jobPosition = record("jobPosition", (_, value) => jobPositions()?.GetNameById(value) ?? "");
 
-/** Departments have texts as ids. */
+/** The ids of departments are texts. */
 export const department: Make<string> = (label, o) => {
   const show = (value: string) => models().GetUserMgr().GetGroupNameById(value) || lpk("<Invalid>");
   return fieldType({ control: "department", ...codecs.text, show, none: "0" }, label, { savedText: true, ...o });
 };
 
-/** A choice may have gone out of use since it was stored: it shows and stays, but nobody who can change it submits it. */
-export const mustBeOffered = <V>(kind: FieldType<Field<V>>): FieldType<Field<V>> =>
-  withSetup(kind, (field) => {
+/** A field type whose value must be among the current choices. An outdated one still shows, but must be changed before submitting. */
+export const mustBeOffered = <V>(type: FieldType<Field<V>>): FieldType<Field<V>> =>
+  withSetup(type, (field) => {
     const isOffered = () => isEmptyValue(field.value) || field.choices.some(({ value }) => value === field.value);
     field.valid = () => field.readOnly || isOffered() || lpk("mob.No longer offered");
   });
@@ -207,17 +207,17 @@ export const mustBeOffered = <V>(kind: FieldType<Field<V>>): FieldType<Field<V>>
 export const languageChoices = (key: string, count: number, from = 0): Choice<number>[] =>
   Array.from({ length: count }, (_, index) => ({ value: index + from, text: lpk(key, null, index + from) }));
 
-/** Where there is no choice, nobody has to make it. */
+/** Selects the choice if there is exactly one. */
 export function selectOnlyChoice(field: Field<string>): void {
   const [only, ...others] = field.choices;
   if (field.present && field.value === "" && only && others.length === 0) field.value = only.value as string;
 }
 
-/** What managers give for pickers: value, text, and another spelling by which it is found. */
+/** Converts a manager's rows for pickers: value, text, and another spelling for the search. */
 export const rowChoices = <V>(rows: readonly (readonly [V, string, string?, ...unknown[]])[]): Choice<V>[] =>
   rows.map(([value, text, phrase = ""]) => ({ value, text, phrase }));
 
-/** The type of an employee. 0 is one in some companies; in others it says that there is none yet. */
+/** The type of an employee. In some companies 0 is a type; in others it means that there is none yet. */
 export const userType = (o?: Options<NumberOrNone>): FieldType<Field<NumberOrNone>> => {
   const choices = () => rowChoices(models().GetUserMgr().GetUserType());
   return choice("dword", "usr.Type:", { choices, unlistedIsEmpty: true, ...o });
@@ -229,7 +229,7 @@ export const request = (
   o: Options<string> & { link?: "always" | "never" } = {},
 ): FieldType<Picker<PrecursorQuery>> => requestPickerType(label, query, o);
 
-/** The request that this one takes up: one of the same type that was rejected, or others. */
+/** The earlier request to which this one refers. `query` is a request type, for its rejected requests, or a full query. */
 export const precursorRequest = (
   label: Label,
   query: number | Partial<PrecursorQuery>,

@@ -1,4 +1,4 @@
-/** A field into which people type, also one that has a list of suggestions beside it. */
+/** For fields in which users type, with or without a list of suggestions. */
 import { computed, type Ref, ref, watch } from "vue";
 import { IsOnIos } from "../../app/page.ts";
 import { ComboBoxField } from "../../ui/combo-box.ts";
@@ -6,7 +6,7 @@ import type { Field } from "./field.ts";
 import type { FieldFocus } from "./field-focus.ts";
 import { asFormField } from "./form-field.ts";
 
-function useCombo(field: Field, { enter, leaveSoon }: FieldFocus): ComboBoxField | null {
+function useCombo(field: Field, { enter, leaveOnNextTick: leaveSoon }: FieldFocus): ComboBoxField | null {
   if (field.control !== "combo") return null;
   const combo = new ComboBoxField({
     label: field.label,
@@ -31,10 +31,10 @@ export function useTyping(field: Field, visit: FieldFocus, root: Readonly<Ref<HT
   const isTyped = computed(() => ["text", "area", "number"].includes(field.control));
   const isNumber = field.control === "number";
   const isWhole = computed(() => isNumber && field.decimals === 0 && field.unit === 1);
-  // the number keys of iPhones have no minus
+  // the number keyboard of iPhones has no minus sign
   const keyboard = computed(() => (!isNumber || IsOnIos() ? "text" : isWhole.value ? "numeric" : "decimal"));
 
-  /** What is being typed stays as it is until the cursor leaves: "-" and "1." are on their way to a number. */
+  /** The text in the field while it has the focus. It isn't replaced by the value, because "-" and "1." aren't numbers yet. */
   const typedText = ref<string | null>(null);
   function type(text: string) {
     typedText.value = text;
@@ -47,7 +47,7 @@ export function useTyping(field: Field, visit: FieldFocus, root: Readonly<Ref<HT
   const compositionend = () => {
     isComposing.value = false;
   };
-  // what rules have made of a text shows a moment later; in the middle of a word it would break off the input method
+  // shows the text that rules have made from the input, but not during IME input, which that would interrupt
   watch(
     [() => field.value, typedText, () => combo?.state.text, isComposing],
     () => {
@@ -57,17 +57,17 @@ export function useTyping(field: Field, visit: FieldFocus, root: Readonly<Ref<HT
     },
     { flush: "post" },
   );
-  /** Nobody is told about a number before it stands there. */
+  /** Shown after the field has lost the focus, not while the user is typing the number. */
   const typingError = computed(() => (own.invalidText === null || typedText.value !== null ? "" : own.error));
 
   function focusin({ target }: FocusEvent) {
     visit.enter();
-    // typing 3 over 1 gives 3, not 13; the finger that is still down would set the cursor again
+    // select the number, so that typing 3 over 1 gives 3, not 13; later, because releasing the tap sets the cursor
     const box = target as HTMLInputElement;
-    // selecting brings the cursor back from wherever it has gone on to
+    // `select` would bring the focus back if the user has left the field since
     if (isNumber) setTimeout(() => box === document.activeElement && box.select());
   }
-  /** The box of a combo has its list beside it: going there leaves nothing. */
+  /** Moving the focus from a combo box to its list doesn't leave the field. */
   function focusout({ relatedTarget }: FocusEvent) {
     if (combo?.GetSelectField().state.isOpen || root.value?.contains(relatedTarget as Node | null)) return;
     typedText.value = null;

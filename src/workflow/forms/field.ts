@@ -1,4 +1,4 @@
-/** What a request form is made of. Its fields know no page: views show them, rules and tests work on them alone. */
+/** The fields of request forms. They don't depend on views, so rules and tests use them without a page. */
 
 import type { CConfig } from "../../core/config.ts";
 import type { StyledText } from "../../ui/styled-text.ts";
@@ -9,137 +9,137 @@ export type * from "./list-types.ts";
 export type * from "./workflow-type.ts";
 export type { StyledText };
 
-/** A key of the language pack; [key, index] is one title of a key that stands for a list, perhaps with a ":" behind it. */
+/** A key of the language pack. If the key has a list of titles: [key, index], or [key, index, ":"] to add a colon. */
 export type Label = string | readonly [key: string, index: number, end?: ":"];
 
 export interface Choice<V = unknown> {
   value: V;
   text: string;
-  /** Another spelling by which it is found. */
+  /** Another spelling for the search. */
   phrase?: string;
-  /** A line between other choices, which can't be chosen. */
+  /** A separator, which can't be chosen. */
   isLine?: boolean;
 }
 export type Choices<V> = readonly Choice<NonNullable<V>>[];
 
 export interface Field<V = unknown> {
-  /** By which the page knows it: "Leave Info_Employee". */
+  /** The name in the page and for third-party code: "Leave Info_Employee". */
   readonly name: string;
   readonly label: string;
   readonly control: string;
-  /** false: not on this form; using it does no harm. */
+  /** False if the form doesn't have the field. Rules may use it all the same. */
   readonly present: boolean;
-  /** null and "" are empty; 0, false and "0" are not. */
+  /** null and "" are empty; 0, false and "0" aren't. */
   value: V;
-  /** What people see of the value, and what `savedText` saves. One that is set holds until the value changes. */
+  /** The value as users see it, also for the option `savedText`. A text that is set stays until the value changes. */
   text: string;
   get choices(): readonly Choice[];
-  /** A function may read other fields. */
+  /** A function is reactive: it may read other fields. */
   set choices(list: Choices<V> | (() => Choices<V>));
   readOnly: boolean;
   required: boolean;
   hidden: boolean;
-  /** Of a number: 60 shows minutes as hours; the value is a whole number then. */
+  /** For numbers: 60 shows minutes as hours. The value is then a whole number. */
   unit: number;
-  /** Of a number in units of 1: digits behind the point. */
+  /** For numbers with unit 1: digits after the decimal point. */
   decimals: number | undefined;
-  /** Its own check: false or a text that says why refuses the value. The page asks it as well, so it changes nothing. */
+  /** The field's own check. Returns true, false, or the error text. Views call it, too, so it must have no side effects. */
   valid: () => boolean | string;
-  /** Why the form isn't sent with it, as people read it; "" when nothing is wrong. */
+  /** Why the form can't be submitted with this value, or "". */
   readonly error: string;
-  /** Who or what has been removed since it was chosen: by its name, if the request still has one. "" when nothing has. */
+  /** The name of the chosen record if it was deleted since, else "". If the name is unknown: the field's label. */
   readonly deletedName: string;
-  /** Of a value that nobody types: the labels of what people change to get another one. */
+  /** For computed values: the labels of the fields from which the value is computed. */
   derivedFrom: readonly string[];
-  /** The text of a value that is not among the choices; a rule's function may read other fields. */
+  /** The text of a value that isn't among the choices. Reactive: it may read other fields. */
   show?(value: NonNullable<V>): StyledText;
-  /** The user's change: for controls and tests. */
+  /** Changes the value as the user does: rules are notified. */
   input(value: V, text?: string): void;
 }
 
-/** A declared value of a form, from which each form makes a field or a list of lines of its own. */
+/** Creates fields or row lists. Forms declare their values by field types. */
 export interface FieldType<L> {
-  create(place: FieldContext): L;
-  /** Into the section of the tree that is saved. */
-  write(live: L, section: CConfig, place: FieldContext): void;
+  create(context: FieldContext): L;
+  /** Writes the field's value into the section that is saved. */
+  write(field: L, section: CConfig, context: FieldContext): void;
 }
 
-/** Where a field stands and what it is read from. */
+/** The position of a field in its form, and the data from which it is created. */
 export interface FieldContext {
   section: string;
   key: string;
-  /** The section's subtree; null when the form lacks the section. */
+  /** The section's subtree, or null if the form doesn't have the section. */
   tree: CConfig | null;
-  at: FormContext;
-  /** The tree holds the columns that a scheme names, not yet what somebody has stored. */
+  form: FormContext;
+  /** The tree has only the scheme's columns, no saved values. */
   isBlank: boolean;
-  /** The field is there, whatever columns the scheme names. */
-  hasAll?: boolean;
-  /** A cell of a list's line. */
+  /** The field is present even if the scheme doesn't have its column. */
+  ignoresColumns?: boolean;
+  /** The field is a cell of a row. */
   isCell?: boolean;
   readOnly: boolean;
-  /** Tells the form what the user did. */
+  /** Reports to the form what the user has done. */
   notify(field: Field | Rows, event: FieldEvent): void;
 }
 
-/** "refused": the form was not sent because of this field. "same": what was chosen already has been chosen again. */
+/** "same": the user has chosen the current value again. "invalid": the form wasn't sent because of this field. */
 export type FieldEvent = "input" | "same" | "focus" | "blur" | "key" | "invalid";
 
 export type FieldTypes = Record<string, FieldType<Field | Rows>>;
 export type FieldsOf<F> = { readonly [K in keyof F]: F[K] extends FieldType<infer L> ? L : never };
 export type Values<F> = { [K in keyof F]: F[K] extends FieldType<Field<infer V>> ? V : never };
-/** One section of a request: its values, in the order in which they show. */
+/** A section of a request. */
 export interface FieldSet<F extends FieldTypes = FieldTypes> {
   title: Label;
   fields: F;
-  /** The keys in their order. */
+  /** The keys in the order in which the fields show. */
   order: readonly string[];
-  /** It is read, and goes back as it came, but never shows. */
-  isKept?: boolean;
-  /** What else the section holds beside its fields goes back, too. */
+  /** The section never shows, and is saved unchanged. */
+  isHidden?: boolean;
+  /** Values of the section that have no field are saved unchanged. */
   keepsOthers?: boolean;
-  /** Where its values stand, if not in the form's subkey of its name; null: this form lacks it. */
-  from?(at: FormContext): CConfig | null;
-  /** Nothing of it is sent. */
-  isShownOnly?: boolean;
+  /** Returns the section's values if they aren't in the form's subkey of that name; null if the form has no such section. */
+  from?(form: FormContext): CConfig | null;
+  /** The section only shows; it isn't saved. */
+  isNeverSent?: boolean;
 }
-/** By subkey path. */
+/** The sections by the paths of their subkeys. */
 export type Sections = Record<string, FieldSet>;
 
 export interface Options<V> {
   required?: boolean;
   readOnly?: boolean;
   hidden?: boolean;
-  /** While neither the request nor the scheme's column holds a value. */
-  start?: (at: FormContext) => V;
-  choices?: (at: FormContext) => Choices<V>;
-  /** The text of a value that is not among the choices. */
-  show?: (value: NonNullable<V>, at: FormContext) => StyledText;
-  /** A value that is not among the choices is no answer, and shows nothing; who only reads it sees what `show` says. */
+  /** The initial value, if neither the request nor the scheme's column has one. */
+  start?: (form: FormContext) => V;
+  choices?: (form: FormContext) => Choices<V>;
+  /** The text of a value that isn't among the choices. */
+  show?: (value: NonNullable<V>, form: FormContext) => StyledText;
+  /** A value that isn't among the choices counts as empty. In read-only forms `show` gives its text. */
   unlistedIsEmpty?: boolean;
-  /** "<None>" is offered, and is an answer, 0; a question that is still open is empty. */
+  /** Offers "<None>" as a choice, which is saved as 0. Without a choice the field is unanswered. */
   none?: boolean;
 
-  /** Names that older requests have in place of the key; they are read, never written. */
+  /** Names of the value in requests of earlier versions. They are read, but not written. */
   legacyNames?: string | readonly string[];
-  /** The field comes and goes with this other value of the section, not with its own. */
+  /** The field is present if the section has this other value. */
   with?: string;
-  /** The scheme may leave the column out, and then nothing is written. All other values are written always. */
+  /** Not saved if the scheme lacks the column. All other values are always saved. */
   optionalColumn?: boolean;
   /**
-   * Its text is saved beside it, for those who can't look it up: under "!Key", or a name that is given. Names behind that
-   * are read from older requests; with "" in front nothing is saved, and only they are read.
+   * Saves the field's text, too, for readers who can't look up the value: as "!Key", or under the given name. Further names
+   * are read from requests of earlier versions. If the first name is "", the text isn't saved, only read.
    */
-  savedText?: boolean | string | readonly [now: string, ...older: string[]];
-  /** false: only on the screen. */
+  savedText?: boolean | string | readonly [name: string, ...legacyNames: string[]];
+  /** False if the value isn't saved. */
   saved?: boolean;
 
-  /** Title of a smaller group within the section. */
+  /** The title of a group within the section. */
   group?: Label;
-  /** Stands in the box while it is empty: what will happen then. */
+  /** Placeholder that says what happens if the field stays empty. */
   hint?: Label;
-  /** By which the page knows it, if not "Section_Key". */
+  /** Overrides the name "Section_Key". */
   name?: string;
-  /** By which other code knows it in the section's record, if not by its key: "CheckInDate" for "stCheckInDateTxt". */
+  /** The name in the getters for third-party code, if not the key: "CheckInDate" for "stCheckInDateTxt". */
   member?: string;
 }

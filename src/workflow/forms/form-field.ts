@@ -16,31 +16,31 @@ import type {
 } from "./field.ts";
 import type { FieldInput } from "./form-input.ts";
 import { isEmptyValue, StoredValue } from "./stored-value.ts";
-import { readTypedNumber, typedNumber } from "./typed-number.ts";
+import { formatNumber, parseNumber } from "./typed-number.ts";
 
-/** How a kind of value looks, and how it travels. */
+/** How a type of value is shown, and how it is read from and written to config trees. */
 export interface ValueCodec<V> {
-  /** What FieldControl shows for it. */
+  /** The control that FieldControl.vue shows. */
   control: string;
-  /** From the subkey that holds it; a missing value reads as "nothing yet". */
+  /** `tree` is the subkey that has the value. Returns the empty value if it is missing. */
   read(tree: CConfig, name: string): V;
   write(tree: CConfig, name: string, value: V): void;
-  /** Why a value can't travel as it is: a key of the language pack, or "". */
+  /** Returns "" if the value can be saved, else the language pack's key of the error. */
   errorOf?(value: NonNullable<V>): string;
-  /** The text of a value that no choice has. */
+  /** The text of a value that isn't among the choices. */
   show?(value: NonNullable<V>, field: FormField<V>): StyledText;
-  /** What "<None>" stands for, when it is an answer. */
+  /** The value of the choice "<None>". */
   none?: V;
-  /** For values that travel as a text: other code may give that text. Undefined for any other. */
+  /** Parses the saved text of a value, which third-party code may set. Returns undefined for any other text. */
   parse?(text: string): V | undefined;
-  /** A value that holds several: what other code has of each, "" for the first. */
+  /** For values with several parts: returns each for third-party code. The first part has the name "". */
   parts?: Readonly<Record<string, (value: V) => unknown>>;
 }
 
 export const labelText = (label: Label): string =>
   typeof label === "string" ? lpk(label) : lpk(label[0], null, label[1]) + (label[2] ? lpk(label[2]) : "");
-const plainText = (words: StyledText): string =>
-  typeof words === "string" ? words : words.map((one) => (typeof one === "string" ? one : one.text)).join("");
+const plainText = (text: StyledText): string =>
+  typeof text === "string" ? text : text.map((part) => (typeof part === "string" ? part : part.text)).join("");
 
 export class FormField<V> implements Field<V> {
   readonly name: string;
@@ -51,59 +51,59 @@ export class FormField<V> implements Field<V> {
   required: boolean;
   hidden: boolean;
   unit = 1;
-  /** Of a number in units of 1: digits behind the point. */
   decimals: number | undefined;
   valid: () => boolean | string = () => true;
   derivedFrom: readonly string[] = [];
-  /** Who looks at the whole form refuses it because of this one, and is asked again by the next submit. */
+  /** A check of the whole form has marked this field; reset when the user changes something. */
   hasRuleError = false;
   /** The form was refused with an invalid value here, so the error shows beside the field. */
   isMarked = false;
   /** The field's control takes the focus as soon as it can, and resets this. */
   wantsFocus = false;
-  /** Nothing has changed it since it was read. */
+  /** The value is still as it was read. */
   isUnchanged = true;
-  /** What people typed and nobody can read as a value: it stays in the box, and the form stays with it. */
+  /** Typed text that isn't a valid number. It stays in the text field, and the form can't be saved. */
   invalidText: string | null = null;
-  /** The value of "<None>", where that is an answer. */
+  /** The value of "<None>", if the field offers that choice. */
   readonly none: V | undefined;
-  private readonly place: FieldContext;
+  private readonly context: FieldContext;
   private isReadOnly: boolean;
   private currentValue: V;
-  private ownText: string | null = null;
+  private customText: string | null = null;
   private list: Choices<V> | (() => Choices<V>) | null;
-  private readonly isListed: boolean;
+  private readonly mustBeListed: boolean;
   private readonly codec: ValueCodec<V>;
   show?: (value: NonNullable<V>) => StyledText;
 
-  constructor(codec: ValueCodec<V>, label: Label, o: Options<V>, place: FieldContext, stored: StoredValue<V>) {
-    const { section, key, at } = place;
+  constructor(codec: ValueCodec<V>, label: Label, o: Options<V>, context: FieldContext, stored: StoredValue<V>) {
+    const { section, key, form } = context;
     this.codec = codec;
     this.control = codec.control;
     this.name = o.name ?? `${section}_${stored.storedName ?? key}`;
     this.label = labelText(label);
     this.present = stored.isPresent;
     this.options = o;
-    this.place = place;
+    this.context = context;
     this.isReadOnly = o.readOnly === true;
     this.required = o.required === true;
     this.hidden = o.hidden ?? false;
     this.none = o.none ? codec.none : undefined;
-    this.isListed = o.unlistedIsEmpty === true && !(place.readOnly && o.show);
-    this.list = o.choices ? () => o.choices!(at) : null;
-    if (o.show) this.show = (value) => o.show!(value, at);
+    this.mustBeListed = o.unlistedIsEmpty === true && !(context.readOnly && o.show);
+    this.list = o.choices ? () => o.choices!(form) : null;
+    if (o.show) this.show = (value) => o.show!(value, form);
     this.currentValue = stored.read(codec);
     // biome-ignore lint/correctness/noConstructorReturn: changes must be seen by the views
     return shallowReactive(this) as FormField<V>;
   }
 
-  private tell(event: FieldEvent): void {
-    this.place.notify(this as unknown as Field, event);
+  /** Reports what the user has done to the form and its rules. */
+  emit(event: FieldEvent): void {
+    this.context.notify(this as unknown as Field, event);
   }
 
-  /** On a form that is only read nothing opens a field. */
+  /** Rules can't make a field of a read-only form editable. */
   get readOnly(): boolean {
-    return this.place.readOnly || this.isReadOnly;
+    return this.context.readOnly || this.isReadOnly;
   }
   set readOnly(isReadOnly: boolean) {
     this.isReadOnly = isReadOnly;
@@ -114,15 +114,15 @@ export class FormField<V> implements Field<V> {
   }
   set value(value: V) {
     this.currentValue = value;
-    this.ownText = null;
+    this.customText = null;
     this.isUnchanged = false;
     this.invalidText = null;
   }
 
-  get words(): StyledText {
-    return this.ownText ?? this.knownWords;
+  get styledText(): StyledText {
+    return this.customText ?? this.defaultText;
   }
-  private get knownWords(): StyledText {
+  private get defaultText(): StyledText {
     const { value } = this;
     if (this.isUnanswered) return "";
     if (value === this.none) return lpk("<None>");
@@ -131,11 +131,11 @@ export class FormField<V> implements Field<V> {
     return choice?.text ?? show(value as NonNullable<V>);
   }
   get text(): string {
-    return plainText(this.words);
+    return plainText(this.styledText);
   }
   set text(text: string) {
     const value = this.codec.parse?.(String(text));
-    if (value === undefined) this.ownText = text;
+    if (value === undefined) this.customText = text;
     else this.value = value;
   }
 
@@ -146,7 +146,7 @@ export class FormField<V> implements Field<V> {
     this.list = list;
   }
 
-  /** Without a list of its own, a field for the company's records offers all of them. */
+  /** Fields for people, departments and other records offer all records, unless they have choices of their own. */
   get hasOwnChoices(): boolean {
     return this.list !== null;
   }
@@ -154,46 +154,41 @@ export class FormField<V> implements Field<V> {
   input(value: V, text?: string): void {
     this.value = value;
     if (text !== undefined) this.text = text;
-    this.tell("input");
+    this.emit("input");
   }
 
-  /** As the box shows it. */
-  get typed(): string {
-    return this.invalidText ?? (this.control === "number" ? typedNumber(this.value, this) : this.text);
+  /** The content of the text field. */
+  get typedText(): string {
+    return this.invalidText ?? (this.control === "number" ? formatNumber(this.value, this) : this.text);
   }
-  /** From a box in which people type. */
+  /** Called by the text field at each change. */
   type(text: string): void {
-    const value = (this.control === "number" ? readTypedNumber(text, this) : text) as V | undefined;
-    const isRead = value !== undefined && (isEmptyValue(value) || this.accepts(value));
-    this.value = isRead ? value : (null as V);
-    if (!isRead) this.invalidText = text;
-    this.tell("input");
+    const value = (this.control === "number" ? parseNumber(text, this) : text) as V | undefined;
+    const isValid = value !== undefined && (isEmptyValue(value) || this.accepts(value));
+    this.value = isValid ? value : (null as V);
+    if (!isValid) this.invalidText = text;
+    this.emit("input");
   }
 
   saveInput(): FieldInput {
-    const { value, ownText, invalidText, hidden, options } = this;
-    return { value, text: options.savedText ? this.text : ownText, unread: invalidText, hidden };
+    const { value, customText, invalidText, hidden, options } = this;
+    return { value, text: options.savedText ? this.text : customText, unread: invalidText, hidden };
   }
-  /** What is as it was read stays that. */
+  /** Doesn't set an unchanged value, so that `isUnchanged` stays true. */
   restoreInput({ value, text, unread, hidden }: FieldInput): void {
     if (JSON.stringify(value) !== JSON.stringify(this.value)) this.value = value as V;
-    if (text !== null && text !== this.text) this.ownText = text;
+    if (text !== null && text !== this.text) this.customText = text;
     this.invalidText = unread;
     this.hidden = hidden;
   }
 
-  /** Gives back all that it is now, whatever rules do to it meanwhile. */
+  /** Returns a function that restores the current state. */
   takeSnapshot(): () => void {
     const now = { ...this };
     return () => void Object.assign(this, now);
   }
 
-  /** For controls: the cursor came or went, or a key was pressed. */
-  emit(event: Exclude<FieldEvent, "input">): void {
-    this.tell(event);
-  }
-
-  /** What a request that holds this value would show: an id of 0 is none. */
+  /** The value as it is after saving and loading, for example null for an id of 0. */
   asStored(value: V): V {
     const tree = new CConfig();
     this.codec.write(tree, "Value", value);
@@ -205,31 +200,30 @@ export class FormField<V> implements Field<V> {
     return Object.keys(this.codec.parts ?? {});
   }
 
-  /** For other code, which knows no open questions: an open number is 0, and a day is the time as which it travels. */
+  /** The value for third-party code: in the saved form, for example 0 for an unanswered number. */
   exposedValue(part: string): unknown {
     const { value, codec } = this;
     if (part === "text") return this.text;
-    const own = codec.parts?.[part === "value" ? "" : part];
-    if (own) return own(value);
+    const readPart = codec.parts?.[part === "value" ? "" : part];
+    if (readPart) return readPart(value);
     if (typeof value === "number") return value;
     const tree = new CConfig();
     codec.write(tree, "Value", value);
     return tree.ReadRawValue("", "Value");
   }
 
-  /** The value of a question that nobody has answered. */
+  /** The value of an unanswered field. */
   get emptyValue(): V {
     return this.codec.read(new CConfig(), "");
   }
   get deletedName(): string {
-    const isGone = !this.isUnanswered && ["", lpk("<Invalid>")].includes(plainText(this.knownWords));
-    return isGone ? this.ownText || withoutColon(this.label) : "";
+    const isDeleted = !this.isUnanswered && ["", lpk("<Invalid>")].includes(plainText(this.defaultText));
+    return isDeleted ? this.customText || withoutColon(this.label) : "";
   }
   get isUnanswered(): boolean {
     const { value } = this;
-    return isEmptyValue(value) || (this.isListed && !this.choices.some((one) => one.value === value));
+    return isEmptyValue(value) || (this.mustBeListed && !this.choices.some((one) => one.value === value));
   }
-  /** People see it. */
   get isVisible(): boolean {
     return this.present && !this.hidden;
   }
@@ -240,21 +234,21 @@ export class FormField<V> implements Field<V> {
     return this.error !== "";
   }
   get error(): string {
-    const PROBLEM = this.isVisible ? this.ownProblem : "";
+    const PROBLEM = this.isVisible ? this.ownError : "";
     const FIELDS = this.derivedFrom.join(", ");
     return PROBLEM && FIELDS ? lpk("mob.{PROBLEM}. It follows from: {FIELDS}", { PROBLEM, FIELDS }) : PROBLEM;
   }
-  private get ownProblem(): string {
+  private get ownError(): string {
     if (this.invalidText !== null) return lpk(this.textError(this.invalidText));
     if (this.isMissing) return lpk("mob.Still missing");
-    const refusal = this.isUnanswered ? "" : this.codecError(this.value);
-    if (refusal) return lpk(refusal);
+    const codecError = this.isUnanswered ? "" : this.codecError(this.value);
+    if (codecError) return lpk(codecError);
     const isValid = !this.hasRuleError && this.valid();
     return typeof isValid === "string" ? isValid : isValid ? "" : lpk("mob.Not possible");
   }
-  /** Why nobody can read it as a number that travels. */
+  /** Why the text isn't a valid number: a key of the language pack. */
   private textError(text: string): string {
-    const value = readTypedNumber(text, this);
+    const value = parseNumber(text, this);
     const isWhole = this.decimals === 0 && this.unit === 1;
     return (value && this.codecError(value as V)) || (isWhole ? "mob.Not a whole number" : "mob.Not a number");
   }
@@ -266,18 +260,18 @@ export class FormField<V> implements Field<V> {
   }
 }
 
-/** Every field is one; declarations and rules only know what `Field` says. */
+/** All fields are instances of FormField. Declarations and rules use only the interface `Field`. */
 export const asFormField = (field: Field | Rows): FormField<unknown> => field as unknown as FormField<unknown>;
 
-/** A kind of field: made of how its value travels, and of what one field wants of its own. */
+/** Creates a field type from a codec and the options of a field. */
 export function fieldType<V>(codec: ValueCodec<V>, label: Label, o: Options<V> = {}): FieldType<Field<V>> {
   return {
-    create(place) {
-      const stored = new StoredValue(o, place);
-      const field = new FormField(codec, label, o, place, stored);
-      if (stored.text) field.text = stored.text;
+    create(context) {
+      const stored = new StoredValue(o, context);
+      const field = new FormField(codec, label, o, context, stored);
+      if (stored.savedText) field.text = stored.savedText;
       return field;
     },
-    write: (live, section, place) => new StoredValue(o, place).write(codec, live as FormField<V>, section),
+    write: (live, section, context) => new StoredValue(o, context).write(codec, live as FormField<V>, section),
   };
 }

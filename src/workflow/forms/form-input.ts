@@ -1,23 +1,25 @@
-/** What stands in a form, as plain JSON: it outlives the page, and is in its place again when the form is. */
+/** The unsaved input of a form as plain JSON. Phones in use have it stored, so the names of its fields must stay. */
 import type { Field, Rows } from "./field.ts";
 
-/** As it was typed, also what nobody can read as a number. */
 export interface FieldInput {
   value: unknown;
-  /** One that doesn't follow from the value. */
+  /** The shown text, if it doesn't follow from the value. */
   text: string | null;
+  /** Typed text that isn't a valid number. */
   unread: string | null;
   hidden: boolean;
-  /** Of a cited request: the next save links it; nobody can choose another one. */
+  /** For links to other requests: the next save links it. */
   isDue?: boolean;
+  /** The user can't choose another request. */
   isFixed?: boolean;
+  /** The rejected request that this one replaces. */
   renewed?: string;
 }
-/** Begun lines, too. */
+/** A row of a list. */
 export interface LineInput {
-  /** What it is called in the stored form. */
+  /** The name of the row in the saved form. */
   name?: string | undefined;
-  /** What it held before anybody typed. */
+  /** The values of the row before the user entered anything. */
   begun?: unknown[] | undefined;
   cells: SectionInput;
 }
@@ -25,7 +27,7 @@ export type SectionInput = Record<string, FieldInput | LineInput[]>;
 export type FormInput = Record<string, SectionInput>;
 
 export type NamedFields = Record<string, Record<string, Field | Rows>>;
-interface Keeping {
+interface SavesInput {
   saveInput(): FieldInput | LineInput[];
   restoreInput(input: FieldInput | LineInput[]): void;
 }
@@ -34,11 +36,11 @@ const mapped = <V, W>(all: Readonly<Record<string, V>>, run: (one: V) => W): Rec
   Object.fromEntries(Object.entries(all).map(([name, one]) => [name, run(one)]));
 
 export const saveFields = (fields: object): SectionInput =>
-  mapped(fields as Record<string, Keeping>, (field) => field.saveInput());
+  mapped(fields as Record<string, SavesInput>, (field) => field.saveInput());
 
 export function restoreFields(fields: object, input: SectionInput): void {
-  // another version of the scheme may lack some
-  for (const [name, field] of Object.entries(fields as Record<string, Keeping>))
+  // the scheme may have changed since, and lack some fields
+  for (const [name, field] of Object.entries(fields as Record<string, SavesInput>))
     if (Object.hasOwn(input, name)) field.restoreInput(input[name]!);
 }
 
@@ -47,5 +49,5 @@ export function restoreForm(form: NamedFields, input: FormInput): void {
   for (const [section, fields] of Object.entries(form)) restoreFields(fields, input[section] ?? {});
 }
 
-/** By their requests: it waits for the form that is on its way. */
+/** Input from before a reload, by request, until the request's form is built. */
 export const restoredInput = new WeakMap<object, FormInput>();

@@ -1,4 +1,4 @@
-/** The fields of a request's forms; all forms of one request share them, the newest of each section. */
+/** The fields of a request's forms. All forms of a request share one model: each form replaces the sections that it has. */
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { table } from "../../core/config-node.ts";
@@ -13,8 +13,8 @@ import { gettersOf, isRows, type KnownGetters, type Part, type Short, shortName 
 import type { RowList } from "./rows.ts";
 import { isUnansweredMark } from "./stored-value.ts";
 
-/** Other code has days and times as the wire has them, or as people read them. */
-function asHeld(field: Field, value: unknown): unknown {
+/** Converts values from third-party code, which has days and times as saved numbers or as texts. */
+function parseExposed(field: Field, value: unknown): unknown {
   const text = String(value);
   if (text === "0") return asFormField(field).asStored(value);
   if (field.control === "time" && /^\d+:\d+$/.test(text)) {
@@ -24,8 +24,8 @@ function asHeld(field: Field, value: unknown): unknown {
   return field.control === "day" && /^-?\d+$/.test(text) ? ReadDate(text) : value;
 }
 
-/** For code that only reads a request. */
-const noSetting = (...trees: CConfig[]): FormContext => ({
+/** The context for code that only reads a request. */
+const readOnlyContext = (...trees: CConfig[]): FormContext => ({
   isNew: false,
   editable: false,
   level: 0,
@@ -38,11 +38,11 @@ const noSetting = (...trees: CConfig[]): FormContext => ({
   },
 });
 
-type Known = Record<string, unknown>;
+type ExposedValues = Record<string, unknown>;
 type Getters = Record<string, () => unknown>;
-/** By which other code knows a section: iLeaveInfo, ResetLeaveInfo, ExportLeaveInfo. */
-export type SectionNames<S> = { readonly [N in keyof S & string as `i${Short<N>}`]: Known } & {
-  readonly [N in keyof S & string as `Reset${Short<N>}`]: (values: Known) => void;
+/** The members for third-party code: "Leave Info" gives iLeaveInfo, ResetLeaveInfo and ExportLeaveInfo. */
+export type SectionNames<S> = { readonly [N in keyof S & string as `i${Short<N>}`]: ExposedValues } & {
+  readonly [N in keyof S & string as `Reset${Short<N>}`]: (values: ExposedValues) => void;
 } & { readonly [N in keyof S & string as `Export${Short<N>}`]: (tree: CConfig) => void };
 
 export interface ImportOptions {
@@ -50,76 +50,77 @@ export interface ImportOptions {
   notify?: FieldContext["notify"];
 }
 
-export interface OpenModel<S extends Sections> extends FormModel<S>, CBaseWft {
+export interface LiveModel<S extends Sections> extends FormModel<S>, CBaseWft {
   readonly fields: FormModel<S>["fields"] & CBaseWft["fields"];
-  Import(form: CConfig, at?: FormContext, o?: ImportOptions): string[];
-  placeOf(section: string): FieldContext;
-  /** The section's fields in their order. */
+  Import(form: CConfig, context?: FormContext, o?: ImportOptions): string[];
+  contextOf(section: string): FieldContext;
+  /** The fields of a section in the order in which they show. */
   fieldsIn(section: string): (Field | Rows)[];
   exportSection(name: string, tree: CConfig): void;
-  sectionsAt(at?: FormContext): S;
+  sectionsOf(context?: FormContext): S;
 }
 
-type Other<S extends Sections> = string | ((fields: FormModel<S>["fields"]) => unknown);
+type GetterSource<S extends Sections> = string | ((fields: FormModel<S>["fields"]) => unknown);
 
-type Declared<S extends Sections> = S | ((at?: FormContext) => S);
-type Others<S extends Sections> = Readonly<Record<string, Other<S>>>;
+type Declared<S extends Sections> = S | ((context?: FormContext) => S);
+type ExtraGetters<S extends Sections> = Readonly<Record<string, GetterSource<S>>>;
 
 class Model<S extends Sections> extends CBaseWft {
   readonly sections: Declared<S>;
-  private readonly others: Others<S>;
-  private readonly places: Record<string, FieldContext> = table();
-  /** Sections that other code has handed over as a tree: all that they hold goes along with the fields. */
-  private readonly handedOver: Record<string, CConfig> = table();
-  /** A scheme may have scripts that make its fields: they run once. */
-  private readonly declared = new WeakMap<FormContext, S>();
+  private readonly extraGetters: ExtraGetters<S>;
+  private readonly contexts: Record<string, FieldContext> = table();
+  /** Sections that third-party code has given as a tree: all of its values are saved, also those without a field. */
+  private readonly givenTrees: Record<string, CConfig> = table();
+  /** Cached, because a scheme may have scripts that make its fields. */
+  private readonly sectionsByContext = new WeakMap<FormContext, S>();
 
-  constructor(sections: Declared<S>, others: Others<S>, form?: CConfig) {
+  constructor(sections: Declared<S>, extraGetters: ExtraGetters<S>, form?: CConfig) {
     super();
     this.sections = sections;
-    this.others = others;
-    const getter = (other: Other<S>) => () =>
-      typeof other === "string" ? (this as unknown as Getters)[other]!() : other(this.fields as never);
-    this.offer(Object.entries(others).map(([name, other]) => [name, getter(other)]));
-    this.fill(this.sectionsAt(), new CConfig(), noSetting(), {});
+    this.extraGetters = extraGetters;
+    const getter = (source: GetterSource<S>) => () =>
+      typeof source === "string" ? (this as unknown as Getters)[source]!() : source(this.fields as never);
+    this.addGetters(Object.entries(extraGetters).map(([name, source]) => [name, getter(source)]));
+    this.fill(this.sectionsOf(), new CConfig(), readOnlyContext(), {});
     if (form) this.Import(form);
   }
 
-  /** What the class of the type gives itself goes before. */
-  private offer(getters: [string, () => unknown][]): void {
+  /** Methods of the type's own class have priority. */
+  private addGetters(getters: [string, () => unknown][]): void {
     for (const [name, read] of getters) if (!(name in this)) Object.assign(this, { [name]: read });
   }
   protected override find(section: string, property: string) {
-    const other = this.others[property];
-    return super.find(section, typeof other === "string" ? other : property);
+    const source = this.extraGetters[property];
+    return super.find(section, typeof source === "string" ? source : property);
   }
 
-  sectionsAt(at?: FormContext): S {
+  sectionsOf(context?: FormContext): S {
     const { sections } = this;
     if (typeof sections !== "function") return sections;
-    const found = (at && this.declared.get(at)) ?? sections(at);
-    if (at) this.declared.set(at, found);
+    const found = (context && this.sectionsByContext.get(context)) ?? sections(context);
+    if (context) this.sectionsByContext.set(context, found);
     return found;
   }
 
-  Import(form: CConfig, at = noSetting(form), o: ImportOptions = {}): string[] {
+  Import(form: CConfig, context = readOnlyContext(form), o: ImportOptions = {}): string[] {
     if (form.IsSubkeyExist(additionalSection)) this.cfgAdditionalFieldsCust = form.ObtainSubkey(additionalSection);
-    return this.fill(this.sectionsAt(at), form, at, o);
+    return this.fill(this.sectionsOf(context), form, context, o);
   }
 
-  private fill(all: Sections, form: CConfig, at: FormContext, o: ImportOptions): string[] {
+  private fill(all: Sections, form: CConfig, formContext: FormContext, o: ImportOptions): string[] {
     const found: string[] = [];
     for (const [name, section] of Object.entries(all)) {
       const own = form.IsSubkeyExist(name) ? form.ObtainSubkey(name) : null;
-      const tree = section.from ? section.from(at) : own;
+      const tree = section.from ? section.from(formContext) : own;
       if (!tree && this.fields[name]) continue;
       const { isBlank = false, notify = () => {} } = o;
-      const place: FieldContext = { section: name, key: "", tree, at, isBlank, readOnly: !at.editable, notify };
-      this.fields[name] = makeFields(section, place);
-      this.filledIn.delete(name);
-      delete this.handedOver[name];
-      if (!this.places[name]) this.nameSection(name);
-      this.places[name] = place;
+      const readOnly = !formContext.editable;
+      const context: FieldContext = { section: name, key: "", tree, form: formContext, isBlank, readOnly, notify };
+      this.fields[name] = makeFields(section, context);
+      this.resetSections.delete(name);
+      delete this.givenTrees[name];
+      if (!this.contexts[name]) this.addSectionMembers(name);
+      this.contexts[name] = context;
       if (!tree) continue;
       this.trees[name] = tree;
       found.push(name);
@@ -127,48 +128,48 @@ class Model<S extends Sections> extends CBaseWft {
     return found;
   }
 
-  placeOf(section: string): FieldContext {
-    return this.places[section]!;
+  contextOf(section: string): FieldContext {
+    return this.contexts[section]!;
   }
 
   fieldsIn(name: string): (Field | Rows)[] {
-    const { order } = this.sectionsAt(this.placeOf(name).at)[name]!;
+    const { order } = this.sectionsOf(this.contextOf(name).form)[name]!;
     return order.map((key) => this.fields[name]![key]!);
   }
 
   exportSection(name: string, tree: CConfig): void {
-    const own = this.placeOf(name);
-    // others fill in a request that they have not read: then the scheme of the open one says what is written
-    const place = own.tree ? own : { ...own, tree: this.columnsOf(name), isBlank: true };
-    const { fields, order, isKept, keepsOthers, isShownOnly } = this.sectionsAt(place.at)[name]!;
-    if (isShownOnly) return;
+    const own = this.contextOf(name);
+    // third-party code may fill in a request without reading it first: then the open request's columns are used
+    const context = own.tree ? own : { ...own, tree: this.columnsOf(name), isBlank: true };
+    const { fields, order, isHidden, keepsOthers, isNeverSent } = this.sectionsOf(context.form)[name]!;
+    if (isNeverSent) return;
     const target = tree.GainSubkey(name);
-    const given = this.handedOver[name];
-    if (isKept && own.tree && !given) {
+    const given = this.givenTrees[name];
+    if (isHidden && own.tree && !given) {
       target.Import("", own.tree);
       return;
     }
     for (const key of order) {
       const field = this.fields[name]![key]!;
       if (given && isRows(field)) (field as unknown as RowList<FieldTypes>).write(target, true);
-      else fields[key]!.write(field, target, { ...place, key });
+      else fields[key]!.write(field, target, { ...context, key });
     }
-    const others = given ?? (keepsOthers && place.tree?.Export("", false));
+    const others = given ?? (keepsOthers && context.tree?.Export("", false));
     if (others) addMissing(target, others);
   }
 
-  /** All fields of the section: those that are not given are emptied. Its lines are given as a tree (`cfgDetail`). */
-  private resetSection(name: string, values: Known): void {
-    const place = { ...this.placeOf(name), tree: new CConfig(), isBlank: true };
-    const section = this.sectionsAt(place.at)[name]!;
+  /** Sets all fields of the section, and clears those without a given value. Rows are given as a tree (`cfgDetail`). */
+  private resetSection(name: string, values: ExposedValues): void {
+    const context = { ...this.contextOf(name), tree: new CConfig(), isBlank: true };
+    const section = this.sectionsOf(context.form)[name]!;
     const tree = Object.values(values).find((value) => value instanceof CConfig);
     if (tree) this.trees[name] = tree;
-    delete this.handedOver[name];
-    if (tree || section.isKept) this.handedOver[name] = tree ?? new CConfig();
-    const lines = makeFields(section, tree ? { ...place, tree, isBlank: false } : place);
+    delete this.givenTrees[name];
+    if (tree || section.isHidden) this.givenTrees[name] = tree ?? new CConfig();
+    const newFields = makeFields(section, tree ? { ...context, tree, isBlank: false } : context);
     for (const [key, field] of Object.entries(this.fields[name]!)) {
-      if (isRows(field)) this.fields[name]![key] = lines[key]!;
-      // where "<None>" is an answer, nothing is that
+      if (isRows(field)) this.fields[name]![key] = newFields[key]!;
+      // a missing value means "<None>", if the field offers that
       else field.value = asFormField(field).none ?? asFormField(field).emptyValue;
     }
     const found = Object.entries(values).flatMap(([property, value]) => {
@@ -176,51 +177,53 @@ class Model<S extends Sections> extends CBaseWft {
       return one ? [{ ...one, value }] : [];
     });
     const isText = ({ part }: { part: Part }) => part === "text" || part === "stored";
-    // a value brings its text, so the texts that are given come after it
+    // setting a value resets the text, so set the given texts last
     for (const { field, part, value } of found.sort((a, b) => Number(isText(a)) - Number(isText(b)))) {
-      if (part === "value" || field.control === "day") field.value = asHeld(field, value);
+      if (part === "value" || field.control === "day") field.value = parseExposed(field, value);
       else if (isText({ part })) field.text = value as string;
     }
-    this.filledIn.add(name);
+    this.resetSections.add(name);
   }
 
-  private readKnown(name: string, key: string, part: Part): unknown {
+  private readExposed(name: string, key: string, part: Part): unknown {
     const field = this.fields[name]![key]!;
     if (isRows(field)) return this.trees[name] ? field.read(this.trees[name]) : "";
     const value = asFormField(field).exposedValue(part);
-    return typeof value === "string" && !this.isKnown(name) ? "" : value;
+    return typeof value === "string" && !this.hasSection(name) ? "" : value;
   }
 
-  private nameSection(name: string): void {
+  private addSectionMembers(name: string): void {
     const short = shortName(name);
     const read = (_: object, property: string | symbol) => this._ReadProperty(`i${short}`, String(property));
     Object.assign(this, {
       [`i${short}`]: new Proxy({}, { get: read }),
-      [`Reset${short}`]: (values: Known = {}) => this.resetSection(name, values),
+      [`Reset${short}`]: (values: ExposedValues = {}) => this.resetSection(name, values),
       [`Export${short}`]: (tree: CConfig) => this.exportSection(name, tree),
     });
-    const getters = gettersOf(name, this.fields[name]!, (key, part) => this.readKnown(name, key, part));
-    this.offer(Object.entries(getters));
+    const getters = gettersOf(name, this.fields[name]!, (key, part) => this.readExposed(name, key, part));
+    this.addGetters(Object.entries(getters));
   }
 }
 
 /**
- * `others` are names that don't follow from the declaration: each with the one that does, `GetName: "GetCandiIDTxt"`, or
- * with what it gives, `GetRenew: ({ Suggestion }) => Suggestion.Renew.value ?? true`.
+ * Creates the base class of a request type's form model. `extraGetters` adds getters whose names don't follow from the
+ * declaration, as the name of another getter or as a function: `GetName: "GetCandiIDTxt"`,
+ * `GetRenew: ({ Suggestion }) => Suggestion.Renew.value ?? true`.
  */
 export function formModel<S extends Sections, O extends string = never>(
   sections: Declared<S>,
-  others = {} as Readonly<Record<O, Other<S>>>,
+  extraGetters = {} as Readonly<Record<O, GetterSource<S>>>,
 ): new (
   form?: CConfig,
-) => OpenModel<S> & SectionNames<S> & KnownGetters<S> & { readonly [N in O]: () => unknown } {
+) => LiveModel<S> & SectionNames<S> & KnownGetters<S> & { readonly [N in O]: () => unknown } {
   return class extends Model<S> {
     constructor(form?: CConfig) {
-      super(sections, others, form);
+      super(sections, extraGetters, form);
     }
   } as never;
 }
 
+/** Copies the values and subkeys that the section doesn't have yet. */
 function addMissing(section: CConfig, given: CConfig): void {
   for (const { stValue } of given.GetAllValues(false)) {
     if (!section.IsValueExist("", stValue) && !isUnansweredMark(given, stValue)) copyValue(given, section, stValue);
@@ -228,7 +231,7 @@ function addMissing(section: CConfig, given: CConfig): void {
   for (const name of given.GetAllSubkeys(false)) section.Import(name, given.ObtainSubkey(name));
 }
 
-function makeFields(section: FieldSet, place: FieldContext): Record<string, Field | Rows> {
-  const entries = Object.entries(section.fields).map(([key, kind]) => [key, kind.create({ ...place, key })]);
+function makeFields(section: FieldSet, context: FieldContext): Record<string, Field | Rows> {
+  const entries = Object.entries(section.fields).map(([key, type]) => [key, type.create({ ...context, key })]);
   return Object.fromEntries(entries);
 }

@@ -1,4 +1,4 @@
-/** The place in a request's view where a type's forms stand. */
+/** A part of the request view that shows the forms of the request's type. */
 import { shallowReactive } from "vue";
 import { CConfig } from "../../core/config.ts";
 import type { CBaseWft } from "./base-wft.ts";
@@ -11,11 +11,11 @@ export interface FormFieldEntry {
   stSubKey: string;
 }
 
-/** What one action sends: who leaves the view meanwhile does not take it away. */
+/** The form that an action sends. It stays valid if the user leaves the view meanwhile. */
 export interface FilledForm {
-  /** None when a module has built its own. */
+  /** Undefined if a third-party module has built its own form. */
   form: LiveForm | undefined;
-  /** Whoever built the form has said how to read it: without that there is nothing to store. */
+  /** False if no function to read the form was registered; then nothing can be saved. */
   isReadable: boolean;
   read(): CConfig;
 }
@@ -26,7 +26,7 @@ export class WftFormPanel {
   private readonly shared: { model: CBaseWft | null };
   private formValue: (() => CConfig | undefined) | null = null;
 
-  /** Both panels of a request have one model. */
+  /** The two panels of a request, for its form and the approval steps, share one model. */
   constructor(other?: WftFormPanel) {
     this.shared = other?.shared ?? { model: null };
   }
@@ -47,12 +47,12 @@ export class WftFormPanel {
     this.formValue = null;
   }
 
-  get edited(): LiveForm | undefined {
+  get editedForm(): LiveForm | undefined {
     return this.forms.filter((form) => form.editable).at(-1);
   }
 
   collect(): FilledForm {
     const { formValue } = this;
-    return { form: this.edited, isReadable: formValue !== null, read: () => formValue?.() ?? new CConfig() };
+    return { form: this.editedForm, isReadable: formValue !== null, read: () => formValue?.() ?? new CConfig() };
   }
 }

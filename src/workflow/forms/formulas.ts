@@ -1,4 +1,4 @@
-/** What a scheme's formulas compute while a form is open. */
+/** Runs a scheme's formulas while a form is open. */
 
 import { type GuardedScripts, isScriptTimeout, withCircuitBreaker } from "../scripts/circuit-breaker.ts";
 import { type Computation, type ComputedField, computeFields } from "../scripts/computed-fields.ts";
@@ -6,61 +6,65 @@ import { requestScripts, type Scripts } from "../scripts/scripts.ts";
 import type { Form } from "./field.ts";
 
 /**
- * One that was stopped is tried once more at once, since it may have been the phone that was slow: saving and submitting
- * wait for it. One that is given up may end with other values: it gets new chances when a field is left.
+ * A formula that has timed out runs again at once, because the phone may have been busy; saving and submitting wait for it.
+ * Formulas that were disabled after several timeouts get another try when a field loses the focus, because other values may
+ * help.
  */
 export class Formulas {
   scripts: GuardedScripts | null;
-  /** Results are missing there; the value says how they are computed again. */
+  /** Forms and rows that lack results, with the function that computes them again. */
   private readonly unfinished = new Map<object, () => void>();
-  /** They took the others' time. */
+  /** Forms and rows with a formula that has timed out. */
   private readonly slow = new WeakSet<object>();
-  private readonly finish: () => Promise<void>;
-  private readonly done: () => void;
+  private readonly loadAndRetry: () => Promise<void>;
+  private readonly onComplete: () => void;
 
-  /** `done` follows when all that was unfinished has been computed again. */
-  constructor({ task }: Pick<Form, "task">, scripts: Scripts | null = null, done = () => {}) {
+  /** `onComplete` is called after all missing results were computed again. */
+  constructor({ task }: Pick<Form, "task">, scripts: Scripts | null = null, onComplete = () => {}) {
     this.scripts = scripts && withCircuitBreaker(scripts);
-    this.done = done;
-    this.finish = task(async (ask) => {
-      // one that was broken off may have to start anew
+    this.onComplete = onComplete;
+    this.loadAndRetry = task(async (ask) => {
+      // the interpreter may have to restart after a timeout
       const loaded = await ask(requestScripts(), "err.wfe.load");
       this.scripts ??= withCircuitBreaker(loaded);
-      this.goOn();
+      this.computeUnfinished();
     });
-    if (!scripts) void this.finish();
+    if (!scripts) void this.loadAndRetry();
   }
 
-  /** Of a form or a line; gives what has failed. Without the interpreter it waits for it. */
-  compute<F extends ComputedField>(of: object, computation: Computation<F>, again: () => void): unknown {
-    this.unfinished.set(of, again);
+  /**
+   * Computes the formulas of a form or row (`owner`), and returns the error if one has failed. If the interpreter hasn't
+   * loaded yet, `computeAgain` is called when it has.
+   */
+  compute<F extends ComputedField>(owner: object, computation: Computation<F>, computeAgain: () => void): unknown {
+    this.unfinished.set(owner, computeAgain);
     try {
       if (!this.scripts) return;
       computeFields(this.scripts, computation);
-      if (!this.scripts.hasDisabledScripts) this.unfinished.delete(of);
+      if (!this.scripts.hasDisabledScripts) this.unfinished.delete(owner);
     } catch (error) {
-      if (!isScriptTimeout(error)) this.unfinished.delete(of);
+      if (!isScriptTimeout(error)) this.unfinished.delete(owner);
       else {
-        this.slow.add(of);
-        void this.finish();
+        this.slow.add(owner);
+        void this.loadAndRetry();
       }
       return error;
     }
   }
 
-  /** A field was left. */
-  readonly leave = (): void => {
+  /** To be called when a field loses the focus. */
+  readonly retryUnfinished = (): void => {
     this.scripts?.reset();
-    this.goOn();
+    this.computeUnfinished();
   };
 
-  /** The slow ones come last. */
-  private goOn(): void {
+  /** Slow formulas run last. */
+  private computeUnfinished(): void {
     const all = [...this.unfinished].sort(
       ([one], [other]) => Number(this.slow.has(one)) - Number(this.slow.has(other)),
     );
     this.unfinished.clear();
-    for (const [, again] of all) again();
-    this.done();
+    for (const [, computeAgain] of all) computeAgain();
+    this.onComplete();
   }
 }

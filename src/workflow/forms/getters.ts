@@ -1,12 +1,12 @@
 /**
- * What other code reads of a request. Its getters are named after the declaration: `GetPayDepartment` and
- * `GetLoanInfoPayDepartment` give the value of "Pay Department" in "Loan Info" as it travels, and with "Txt" behind them
- * the text that people see. `GetDetailsItems` gives the lines of "Details".
+ * Getters for third-party code, named after the declaration of a request type: `GetPayDepartment` and
+ * `GetLoanInfoPayDepartment` return the saved value of "Pay Department" in "Loan Info"; with "Txt" at the end they return
+ * the shown text. `GetDetailsItems` returns the rows of "Details".
  */
 import type { Field, Rows, Sections } from "./field.ts";
 import { asFormField } from "./form-field.ts";
 
-/** "Leave Info" is known as "LeaveInfo". */
+/** "Leave Info" becomes "LeaveInfo". */
 export const shortName = (name: string): string =>
   name
     .split("\\")
@@ -15,14 +15,14 @@ export const shortName = (name: string): string =>
 
 export const isRows = (field: Field | Rows): field is Rows => field.control === "rows";
 
-/** By which other code knows a field; the lines of "gitems" are "Items", those of "giCurrency" are "Currency". */
+/** The name of a field in getters. Row lists use the name in `exposedAs`: "gitems" becomes "Items", "giCurrency" "Currency". */
 export const memberName = (key: string, field: Field | Rows): string =>
   isRows(field)
     ? field.exposedAs.list.replace(/^gi?(?=[A-Z])|^g/, "")
     : (asFormField(field).options.member ?? shortName(key));
 const capital = (name: string): string => name.slice(0, 1).toUpperCase() + name.slice(1);
 
-/** "value" as it travels, "text" as people see it; values of several parts have names for these. */
+/** "value" is the saved form, "text" the shown text. Values with several parts also have names for these. */
 export type Part = "value" | "text" | (string & {});
 type Getters = Record<string, () => unknown>;
 

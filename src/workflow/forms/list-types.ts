@@ -1,71 +1,74 @@
-/** Lists in a form: lines that people fill in, and records that they pick. */
+/** Types for lists of rows in a form, and for fields that pick records from a list of the server. */
 import type { CConfig } from "../../core/config.ts";
 import type { Field, FieldsOf, FieldTypes, Values } from "./field.ts";
 
-/** Pages through a list of the server. */
+/** A field whose choices are loaded from the server page by page. */
 export interface Picker<Q = unknown> extends Field<string> {
   readonly query: Q;
-  /** Drops choice and list, and starts on page one; a choice that was fixed can be made again. */
+  /** Clears the value and the choices, for a changed query. A value that `preset` has fixed can be chosen again. */
   reload(change: Partial<Q>): void;
   /**
-   * Read-only, and cited by the next save. Who cites what a `renewed` request cites says so: that is linked as well, or
-   * it could be renewed again, and the second successor never be sent.
+   * Preselects a request, read-only, and links it at the next save. `renewed` is the rejected request that this one replaces:
+   * it is linked, too, or the user could create a second successor, which can't be submitted.
    */
   preset(id: string, renewed?: string): void;
-  /** More choices, for the control. */
+  /** Loads the next page of choices. */
   loadMore(): Promise<void>;
   readonly hasMore: boolean;
 }
 
-/** What a finished line shows at a glance: what it was for, and how much. Its other values stand small below. */
+/** The cells that a finished row shows in large type; the others are listed below them. */
 export interface SummaryCells<K = string> {
   title: K;
-  /** In this order: the currency, then the amount. */
+  /** For example the currency, then the amount. */
   amount?: readonly K[];
 }
 
-/** By which other code knows a list in its section's record, and the name of each line. */
+/** How third-party code finds the rows of a list. */
 export interface ExposedRows {
+  /** The list's name in the section's record. */
   list: string;
+  /** The member of each row that has the row's name. */
   id: string;
-  /** What it has besides the cells, or in another form. */
-  also?(line: CConfig): Record<string, unknown>;
+  /** Further members, or other forms of cells. */
+  also?(row: CConfig): Record<string, unknown>;
 }
 
-/** Who listens to a list hears of every change in its lines, and of removed ones. */
+/** A list of rows with the same cells. Rules that listen to the list run at each change in a row, and when one is removed. */
 export interface Rows<C extends FieldTypes = FieldTypes> {
   readonly name: string;
   readonly label: string;
   readonly control: "rows";
   readonly present: boolean;
   readonly readOnly: boolean;
-  /** People add and remove lines; such a list ends with an empty one. */
+  /** Users can add and remove rows: there is always an empty row at the end. */
   readonly grows: boolean;
   readonly summary: SummaryCells | undefined;
   readonly exposedAs: ExposedRows;
-  /** A section's lines for other code, by the names of their cells. */
+  /** The rows of a section for third-party code, see `ExposedRows`. */
   read(section: CConfig): Record<string, unknown>[];
   readonly rows: readonly FieldsOf<C>[];
-  /** Those that hold more than they began with; nobody misses the others. */
+  /** Rows in which the user has entered something. Values are required only in these. */
   readonly filled: readonly FieldsOf<C>[];
-  /** Filled, and nothing is missing: what is stored. */
+  /** Filled rows without missing values. Only these are saved. */
   readonly complete: readonly FieldsOf<C>[];
-  /** Filled, but something is missing: they are left out of what is stored. */
+  /** Filled rows that lack a required value. */
   readonly incomplete: readonly FieldsOf<C>[];
-  /** What totals are made of: the filled ones, or the complete ones for what is sent. */
+  /** The rows for totals: the filled ones on the screen, the complete ones while the form is being saved. */
   readonly counted: readonly FieldsOf<C>[];
+  /** Removes incomplete rows from `counted` while the rules that listen to the list run. */
   excludeIncomplete(): void;
-  /** Gives back its lines and all that stands in them. */
+  /** Returns a function that restores the rows and their values. */
   takeSnapshot(): () => void;
-  /** For every row, now and later. What it sets in an empty line does not fill it. */
+  /** Runs a rule for each row, also for later ones. Values that it sets don't make an empty row a filled one. */
   each(run: (row: FieldsOf<C>) => void): void;
   set(rows: readonly Partial<Values<C>>[]): void;
   remove(row: FieldsOf<C>): void;
 }
 
-/** Which requests a picker offers. */
+/** The requests that a picker offers. */
 export interface PrecursorQuery {
-  /** 0 my own, 4 those for me, 3 those for `nTarget`. */
+  /** 0: the user's own requests, 4: those about the user, 3: those about `nTarget`. */
   nExportFor?: number;
   nState?: number;
   nRefBy?: number;
@@ -77,34 +80,38 @@ export interface PrecursorQuery {
   ggmixResults?: unknown[][];
 }
 
-/** What `lines` takes besides the columns. */
+/** Options of `rowList`. */
 export interface RowOptions<C> {
-  /** Shown with this value of the section. */
+  /** The list is present if the section has this value. */
   with?: string;
-  /** The subkey that holds the lines. */
-  at?: string;
-  /** Lines have all their cells, whatever columns the scheme names. */
+  /** The subkey that has the rows. */
+  subkey?: string;
+  /** Rows have all cells, even if the scheme lacks their columns. */
   allColumns?: boolean;
-  /** The cells that make a line: what else it holds is neither sent nor missed without them. */
+  /** A row counts as filled only if one of these cells has a value. */
   countsBy?: readonly (keyof C)[];
-  /** When the last line gets an empty one behind it: with a value in one of these cells, or in any; false: never. */
+  /**
+   * When an empty row is added at the end: as soon as the last row has a value in one of these cells, or a function returns
+   * true. By default any cell counts. False for lists that the form fills itself.
+   */
   grows?: readonly (keyof C)[] | ((row: FieldsOf<C>) => boolean) | false;
-  /** Every line is sent, also one that holds nothing or has gaps. */
+  /** Also saves empty and incomplete rows. */
   sendsAll?: boolean;
-  /** A line without a value in this cell is not sent, and nobody misses the value. */
+  /** Only saves rows with a value in this cell, which isn't required. */
   sendsWith?: keyof C;
-  /** Lines are stored under numbers of so many digits, "0000"…, or under the value of one of their cells. */
+  /** Number of digits in the names of the saved rows: 4 for "0000", "0001"… */
   digits?: number;
+  /** The cell whose value is the name of the saved row, instead of a number. */
   key?: keyof C;
   /**
-   * The scheme's columns are stored beside the lines: from them a form that is opened again learns which cells its lines
-   * have. false: they are not; "withoutLines": only while there are no lines, which would tell as well.
+   * By default the scheme's columns are saved beside the rows, so that the form knows its cells when it is opened again.
+   * False: they aren't saved. "withoutRows": only if there are no rows, because rows have the cells, too.
    */
-  keepsColumns?: false | "withoutLines";
-  /** By which the page knows the list, if not "Section_Key". */
+  keepsColumns?: false | "withoutRows";
+  /** Overrides the name "Section_Key". */
   name?: string;
-  /** Finished lines show as small blocks. */
+  /** Shows finished rows as small summaries, which open at a tap. */
   summary?: SummaryCells<keyof C & string>;
-  /** By which other code knows the lines; without it "gitems", each with its "ID". */
+  /** Default: the list is "gitems", and each row has its name as "ID". */
   exposedAs?: ExposedRows;
 }

@@ -293,11 +293,11 @@ describe("rules", () => {
     await vi.waitFor(() => expect(at.pnlRequestInfoForm.forms[0]!.state).toBe("failed"));
     expect(boxes).toHaveLength(1);
     // who saves it learns why nothing happens
-    expect([await at.pnlRequestInfoForm.edited!.isReadyToSave(), boxes.length]).toEqual([false, 2]);
+    expect([await at.pnlRequestInfoForm.editedForm!.isReadyToSave(), boxes.length]).toEqual([false, 2]);
     isGood = true;
     server = answerInProcess([() => ({ "GET /KVB/DAPI/T/BatchRetriveList": () => tree("[Row]\nName:STRING=here") })]);
     at.pnlRequestInfoForm.forms[0]!.retry();
-    expect(await at.pnlRequestInfoForm.edited!.isReadyToSave()).toBe(true);
+    expect(await at.pnlRequestInfoForm.editedForm!.isReadyToSave()).toBe(true);
     if (o.tables)
       expect([tables.name, (await tables.ensureLoaded()).bOk, server.calls.length]).toEqual(["here", true, 1]);
   });

@@ -1,4 +1,4 @@
-/** One form of a request while it is open: reads, shows, checks and exports what its type declares. */
+/** An open form of a request: reads, checks and exports the fields that its type declares, and runs the rules. */
 import { shallowReactive } from "vue";
 import { ShowError } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
@@ -20,18 +20,18 @@ import { RunCancelled, RunningRules } from "./running-rules.ts";
 const failed = "Unable to accomplish the specified operation";
 
 const isPrecursor = ({ name }: RequestPicker): boolean => name.endsWith("_Precursor");
-/** The request's own precursor is linked last, after one that each save links. */
-const turnOf = (picker: RequestPicker): number => (isPrecursor(picker) ? (picker.link === "always" ? 1 : 2) : 0);
+/** Precursors are linked after other requests. Among them, those that are linked at each save come first. */
+const linkOrder = (picker: RequestPicker): number => (isPrecursor(picker) ? (picker.link === "always" ? 1 : 2) : 0);
 
 type AnyRules = Workflow["rules"];
 
-/** A form has all that it is made with. */
+/** Gives the form all members of its context. */
 const FormContextBase = class {
-  constructor(setting: FormContext) {
-    Object.assign(this, setting);
+  constructor(context: FormContext) {
+    Object.assign(this, context);
   }
 } as new (
-  setting: FormContext,
+  context: FormContext,
 ) => { -readonly [K in keyof FormContext]: FormContext[K] };
 
 export class LiveForm extends FormContextBase implements Form {
@@ -39,7 +39,7 @@ export class LiveForm extends FormContextBase implements Form {
   readonly type: Workflow;
   /** The user has changed something. */
   isTouched: boolean;
-  /** Its own sections, and those of the forms before it. */
+  /** The fields of this form and of the request's forms before it. */
   fields: Form["fields"];
   private readonly model: AnyModel;
   private sections: string[] = [];
@@ -49,15 +49,15 @@ export class LiveForm extends FormContextBase implements Form {
   readonly task = this.rules.task;
   private built: Promise<void> = Promise.resolve();
   state: Form["state"] = "loading";
-  /** Its first rules still ask for what follows from its reader: nothing is said to be missing yet. */
+  /** Rules are still loading the initial values, so empty fields don't show "<None>" yet. */
   isFilling = false;
   groups: readonly FieldGroup[] = [];
   /** The field to which the last refusal moved the focus. */
   focused: Field | undefined;
   private marked: readonly FormField<unknown>[] = [];
 
-  constructor(type: Workflow, model: AnyModel, setting: Omit<FormContext, "scheme">, step?: ApprovalStepRow) {
-    super({ ...setting, scheme: schemeOf(setting) });
+  constructor(type: Workflow, model: AnyModel, context: Omit<FormContext, "scheme">, step?: ApprovalStepRow) {
+    super({ ...context, scheme: schemeOf(context) });
     this.type = type;
     this.model = model;
     this.step = step;
@@ -67,31 +67,31 @@ export class LiveForm extends FormContextBase implements Form {
     return shallowReactive(this);
   }
 
-  /** Who has taken the step. */
+  /** For an approval step: the name of the approver. */
   get title(): string {
     const [, approver = 0, absent = 0] = this.step ?? [];
     return this.step ? actorName(approver || this.models.GetAppMgr().GetLoginUserId(), absent) : "";
   }
-  /** The finished step that ended the request. */
+  /** True for the step in which the request was rejected or revoked. */
   get isRejection(): boolean {
     const { request } = this;
-    const isOver = request.SelectStateIsRejected() || request.SelectStateIsRevoke();
-    return isOver && this.level === request.iApr.gApprovals.length;
+    const isEnded = request.SelectStateIsRejected() || request.SelectStateIsRevoke();
+    return isEnded && this.level === request.iApr.gApprovals.length;
   }
 
   get tree(): CConfig {
     return this.trees[this.trees.length - 1]!;
   }
 
-  /** Loads what the type needs while the forms before it are built, then makes the fields and starts the rules. */
-  build(isBlank: boolean, before?: LiveForm): Promise<void> {
+  /** Loads the data of the type, creates the fields, and starts the rules. `previous` is the request's form before this one. */
+  build(isBlank: boolean, previous?: LiveForm): Promise<void> {
     this.retry = () => {
-      // fields that both have are the later form's
-      if (before?.state === "failed") before.retry();
+      // the previous form goes first: if both have the same section, the fields must be this form's
+      if (previous?.state === "failed") previous.retry();
       this.state = "loading";
-      void this.build(isBlank, before);
+      void this.build(isBlank, previous);
     };
-    this.built = this.make(isBlank, before);
+    this.built = this.loadAndMakeFields(isBlank, previous);
     this.isFilling = true;
     void this.rules.whenDone(this.built).then(() => {
       this.isFilling = false;
@@ -99,18 +99,18 @@ export class LiveForm extends FormContextBase implements Form {
     return this.built;
   }
 
-  /** For a form whose data did not come. */
+  /** Builds the form again after its data could not be loaded. */
   retry = (): void => {};
 
-  private async make(isBlank: boolean, before: LiveForm | undefined): Promise<void> {
+  private async loadAndMakeFields(isBlank: boolean, previous: LiveForm | undefined): Promise<void> {
     try {
       const ask = this.rules.createAsk();
-      // who reads decides by them, too
+      // also for read-only forms, because approvers decide by them
       const core = this.models.isMissing ? this.models : undefined;
       for (const module of [core, ...(this.type.tables?.(this) ?? [])])
         if (module) await ask(module.ensureLoaded(), "Unable to accomplish the specified operation");
       if (this.type.load) await this.type.load(this, ask);
-      if (before?.state === "loading") await before.built;
+      if (previous?.state === "loading") await previous.built;
       if (this.rules.isClosed) return;
       this.makeFields(isBlank);
       if (this.editable) this.startRules(this.type.rules);
@@ -137,9 +137,9 @@ export class LiveForm extends FormContextBase implements Form {
     if (this.additional) groups.push({ title: lpk(additionalSection), fields: this.additional.fields });
     this.groups = groups;
     const unsavedInput = restoredInput.get(this.request);
-    // another type's form leaves it for its own
+    // the user may have changed the scheme since: then the input belongs to another form
     if (this.editable && unsavedInput && this.sections.some((name) => name in unsavedInput))
-      this.bringBack(unsavedInput);
+      this.restoreInput(unsavedInput);
   }
 
   private onFieldEvent(field: Field | Rows, event: FieldEvent): void {
@@ -154,9 +154,9 @@ export class LiveForm extends FormContextBase implements Form {
     return this.groups.flatMap((group) => group.fields);
   }
 
-  /** All fields, with those of the lines that count. */
-  private withCellsOf(lines: "filled" | "complete"): FormField<unknown>[] {
-    return this.allFields.flatMap((field) => (isRows(field) ? field[lines].flatMap(cellsOf) : [asFormField(field)]));
+  /** All fields, with the cells of the filled or complete rows. */
+  private withCellsOf(rows: "filled" | "complete"): FormField<unknown>[] {
+    return this.allFields.flatMap((field) => (isRows(field) ? field[rows].flatMap(cellsOf) : [asFormField(field)]));
   }
 
   find(name: string): Field | Rows | undefined {
@@ -168,17 +168,17 @@ export class LiveForm extends FormContextBase implements Form {
    * been told: the form differs from what they saw when they tapped the button.
    */
   private async isReady(): Promise<boolean> {
-    const isAsSeen = await this.rules.whenDone(this.built);
+    const isUnchanged = await this.rules.whenDone(this.built);
     if (this.state === "failed") ShowError(lpk("Error"), lpk(failed));
-    return this.state === "ready" && isAsSeen;
+    return this.state === "ready" && isUnchanged;
   }
 
   /** Before a draft is saved: text that isn't a valid number would get lost, so it is marked, and the result is false. */
   async isReadyToSave(): Promise<boolean> {
     if (!(await this.isReady())) return false;
-    const unread = this.withCellsOf("filled").filter((field) => field.invalidText !== null && !field.hidden);
-    if (unread.length > 0) this.mark(unread);
-    return unread.length === 0;
+    const invalid = this.withCellsOf("filled").filter((field) => field.invalidText !== null && !field.hidden);
+    if (invalid.length > 0) this.mark(invalid);
+    return invalid.length === 0;
   }
 
   /** Before the form is submitted: also loads again what the form needs and could not load before. */
@@ -186,15 +186,17 @@ export class LiveForm extends FormContextBase implements Form {
     return (await this.isReady()) && (await this.rules.retryFailed()) && this.isReady();
   }
 
+  /** Marks all invalid values. Returns true if there are none. */
   check(): boolean {
     this.clearRuleError();
     const all = this.withCellsOf("filled").filter(({ isInvalid }) => isInvalid);
-    // a computed value that is missing mostly follows from fields that the user can change: show it only if it is alone
-    const own = all.filter((field) => !field.readOnly);
-    const wrong = own.length > 0 ? [...own, ...all.filter((field) => field.readOnly && !field.isMissing)] : all;
-    this.mark(wrong);
-    if (wrong[0]) this.rules.onFieldEvent(wrong[0], "invalid");
-    return !wrong[0];
+    const editable = all.filter((field) => !field.readOnly);
+    // a computed value is mostly missing because the user hasn't filled in other fields: then mark only those
+    const computed = all.filter((field) => field.readOnly && (!field.isMissing || editable.length === 0));
+    const invalid = [...editable, ...computed];
+    this.mark(invalid);
+    if (invalid[0]) this.rules.onFieldEvent(invalid[0], "invalid");
+    return invalid.length === 0;
   }
 
   /** Shows the errors of these fields alone, and moves the focus to the first one. */
@@ -216,41 +218,41 @@ export class LiveForm extends FormContextBase implements Form {
     if (this.focused) asFormField(this.focused).hasRuleError = false;
   }
 
-  /** The first missing value of each line that would not be stored. */
-  get missingCells(): Field[] {
+  /** The first missing cell of each incomplete row. */
+  get firstMissingCells(): Field[] {
     return this.allFields.filter(isRows).flatMap((rows) => rows.incomplete.map((row) => missingCellOf(row)!));
   }
-  /** Marks every missing value in the rows that would not be stored. */
+  /** Marks all missing cells of the incomplete rows. */
   markMissingCells(): void {
-    const rows = this.allFields.filter(isRows).flatMap(({ incomplete: withGaps }) => withGaps);
+    const rows = this.allFields.filter(isRows).flatMap(({ incomplete }) => incomplete);
     this.mark(rows.flatMap(cellsOf).filter(({ isMissing }) => isMissing));
   }
 
-  /** What people may still be typing, and all that has come with it. */
+  /** The current values of all fields, to restore them after a reload. */
   get input(): FormInput | null {
-    return this.state === "ready" ? saveForm(this.named) : (restoredInput.get(this.request) ?? null);
+    return this.state === "ready" ? saveForm(this.editedSections) : (restoredInput.get(this.request) ?? null);
   }
-  private get named(): NamedFields {
+  private get editedSections(): NamedFields {
     const additional = this.additional?.fields.map((field) => [field.name, field]) ?? [];
     const sections = this.sections.map((name) => [name, this.fields[name]!]);
     return { ...Object.fromEntries(sections), [additionalSection]: Object.fromEntries(additional) };
   }
 
-  /** Its rules find what was typed before the page ended as if it had been stored. */
-  private bringBack(input: FormInput): void {
+  /** Restores the input from before a reload. Rules find it as if it had been saved. */
+  private restoreInput(input: FormInput): void {
     restoredInput.delete(this.request);
-    restoreForm(this.named, input);
+    restoreForm(this.editedSections, input);
     this.isNew = false;
     this.trees = [...this.trees.slice(0, -1), this.write()];
   }
 
-  /** Lines with gaps are not sent, nor do they count in the totals that are. Here all stays as people see it. */
+  /** The tree to save. Incomplete rows and their part of the totals are left out, but stay on the screen. */
   export(): CConfig {
     if (!this.editable || this.state !== "ready") return new CConfig();
-    const before = this.allFields.map((field) => (isRows(field) ? field : asFormField(field)).takeSnapshot());
+    const restoreFunctions = this.allFields.map((field) => (isRows(field) ? field : asFormField(field)).takeSnapshot());
     for (const rows of this.allFields.filter(isRows)) rows.excludeIncomplete();
     const tree = this.write();
-    for (const giveBack of before) giveBack();
+    for (const restore of restoreFunctions) restore();
     return tree;
   }
   private write(): CConfig {
@@ -260,11 +262,11 @@ export class LiveForm extends FormContextBase implements Form {
     return tree;
   }
 
-  /** The requests that this form cites, in its lines too. */
+  /** The fields that refer to other requests, in the order in which these are linked. Includes cells of rows. */
   get pickers(): RequestPicker[] {
     const fields: Field[] = this.withCellsOf("complete");
     const pickers = fields.filter((field) => field.control === "request") as RequestPicker[];
-    return pickers.sort((a, b) => turnOf(a) - turnOf(b));
+    return pickers.sort((a, b) => linkOrder(a) - linkOrder(b));
   }
   get precursor(): RequestPicker | undefined {
     return this.pickers.find(isPrecursor);

@@ -1,4 +1,4 @@
-/** A choice from a list that the server hands out page by page. */
+/** A field whose choices are loaded from the server page by page. */
 import { showFailure } from "../../app/boxes.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
 import { FormatBigId } from "../../core/numbers.ts";
@@ -8,7 +8,7 @@ import type { Choice, Field, FieldType, Label, Options, Picker } from "./field.t
 import { type FormField, fieldType, type ValueCodec } from "./form-field.ts";
 import { isNone, type PagedList, type PageQuery, pageSize } from "./paged-lists.ts";
 
-const wire: ValueCodec<string> = {
+const idCodec: ValueCodec<string> = {
   ...codecs.qword,
   control: "paged",
   write: (tree, name, id) => codecs.qword.write(tree, name, id.replaceAll("-", "")),
@@ -21,12 +21,12 @@ export function paged<Q extends PageQuery>(
   list: PagedList<Q>,
   query: Q,
   o: Options<string> = {},
-  control = wire.control,
+  control = idCodec.control,
 ): FieldType<Picker<Q>> {
-  const kind = fieldType({ ...wire, control }, label, o);
+  const type = fieldType({ ...idCodec, control }, label, o);
   return {
-    write: kind.write as FieldType<Field>["write"],
-    create: (place) => withPages(kind.create(place) as FormField<string>, list, { ...query }),
+    write: type.write as FieldType<Field>["write"],
+    create: (context) => withPages(type.create(context) as FormField<string>, list, { ...query }),
   };
 }
 
@@ -38,10 +38,10 @@ function withPages<Q extends PageQuery>(field: FormField<string>, list: PagedLis
 
   const picker = field as unknown as Picker<Q> & { hasMore: boolean; query: Q };
   async function load(): Promise<void> {
-    const isCurrent = lists.start();
+    const isLatest = lists.start();
     const answer = await list.load({ ...query, nOffset: offset, nLimit: pageSize });
-    if (!isCurrent()) return;
-    // a page that failed is asked for again
+    if (!isLatest()) return;
+    // the offset stays, so the next call loads the same page again
     if (!answer.bOk) {
       showFailure(list.errorKey, answer);
       return;
@@ -55,7 +55,7 @@ function withPages<Q extends PageQuery>(field: FormField<string>, list: PagedLis
     picker.hasMore = answer.value.length >= pageSize;
   }
 
-  // a second tap doesn't ask again, or the page after it would be left out
+  // a second tap must not load the page twice, because that would skip the next one
   let loadPage = shareInFlight(load);
 
   return Object.assign(picker, {

@@ -1,11 +1,11 @@
-/** From a request's tree to the groups of fields that people see. */
+/** Reads a request's tree into the groups of fields that the form shows. */
 import { CConfig } from "../../core/config.ts";
 import type { Field, FieldContext, FormContext, Rows, Sections } from "./field.ts";
 import { asFormField, labelText } from "./form-field.ts";
-import type { OpenModel } from "./form-model.ts";
+import type { LiveModel } from "./form-model.ts";
 import { isRows } from "./getters.ts";
 
-export type AnyModel = OpenModel<Sections>;
+export type AnyModel = LiveModel<Sections>;
 
 export interface FieldGroup {
   title: string;
@@ -13,26 +13,26 @@ export interface FieldGroup {
 }
 
 interface ReadForm {
-  /** The names of those that the tree has. */
+  /** The names of the sections that the tree has. */
   sections: string[];
-  /** Nobody has answered anything in it yet. */
+  /** The tree has only the scheme's columns, no saved values. */
   isUnsaved: boolean;
 }
 
 export function readForm(
   model: AnyModel,
-  at: FormContext & { readonly tree: CConfig },
+  form: FormContext & { readonly tree: CConfig },
   { isBlank, notify }: Pick<FieldContext, "isBlank" | "notify">,
 ): ReadForm {
-  const sections = model.Import(at.tree, at, { isBlank, notify });
-  const isBegun = !isBlank && at.editable && at.level === 0;
-  if (!isBegun || !isUnsaved(model, sections, at.tree)) return { sections, isUnsaved: isBlank };
-  return { sections: model.Import(at.tree, at, { isBlank: true, notify }), isUnsaved: true };
+  const sections = model.Import(form.tree, form, { isBlank, notify });
+  const isDraft = !isBlank && form.editable && form.level === 0;
+  if (!isDraft || !isUnsaved(model, sections, form.tree)) return { sections, isUnsaved: isBlank };
+  return { sections: model.Import(form.tree, form, { isBlank: true, notify }), isUnsaved: true };
 }
 
 /**
- * The server makes a request for its first file. Until somebody saves it, it holds the columns of its scheme: no lines,
- * and none of the texts that are saved beside them.
+ * Uploading a file creates the request on the server before the user has saved it. Such a request has only the scheme's
+ * columns: no rows, and no saved texts.
  */
 function isUnsaved(model: AnyModel, sections: readonly string[], tree: CConfig): boolean {
   const columns = (form: CConfig) => sections.flatMap((name) => form.ObtainSubkeyIfExist(name).GetAllValues(false));
@@ -44,12 +44,12 @@ function isUnsaved(model: AnyModel, sections: readonly string[], tree: CConfig):
   return hasTexts(saved);
 }
 
-/** Fields stand in the group that they name, or in that of their section. */
-export function groupsOf(model: AnyModel, sections: readonly string[], at: FormContext): FieldGroup[] {
-  const all = model.sectionsAt(at);
+/** Groups the fields by the option `group`, or by section. */
+export function groupsOf(model: AnyModel, sections: readonly string[], form: FormContext): FieldGroup[] {
+  const all = model.sectionsOf(form);
   return sections.flatMap((name) => {
     const section = all[name]!;
-    if (section.isKept) return [];
+    if (section.isHidden) return [];
     const groups = new Map<string, (Field | Rows)[]>();
     for (const field of model.fieldsIn(name)) {
       if (!field.present) continue;

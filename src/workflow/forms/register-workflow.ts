@@ -1,4 +1,4 @@
-/** Hangs a type's declaration into the shell, as every business module does it: its forms, and what happens around them. */
+/** Registers request types: their forms, events and the links to other requests. */
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
@@ -14,31 +14,31 @@ import { linkRequests } from "./request-picker.ts";
 
 export interface GenerateArgs {
   nWft?: number;
-  /** 0 request form, 1 approval forms. */
+  /** 0 for the request form, 1 for the forms of approval steps. */
   nGenerateStatus: number;
   bEditable: boolean;
   cfgCust: CConfig;
 }
 
-/** The forms of one request have their fields in common, so these are made in the forms' order. */
-const newest = new WeakMap<AnyModel, LiveForm>();
+/** The last form of each model. The forms of a request share one model, so they must be built one after another. */
+const latestForms = new WeakMap<AnyModel, LiveForm>();
 
-/** The request's form alone, or one for each given approval step: what each of them knows of those before it. */
-function settingsOf(request: CWorkFlow, form: CConfig | ApprovalStepRow[], args: GenerateArgs, owner: WftFormPanel) {
+/** The contexts of the request form, or of the given approval steps. Each step also gets the forms before it. */
+function formContexts(request: CWorkFlow, form: CConfig | ApprovalStepRow[], args: GenerateArgs, owner: WftFormPanel) {
   const isNew = args.nGenerateStatus === 0 && request.stId === "";
   const common = { isNew, editable: args.bEditable, options: args.cfgCust, request, models: models() };
   if (!Array.isArray(form)) return [{ ...common, level: 0, trees: [form], step: undefined }];
-  const before = [request.GetRequestFormInfo(), ...owner.forms.map(({ tree }) => tree)];
+  const previous = [request.GetRequestFormInfo(), ...owner.forms.map(({ tree }) => tree)];
   return form.map((step, index) => ({
     ...common,
-    // only the waiting step can be filled in
-    level: args.bEditable ? request.iApr.nNextStep + 1 : before.length + index,
-    trees: [...before, ...form.slice(0, index + 1).map((one) => one[6])],
+    // only the pending step can be edited
+    level: args.bEditable ? request.iApr.nNextStep + 1 : previous.length + index,
+    trees: [...previous, ...form.slice(0, index + 1).map((one) => one[6])],
     step: args.bEditable ? undefined : step,
   }));
 }
 
-/** What the panel calls for a type: with a tree, or with a row for each approval step. */
+/** Returns the function that builds a type's forms, from the request's tree or from the rows of approval steps. */
 export function formBuilder(type: Workflow) {
   return function (
     this: Pick<CWorkFlowPanel, "iCurWf">,
@@ -48,16 +48,16 @@ export function formBuilder(type: Workflow) {
   ): void {
     const model = (owner.GetWftModelEntity() ?? new type.model()) as AnyModel;
     owner.SetWftModelEntity(model);
-    for (const { step, ...setting } of settingsOf(this.iCurWf, form, args, owner)) {
-      const { isNew, editable, level, request } = setting;
-      const live = new LiveForm(type, model, setting, step);
+    for (const { step, ...context } of formContexts(this.iCurWf, form, args, owner)) {
+      const { isNew, editable, level, request } = context;
+      const live = new LiveForm(type, model, context, step);
       owner.forms.push(live);
       if (editable) owner.SetGetFormValueCb(() => live.export());
       const isBlank = isNew || (level > 0 && editable && !request.HasApproveDraft());
-      void live.build(isBlank, newest.get(model)).then(() => {
+      void live.build(isBlank, latestForms.get(model)).then(() => {
         if (editable) owner.gFieldNames = fieldEntries(live);
       });
-      newest.set(model, live);
+      latestForms.set(model, live);
     }
   };
 }
@@ -70,11 +70,11 @@ export function defineWorkflow<S extends Sections>(type: Workflow<S>): Workflow<
 
 const eventNames = ["BeforeSubmit", "OnAfterSubmit", "OnBeforeApprove", "OnAfterApproved", "OnFinished"] as const;
 
-/** The type's own say before a request is filed; a link that the server refuses ends it. */
-async function linkPrecursors(this: CWorkFlowPanel, goOn: () => void): Promise<boolean> {
-  const isCited = await linkRequests(lastForm(this.pnlRequestInfoForm)?.pickers ?? [], this.iCurWf.stId);
-  if (isCited) goOn();
-  return isCited;
+/** Hook that links the chosen requests before this one is submitted. The action stops if the server refuses. */
+async function linkPrecursors(this: CWorkFlowPanel, continueAction: () => void): Promise<boolean> {
+  const areLinked = await linkRequests(lastForm(this.pnlRequestInfoForm)?.pickers ?? [], this.iCurWf.stId);
+  if (areLinked) continueAction();
+  return areLinked;
 }
 
 export function registerWorkflow(type: Workflow): void {
@@ -84,8 +84,8 @@ export function registerWorkflow(type: Workflow): void {
     category: stCategory = "",
     revocable: bCanRevoke = false,
     events = {},
-    complete,
-    prepareSuccessor: renew,
+    addOptionFields,
+    prepareSuccessor,
   } = type;
   hooks.AddWfsType({ stName: lpk(title), nId: id, bCanRevoke, stCategory });
   hooks.AddWfsTypeRenderFormCallback(id, formBuilder(type));
@@ -95,17 +95,17 @@ export function registerWorkflow(type: Workflow): void {
     const run = events[name] as ((form: LiveForm, value: unknown) => unknown) | undefined;
     if (run) hooks.AddWftEventCb(id, name, (value: unknown, form?: LiveForm) => run(form!, value));
   }
-  if (complete) {
-    hooks.AddEditWfeGetApplicantFormCallBack(id, ({ cfgForm, cfgCust }) => complete(cfgForm, cfgCust, 0));
+  if (addOptionFields) {
+    hooks.AddEditWfeGetApplicantFormCallBack(id, ({ cfgForm, cfgCust }) => addOptionFields(cfgForm, cfgCust, 0));
     hooks.AddEditWfeGetApproveFormCallBack(id, ({ cfgForm, cfgScheme, nUseNextStep }) =>
-      complete(cfgForm, cfgScheme.ObtainSubkeyIfExist("CUST"), nUseNextStep),
+      addOptionFields(cfgForm, cfgScheme.ObtainSubkeyIfExist("CUST"), nUseNextStep),
     );
   }
-  if (renew === false) return;
+  if (prepareSuccessor === false) return;
   hooks.AddEditWfeFromModelCallback(id, function (from) {
     const form = lastForm(this.pnlRequestInfoForm);
     if (!form) return;
-    if (renew) renew(form, from);
+    if (prepareSuccessor) prepareSuccessor(form, from);
     else form.precursor?.preset(from.nModelWfeId);
   });
 }

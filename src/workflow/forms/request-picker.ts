@@ -1,4 +1,4 @@
-/** Picks an earlier request; what was newly picked is cited by the next save. */
+/** A field that refers to another request. The next save links the two on the server. */
 import { showFailure } from "../../app/boxes.ts";
 import { models } from "../../app/models.ts";
 import type { FieldType, Label, Options, Picker, PrecursorQuery } from "./field.ts";
@@ -7,14 +7,14 @@ import type { FieldInput } from "./form-input.ts";
 import { isNone, requests } from "./paged-lists.ts";
 import { paged } from "./paged-picker.ts";
 
-/** At every save or at none; without it, once after it was chosen. */
+/** When the chosen request is linked: at each save, never, or (undefined) at the next save after it was chosen. */
 export type LinkMode = "always" | "never" | undefined;
 
 export interface RequestPicker extends Picker<PrecursorQuery> {
   readonly link: LinkMode;
-  /** Chosen by the user or preset, and not yet linked on the server. */
+  /** The choice isn't linked on the server yet. */
   bNeedSetRefBy: boolean;
-  /** What this request was made from: it is cited along with the choice, also when there is none. */
+  /** The rejected request that this one replaces. It is linked at the next save, also if nothing is chosen. */
   renewed: string;
 }
 
@@ -24,13 +24,13 @@ export function requestPickerType(
   { link, ...o }: Options<string> & { link?: LinkMode },
 ): FieldType<Picker<PrecursorQuery>> {
   const start = () => (o.none === false ? "" : "0");
-  const kind = paged(label, requests, { nExportFor: 0, nRefBy: 0, ...query }, { none: true, start, ...o }, "request");
+  const type = paged(label, requests, { nExportFor: 0, nRefBy: 0, ...query }, { none: true, start, ...o }, "request");
   return {
-    write: kind.write,
-    create(place) {
-      const picker = Object.assign(kind.create(place), { link, bNeedSetRefBy: false, renewed: "" });
-      // a stored one is final
-      if (!place.isBlank) picker.preset(picker.value);
+    write: type.write,
+    create(context) {
+      const picker = Object.assign(type.create(context), { link, bNeedSetRefBy: false, renewed: "" });
+      // a saved choice can't be changed
+      if (!context.isBlank) picker.preset(picker.value);
       return withLinking(picker);
     },
   };
@@ -44,10 +44,10 @@ function withLinking(picker: RequestPicker): RequestPicker {
       const { bNeedSetRefBy: isDue, readOnly: isFixed, renewed } = picker;
       return { ...saveInput.call(picker), isDue, isFixed, renewed };
     },
-    restoreInput(kept: FieldInput) {
-      if (kept.isFixed) preset(String(kept.value));
-      restoreInput.call(picker, kept);
-      Object.assign(picker, { bNeedSetRefBy: kept.isDue === true, renewed: kept.renewed ?? "" });
+    restoreInput(saved: FieldInput) {
+      if (saved.isFixed) preset(String(saved.value));
+      restoreInput.call(picker, saved);
+      Object.assign(picker, { bNeedSetRefBy: saved.isDue === true, renewed: saved.renewed ?? "" });
     },
     input(value: string, text?: string) {
       picker.bNeedSetRefBy = !isNone(value);
@@ -63,7 +63,7 @@ function withLinking(picker: RequestPicker): RequestPicker {
 
 const plainId = ({ value }: RequestPicker): string => value.replaceAll("-", "");
 
-/** The requests that the next save links, each once. */
+/** The ids of the requests that the next save must link. */
 export function requestsToLink(pickers: readonly RequestPicker[]): string[] {
   const isDue = ({ link, value, bNeedSetRefBy }: RequestPicker) =>
     (link === "always" || (link !== "never" && bNeedSetRefBy)) && !isNone(value);
@@ -71,7 +71,7 @@ export function requestsToLink(pickers: readonly RequestPicker[]): string[] {
   return [...new Set(due.filter(Boolean))];
 }
 
-/** Links the picked requests to the one being saved; false when the server refused. */
+/** Links the chosen requests to the one that is being saved. Returns false if the server refuses; the error was shown. */
 export async function linkRequests(pickers: readonly RequestPicker[], requestId: string): Promise<boolean> {
   for (const stCited of requestsToLink(pickers)) {
     const answer = await models().GetWorkFlowMgr().SetRefBy({ stCited, stRefBy: requestId });

@@ -1,38 +1,38 @@
-/** A line at a glance: what it was for, how much, and what else it says. */
+/** The summary of a finished row: its title, the amount, and the other values in small type. */
 import { labelBeforeValue } from "../../ui/label.ts";
 import type { Field, StyledText, SummaryCells } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
 
-function wordsOf(cells: readonly Field[]): string[] {
-  const words: string[] = [];
+function detailTexts(cells: readonly Field[]): string[] {
+  const texts: string[] = [];
   cells.forEach((cell, index) => {
     const before = cells[index - 1];
-    const isSpan = cell.control === "day" && before?.control === "day";
-    // days speak for themselves
-    if (!isSpan) words.push(cell.control === "day" ? cell.text : `${labelBeforeValue(cell.label)}${cell.text}`);
-    else if (cell.text !== before.text) words.push(`${words.pop()} – ${cell.text}`);
+    const isEndOfPeriod = cell.control === "day" && before?.control === "day";
+    // days need no label; two in a row are a period
+    if (!isEndOfPeriod) texts.push(cell.control === "day" ? cell.text : `${labelBeforeValue(cell.label)}${cell.text}`);
+    else if (cell.text !== before.text) texts.push(`${texts.pop()} – ${cell.text}`);
   });
-  return words;
+  return texts;
 }
 
-/** One text, unless some of its words have a tone of their own. */
-function joined(words: readonly StyledText[]): StyledText {
-  if (words.every((one) => typeof one === "string")) return words.join(" ");
-  return words.flatMap((one, index) => [index > 0 ? " " : "", ...(typeof one === "string" ? [one] : one)]);
+/** Joins texts with spaces. The result is plain text if no part has a colour. */
+function joinTexts(texts: readonly StyledText[]): StyledText {
+  if (texts.every((one) => typeof one === "string")) return texts.join(" ");
+  return texts.flatMap((one, index) => [index > 0 ? " " : "", ...(typeof one === "string" ? [one] : one)]);
 }
 
-/** "<None>" is an answer, but says no more than nothing. */
-const saysNothing = ({ text, value, none }: FormField<unknown>): boolean =>
+/** True for empty values and "<None>", which the summary leaves out. */
+const isEmptyOrNone = ({ text, value, none }: FormField<unknown>): boolean =>
   text === "" || (none !== undefined && value === none);
 
-/** Nothing that is empty takes room; neither do fields that stand below the block. */
+/** Leaves out empty values and the fields that are shown `below` the summary. */
 export function rowSummary(row: object, { title, amount = [] }: SummaryCells, below: readonly Field[] = []) {
   const cells = row as Record<string, Field>;
-  const named = new Set([title, ...amount].map((key) => cells[key]!));
-  const rest = Object.values(cells).filter((cell) => cell.present && !cell.hidden && !named.has(cell));
+  const shown = new Set([title, ...amount].map((key) => cells[key]!));
+  const rest = Object.values(cells).filter((cell) => cell.present && !cell.hidden && !shown.has(cell));
   return {
     title: cells[title]!.text,
-    amount: joined(amount.map((key) => asFormField(cells[key]!).words)),
-    more: wordsOf(rest.filter((cell) => !saysNothing(asFormField(cell)) && !below.includes(cell))),
+    amount: joinTexts(amount.map((key) => asFormField(cells[key]!).styledText)),
+    more: detailTexts(rest.filter((cell) => !isEmptyOrNone(asFormField(cell)) && !below.includes(cell))),
   };
 }

@@ -22,7 +22,7 @@ const item = { Item: k.textBox("Item", { required: true }), Amount: k.number("do
 it("rows named after a cell keep their names, in their order", async () => {
   const totals = k.rowList(
     { Currency: k.choice("id", "C"), Sum: k.number("double", "S") },
-    { with: "Currency", at: "Currency", key: "Currency", grows: false, allColumns: true },
+    { with: "Currency", subkey: "Currency", key: "Currency", grows: false, allColumns: true },
   );
   const stored =
     "[A]\nCurrency:DWORD=0\n[A\\Currency]\n[A\\Currency\\10]\nSum:FLOAT=1.5\n[A\\Currency\\2]\nSum:FLOAT=0";
@@ -63,7 +63,7 @@ it("what a line begins with fills no line, and neither does one that was emptied
   });
   expect([lengths(), form.check()]).toEqual([[1, 0, 0, 0], true]);
   Grid.rows[0]!.Unit.input("g");
-  expect([lengths(), form.check(), form.missingCells]).toEqual([[2, 1, 0, 1], false, [Grid.rows[0]!.Item]]);
+  expect([lengths(), form.check(), form.firstMissingCells]).toEqual([[2, 1, 0, 1], false, [Grid.rows[0]!.Item]]);
   Grid.rows[0]!.Unit.input("");
   expect([lengths(), form.check()]).toEqual([[2, 0, 0, 0], true]);
   Grid.rows[0]!.Item.input("a");
@@ -98,11 +98,11 @@ it("says which rows are sent, and when a line is added", async () => {
   const paid = k.rowList(item, { grows: false, sendsWith: "Amount" });
   const made = await open(k.fieldSet("A", { Grid: paid }), "[A]\nItem:STRING=\nAmount:FLOAT=0");
   made.fields.Grid.set([{ Item: "a" }, { Item: "b", Amount: 0 }]);
-  expect([made.form.check(), made.form.missingCells, made.sent().filter((line) => line.startsWith("Item"))]).toEqual([
-    true,
-    [],
-    ["Item:STRING=", "Item:STRING=b"],
-  ]);
+  expect([
+    made.form.check(),
+    made.form.firstMissingCells,
+    made.sent().filter((line) => line.startsWith("Item")),
+  ]).toEqual([true, [], ["Item:STRING=", "Item:STRING=b"]]);
 });
 
 it("requests in lines are cited with the form, the precursor last and found by its name", async () => {
@@ -124,7 +124,7 @@ it("a kept section goes back as it came, and doesn't show", async () => {
 
 it("a finished line shows as one small block", () => {
   const cell = (control: string, label: string, text: string, hidden = false) =>
-    ({ control, label, text, words: text, hidden, present: true }) as unknown as Field;
+    ({ control, label, text, styledText: text, hidden, present: true }) as unknown as Field;
   const row = {
     Item: cell("choice", "Item", "Taxi"),
     Begin: cell("day", "Begin", "2024-03-05"),

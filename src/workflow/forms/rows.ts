@@ -1,4 +1,4 @@
-/** Lists of lines in a form: each line has the same cells. */
+/** Lists of rows in a form. All rows of a list have the same cells. */
 import { shallowReactive } from "vue";
 import { CConfig } from "../../core/config.ts";
 import { copyValue } from "../../core/config-values.ts";
@@ -23,7 +23,7 @@ type Cell = FormField<unknown>;
 
 export const cellsOf = (row: FieldsOf<FieldTypes>): Cell[] => Object.values(row) as unknown as Cell[];
 const isNothing = (value: unknown): boolean => isEmptyValue(value) || value === false;
-/** The first missing value of a line. */
+/** The first cell of a row that lacks a required value. */
 export const missingCellOf = (row: FieldsOf<FieldTypes>): Cell | undefined =>
   cellsOf(row).find(({ isMissing }) => isMissing);
 
@@ -37,42 +37,43 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   readonly summary: SummaryCells | undefined;
   readonly exposedAs: ExposedRows;
   private readonly columns: C;
-  private readonly o: RowOptions<C>;
-  private readonly place: FieldContext;
+  private readonly options: RowOptions<C>;
+  private readonly context: FieldContext;
   private readonly contexts = new WeakMap<FieldsOf<C>, FieldContext>();
-  /** Of stored lines. */
+  /** The names of saved rows. */
   private readonly names = new WeakMap<FieldsOf<C>, string>();
-  /** What a line held before anybody typed: start values, and what rules have set. */
+  /** The values of each row before the user has entered anything: start values, and values that rules have set. */
   private readonly initialValues = new WeakMap<FieldsOf<C>, unknown[]>();
   private readonly state = shallowReactive({ items: [] as FieldsOf<C>[] });
   private excludesIncomplete = false;
   private readonly rowRules: ((row: FieldsOf<C>) => void)[] = [];
 
-  constructor(columns: C, o: RowOptions<C>, place: FieldContext) {
+  constructor(columns: C, options: RowOptions<C>, context: FieldContext) {
     this.columns = columns;
-    this.o = o;
-    this.place = place;
-    this.name = o.name ?? `${place.section}_${place.key}`;
-    this.summary = o.summary;
-    this.exposedAs = o.exposedAs ?? { list: "gitems", id: "ID" };
-    const { tree } = place;
+    this.options = options;
+    this.context = context;
+    this.name = options.name ?? `${context.section}_${context.key}`;
+    this.summary = options.summary;
+    this.exposedAs = options.exposedAs ?? { list: "gitems", id: "ID" };
+    const { tree } = context;
     const { stored } = this;
     const names = rowNames(stored);
-    // a stored form may have lost its columns: then its lines tell what they have
-    const has = (wanted: string) =>
-      tree?.IsValueExist("", wanted) || names.some((name) => wanted === o.key || stored.IsValueExist(name, wanted));
-    this.present = tree !== null && (!o.with || has(o.with));
-    this.readOnly = place.readOnly;
-    this.grows = this.present && !this.readOnly && o.grows !== false;
-    if (this.present && !place.isBlank) {
+    // a saved form may lack the scheme's columns: then its rows have them
+    const has = (column: string) =>
+      tree?.IsValueExist("", column) ||
+      names.some((name) => column === options.key || stored.IsValueExist(name, column));
+    this.present = tree !== null && (!options.with || has(options.with));
+    this.readOnly = context.readOnly;
+    this.grows = this.present && !this.readOnly && options.grows !== false;
+    if (this.present && !context.isBlank) {
       this.state.items = names.map((name) => this.makeRow(stored.ObtainSubkey(name), name));
     }
     this.grow();
   }
 
-  /** What the section has of them. */
+  /** The subkey with the saved rows. */
   private get stored(): CConfig {
-    return this.place.tree?.ObtainSubkeyIfExist(this.o.at ?? "") ?? new CConfig();
+    return this.context.tree?.ObtainSubkeyIfExist(this.options.subkey ?? "") ?? new CConfig();
   }
   get rows(): readonly FieldsOf<C>[] {
     return this.state.items;
@@ -90,11 +91,10 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   get counted(): readonly FieldsOf<C>[] {
     return this.excludesIncomplete ? this.complete : this.filled;
   }
-  /** Whoever adds lines up hears of it. */
   excludeIncomplete(): void {
     if (this.incomplete.length === 0) return;
     this.excludesIncomplete = true;
-    this.place.notify(this as unknown as Rows, "input");
+    this.context.notify(this as unknown as Rows, "input");
     this.excludesIncomplete = false;
   }
 
@@ -103,21 +103,21 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     const cells = items.flatMap(cellsOf).map((cell) => cell.takeSnapshot());
     return () => {
       this.state.items = items;
-      for (const giveBack of cells) giveBack();
+      for (const restore of cells) restore();
     };
   }
 
-  /** The cells that hold more than the line began with. */
+  /** The cells in which the user has entered something. */
   private filledCells(row: FieldsOf<C>): string[] {
-    const begun = this.initialValues.get(row);
+    const initialValues = this.initialValues.get(row);
     return Object.keys(row).filter((key, index) => {
       const { value, invalidText } = row[key] as unknown as Cell;
-      return invalidText !== null || (!isNothing(value) && value !== begun?.[index]);
+      return invalidText !== null || (!isNothing(value) && value !== initialValues?.[index]);
     });
   }
 
   private isBlank(row: FieldsOf<C>): boolean {
-    const { countsBy } = this.o;
+    const { countsBy } = this.options;
     return this.filledCells(row).every((key) => countsBy && !countsBy.includes(key));
   }
 
@@ -128,9 +128,9 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
       cells: saveFields(row),
     }));
   }
-  restoreInput(lines: readonly LineInput[]): void {
+  restoreInput(input: readonly LineInput[]): void {
     const { stored } = this;
-    this.state.items = lines.map(({ name, begun, cells }) => {
+    this.state.items = input.map(({ name, begun, cells }) => {
       const row = name && stored.IsSubkeyExist(name) ? this.makeRow(stored.ObtainSubkey(name), name) : this.makeRow();
       if (begun) this.initialValues.set(row, begun);
       restoreFields(row, cells);
@@ -144,9 +144,9 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     for (const row of this.state.items) this.runRules(row, [run]);
   }
 
-  private runRules(row: FieldsOf<C>, visitors = this.rowRules): void {
+  private runRules(row: FieldsOf<C>, rules = this.rowRules): void {
     const isBlank = this.isBlank(row);
-    for (const run of visitors) run(row);
+    for (const run of rules) run(row);
     if (isBlank) this.storeInitialValues(row);
   }
 
@@ -170,39 +170,40 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   remove(row: FieldsOf<C>): void {
     this.state.items = this.state.items.filter((one) => one !== row);
     this.grow();
-    this.place.notify(this as unknown as Rows, "input");
+    this.context.notify(this as unknown as Rows, "input");
   }
 
-  /** Cells exist when the section's columns or the stored row have them. */
+  /** Cells are present if the section's columns or the saved row have them. */
   private makeRow(stored = new CConfig(), name?: string): FieldsOf<C> {
-    const tree = this.place.tree?.Export("", false) ?? new CConfig();
+    const tree = this.context.tree?.Export("", false) ?? new CConfig();
     tree.Import("", stored);
-    const { key, allColumns } = this.o;
+    const { key, allColumns } = this.options;
     if (key && name !== undefined) tree.WriteString("", String(key), name);
     const row = {} as Record<string, Field>;
-    const place: FieldContext = {
-      ...this.place,
+    const context: FieldContext = {
+      ...this.context,
       section: this.name,
       tree,
       isBlank: name === undefined,
-      hasAll: allColumns === true,
+      ignoresColumns: allColumns === true,
       isCell: true,
       notify: (field, event) => {
         if (event === "input") this.grow();
         // nothing is missing in a row that was emptied again
         if (event === "input" && this.isBlank(live)) for (const cell of cellsOf(live)) cell.isMarked = false;
-        this.place.notify(field, event);
-        if (event === "input") this.place.notify(this as unknown as Rows, event);
+        this.context.notify(field, event);
+        if (event === "input") this.context.notify(this as unknown as Rows, event);
       },
     };
-    for (const [cell, kind] of Object.entries(this.columns)) row[cell] = kind.create({ ...place, key: cell }) as Field;
+    for (const [cell, type] of Object.entries(this.columns))
+      row[cell] = type.create({ ...context, key: cell }) as Field;
     const live = row as FieldsOf<C>;
-    this.contexts.set(live, place);
+    this.contexts.set(live, context);
     if (name !== undefined) this.names.set(live, name);
     return live;
   }
 
-  /** While it is edited, a growing list ends with an empty row. */
+  /** Adds an empty row at the end if the last one is in use. */
   private grow(): void {
     if (!this.grows) return;
     const last = this.state.items.at(-1);
@@ -214,56 +215,57 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   }
 
   private needsRowBelow(row: FieldsOf<C>): boolean {
-    const { grows } = this.o;
+    const { grows } = this.options;
     if (typeof grows === "function") return grows(row);
     if (!grows) return !this.isBlank(row);
     return grows.some((key) => !isNothing((row[key] as unknown as Cell).value));
   }
 
   read(section: CConfig): Record<string, unknown>[] {
-    return exposedRows({ ...this.o, columns: this.columns, known: this.exposedAs }, this.place, section);
+    return exposedRows({ ...this.options, columns: this.columns, exposedAs: this.exposedAs }, this.context, section);
   }
 
   private get sentRows(): readonly FieldsOf<C>[] {
-    const { sendsAll, sendsWith } = this.o;
+    const { sendsAll, sendsWith } = this.options;
     return (sendsAll ? this.rows : this.complete).filter((row) => {
       return !sendsWith || !isEmptyValue((row[sendsWith] as unknown as Cell).value);
     });
   }
 
-  /** `isGiven`: the section has its lines already, from other code. */
-  write(section: CConfig, isGiven = false): void {
-    const { at, key, digits = 4, keepsColumns } = this.o;
-    const isLearned = keepsColumns === "withoutLines" ? this.sentRows.length === 0 : keepsColumns !== false;
-    if (isLearned) this.keepColumns(section);
-    // its last line has told until now which cells there are
-    if (isLearned && keepsColumns === "withoutLines" && rowNames(this.stored).length > 0)
+  /** With `hasRows` only the columns are written: third-party code has given the rows as a tree. */
+  write(section: CConfig, hasRows = false): void {
+    const { subkey, key, digits = 4, keepsColumns } = this.options;
+    const writesColumns = keepsColumns === "withoutRows" ? this.sentRows.length === 0 : keepsColumns !== false;
+    if (writesColumns) this.writeColumns(section);
+    // the user has removed the last row, which had the columns: write them as an empty row into the section
+    if (writesColumns && keepsColumns === "withoutRows" && rowNames(this.stored).length > 0)
       this.writeRow(this.makeRow(), section);
-    if (isGiven) return;
+    if (hasRows) return;
     this.sentRows.forEach((row, index) => {
       const name = key ? String((row[key] as unknown as Cell).value) : String(index).padStart(digits, "0");
-      this.writeRow(row, section.GainSubkey(at ? `${at}\\${name}` : name));
+      this.writeRow(row, section.GainSubkey(subkey ? `${subkey}\\${name}` : name));
     });
   }
 
   private writeRow(row: FieldsOf<C>, tree: CConfig): void {
-    for (const [cell, kind] of Object.entries(this.columns)) {
-      if (cell !== this.o.key) kind.write(row[cell] as never, tree, { ...this.contexts.get(row)!, key: cell });
+    for (const [cell, type] of Object.entries(this.columns)) {
+      if (cell !== this.options.key) type.write(row[cell] as never, tree, { ...this.contexts.get(row)!, key: cell });
     }
   }
 
-  private keepColumns(section: CConfig): void {
-    const { tree } = this.place;
+  private writeColumns(section: CConfig): void {
+    const { tree } = this.context;
     for (const { stValue } of tree?.GetAllValues(false) ?? []) {
       const isText = /^[!~]|SaveRawValue$/.test(stValue);
       if (!isText && !section.IsValueExist("", stValue)) copyValue(tree!, section, stValue);
     }
-    const { with: mark } = this.o;
-    if (this.present && mark && !section.IsValueExist("", mark)) section.WriteString("", mark, "");
+    const { with: column } = this.options;
+    if (this.present && column && !section.IsValueExist("", column)) section.WriteString("", column, "");
   }
 }
 
+/** Declares a list of rows with the given cells. */
 export const rowList = <C extends FieldTypes>(columns: C, o: RowOptions<C> = {}): FieldType<Rows<C>> => ({
-  create: (place) => new RowList(columns, o, place),
-  write: (live, section) => (live as RowList<C>).write(section),
+  create: (context) => new RowList(columns, o, context),
+  write: (rows, section) => (rows as RowList<C>).write(section),
 });

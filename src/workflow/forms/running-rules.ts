@@ -1,14 +1,14 @@
-/** What the rules of an open form listen to and have begun; nothing of it outlives the form. */
+/** The listeners and running tasks of an open form's rules. All end when the form is closed. */
 import { showFailure } from "../../app/boxes.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import type { Ask, Field, FieldEvent, Rows, Task } from "./field.ts";
 
-/** Ends a run quietly: its answer failed, came late, or nobody waits for it any more. */
+/** Thrown to cancel a task without an error: its request failed, a newer run has started, or the form was closed. */
 export class RunCancelled extends Error {}
 
-/** What was asked for did not come: the form differs from what people saw when they sent it. */
+/** Thrown if data could not be loaded, after the error was shown. A form that is being saved stays open then. */
 export class LoadFailed extends RunCancelled {
-  /** The form lacks it still; false when all is as it was before. */
+  /** False if the previous values were restored, so that the form lacks nothing. */
   readonly isMissing: boolean;
   constructor(isMissing = true) {
     super();
@@ -20,10 +20,10 @@ type Run = (ask: Ask) => unknown;
 
 export class RunningRules {
   isClosed = false;
-  /** A row that is gone takes its listeners along. */
+  /** A WeakMap, so that removed rows and their listeners are freed. */
   private readonly listeners = new WeakMap<object, { when: FieldEvent; run: () => unknown }[]>();
   private readonly running = new Set<Promise<void>>();
-  /** Tasks for which an answer has failed in their last run; true: the form lacks what they bring. */
+  /** Tasks whose last run failed. True if the form lacks their data. */
   private readonly failed = new Map<() => Promise<void>, boolean>();
   private failures = 0;
   private resolveClosed = () => {};
@@ -36,23 +36,23 @@ export class RunningRules {
     this.resolveClosed();
   }
 
-  // rules take these two out of the form, so they keep it
+  // arrow functions, because rules destructure the form
 
   on = (fields: readonly (Field | Rows)[], run: () => unknown, when: FieldEvent = "input"): void => {
     for (const field of fields) this.listeners.set(field, [...(this.listeners.get(field) ?? []), { when, run }]);
   };
 
   task = (run: Run): Task => {
-    let replace = () => {};
+    let cancelPrevious = () => {};
     let last: Promise<void> | undefined;
     const start = () => {
-      // who saves the form doesn't wait for an answer that nobody needs
-      replace();
-      const replaced = new Promise<void>((resolve) => {
-        replace = resolve;
+      // cancel the previous run, so that saving doesn't wait for its response
+      cancelPrevious();
+      const cancelled = new Promise<void>((resolve) => {
+        cancelPrevious = resolve;
       });
       this.failed.delete(start);
-      last = this.attempt(run, replaced, start);
+      last = this.attempt(run, cancelled, start);
       this.track(last);
       return last;
     };
@@ -60,22 +60,22 @@ export class RunningRules {
   };
 
   onFieldEvent(field: Field | Rows, event: FieldEvent): void {
-    // what could not be loaded is what people may want who choose the same again
+    // users may choose the same value again because something could not be loaded: retry
     if (event === "same") for (const start of [...this.failed.keys()]) void start();
     for (const { when, run } of this.listeners.get(field) ?? []) if (when === event) this.track(run());
   }
 
-  /** What has begun ends before the form is sent. */
+  /** Saving the form waits for this result, if it is a promise. */
   track(result: unknown): void {
     if (!(result instanceof Promise)) return;
     const ended: Promise<void> = result.catch(rethrowLater).then(() => void this.running.delete(ended));
     this.running.add(ended);
   }
 
-  private async attempt(run: Run, replaced: Promise<void>, start: () => Promise<void>): Promise<void> {
+  private async attempt(run: Run, cancelled: Promise<void>, start: () => Promise<void>): Promise<void> {
     if (this.isClosed) return;
     try {
-      await run(this.createAsk(replaced, () => this.failed.set(start, false)));
+      await run(this.createAsk(cancelled, () => this.failed.set(start, false)));
     } catch (error) {
       if (error instanceof LoadFailed) {
         this.failures += 1;
@@ -85,33 +85,34 @@ export class RunningRules {
     }
   }
 
-  createAsk(replaced: Promise<void> = this.closed, failed = () => {}): Ask {
-    let isReplaced = false;
-    void replaced.then(() => {
-      isReplaced = true;
+  /** Creates the `ask` of a run, which throws as soon as `cancelled` resolves. */
+  createAsk(cancelled: Promise<void> = this.closed, onFailure = () => {}): Ask {
+    let isCancelled = false;
+    void cancelled.then(() => {
+      isCancelled = true;
     });
-    return async (answer, errorKey, onFailure) => {
-      const result = await Promise.race([answer, replaced]);
-      if (!result || isReplaced || this.isClosed) throw new RunCancelled();
+    return async (answer, errorKey, restore) => {
+      const result = await Promise.race([answer, cancelled]);
+      if (!result || isCancelled || this.isClosed) throw new RunCancelled();
       if (result.bOk) return result.value;
-      failed();
-      const isAsBefore = onFailure?.() === true;
+      onFailure();
+      const isRestored = restore?.() === true;
       if (!errorKey) throw new RunCancelled();
       showFailure(errorKey, result);
-      throw new LoadFailed(!isAsBefore);
+      throw new LoadFailed(!isRestored);
     };
   }
 
-  /** Says whether all went well meanwhile. Nobody waits once the form has closed. */
+  /** Waits until the form is built and all rules have ended, or the form is closed. Returns false if one has failed. */
   async whenDone(built: Promise<void>): Promise<boolean> {
     const { failures } = this;
     await Promise.race([built, this.closed]);
-    // one may begin the next
+    // a rule may start others
     while (this.running.size > 0 && !this.isClosed) await Promise.race([Promise.all(this.running), this.closed]);
     return failures === this.failures;
   }
 
-  /** Asks again for what could not be loaded. False while it is missing, which has been told then. */
+  /** Runs failed tasks again. Returns false if one fails again; the error has been shown. */
   async retryFailed(): Promise<boolean> {
     for (const [start, isMissing] of [...this.failed]) {
       if (isMissing) await start();

@@ -92,7 +92,7 @@ it("columns of a scheme are fields of their kinds, lists among them, and formula
     "7.5",
     false,
   ]);
-  expect(live.missingCells).toEqual([cells()[1]![0]]);
+  expect(live.firstMissingCells).toEqual([cells()[1]![0]]);
 });
 
 /** A new form whose scheme adds a number and these formulas. */

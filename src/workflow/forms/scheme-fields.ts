@@ -1,4 +1,4 @@
-/** Fields that a company defines in its schemes, as values of a tree: a value's type says what kind of field it is. */
+/** Fields that companies define in their schemes as values of a tree. The type of the value determines the type of the field. */
 import { CConfig } from "../../core/config.ts";
 import { ToFixedStr } from "../../core/numbers.ts";
 import { openListMarker } from "../model/records.ts";
@@ -9,17 +9,17 @@ export interface SchemeField {
   name: string;
   /** The value's type in the tree. */
   type: number;
-  /** With which a new field begins; the number 0 is none. */
+  /** The initial value, or "". The number 0 means that there is none. */
   start: string;
-  /** What a list offers. */
+  /** The choices of a list. */
   choices: readonly string[];
-  /** People may also type what the list lacks. */
-  takesOthers: boolean;
-  /** Computes the value, which nobody types then; else empty. */
+  /** The user may also enter values that aren't in the list. */
+  allowsOtherValues: boolean;
+  /** The formula that computes the value, or "" if the user enters it. */
   expression: string;
 }
 
-/** In the order of the tree; texts that are saved for readers are no fields. */
+/** The fields in the order of the tree, without texts that are saved for readers ("!…" and "~…"). */
 export const schemeFields = (tree: CConfig): SchemeField[] =>
   tree
     .GetAllValues(false)
@@ -29,13 +29,13 @@ export const schemeFields = (tree: CConfig): SchemeField[] =>
       const [type, value] = [tree.GetValueType("", name), tree.ReadRawValue("", name)];
       const list: string[] = Array.isArray(value) ? value : [];
       const isFormula = type === CConfig.TYPE_STRING_EXP;
-      const isNothing = type !== CConfig.TYPE_STRING && Number(value) === 0;
+      const isZero = type !== CConfig.TYPE_STRING && Number(value) === 0;
       return {
         name,
         type,
-        start: Array.isArray(value) || isFormula || isNothing ? "" : String(value),
+        start: Array.isArray(value) || isFormula || isZero ? "" : String(value),
         choices: list.filter((one) => one !== "" && one !== openListMarker),
-        takesOthers: list.includes(openListMarker),
+        allowsOtherValues: list.includes(openListMarker),
         expression: isFormula ? String(value) : "",
       };
     });
@@ -43,10 +43,14 @@ export const schemeFields = (tree: CConfig): SchemeField[] =>
 type SharedOptions = Omit<Options<never>, "start" | "choices" | "show"> & { decimals?: number };
 
 export function schemeFieldType(field: SchemeField, label: Label, o: SharedOptions = {}): FieldType<Field> {
-  return kindOf(field, label, o) as unknown as FieldType<Field>;
+  return baseFieldType(field, label, o) as unknown as FieldType<Field>;
 }
 
-function kindOf({ type, start, choices, takesOthers }: SchemeField, label: Label, o: SharedOptions): unknown {
+function baseFieldType(
+  { type, start, choices, allowsOtherValues }: SchemeField,
+  label: Label,
+  o: SharedOptions,
+): unknown {
   const asNumber = { start: () => (start === "" ? null : Number(start)), ...o };
   const fromList = { choices: () => choices.map((value) => ({ value, text: value })), ...o };
   switch (type) {
@@ -57,13 +61,13 @@ function kindOf({ type, start, choices, takesOthers }: SchemeField, label: Label
     case CConfig.TYPE_STRING_EXP:
       return readOnlyText(label, { ...o, required: false });
     case CConfig.TYPE_STRING_SET:
-      return takesOthers ? comboBox(label, fromList) : choice("text", label, fromList);
+      return allowsOtherValues ? comboBox(label, fromList) : choice("text", label, fromList);
     default:
       return textArea(label, { start: () => start, ...o });
   }
 }
 
-/** What all formulas and scripts of a scheme find. */
+/** The variables of a scheme's formulas and scripts. */
 export const schemeInputs = ({ request, scheme }: FormContext) => ({
   nApplicant: request.nApplicant,
   nNextApprover: request.nNextApprover,
@@ -71,6 +75,6 @@ export const schemeInputs = ({ request, scheme }: FormContext) => ({
   cfgWfs: scheme.tree,
 });
 
-/** A formula's result as its field shows it. */
+/** The shown text of a formula's result. */
 export const resultText = (result: unknown): string =>
   typeof result === "number" ? ToFixedStr(result, { bAuto: true }) : String(result ?? "");

@@ -1,4 +1,4 @@
-/** Where a field's value lies in a request, and whether it is there, answered and written: only this file knows. */
+/** Reads and writes the value of a field in a request's tree: its name, its initial value, and whether it is answered. */
 import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { copyValue } from "../../core/config-values.ts";
@@ -9,124 +9,124 @@ import type { FormField, ValueCodec } from "./form-field.ts";
 export const isEmptyValue = (value: unknown): boolean => value === null || value === undefined || value === "";
 
 /**
- * "Vars\Rate" lies in the subkey "Vars", unless the section has a value of that very name. Behind the first backslash
- * stands a name that a company may have given.
+ * Splits "Vars\Rate" into the subkey "Vars" and the name "Rate", unless the section has a value with the whole name. Only the
+ * first backslash separates, because companies' names may contain others.
  */
 export function splitPath(section: CConfig | null, name: string): [path: string, name: string] {
   const end = section?.IsValueExist("", name) ? -1 : name.indexOf("\\");
   return [name.slice(0, Math.max(end, 0)), name.slice(end + 1)];
 }
 const has = (tree: CConfig | null, name: string): boolean => tree?.IsValueExist(...splitPath(tree, name)) ?? false;
-const isWith = (tree: CConfig, name: string): boolean => has(tree, name) || tree.IsSubkeyExist(name);
+const hasValueOrSubkey = (tree: CConfig, name: string): boolean => has(tree, name) || tree.IsSubkeyExist(name);
 const listOf = (names: string | readonly string[] = []): readonly string[] =>
   typeof names === "string" ? [names] : names;
 
-/** What people see of a record that nobody knows is no name: it is never stored as one. */
-const known = <V>(value: V): V => (value === lpk("<Invalid>") ? ("" as V) : value);
+/** "<Invalid>" is shown for an unknown record, and must not be saved as its name. */
+const withoutInvalid = <V>(value: V): V => (value === lpk("<Invalid>") ? ("" as V) : value);
 
 /**
- * A number can only say 0, which is an answer. So what is still missing in a draft has an empty text beside it,
- * where others expect the text of the answer.
+ * Empty numbers are saved as 0. In a draft, an empty text "!<key>" beside the number tells "unanswered" from a real 0. It is
+ * where third-party code expects the text of the value.
  */
 const unansweredMark = (key: string): string => `!${key.replaceAll("\\", " ")}`;
 
 export const isUnansweredMark = (section: CConfig, name: string): boolean =>
   name.startsWith("!") && section.ReadRawValue("", name) === "";
 
-/** Nobody has answered it, though the section has a number there. */
+/** True if the number in the section is only the 0 of an unanswered field. */
 export const isMarkedUnanswered = (section: CConfig, key: string): boolean =>
   isUnansweredMark(section, unansweredMark(key));
 
-/** A field of the form may have the mark's name: it knows better. */
+/** Doesn't overwrite another field's value of that name. */
 export function markUnanswered(section: CConfig, key: string): void {
   if (!has(section, unansweredMark(key))) section.WriteString("", unansweredMark(key), "");
 }
 
-/** Lists and formulas of a scheme say what a value may be. */
+/** True if a scheme's column is a list of choices or a formula, and not a value. */
 const isDefinition = (tree: CConfig, path: string, name: string): boolean =>
   [CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP].includes(tree.GetValueType(path, name));
 
 export class StoredValue<V> {
-  /** The name under which the section has it: its own or an older one. Null without a value. */
+  /** The name of the value in the section: the key or a legacy name. Null if there is no value. */
   readonly storedName: string | null;
-  private readonly o: Options<V>;
-  private readonly place: FieldContext;
+  private readonly options: Options<V>;
+  private readonly context: FieldContext;
 
-  constructor(o: Options<V>, place: FieldContext) {
-    this.o = o;
-    this.place = place;
-    const names = o.saved === false ? [] : [place.key, ...listOf(o.legacyNames)];
-    this.storedName = names.find((name) => has(place.tree, name)) ?? null;
+  constructor(o: Options<V>, context: FieldContext) {
+    this.options = o;
+    this.context = context;
+    const names = o.saved === false ? [] : [context.key, ...listOf(o.legacyNames)];
+    this.storedName = names.find((name) => has(context.tree, name)) ?? null;
   }
 
-  /** The form has it. */
   get isPresent(): boolean {
-    const { tree, key, hasAll } = this.place;
-    if (!tree || hasAll) return tree !== null;
-    if (this.o.with) return isWith(tree, this.o.with);
-    // columns are the section's own values: what lies deeper, is only shown, or saved for those who read, has none
-    return this.storedName !== null || this.o.saved === false || /^!|\\/.test(key);
+    const { tree, key, ignoresColumns } = this.context;
+    if (!tree || ignoresColumns) return tree !== null;
+    if (this.options.with) return hasValueOrSubkey(tree, this.options.with);
+    // values in subkeys, texts for readers ("!…") and values that aren't saved have no column in the scheme
+    return this.storedName !== null || this.options.saved === false || /^!|\\/.test(key);
   }
 
   get isWritten(): boolean {
-    const { saved, with: other, optionalColumn } = this.o;
-    const { tree } = this.place;
-    if (saved === false || (tree && other && !isWith(tree, other))) return false;
+    const { saved, with: other, optionalColumn } = this.options;
+    const { tree } = this.context;
+    if (saved === false || (tree && other && !hasValueOrSubkey(tree, other))) return false;
     return !optionalColumn || this.storedName !== null;
   }
 
-  /** The name of its saved text comes first. */
-  private get textNames(): readonly string[] {
-    const { section, key } = this.place;
-    const { savedText } = this.o;
+  /** The name under which the text is saved comes first, then legacy names. */
+  private get savedTextNames(): readonly string[] {
+    const { section, key } = this.context;
+    const { savedText } = this.options;
     if (!savedText) return [];
     return savedText === true ? [`!${key}`, `~${section}_${key}SaveRawValue`] : listOf(savedText);
   }
 
-  /** Its saved text, or "". */
-  get text(): string {
-    const { tree, isBlank } = this.place;
-    const name = isBlank ? undefined : this.textNames.find((one) => has(tree, one));
+  /** The saved text of the value, or "". */
+  get savedText(): string {
+    const { tree, isBlank } = this.context;
+    const name = isBlank ? undefined : this.savedTextNames.find((one) => has(tree, one));
     return name === undefined ? "" : String(tree!.ReadRawValue(...splitPath(tree, name)));
   }
 
-  /** A scheme's column may hold the value with which new requests begin. */
+  /** True if the tree has a real value. In a new request that may be an initial value in the scheme's column. */
   private isAnswer(tree: CConfig, path: string, name: string): boolean {
-    const { key, isBlank, readOnly } = this.place;
+    const { key, isBlank, readOnly } = this.context;
     const value = String(tree.ReadRawValue(path, name));
-    const saysNothing = ["0", "false"].includes(value);
+    const isZero = ["0", "false"].includes(value);
     if (isDefinition(tree, path, name)) return false;
-    if (isBlank) return !saysNothing && value !== "" && value !== String(NOT_VALID_Number);
-    // others may save an empty text beside "<None>"
-    const canBeOpen = !readOnly && !(this.o.none && this.o.savedText);
-    return !(canBeOpen && saysNothing && isMarkedUnanswered(tree, key));
+    if (isBlank) return !isZero && value !== "" && value !== String(NOT_VALID_Number);
+    // with "<None>" an empty text can be the text of that choice
+    const canBeUnanswered = !readOnly && !(this.options.none && this.options.savedText);
+    return !(canBeUnanswered && isZero && isMarkedUnanswered(tree, key));
   }
 
-  read(wire: ValueCodec<V>): V {
-    const { tree, at, isBlank } = this.place;
-    const nothing = () => wire.read(new CConfig(), "");
-    if (!tree) return nothing();
+  read(codec: ValueCodec<V>): V {
+    const { tree, form, isBlank } = this.context;
+    const emptyValue = () => codec.read(new CConfig(), "");
+    if (!tree) return emptyValue();
     const [path, name] = splitPath(tree, this.storedName ?? "");
     const isAnswered = this.storedName !== null && this.isAnswer(tree, path, name);
-    if (!isAnswered) return this.o.start && (isBlank || this.storedName === null) ? this.o.start(at) : nothing();
-    const value = wire.read(tree.ObtainSubkeyIfExist(path), name);
-    return this.o.none && !isBlank && isEmptyValue(value) ? (wire.none as V) : value;
+    if (!isAnswered)
+      return this.options.start && (isBlank || this.storedName === null) ? this.options.start(form) : emptyValue();
+    const value = codec.read(tree.ObtainSubkeyIfExist(path), name);
+    return this.options.none && !isBlank && isEmptyValue(value) ? (codec.none as V) : value;
   }
 
-  write(wire: ValueCodec<V>, field: FormField<V>, section: CConfig): void {
+  write(codec: ValueCodec<V>, field: FormField<V>, section: CConfig): void {
     if (!this.isWritten) return;
-    const { key, tree, isBlank, readOnly, isCell } = this.place;
+    const { key, tree, isBlank, readOnly, isCell } = this.context;
     const [path, name] = splitPath(tree, key);
     const target = section.GainSubkey(path);
-    // what nobody touched keeps all that it holds
+    // an unchanged value is copied, because writing it again could lose digits or its type
     if (field.isUnchanged && !isBlank && has(tree, key)) copyValue(tree!.ObtainSubkeyIfExist(path), target, name);
-    else wire.write(target, name, known(field.value));
-    // 0 is midnight, so a time that people may leave open has to say that it is
-    const isTime = field.isVisible && wire.control === "time" && !key.startsWith("!");
-    const isOpen = isEmptyValue(field.value) && (field.isMissing || isTime);
-    const readsAsAnswer = this.o.none === true || !isEmptyValue(wire.read(target, name));
-    if (isOpen && readsAsAnswer && !readOnly && !isCell) markUnanswered(section, key);
-    const [text] = this.textNames;
-    if (text) section.WriteString(...splitPath(section, text), known(field.text));
+    else codec.write(target, name, withoutInvalid(field.value));
+    // for times 0 is midnight, so also mark optional ones as unanswered
+    const isTime = field.isVisible && codec.control === "time" && !key.startsWith("!");
+    const isUnanswered = isEmptyValue(field.value) && (field.isMissing || isTime);
+    const readsAsAnswer = this.options.none === true || !isEmptyValue(codec.read(target, name));
+    if (isUnanswered && readsAsAnswer && !readOnly && !isCell) markUnanswered(section, key);
+    const [text] = this.savedTextNames;
+    if (text) section.WriteString(...splitPath(section, text), withoutInvalid(field.text));
   }
 }

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { readTypedNumber, typedNumber } from "./typed-number.ts";
+import { formatNumber, parseNumber } from "./typed-number.ts";
 
 it.each([
   ["1.1", { unit: 60 }, 66],
@@ -37,7 +37,7 @@ it.each([
   ["12,34", {}, 12.34],
   ["1.005", { decimals: 2 }, 1.01],
 ])("reads %j as %j, it is %j", (text, format, value) => {
-  expect(readTypedNumber(text, format)).toBe(value);
+  expect(parseNumber(text, format)).toBe(value);
 });
 
 it.each([
@@ -50,5 +50,5 @@ it.each([
   [2.5, { decimals: 2 }, "2.50"],
   [0, { decimals: 2 }, "0"],
 ])("shows %j as %j like %j", (value, format, text) => {
-  expect(typedNumber(value, format)).toBe(text);
+  expect(formatNumber(value, format)).toBe(text);
 });

@@ -1,18 +1,18 @@
-/** Numbers as people type them; a unit of 60 shows minutes as hours. */
+/** Parses and formats numbers in text fields. With a unit of 60 minutes are shown as hours. */
 import { ToFixed } from "../../core/numbers.ts";
 
 export interface NumberFormat {
   unit?: number;
-  /** Digits behind the point, while the unit is 1. */
+  /** Digits after the decimal point, if the unit is 1. */
   decimals?: number | undefined;
 }
 
-// more digits than anybody types, fewer than a division leaves
+// removes rounding errors of divisions, but no digits that a user types
 const rounded = (value: number): number => Number(value.toFixed(6));
-/** From here on a number loses digits. */
-const most = 1e15;
+/** Larger numbers would lose digits. */
+const maxNumber = 1e15;
 
-/** Chinese keyboards have digits, points and signs as wide as a character; copied texts have minus signs of their own. */
+/** Replaces full-width digits and signs of Chinese keyboards, and other minus signs, which copied texts may have. */
 const plainSigns = (text: string): string =>
   text
     .replace(/[！-～]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
@@ -20,32 +20,32 @@ const plainSigns = (text: string): string =>
     .replace(/[‐‑‒–—−﹣]/g, "-")
     .trim();
 
-/** "1,234.50" and "1,000" have thousands; "2,5" and "0,125" have decimals. */
+/** Removes thousands separators ("1,234.50", "1,000"), and reads other commas as decimal points ("2,5", "0,125"). */
 const withPoint = (text: string): string =>
   /^[+-]?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(text) ? text.replaceAll(",", "") : text.replace(",", ".");
 
 /**
- * Null for an empty text, undefined for one that is no such number: nobody meant another one.
- * 0.33 hours are 20 minutes: smaller units are whole.
+ * Returns null for an empty text, and undefined if it isn't a valid number. With a unit the result is a whole number: 0.33
+ * hours are 20 minutes.
  */
-export function readTypedNumber(text: string, { unit = 1, decimals }: NumberFormat = {}): number | null | undefined {
+export function parseNumber(text: string, { unit = 1, decimals }: NumberFormat = {}): number | null | undefined {
   const plain = withPoint(plainSigns(text));
   if (plain === "") return null;
   const value = /^[+-]?(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : Number.NaN;
-  if (!(Math.abs(value) < most)) return undefined;
+  if (!(Math.abs(value) < maxNumber)) return undefined;
   if (unit !== 1) return Math.round(rounded(value * unit));
   if (decimals === 0) return Number.isInteger(value) ? value : undefined;
   return decimals ? ToFixed(value, decimals) : rounded(value);
 }
 
-/** With the fewest digits that are read as the same: 20 minutes are 0.33 hours. */
+/** Uses as few digits as possible, so that parsing gives the same amount again: 20 minutes are 0.33 hours. */
 function inUnits(amount: number, unit: number): number {
   const exact = amount / unit;
   const shorter = [0, 1, 2, 3, 4, 5].map((digits) => Number(exact.toFixed(digits)));
   return shorter.find((one) => Math.round(rounded(one * unit)) === amount) ?? rounded(exact);
 }
 
-export function typedNumber(value: unknown, { unit = 1, decimals }: NumberFormat = {}): string {
+export function formatNumber(value: unknown, { unit = 1, decimals }: NumberFormat = {}): string {
   if (value === null || value === "") return "";
   const amount = Number(value);
   if (unit !== 1) return String(inUnits(amount, unit));

@@ -1,4 +1,4 @@
-/** What a request type declares, and what its rules have at hand. */
+/** The declaration of a request type, and what its rules can use. */
 import type { Models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
 import type { Result } from "../../model/service.ts";
@@ -9,71 +9,73 @@ import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
 import type { Field, FieldEvent, FieldsOf, Sections } from "./field.ts";
 import type { Rows } from "./list-types.ts";
 
+/** The request, scheme and rights with which a form is built. */
 export type FormContext = Readonly<{
   isNew: boolean;
   editable: boolean;
-  /** 0 request form, 1… approval steps. */
+  /** 0 for the request form, 1 for the first approval step… */
   level: number;
-  /** This request's forms so far, this one last. */
+  /** The trees of the request's forms up to this one, which is the last. */
   trees: readonly CConfig[];
-  /** "CUST" of the scheme. */
+  /** The scheme's options: its subkey "CUST". */
   options: CConfig;
-  /** The scheme under which the request is filed, also while the server does not have it yet. */
+  /** The request's scheme, or the chosen one while the request is new. */
   scheme: RequestScheme;
   request: CWorkFlow;
   models: Models;
 }>;
 
 /**
- * The value of a good answer. Ends the run when it failed or is late, or the form is gone.
- * `onFailure` gives exactly true when the form is again as it was before, and lacks nothing.
+ * Awaits a response and returns its value. Cancels the running task by an exception if the request failed, a newer run has
+ * started, or the form was closed. With `errorKey` the error is shown, and the form counts as incomplete, unless `onFailure`
+ * returns exactly true: it has restored the previous values.
  */
 export type Ask = <T>(answer: Promise<Result<T>>, errorKey?: string, onFailure?: () => unknown) => Promise<T>;
 
 export interface Task {
   (): Promise<void>;
-  /** For whoever needs what it brings: waits for it, and runs again only after a failure. */
+  /** Waits for the last run, and runs again only if that failed. */
   ensureLoaded(): Promise<void>;
 }
 
 export interface FormModel<S extends Sections> {
-  readonly sections: S | ((at?: FormContext) => S);
+  readonly sections: S | ((form?: FormContext) => S);
   readonly fields: { readonly [N in keyof S]: FieldsOf<S[N]["fields"]> };
-  /** The sections that it has. */
-  Import(form: CConfig, at?: FormContext): string[];
+  /** Reads the form, and returns the names of its sections. */
+  Import(form: CConfig, context?: FormContext): string[];
 }
 
 export interface Form<S extends Sections = Sections> extends FormContext {
   readonly fields: FormModel<S>["fields"];
   readonly state: "loading" | "ready" | "failed";
-  /** The view follows it. */
+  /** The field to which the last refusal moved the focus. */
   focused: Field | undefined;
   on(fields: readonly (Field | Rows)[], run: () => unknown, when?: FieldEvent): void;
   /**
-   * A new run ends the one before. Saving and submitting wait for it. One that fails with an error key runs again
-   * before the form is submitted, since the form lacks what it brings.
+   * Creates a task that loads data. A new run cancels the previous one; saving and submitting wait for it. If it failed with
+   * an error key, it runs again before the form is submitted.
    */
   task(run: (ask: Ask) => unknown): Task;
   check(): boolean;
-  /** Marks what a rule for the whole form doesn't like, until anything changes. It holds nothing: each submit asks the rule. */
+  /** Shows an error at the field until the user changes something. Unlike `valid`, it doesn't prevent the next submit. */
   markInvalid(field: Field): void;
   export(): CConfig;
   close(): void;
 }
 
-/** By section, each run once for a form that has the section. */
+/** Functions by section. Each runs once for a form that has the section. */
 export type Rules<S extends Sections> = { readonly [N in keyof S]?: (form: Form<S>) => unknown };
 
 /**
- * What a type does around the sending. Exactly false, also as a promise, stops what has not been sent yet.
- * What the first two leave in `cfgFormData` is sent.
+ * Hooks of a type. The first two run before the form is sent: they may change `cfgFormData`, and stop the action by returning
+ * exactly false or a promise of it.
  */
 export interface WorkflowEvents<S extends Sections> {
   BeforeSubmit?(form: Form<S>, value: WfeSubmitValue): unknown;
   OnBeforeApprove?(form: Form<S>, value: { cfgFormData: CConfig; bIsApprove: boolean }): unknown;
   OnAfterSubmit?(form: Form<S>): unknown;
   OnAfterApproved?(form: Form<S>, value: { bIsApprove: boolean }): unknown;
-  /** The last step has approved the request, or one has rejected it. */
+  /** The last step has approved the request, or any step has rejected it. */
   OnFinished?(form: Form<S>, value: { bIsApprove: boolean }): unknown;
 }
 
@@ -83,17 +85,17 @@ export interface Workflow<S extends Sections = Sections> {
   category?: string;
   revocable?: boolean;
   model: new (form?: CConfig) => FormModel<S>;
-  /** Adds to a form that is about to be filled in what stands only in the scheme's options. */
-  complete?: (form: CConfig, options: CConfig, level: number) => void;
-  /** Modules without whose tables nobody can fill the form in or judge it; one that is not installed is nothing to wait for. */
-  tables?: (at: FormContext) => readonly (Pick<TablesMgr, "ensureLoaded"> | undefined)[];
-  /** Before the form is built. */
-  load?: (at: FormContext, ask: Ask) => unknown;
-  /** Run where their section is filled in. A function gives them when the scheme says which sections there are. */
+  /** Adds fields that only the scheme's options define to a form that the user can edit. */
+  addOptionFields?: (form: CConfig, options: CConfig, level: number) => void;
+  /** Managers whose tables must be loaded before the form can be shown; undefined for modules that aren't installed. */
+  tables?: (form: FormContext) => readonly (Pick<TablesMgr, "ensureLoaded"> | undefined)[];
+  /** Loads further data before the form is built. */
+  load?: (form: FormContext, ask: Ask) => unknown;
+  /** Rules for sections that the user can edit. A function if the sections depend on the scheme. */
   rules?: Rules<S> | ((form: Form<S>) => Rules<S>);
-  /** Run wherever their section shows, also when it is only read. */
+  /** Rules that also run if the section is read-only. */
   shownRules?: Rules<S> | ((form: Form<S>) => Rules<S>);
-  /** Default: cites it. */
+  /** Fills in the request that "Renew from this" creates from a rejected one. By default only links the two. */
   prepareSuccessor?: false | ((form: Form<S>, from: { nModelWfeId: string; cfgModelForm: CConfig }) => void);
   events?: WorkflowEvents<S>;
 }

@@ -105,15 +105,15 @@ export async function createSuccessor(open: OpenRequest): Promise<boolean> {
   if (open.isInBackground) successor.build();
   else panel.opened.show(successor);
   await panel.opened.run(successor, async () => {
-    const { edited } = successor.forms;
-    await edited?.isReadyToSave();
+    const { editedForm } = successor.forms;
+    await editedForm?.isReadyToSave();
     const from = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.Export() };
     hooks.DoEditWfeFromModelCallback(successor.panel, nSchemeType, from);
-    if (requestsToLink(edited?.pickers ?? []).length === 0) return true;
+    if (requestsToLink(editedForm?.pickers ?? []).length === 0) return true;
     const filled = await successor.forms.collect("draft");
     const isStored = filled !== null && (await saveDraft(successor, filled));
     // a link that isn't saved yet counts as unsaved input
-    edited!.isTouched = !isStored;
+    editedForm!.isTouched = !isStored;
     panel.lists.invalidate();
     return isStored;
   });

@@ -18,12 +18,12 @@ export async function collectForm(open: OpenRequest, purpose: "draft" | "final")
 
 /** A draft is saved without its incomplete rows: asks the user to agree, or marks the missing values. */
 async function confirmIncompleteRows(open: OpenRequest, form: LiveForm): Promise<boolean> {
-  const { missingCells } = form;
-  if (!missingCells[0]) return true;
+  const { firstMissingCells } = form;
+  if (!firstMissingCells[0]) return true;
   // the question would cover another view
   if (open.isInBackground) return false;
   const key = "msg.wfe.lines_with_gaps";
-  const choice = await askChoice(lpk(key), fill(lpkTip(key), { COUNT: missingCells.length }), [
+  const choice = await askChoice(lpk(key), fill(lpkTip(key), { COUNT: firstMissingCells.length }), [
     { id: "ok", text: lpk("mob.Fill them in") },
     { id: "cancel", text: lpk("mob.Save without them") },
   ]);

@@ -106,7 +106,7 @@ export class OpenRequest {
     const { canEdit, forms, request, remarksOrComments } = this;
     const hasText = remarksOrComments !== (canEdit ? request.stRemarks : this.presetComments);
     const isUploading = this.files.upload.state.sending > 0;
-    return hasText || isUploading || forms.edited?.isTouched === true || restoredInput.has(request);
+    return hasText || isUploading || forms.editedForm?.isTouched === true || restoredInput.has(request);
   }
   /** False while an action runs, because that saves the input. */
   get hasUnsavedInput(): boolean {
@@ -205,7 +205,7 @@ export class OpenRequest {
   /** The request and its files were deleted on the server: the next save creates a new one from the input. */
   private makeNewAgain(): void {
     Object.assign(this.request, { stId: "", iAttInfo: new CAttMgr() });
-    for (const picker of this.forms.request.edited?.pickers ?? []) picker.bNeedSetRefBy = true;
+    for (const picker of this.forms.request.editedForm?.pickers ?? []) picker.bNeedSetRefBy = true;
     showFiles(this);
   }
 

@@ -57,8 +57,8 @@ export class RequestForms {
   private get editedPanel(): WftFormPanel {
     return this.open.canEdit ? this.request : this.approval;
   }
-  get edited(): LiveForm | undefined {
-    return this.editedPanel.edited;
+  get editedForm(): LiveForm | undefined {
+    return this.editedPanel.editedForm;
   }
 
   /** Finds a field by its name, in the editable form first. */

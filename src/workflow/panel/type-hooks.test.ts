@@ -179,8 +179,8 @@ describe("lines with gaps", () => {
     expect([boxes.length, boxes[0]!.buttons!.length]).toEqual([1, 2]);
     boxes[0]!.done!("ok");
     await saved;
-    const { edited } = panel.pnlRequestInfoForm;
-    expect([edited!.focused === cell(1, "Sum"), panel.card, request.form.IsSubkeyExist("Costs\\0000")]).toEqual([
+    const { editedForm } = panel.pnlRequestInfoForm;
+    expect([editedForm!.focused === cell(1, "Sum"), panel.card, request.form.IsSubkeyExist("Costs\\0000")]).toEqual([
       true,
       "edit",
       false,
@@ -206,7 +206,7 @@ describe("lines with gaps", () => {
     restoreUnsavedInput({ requests: JSON.parse(JSON.stringify(panel.saveInput())) });
     await as(employee);
     await panel.restoreRequests(startNavigation());
-    expect(rows().map(({ Item, Sum }) => [Item!.value, asFormField(Sum!).typed])).toEqual([
+    expect(rows().map(({ Item, Sum }) => [Item!.value, asFormField(Sum!).typedText])).toEqual([
       ["Taxi", "80"],
       ["", ""],
       ["Taxi", ""],
@@ -216,7 +216,7 @@ describe("lines with gaps", () => {
     ]);
     expect([
       request.form.ObtainSubkey("Costs").GetAllSubkeys(),
-      asFormField(field("Trip_Days")).typed,
+      asFormField(field("Trip_Days")).typedText,
       panel.shown.hasInput,
     ]).toEqual([[], "two", true]);
   });
@@ -260,7 +260,7 @@ it("fields that stand only in the scheme's options show in the form and in the s
     id: type,
     title: "Own",
     model: formModel(sections),
-    complete: (form: CConfig, options: CConfig, level: number) =>
+    addOptionFields: (form: CConfig, options: CConfig, level: number) =>
       form.Import("", options.ObtainSubkeyIfExist(`Fields\\${level}`)),
   } as never);
   const options = new CConfig();

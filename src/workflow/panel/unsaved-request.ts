@@ -41,8 +41,8 @@ export function saveRequestInput(open: OpenRequest): UnsavedRequest | null {
   const { busy, result, area, isDeciding } = open.state;
   const isNew = request.stId === "";
   const isRenewed = open.action === createSuccessor;
-  const { edited } = forms;
-  const form = edited?.isTouched ? edited.input : (restoredInput.get(request) ?? null);
+  const { editedForm } = forms;
+  const form = editedForm?.isTouched ? editedForm.input : (restoredInput.get(request) ?? null);
   if (!hasInput && !isRenewed && (open.isInBackground || (isNew && forms.scheme === 0))) return null;
   return {
     id: request.stId,

@@ -61,7 +61,7 @@ const isPanelOf = (receiver: unknown, request: CWorkFlow) =>
 async function choose(scheme: number): Promise<void> {
   panel.cmbScheme.SetValue({ value: scheme });
   await panel.OnSchemeChange();
-  await vi.waitFor(() => expect(panel.pnlRequestInfoForm.edited?.state).toBe("ready"));
+  await vi.waitFor(() => expect(panel.pnlRequestInfoForm.editedForm?.state).toBe("ready"));
 }
 
 async function write(name: string): Promise<void> {
@@ -172,7 +172,7 @@ describe("filing a request", () => {
       const cited = own().find(({ state, referencedBy }) => state === State.rejected && referencedBy === "0")!;
       for (const event of ["OnSave", "OnSubmit"] as const) {
         hooks.AddWftEventCb(defaultWft, event, async function (this: CWorkFlowPanel, goOn: () => void) {
-          if (await linkRequests(this.pnlRequestInfoForm.edited!.pickers, this.mdlWorkFlow.GetCurWf().stId)) goOn();
+          if (await linkRequests(this.pnlRequestInfoForm.editedForm!.pickers, this.mdlWorkFlow.GetCurWf().stId)) goOn();
         });
       }
       await write("笔");

@@ -1,6 +1,6 @@
-/** What an adjustment makes of a balance. All lengths are minutes, whatever unit people type them in. */
+/** Computes balances after an adjustment. All durations are in minutes. */
 
-/** Of a number of times: as many as one likes. The server's balances have -1 for it. */
+/** The number of times for "no limit". The server's balances have -1 instead. */
 export const unlimitedTimes = -2_147_483_648;
 
 interface Adjusted {
@@ -8,20 +8,23 @@ interface Adjusted {
   after: number;
 }
 
-/** Of a type that people get by themselves, the part that was rolled in is never more than all that remains. */
+/**
+ * Adjusts the part of a balance that was rolled in from the previous period. If the server grants the type automatically, this
+ * part can't be larger than the remaining balance.
+ */
 export function adjustRollIn(before: number, adjustment: number, remaining: number, isAutoBound: boolean): Adjusted {
   const most = isAutoBound ? Math.max(0, remaining) : Number.POSITIVE_INFINITY;
-  // below nothing, nothing is rolled in either
+  // a negative balance has no rolled-in part
   const after = isAutoBound && remaining < 0 ? 0 : Math.min(before + adjustment, most);
   return { adjustment: after - before, after };
 }
 
-/** Who takes away more times than there are gets any number of them. */
+/** A result below 0 becomes `unlimitedTimes`, and the adjustment is then the one that leads to -1. */
 export function adjustTimes(before: number, adjustment: number): Adjusted {
   if (before === unlimitedTimes) return { adjustment, after: unlimitedTimes };
   const after = before + adjustment;
   return after < 0 ? { adjustment: -before - 1, after: unlimitedTimes } : { adjustment, after };
 }
 
-/** What the server is to note as left. */
+/** The remaining times for the server. It reads -1 as "no limit". */
 export const sentTimes = (after: number): number => (after === unlimitedTimes ? -1 : after);

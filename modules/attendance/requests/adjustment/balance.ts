@@ -1,4 +1,4 @@
-/** The employee's balance of the chosen type, and what the adjustment makes of it. */
+/** The section "Vacation Adj.": the employee's balance of the chosen type, before and after the adjustment. */
 import type { Ask, Form, Person } from "#forms";
 import { managers } from "../../managers.ts";
 import type { CPartVacationType } from "../../records.ts";
@@ -12,25 +12,25 @@ import type { sections } from "./sections.ts";
 
 export type AdjustmentForm = Form<typeof sections>;
 
-/** Hidden types show only to those who manage them. */
-function balanceOf(holder: CUserExt | null, type: CPartVacationType) {
-  const shown = holder?.visibleBalances.find(({ typeId }) => typeId === type.nId)?.values;
-  return shown ?? (type.bHidden ? undefined : holder?.balances.find((one) => Number(one.type) === type.nId));
+/** Balances of hidden types are only for users who manage vacations. */
+function balanceOf(employee: CUserExt | null, type: CPartVacationType) {
+  const shown = employee?.visibleBalances.find(({ typeId }) => typeId === type.nId)?.values;
+  return shown ?? (type.bHidden ? undefined : employee?.balances.find((one) => Number(one.type) === type.nId));
 }
 
 export class AdjustedBalance {
   private readonly form: AdjustmentForm;
-  private holder: CUserExt | null = null;
-  private holderId = 0;
-  /** What people entered; less of it counts while less remains. */
-  private wantedRollIn = 0;
+  private employee: CUserExt | null = null;
+  private employeeId = 0;
+  /** The roll-in adjustment that the user has entered. The field may show less, see `adjustRollIn`. */
+  private enteredRollIn = 0;
 
-  /** The size that a leave, a trip or a compensation gives the adjustment; null without any. */
+  /** Returns the adjustment that follows from a leave, a trip or a compensation, or null. */
   private readonly minutesFromCause: () => number | null;
 
-  constructor(form: AdjustmentForm, caused: () => number | null) {
+  constructor(form: AdjustmentForm, minutesFromCause: () => number | null) {
     this.form = form;
-    this.minutesFromCause = caused;
+    this.minutesFromCause = minutesFromCause;
   }
 
   private get fields() {
@@ -39,68 +39,71 @@ export class AdjustedBalance {
   get type(): CPartVacationType | null {
     return typeIn(this.form.fields["Vacation Info"]["Vacation Type"]);
   }
-  /** Days for types that are counted in whole days, else hours. */
+  /** Minutes in the unit that the user enters: a day for types that count whole days, else an hour. */
   get unit(): number {
     return this.type?.bWithNatureDay ? wholeDay : hour;
   }
-  /** Hours of the employee's day. */
+  /** Hours that count as a day for this employee and type. */
   get dayLength(): number {
     if (this.type?.bWithNatureDay) return 24;
     return managers()
       .GetSchdRuleMgr()
-      .dayLength(this.holder?.iSchd._nSchdRule ?? 0);
+      .dayLength(this.employee?.iSchd._nSchdRule ?? 0);
   }
 
   setEmployee(person: Person | null): void {
-    this.holder = person && managers().GetExtUserMgr().CreateTempUseExtUser(person);
-    this.holderId = person?.nId ?? 0;
+    this.employee = person && managers().GetExtUserMgr().CreateTempUseExtUser(person);
+    this.employeeId = person?.nId ?? 0;
   }
-  /** The employee in the form, who may have been named long ago; false when it is about somebody else by now. */
+  /** Loads the form's employee, if necessary. Returns false if the user has selected another one in the meantime. */
   async ensureEmployee(ask: Ask): Promise<boolean> {
     const { Employee: employee } = this.form.fields["Vacation Info"];
     const id = employee.value ?? 0;
-    if (id === 0 || id === this.holderId) return true;
+    if (id === 0 || id === this.employeeId) return true;
     const person = await ask(this.form.models.GetUserMgr().GetUserById(id), "err.basic.user.loadcfg");
     if (employee.value !== id) return false;
     this.setEmployee(person);
     return true;
   }
 
-  /** The balance as it is now, and nothing adjusted that does not follow from elsewhere. */
+  /** Shows the current balance, and resets the adjustment to the value that follows from a leave, a trip or a compensation. */
   reset(): void {
-    const { type, holder, dayLength } = this;
+    const { type, employee, dayLength } = this;
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = this.fields;
-    // an earlier form keeps what it says
+    // a read-only section keeps its saved values
     if (adjustment.readOnly) return;
     this.configureFields();
-    const balance = type && balanceOf(holder, type);
-    const length = (minutes = 0) => (type && holder ? { minutes, dayLength } : null);
-    this.fields["!Before Adj Remaining Minutes"].value = length(balance?.remaining);
-    this.fields["!Before Adj Roll Minutes"].value = length(balance?.rollIn);
+    const balance = type && balanceOf(employee, type);
+    const duration = (minutes = 0) => (type && employee ? { minutes, dayLength } : null);
+    this.fields["!Before Adj Remaining Minutes"].value = duration(balance?.remaining);
+    this.fields["!Before Adj Roll Minutes"].value = duration(balance?.rollIn);
     const count =
       type?._bAutoBinding || balance?.remainingTimes === -1 ? unlimitedTimes : (balance?.remainingTimes ?? 0);
-    this.fields["!Remaining Times"].value = type && holder ? count : null;
+    this.fields["!Remaining Times"].value = type && employee ? count : null;
     adjustment.value = this.minutesFromCause() ?? 0;
     rollIn.value = 0;
-    this.wantedRollIn = 0;
+    this.enteredRollIn = 0;
     times.value = type?._bAutoBinding ? null : 0;
     this.compute();
   }
 
-  /** The same for a balance that comes late: what people have entered stays. */
+  /** Shows the current balance, and keeps the adjustment that the user has entered. */
   refresh(): void {
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = this.fields;
     if (adjustment.readOnly) return;
     const entered = [adjustment.value, rollIn.value, times.value] as const;
     this.reset();
     adjustment.value = entered[0] ?? this.minutesFromCause() ?? 0;
-    this.wantedRollIn = entered[1] ?? 0;
-    rollIn.value = this.wantedRollIn;
+    this.enteredRollIn = entered[1] ?? 0;
+    rollIn.value = this.enteredRollIn;
     times.value = times.readOnly ? null : (entered[2] ?? 0);
     this.compute();
   }
 
-  /** What the server grants by itself is adjusted in length and in what was rolled in, all else in length and times. */
+  /**
+   * Types that the server grants automatically have a rolled-in part that can be adjusted. Other types have a number of times
+   * instead.
+   */
   private configureFields(): void {
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = this.fields;
     for (const field of [adjustment, rollIn]) field.unit = this.unit;
@@ -108,7 +111,7 @@ export class AdjustedBalance {
     times.readOnly = this.type?._bAutoBinding === true;
   }
 
-  /** By how much a leave, a trip or a compensation changes the balance. */
+  /** Sets the adjustment that follows from a leave, a trip or a compensation. */
   setAdjustment(minutes: number): void {
     const { "Remaining Minutes Detla": adjustment } = this.fields;
     if (!adjustment.present || adjustment.readOnly) return;
@@ -140,7 +143,7 @@ export class AdjustedBalance {
     const { minutes, dayLength } = before.value;
     const { adjustment, after } = adjustRollIn(
       minutes,
-      this.wantedRollIn,
+      this.enteredRollIn,
       remaining.value.minutes,
       this.type?._bAutoBinding === true,
     );
@@ -157,27 +160,27 @@ export class AdjustedBalance {
     this.fields["Remaining Times Detla"].value = sentTimes(after);
   }
 
-  /** Where the balance is adjusted. What was saved by a step stays; a draft is worked out from today's balance. */
+  /** Runs if the section is editable. A draft shows today's balance; an approval step keeps the saved one. */
   bind(): void {
     const { form, fields } = this;
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = fields;
     form.on([adjustment], () => this.computeRemaining());
     form.on([rollIn], () => {
-      this.wantedRollIn = rollIn.value ?? 0;
+      this.enteredRollIn = rollIn.value ?? 0;
       this.computeRollIn();
     });
     form.on([times], () => this.computeTimes());
     this.configureFields();
-    this.wantedRollIn = rollIn.value ?? 0;
+    this.enteredRollIn = rollIn.value ?? 0;
     const load = form.task(async (ask) => {
       if (!(await this.ensureEmployee(ask))) return;
       this.refresh();
     });
     const before = fields["!Before Adj Remaining Minutes"];
-    // without it the server would be told a wrong number of times
     const { Employee: employee, "Vacation Type": type } = form.fields["Vacation Info"];
+    // without the balance, the new number of times would be wrong
     requireDuration(form, before, [employee, type], load);
-    // on a new form the employee's record is on its way, and brings the balance
+    // in a new form, `bindApplicant` loads the employee, and then the balance shows
     if (!form.isNew && (form.level === 0 || before.value === null)) void load();
   }
 }

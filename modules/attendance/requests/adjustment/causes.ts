@@ -1,4 +1,4 @@
-/** What an adjustment follows from: leave that was shorter or longer than planned, a trip, or a compensation. */
+/** The causes of an adjustment: a leave that was shorter or longer than planned, a business trip, or a compensation. */
 import { watch } from "vue";
 import { lpk, ShowError } from "#client";
 import { type Ask, autofill, codecs, type Field, type Picker, type PrecursorQuery } from "#forms";
@@ -11,18 +11,18 @@ import { bindSpan, clearEndBeforeBegin, lockWholeDayTimes, wholeDay } from "../t
 import { CWftTravel } from "../travel.ts";
 import type { AdjustedBalance, AdjustmentForm } from "./balance.ts";
 
-/** Requests about the employee, or about oneself. */
+/** Finds requests about the form's employee. */
 function queryFor({ fields, models }: AdjustmentForm): Partial<PrecursorQuery> {
   const employee = fields["Vacation Info"].Employee.value ?? 0;
-  const isReader = employee === models.GetAppMgr().GetLoginUserId();
-  return isReader ? { nExportFor: 4, nTarget: undefined } : { nExportFor: 3, nTarget: employee };
+  const isCurrentUser = employee === models.GetAppMgr().GetLoginUserId();
+  return isCurrentUser ? { nExportFor: 4, nTarget: undefined } : { nExportFor: 3, nTarget: employee };
 }
 
-/** A request that is picked fills in its facts; with another employee both go. */
+/** Fills `filledFields` from the request that the user picks. Another employee clears both. */
 function bindPicker<M>(
   form: AdjustmentForm,
   picker: Picker<PrecursorQuery>,
-  facts: readonly Field[],
+  filledFields: readonly Field[],
   { type, Model, fill }: { type: number; Model: new (tree: never) => M; fill(model: M, holidayOption: number): void },
 ): void {
   const { Employee: employee } = form.fields["Vacation Info"];
@@ -30,7 +30,7 @@ function bindPicker<M>(
   const { load } = autofill(form, picker, {
     load: (id) => form.models.GetWorkFlowMgr().LoadEntityById(id.replaceAll("-", "")),
     errorKey: "err.wfe.load",
-    filledFields: facts,
+    filledFields,
     revertOnFailure: true,
     fill(request) {
       if (request.nSchemeType !== type) {
@@ -51,7 +51,10 @@ function bindPicker<M>(
 const difference = (planned: Duration | null, actual: Duration | null): number =>
   planned && actual ? planned.minutes - actual.minutes : 0;
 
-/** Beside the times of the plan a 0 can't say that it is open, but a length that is missing can. */
+/**
+ * Unanswered times are saved as 0, and here they have no mark that tells them from "00:00". If the duration is missing, too,
+ * then a 0 is an unanswered time.
+ */
 function clearUnansweredTimes({ fields, trees, isNew }: AdjustmentForm): void {
   const leave = fields["Leave Info"];
   if (isNew || leave["!AdjLeaveDuration"].value?.minutes) return;
@@ -61,9 +64,9 @@ function clearUnansweredTimes({ fields, trees, isNew }: AdjustmentForm): void {
   }
 }
 
-/** What the scheme of the picked leave says of holidays. */
+/** How holidays count according to the scheme of the picked leave. */
 class HolidayOption {
-  /** Of one that has just been picked; one that was picked long ago is asked for it. */
+  /** Set when the user picks the leave. In a saved request it is null at first, and `get` loads it. */
   known: number | null = null;
   private readonly form: AdjustmentForm;
 
@@ -82,7 +85,7 @@ class HolidayOption {
   }
 }
 
-/** How long the leave really was; what is returned counts it anew. */
+/** Computes the actual duration of the leave. Returns a function that computes it again. */
 function bindActualDuration(
   form: AdjustmentForm,
   balance: AdjustedBalance,
@@ -90,30 +93,30 @@ function bindActualDuration(
 ): () => Promise<void> {
   const { "Vacation Info": info, "Leave Info": leave } = form.fields;
   const span = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
-  const madeOf = [info.Employee, info["Vacation Type"], ...span];
+  const sources = [info.Employee, info["Vacation Type"], ...span];
   bindSpan(form, leave);
-  return bindDuration(form, leave["!AdjLeaveDuration"], madeOf, async (ask) => {
+  return bindDuration(form, leave["!AdjLeaveDuration"], sources, async (ask) => {
     const { type } = balance;
     if (!type) return null;
-    // whole days are the same for everybody
+    // whole days don't depend on the employee's schedule
     if (!type.bWithNatureDay) await balance.ensureEmployee(ask);
     const minutes = await countLeaveMinutes(ask, leave, type, info.Employee.value!, () => holidays.get(ask));
     return { minutes, dayLength: balance.dayLength };
   });
 }
 
-/** Leave comes with its type; how long it really was says the form. */
+/** The picked leave sets the vacation type and the planned times. The user enters the actual times. */
 export function bindLeave(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: () => void): void {
   const { "Vacation Info": info, "Leave Info": leave } = form.fields;
   const { "!LeaveDuration": planned, "!AdjLeaveDuration": actual, Precursor: picker } = leave;
   const type = info["Vacation Type"];
   if (!picker.present) return;
-  const followType = () => lockWholeDayTimes(leave, balance.type?.bWithNatureDay === true);
+  const updateTimes = () => lockWholeDayTimes(leave, balance.type?.bWithNatureDay === true);
   const holidays = new HolidayOption(form);
 
   clearUnansweredTimes(form);
-  const count = bindActualDuration(form, balance, holidays);
-  // an adjustment follows from lengths that are known
+  const computeActual = bindActualDuration(form, balance, holidays);
+  // the adjustment is the difference of the two durations
   watch(
     [() => planned.value, () => actual.value],
     () => balance.setAdjustment(difference(planned.value, actual.value)),
@@ -127,23 +130,23 @@ export function bindLeave(form: AdjustmentForm, balance: AdjustedBalance, typeCh
     type: requestTypes.nLeaveWftId,
     Model: CWftLeave,
     fill({ fields }, holidayOption) {
-      const cited = fields["Leave Info"];
+      const picked = fields["Leave Info"];
       for (const name of ["Begin Day", "Begin Offset", "End Day", "End Offset"] as const) {
-        leave[`!${name}`].value = cited[name].value as never;
+        leave[`!${name}`].value = picked[name].value as never;
       }
       holidays.known = holidayOption;
-      type.value = cited["Vacation Type"].value;
+      type.value = picked["Vacation Type"].value;
       typeChanged();
-      followType();
-      planned.value = cited["!Duration"].value;
-      void count();
+      updateTimes();
+      planned.value = picked["!Duration"].value;
+      void computeActual();
     },
   });
-  form.on([info.Employee], followType);
+  form.on([info.Employee], updateTimes);
   type.readOnly = true;
-  // who picks the leave has answered it
+  // the picked leave sets it
   type.required = false;
-  followType();
+  updateTimes();
 }
 
 // ---- travel ----
@@ -179,7 +182,7 @@ export function bindTravel(form: AdjustmentForm, balance: AdjustedBalance): void
 
 // ---- all of them ----
 
-/** The size of the adjustment, for a step in which nobody has said it yet. */
+/** Returns the adjustment that follows from the form's cause, or null. For steps in which the user hasn't entered one yet. */
 export function minutesFromCause({ fields }: AdjustmentForm): number | null {
   const { "!LeaveDuration": planned, "!AdjLeaveDuration": actual } = fields["Leave Info"];
   if (actual.present) return difference(planned.value, actual.value);

@@ -1,4 +1,4 @@
-/** Values of a vacation adjustment that travel in two forms: as the server counts, and as people entered them. */
+/** Field types of the vacation adjustment. Some save a value twice: in minutes, and as the user has entered it. */
 import { lpk } from "#client";
 import {
   codecs,
@@ -25,47 +25,53 @@ const inUnit = (minutes: number, unit: number): string => ToFixedStr(minutes / u
 const withUnit = (minutes: number, unit: number): string =>
   `${inUnit(minutes, unit)} ${lpk(unit === wholeDay ? "hr_am.unit.Days" : "hr_am.unit.Hours")}`;
 
-/** As it was typed, for the server and other clients: "1.5,h" or "2,d". */
+/** The value as the user has entered it: "1.5,h" or "2,d". The server and other clients read it. */
 export const enteredAs = ({ value, unit }: Field<number | null>): string =>
   `${inUnit(value ?? 0, unit)},${unit === wholeDay ? "d" : "h"}`;
 
-interface Copies {
-  enteredDuration: string;
-  /** How older requests showed it, and where they have the number alone. */
-  older: string;
-  olderAmount: string;
+/** Names of the further values with which the duration is saved. */
+interface SavedNames {
+  /** The result of `enteredAs`. */
+  entered: string;
+  /** Requests of earlier versions have a text and the number instead. */
+  legacyText: string;
+  legacyAmount: string;
 }
 
-/** Older requests don't say whether the number is in days. */
-function unitOf(stored: CConfig, key: string, { enteredDuration: entered, olderAmount }: Copies): number {
+/** Requests of earlier versions don't say whether the number is in days: compare it with the minutes. */
+function unitOf(stored: CConfig, key: string, { entered, legacyAmount }: SavedNames): number {
   const [, unit] = codecs.text.read(stored, entered).split(",");
   if (unit !== undefined) return unit === "d" ? wholeDay : hour;
-  const amount = Number.parseFloat(codecs.text.read(stored, olderAmount));
+  const amount = Number.parseFloat(codecs.text.read(stored, legacyAmount));
   return codecs.dword.read(stored, key) === amount * wholeDay && amount !== 0 ? wholeDay : hour;
 }
 
-/** A length that people type in hours or days. */
-export function entered(label: Label, copies: Copies, o: Options<number | null>): FieldType<Field<number | null>> {
-  const kind = withSetup(number("dword", label, o), (field, place) => {
-    const stored = place.isBlank || !place.tree ? new CConfig() : place.tree;
-    field.unit = unitOf(stored, place.key, copies);
+/** A duration that the user enters in hours or days. */
+export function enteredDuration(
+  label: Label,
+  names: SavedNames,
+  o: Options<number | null>,
+): FieldType<Field<number | null>> {
+  const type = withSetup(number("dword", label, o), (field, context) => {
+    const stored = context.isBlank || !context.tree ? new CConfig() : context.tree;
+    field.unit = unitOf(stored, context.key, names);
     field.show = (minutes) => withUnit(minutes, field.unit);
-    const older = stored.IsValueExist("", copies.enteredDuration) ? "" : codecs.text.read(stored, copies.older);
-    if (older !== "") field.text = older;
+    const legacyText = stored.IsValueExist("", names.entered) ? "" : codecs.text.read(stored, names.legacyText);
+    if (legacyText !== "") field.text = legacyText;
   });
   return {
-    ...kind,
-    write(field, section, place) {
-      kind.write(field, section, place);
-      const isAnswered = section.IsValueExist("", place.key) && !isMarkedUnanswered(section, place.key);
-      if (isAnswered) section.WriteString("", copies.enteredDuration, enteredAs(field));
+    ...type,
+    write(field, section, context) {
+      type.write(field, section, context);
+      const isAnswered = section.IsValueExist("", context.key) && !isMarkedUnanswered(section, context.key);
+      if (isAnswered) section.WriteString("", names.entered, enteredAs(field));
     },
   };
 }
 
-/** What remains after a change: older requests have only its text. */
-export const withLegacyMinutes = (kind: FieldType<Field<Duration | null>>, before: string, change: string) =>
-  withSetup(kind, (field, { tree }) => {
+/** Requests of earlier versions have the duration after the adjustment only as a text. This computes its minutes. */
+export const withLegacyMinutes = (type: FieldType<Field<Duration | null>>, before: string, change: string) =>
+  withSetup(type, (field, { tree }) => {
     if (!tree || field.value?.text === undefined) return;
     const [first, more] = [before, change].map((name) => codecs.dword.read(tree, name) ?? 0);
     field.value = { ...field.value, minutes: first! + more! };
@@ -73,7 +79,7 @@ export const withLegacyMinutes = (kind: FieldType<Field<Duration | null>>, befor
 
 const timesText = (value: number | null): string => (value ? String(value) : "");
 
-/** How often somebody may take leave; it travels as a text. */
+/** How often the employee may take this leave. Saved as a text. */
 export const times = (label: Label, o: Options<number | null>): FieldType<Field<number | null>> =>
   fieldType(
     {
@@ -89,25 +95,25 @@ export const times = (label: Label, o: Options<number | null>): FieldType<Field<
     { ...o, readOnly: true },
   );
 
-/** How many times more, or fewer. */
+/** How many times are added or removed. Saved as a text. */
 export function timesAdjustment(label: Label, key: string, o: Options<number | null>): FieldType<Field<number | null>> {
-  const kind = number("dword", label, o);
-  return { ...kind, write: (field, section) => section.WriteString("", key, timesText(field.value)) };
+  const type = number("dword", label, o);
+  return { ...type, write: (field, section) => section.WriteString("", key, timesText(field.value)) };
 }
 
-/** A day that is copied from the leave: without one it is 0. */
+/** A day that is copied from the picked leave. An empty one is saved as 0, unlike other days. */
 export function plannedDay(label: Label, o: Options<string>): FieldType<Field<string>> {
-  const kind = date(label, o);
+  const type = date(label, o);
   return {
-    ...kind,
-    write(field, section, place) {
-      kind.write(field, section, place);
-      if (field.value === "" && section.IsValueExist("", place.key)) section.WriteQWord("", place.key, "0");
+    ...type,
+    write(field, section, context) {
+      type.write(field, section, context);
+      if (field.value === "" && section.IsValueExist("", context.key)) section.WriteQWord("", context.key, "0");
     },
   };
 }
 
-/** A time of day that is only shown; older requests have its text. */
+/** A read-only time of day. Requests of earlier versions have its text, such as "09:00". */
 export const shownTime = (label: Label, end: number, o: Options<number | null>): FieldType<Field<number | null>> =>
   fieldType(
     {
@@ -124,7 +130,7 @@ export const shownTime = (label: Label, end: number, o: Options<number | null>):
     { ...o, readOnly: true },
   );
 
-/** Whole days, from the first to the last. */
+/** A number of whole days. */
 export const dayCount = (label: Label, o: Options<number | null>): FieldType<Field<number | null>> =>
   fieldType(
     {
@@ -136,8 +142,8 @@ export const dayCount = (label: Label, o: Options<number | null>): FieldType<Fie
     { ...o, readOnly: true },
   );
 
-/** Says that the section has its fields, and holds nothing. */
+/** An invisible value whose presence tells that the section's other fields are used. It is always saved as 0. */
 export const marker = (key: string): FieldType<Field<string>> => ({
-  create: (place) => Object.assign(textBox("").create(place), { present: false }),
+  create: (context) => Object.assign(textBox("").create(context), { present: false }),
   write: (_, section) => section.WriteQWord("", key, "0"),
 });

@@ -1,4 +1,4 @@
-/** What other code reads of a vacation adjustment. */
+/** The model of vacation adjustments for third-party code. */
 import { lpk } from "#client";
 import { type Field, formModel } from "#forms";
 import { type CConfig, FormatTimeByOffsetMinutes } from "#records";
@@ -16,7 +16,7 @@ const clockOf = ({ value }: Field<number | null>, isEnd = false): string =>
 const timesOf = ({ value }: Field<number | null>): number | string =>
   value === unlimitedTimes ? lpk("<Any>") : (value ?? 0);
 
-/** Names of records that say something else than the value's own name. */
+/** Members whose names differ from the value's name. */
 const otherNames: Record<string, string> = {
   nRollInMinutesDetla: "Roll-in Minutes Detla",
   nRemainingTimesSRV: "!Remaining Times",
@@ -24,13 +24,13 @@ const otherNames: Record<string, string> = {
   nAdjTimesResultSV: "!AdjTimesResult",
 };
 
-/** Records that say the unit beside the number: "2,d". */
+/** Members that have the entered value with its unit: "2,d". */
 const withUnit: Record<string, readonly [section: string, key: string]> = {
   stAdjDurationsSaveRawValue: ["Vacation Adj.", "Remaining Minutes Detla"],
   stAdjRollDurationsSaveRawValue: ["Vacation Adj.", "Roll-in Minutes Detla"],
   stCompMinutesSRV: ["Compensation Info", "Comp. Minutes"],
 };
-/** What the records hold besides the values of the form, each with the getter that gives it. */
+/** Members that aren't values of the form, with the getters that return them. */
 const derived = {
   nBeforeAdjRemainingMinutes: "GetVacationAdjBeforeAdjRM",
   stBeforeAdjRemainingMinutesSRVTxt: "GetVacationAdjBeforeAdjRMTxt",
@@ -89,7 +89,7 @@ export class CWftChangeVacation extends formModel(sections, {
     if (property in derived) return this[derived[property as keyof typeof derived]]() as T;
     const [section, key] = withUnit[property] ?? [];
     if (section) return enteredAs(this.fields[section as "Vacation Adj."][key as "Roll-in Minutes Detla"]) as T;
-    // days and times of a leave are texts there
+    // third-party code expects texts for the days and times of a leave
     const moment = record === "iLeaveInfo" ? this.find("Leave Info", property)?.field : undefined;
     if (moment?.control === "day" || moment?.control === "time") return moment.text as T;
     return super._ReadProperty(record, property, otherwise);

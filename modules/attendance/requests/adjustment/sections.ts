@@ -1,13 +1,13 @@
-/** A vacation adjustment: whose balance, why, and by how much. The scheme says which of the sections a form has. */
+/** The sections of a vacation adjustment. The scheme decides which of them a form has. */
 import { date, endTime, fieldSet, number, request, textArea, textBox, timeOfDay } from "#forms";
 import { requestTypes } from "../../request-types.ts";
 import { applicant, precursor } from "../applicant.ts";
-import { length } from "../duration-field.ts";
+import { duration } from "../duration-field.ts";
 import { vacationType } from "../offered-types.ts";
 import { wholeDay } from "../time-span.ts";
 import {
   dayCount,
-  entered,
+  enteredDuration,
   marker,
   plannedDay,
   shownTime,
@@ -16,11 +16,11 @@ import {
   withLegacyMinutes,
 } from "./field-types.ts";
 
-const [hasLengths, hasTimes] = [{ with: "Remaining Minutes Detla" }, { with: "Remaining Times Detla" }];
-/** All that a leave or a trip fills in comes and goes with these. */
-const [hasLeave, hasTravel] = [{ with: "Actual Dur." }, { with: "Days" }];
-const plan = { ...hasLeave, readOnly: true, group: "hr_am.vaadj.leaveinf.Leave Plan" };
-const actual = { ...hasLeave, required: true, group: "hr_am.vaadj.leaveinf.Actual Leave" };
+const [withDurations, withTimes] = [{ with: "Remaining Minutes Detla" }, { with: "Remaining Times Detla" }];
+/** The fields for a leave or a trip are present if the section has these values. */
+const [withLeave, withTravel] = [{ with: "Actual Dur." }, { with: "Days" }];
+const plan = { ...withLeave, readOnly: true, group: "hr_am.vaadj.leaveinf.Leave Plan" };
+const actual = { ...withLeave, required: true, group: "hr_am.vaadj.leaveinf.Actual Leave" };
 
 export const sections = {
   "Vacation Info": fieldSet("hr_am.vaadj.Vacation Info", {
@@ -34,7 +34,7 @@ export const sections = {
     Precursor: request(
       "hr_am.wf.Precursor:",
       { nState: 3, nWfType: requestTypes.nLeaveWftId },
-      { ...hasLeave, required: true, none: false, link: "always" },
+      { ...withLeave, required: true, none: false, link: "always" },
     ),
     "!Begin Day": plannedDay("hr_am.Leave.Begin Day:", { ...plan, legacyNames: "~Begin Day", name: "Begin Day" }),
     "!Begin Offset": shownTime("hr_am.Leave.Begin Time:", 0, {
@@ -48,7 +48,7 @@ export const sections = {
       legacyNames: "~End Offset",
       name: "End Offset",
     }),
-    "!LeaveDuration": length(
+    "!LeaveDuration": duration(
       "hr_am.Leave.Leave Duration:",
       { minutes: "~LeaveDurationSaveValue", text: "~LeaveDuration" },
       { ...plan, name: "_LeaveDuration", legacyDayLength: 0 },
@@ -61,7 +61,7 @@ export const sections = {
     }),
     "End Day": date("hr_am.Leave.End Day:", { ...actual, name: "Actual_End Day", member: "AdjEndDay" }),
     "End Offset": endTime("hr_am.Leave.End Time:", { ...actual, name: "Actual_End Offset", member: "AdjEndOffset" }),
-    "!AdjLeaveDuration": length(
+    "!AdjLeaveDuration": duration(
       "hr_am.Leave.Leave Duration:",
       { minutes: "~ActualDurationSaveMinutesValue", text: "~Leave Info_Actual Dur.SaveRawValue" },
       { ...actual, required: false, name: "Leave Info_Actual Dur.", member: "LeaveAdjDuration", legacyDayLength: 0 },
@@ -71,99 +71,99 @@ export const sections = {
     Precursor: request(
       "hr_am.wf.Precursor:",
       { nState: 3, nWfType: requestTypes.nTravelWftId },
-      { ...hasTravel, required: true, link: "never" },
+      { ...withTravel, required: true, link: "never" },
     ),
     "!Begin Day": date("hr_am.vaadj.trvinf.Departure Day:", {
-      ...hasTravel,
+      ...withTravel,
       required: true,
       legacyNames: "~Begin Day",
       name: "Travel Info_Begin Day",
     }),
     "!End Day": date("hr_am.vaadj.trvinf.Arrival Day:", {
-      ...hasTravel,
+      ...withTravel,
       required: true,
       legacyNames: "~End Day",
       name: "Travel Info_End Day",
     }),
-    Days: dayCount("hr_am.vaadj.trvinf.Travel Days:", hasTravel),
+    Days: dayCount("hr_am.vaadj.trvinf.Travel Days:", withTravel),
     "!Destinations": textBox("hr_am.vaadj.trvinf.Destinations:", {
-      ...hasTravel,
+      ...withTravel,
       required: true,
       legacyNames: "Destinations",
       name: "Travel Info_Destinations",
     }),
   }),
   "Compensation Info": fieldSet("hr_am.vaadj.Compensation Info", {
-    "Comp. Minutes": entered(
+    "Comp. Minutes": enteredDuration(
       "hr_am.vaadj.cmpinf.Compensation Duration:",
       {
-        enteredDuration: "!Comp. Minutes",
-        older: "~Compensation Info_Comp. MinutesSaveRawValue",
-        olderAmount: "~Compensation Info_Comp. MinutesSaveRawValue",
+        entered: "!Comp. Minutes",
+        legacyText: "~Compensation Info_Comp. MinutesSaveRawValue",
+        legacyAmount: "~Compensation Info_Comp. MinutesSaveRawValue",
       },
       { required: true, with: "Comp. Minutes" },
     ),
   }),
   "Vacation Adj.": fieldSet("hr_am.vaadj.Vacation Adj.", {
-    "!Before Adj Remaining Minutes": length(
+    "!Before Adj Remaining Minutes": duration(
       "hr_am.vaadj.Remaining Durations:",
       { minutes: "~Before Ajd Remaining Minutes", text: "~Vacation Adj._Remaining MinutesSaveRawValue" },
-      { ...hasLengths, name: "Vacation Adj._Remaining Minutes", legacyDayLength: 0 },
+      { ...withDurations, name: "Vacation Adj._Remaining Minutes", legacyDayLength: 0 },
     ),
-    "Remaining Minutes Detla": entered(
+    "Remaining Minutes Detla": enteredDuration(
       "hr_am.vaadj.Adj. Durations:",
-      { enteredDuration: "!AdjDurations", older: "~AdjDurationsSaveRawValue", olderAmount: "~AdjDurations" },
-      { ...hasLengths, name: "AdjDurations" },
+      { entered: "!AdjDurations", legacyText: "~AdjDurationsSaveRawValue", legacyAmount: "~AdjDurations" },
+      { ...withDurations, name: "AdjDurations" },
     ),
     "!AdjDurationsResult": withLegacyMinutes(
-      length(
+      duration(
         "hr_am.vaadj.Adj. Result:",
         { text: "~AdjDurationsResult" },
-        { ...hasLengths, name: "AdjDurationsResult", legacyDayLength: 0 },
+        { ...withDurations, name: "AdjDurationsResult", legacyDayLength: 0 },
       ),
       "~Before Ajd Remaining Minutes",
       "Remaining Minutes Detla",
     ),
-    "!Before Adj Roll Minutes": length(
+    "!Before Adj Roll Minutes": duration(
       "hr_am.vaadj.Roll-in Durations:",
       { minutes: "~Before Adj Roll Minutes", text: "~Vacation Adj._Roll-in MinutesSaveRawValue" },
-      { ...hasLengths, name: "Vacation Adj._Roll-in Minutes", legacyDayLength: 0 },
+      { ...withDurations, name: "Vacation Adj._Roll-in Minutes", legacyDayLength: 0 },
     ),
-    "Roll-in Minutes Detla": entered(
+    "Roll-in Minutes Detla": enteredDuration(
       "hr_am.vaadj.Adj. Durations:",
       {
-        enteredDuration: "!AdjRollDurations",
-        older: "~AdjRollDurationsSaveRawValue",
-        olderAmount: "~AdjRollDurations",
+        entered: "!AdjRollDurations",
+        legacyText: "~AdjRollDurationsSaveRawValue",
+        legacyAmount: "~AdjRollDurations",
       },
-      { ...hasLengths, name: "AdjRollDurations" },
+      { ...withDurations, name: "AdjRollDurations" },
     ),
     "!AdjRollDurationsResult": withLegacyMinutes(
-      length(
+      duration(
         "hr_am.vaadj.Adj. Result:",
         { text: "~AdjRollDurationsResult" },
-        { ...hasLengths, name: "AdjRollDurationsResult", legacyDayLength: 0 },
+        { ...withDurations, name: "AdjRollDurationsResult", legacyDayLength: 0 },
       ),
       "~Before Adj Roll Minutes",
       "Roll-in Minutes Detla",
     ),
     "!Remaining Times": times("hr_am.vaadj.Remaining Times:", {
-      ...hasTimes,
+      ...withTimes,
       legacyNames: "~Vacation Adj._Remaining TimesSaveRawValue",
       name: "Vacation Adj._Remaining Times",
     }),
     "!AdjTimes": timesAdjustment("hr_am.vaadj.Adj. Times:", "!AdjTimes", {
-      ...hasTimes,
+      ...withTimes,
       legacyNames: "~AdjTimes",
       name: "AdjTimes",
     }),
     "!AdjTimesResult": times("hr_am.vaadj.Adj. Result:", {
-      ...hasTimes,
+      ...withTimes,
       legacyNames: "~AdjTimesResult",
       name: "AdjTimesResult",
     }),
-    // what the server notes: the number after the adjustment
-    "Remaining Times Detla": number("dword", "", { ...hasTimes, hidden: true }),
+    // the server expects the number after the adjustment here, not the difference
+    "Remaining Times Detla": number("dword", "", { ...withTimes, hidden: true }),
     Remarks: textArea("Remarks:"),
   }),
 };

@@ -1,4 +1,4 @@
-/** HR corrects what somebody has of a vacation type: by hand, after a leave or a trip, or as a compensation. */
+/** HR corrects an employee's balance of a vacation type: manually, after a leave or a trip, or as a compensation. */
 import { codecs, defineWorkflow } from "#forms";
 import { managers } from "../../managers.ts";
 import { requestTypes } from "../../request-types.ts";
@@ -8,33 +8,33 @@ import { AdjustedBalance, type AdjustmentForm } from "./balance.ts";
 import { bindLeave, bindTravel, minutesFromCause } from "./causes.ts";
 import { CWftChangeVacation } from "./model.ts";
 
-/** Another employee has another balance, and perhaps not the type. */
+/** A change of the employee loads their balance and vacation types. Keeps the chosen type if they have it, too. */
 function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: () => void): void {
   const info = form.fields["Vacation Info"];
   const { Employee: employee, "Vacation Type": type, Precursor: precursor } = info;
-  const isOfLeave = form.fields["Leave Info"].Precursor.present;
-  let wanted: number | null = null;
+  const hasLeave = form.fields["Leave Info"].Precursor.present;
+  let previousType: number | null = null;
 
   form.on([employee], () => {
-    if (!isOfLeave) wanted = type.value ?? wanted;
+    if (!hasLeave) previousType = type.value ?? previousType;
     type.value = null;
     type.choices = [];
-    // the request that is taken up goes as well, and with it its hold on the type
-    type.readOnly = isOfLeave;
+    // the precursor is cleared, too, so it no longer fixes the type
+    type.readOnly = hasLeave;
     balance.setEmployee(null);
     balance.reset();
   });
   bindApplicant(form, info, {
-    async fill(person, isStored, ask) {
-      if (isStored) return;
+    async fill(person, isSaved, ask) {
+      if (isSaved) return;
       balance.setEmployee(person);
       const types = managers().GetVaTypeMgr();
-      const isReader = person.nId === form.models.GetAppMgr().GetLoginUserId();
+      const isCurrentUser = person.nId === form.models.GetAppMgr().GetLoginUserId();
       type.choices =
-        isReader || types.VacationTypeCanManage()
+        isCurrentUser || types.VacationTypeCanManage()
           ? allTypes()
           : (await ask(types.RetriveListByUID(person.nId), "hr_am.err.set.vat.loadcfg")).map(asChoice);
-      if (type.choices.some(({ value }) => value === wanted)) type.value = wanted;
+      if (type.choices.some(({ value }) => value === previousType)) type.value = previousType;
       balance.refresh();
     },
   });
@@ -50,7 +50,7 @@ export const vacationAdjustment = defineWorkflow({
     const balance = new AdjustedBalance(form, () => minutesFromCause(form));
     const compensation = form.fields["Compensation Info"]["Comp. Minutes"];
     const typeChanged = () => {
-      // the adjustment that shows then follows from it
+      // clear it first: `reset` computes the adjustment from it
       compensation.value = null;
       compensation.unit = balance.unit;
       balance.reset();

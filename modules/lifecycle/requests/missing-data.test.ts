@@ -1,4 +1,4 @@
-/** What a scheme doesn't ask, and what another module should have brought. */
+/** Forms without some columns of the scheme, or without the common HR module. */
 import { beforeEach, expect, it } from "vitest";
 import { readMainPack, readPackFolder } from "../../../scripts/language-packs.ts";
 import { setMainPack } from "../../../src/app/lpk.ts";
@@ -19,19 +19,19 @@ beforeEach(async () => {
 it.each([
   ["Renew", contract, CWftRenewOrStop],
   ["Positive", probation, CWftHireOrFire],
-] as const)("nobody answers %s where the scheme doesn't ask", async (question, type, Model) => {
+] as const)("%s is only saved if the scheme has this column", async (question, type, Model) => {
   const { open } = tryForms<object>(practice, type, Model);
   const sent = async (columns: string) =>
     (await open(`[Suggestion]\nReason:STRING=\n${columns}`, { isBlank: true })).export().ObtainSubkey("Suggestion");
   expect((await sent("")).IsValueExist("", question)).toBe(false);
   expect((await sent(`${question}:BOOL=false`)).ReadBool("", question)).toBe(true);
   expect((await sent("")).ReadRawValue("Evaluation", "Skill")).toBe(0);
-  // the server has made it for its first file
+  // the server creates a draft without the user's answers when the first file is uploaded
   const draft = await open(`[Employee]\nUID:DWORD=0\n[Suggestion]\n${question}:BOOL=false`);
   expect(draft.export().ReadBool("Suggestion", question)).toBe(true);
 });
 
-it("without a column for the employee, all that is known of them is empty", async () => {
+it("if the scheme has no column for the employee, the employee's details are saved empty", async () => {
   const form = await tryForms(practice, dismissal, CWftFire).open("[Employee]\nPrecursor:QWORD=0", { isBlank: true });
   expect(form.groups.flatMap(({ fields }) => fields.map(({ name }) => name))).toEqual(["Employee_Precursor"]);
   const noDay = "QWORD=-62135596800000000";
@@ -46,7 +46,7 @@ it("without a column for the employee, all that is known of them is empty", asyn
   );
 });
 
-it("without the common HR records the forms open, with empty lists and positions that nobody knows", async () => {
+it("without the common HR module the forms open, with empty lists and invalid positions", async () => {
   Object.assign(models(), { mdlHRCMNMgr: undefined });
   const packs = await Promise.all([readMainPack("lpk", "en"), readPackFolder("modules/lifecycle/lpk/en")]);
   setMainPack(new CLangPack(Object.assign({}, ...packs)));
@@ -60,18 +60,18 @@ it("without the common HR records the forms open, with empty lists and positions
     [],
     "〈Invalid〉",
   ]);
-  const moving = tryForms(practice, transfer, CWftTransfer);
-  const form = await moving.open(moving.columns(), { isBlank: true });
-  const { UID, Position, Department, Type } = moving.model.fields.Employee;
+  const transferForms = tryForms(practice, transfer, CWftTransfer);
+  const form = await transferForms.open(transferForms.columns(), { isBlank: true });
+  const { UID, Position, Department, Type } = transferForms.model.fields.Employee;
   UID.input(12);
   await form.isReadyToSave();
   expect([Position.value, Department.value, Type.text]).toEqual(["〈Invalid〉", "研发部", "〈Invalid〉"]);
-  // that is for people to see, and no position's name
+  // "<Invalid>" is only shown, never saved
   expect([
     form.export().ReadString("Employee", "Position"),
     opened.export().ReadString("Job", "!Job Position"),
   ]).toEqual(["", ""]);
-  // the forms bring all their own words
+  // all labels are in the module's own language pack
   const groups = [opened, form].flatMap((one) => one.groups);
   const labels = groups.flatMap(({ fields }) => fields.map(({ label }) => label));
   expect(labels.filter((label) => label.startsWith("hr_"))).toEqual([]);

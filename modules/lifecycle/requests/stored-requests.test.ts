@@ -1,4 +1,4 @@
-/** Requests as today's clients and older ones have stored them: they open with their texts, and go back in today's form. */
+/** Requests that this version or earlier ones have saved: they show their texts, and are saved in the current format. */
 import { beforeAll, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { openForm } from "../../../server/for-tests/open-form.ts";
@@ -23,9 +23,9 @@ interface Readable {
 interface Stored {
   model: new (form?: CConfig) => object;
   current: string;
-  /** What another client wrote otherwise: names and types, by today's lines. */
-  older?: Record<string, string>;
-  /** What is lost of an older one: its texts had no numbers. */
+  /** Lines of the current format, and what earlier versions saved instead. */
+  legacy?: Record<string, string>;
+  /** Lines that change when a request of an earlier version is saved again: it had only texts, not their numbers. */
   lost?: Record<string, string>;
   shown: Record<string, unknown>;
 }
@@ -57,7 +57,7 @@ const data = `
   !Dpt:STRING=Department then
   !Manager:STRING=Manager then
   !HireDate:QWORD=${friday}`;
-const olderData = (type: string) => ({
+const legacyData = (type: string) => ({
   "!JobPosition:STRING": `~~${type}JobPositionSaveRawValue:STRING`,
   "!Branch:STRING": `~~${type}BranchSaveRawValue:STRING`,
   "!Site:STRING": `~~${type}SiteSaveRawValue:STRING`,
@@ -65,7 +65,7 @@ const olderData = (type: string) => ({
   "!Manager:STRING": `~~${type}DptManagerSaveRawValue:STRING`,
   [`!HireDate:QWORD=${friday}`]: `~~${type}HireDateSaveRawValue:STRING=2024-03-01`,
 });
-const olderEmployee = { "!Employee:STRING": "~~Employee_UIDSaveRawValue:STRING" };
+const legacyEmployee = { "!Employee:STRING": "~~Employee_UIDSaveRawValue:STRING" };
 
 const stored: Record<string, Stored> = {
   "check-in": {
@@ -106,7 +106,7 @@ const stored: Record<string, Stored> = {
       Device:DWORD=1
       Account:STRING=tomorrow
       Badge:DWORD=2`,
-    older: {
+    legacy: {
       "!Site:": "~~Recruitment_SiteSaveRawValue:",
       "!Department:": "~~Recruitment_DepartmentSaveRawValue:",
       "!Branch:": "~~Recruitment_BranchSaveRawValue:",
@@ -189,9 +189,9 @@ const stored: Record<string, Stored> = {
       Employer Path:STRING=Path then
       Period:FLOAT=12
       End Date:QWORD=${sunday}`,
-    older: {
-      ...olderEmployee,
-      ...olderData("UserRenewOrStop"),
+    legacy: {
+      ...legacyEmployee,
+      ...legacyData("UserRenewOrStop"),
       [`!HireEndDate:QWORD=${sunday}`]: "~~UserRenewOrStopEndDateSaveRawValue:STRING=2024-03-03",
       "!Type:": "UserType:",
       "!Status:DWORD=1": "~~UserRenewOrStopStatusSaveRawValue:STRING=Part-time",
@@ -223,9 +223,9 @@ const stored: Record<string, Stored> = {
       [Suggestion]
       Positive:BOOL=false
       Reason:STRING=late${scores}`,
-    older: {
-      ...olderEmployee,
-      ...olderData("UserHireOrFire"),
+    legacy: {
+      ...legacyEmployee,
+      ...legacyData("UserHireOrFire"),
       "!Type:DWORD=2": "~~UserHireOrFireTypeSaveRawValue:STRING=合同工",
     },
     lost: { "!Type:DWORD=2": "!Type:DWORD=0" },
@@ -250,9 +250,9 @@ const stored: Record<string, Stored> = {
       !Status:DWORD=0
       [Suggestion]
       Reason:STRING=gone${scores}`,
-    older: {
-      ...olderEmployee,
-      ...olderData("UserFire"),
+    legacy: {
+      ...legacyEmployee,
+      ...legacyData("UserFire"),
       [`!EndDate:QWORD=${noDay}`]: "~~UserFireEndDateSaveRawValue:STRING=",
       "!Type:": "UserType:",
       "!Status:DWORD=0": "~~UserFireStatusSaveRawValue:STRING=On duty",
@@ -269,9 +269,9 @@ const stored: Record<string, Stored> = {
       !EndDate:QWORD=${sunday}
       !Type:DWORD=1
       !Status:DWORD=1`,
-    older: {
+    legacy: {
       "!Employee:": "~~UseNameSaveRawValue:",
-      ...olderData(""),
+      ...legacyData(""),
       [`!EndDate:QWORD=${sunday}`]: "~~EndDateSaveRawValue:STRING=2024-03-03",
       "!Type:DWORD=1": "~~TypeSaveRawValue:STRING=全职",
       "!Status:DWORD=1": "~~StatusSaveRawValue:STRING=Part-time",
@@ -318,7 +318,7 @@ const stored: Record<string, Stored> = {
       As Manager:BOOL=true
       !Manager:STRING=New manager
       Effective Day:QWORD=${noDay}`,
-    older: {
+    legacy: {
       "!UID:": "~~Employee_UIDSaveRawValue:",
       "!Site:STRING=Site then": "~~SiteSaveRawValue:STRING=Site then",
       "!UserType:DWORD=2": "~~UserTypeSaveValue:STRING=合同工",
@@ -360,29 +360,32 @@ stored.resignation = {
 const replaced = (text: string, changes: Record<string, string> = {}) =>
   Object.entries(changes).reduce((result, [now, then]) => result.replace(now, then), text);
 
-describe.each(Object.entries(stored))("a stored request: %s", (_, { model, current, older, lost, shown }) => {
+describe.each(Object.entries(stored))("saved request: %s", (_, { model, current, legacy, lost, shown }) => {
   it.each([
-    ["today's", current, current],
-    ["an older", replaced(current, older), replaced(current, lost)],
-  ])("of %s client", (_, text, expected) => {
+    ["this version", current, current],
+    ["an earlier version", replaced(current, legacy), replaced(current, lost)],
+  ])("of %s", (_, text, expected) => {
     const read = new model(tree(text)) as Readable & Record<string, () => unknown>;
     expect(Object.fromEntries(Object.keys(shown).map((getter) => [getter, read[getter]!()]))).toEqual(shown);
-    const [written, now] = [new CConfig(), tree(expected)];
-    for (const section of now.GetAllSubkeys(false)) read.exportSection(section, written);
-    expect(lines(written).sort()).toEqual(lines(now).sort());
+    const [written, expectedTree] = [new CConfig(), tree(expected)];
+    for (const section of expectedTree.GetAllSubkeys(false)) read.exportSection(section, written);
+    expect(lines(written).sort()).toEqual(lines(expectedTree).sort());
   });
 });
 
-it.each(Object.entries(stored))("a draft that is only opened again sends what it sent before: %s", async (_, one) => {
-  const type = types.find(({ model }) => model === (one.model as unknown))!;
-  // a reason that the company no longer lists has to be chosen anew, a type stays until then
-  const stored = one.current.replace("STRING=family", "STRING=家庭原因").replace(/^( *Type:DWORD)=1$/m, "$1=0");
-  const form = await openForm(type, new type.model(), tree(stored));
-  await form.isReadyToSave();
-  expect(lines(form.export()).sort()).toEqual(lines(tree(stored)).sort());
-});
+it.each(Object.entries(stored))(
+  "a draft that is opened and saved without changes stays the same: %s",
+  async (_, one) => {
+    const type = types.find(({ model }) => model === (one.model as unknown))!;
+    // use an exit reason that the company has, because others are cleared
+    const stored = one.current.replace("STRING=family", "STRING=家庭原因").replace(/^( *Type:DWORD)=1$/m, "$1=0");
+    const form = await openForm(type, new type.model(), tree(stored));
+    await form.isReadyToSave();
+    expect(lines(form.export()).sort()).toEqual(lines(tree(stored)).sort());
+  },
+);
 
-it("other code fills a request in by the names of its records", () => {
+it("third-party code fills requests by the fixed names of their members", () => {
   const model = new CWftCheckIn(tree(stored["check-in"]!.current));
   const person = { stPrecursor: "7", stName: "Wu", nSite: 3, stSiteTxt: "Far", bAsManager: true, stManager: "Chen" };
   model.ResetRecruitment({ ...person, stDepartment: "11", nStatus: 1 });
@@ -415,7 +418,7 @@ it("other code fills a request in by the names of its records", () => {
     "Path then",
     5,
   ]);
-  // what is not given is no answer, also where a new request begins with one
+  // omitted members are cleared; they don't get the initial value of a new request
   renewed.ResetSuggestion({ stReason: "quiet" });
   expect(renewed.iSuggestion.bRenew).toBe(false);
   const { iEmployee: retired } = new CWftRetire(tree(stored.retirement!.current));
@@ -425,7 +428,7 @@ it("other code fills a request in by the names of its records", () => {
   const read = moved as unknown as Record<string, () => unknown>;
   const getters = ["GetJobPositionTxt", "GetEmployeeIsMgr", "GetCheckInDateTxt"];
   expect(getters.map((name) => read[name]!())).toEqual(["Clerk", true, "2024-03-01"]);
-  // without a day of HR's, others take the proposed one
+  // undefined tells third-party code to use the proposed day
   const leaving = new CWftCheckOut(tree(`[Check Out]\nProposed LWD:QWORD=${friday}`)) as unknown as typeof read;
   expect([leaving.GetHREffectiveDay!(), leaving.GetCheckOutProposedLWD!()]).toEqual([undefined, friday]);
 });

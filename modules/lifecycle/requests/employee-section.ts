@@ -1,0 +1,110 @@
+/** The section about the employee, which several requests share. */
+import { models } from "#client";
+import {
+  bindEmployee,
+  codecs,
+  type EmployeeOptions,
+  employeeDetailOf,
+  type Field,
+  type Form,
+  type Person,
+  type Picker,
+  type PrecursorQuery,
+} from "#forms";
+import { CalcDptPath, type CConfig } from "#records";
+
+/** Third-party code and `GetCurUserExt` get this person's extended data from now on. */
+export function setCurrentExtensions(person: Person) {
+  models().mdlHRCMNMgr?.GetExtUserMgr().SetCurSelUserExtInfo(person);
+  return models().mdlHREMMgr!.GetExtUserMgr().SetCurSelUserExtInfo(person);
+}
+const contractEndOf = (person: Person): string => setCurrentExtensions(person).GetLastContractEndDate() ?? "";
+
+/** Functions that read the details from the employee's record, by key of the field. */
+const readDetail: Record<string, (person: Person) => string | number> = {
+  "!JobPosition": (person) => employeeDetailOf("position", person),
+  "!Branch": (person) => employeeDetailOf("branch", person),
+  "!Dpt": (person) => employeeDetailOf("department", person),
+  "!Site": (person) => employeeDetailOf("site", person),
+  "!Manager": (person) => employeeDetailOf("manager", person),
+  "!Type": ({ iBasic }) => iBasic.iRecruitment.nType,
+  "!UserType": ({ iBasic }) => iBasic.iRecruitment.nType,
+  "!Status": ({ iBasic }) => iBasic.iRecruitment.nStatus,
+  "!HireDate": ({ iBasic }) => iBasic.iRecruitment.stLastrehireday,
+  "!HireEndDate": contractEndOf,
+  "!EndDate": contractEndOf,
+};
+
+/** Doesn't change fields that have a value: it was saved, or the user has typed it while the record was loading. */
+export function fillEmptyDetails(section: object, person: Person): void {
+  for (const [name, field] of Object.entries(section) as [string, Field][]) {
+    if (readDetail[name] && field.text === "") field.value = readDetail[name](person);
+  }
+}
+
+interface EmployeeSection {
+  readonly UID: Field<number | null>;
+  readonly Precursor: Picker<PrecursorQuery>;
+}
+
+/** Hides the employee's details while no employee is chosen. */
+export function hideUntilChosen(
+  { on }: Pick<Form, "on">,
+  employee: Field<number | null>,
+  details: readonly Field[],
+): void {
+  const update = () => {
+    for (const detail of details) detail.hidden = !employee.value;
+  };
+  on([employee], update);
+  update();
+}
+
+/** Fills in the details of the chosen employee, and offers that employee's earlier requests as precursor. */
+export function bindEmployeeSection(
+  form: object,
+  section: EmployeeSection,
+  { filledFields = [], fill }: Pick<EmployeeOptions, "filledFields" | "fill"> = {},
+): void {
+  const openForm = form as Form;
+  const { UID, Precursor } = section;
+  const userId = openForm.models.GetAppMgr().GetLoginUserId();
+  const details = Object.entries(section).flatMap(([name, field]) => (readDetail[name] ? [field as Field] : []));
+  hideUntilChosen(
+    openForm,
+    UID,
+    details.filter(({ readOnly }) => readOnly),
+  );
+  bindEmployee(openForm, UID, {
+    filledFields: [...details, ...filledFields],
+    requests: [Precursor],
+    query: (nTarget) => ({ nTarget, nExportFor: nTarget === userId ? 4 : 3 }),
+    fill(person, ...more) {
+      fillEmptyDetails(section, person);
+      return fill?.(person, ...more);
+    },
+  });
+  Precursor.query.nExportFor = 3;
+}
+
+interface DepartmentFields {
+  readonly "!Branch": Field<string>;
+  readonly "!Dpt": Field<string>;
+}
+
+/** The saved department can be a path that begins with the branch. The branch has its own field, so it isn't shown twice. */
+export function omitBranchFromDepartment({ fields }: { fields: { Employee: DepartmentFields } }): void {
+  const { "!Branch": branch, "!Dpt": department } = fields.Employee;
+  department.text = CalcDptPath(branch.value, department.value);
+}
+
+/** After "Renew from this", the new request gets the precursor of the old one. */
+export function linkSamePrecursor(
+  { fields }: { fields: { Employee: Pick<EmployeeSection, "Precursor"> } },
+  { nModelWfeId, cfgModelForm }: { nModelWfeId: string; cfgModelForm: CConfig },
+): void {
+  fields.Employee.Precursor.preset(
+    codecs.qword.read(cfgModelForm.ObtainSubkeyIfExist("Employee"), "Precursor"),
+    nModelWfeId,
+  );
+}
