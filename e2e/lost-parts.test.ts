@@ -1,6 +1,8 @@
 /** Scripts, styles and pages that fail to load: the client retries, or says so and offers to reload. */
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import type { Page, Route } from "playwright-core";
-import { expect, it } from "vitest";
+import { expect, it, onTestFinished } from "vitest";
 import { pressBack } from "./harness.ts";
 import { withPhones } from "./phones.ts";
 import { begin, field } from "./request-forms.ts";
@@ -44,6 +46,43 @@ it("the page offers to reload while there is no response for its script", async 
   respond();
   await page.click(list);
   expect(await page.locator("text=Try again").count()).toBe(0);
+});
+
+/** A proxy that answers the first request for each of `files` with HTML, which the browser may cache for a year. */
+async function proxyWithCacheablePage(files: RegExp): Promise<string> {
+  const answered = new Set<string>();
+  const proxy = createServer(async (request, response) => {
+    const path = request.url!;
+    if (files.test(path) && !answered.has(path)) {
+      answered.add(path);
+      response
+        .writeHead(200, { "Content-Type": "text/html", "Cache-Control": "max-age=31536000" })
+        .end("<h1>Busy</h1>");
+      return;
+    }
+    const headers = Object.fromEntries(
+      ["accept", "cookie", "x-locale"].map((name) => [name, `${request.headers[name]}`]),
+    );
+    const { method } = request;
+    const reply = await fetch(phones.server.url + path, { method, headers }).catch(() => null);
+    if (!reply) return response.destroy();
+    const kept = ["Content-Type", "Cache-Control"].map((name) => [name, reply.headers.get(name) ?? ""]);
+    response.writeHead(reply.status, Object.fromEntries(kept)).end(Buffer.from(await reply.arrayBuffer()));
+  });
+  onTestFinished(() => {
+    proxy.close();
+    proxy.closeAllConnections();
+  });
+  await new Promise<void>((resolve) => proxy.listen(0, "127.0.0.1", resolve));
+  return `http://localhost:${(proxy.address() as AddressInfo).port}`;
+}
+
+it("a proxy's page that the browser has cached in place of a script doesn't come again", async () => {
+  const { page } = await phones.openPhone(start);
+  await page.goto(`${await proxyWithCacheablePage(/assets\/(main|settings)-/)}/mobile/main.html`);
+  await page.click("text=Try again");
+  await page.click(".icon-gear");
+  await page.waitForSelector("text=Change Language");
 });
 
 /** The first navigation to a page gets no response. */

@@ -156,6 +156,16 @@ export function retryOnTimeout(send: (attempt: Attempt, isRetry: boolean) => Pro
   });
 }
 
+async function requestFile(address: string): Promise<Reply> {
+  // with any other cache mode a retry would wait for the silent request
+  const cacheFor = (isRetry: boolean) => (isRetry ? "no-store" : "default");
+  const reply = await retryOnTimeout((attempt, isRetry) =>
+    fetchText(address, { cache: cacheFor(isRetry), ...attempt }),
+  );
+  // the browser may have cached a proxy's page, which would otherwise come again and again
+  return reply.status === 200 && !isValidFile(reply) ? fetchText(address, { cache: "reload" }) : reply;
+}
+
 /**
  * Concurrent calls share one request. Until the main list shows, later calls get its response, too: the page's inline script
  * requests files before their scripts do.
@@ -164,10 +174,7 @@ export async function fetchClientFile(address: string): Promise<Reply> {
   const { files } = state;
   const earlier = await files.get(address);
   if (earlier && isValidFile(earlier)) return earlier;
-  const request =
-    files.get(address) ??
-    // with any other cache mode a retry would wait for the silent request
-    retryOnTimeout((attempt, isRetry) => fetchText(address, { cache: isRetry ? "no-store" : "default", ...attempt }));
+  const request = files.get(address) ?? requestFile(address);
   files.set(address, request);
   void request.then((reply) => {
     if (!isValidFile(reply) || !isStarting()) files.delete(address);

@@ -5,6 +5,8 @@ it("the settings are requested again after a failure; only a missing file means 
   const own = '{ "schemeTag": "AB02" }';
   const answers = [
     new Response("", { status: 503 }),
+    // a second request, past the cache, gets the captive portal's page as well
+    new Response("<html>"),
     new Response("<html>"),
     new Response("404 page not found", { status: 404 }),
     new Response("", { status: 503 }),

@@ -1,17 +1,24 @@
 /** Part of a page's inline script: shows "Try again" when the page's own script or style doesn't load. */
+import { pause } from "../../core/pause.ts";
 
 declare global {
   /** The page's script calls it first of all. */
   var pageHasStarted: (() => void) | undefined;
 }
 
-export {};
-
 /** In ms. A dead connection fails only after minutes. */
 const startTimeout = 20_000;
 
 const button = Object.assign(document.createElement("button"), { className: "reload", textContent: "Try again" });
-button.onclick = () => location.reload();
+button.onclick = async () => {
+  // shows the spinner again
+  button.remove();
+  // browsers may have cached the foreign response
+  const parts = document.querySelectorAll<HTMLScriptElement & HTMLLinkElement>("script[src],link[href]");
+  const refreshed = Array.from(parts, ({ src, href }) => fetch(src || href, { cache: "reload" }));
+  await Promise.race([Promise.allSettled(refreshed), pause(5000)]);
+  location.reload();
+};
 const offerReload = () => document.documentElement.append(button);
 
 let hasStarted = false;
