@@ -1,4 +1,4 @@
-/** What the numbers in records mean; others know them by these names. */
+/** Meanings of the numbers in records. Third-party code uses these names. */
 
 const planStates = { PREPARING: 0, ONGOING: 1, CLOSED: 2 };
 export const HREMPGOALSSTATUS = planStates;
@@ -9,7 +9,7 @@ export const HREMPPLANTYPE = { PROJECT: 1, ROUTINE: 2 };
 export const HR360CHECKSTATUS = { nINVALID: 0, nPREPARING: 1, nREVIEW: 2, nCLOSED: 3 };
 export const HRDPTCHECKSTATUS = { nINVALID: 0, nPREPARING: 1, nSUBMITTED: 2, nREVIEW: 3, nCLOSED: 4 };
 
-/** An employee's process: its phase in the higher byte, and in the lower one how far it is on the whole. */
+/** State of an employee's evaluation. The high byte is the phase, the low byte the overall state. */
 export const HREMPCHECKSTATUS = {
   nINVALID: 0,
   nPREPARING: 1,
@@ -30,8 +30,8 @@ export const HREMPCHECKSTATUS = {
   nCLOSED: 0xd04,
 };
 export const phaseOf = (state: number): number => (state >> 8) & 255;
-export const coarseStateOf = (state: number): number => state & 255;
-/** In the order of the phases. */
+export const overallStateOf = (state: number): number => state & 255;
+/** All states with a phase, in the order of the phases. */
 export const phaseStates = Object.values(HREMPCHECKSTATUS).filter(phaseOf);
 
 const operations = [
@@ -69,7 +69,7 @@ const operations = [
 ] as const;
 type EmployeeOperation = (typeof operations)[number];
 
-/** What the log of an employee's process tells. */
+/** Types of the entries in the log of an employee's evaluation. */
 export const HREMPCHECK_OPERATE_TYPE = Object.fromEntries(operations.map((name, type) => [name, type])) as Record<
   EmployeeOperation,
   number

@@ -4,8 +4,8 @@ import { messages, todos } from "./todos.ts";
 
 defineModule({
   ...module,
-  models: () => ({ startOfPerformance: new StartTables("HR/PE") }),
-  startUp: [() => models().startOfPerformance?.BatchRetriveList({ bShowLoadMask: false })],
+  models: () => ({ performanceStartTables: new StartTables("HR/PE") }),
+  startUp: [() => models().performanceStartTables?.BatchRetriveList({ bShowLoadMask: false })],
   todos,
   messages,
 });

@@ -1,4 +1,4 @@
-/** Evaluations from their beginning to their scores, against the practice company. */
+/** Whole evaluations on the practice server, from their creation to the scores. */
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
 import type { InProcess } from "../../server/for-tests/in-process.ts";
@@ -15,32 +15,33 @@ beforeEach(async () => {
   ({ server, pe } = await startPractice());
 });
 
+/** Runs an operation as this user. Returns the error's id, or "" if it succeeded. */
 async function as(user: number, run: () => Promise<Result<unknown>>): Promise<string> {
   server.userId = user;
-  const answer = await run();
-  return answer.bOk ? "" : answer.stErrId;
+  const result = await run();
+  return result.bOk ? "" : result.stErrId;
 }
 
-/** What new to-dos of a kind ask of whom. */
-const asked = (kind: number) =>
+/** New to-dos of a type: the owner and the cause of each. */
+const todosOfType = (wanted: number) =>
   [employee, manager, director].flatMap((owner) =>
     todosOf(server.company)
       .of(server.company.people.get(owner)!)
-      .filter(({ type, content }) => type === kind && content.ReadQWord("", "ProcID") !== "0")
+      .filter(({ type, content }) => type === wanted && content.ReadQWord("", "ProcID") !== "0")
       .map(({ content }) => [owner, content.ReadDWord("", "Caused By")]),
   );
 
-it("an employee is evaluated by their department", async () => {
-  const around = pe.Get360CheckMgr();
+it("360-degree feedback: an employee's department scores their competencies", async () => {
+  const feedback = pe.Get360CheckMgr();
   const gReviewersApplicant: [string, string, number][] = [["D,", "", 3]];
-  const begin = () => around.Create360Check({ nUID: employee, nJobId: 3, gReviewersApplicant: [["D", "13", 1]] });
+  const begin = () => feedback.Create360Check({ nUID: employee, nJobId: 3, gReviewersApplicant: [["D", "13", 1]] });
   expect(await as(employee, begin)).toBe("err.websvo.no_right");
   expect(await as(manager, begin)).toBe("");
-  const id = around.GetCur360Check()!.stId;
-  expect(await as(manager, () => around.Submit({ st360CheckId: id, gReviewersApplicant }))).toBe("");
-  expect(asked(66065)).toEqual([[manager, 1]]);
+  const id = feedback.GetCur360Check()!.stId;
+  expect(await as(manager, () => feedback.Submit({ st360CheckId: id, gReviewersApplicant }))).toBe("");
+  expect(todosOfType(66065)).toEqual([[manager, 1]]);
   const evaluate = (score: number) => () =>
-    around.Evaluate({
+    feedback.Evaluate({
       st360CheckID: id,
       stComments: `c${score}`,
       gScore: [
@@ -50,8 +51,8 @@ it("an employee is evaluated by their department", async () => {
     });
   expect(await as(employee, evaluate(100))).toBe("err.websvo.no_record");
   expect(await as(manager, evaluate(80))).toBe("");
-  expect(await as(manager, () => around.Get360CheckById(id))).toBe("");
-  const record = around.GetCur360Check()!;
+  expect(await as(manager, () => feedback.Get360CheckById(id))).toBe("");
+  const record = feedback.GetCur360Check()!;
   expect([record.gCmpMdl, record.nFinalScore, record.gEvalComments, record.ScoreCanEdit()]).toEqual([
     [
       [1, 2, 80],
@@ -62,13 +63,13 @@ it("an employee is evaluated by their department", async () => {
     true,
   ]);
   const query: { nPeriod: number; ggmixResults?: unknown[][] } = { nPeriod: 2 };
-  await around.RetriveList(query);
+  await feedback.RetriveList(query);
   expect(query.ggmixResults!.map((row) => row.slice(11))).toEqual([
     ["林悦", "销售代表 [S01]", "陈悦", "Evaluating", expect.any(String)],
   ]);
 });
 
-it("a department reports, is sent back, reports again and is scored by its targets", async () => {
+it("a department's report is rejected, submitted again and approved; then its targets are scored", async () => {
   const departments = pe.GetDptCheckMgr();
   const begin = () => departments.CreateDptCheck({ stDptID: "11", stTargetCategory: "销售" });
   expect(await as(clerk, begin)).toBe("");
@@ -91,7 +92,7 @@ it("a department reports, is sent back, reports again and is scored by its targe
     ],
   ] as const) {
     expect(await as(user, run)).toBe("");
-    expect(asked(66064)).toEqual(next);
+    expect(todosOfType(66064)).toEqual(next);
   }
   expect(await as(employee, () => departments.Evaluate({ stDptCheckID: id, stComments: "", gScore: [[1, 15]] }))).toBe(
     "",
@@ -109,7 +110,7 @@ it("a department reports, is sent back, reports again and is scored by its targe
   ]);
 });
 
-it("grades are given by their shares, to what is closed in a period", async () => {
+it("distributing grades only changes the closed evaluations of the period", async () => {
   const employees = pe.GetEmpCheckMgr();
   const ids: string[] = [];
   for (const nEmpUid of [1, 5, 10]) {

@@ -1,7 +1,7 @@
 import { type StartTables, TablesMgr } from "#client";
-import { C360CheckMgr } from "./evaluations/around.ts";
 import { CDptCheckMgr } from "./evaluations/departments.ts";
 import { CEmpCheckMgr } from "./evaluations/employees.ts";
+import { C360CheckMgr } from "./evaluations/feedback-360.ts";
 import { offerEvaluationFields } from "./evaluations/query-fields.ts";
 import { CEmpGoalMgr } from "./goals/goals.ts";
 import { CDptPeTargetMgr } from "./tables/department-targets.ts";
@@ -12,7 +12,7 @@ import { CPePrdMgr } from "./tables/periods.ts";
 declare global {
   interface ModuleModels {
     mdlHrPeMgr: CHRPEModelMgr;
-    startOfPerformance: StartTables;
+    performanceStartTables: StartTables;
   }
 }
 

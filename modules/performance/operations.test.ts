@@ -1,4 +1,4 @@
-/** What whoever asks is told, also when the server fails. */
+/** Results of the managers' operations, also after a failure. */
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
 import shellPack from "../../lpk/en/main/shell.json";
@@ -17,17 +17,18 @@ import { CHRPEModelMgr } from "./model-mgr.ts";
 import { messages, todos } from "./todos.ts";
 
 let pe: CHRPEModelMgr;
-/** Answers by the end of the address; all else fails. */
+/** Response bodies by the last part of the URL. All other requests fail. */
 let answers: Record<string, string>;
-let asked: string[];
+/** The last parts of the requested URLs. */
+let requested: string[];
 let boxes: string[];
 beforeEach(() => {
   setMainPack(new CLangPack({ ...shellPack, ...evaluations, ...todoTexts }));
-  [answers, asked, boxes] = [{}, [], []];
+  [answers, requested, boxes] = [{}, [], []];
   screens.showBox = ({ markup }) => boxes.push(markup);
   setTransport(async ({ url }) => {
     const name = new URL(url, "http://localhost").pathname.split("/").at(-1)!;
-    asked.push(name);
+    requested.push(name);
     const text = answers[name]?.replace(/\n\s*/g, "\r\n");
     return {
       status: text === undefined ? 500 : 200,
@@ -40,48 +41,48 @@ beforeEach(() => {
   setModels(Object.assign(withWorkflowModels(new CModelMgr()), { mdlHrPeMgr: pe }));
 });
 
-it("what is found stands at its place in the answer, and nothing after a failure", async () => {
-  const [around, departments] = [pe.Get360CheckMgr(), pe.GetDptCheckMgr()];
+it("lists and queries fill the caller's query object, and empty it after a failure", async () => {
+  const [feedback, departments] = [pe.Get360CheckMgr(), pe.GetDptCheckMgr()];
   const query: { ggmixResults?: unknown[][]; ggmixResult?: unknown[][] } = {};
   answers = {
     RetriveList: "[0]\nID:QWORD=1\n[1]\nID:QWORD=2\n[3]\nID:QWORD=3",
     Query: "[0001]\nID:QWORD=9007199254740993",
   };
-  await around.RetriveList(query);
+  await feedback.RetriveList(query);
   expect([query.ggmixResults!.length, 2 in query.ggmixResults!, query.ggmixResults![3]![1]]).toEqual([4, false, "3"]);
   await departments.RetriveList(query);
   expect(query.ggmixResult!.length).toBe(4);
   const conditions = Object.assign([{ stQueryKey: "A", bWithLimit: true, cfgQueryExprData: new CConfig() }], query);
-  await around.AdvQuery(conditions, { nStart: 20, nLimit: 10 });
+  await feedback.AdvQuery(conditions, { nStart: 20, nLimit: 10 });
   expect(conditions.ggmixResults![1]![1]).toBe("9007199254740993");
   expect(conditions[0]!.cfgQueryExprData.ReadDWord("", "Offset")).toBe(20);
   answers = {};
-  await around.RetriveList(query);
-  await around.AdvQuery(conditions);
+  await feedback.RetriveList(query);
+  await feedback.AdvQuery(conditions);
   expect([query.ggmixResults, conditions.ggmixResults]).toEqual([[], []]);
 });
 
-it("records: the current one is there before it comes, and others are read beside it", async () => {
+it("loading creates the current record at once; separately loaded records don't change it", async () => {
   const employees = pe.GetEmpCheckMgr();
   expect(employees.GetCurEmpCheck()).toBeUndefined();
-  const told: unknown[][] = [];
-  const tell = (...given: unknown[]) => told.push(given);
-  await employees.GetEmpCheckById("5", tell);
-  expect([employees.GetCurEmpCheck()!.stId, told[0]!.slice(0, 2)]).toEqual(["0", [false, "err.x"]]);
+  const calls: unknown[][] = [];
+  const callback = (...args: unknown[]) => calls.push(args);
+  await employees.GetEmpCheckById("5", callback);
+  expect([employees.GetCurEmpCheck()!.stId, calls[0]!.slice(0, 2)]).toEqual(["0", [false, "err.x"]]);
 
   const temporary: { stId: string; iOut360?: C360Check } = { stId: "7" };
   await pe.Get360CheckMgr().Get360ForTempUse(temporary);
   expect([temporary.iOut360!.stId, pe.Get360CheckMgr().GetCur360Check()]).toEqual(["0", undefined]);
 
-  told.length = 0;
-  await employees.GetPrePeriodEmpCheckById(5, 2, tell);
-  await employees.GetProcessByGoalManagerId({ nGoalManager: 5 }, tell);
-  await pe.GetEmpGoalMgr().GetScheduleType({ stWorkFlowId: "1", nSchdID: 2 }, tell);
+  calls.length = 0;
+  await employees.GetPrePeriodEmpCheckById(5, 2, callback);
+  await employees.GetProcessByGoalManagerId({ nGoalManager: 5 }, callback);
+  await pe.GetEmpGoalMgr().GetScheduleType({ stWorkFlowId: "1", nSchdID: 2 }, callback);
   answers = { Get: "ID:QWORD=8", Query: "", GetScheduleType: "Type:DWORD=2", Create: "" };
-  await employees.GetPrePeriodEmpCheckById(5, 2, tell);
-  await employees.GetProcessByGoalManagerId({ nGoalManager: 5 }, tell);
-  await pe.GetEmpGoalMgr().GetScheduleType({ stWorkFlowId: "1", nSchdID: 2 }, tell);
-  expect(told.map((given) => given.slice(0, 3))).toEqual([
+  await employees.GetPrePeriodEmpCheckById(5, 2, callback);
+  await employees.GetProcessByGoalManagerId({ nGoalManager: 5 }, callback);
+  await pe.GetEmpGoalMgr().GetScheduleType({ stWorkFlowId: "1", nSchdID: 2 }, callback);
+  expect(calls.map((args) => args.slice(0, 3))).toEqual([
     [false, null, "err.x"],
     ["", false, "err.x"],
     [false, null, "err.x"],
@@ -94,7 +95,7 @@ it("records: the current one is there before it comes, and others are read besid
   expect(employees.GetCurEmpCheck()!.stId).toBe("0");
 });
 
-it("attachments of a report come and go", () => {
+it("a report's attachments can be added and removed", () => {
   const departments = pe.GetDptCheckMgr();
   departments.GetCurDptCheck(true);
   expect(departments.GetNewUpdateAttInfo()).toEqual(["0", "", ""]);
@@ -115,29 +116,29 @@ it("attachments of a report come and go", () => {
   expect(record.iAttInfo.GetAttInfo().length).toBe(1);
 });
 
-it("a goal that comes late doesn't replace a newer choice", async () => {
+it("a late response doesn't overwrite a goal that was created meanwhile", async () => {
   const goals = pe.GetEmpGoalMgr();
   answers = { RetriveGoal: "Name:STRING=late" };
   const loading = goals.RetriveGoal({ stEmpCheckID: "1", nGoalID: 2 });
-  const chosen = goals.GetCurGoal(true)!;
+  const created = goals.GetCurGoal(true)!;
   await loading;
-  expect([chosen.stName, goals.GetCurGoal() === chosen]).toEqual(["", true]);
+  expect([created.stName, goals.GetCurGoal() === created]).toEqual(["", true]);
   await goals.RetriveGoal({ stEmpCheckID: "1", nGoalID: 2 });
-  expect([chosen.nId, chosen.stName]).toEqual([2, "late"]);
+  expect([created.nId, created.stName]).toEqual([2, "late"]);
 });
 
-it("what comes late stays out of a record that was begun meanwhile", async () => {
+it("late ids are written into the record that was sent, not into a newer one", async () => {
   answers = { Get: "Name:STRING=late", Create: "ID:QWORD=7", CreateGoal: "ID:DWORD=8" };
   const [periods, departments, goals] = [pe.GetPePrdMgr(), pe.GetDptCheckMgr(), pe.GetEmpGoalMgr()];
   const sent = [departments.GetCurDptCheck(true)!, goals.GetCurGoal(true)!] as const;
-  const coming = [
+  const requests = [
     periods.GetPePrdById(5),
     departments.CreateDptCheck({ stDptID: "1" }),
     goals.CreateGoal({ stWorkFlowId: "1", iBasicInfo: {} }),
   ];
-  const begun = [periods.GetCurPePrd(true), departments.GetCurDptCheck(true)!, goals.GetCurGoal(true)!] as const;
-  await Promise.all(coming);
-  expect([periods.GetCurPePrd() === begun[0], begun[0].stName, begun[1].stId, begun[2].nId]).toEqual([
+  const newer = [periods.GetCurPePrd(true), departments.GetCurDptCheck(true)!, goals.GetCurGoal(true)!] as const;
+  await Promise.all(requests);
+  expect([periods.GetCurPePrd() === newer[0], newer[0].stName, newer[1].stId, newer[2].nId]).toEqual([
     true,
     "",
     "0",
@@ -146,14 +147,14 @@ it("what comes late stays out of a record that was begun meanwhile", async () =>
   expect([sent[0].stId, sent[1].nId]).toEqual(["7", 8]);
 });
 
-it("a new goal or plan makes none current where there was none", async () => {
+it("creating a goal or plan doesn't create a current record", async () => {
   answers = { CreateGoal: "ID:DWORD=8", CreateProject: "ID:DWORD=9", CreateRoutine: "ID:DWORD=9" };
   const goals = pe.GetEmpGoalMgr();
-  const made = { nId: 0 };
-  await goals.CreateGoal({ stWorkFlowId: "1", iBasicInfo: {} }, null, null, made);
+  const out = { nId: 0 };
+  await goals.CreateGoal({ stWorkFlowId: "1", iBasicInfo: {} }, null, null, out);
   await goals.CreateProject({ stWorkFlowId: "1", nGoalID: 8, iProject: {} });
   await goals.CreateRoutine({ stWorkFlowId: "1", nGoalID: 8, iRoutine: {} });
-  expect([made.nId, goals.GetCurGoal(), goals.GetCurProject(), goals.GetCurRoutine()]).toEqual([
+  expect([out.nId, goals.GetCurGoal(), goals.GetCurProject(), goals.GetCurRoutine()]).toEqual([
     8,
     undefined,
     undefined,
@@ -161,7 +162,7 @@ it("a new goal or plan makes none current where there was none", async () => {
   ]);
 });
 
-it("open plans: what is closed or complete enough stays out", async () => {
+it("open plans exclude closed ones and routines whose evaluation is complete enough", async () => {
   const goals = pe.GetEmpGoalMgr();
   answers = {
     RetriveGoal: `[Project\\1]\nState:DWORD=2\n[Project\\4]\nState:DWORD=1\nName:STRING=p
@@ -171,7 +172,7 @@ it("open plans: what is closed or complete enough stays out", async () => {
     stEmpCheckID: "1",
     gnGoalIds: [],
   };
-  expect([await goals.GetOnGoingPlanByGoalIds(query), await goals.GetOnGoingPlanByGoalIds(), asked]).toEqual([
+  expect([await goals.GetOnGoingPlanByGoalIds(query), await goals.GetOnGoingPlanByGoalIds(), requested]).toEqual([
     [],
     [],
     [],
@@ -188,7 +189,7 @@ it("open plans: what is closed or complete enough stays out", async () => {
   expect((await goals.GetOnGoingPlanByGoalIds(query)).length).toBe(4);
 });
 
-it("the start fills what has come, and leaves everything after a failure", async () => {
+it("the start-up request fills the tables of the response; a failure changes nothing", async () => {
   const row = "Name:STRING=a\nDeprecated:QWORD=0";
   answers = { BatchRetriveList: `[GoalTmpl\\Content\\3]\n${row}\n[EmpSvoAdvOpt]\nWarning Level:DWORD=2` };
   await pe.BatchRetriveList();
@@ -201,10 +202,10 @@ it("the start fills what has come, and leaves everything after a failure", async
   ]);
   expect(pe.GetEmpCheckMgr().GetAdvOptInfo().ReadDWord("", "Warning Level")).toBe(2);
   await pe.RefreshAll();
-  expect([boxes.length, asked.at(-1)]).toEqual([1, "RetriveList"]);
+  expect([boxes.length, requested.at(-1)]).toEqual([1, "RetriveList"]);
 });
 
-it("evaluations can be searched by their fields, each with its operators and editor", () => {
+it("each query field of the evaluations has its operators and editor", () => {
   const manager = pe.Get360CheckMgr() as unknown as Record<string, () => never[]>;
   expect(manager.GetAdvQuerFieldComboData!()).toHaveLength(10);
   const editor = { m_cmbQueryOpEditor: { store: { loadData: (rows: unknown[]) => loaded.push(rows.length) } } };
@@ -228,7 +229,7 @@ it("evaluations can be searched by their fields, each with its operators and edi
   expect(grid.gCm[1]).toMatchObject({ dataIndex: "Title", id: grid.stAutoExpandCol });
 });
 
-it("causes that nobody knows say nothing, and neither does what is gone", async () => {
+it("to-dos with an unknown cause and removed to-dos have no text", async () => {
   const todo = (id: number, cause: number) =>
     `[Content\\000${id}]\nID:QWORD=${id}\nType:DWORD=66064\n[Content\\000${id}\\Content]\nCaused By:DWORD=${cause}`;
   answers = { RetriveList: `${todo(1, 3)}\n${todo(2, 5)}\n${todo(3, 0)}` };

@@ -1,20 +1,22 @@
-/** Operations whose argument or answer has a form of its own. */
-import { type Callback, guarded, type Operation } from "#client";
+/** Wrappers that change an operation's argument or its callback. */
+import { type Callback, type Operation, runSafely } from "#client";
 
-/** The argument is put in order before it is sent. */
-export const ordered =
-  <A, B, V>(order: (asked: A) => B, ask: Operation<[B], V>): Operation<[A], V> =>
-  (asked, ...rest) =>
-    ask(order(asked), ...rest);
+export const mapArgument =
+  <A, B, V>(map: (argument: A) => B, operation: Operation<[B], V>): Operation<[A], V> =>
+  (argument, ...rest) =>
+    operation(map(argument), ...rest);
 
-/** The callback gets bOk, the value, stErrId, stErrMsg; null for a value that did not come. */
-export const valueSecond =
-  <A extends unknown[], V>(count: A["length"], ask: Operation<A, V>): Operation<A, V> =>
+/**
+ * Calls the callback with (bOk, value, stErrId, stErrMsg); the value is null after a failure.
+ * @param count number of the operation's own arguments, before the callback
+ */
+export const valueAsSecondArgument =
+  <A extends unknown[], V>(count: A["length"], operation: Operation<A, V>): Operation<A, V> =>
   async (...args) => {
-    const given = args.slice(0, count) as A;
+    const own = args.slice(0, count) as A;
     const [fnCb, scope, o] = args.slice(count) as [Callback?, unknown?, object?];
-    const answer = await ask(...given, null, null, o);
-    const told = answer.bOk ? [true, answer.value, "", ""] : [false, null, answer.stErrId, answer.stErrMsg];
-    guarded(() => fnCb?.apply(scope, told as never[]));
-    return answer;
+    const result = await operation(...own, null, null, o);
+    const forCallback = result.bOk ? [true, result.value, "", ""] : [false, null, result.stErrId, result.stErrMsg];
+    runSafely(() => fnCb?.apply(scope, forCallback as never[]));
+    return result;
   };

@@ -1,4 +1,4 @@
-/** What records make of an answer, and what lists and trees show. */
+/** Records read from responses, and the rows and trees that lists show. */
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import shellPack from "../../lpk/en/main/shell.json";
@@ -22,16 +22,16 @@ beforeEach(() => {
 });
 
 const live = "Deprecated:QWORD=0";
-const retired = "Deprecated:QWORD=1609459200000000";
+const deprecated = "Deprecated:QWORD=1609459200000000";
 const march = "QWORD=1709251200000000";
 
 describe("settings", () => {
-  it("periods: states, choices, and the one before the current", () => {
+  it("periods have states, names and choices; the last period is the one before the current", () => {
     const periods = pe.GetPePrdMgr();
     const day = (month: number) => `Begin:QWORD=${Date.UTC(2024, month - 1, 1)}000`;
     periods.RefreshPePrdTbl(
       tree(`[Content]\n_Current:DWORD=5\n_Current360:DWORD=2
-        [Content\\2]\nName:STRING=Two\n${day(1)}\n${live}\n[Content\\3]\nName:STRING=Three\n${day(1)}\n${retired}
+        [Content\\2]\nName:STRING=Two\n${day(1)}\n${live}\n[Content\\3]\nName:STRING=Three\n${day(1)}\n${deprecated}
         [Content\\4]\nName:STRING=Four\n${live}\n[Content\\5]\nName:STRING=Five\n_State:DWORD=2\n${day(3)}\n${live}
         [Content\\6]\nName:STRING=Six\n${day(6)}`),
     );
@@ -64,7 +64,7 @@ describe("settings", () => {
     expect([periods.GetComboInfo(), periods.GetComboInfo(true)]).toEqual([[[0, "〈Any〉", ""]], []]);
   });
 
-  it("periods: what is sent of a new one", () => {
+  it("a new period is sent without an id, and with empty dates", () => {
     const period = pe.GetPePrdMgr().GetCurPePrd(true);
     period.iEmployeePePrdDef.iMidterm.stBegin = "2024-03-01";
     const sent = period.Export();
@@ -75,12 +75,12 @@ describe("settings", () => {
     ]);
   });
 
-  it("targets: categories that are numbers come first, and levels have bands of ten points", () => {
+  it("department targets: numeric categories come first, and each level covers ten points", () => {
     const targets = pe.GetDptPeTargetMgr();
     const row = (id: number, category: string, state = live) =>
       `[Content\\${id}]\nCategory:STRING=${category}\nTarget:STRING=t${id}\nSignificance:DWORD=${id}\n${state}`;
     targets.RefreshDptPeTargetTbl(
-      tree([row(1, "Admin"), row(2, "12"), row(3, "07"), row(4, "7", retired), row(6, "__proto__")].join("\n")),
+      tree([row(1, "Admin"), row(2, "12"), row(3, "07"), row(4, "7", deprecated), row(6, "__proto__")].join("\n")),
     );
     expect(targets.GetType()).toEqual([["7"], ["12"], ["Admin"], ["07"], ["__proto__"]]);
     expect([
@@ -121,21 +121,25 @@ describe("templates and samples", () => {
     nodes.map(({ text, stId = "", children }) => [`${text}${stId}`, ...brief(children)]);
 
   it.each<[string, string[], unknown[]]>([
-    ["folders", ["Sales\\Quarterly\\Revenue", "Sales\\Leads"], [["Sales", ["Quarterly", ["Revenue1"]], ["Leads2"]]]],
-    ["a folder before a template of its name", ["A\\B", "A"], [["A", ["B1"]]]],
-    ["a template that holds others", ["A", "A\\B"], [["A1", ["B2"]]]],
+    [
+      "nested folders",
+      ["Sales\\Quarterly\\Revenue", "Sales\\Leads"],
+      [["Sales", ["Quarterly", ["Revenue1"]], ["Leads2"]]],
+    ],
+    ["a folder before a template of the same name", ["A\\B", "A"], [["A", ["B1"]]]],
+    ["a template that contains another one", ["A", "A\\B"], [["A1", ["B2"]]]],
     ["equal paths", ["A", "A"], [["A1"]]],
-    ["a step with a backslash", ["`A\\B`", "A\\B"], [["A\\B1"], ["A", ["B2"]]]],
-    ["no name", ["", "A"], [["A2"]]],
-  ])("the tree of %s", (_, names, nodes) => {
+    ["a name with a backslash", ["`A\\B`", "A\\B"], [["A\\B1"], ["A", ["B2"]]]],
+    ["a template without a name", ["", "A"], [["A2"]]],
+  ])("tree with %s", (_, names, nodes) => {
     const templates = pe.GetPersonPeTargetMgr();
     templates.RefreshPersonPeTargetTbl(tree(names.map((name, index) => named(index + 1, name)).join("\n")));
     expect(brief(templates.GetPersonPeTargetInfo() as Node[])).toEqual(nodes);
   });
 
-  it("nodes say what they are", () => {
+  it("tree nodes tell folders from records, and deprecated records are hidden", () => {
     const samples = pe.GetGoalModelMgr();
-    samples.RefreshGoalModelTbl(tree(`${named(1, "A\\B", retired)}\n${named(2, "A\\C")}`));
+    samples.RefreshGoalModelTbl(tree(`${named(1, "A\\B", deprecated)}\n${named(2, "A\\C")}`));
     const [folder] = samples.GetGoalModelInfo();
     expect(folder).toMatchObject({ bIsGoalModel: false, sorttext: "A", expanded: false });
     expect(folder!.children).toMatchObject([
@@ -150,7 +154,7 @@ describe("templates and samples", () => {
     ]);
   });
 
-  it("a new plan gets the key after the largest; what has no name isn't sent", () => {
+  it("a new plan gets the next free key; plans without a name aren't sent", () => {
     const plans = Array.from(
       { length: 10 },
       (_, index) => `[Schd Tasks\\Project\\${index + 1}]\nName:STRING=p${index + 1}\nNumber:STRING=P${10 - index}`,
@@ -176,14 +180,14 @@ describe("templates and samples", () => {
     ]);
   });
 
-  it("a sample's goals and plans come and go by their keys", () => {
+  it("a sample's goals and plans are added and removed by key", () => {
     const sample = pe.GetGoalModelMgr().GetCurGoalModel(true);
     expect(sample.Export().IsSubkeyExist("Sample")).toBe(true);
     sample.SetGoalValues(1, { stName: "g", nPercentage: 60, stDesc: "d" });
     expect([sample.GetProject(1), sample.GetProject(9), sample.GetGoalMaxId()]).toEqual([[], [], 2]);
     for (const name of ["a", "b"]) sample.iGoals[1]!.iProject[sample.GetProjectMaxId(1)]!.stName = name;
     sample.iGoals[1]!.iRoutine[sample.GetRoutineMaxId(1)]!.stName = "r";
-    sample.iGoals[2]!.iProject[sample.GetProjectMaxId(2)]!.stName = "of nobody";
+    sample.iGoals[2]!.iProject[sample.GetProjectMaxId(2)]!.stName = "of a goal without a name";
     expect(sample.GetGoalPlans(sample.iGoals[1]!).map((row) => row.slice(0, 2))).toEqual([
       [1, 1],
       [2, 1],
@@ -199,7 +203,7 @@ describe("templates and samples", () => {
 });
 
 describe("evaluations", () => {
-  it("of people around: a sheet that nobody filled in has no scores", () => {
+  it("360-degree feedback has no scores until the user has evaluated", () => {
     const record = new C360Check(
       "7",
       tree("[CmpMdl\\0]\nID:DWORD=4\nLv:DWORD=2\n[Reviewers]\n00:STRING=D,,3\n02:STRING=D,12,3"),
@@ -238,7 +242,7 @@ describe("evaluations", () => {
     ]);
   });
 
-  it("of departments: scores by target, and levels with their bands", () => {
+  it("department evaluations have scores by target, and levels of ten points", () => {
     const record = new CDptCheck(
       "8",
       tree(`[Targets\\5]\nCategory:STRING=c\nTarget:STRING=five\n[Targets\\5\\Criteria\\000]\nDesc:STRING=d\n_Floor:DWORD=60
@@ -264,7 +268,7 @@ describe("evaluations", () => {
     ]);
   });
 
-  it("of employees: goals, plans and how far it is", () => {
+  it("employee evaluations have goals, plans and a phase", () => {
     const routine = (id: number, state: number, more: string) =>
       `[Goals\\10\\Routine\\${id}]\nNumber:STRING=${id}\nState:DWORD=${state}\nWeightedScore:FLOAT=7\n${more}`;
     const record = new CEmployeCheck(
@@ -304,10 +308,10 @@ describe("evaluations", () => {
       ["a", "a"],
       ["b\\c", "b\\c"],
     ]);
-    const shows = [1027, 1283, 1795, 2051, 4, 3332].map((nState) =>
+    const showsAnyGoal = [1027, 1283, 1795, 2051, 4, 3332].map((nState) =>
       Object.assign(record, { nState }).ShouldShowAnyGoal(),
     );
-    expect(shows).toEqual([false, true, false, true, false, true]);
+    expect(showsAnyGoal).toEqual([false, true, false, true, false, true]);
     const { GetStateDisValueByValue: title, GetState } = pe.GetEmpCheckMgr();
     expect([title(0), title(4), title(3074), GetState().length]).toEqual([
       "Plan: Planing",
@@ -319,7 +323,7 @@ describe("evaluations", () => {
 });
 
 describe("goals and plans", () => {
-  it("a routine's periods, with what is proposed for the next score", () => {
+  it("periods of a routine that aren't evaluated yet have a proposed score or quantity", () => {
     const day = (month: number) => `${Date.UTC(2024, month - 1, 1)}000`;
     const ends = [2, 3, 4, 5].map(day);
     const text = `_AvaPrdEndLst:STRING=${ends.join(",")}\n[SchdPrd]\nBegin Day:QWORD=${day(1)}
@@ -352,7 +356,7 @@ describe("goals and plans", () => {
     ]);
   });
 
-  it("numbers read as people read them, and a fraction is a percentage", () => {
+  it("plans are sorted by number (1.9 before 1.10), and a project's progress is a percentage", () => {
     const goal = new CEmpGoal(
       3,
       tree("[Project\\5]\nNumber:STRING=1.10\n[Project\\6]\nNumber:STRING=1.9\n[Routine\\1]\nEvalStatus:DWORD=3"),
@@ -368,7 +372,7 @@ describe("goals and plans", () => {
     ]);
   });
 
-  it("pending plans are handed over once; other states have no title", () => {
+  it("pending plans are returned only once; unknown states have no title", () => {
     const goals = pe.GetEmpGoalMgr();
     goals.RefreshProcessedPlan(
       tree("[0]\nPending Status:DWORD=21\n[Schd]\n[2]\nPending Status:DWORD=4\nPeriod:DWORD=0"),

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { startPractice } from "./for-tests/start-practice.ts";
 
-it("the start fills all tables from one answer", async () => {
+it("one response at start-up fills all tables", async () => {
   const { server, pe } = await startPractice();
   expect(server.calls.filter((call) => call.includes("/HR/PE/"))).toEqual(["GET /KVB/DAPI/HR/PE/BatchRetriveList"]);
   const year = new Date().getUTCFullYear();

@@ -1,7 +1,7 @@
-/** What to-dos and messages about evaluations say. Evaluations themselves are done on a computer. */
+/** Texts of to-dos and messages about evaluations. This client can't open evaluations: users need the desktop pages. */
 import { lpk, models } from "#client";
 
-/** By the cause of a to-do, from 1. */
+/** Language keys in the order of the to-do's "Caused By", which begins with 1. */
 const texts = {
   department: [
     "hr_pe.dpt.A {Department} PE process is waiting for submit",
@@ -9,7 +9,7 @@ const texts = {
     "hr_pe.dpt.A {Department} PE process is rejected",
     "hr_pe.dpt.A {Department} PE process is waiting for evaluate",
   ],
-  around: ["hr_pe.dpt.{Employee}'s 360 degree PE process is waiting for evaluate"],
+  feedback360: ["hr_pe.dpt.{Employee}'s 360 degree PE process is waiting for evaluate"],
   employee: [
     "hr_pe.emp.{Employee}'s PE process is waiting for submit",
     "hr_pe.emp.{Employee}'s PE process is waiting for edit",
@@ -20,9 +20,9 @@ const texts = {
   ],
 };
 
-const textOf = (causes: readonly string[]) => (id: string) => {
+const textOf = (keys: readonly string[]) => (id: string) => {
   const todo = models().GetTodoMgr().GetTodoById(id);
-  const key = todo && causes[todo.cfgContent.ReadDWord("", "Caused By") - 1];
+  const key = todo && keys[todo.cfgContent.ReadDWord("", "Caused By") - 1];
   if (!key) return "";
   const users = models().GetUserMgr();
   return lpk(key, {
@@ -32,7 +32,7 @@ const textOf = (causes: readonly string[]) => (id: string) => {
 };
 
 export const todos = {
-  66065: { title: "hr_pe.q360.Process", text: textOf(texts.around) },
+  66065: { title: "hr_pe.q360.Process", text: textOf(texts.feedback360) },
   66064: { title: "hr_pe.qdpt.Process", text: textOf(texts.department) },
   66066: { title: "hr_pe.eprd.Employee PE", text: textOf(texts.employee) },
 };

@@ -1,9 +1,9 @@
 import { models } from "#client";
 import { defineView } from "#forms";
+import { pageGlobals } from "./globals.ts";
 import { CHRPEModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
-import { pageNames } from "./page-names.ts";
 import { improvement } from "./requests/improvement.ts";
 
-models().mdlHrPeMgr = new CHRPEModelMgr().reuseStartupResponse(models().startOfPerformance);
-defineView(module.name, { globals: pageNames, requests: [improvement] });
+models().mdlHrPeMgr = new CHRPEModelMgr().reuseStartupResponse(models().performanceStartTables);
+defineView(module.name, { globals: pageGlobals, requests: [improvement] });

@@ -1,4 +1,4 @@
-/** What each operation sends. */
+/** The request that each operation sends. */
 import { beforeEach, describe, expect, it } from "vitest";
 import shellPack from "../../lpk/en/main/shell.json";
 import { setMainPack } from "../../src/app/lpk.ts";
@@ -10,7 +10,7 @@ import evaluations from "./lpk/en/evaluations.json";
 import { CHRPEModelMgr } from "./model-mgr.ts";
 
 let pe: CHRPEModelMgr;
-/** The last request: its method and address, and the lines of its body. */
+/** The last request: method and path, then the lines of the body. */
 let sent: string[] = [];
 
 beforeEach(() => {
@@ -30,9 +30,9 @@ beforeEach(() => {
 
 const never = "QWORD=-62135596800000000";
 const march = "QWORD=1709251200000000";
-const atProcess = { stWorkFlowId: "9007199254740993" };
-const atGoal = { ...atProcess, nGoalID: 2 };
-const atPlan = { ...atProcess, nSchdID: 3 };
+const processKey = { stWorkFlowId: "9007199254740993" };
+const goalKeys = { ...processKey, nGoalID: 2 };
+const planKeys = { ...processKey, nSchdID: 3 };
 const [process, goal, plan] = ["ID:QWORD=9007199254740993", "GoalID:DWORD=2", "SchdID:DWORD=3"];
 const reviewers: [string, string | number, number][] = [
   ["D,", "", 3],
@@ -75,33 +75,33 @@ describe("goals and plans", () => {
   const iProject = { stNumber: "P1", nPM: 5, nFocusedOn: 2, stBegin: "2024-03-01", stName: "a", iRation: ration };
   each([
     [
-      () => goals().SaveGoal({ ...atGoal, iBasicInfo: { stName: "a", nPercentage: 40 } }),
+      () => goals().SaveGoal({ ...goalKeys, iBasicInfo: { stName: "a", nPercentage: 40 } }),
       "POST SVO/Emp/SaveGoal",
       ...[process, goal, "[Goal]", "Number:STRING=", "Name:STRING=a", "Manager:DWORD=0", "Percentage:DWORD=40"],
       "Desc:STRING=",
     ],
-    [() => goals().RemoveGoal(atGoal), "DELETE SVO/Emp/RemoveGoal", process, goal],
-    [() => goals().CloseGoal(atGoal), "PUT SVO/Emp/CloseGoal", process, goal],
-    [() => goals().ReOpenGoal(atGoal), "PUT SVO/Emp/ReOpenGoal", process, goal],
+    [() => goals().RemoveGoal(goalKeys), "DELETE SVO/Emp/RemoveGoal", process, goal],
+    [() => goals().CloseGoal(goalKeys), "PUT SVO/Emp/CloseGoal", process, goal],
+    [() => goals().ReOpenGoal(goalKeys), "PUT SVO/Emp/ReOpenGoal", process, goal],
     [
-      () => goals().ChangeGoalManager({ ...atGoal, nNewMgrUid: 7 }),
+      () => goals().ChangeGoalManager({ ...goalKeys, nNewMgrUid: 7 }),
       ...(["PUT SVO/Emp/ChangeGoalManager", process, goal, "NewMgrUid:DWORD=7"] as const),
     ],
     [
-      () => goals().CreateProject({ ...atGoal, iProject, gCoworkers: reviewers }),
+      () => goals().CreateProject({ ...goalKeys, iProject, gCoworkers: reviewers }),
       "POST SVO/Emp/CreateProject",
       ...[process, goal, "[Project]", "Number:STRING=P1", "PM:DWORD=5", "Weight:DWORD=0", "Focused on:DWORD=2"],
       ...[`Begin:${march}`, `SchdEnd:${never}`, "Name:STRING=a", "Desc:STRING=", "Resources:STRING=", "Risks:STRING="],
       ...["[Project\\Co-workers]", "00:STRING=D,,3", "01:STRING=D,12,5", "[Project\\Ration]", ...rationLines],
     ],
     [
-      () => goals().ChangeProject({ ...atPlan, iProject: { stBegin: "2024-03-01", stSchdEnd: "" } }),
+      () => goals().ChangeProject({ ...planKeys, iProject: { stBegin: "2024-03-01", stSchdEnd: "" } }),
       ...(["PUT SVO/Emp/ChangeProject", process, plan, "[Project]", `Begin:${march}`, `SchdEnd:${never}`] as const),
     ],
     [
       () =>
         goals().CloseProject({
-          ...atPlan,
+          ...planKeys,
           iProject: { stActualEnd: "2024-03-01", nPercentage: 57, nQuality: 4, stPerformance: "p" },
         }),
       "PUT SVO/Emp/CloseProject",
@@ -111,24 +111,24 @@ describe("goals and plans", () => {
     [
       () =>
         goals().CloseProject({
-          ...atPlan,
+          ...planKeys,
           iProject: { stActualEnd: "", bRation: true, nQuantity: 2.5, nPercentage: 57, stPerformance: "" },
         }),
       ...(["PUT SVO/Emp/CloseProject", process, plan, "[Project]", `ActualEnd:${never}`] as const),
       ...["Quantity:FLOAT=2.5", "Performance:STRING="],
     ],
     [
-      () => goals().RateProject({ ...atPlan, nQuality: 0 }),
+      () => goals().RateProject({ ...planKeys, nQuality: 0 }),
       "PUT SVO/Emp/RateProject",
       process,
       plan,
       "Quality:DWORD=0",
     ],
-    [() => goals().ReOpenProject(atPlan), "PUT SVO/Emp/ReOpenProject", process, plan],
+    [() => goals().ReOpenProject(planKeys), "PUT SVO/Emp/ReOpenProject", process, plan],
     [
       () =>
         goals().SaveRoutine({
-          ...atPlan,
+          ...planKeys,
           iRoutine: { stName: "r", nWeight: 1, iSchdPrd: { nType: 1, nValue: 0, stBeginDay: "2024-03-01" } },
           gReviewers: reviewers,
         }),
@@ -137,22 +137,22 @@ describe("goals and plans", () => {
       ...["[Routine\\SchdPrd]", "Type:DWORD=1", `Begin Day:${march}`],
       ...["[Routine\\Reviewers]", "00:STRING=D,,3", "01:STRING=D,12,5"],
     ],
-    [() => goals().CloseRoutine(atPlan), "POST SVO/Emp/CloseRoutine", process, plan],
-    [() => goals().ReOpenRoutine(atPlan), "POST SVO/Emp/ReOpenRoutine", process, plan],
+    [() => goals().CloseRoutine(planKeys), "POST SVO/Emp/CloseRoutine", process, plan],
+    [() => goals().ReOpenRoutine(planKeys), "POST SVO/Emp/ReOpenRoutine", process, plan],
     [
-      () => goals().ResetRoutineOverwriteMode({ ...atPlan, bOverwrite: false }),
+      () => goals().ResetRoutineOverwriteMode({ ...planKeys, bOverwrite: false }),
       ...(["POST SVO/Emp/ResetRoutineOverwriteMode", process, plan, "Overwrite:BOOL=no"] as const),
     ],
     [
-      () => goals().EvaluateRoutine({ ...atPlan, nScoreOrQuantity: 87.5, stPrdEnd: "1709251200000000" }),
+      () => goals().EvaluateRoutine({ ...planKeys, nScoreOrQuantity: 87.5, stPrdEnd: "1709251200000000" }),
       ...(["POST SVO/Emp/EvaluateRoutine", process, plan, "ScoreOrQuantity:FLOAT=87.5", `PrdEnd:${march}`] as const),
     ],
     [
-      () => goals().AddDetailRecord({ ...atPlan, nDelta: -1, stDesc: "d", stOccurrenceDay: "2024-03-01" }),
+      () => goals().AddDetailRecord({ ...planKeys, nDelta: -1, stDesc: "d", stOccurrenceDay: "2024-03-01" }),
       "POST SVO/Emp/AddDetailRecord",
       ...[process, plan, "[Record]", "Delta:FLOAT=-1", "Desc:STRING=d", `Occurrence Day:${march}`],
     ],
-    [() => goals().RemoveSchedule(atPlan), "DELETE SVO/Emp/RemoveSchedule", process, plan],
+    [() => goals().RemoveSchedule(planKeys), "DELETE SVO/Emp/RemoveSchedule", process, plan],
     [() => goals().RetriveScheduleList({ nPeriod: 0 }), "POST SVO/Emp/RetriveScheduleList", "Period:DWORD=0"],
     [
       () => goals().SynGetRoutineById("9007199254740993", 3),
@@ -192,7 +192,7 @@ describe("settings", () => {
 });
 
 describe("evaluations", () => {
-  const [around, departments, employees] = [
+  const [feedback, departments, employees] = [
     () => pe.Get360CheckMgr(),
     () => pe.GetDptCheckMgr(),
     () => pe.GetEmpCheckMgr(),
@@ -201,29 +201,29 @@ describe("evaluations", () => {
   const Reviewers = ["[Reviewers]", "00:STRING=D,,3", "01:STRING=D,12,5"];
   each([
     [
-      () => around().RetriveList({ nPeriod: 0, nUID: 0, nProcState: 0, nLimit: 30 }),
+      () => feedback().RetriveList({ nPeriod: 0, nUID: 0, nProcState: 0, nLimit: 30 }),
       ...(["POST SVO/360/RetriveList", "Limit:DWORD=30", "Period:DWORD=0"] as const),
     ],
     [
-      () => around().Create360Check({ nUID: 5, nJobId: 3, gReviewersApplicant: reviewers }),
+      () => feedback().Create360Check({ nUID: 5, nJobId: 3, gReviewersApplicant: reviewers }),
       ...(["POST SVO/360/Create", "UID:DWORD=5", "JobPos:DWORD=3", ...Reviewers] as const),
     ],
-    [() => around().SaveDraft({ st360CheckId: id }), "POST SVO/360/SaveDraft", process],
+    [() => feedback().SaveDraft({ st360CheckId: id }), "POST SVO/360/SaveDraft", process],
     [
-      () => around().Submit({ st360CheckId: id, gReviewersApplicant: reviewers }),
+      () => feedback().Submit({ st360CheckId: id, gReviewersApplicant: reviewers }),
       ...(["POST SVO/360/Submit", process, ...Reviewers] as const),
     ],
     [
-      () => around().Evaluate({ st360CheckID: id, stComments: "c", gScore: [[4, 90]] }),
+      () => feedback().Evaluate({ st360CheckID: id, stComments: "c", gScore: [[4, 90]] }),
       ...(["POST SVO/360/Evaluate", process, "Comments:STRING=c", "[Scores]", "4:DWORD=90"] as const),
     ],
     [
-      () => around().Evaluate({ st360CheckID: id, stComments: "" }),
+      () => feedback().Evaluate({ st360CheckID: id, stComments: "" }),
       "POST SVO/360/Evaluate",
       process,
       "Comments:STRING=",
     ],
-    [() => around().Remove(id), "DELETE SVO/360/Remove", process],
+    [() => feedback().Remove(id), "DELETE SVO/360/Remove", process],
     [
       () => departments().CreateDptCheck({ stDptID: "12", stTargetCategory: "" }),
       ...(["POST SVO/Dpt/Create", "DptID:STRING=12"] as const),

@@ -16,20 +16,20 @@ beforeEach(async () => {
 
 const dayFromNow = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);
 
-/** What somebody does, and why it was refused: "" when it went well. */
+/** Runs steps as this user until one fails. Returns its error's id, or "" if all succeeded. */
 async function as(user: number, ...steps: (() => Promise<Result<unknown>>)[]): Promise<string> {
   server.userId = user;
   for (const step of steps) {
-    const answer = await step();
-    if (!answer.bOk) return answer.stErrId;
+    const result = await step();
+    if (!result.bOk) return result.stErrId;
   }
   return "";
 }
 
-/** The halves of the year end with the calendar. */
+/** Moves the period's dates, so that the first or the second half has ended. */
 async function endHalf(phase: "iMidterm" | "iFinal"): Promise<void> {
   const periods = pe.GetPePrdMgr();
-  const moved = await as(
+  const error = await as(
     clerk,
     () => periods.GetPePrdById(2),
     () => {
@@ -42,10 +42,10 @@ async function endHalf(phase: "iMidterm" | "iFinal"): Promise<void> {
       return periods.ResetPePrd();
     },
   );
-  expect(moved).toBe("");
+  expect(error).toBe("");
 }
 
-it("an employee's year, from a goal with a project and a routine to the closed process", async () => {
+it("an employee's evaluation runs from the plan to the final grade", async () => {
   const [processes, goals] = [pe.GetEmpCheckMgr(), pe.GetEmpGoalMgr()];
   const stateNow = async () => {
     await as(employee, () => processes.GetEmpCheckById(stEmpCheckID));
@@ -54,23 +54,23 @@ it("an employee's year, from a goal with a project and a routine to the closed p
   expect(await as(clerk, () => processes.CreateEmpCheck({ nEmpUid: employee }))).toBe("");
   const stEmpCheckID = processes.GetCurEmpCheck()!.stId;
   const process = { stEmpCheckID };
-  const at = { stWorkFlowId: stEmpCheckID };
+  const inEvaluation = { stWorkFlowId: stEmpCheckID };
 
   // the plan
   const goal = { nId: 0 };
   const planned = await as(
     employee,
-    () => goals.CreateGoal({ ...at, iBasicInfo: { stName: "Revenue", nPercentage: 90 } }, null, null, goal),
+    () => goals.CreateGoal({ ...inEvaluation, iBasicInfo: { stName: "Revenue", nPercentage: 90 } }, null, null, goal),
     () =>
       goals.CreateProject({
-        ...at,
+        ...inEvaluation,
         nGoalID: goal.nId,
         iProject: { stName: "Fair", nPM: employee, nWeight: 1, stBegin: dayFromNow(-60), stSchdEnd: dayFromNow(3) },
         gCoworkers: [["D,", "", 3]],
       }),
     () =>
       goals.CreateRoutine({
-        ...at,
+        ...inEvaluation,
         nGoalID: goal.nId,
         iRoutine: { stName: "Calls", nWeight: 3, iSchdPrd: { nType: 2, nValue: 0, stBeginDay: dayFromNow(-15) } },
         gReviewers: [["D", 11, 1]],
@@ -83,11 +83,11 @@ it("an employee's year, from a goal with a project and a routine to the closed p
   expect(
     await as(
       employee,
-      () => goals.SaveGoal({ ...at, nGoalID: 1, iBasicInfo: { stName: "Revenue", nPercentage: 100 } }),
+      () => goals.SaveGoal({ ...inEvaluation, nGoalID: 1, iBasicInfo: { stName: "Revenue", nPercentage: 100 } }),
       () => processes.SubmitPlan(process),
     ),
   ).toBe("");
-  // neither by somebody else nor out of turn
+  // employees can't approve their own plan, and the director's turn comes after the manager's
   expect(await as(employee, () => processes.ApprovePlan(approve))).toBe("err.websvo.no_right");
   expect(await as(director, () => processes.ReexamPlan(approve))).toBe("err.pe.out_of_turn");
   expect(await as(manager, () => processes.ApprovePlan({ ...approve, nResult: 1, stComments: "more" }))).toBe("");
@@ -100,8 +100,8 @@ it("an employee's year, from a goal with a project and a routine to the closed p
   await endHalf("iMidterm");
   expect(await stateNow()).toBe(S.nMIDTERM_SELF);
   const [project, routine] = [
-    { ...at, nSchdID: 1 },
-    { ...at, nSchdID: 2 },
+    { ...inEvaluation, nSchdID: 1 },
+    { ...inEvaluation, nSchdID: 2 },
   ];
   expect(
     await as(
@@ -159,7 +159,7 @@ it("an employee's year, from a goal with a project and a routine to the closed p
   expect(await as(employee, () => processes.SubmitFinalConfirm({ ...process, iConfirmInfo }))).toBe("");
   expect(await as(clerk, () => processes.DoHrConfirmation(process))).toBe("");
 
-  // all of it is read again
+  // the stored record has all values
   expect(await stateNow()).toBe(S.nCLOSED);
   const record = processes.GetCurEmpCheck()!;
   expect(record.iMidterm).toEqual({ stSelfassessment: "half way", stManagerEvaluation: "go on" });
@@ -174,29 +174,29 @@ it("an employee's year, from a goal with a project and a routine to the closed p
   expect([record.nFinalScore, record.nFinalGrade, record.gOperations.filter(Boolean).length]).toEqual([78.375, 2, 13]);
 });
 
-it("a plan is read as it was saved last, also without what it had before", async () => {
+it("saving a project replaces its data: omitted parts are removed", async () => {
   const [processes, goals] = [pe.GetEmpCheckMgr(), pe.GetEmpGoalMgr()];
   await as(clerk, () => processes.CreateEmpCheck({ nEmpUid: employee }));
-  const at = { stWorkFlowId: processes.GetCurEmpCheck()!.stId };
-  const plan = { ...at, nSchdID: 1 };
+  const inEvaluation = { stWorkFlowId: processes.GetCurEmpCheck()!.stId };
+  const plan = { ...inEvaluation, nSchdID: 1 };
   const { iRation } = new CProject(0, tree("[Ration]\nUnit:STRING=kg"));
   const read = async () => {
     expect(await as(employee, () => goals.RetriveProject(plan))).toBe("");
     const { stName, bExistRation, gCoworkers } = goals.GetCurProject()!;
     return [stName, bExistRation, gCoworkers.length];
   };
-  const made = await as(
+  const error = await as(
     employee,
-    () => goals.CreateGoal({ ...at, iBasicInfo: { stName: "g", nPercentage: 100 } }),
+    () => goals.CreateGoal({ ...inEvaluation, iBasicInfo: { stName: "g", nPercentage: 100 } }),
     () =>
       goals.CreateProject({
-        ...at,
+        ...inEvaluation,
         nGoalID: 1,
         iProject: { stName: "a", iRation },
         gCoworkers: [["D,", "", 3]],
       }),
   );
-  expect([made, await read()]).toEqual(["", ["a", true, 1]]);
+  expect([error, await read()]).toEqual(["", ["a", true, 1]]);
   await as(employee, () => goals.SaveProject({ ...plan, iProject: { stName: "b" }, gCoworkers: [] }));
   expect(await read()).toEqual(["b", false, 0]);
 });

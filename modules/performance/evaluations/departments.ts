@@ -1,21 +1,21 @@
 import { models } from "#client";
-import { BIT_MANAGE, BITS_READ, dword, sentIfNotEmpty, qword, text } from "#records";
-import { periodName, states, stateTitle } from "../texts.ts";
-import { type Cell, ReportedEvaluations, reviewers, scores } from "./evaluations.ts";
-import { CDptCheck, CPartDptCheck, processFilters } from "./records.ts";
+import { BIT_MANAGE, BITS_READ, dword, qword, sentIfNotEmpty, text } from "#records";
+import { periodName, stateChoices, stateTitle } from "../texts.ts";
+import { type Cell, ReportEvaluationMgr, reviewers, scores } from "./evaluations.ts";
+import { CDptCheck, CPartDptCheck, evaluationFilters } from "./records.ts";
 
 const titles = "hr_pe.dpt.state_list";
 const report = { stDptCheckId: qword("ID"), stReport: text("Report") };
-const measures = { stTargetCategory: sentIfNotEmpty(text("TargetCategory")), ...reviewers };
-const process = { stDptCheckID: qword("ID") };
+const targetsAndReviewers = { stTargetCategory: sentIfNotEmpty(text("TargetCategory")), ...reviewers };
+const processKey = { stDptCheckID: qword("ID") };
 const stComments = text("Comments");
 
-/** Departments, evaluated by their targets. */
-export class CDptCheckMgr extends ReportedEvaluations<CPartDptCheck, CDptCheck> {
+/** Evaluations of departments: reviewers score each of the department's targets. */
+export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> {
   path = "HR/PE/SVO/Dpt";
   row = CPartDptCheck;
   record = CDptCheck;
-  protected override results = "ggmixResult";
+  protected override resultMember = "ggmixResult";
 
   TransDptCheckInfo(row?: CPartDptCheck): Cell[] {
     if (!row) return [];
@@ -27,30 +27,35 @@ export class CDptCheckMgr extends ReportedEvaluations<CPartDptCheck, CDptCheck> 
       ...[users.GetUserNameById(nManager), stateTitle(titles, nState), periodName(nPeriod)],
     ];
   }
-  protected shown = this.TransDptCheckInfo;
-  GetState = (bWithAny?: boolean) => states(titles, 4, bWithAny);
+  protected cellsOf = this.TransDptCheckInfo;
+  GetState = (bWithAny?: boolean) => stateChoices(titles, 4, bWithAny);
 
-  RetriveList = this.finding(
-    this.request("POST RetriveList", processFilters, (answer, asked) => this.give(this.rowsOf(answer), asked)),
+  RetriveList = this.clearResultsFirst(
+    this.request("POST RetriveList", evaluationFilters, (answer, asked) => this.setResults(this.rowsOf(answer), asked)),
   );
 
   GetDptCheckById = this.GetById;
   GetCurDptCheck = (bNew?: boolean) => this.current(bNew);
   GetCurEditDptCheckGroupId = () => this.current()?.stUnderEvaluation ?? "";
 
-  CreateDptCheck = this.creating((takeId) =>
-    this.request("POST Create", { stDptID: text("DptID"), ...measures }, takeId),
+  CreateDptCheck = this.createWith((takeId) =>
+    this.request("POST Create", { stDptID: text("DptID"), ...targetsAndReviewers }, takeId),
   );
   SaveReportDraft = this.request("PUT SaveReportDraft", report);
   Submit = this.request("PUT Submit", report);
-  SaveApproveDraft = this.request("POST SaveApproveDraft", { ...process, stComments, ...measures });
-  Approve = this.request("POST Approve", { ...process, nResult: dword("Result"), stComments, ...measures });
-  Evaluate = this.request("POST Evaluate", { ...process, stComments, gScore: scores });
+  SaveApproveDraft = this.request("POST SaveApproveDraft", { ...processKey, stComments, ...targetsAndReviewers });
+  Approve = this.request("POST Approve", {
+    ...processKey,
+    nResult: dword("Result"),
+    stComments,
+    ...targetsAndReviewers,
+  });
+  Evaluate = this.request("POST Evaluate", { ...processKey, stComments, gScore: scores });
   Remove = this.remove;
 
   override SetAddAttInfo(result: string): void {
     super.SetAddAttInfo(result);
-    this.current()?.iAttInfo.AddAtt(this.uploaded);
+    this.current()?.iAttInfo.AddAtt(this.lastUpload);
   }
   RemoveTblAtt(id?: string): void {
     if (id) this.current()?.iAttInfo.RemoveAtt(id);

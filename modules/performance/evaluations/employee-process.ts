@@ -13,53 +13,56 @@ import {
   type Id,
   key,
   nested,
+  pathSegments,
   qword,
   readColumns,
   record,
   rows,
   signed,
-  pathSegments,
   text,
   time,
   withRights,
 } from "#records";
-import { coarseStateOf, HREMPCHECKSTATUS, HREMPGOALSSTATUS, HREMPPLANTYPE, phaseOf } from "../codes.ts";
-import { byNumber, GetPlanSortNumber } from "../goals/plans.ts";
-import { statusOf } from "../goals/records.ts";
-import { evaluationStatus } from "../texts.ts";
-import { employee } from "./records.ts";
+import { HREMPCHECKSTATUS, HREMPGOALSSTATUS, HREMPPLANTYPE, overallStateOf, phaseOf } from "../codes.ts";
+import { GetPlanSortNumber, sortByNumber } from "../goals/plans.ts";
+import { evaluationStatusOf } from "../goals/records.ts";
+import { evaluationStatusTitle } from "../texts.ts";
+import { employeeColumns } from "./records.ts";
 
-/** A list that travels as one line; editors have each item twice. */
-const items = (tree: CConfig, name: string): [string, string][] =>
+/** Reads a list that is stored as one text. Third-party pages expect pairs of value and text. */
+const readChoices = (tree: CConfig, name: string): [string, string][] =>
   pathSegments(tree.ReadString("Personal Development", name)).map((item) => [item, item]);
 
 type PlanRow = (string | number)[];
 
-/** A routine has a score once somebody has evaluated it. */
-function routineEnd(plan: CConfig): [score: number | "", status: string] {
-  const status = statusOf(plan);
-  return [status ? plan.ReadDouble("", "WeightedScore") : "", status === undefined ? "" : evaluationStatus(status)];
+/** The score is "" until somebody has evaluated the routine. */
+function routineResult(plan: CConfig): [score: number | "", status: string] {
+  const status = evaluationStatusOf(plan);
+  return [
+    status ? plan.ReadDouble("", "WeightedScore") : "",
+    status === undefined ? "" : evaluationStatusTitle(status),
+  ];
 }
 
-const projectEnd = (plan: CConfig): [score: number, status: ""] => [plan.ReadDouble("", "FinalScore"), ""];
+const projectResult = (plan: CConfig): [score: number, status: ""] => [plan.ReadDouble("", "FinalScore"), ""];
 
-/** Projects and routines together, by their numbers. */
+/** Returns the goal's projects and routines, sorted by number. */
 function plansOf(goal: CConfig): PlanRow[] {
-  const kinds = [
-    ["Project", HREMPPLANTYPE.PROJECT, projectEnd],
-    ["Routine", HREMPPLANTYPE.ROUTINE, routineEnd],
+  const types = [
+    ["Project", HREMPPLANTYPE.PROJECT, projectResult],
+    ["Routine", HREMPPLANTYPE.ROUTINE, routineResult],
   ] as const;
-  const list = kinds.flatMap(([kind, type, endOf]) =>
-    rows(kind, [key(), text("Number"), text("Name"), dword("State"), dword("Weight"), computed(endOf)])
+  const list = types.flatMap(([subkey, type, resultOf]) =>
+    rows(subkey, [key(), text("Number"), text("Name"), dword("State"), dword("Weight"), computed(resultOf)])
       .read(goal, "")
       .map(([id, number, name, state, weight, [score, status]]): PlanRow => {
         return [id, type, number, name, state, weight, score, GetPlanSortNumber(number), status];
       }),
   );
-  return byNumber(list, 7);
+  return sortByNumber(list, 7);
 }
 
-const goal = {
+const goalColumns = {
   nId: key(),
   stNumber: text("Number"),
   stName: text("Name"),
@@ -74,24 +77,24 @@ const goal = {
   nDurationDays: dword("DurationDays"),
   ggmixPlan: computed(plansOf),
 };
-type Goal = Fields<typeof goal>;
+type Goal = Fields<typeof goalColumns>;
 
-/** In the order of the tree. */
+/** The goals by their ids. */
 const goals = computed((tree): Record<string, Goal> => {
-  const below = tree.ObtainSubkeyIfExist("Goals");
-  const names = below.GetAllSubkeys(false);
-  return Object.fromEntries(names.map((name) => [name, readColumns(goal, below.ObtainSubkey(name), name)]));
+  const subkeys = tree.ObtainSubkeyIfExist("Goals");
+  const names = subkeys.GetAllSubkeys(false);
+  return Object.fromEntries(names.map((name) => [name, readColumns(goalColumns, subkeys.ObtainSubkey(name), name)]));
 });
 
-const process = record({
+const processRecord = record({
   stSeq: key(),
-  ...employee,
+  ...employeeColumns,
   n1rdTrustee: dword("1rd Trustee"),
   n2rdTrustee: dword("2rd Trustee"),
   iPersonalDev: computed((tree) => ({
-    Competencytobeimproved: items(tree, "Competency to be improved"),
+    Competencytobeimproved: readChoices(tree, "Competency to be improved"),
     AnnualImprovementPlan: tree.ReadString("Personal Development", "Annual Improvement Plan"),
-    Requiredtraining: items(tree, "Required training"),
+    Requiredtraining: readChoices(tree, "Required training"),
     Assessment: tree.ReadString("Personal Development", "Assessment"),
     Remarks: tree.ReadString("Personal Development", "Remarks"),
   })),
@@ -128,7 +131,7 @@ const process = record({
 
 type GoalRow = (string | number | boolean | PlanRow[])[];
 
-export class CEmployeCheck extends withRights(process, {
+export class CEmployeCheck extends withRights(processRecord, {
   EmpCheckCanEdit: ["#hr.pe.emp.", BIT_EDIT],
   EmpCheckCanManage: ["#hr.pe.emp.", BIT_MANAGE],
   BasicCanEdit: ["#hr.pe.emp.basic.", BIT_EDIT],
@@ -142,8 +145,8 @@ export class CEmployeCheck extends withRights(process, {
 }) {
   // ---- goals ----
 
-  private goalRows(isMeant: (state: number) => boolean): GoalRow[] {
-    const list = Object.values(this.iGoals).filter(({ nState }) => isMeant(nState));
+  private goalRows(isIncluded: (state: number) => boolean): GoalRow[] {
+    const list = Object.values(this.iGoals).filter(({ nState }) => isIncluded(nState));
     list.sort((a, b) => Number(a.nId) - Number(b.nId));
     return list.map((one) => {
       const { nId, stNumber, stName, stDesc, nState, nManager, nPercentage, nWeightedScore, bExistUpLink } = one;
@@ -167,24 +170,24 @@ export class CEmployeCheck extends withRights(process, {
     const ongoing = this.GetGoalsJsonArr().filter(({ nState }) => nState === HREMPGOALSSTATUS.ONGOING);
     return ongoing.map(({ nId }) => nId);
   }
-  /** To which process and goal this one leads. */
+  /** The goal of another evaluation to which this goal is linked. */
   GetGoalUpLinkById(id: Id) {
     const link = this.iGoals[String(id)]?.iUpLink;
     return link ? { stProcessId: link.stProcID, nGoalId: link.nGoalID } : null;
   }
 
-  // ---- how far it is ----
+  // ---- state ----
 
   IsPrepering(): boolean {
-    return coarseStateOf(this.nState) === HREMPCHECKSTATUS.nPREPARING;
+    return overallStateOf(this.nState) === HREMPCHECKSTATUS.nPREPARING;
   }
   IsOnGoing(): boolean {
-    return coarseStateOf(this.nState) === HREMPCHECKSTATUS.nONGOING;
+    return overallStateOf(this.nState) === HREMPCHECKSTATUS.nONGOING;
   }
   IsPreperingOrOnGoing(): boolean {
     return this.IsPrepering() || this.IsOnGoing();
   }
-  /** From the mid-term evaluation on, but for the second half. */
+  /** True from the mid-term evaluation on, except in the second half of the period. */
   ShouldShowAnyGoal(): boolean {
     const phase = phaseOf(this.nState);
     return phase >= phaseOf(HREMPCHECKSTATUS.nMIDTERM_SELF) && phase !== phaseOf(HREMPCHECKSTATUS.nSECOND_HALF);

@@ -1,6 +1,5 @@
 import { type Conditions, conditions, limitTo, models, type Paging } from "#client";
 import {
-  mapColumn,
   BIT_MANAGE,
   BITS_READ,
   bool,
@@ -8,27 +7,28 @@ import {
   type Column,
   double,
   dword,
-  sentIfNotEmpty,
   joinSegments,
+  mapColumn,
   nested,
-  withDefault,
-  qword,
   pathSegments,
+  qword,
+  sentIfNotEmpty,
   subtree,
   text,
+  withDefault,
 } from "#records";
-import { ordered, valueSecond } from "../operations.ts";
-import { periodName, phaseStateRows, phaseStateTitle } from "../texts.ts";
+import { mapArgument, valueAsSecondArgument } from "../operations.ts";
+import { periodName, phaseStateChoices, phaseStateTitle } from "../texts.ts";
 import { CEmployeCheck } from "./employee-process.ts";
-import { type Cell, ReportedEvaluations } from "./evaluations.ts";
-import { CPartEmployeCheck, processFilters } from "./records.ts";
+import { type Cell, ReportEvaluationMgr } from "./evaluations.ts";
+import { CPartEmployeCheck, evaluationFilters } from "./records.ts";
 
-const process = { stEmpCheckID: qword("ID") };
+const processKey = { stEmpCheckID: qword("ID") };
 const stComments = text("Comments");
-const report = { ...process, stReport: text("Report") };
-const decision = { ...process, nResult: dword("Result"), stComments };
+const report = { ...processKey, stReport: text("Report") };
+const decision = { ...processKey, nResult: dword("Result"), stComments };
 const managerEvaluation = {
-  ...process,
+  ...processKey,
   iEvalInfo: nested("Eval", {
     stManagerEvaluation: text("Manager Evaluation"),
     nScoreAdjustment: double("Score Adjustment"),
@@ -40,24 +40,24 @@ const managerEvaluation = {
   }),
 };
 const confirmation = {
-  ...process,
+  ...processKey,
   iConfirmInfo: nested("Confirm", {
     bHaveOneonone: bool("Have One-on-one"),
     stEmployeeFeedback: text("Employee Feedback"),
   }),
 };
 
-// of a development plan only what says something is sent
-const line = (name: string) => sentIfNotEmpty(text(`DevPlan\\${name}`));
-const list = (name: string): Column<string[] | null> =>
+// columns of the development plan
+const textIfNotEmpty = (name: string) => sentIfNotEmpty(text(`DevPlan\\${name}`));
+const segmentsIfNotEmpty = (name: string): Column<string[] | null> =>
   mapColumn(
-    line(name),
+    textIfNotEmpty(name),
     (stored = "") => pathSegments(stored),
-    (steps) => joinSegments(steps ?? []),
+    (segments) => joinSegments(segments ?? []),
   );
 
-/** Whose process somebody asks for: the first one that a query by the employee finds. */
-const ofEmployee = {
+/** A query for one evaluation in which field 5, the employee, has the given id. */
+const processOfEmployee = {
   nOffset: withDefault(dword("ProcessQuery\\Offset"), 0),
   nLimit: withDefault(dword("ProcessQuery\\Limit"), 1),
   nAssociation: withDefault(dword("ProcessQuery\\Expr\\0000\\Asso"), 0),
@@ -71,12 +71,12 @@ const ofEmployee = {
 interface Distribution {
   gQueryCondition: Conditions;
   iPagingObj?: Paging;
-  /** How many percent get each grade. */
+  /** Percentage of employees for each grade. */
   iGrade: Record<`nGrade${1 | 2 | 3 | 4 | 5}Percentage`, number>;
 }
 
-/** The yearly evaluation of employees; and the options for all of them. */
-export class CEmpCheckMgr extends ReportedEvaluations<CPartEmployeCheck, CEmployeCheck> {
+/** Evaluations of employees' work in a period, and the company's options for them. */
+export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmployeCheck> {
   path = "HR/PE/SVO/Emp";
   row = CPartEmployeCheck;
   record = CEmployeCheck;
@@ -94,17 +94,17 @@ export class CEmpCheckMgr extends ReportedEvaluations<CPartEmployeCheck, CEmploy
       ...[phaseStateTitle(nState), periodName(nPeriod), phaseStateTitle(nLastHandOpState)],
     ];
   };
-  protected readonly shown = this.TransEmpCheckInfo;
-  GetState = phaseStateRows;
+  protected readonly cellsOf = this.TransEmpCheckInfo;
+  GetState = phaseStateChoices;
   GetStateDisValueByValue = phaseStateTitle;
 
-  RetriveList = this.finding(
-    this.request("POST RetriveList", processFilters, (answer, asked) => this.give(this.rowsOf(answer), asked)),
+  RetriveList = this.clearResultsFirst(
+    this.request("POST RetriveList", evaluationFilters, (answer, asked) => this.setResults(this.rowsOf(answer), asked)),
   );
-  /** The callback gets the process's id first: "" when there is none. */
-  GetProcessByGoalManagerId = this.request("POST Query", ofEmployee, (answer) => lastId(answer), "");
+  /** Calls the callback with the evaluation's id first, or "" if there is none. */
+  GetProcessByGoalManagerId = this.request("POST Query", processOfEmployee, (answer) => lastId(answer), "");
 
-  // ---- one process ----
+  // ---- one evaluation ----
 
   GetEmpCheckById = this.GetById;
   GetCurEmpCheck = (bNew?: boolean) => this.current(bNew);
@@ -113,15 +113,16 @@ export class CEmpCheckMgr extends ReportedEvaluations<CPartEmployeCheck, CEmploy
     { stId: qword("ID"), nUser: dword("UIDPRD\\UID"), nPeriod: dword("UIDPRD\\PRD") },
     (answer) => new CEmployeCheck(answer.ReadQWord("", "ID"), answer),
   );
-  /** Without the rights on it. The callback gets bOk, the record, stErrId, stErrMsg. */
-  GetPrePeriodEmpCheckById = valueSecond<[user: number, period: number], CEmployeCheck>(2, (nUser, nPeriod, ...rest) =>
-    this.loadOfPeriod({ stId: "0", nUser, nPeriod }, ...rest),
+  /** Loads the record without the rights on it. Calls the callback with (bOk, record, stErrId, stErrMsg). */
+  GetPrePeriodEmpCheckById = valueAsSecondArgument<[user: number, period: number], CEmployeCheck>(
+    2,
+    (nUser, nPeriod, ...rest) => this.loadOfPeriod({ stId: "0", nUser, nPeriod }, ...rest),
   );
-  CreateEmpCheck = this.creating((takeId) => this.request("POST Create", { nEmpUid: dword("EmpUID") }, takeId));
+  CreateEmpCheck = this.createWith((takeId) => this.request("POST Create", { nEmpUid: dword("EmpUID") }, takeId));
 
   // ---- from phase to phase ----
 
-  SubmitPlan = this.request("PUT SubmitPlan", process);
+  SubmitPlan = this.request("PUT SubmitPlan", processKey);
   ApprovePlan = this.request("PUT ApprovePlan", decision);
   ReexamPlan = this.request("PUT ReexamPlan", decision);
   SaveMidtermSelfAsse = this.request("PUT SaveMidtermSelfAsse", report);
@@ -135,9 +136,9 @@ export class CEmpCheckMgr extends ReportedEvaluations<CPartEmployeCheck, CEmploy
   ApproveFinal = this.request("PUT ApproveFinal", { ...decision, nAdjGrade: dword("AdjGrade") });
   SaveFinalConfirm = this.request("PUT SaveFinalConfirm", confirmation);
   SubmitFinalConfirm = this.request("PUT SubmitFinalConfirm", confirmation);
-  DoHrConfirmation = this.request("PUT DoHrConfirmation", process);
-  BackToState = this.request("PUT BackToState", { ...process, nState: dword("State"), stComments });
-  CloseProcess = this.request("PUT CloseProcess", { ...process, stComments });
+  DoHrConfirmation = this.request("PUT DoHrConfirmation", processKey);
+  BackToState = this.request("PUT BackToState", { ...processKey, nState: dword("State"), stComments });
+  CloseProcess = this.request("PUT CloseProcess", { ...processKey, stComments });
 
   SetGoalUplink = this.request("PUT SetGoalUplink", {
     stWorkflowId: qword("ID"),
@@ -147,19 +148,19 @@ export class CEmpCheckMgr extends ReportedEvaluations<CPartEmployeCheck, CEmploy
   });
   UpdatePersonalDevPlan = this.request("POST UpdatePersonalDevPlan", {
     stId: qword("ID"),
-    gstCompetencytobeimproved: list("Competency to be improved"),
-    stAnnualImprovementPlan: line("Annual Improvement Plan"),
-    gstRequiredtraining: list("Required training"),
-    stAssessment: line("Assessment"),
-    stRemarks: line("Remarks"),
+    gstCompetencytobeimproved: segmentsIfNotEmpty("Competency to be improved"),
+    stAnnualImprovementPlan: textIfNotEmpty("Annual Improvement Plan"),
+    gstRequiredtraining: segmentsIfNotEmpty("Required training"),
+    stAssessment: textIfNotEmpty("Assessment"),
+    stRemarks: textIfNotEmpty("Remarks"),
   });
 
   // ---- grades ----
 
-  GradeAutoDistribution = ordered(
-    (asked: Distribution) => {
-      limitTo(asked.iPagingObj ?? {}, asked.gQueryCondition);
-      return asked;
+  GradeAutoDistribution = mapArgument(
+    (distribution: Distribution) => {
+      limitTo(distribution.iPagingObj ?? {}, distribution.gQueryCondition);
+      return distribution;
     },
     this.request("POST GradeAutoDistribution", {
       gQueryCondition: conditions(""),
@@ -172,7 +173,7 @@ export class CEmpCheckMgr extends ReportedEvaluations<CPartEmployeCheck, CEmploy
       }),
     }),
   );
-  /** The callback gets the answer first. */
+  /** Calls the callback with the response first. */
   SalaryGradeStatistics = this.request(
     "POST SalaryGradeStatistics",
     subtree(""),

@@ -1,52 +1,63 @@
-/** What the managers of all evaluations share: what is found goes to whoever asked for it. */
+/** Base classes of the evaluation managers. Lists and queries write their result into the query object of the caller. */
 import { type Conditions, type Operation, PagedService, type Paging } from "#client";
-import { mapColumn, type CConfig, dword, sentIfGiven, type Id, qword, type Row, rows, uploadedRow, values } from "#records";
-import { identities } from "../goals/plans.ts";
+import {
+  type CConfig,
+  dword,
+  type Id,
+  mapColumn,
+  qword,
+  type Row,
+  rows,
+  sentIfGiven,
+  uploadedRow,
+  values,
+} from "#records";
+import { peopleGroups } from "../goals/plans.ts";
 
-export const reviewers = { gReviewersApplicant: sentIfGiven(identities("Reviewers")) };
+export const reviewers = { gReviewersApplicant: sentIfGiven(peopleGroups("Reviewers")) };
 
-type Scored = readonly [id: Id, score: number];
-/** What somebody gives each competency or target. */
+type Score = readonly [id: Id, score: number];
+/** Scores by the id of the competency or target. */
 export const scores = sentIfGiven(
   mapColumn(
     values("Scores", dword),
-    (list): Scored[] => list,
+    (list): Score[] => list,
     (list) => list.map(([id, score]): [string, number] => [String(id), score]),
   ),
 );
 
 export type Cell = string | number;
 
-export abstract class Evaluations<R extends Row, F extends Row & { stId: string }> extends PagedService<R, F> {
-  /** The field in which whoever asks finds the rows, each at its place in the answer. */
-  protected results = "ggmixResults";
+export abstract class EvaluationMgr<R extends Row, F extends Row & { stId: string }> extends PagedService<R, F> {
+  /** Member of the query object that receives the rows. Each row's index is its number in the response. */
+  protected resultMember = "ggmixResults";
 
-  protected abstract readonly shown: (row: R) => Cell[];
+  protected abstract readonly cellsOf: (row: R) => Cell[];
 
   protected override rowsOf(answer: CConfig): R[] {
     return rows("", this.row, "index").read(answer, "") as R[];
   }
 
-  protected readonly give = (list: R[], asked: object): void => {
-    Object.assign(asked, { [this.results]: list.map((row) => this.shown(row)) });
+  protected readonly setResults = (list: R[], query: object): void => {
+    Object.assign(query, { [this.resultMember]: list.map((row) => this.cellsOf(row)) });
   };
 
-  /** Until the answer is there nothing is found, and nothing after a failure. */
-  protected finding<A, V>(ask: Operation<[A], V>): Operation<[A], V> {
-    return (asked, ...rest) => {
-      this.give([], asked as object);
-      return ask(asked, ...rest);
+  /** Empties the query object's result before the request, so that it is also empty after a failure. */
+  protected clearResultsFirst<A, V>(operation: Operation<[A], V>): Operation<[A], V> {
+    return (query, ...rest) => {
+      this.setResults([], query as object);
+      return operation(query, ...rest);
     };
   }
 
-  private readonly ask = this.query(this.give);
+  private readonly sendQuery = this.query(this.setResults);
   AdvQuery: Operation<[conditions: Conditions, paging?: Paging], R[]> = (conditions, ...rest) => {
-    this.give([], conditions);
-    return this.ask(conditions, ...rest);
+    this.setResults([], conditions);
+    return this.sendQuery(conditions, ...rest);
   };
 
-  /** The new one's id goes to the record that was current when it was asked for. */
-  protected creating<A>(request: (takeId: (answer: CConfig) => string) => Operation<[A], string>) {
+  /** Wraps the request that creates an evaluation: the new id is written into the record that was current when it was sent. */
+  protected createWith<A>(request: (takeId: (answer: CConfig) => string) => Operation<[A], string>) {
     return this.own.updateWith((tell) =>
       request((answer) => {
         const stId = answer.ReadQWord("", "ID");
@@ -59,17 +70,17 @@ export abstract class Evaluations<R extends Row, F extends Row & { stId: string 
   }
 }
 
-/** Evaluations whose reports may have attachments. */
-export abstract class ReportedEvaluations<R extends Row, F extends Row & { stId: string }> extends Evaluations<R, F> {
-  protected uploaded: ReturnType<typeof uploadedRow> = ["0", "", ""];
+/** Base class for evaluations whose reports can have attachments. */
+export abstract class ReportEvaluationMgr<R extends Row, F extends Row & { stId: string }> extends EvaluationMgr<R, F> {
+  protected lastUpload: ReturnType<typeof uploadedRow> = ["0", "", ""];
 
   DelAtt = this.request("DELETE /KVB/DAPI/HR/PE/SVO/Dpt/ATT/RemoveFrom", {
     nAttID: qword("AttID"),
     stProcID: qword("ProcID"),
   });
-  /** From an upload's answer. */
+  /** @param result the response to the upload */
   SetAddAttInfo(result: string): void {
-    this.uploaded = uploadedRow({ result });
+    this.lastUpload = uploadedRow({ result });
   }
-  GetNewUpdateAttInfo = () => this.uploaded;
+  GetNewUpdateAttInfo = () => this.lastUpload;
 }

@@ -1,4 +1,4 @@
-/** What evaluations can be searched by. */
+/** Fields of the evaluations' advanced queries. */
 import {
   choiceEditor,
   dateTimeEditor,
@@ -11,27 +11,28 @@ import {
 } from "#forms";
 import type { CHRPEModelMgr } from "../model-mgr.ts";
 
-const named = (fields: QueryFields) => ({
+const queryFieldGetters = (fields: QueryFields) => ({
   GetAdvQuerFieldComboData: fields.rows,
   GetAdvQueryFieldTreeData: fields.choiceTree,
 });
 
 type Field = [id: number, title: number];
-const oneOf = ([id, title]: Field, editor?: QueryField["editor"]): QueryField => ({
+const equalityField = ([id, title]: Field, editor?: QueryField["editor"]): QueryField => ({
   id,
   title,
   operators: "equality",
   editor,
 });
-const measured = ([id, title]: Field, editor?: QueryField["editor"]): QueryField => ({
+const comparisonField = ([id, title]: Field, editor?: QueryField["editor"]): QueryField => ({
   id,
   title,
   operators: "comparison",
   editor,
 });
 
+/** Adds the methods that third-party query editors call to the evaluation managers. */
 export function offerEvaluationFields(managers: CHRPEModelMgr): void {
-  const [around, departments, employees] = [
+  const [feedback, departments, employees] = [
     managers.Get360CheckMgr(),
     managers.GetDptCheckMgr(),
     managers.GetEmpCheckMgr(),
@@ -40,49 +41,49 @@ export function offerEvaluationFields(managers: CHRPEModelMgr): void {
   const statesOf = ({ GetState }: { GetState(): unknown[][] }) => choiceEditor(() => GetState());
   const department = { operators: "membership", editor: departmentEditor } as const;
 
-  const around360 = queryFields("hr_pe.q360.fields", [
-    oneOf([0, 0]),
-    measured([2, 1], dateTimeEditor),
-    oneOf([3, 2], periods),
-    oneOf([4, 3], statesOf(around)),
-    oneOf([5, 4], userEditor),
-    oneOf([6, 5], jobPositionEditor),
-    oneOf([7, 6], userEditor),
-    measured([8, 7], dateTimeEditor),
-    measured([9, 8]),
+  const feedback360 = queryFields("hr_pe.q360.fields", [
+    equalityField([0, 0]),
+    comparisonField([2, 1], dateTimeEditor),
+    equalityField([3, 2], periods),
+    equalityField([4, 3], statesOf(feedback)),
+    equalityField([5, 4], userEditor),
+    equalityField([6, 5], jobPositionEditor),
+    equalityField([7, 6], userEditor),
+    comparisonField([8, 7], dateTimeEditor),
+    comparisonField([9, 8]),
     { id: 10, title: 9 },
   ]);
-  const ofDepartments = queryFields("hr_pe.qdpt.fields", [
-    oneOf([0, 0]),
-    measured([2, 1], dateTimeEditor),
-    oneOf([3, 2], periods),
-    oneOf([4, 3], statesOf(departments)),
+  const departmentFields = queryFields("hr_pe.qdpt.fields", [
+    equalityField([0, 0]),
+    comparisonField([2, 1], dateTimeEditor),
+    equalityField([3, 2], periods),
+    equalityField([4, 3], statesOf(departments)),
     { id: 5, title: 4, ...department },
-    oneOf([6, 5], userEditor),
-    oneOf([7, 6], userEditor),
-    oneOf([8, 7], userEditor),
-    oneOf([9, 8], userEditor),
-    measured([10, 9], dateTimeEditor),
-    measured([11, 10]),
-    measured([12, 11]),
+    equalityField([6, 5], userEditor),
+    equalityField([7, 6], userEditor),
+    equalityField([8, 7], userEditor),
+    equalityField([9, 8], userEditor),
+    comparisonField([10, 9], dateTimeEditor),
+    comparisonField([11, 10]),
+    comparisonField([12, 11]),
   ]);
-  const ofEmployees = queryFields("hr_pe.qemp.fields", [
-    oneOf([0, 0]),
-    measured([2, 1], dateTimeEditor),
-    oneOf([3, 3], periods),
-    measured([4, 4], statesOf(employees)),
-    oneOf([5, 5], userEditor),
-    oneOf([6, 7], userEditor),
-    oneOf([7, 8], userEditor),
-    oneOf([8, 9], userEditor),
-    oneOf([9, 10], userEditor),
-    measured([10, 11], dateTimeEditor),
-    measured([11, 12]),
-    measured([12, 13]),
-    measured([13, 2], statesOf(employees)),
+  const employeeFields = queryFields("hr_pe.qemp.fields", [
+    equalityField([0, 0]),
+    comparisonField([2, 1], dateTimeEditor),
+    equalityField([3, 3], periods),
+    comparisonField([4, 4], statesOf(employees)),
+    equalityField([5, 5], userEditor),
+    equalityField([6, 7], userEditor),
+    equalityField([7, 8], userEditor),
+    equalityField([8, 9], userEditor),
+    equalityField([9, 10], userEditor),
+    comparisonField([10, 11], dateTimeEditor),
+    comparisonField([11, 12]),
+    comparisonField([12, 13]),
+    comparisonField([13, 2], statesOf(employees)),
     { id: 15, title: 6, ...department },
   ]);
-  Object.assign(around, named(around360));
-  Object.assign(departments, named(ofDepartments));
-  Object.assign(employees, named(ofEmployees));
+  Object.assign(feedback, queryFieldGetters(feedback360));
+  Object.assign(departments, queryFieldGetters(departmentFields));
+  Object.assign(employees, queryFieldGetters(employeeFields));
 }

@@ -1,6 +1,5 @@
-/** Evaluations of people by those around them, and of departments. The practice server uses the rows of all lists. */
+/** Records of 360-degree feedback and of department evaluations, and the list rows of all evaluations. */
 import {
-  mapColumn,
   attachments,
   BIT_EDIT,
   BIT_MANAGE,
@@ -12,44 +11,46 @@ import {
   double,
   dword,
   exists,
-  sentIfGiven,
   key,
-  sentIfNonZero,
+  mapColumn,
   qword,
   record,
   rows,
+  sentIfGiven,
+  sentIfNonZero,
   subtree,
   text,
   time,
   values,
   withRights,
 } from "#records";
-import { identities } from "../goals/plans.ts";
+import { peopleGroups } from "../goals/plans.ts";
 import { scoreBand } from "../tables/setting-records.ts";
 
-const listed = { stSeq: key(), stId: qword("ID") };
-const weighted = {
+const listColumns = { stSeq: key(), stId: qword("ID") };
+const scoreColumns = {
   nReviewerCount: dword("Score\\Reviewer Count"),
   nFinalScore: double("Score\\Final Score"),
 };
-/** The edit bit alone doesn't show scores. */
+/** Rights that allow reading scores. The edit right alone doesn't. */
 const viewOrManage = BIT_VIEW | BIT_MANAGE;
 
-/** Each with its text, as the value's name says whose it is. */
+/** The reviewers' comments. The names of the stored values aren't used. */
 const comments = mapColumn(
   values("Comments", text),
   (list) => list.map(([, stComments]) => ({ stComments })),
   (list) => list.map(({ stComments }, index): [string, string] => [String(index), stComments]),
 );
 
-/** What one sheet says of a competency or target; "" when it says nothing. */
-const sheetScore = (tree: CConfig, id: string): number | "" =>
+/** The user's own score for a competency or target, or "". */
+const ownScore = (tree: CConfig, id: string): number | "" =>
   tree.IsValueExist("Eval", id) ? tree.ReadDWord("Eval", id) : "";
+/** The score of all reviewers together for a competency or target, or "". */
 const combinedScore = (tree: CConfig, id: string): number | "" =>
   tree.IsValueExist("Score\\Items", id) ? tree.ReadDouble("Score\\Items", id) : "";
 
-/** What a list can be asked for; 0 is an answer to all but the last. */
-export const processFilters = {
+/** Filters of the lists. In all but the last one, 0 is a value to filter by. */
+export const evaluationFilters = {
   nOffset: sentIfGiven(dword("Offset")),
   nLimit: sentIfGiven(dword("Limit")),
   nExportFor: sentIfGiven(dword("ExportFor")),
@@ -58,23 +59,23 @@ export const processFilters = {
   nProcState: sentIfNonZero(dword("ProcState")),
 };
 
-// ---- people, by those around them ----
+// ---- 360-degree feedback ----
 
-const around = {
+const feedbackColumns = {
   nUnderEvaluation: dword("Under Evaluation"),
   nJobPos: dword("JobPos"),
   nCreator: dword("Creator"),
   nState: dword("State"),
   nPeriod: dword("Period"),
   stSubmitTime: time("SubmitTime"),
-  ...weighted,
+  ...scoreColumns,
 };
 
-export class CPart360Check extends record({ ...listed, ...around, stTimestamp: time("Timestamp") }) {}
+export class CPart360Check extends record({ ...listColumns, ...feedbackColumns, stTimestamp: time("Timestamp") }) {}
 
 type Competency = [id: number, level: number, score: number | ""];
 
-const competencies = (scoreOf: typeof sheetScore) =>
+const competencies = (scoreOf: typeof ownScore) =>
   computed((tree) =>
     rows("CmpMdl", [dword("ID"), dword("Lv")], "index")
       .read(tree, "")
@@ -83,15 +84,15 @@ const competencies = (scoreOf: typeof sheetScore) =>
 
 const full360 = record({
   stId: key(),
-  ...around,
+  ...feedbackColumns,
   stJobName: text("JobName"),
   bExistEval: exists("Eval"),
-  gCmpMdl: competencies(sheetScore),
+  gCmpMdl: competencies(ownScore),
   gmixScoreItemsCmpMdl: competencies(combinedScore),
   stEvalComments: text("Eval\\Comments"),
   stTimestamp: day("Eval\\Timestamp"),
   gEvalComments: comments,
-  gReviewersApplicant: identities("Reviewers"),
+  gReviewersApplicant: peopleGroups("Reviewers"),
   cfgCust: subtree("CUST"),
 });
 
@@ -106,32 +107,32 @@ export class C360Check extends withRights(full360, {
 
 // ---- departments ----
 
-const department = {
+const departmentColumns = {
   stUnderEvaluation: text("Under Evaluation"),
   nManager: dword("Manager"),
   nState: dword("State"),
   nPeriod: dword("Period"),
   stSubmitTime: time("SubmitTime"),
-  ...weighted,
+  ...scoreColumns,
 };
 
-export class CPartDptCheck extends record({ ...listed, ...department, stTimestamp: time("Timestamp") }) {}
+export class CPartDptCheck extends record({ ...listColumns, ...departmentColumns, stTimestamp: time("Timestamp") }) {}
 
-type TargetScore = [target: string, name: string, score: number | "", place: number];
+type TargetScore = [target: string, name: string, score: number | "", position: number];
 
-/** A number from 1 stands behind each score. */
-const targetScores = (tree: CConfig, ids: string[], scoreOf: typeof sheetScore): TargetScore[] =>
+/** Positions begin with 1. */
+const targetScores = (tree: CConfig, ids: string[], scoreOf: typeof ownScore): TargetScore[] =>
   ids.map((id, index) => [id, tree.ReadString(`Targets\\${id}`, "Target"), scoreOf(tree, id), index + 1]);
 
-const namesIn = (tree: CConfig, path: string): string[] =>
+const valueNames = (tree: CConfig, path: string): string[] =>
   tree
     .ObtainSubkeyIfExist(path)
     .GetAllValues(false)
     .map(({ stValue }) => stValue);
-const targetsOf = (tree: CConfig): string[] => tree.ObtainSubkeyIfExist("Targets").GetAllSubkeys(false);
+const targetIds = (tree: CConfig): string[] => tree.ObtainSubkeyIfExist("Targets").GetAllSubkeys(false);
 
-/** What a sheet has beside its scores. */
-const noScores = ["Comments", "Timestamp", "Is DLF"];
+/** Values of "Eval" that aren't scores. */
+const nonScoreNames = ["Comments", "Timestamp", "Is DLF"];
 
 type Level = [level: number, description: string, band: string];
 
@@ -142,7 +143,7 @@ function levelsOf(tree: CConfig, target: string): Level[] {
 
 const fullDepartment = record({
   stId: key(),
-  ...department,
+  ...departmentColumns,
   nTrustee: dword("Trustee"),
   n2rdManager: dword("2rd Manager"),
   n2rdTrustee: dword("2rd Trustee"),
@@ -153,20 +154,20 @@ const fullDepartment = record({
   iAttInfo: attachments(),
   bExistEval: exists("Eval"),
   gEval: computed((tree) => {
-    const scored = namesIn(tree, "Eval").filter((name) => !noScores.includes(name));
-    return targetScores(tree, scored, sheetScore);
+    const scored = valueNames(tree, "Eval").filter((name) => !nonScoreNames.includes(name));
+    return targetScores(tree, scored, ownScore);
   }),
-  gnScoreItems: computed((tree) => targetScores(tree, namesIn(tree, "Score\\Items"), combinedScore)),
-  gDptPeTarget: computed((tree) => targetScores(tree, targetsOf(tree), sheetScore)),
-  stTargetCategory: computed((tree) => tree.ReadString(`Targets\\${targetsOf(tree).at(-1)}`, "Category")),
+  gnScoreItems: computed((tree) => targetScores(tree, valueNames(tree, "Score\\Items"), combinedScore)),
+  gDptPeTarget: computed((tree) => targetScores(tree, targetIds(tree), ownScore)),
+  stTargetCategory: computed((tree) => tree.ReadString(`Targets\\${targetIds(tree).at(-1)}`, "Category")),
   tblTargetLevel: computed(
     (tree): Record<string, Level[]> =>
-      Object.fromEntries(targetsOf(tree).map((target) => [target, levelsOf(tree, target)])),
+      Object.fromEntries(targetIds(tree).map((target) => [target, levelsOf(tree, target)])),
   ),
   stEvalComments: text("Eval\\Comments"),
   stTimestamp: day("Eval\\Timestamp"),
   gEvalComments: comments,
-  gReviewersApplicant: identities("Reviewers"),
+  gReviewersApplicant: peopleGroups("Reviewers"),
   cfgCust: subtree("CUST"),
 });
 
@@ -185,7 +186,7 @@ export class CDptCheck extends withRights(fullDepartment, {
 
 // ---- employees ----
 
-export const employee = {
+export const employeeColumns = {
   stId: qword("ID"),
   nEmployee: dword("Employee"),
   stDepartment: text("Department"),
@@ -200,4 +201,4 @@ export const employee = {
   nFinalGrade: dword("Final Grade"),
 };
 
-export class CPartEmployeCheck extends record({ stSeq: key(), ...employee }) {}
+export class CPartEmployeCheck extends record({ stSeq: key(), ...employeeColumns }) {}

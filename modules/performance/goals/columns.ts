@@ -1,8 +1,8 @@
-/** What travels of goals and their plans. The practice server uses it too. */
-import { mapColumn, type Column, day, double, dword, nested, sentIf, ToFixed, text } from "#records";
-import { identities, rationed } from "./plans.ts";
+/** Columns of goals and their plans, in records and in requests. */
+import { type Column, day, double, dword, mapColumn, nested, sentIf, ToFixed, text } from "#records";
+import { peopleGroups, quantityScaleColumns } from "./plans.ts";
 
-export const goalBody = {
+export const goalColumns = {
   stNumber: text("Number"),
   stName: text("Name"),
   nManager: dword("Manager"),
@@ -10,7 +10,7 @@ export const goalBody = {
   stDesc: text("Desc"),
 };
 
-export const projectBody = {
+export const projectColumns = {
   stNumber: text("Number"),
   nPM: dword("PM"),
   nWeight: dword("Weight"),
@@ -21,18 +21,18 @@ export const projectBody = {
   stDesc: text("Desc"),
   stResources: text("Resources"),
   stRisks: text("Risks"),
-  gCoworkers: identities("Co-workers"),
-  ...rationed,
+  gCoworkers: peopleGroups("Co-workers"),
+  ...quantityScaleColumns,
 };
 
-/** How much of a project is done: people say 75, the server 0.75. */
+/** Completed part of a project: 75 in the client, 0.75 on the server. */
 export const completion: Column<number> = mapColumn(
   double("Percentage"),
   (fraction) => ToFixed(fraction * 100, 8),
   (percent) => percent / 100,
 );
 
-export const routineBody = {
+export const routineColumns = {
   stNumber: text("Number"),
   stName: text("Name"),
   stDesc: text("Desc"),
@@ -42,6 +42,6 @@ export const routineBody = {
     nValue: sentIf(dword("Value"), Boolean),
     stBeginDay: day("Begin Day"),
   }),
-  gReviewersApplicant: identities("Reviewers"),
-  ...rationed,
+  gReviewersApplicant: peopleGroups("Reviewers"),
+  ...quantityScaleColumns,
 };

@@ -1,24 +1,22 @@
-import { type Result, type Callback, CurrentRecord } from "#client";
+import { type Callback, CurrentRecord, type Result } from "#client";
 import { bool, type CConfig, day, double, dword, nested, qword, text } from "#records";
-import { ordered, valueSecond } from "../operations.ts";
-import { focuses, pendingState, planState, weight, weights } from "../texts.ts";
-import * as body from "./bodies.ts";
+import { mapArgument, valueAsSecondArgument } from "../operations.ts";
+import { focusChoices, pendingStateTitle, planStateTitle, weightChoices, weightTitle } from "../texts.ts";
 import { openProjects, openRoutines } from "./open-plans.ts";
 import { PendingPlans } from "./pending-plans.ts";
 import { CEmpGoal, CProject, CRoutine } from "./records.ts";
+import * as columns from "./request-columns.ts";
 
-const { goalAt, planAt, goalPart, projectPart, routinePart, withRights } = body;
+const { goalKeys, planKeys, sentGoal, sentProject, sentRoutine, rightsOption } = columns;
 const nNewMgrUid = dword("NewMgrUid");
 
-/** The server gives a new plan its id and its number. */
-function name(plan: CProject | CRoutine, answer: CConfig): void {
+function setIdAndNumber(plan: CProject | CRoutine, answer: CConfig): void {
   Object.assign(plan, { nId: answer.ReadDWord("", "ID"), stNumber: answer.ReadString("", "Number") });
 }
 
-/** A record beside the current one; null when it did not come. */
-async function beside<T>(asked: Promise<Result<CConfig>>, make: (tree: CConfig) => T): Promise<T | null> {
-  const answer = await asked;
-  return answer.bOk ? make(answer.value) : null;
+async function recordOrNull<T>(response: Promise<Result<CConfig>>, make: (tree: CConfig) => T): Promise<T | null> {
+  const result = await response;
+  return result.bOk ? make(result.value) : null;
 }
 
 /** The goals of employees, with the projects and routines that lead to them. */
@@ -37,15 +35,15 @@ export class CEmpGoalMgr extends PendingPlans {
   RetriveGoal = this.goal.loadWith((take) =>
     this.request(
       "POST RetriveGoal",
-      { stEmpCheckID: qword("ID"), nGoalID: dword("GoalID"), ...withRights },
+      { stEmpCheckID: qword("ID"), nGoalID: dword("GoalID"), ...rightsOption },
       (answer, { nGoalID }) => take(nGoalID, answer),
     ),
   );
-  private readonly addGoal = ordered(
-    body.wholeGoal<{ stWorkFlowId: string } & body.GivenGoal>,
+  private readonly addGoal = mapArgument(
+    columns.withGoalDefaults<{ stWorkFlowId: string } & columns.GoalInput>,
     this.goal.updateWith(
       (tell) =>
-        this.request("POST CreateGoal", { ...body.process, ...goalPart }, (answer) =>
+        this.request("POST CreateGoal", { ...columns.processKey, ...sentGoal }, (answer) =>
           tell((goal) => {
             goal.nId = answer.ReadDWord("", "ID");
           }),
@@ -53,9 +51,9 @@ export class CEmpGoalMgr extends PendingPlans {
       this.goal.get,
     ),
   );
-  /** The current goal, if there is one, and `iOut` get the new one's id. */
+  /** Writes the new goal's id into the current goal, if there is one, and into `iOut`. */
   CreateGoal(
-    asked: { stWorkFlowId: string } & body.GivenGoal,
+    asked: { stWorkFlowId: string } & columns.GoalInput,
     fnCb?: Callback | null,
     scope?: unknown,
     iOut?: { nId?: number },
@@ -65,14 +63,14 @@ export class CEmpGoalMgr extends PendingPlans {
       fnCb?.apply(scope ?? this, [bOk, stErrId, stErrMsg] as never[]);
     });
   }
-  SaveGoal = ordered(
-    body.wholeGoal<body.AtGoal & body.GivenGoal>,
-    this.request("POST SaveGoal", { ...goalAt, ...goalPart }),
+  SaveGoal = mapArgument(
+    columns.withGoalDefaults<columns.GoalKeys & columns.GoalInput>,
+    this.request("POST SaveGoal", { ...goalKeys, ...sentGoal }),
   );
-  RemoveGoal = this.request("DELETE RemoveGoal", goalAt);
-  ChangeGoalManager = this.request("PUT ChangeGoalManager", { ...goalAt, nNewMgrUid });
-  CloseGoal = this.request("PUT CloseGoal", goalAt);
-  ReOpenGoal = this.request("PUT ReOpenGoal", goalAt);
+  RemoveGoal = this.request("DELETE RemoveGoal", goalKeys);
+  ChangeGoalManager = this.request("PUT ChangeGoalManager", { ...goalKeys, nNewMgrUid });
+  CloseGoal = this.request("PUT CloseGoal", goalKeys);
+  ReOpenGoal = this.request("PUT ReOpenGoal", goalKeys);
 
   RefreshGoal(tree: CConfig): void {
     const names = tree.GetAllSubkeys(false);
@@ -82,95 +80,111 @@ export class CEmpGoalMgr extends PendingPlans {
   // ---- projects ----
 
   RetriveProject = this.project.loadWith((take) =>
-    this.request("POST RetriveProject", { ...planAt, ...withRights }, (answer, { nSchdID }) => take(nSchdID, answer)),
+    this.request("POST RetriveProject", { ...planKeys, ...rightsOption }, (answer, { nSchdID }) =>
+      take(nSchdID, answer),
+    ),
   );
-  CreateProject = ordered(
-    body.wholeProject<body.AtGoal & body.GivenProject>,
+  CreateProject = mapArgument(
+    columns.withProjectDefaults<columns.GoalKeys & columns.ProjectInput>,
     this.project.updateWith(
       (tell) =>
-        this.request("POST CreateProject", { ...goalAt, ...projectPart }, (answer) =>
-          tell((project) => name(project, answer)),
+        this.request("POST CreateProject", { ...goalKeys, ...sentProject }, (answer) =>
+          tell((project) => setIdAndNumber(project, answer)),
         ),
       this.project.get,
     ),
   );
-  SaveProject = ordered(
-    body.wholeProject<body.AtPlan & body.GivenProject>,
-    this.request("PUT SaveProject", { ...planAt, ...projectPart }),
+  SaveProject = mapArgument(
+    columns.withProjectDefaults<columns.PlanKeys & columns.ProjectInput>,
+    this.request("PUT SaveProject", { ...planKeys, ...sentProject }),
   );
   ChangeProject = this.request("PUT ChangeProject", {
-    ...planAt,
+    ...planKeys,
     iProject: nested("Project", { stBegin: day("Begin"), stSchdEnd: day("SchdEnd") }),
   });
-  ChangeProjectManager = this.request("PUT ChangeProjectManager", { ...planAt, nNewMgrUid });
-  CloseProject = ordered(body.wholeEnd, this.request("PUT CloseProject", { ...planAt, ...body.projectEnd }));
-  RateProject = this.request("PUT RateProject", { ...planAt, nQuality: dword("Quality") });
-  ReOpenProject = this.request("PUT ReOpenProject", planAt);
+  ChangeProjectManager = this.request("PUT ChangeProjectManager", { ...planKeys, nNewMgrUid });
+  CloseProject = mapArgument(
+    columns.withResultDefaults,
+    this.request("PUT CloseProject", { ...planKeys, ...columns.sentResult }),
+  );
+  RateProject = this.request("PUT RateProject", { ...planKeys, nQuality: dword("Quality") });
+  ReOpenProject = this.request("PUT ReOpenProject", planKeys);
 
   // ---- routines ----
 
   RetriveRoutine = this.routine.loadWith((take) =>
-    this.request("POST RetriveRoutine", { ...planAt, ...withRights }, (answer, { nSchdID }) => take(nSchdID, answer)),
+    this.request("POST RetriveRoutine", { ...planKeys, ...rightsOption }, (answer, { nSchdID }) =>
+      take(nSchdID, answer),
+    ),
   );
-  CreateRoutine = ordered(
-    body.wholeRoutine<body.AtGoal & body.GivenRoutine>,
+  CreateRoutine = mapArgument(
+    columns.withRoutineDefaults<columns.GoalKeys & columns.RoutineInput>,
     this.routine.updateWith(
       (tell) =>
-        this.request("POST CreateRoutine", { ...goalAt, ...routinePart }, (answer) =>
-          tell((routine) => name(routine, answer)),
+        this.request("POST CreateRoutine", { ...goalKeys, ...sentRoutine }, (answer) =>
+          tell((routine) => setIdAndNumber(routine, answer)),
         ),
       this.routine.get,
     ),
   );
-  SaveRoutine = ordered(
-    body.wholeRoutine<body.AtPlan & body.GivenRoutine>,
-    this.request("PUT SaveRoutine", { ...planAt, ...routinePart }),
+  SaveRoutine = mapArgument(
+    columns.withRoutineDefaults<columns.PlanKeys & columns.RoutineInput>,
+    this.request("PUT SaveRoutine", { ...planKeys, ...sentRoutine }),
   );
   AddDetailRecord = this.request("POST AddDetailRecord", {
-    ...planAt,
+    ...planKeys,
     nDelta: double("Record\\Delta"),
     stDesc: text("Record\\Desc"),
     stOccurrenceDay: day("Record\\Occurrence Day"),
   });
   EvaluateRoutine = this.request("POST EvaluateRoutine", {
-    ...planAt,
+    ...planKeys,
     nScoreOrQuantity: double("ScoreOrQuantity"),
     stPrdEnd: qword("PrdEnd"),
   });
-  CloseRoutine = this.request("POST CloseRoutine", planAt);
-  ReOpenRoutine = this.request("POST ReOpenRoutine", planAt);
+  CloseRoutine = this.request("POST CloseRoutine", planKeys);
+  ReOpenRoutine = this.request("POST ReOpenRoutine", planKeys);
   ResetRoutineOverwriteMode = this.request("POST ResetRoutineOverwriteMode", {
-    ...planAt,
+    ...planKeys,
     bOverwrite: bool("Overwrite"),
   });
 
   // ---- plans of either kind ----
 
-  RemoveSchedule = this.request("DELETE RemoveSchedule", planAt);
-  /** The callback gets bOk, the type, stErrId, stErrMsg. */
-  GetScheduleType = valueSecond(
+  RemoveSchedule = this.request("DELETE RemoveSchedule", planKeys);
+  /** Calls the callback with (bOk, type, stErrId, stErrMsg). */
+  GetScheduleType = valueAsSecondArgument(
     1,
-    this.request("POST GetScheduleType", planAt, (answer) => answer.ReadDWord("", "Type")),
+    this.request("POST GetScheduleType", planKeys, (answer) => answer.ReadDWord("", "Type")),
   );
 
-  // ---- look-ups that leave the current records alone ----
+  // ---- requests that don't change the current records ----
 
-  private readonly seeGoal = this.request("POST RetriveGoal", { ...goalAt, ...withRights }, (tree) => tree);
-  private readonly seeProject = this.request("POST RetriveProject", { ...planAt, ...withRights }, (tree) => tree);
-  private readonly seeRoutine = this.request("POST RetriveRoutine", { ...planAt, ...withRights }, (tree) => tree);
+  private readonly fetchGoal = this.request("POST RetriveGoal", { ...goalKeys, ...rightsOption }, (tree) => tree);
+  private readonly fetchProject = this.request("POST RetriveProject", { ...planKeys, ...rightsOption }, (tree) => tree);
+  private readonly fetchRoutine = this.request("POST RetriveRoutine", { ...planKeys, ...rightsOption }, (tree) => tree);
 
   SynGetGoalById = (stWorkFlowId: string, nGoalID: number) =>
-    beside(this.seeGoal({ stWorkFlowId, nGoalID, bWithPermInfo: false }), (tree) => new CEmpGoal(nGoalID, tree));
+    recordOrNull(
+      this.fetchGoal({ stWorkFlowId, nGoalID, bWithPermInfo: false }),
+      (tree) => new CEmpGoal(nGoalID, tree),
+    );
   SynGetProjectById = (stWorkFlowId: string, nSchdID: number) =>
-    beside(this.seeProject({ stWorkFlowId, nSchdID, bWithPermInfo: false }), (tree) => new CProject(nSchdID, tree));
+    recordOrNull(
+      this.fetchProject({ stWorkFlowId, nSchdID, bWithPermInfo: false }),
+      (tree) => new CProject(nSchdID, tree),
+    );
   SynGetRoutineById = (stWorkFlowId: string, nSchdID: number) =>
-    beside(this.seeRoutine({ stWorkFlowId, nSchdID }), (tree) => new CRoutine(nSchdID, tree));
+    recordOrNull(this.fetchRoutine({ stWorkFlowId, nSchdID }), (tree) => new CRoutine(nSchdID, tree));
 
-  /** Projects first, then routines; `bHaveProject` becomes true when there is one. Goals that can't be read add none. */
+  /**
+   * Returns the open projects and routines of several goals, projects first. Sets `bHaveProject` if there is a project.
+   * Goals that can't be loaded are skipped.
+   */
   async GetOnGoingPlanByGoalIds(asked?: { stEmpCheckID: string; gnGoalIds?: number[]; bHaveProject?: boolean }) {
     const goals: CConfig[] = [];
     for (const nGoalID of asked?.gnGoalIds ?? []) {
-      const answer = await this.seeGoal({ stWorkFlowId: asked!.stEmpCheckID, nGoalID, bWithPermInfo: false });
+      const answer = await this.fetchGoal({ stWorkFlowId: asked!.stEmpCheckID, nGoalID, bWithPermInfo: false });
       if (answer.bOk) goals.push(answer.value);
     }
     const projects = goals.flatMap(openProjects);
@@ -180,11 +194,11 @@ export class CEmpGoalMgr extends PendingPlans {
 
   // ---- texts ----
 
-  TranslateGoalState = planState;
-  TranslateProjectState = planState;
-  TranslateRoutineState = planState;
-  TranslatePendingState = pendingState;
-  TranslateWeight = weight;
-  GetWeightList = weights;
-  GetFocusedOnList = focuses;
+  TranslateGoalState = planStateTitle;
+  TranslateProjectState = planStateTitle;
+  TranslateRoutineState = planStateTitle;
+  TranslatePendingState = pendingStateTitle;
+  TranslateWeight = weightTitle;
+  GetWeightList = weightChoices;
+  GetFocusedOnList = focusChoices;
 }

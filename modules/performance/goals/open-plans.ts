@@ -1,8 +1,8 @@
-/** Plans that are not closed yet, as a goal's answer lists them. */
+/** Rows for the projects and routines of a goal that aren't closed. `goal` is the server's response. */
 import { models } from "#client";
 import type { CConfig } from "#records";
 import { HREMPPLANTYPE, HREMPPROJECTSTATUS, HREMPROUTINESTATUS } from "../codes.ts";
-import { evaluationStatus, planState, planType } from "../texts.ts";
+import { evaluationStatusTitle, planStateTitle, planTypeTitle } from "../texts.ts";
 
 type PlanRow = [
   id: string,
@@ -15,15 +15,15 @@ type PlanRow = [
   evaluation: string,
 ];
 
-function plansOf(goal: CConfig, kind: "Project" | "Routine"): [id: string, plan: CConfig][] {
-  const plans = goal.ObtainSubkeyIfExist(kind);
+function plansOf(goal: CConfig, subkey: "Project" | "Routine"): [id: string, plan: CConfig][] {
+  const plans = goal.ObtainSubkeyIfExist(subkey);
   return plans.GetAllSubkeys(false).map((id) => [id, plans.ObtainSubkey(id)]);
 }
 
 function planRow(id: string, plan: CConfig, type: number, evaluation = ""): PlanRow {
   const state = plan.ReadDWord("", "State");
   const names = [plan.ReadString("", "Number"), plan.ReadString("", "Name")] as const;
-  return [id, ...names, state, type, planState(state), planType(type), evaluation];
+  return [id, ...names, state, type, planStateTitle(state), planTypeTitle(type), evaluation];
 }
 
 export const openProjects = (goal: CConfig): PlanRow[] =>
@@ -31,7 +31,7 @@ export const openProjects = (goal: CConfig): PlanRow[] =>
     .filter(([, plan]) => plan.ReadDWord("", "State") !== HREMPPROJECTSTATUS.CLOSED)
     .map(([id, plan]) => planRow(id, plan, HREMPPLANTYPE.PROJECT));
 
-/** Those whose evaluation is as incomplete as the company's options warn of. */
+/** Only returns routines whose evaluation is incomplete. The company's option "Warning Level" says which ones are. */
 export function openRoutines(goal: CConfig): PlanRow[] {
   const warningLevel = models().mdlHrPeMgr?.GetEmpCheckMgr().GetAdvOptInfo().ReadDWord("", "Warning Level") ?? 0;
   return plansOf(goal, "Routine")
@@ -39,7 +39,7 @@ export function openRoutines(goal: CConfig): PlanRow[] {
     .filter(([, plan]) => plan.ReadDWord("", "EvalStatus") <= warningLevel)
     .map(([id, plan]) => {
       const hasStatus = plan.IsValueExist("", "EvalStatus");
-      const evaluation = hasStatus ? evaluationStatus(plan.ReadDWord("", "EvalStatus")) : "";
+      const evaluation = hasStatus ? evaluationStatusTitle(plan.ReadDWord("", "EvalStatus")) : "";
       return planRow(id, plan, HREMPPLANTYPE.ROUTINE, evaluation);
     });
 }

@@ -1,8 +1,8 @@
 import { lpk, models, Service } from "#client";
-import { type CConfig, dword, sentIfGiven, key, qword, record, rows, text, time } from "#records";
-import { pendingState, periodName, planType } from "../texts.ts";
+import { type CConfig, dword, key, qword, record, rows, sentIfGiven, text, time } from "#records";
+import { pendingStateTitle, periodName, planTypeTitle } from "../texts.ts";
 
-/** A plan that somebody has to do something about. */
+/** A project or routine that the user has to work on. */
 export class CPartPlan extends record({
   stSeq: key(),
   stTimestamp: time("Timestamp"),
@@ -17,7 +17,7 @@ export class CPartPlan extends record({
   stName: text("Schd\\Name"),
 }) {}
 
-/** Plans that somebody has to do something about: those that wait, those that go on, and what has been dealt with. */
+/** The user's plans in three lists: waiting, ongoing and processed. */
 export class PendingPlans extends Service {
   path = "HR/PE/SVO/Emp";
   private readonly lists: CPartPlan[][] = [[], [], []];
@@ -37,22 +37,22 @@ export class PendingPlans extends Service {
   RefreshOnGoingPlan = (tree: CConfig) => this.refill(1, tree);
   RefreshProcessedPlan = (tree: CConfig) => this.refill(2, tree);
 
-  private refill(kind: number | undefined, tree: CConfig): void {
-    this.lists[this.placeOf(kind)] = rows("", CPartPlan, "index").read(tree, "");
+  private refill(nExportFor: number | undefined, tree: CConfig): void {
+    this.lists[this.listIndex(nExportFor)] = rows("", CPartPlan, "index").read(tree, "");
   }
 
-  private placeOf = (kind?: number): number => (kind === 0 || kind === 1 ? kind : 2);
+  private listIndex = (nExportFor?: number): number => (nExportFor === 0 || nExportFor === 1 ? nExportFor : 2);
 
-  /** What the last load brought, once. */
+  /** Returns the rows of the last response and removes them, so a second call returns none. */
   GetPlanInfo(nExportFor?: number): (string | number)[][] {
-    const place = this.placeOf(nExportFor);
-    const plans = this.lists[place]!.filter(Boolean);
-    this.lists[place] = [];
+    const index = this.listIndex(nExportFor);
+    const plans = this.lists[index]!.filter(Boolean);
+    this.lists[index] = [];
     return plans.map((plan) => {
       const { stSeq, stProcID, nSchdID, nEmployee, nPendingStatus, nPeriod, nType, stNumber, stName } = plan;
       const ids = [stSeq, stProcID, nSchdID, nEmployee, nPendingStatus, nPeriod, nType];
       const names = [models().GetUserMgr().GetUserNameById(nEmployee), departmentOf(nEmployee)];
-      const titles = [pendingState(nPendingStatus), periodName(nPeriod), planType(nType)];
+      const titles = [pendingStateTitle(nPendingStatus), periodName(nPeriod), planTypeTitle(nType)];
       return [...ids, stNumber, stName, plan.stTimestamp, ...names, ...titles];
     });
   }

@@ -1,6 +1,5 @@
-/** What goals are made of, wherever they stand: plans, how they are scored, and who scores them. */
+/** Columns that employees' goals, templates and samples share: plans, their scoring and their reviewers. */
 import {
-  mapColumn,
   CConfig,
   type Column,
   type Columns,
@@ -9,48 +8,51 @@ import {
   dword,
   exists,
   type Fields,
-  sentIfGiven,
+  mapColumn,
   nested,
-  withDefault,
   readColumns,
   SortTable,
+  sentIfGiven,
   text,
   values,
+  withDefault,
   writeColumns,
 } from "#records";
 
 // ---- reviewers and co-workers ----
 
-/** Records have the entry's name before it. The argument is what the kind refers to, such as a department. */
-export type Identity = readonly [...name: string[], kind: string, argument: string | number, weight: string | number];
+/**
+ * A group of reviewers or co-workers, and the weight of their scores. The type "D" is a department with that id. Without an
+ * id, the type is "D,". Groups that were read begin with the name of their stored value.
+ */
+export type PeopleGroup = readonly [...name: string[], type: string, id: string | number, weight: string | number];
 
-function readIdentity(name: string, stored: string): Identity {
-  const [kind = "", argument = "", weight = ""] = stored.split(",");
-  // a kind that refers to nothing keeps its comma, and goes back as it came
-  return [name, kind === "D" && argument === "" ? "D," : kind, argument, weight];
+function readGroup(name: string, stored: string): PeopleGroup {
+  const [type = "", id = "", weight = ""] = stored.split(",");
+  return [name, type === "D" && id === "" ? "D," : type, id, weight];
 }
 
-function identityText(entry: Identity): string {
-  const [kind, argument, weight] = entry.slice(-3);
-  return kind === "D," && argument === "" ? `D,,${weight}` : [kind, argument, weight].join(",");
+function groupText(entry: PeopleGroup): string {
+  const [type, id, weight] = entry.slice(-3);
+  return type === "D," && id === "" ? `D,,${weight}` : [type, id, weight].join(",");
 }
 
-/** Each entry stands at the place that its name says, and is sent under that of its place. */
-export const identities = (path: string): Column<readonly Identity[]> =>
+/** Reads each entry to the index that its name says. Entries are sent under consecutive numbers. */
+export const peopleGroups = (path: string): Column<readonly PeopleGroup[]> =>
   mapColumn(
     values(path, text, 2),
     (stored) => {
-      const entries: Identity[] = [];
-      for (const [name, entry] of stored) entries[Number(name)] = readIdentity(name, entry);
+      const entries: PeopleGroup[] = [];
+      for (const [name, entry] of stored) entries[Number(name)] = readGroup(name, entry);
       return entries;
     },
-    (entries) => entries.filter(Boolean).map((entry): [string, string] => ["", identityText(entry)]),
+    (entries) => entries.filter(Boolean).map((entry): [string, string] => ["", groupText(entry)]),
   );
 
 // ---- scores by quantity ----
 
-/** Three quantities with the score that each stands for, and the one that is worth nothing. */
-export const ration = {
+/** Scores for three quantities, and the quantity that scores 0. */
+export const quantityScale = {
   nZeroScoreQuantity: withDefault(double("Zero score quantity"), 0),
   nThresholdQuantity: withDefault(double("Threshold quantity"), 0),
   nThresholdScore: withDefault(dword("Threshold score"), 0),
@@ -61,28 +63,29 @@ export const ration = {
   stUnit: withDefault(text("Unit"), ""),
 };
 
-/** A plan that has them is scored by quantity. */
-export const rationed = {
+/** Plans with these columns are scored by quantity. */
+export const quantityScaleColumns = {
   bExistRation: exists("Ration"),
-  iRation: sentIfGiven(nested("Ration", ration)),
+  iRation: sentIfGiven(nested("Ration", quantityScale)),
 };
 
-// ---- entries with keys of their own ----
+// ---- numbered entries ----
 
-/** Entries by their key. A new one gets the key after the largest that there ever was, so that none is replaced. */
-export class Keyed<T> {
+/** Entries by numeric key. A new entry gets the next number, also if the last entry has been removed. */
+export class EntryMap<T> {
   [key: number]: T | undefined;
   nMaxId = 0;
 }
 
-const pairsOf = <T>(entries: Keyed<T>): [key: string, entry: T][] =>
+const numberedPairs = <T>(entries: EntryMap<T>): [key: string, entry: T][] =>
   Object.entries(entries).filter((pair): pair is [string, T] => /^\d+$/.test(pair[0]) && Boolean(pair[1]));
-/** Without the places that have been emptied. */
-export const entriesOf = <T>(entries?: Keyed<T>): T[] => (entries ? pairsOf(entries).map(([, entry]) => entry) : []);
+/** Returns the entries without their keys. */
+export const entriesOf = <T>(entries?: EntryMap<T>): T[] =>
+  entries ? numberedPairs(entries).map(([, entry]) => entry) : [];
 
-interface KeyedColumn<T> extends Column<Keyed<T>> {
-  /** A new entry in the list; gives its key. */
-  add(entries: Keyed<T>, key?: number): number;
+interface EntryMapColumn<T> extends Column<EntryMap<T>> {
+  /** Adds an empty entry and returns its key. */
+  add(entries: EntryMap<T>, key?: number): number;
 }
 
 interface Entry {
@@ -90,24 +93,24 @@ interface Entry {
   stName: string;
 }
 
-/** What has no name yet isn't sent. */
-export function keyed<const C extends Columns>(path: string, columns: C): KeyedColumn<Fields<C> & Entry> {
+/** Entries without a name aren't sent. */
+export function entryMap<const C extends Columns>(path: string, columns: C): EntryMapColumn<Fields<C> & Entry> {
   type T = Fields<C> & Entry;
   const read = (tree: CConfig, name: string) => ({ ...readColumns(columns, tree), nId: Number(name) }) as T;
   return {
     sent: true,
     has: (tree) => tree.IsSubkeyExist(path),
     read(tree) {
-      const below = tree.ObtainSubkeyIfExist(path);
-      const entries = new Keyed<T>();
-      for (const name of below.GetAllSubkeys(false).filter((one) => /^\d+$/.test(one))) {
-        entries[Number(name)] = read(below.ObtainSubkey(name), name);
+      const subkeys = tree.ObtainSubkeyIfExist(path);
+      const entries = new EntryMap<T>();
+      for (const name of subkeys.GetAllSubkeys(false).filter((one) => /^\d+$/.test(one))) {
+        entries[Number(name)] = read(subkeys.ObtainSubkey(name), name);
         entries.nMaxId = Math.max(entries.nMaxId, Number(name));
       }
       return entries;
     },
     write(tree, entries, server) {
-      for (const [name, entry] of pairsOf(entries)) {
+      for (const [name, entry] of numberedPairs(entries)) {
         if (entry.stName) writeColumns(columns, tree.GainSubkey(`${path}\\${name}`), entry, server);
       }
     },
@@ -121,15 +124,15 @@ export function keyed<const C extends Columns>(path: string, columns: C): KeyedC
 
 // ---- plans of templates and samples ----
 
-/** The server numbers plans and goals; people send them without. */
-export const number: Column<string> = {
+/** The number of a plan or goal. The server assigns it, so the client sends "". */
+export const planNumber: Column<string> = {
   ...text("Number"),
   write: (tree, given, server) => tree.WriteString("", "Number", server ? given : ""),
 };
 
-export const projects = (path: string) =>
-  keyed(path, {
-    stNumber: number,
+export const projectEntries = (path: string) =>
+  entryMap(path, {
+    stNumber: planNumber,
     stName: text("Name"),
     nWeight: dword("Weight"),
     nFocusedOn: dword("Focused on"),
@@ -138,12 +141,12 @@ export const projects = (path: string) =>
     stDesc: text("Desc"),
     stResources: text("Resources"),
     stRisks: text("Risks"),
-    ...rationed,
+    ...quantityScaleColumns,
   });
 
-export const routines = (path: string) =>
-  keyed(path, {
-    stNumber: number,
+export const routineEntries = (path: string) =>
+  entryMap(path, {
+    stNumber: planNumber,
     stName: text("Name"),
     nWeight: dword("Weight"),
     stDesc: text("Desc"),
@@ -152,15 +155,15 @@ export const routines = (path: string) =>
       nValue: dword("SchdPrdValue"),
       stBeginDay: day("Begin Day"),
     }),
-    ...rationed,
+    ...quantityScaleColumns,
   });
 
-/** A plan's number as people read it: 2 comes before 10. */
+/** Sort key of a plan's number: pads all digits with zeros, so that "1.9" comes before "1.10". */
 export const GetPlanSortNumber = (number: string): string =>
   number.replace(/\d+/g, (digits) => digits.replace(/^0+(?=\d)/, "").padStart(20, "0"));
 
-/** `column` holds the key by which numbers are sorted. */
-export function byNumber<T extends unknown[]>(rows: T[], column: number): T[] {
+/** @param column index of the cell with the result of `GetPlanSortNumber` */
+export function sortByNumber<T extends unknown[]>(rows: T[], column: number): T[] {
   SortTable(rows, [{ col: column }]);
   return rows;
 }

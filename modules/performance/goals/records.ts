@@ -1,4 +1,4 @@
-/** Goals of employees, with what their screens show of the plans in them. */
+/** Records of employees' goals, projects and routines, with methods for third-party pages. */
 import {
   BIT_EDIT,
   BIT_MANAGE,
@@ -21,10 +21,10 @@ import {
   withRights,
 } from "#records";
 import { HREMPROUTINESTATUS } from "../codes.ts";
-import { evaluationStatus } from "../texts.ts";
-import { completion, goalBody, projectBody, routineBody } from "./columns.ts";
+import { evaluationStatusTitle } from "../texts.ts";
+import { completion, goalColumns, projectColumns, routineColumns } from "./columns.ts";
 import { GetPlanSortNumber } from "./plans.ts";
-import { cumulated, evaluationRows, type RoutineEvaluationRow, scores } from "./routine-periods.ts";
+import { cumulatedValues, evaluationRows, type RoutineEvaluationRow, scores } from "./routine-periods.ts";
 
 const planRights = {
   GoalSchdCanManage: ["#hr.pe.emp.goal.schd.", BIT_MANAGE],
@@ -32,17 +32,17 @@ const planRights = {
   GoalSchdCanRead: ["#hr.pe.emp.goal.schd.", BITS_READ],
 } as const;
 
-const numberId = computed((_, id) => Number(id));
+const numericId = computed((_, id) => Number(id));
 
-/** A routine that is still planned has no status, whatever the server says. */
-export const statusOf = (tree: CConfig): number | undefined =>
+/** Evaluation status of a routine. Undefined while the routine is still being planned. */
+export const evaluationStatusOf = (tree: CConfig): number | undefined =>
   tree.IsValueExist("", "EvalStatus") && tree.ReadDWord("", "State") !== HREMPROUTINESTATUS.PREPARING
     ? tree.ReadDWord("", "EvalStatus")
     : undefined;
 
-const planHead = { stId: key(), stNumber: text("Number"), stName: text("Name"), nState: dword("State") };
+const planColumns = { stId: key(), stNumber: text("Number"), stName: text("Name"), nState: dword("State") };
 const projectRow = {
-  ...planHead,
+  ...planColumns,
   nPM: dword("PM"),
   nWeight: dword("Weight"),
   stBegin: day("Begin"),
@@ -50,7 +50,7 @@ const projectRow = {
   stActualEnd: day("ActualEnd"),
 };
 const routineRow = {
-  ...planHead,
+  ...planColumns,
   nWeight: dword("Weight"),
   stBegin: day("Begin"),
   stCurrPrdEnd: day("CurrPrdEnd"),
@@ -58,7 +58,7 @@ const routineRow = {
 };
 
 export class CPartEmpGoal extends record({
-  nId: numberId,
+  nId: numericId,
   _nState: dword("_State"),
   _nWeightedScore: double("_WeightedScore"),
   gProject: rows("Project", { ...projectRow, nFinalScore: dword("FinalScore") }, "index"),
@@ -66,7 +66,7 @@ export class CPartEmpGoal extends record({
 }) {}
 
 const goal = record({
-  nId: numberId,
+  nId: numericId,
   _nState: dword("_State"),
   _nWeightedScore: double("_WeightedScore"),
   gProject: rows("Project", { ...projectRow, nFinalScore: double("FinalScore") }),
@@ -75,11 +75,11 @@ const goal = record({
     stSchdEnd: day("SchdEnd"),
     nWeightedScore: double("WeightedScore"),
     stEvalStatus: computed((tree) => {
-      const status = statusOf(tree);
-      return status === undefined ? "" : evaluationStatus(status);
+      const status = evaluationStatusOf(tree);
+      return status === undefined ? "" : evaluationStatusTitle(status);
     }),
   }),
-  ...goalBody,
+  ...goalColumns,
   stUpLinkProcID: qword("Uplink\\ProcID"),
   nUpLinkGoalID: dword("Uplink\\GoalID"),
 });
@@ -117,7 +117,7 @@ export class CEmpGoal extends withRights(goal, {
 const discussion = computed((tree) => new CDiscuss(tree.ObtainSubkeyIfExist("Diz")));
 
 const project = record({
-  nId: numberId,
+  nId: numericId,
   _nType: dword("_Type"),
   _stTimestamp: time("_Timestamp"),
   _stCreateTime: time("_CreateTime"),
@@ -126,7 +126,7 @@ const project = record({
   _bIsCoWorker: bool("_IsCoWorker"),
   bExistRating: computed((tree) => tree.IsValueExist("", "_Rating")),
   _nRating: dword("_Rating"),
-  ...projectBody,
+  ...projectColumns,
   stActualEnd: day("ActualEnd"),
   nPercentage: completion,
   nQuality: dword("Quality"),
@@ -135,7 +135,7 @@ const project = record({
   iDiz: discussion,
 });
 
-/** Something that is done once. */
+/** A task that is done once. */
 export class CProject extends withRights(project, planRights) {}
 
 const details = rows(
@@ -145,7 +145,7 @@ const details = rows(
 );
 
 const routine = record({
-  nId: numberId,
+  nId: numericId,
   _nType: dword("_Type"),
   _stCreateTime: time("_CreateTime"),
   _nState: dword("_State"),
@@ -156,8 +156,8 @@ const routine = record({
   _bIsReviewer: bool("_IsReviewer"),
   _bOverwriteMode: bool("_OverwriteMode"),
   iScores: scores,
-  iCumuValues: cumulated,
-  ...routineBody,
+  iCumuValues: cumulatedValues,
+  ...routineColumns,
   bExistDRec: computed((tree) => tree.IsSubkeyExist("DRec")),
   iDRec: computed((tree) => ({
     _nState: tree.ReadDWord("DRec", "_State"),
@@ -166,7 +166,7 @@ const routine = record({
   iDiz: discussion,
 });
 
-/** Something that comes again and again, and is evaluated at the end of each of its periods. */
+/** A recurring task. It is evaluated at the end of each period. */
 export class CRoutine extends withRights(routine, planRights) {
   declare gnAvaPrdEndList: string[];
   declare gEvaList: RoutineEvaluationRow[];

@@ -1,7 +1,7 @@
-/** A routine's periods: what has been scored, what has come together, and what the next score could be. */
+/** Periods of a routine, with scores, cumulated values and proposals for the next score. */
 import { CConfig, computed, double, key, nOneDayMs, qword, ReadDate, rows, ToFixedStr, time } from "#records";
 
-/** Some servers write whole numbers. */
+/** The score is a double, or a whole number on some servers. */
 const score = computed((tree) => {
   const stored = tree.ReadRawValue("", "Score");
   const isNumber = stored !== undefined && numeric.includes(tree.GetValueType("", "Score"));
@@ -18,32 +18,32 @@ const scoreRows = rows("Scores", {
 });
 type Score = ReturnType<typeof scoreRows.read>[number];
 
-/** By the end of their period; the last one counts. */
+/** Scores by the end of their period. If a period has several, the last one counts. */
 export const scores = computed(
   (tree): Record<string, Score | undefined> =>
     Object.fromEntries(scoreRows.read(tree, "").map((one) => [one.stPrdEndDay, one])),
 );
 
-interface Cumulated {
-  /** The period's end as a day. */
+interface CumulatedValue {
+  /** The day on which the period ends. */
   name: string;
   value: number;
 }
 
-export const cumulated = computed((tree) => {
-  const values: Record<string, Cumulated | undefined> = {};
-  const below = tree.ObtainSubkeyIfExist("CumuValues");
-  below.EnumValue((_, end) => {
-    values[end] = { name: ReadDate(end), value: below.ReadDouble("", end) };
+export const cumulatedValues = computed((tree) => {
+  const values: Record<string, CumulatedValue | undefined> = {};
+  const stored = tree.ObtainSubkeyIfExist("CumuValues");
+  stored.EnumValue((_, end) => {
+    values[end] = { name: ReadDate(end), value: stored.ReadDouble("", end) };
   });
   return values;
 });
 
-interface Periods {
+interface RoutineData {
   gnAvaPrdEndList: readonly string[];
   iSchdPrd: { stBeginDay: string };
   iScores: Record<string, Score | undefined>;
-  iCumuValues: Record<string, Cumulated | undefined>;
+  iCumuValues: Record<string, CumulatedValue | undefined>;
   bExistRation: boolean;
 }
 
@@ -60,10 +60,10 @@ export type RoutineEvaluationRow = [
   proposedScore: number | "",
 ];
 
-const shown = (value: number): string => ToFixedStr(value, { bAuto: true });
+const formatNumber = (value: number): string => ToFixedStr(value, { bAuto: true });
 
-/** One row for each period that can be evaluated. */
-export function evaluationRows(routine: Periods): RoutineEvaluationRow[] {
+/** Returns a row for each period that can be evaluated. */
+export function evaluationRows(routine: RoutineData): RoutineEvaluationRow[] {
   const ends = routine.gnAvaPrdEndList;
   return ends.map((end, index) => {
     const begin = index === 0 ? routine.iSchdPrd.stBeginDay : ReadDate(ends[index - 1]);
@@ -72,7 +72,7 @@ export function evaluationRows(routine: Periods): RoutineEvaluationRow[] {
     const given = routine.iScores[end];
     if (given) {
       const { nQuantity, nScore, _stTimestamp } = given;
-      return [end, period, sum ?? "", shown(nQuantity), shown(nScore), _stTimestamp, true, false, "", ""];
+      return [end, period, sum ?? "", formatNumber(nQuantity), formatNumber(nScore), _stTimestamp, true, false, "", ""];
     }
     const isByQuantity = sum !== undefined && routine.bExistRation;
     const proposed = isByQuantity ? ([sum, ""] as const) : (["", Math.round(100 + (sum ?? 0))] as const);

@@ -2,7 +2,13 @@
 import { CConfig } from "#records";
 import { type Area, type Call, Refusal } from "../../../server/area.ts";
 import { values } from "../../../server/trees.ts";
-import { coarseStateOf, HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, HREMPGOALSSTATUS, HREMPPLANTYPE } from "../codes.ts";
+import {
+  HREMPCHECK_OPERATE_TYPE,
+  HREMPCHECKSTATUS,
+  HREMPGOALSSTATUS,
+  HREMPPLANTYPE,
+  overallStateOf,
+} from "../codes.ts";
 import { goalAnswer, plansOf } from "./goal-answers.ts";
 import { evaluate, periodEnds, planResponse } from "./plans.ts";
 import { addRights, hasRole, nextKey, now, type Role, requireRole } from "./processes.ts";
@@ -41,7 +47,7 @@ const copyDWord =
   (_: CConfig, target: CConfig, body: CConfig) =>
     target.WriteDWord("", name, body.ReadDWord("", sentName));
 
-const isOngoing = (process: CConfig) => coarseStateOf(process.ReadDWord("", "State")) === HREMPCHECKSTATUS.nONGOING;
+const isOngoing = (process: CConfig) => overallStateOf(process.ReadDWord("", "State")) === HREMPCHECKSTATUS.nONGOING;
 
 function createGoal(process: CConfig, _: CConfig, body: CConfig): CConfig {
   const id = nextKey(process, "Goals");

@@ -1,11 +1,11 @@
 /** Scores of projects and routines, on the practice server. */
 import { CConfig, readColumns, ToFixed } from "#records";
 import { HREMPPLANTYPE, HREMPROUTINESTATUS } from "../codes.ts";
-import { ration } from "../goals/plans.ts";
+import { quantityScale } from "../goals/plans.ts";
 
 /** Interpolates the score between the plan's quantities. */
 function scoreFor(plan: CConfig, quantity: number): number {
-  const r = readColumns(ration, plan.ObtainSubkeyIfExist("Ration"));
+  const r = readColumns(quantityScale, plan.ObtainSubkeyIfExist("Ration"));
   const points = [
     [r.nZeroScoreQuantity, 0],
     [r.nThresholdQuantity, r.nThresholdScore],

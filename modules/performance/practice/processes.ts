@@ -4,7 +4,7 @@ import { type Call, permissionBits, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { type ListDeclaration, PracticeList } from "../../../server/practice-list.ts";
 import type { QueryFields } from "../../../server/query.ts";
-import { processFilters } from "../evaluations/records.ts";
+import { evaluationFilters } from "../evaluations/records.ts";
 
 /** Reading copies the tree, so that a change that fails halfway isn't stored. */
 const wholeTree: Column<CConfig> = {
@@ -29,7 +29,7 @@ export const processList = (company: Company, declared: ListOfProcesses): Practi
   new PracticeList(company, {
     ...declared,
     record: Process,
-    filters: processFilters,
+    filters: evaluationFilters,
     matchesFilters: ({ state, period }, filters: { nPeriod?: number; nProcState?: number }) =>
       (!filters.nPeriod || filters.nPeriod === period) && (!filters.nProcState || filters.nProcState === state),
   });

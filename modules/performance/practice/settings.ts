@@ -2,10 +2,10 @@
 import { CConfig } from "#records";
 import { say } from "../../../server/say.ts";
 import { PracticeTable, tableCalls } from "../../../server/setting-table.ts";
-import { entriesOf, type Keyed } from "../goals/plans.ts";
-import { GoalSample, GoalTemplate } from "../tables/goal-sets.ts";
-import { CPartDptPeTarget, CPartGoalModel, CPartPePrd, CPartPersonPeTarget } from "../tables/rows.ts";
+import { type EntryMap, entriesOf } from "../goals/plans.ts";
+import { CPartDptPeTarget, CPartGoalModel, CPartPePrd, CPartPersonPeTarget } from "../tables/list-rows.ts";
 import { CDptPeTarget, CPePrd } from "../tables/setting-records.ts";
+import { GoalSample, GoalTemplate } from "../tables/template-columns.ts";
 
 const path = "/KVB/DAPI/HR/PE";
 
@@ -134,7 +134,7 @@ const makeTargets = () =>
 
 // ---- templates and samples ----
 
-const addNumbers = <P extends { nId: number; stNumber: string }>(entries: Keyed<P>, letter: string) => {
+const addNumbers = <P extends { nId: number; stNumber: string }>(entries: EntryMap<P>, letter: string) => {
   for (const entry of entriesOf(entries)) entry.stNumber ||= `${letter}${entry.nId}`;
 };
 

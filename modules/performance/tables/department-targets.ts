@@ -1,30 +1,31 @@
 import { gridRow, lpk, SettingTable } from "#client";
 import { BIT_MANAGE, type CConfig, type Id } from "#records";
 import module from "../module.json";
-import { CPartDptPeTarget } from "./rows.ts";
+import { CPartDptPeTarget } from "./list-rows.ts";
 import { CDptPeTarget } from "./setting-records.ts";
 
-/** What departments are measured by; their targets stand in categories. */
+/** Targets by which departments are evaluated. Each target has a category. */
 export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget> {
   path = "HR/PE/DptTarget";
   row = CPartDptPeTarget;
   record = CDptPeTarget;
-  private types: Record<string, CPartDptPeTarget[]> | null = null;
+  private rowsByCategory: Record<string, CPartDptPeTarget[]> | null = null;
 
   override name({ stTarget }: Pick<CPartDptPeTarget, "stTarget">): string {
     return stTarget;
   }
 
-  /** The rows of each category, also those that are out of use; categories that are numbers come first. */
+  /** Rows by category, deprecated ones included. Numeric categories come first, because object keys are sorted so. */
   get m_tblType(): Record<string, CPartDptPeTarget[]> {
-    if (!this.types) {
-      this.types = Object.create(null) as Record<string, CPartDptPeTarget[]>;
-      for (const row of this.all()) this.types[row.stCategory] = [...(this.types[row.stCategory] ?? []), row];
+    if (!this.rowsByCategory) {
+      const groups = Object.create(null) as Record<string, CPartDptPeTarget[]>;
+      for (const row of this.all()) groups[row.stCategory] = [...(groups[row.stCategory] ?? []), row];
+      this.rowsByCategory = groups;
     }
-    return this.types;
+    return this.rowsByCategory;
   }
   RefreshType = () => {
-    this.types = null;
+    this.rowsByCategory = null;
   };
   GetType = () => Object.keys(this.m_tblType).map((category) => [category]);
   GetDptTargetType = () => Object.keys(this.m_tblType).map((category) => [category, category, ""]);

@@ -1,9 +1,9 @@
 import { BIT_MANAGE, type CConfig, type Id } from "#records";
+import { CPartGoalModel } from "./list-rows.ts";
 import { PathTable } from "./path-table.ts";
-import { CPartGoalModel } from "./rows.ts";
 import { CGoalModel } from "./sample-record.ts";
 
-/** Whole sets of goals that stand as an example. */
+/** Examples for employees' plans. Each sample has several goals. */
 export class CGoalModelMgr extends PathTable<CPartGoalModel, CGoalModel> {
   path = "HR/PE/EmpSample";
   row = CPartGoalModel;

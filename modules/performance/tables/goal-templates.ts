@@ -1,10 +1,10 @@
 import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, type Id } from "#records";
 import module from "../module.json";
+import { CPartPersonPeTarget } from "./list-rows.ts";
 import { PathTable } from "./path-table.ts";
-import { CPartPersonPeTarget } from "./rows.ts";
 import { CPersonPeTarget } from "./template-record.ts";
 
-/** Goals that can be given to employees as they are. */
+/** Predefined goals that can be added to an employee's plan. */
 export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPeTarget> {
   path = "HR/PE/GoalTmpl";
   row = CPartPersonPeTarget;

@@ -1,4 +1,4 @@
-/** Tables whose names are the folders to a record, and last its own name. */
+/** Tables whose rows have a path as name: the names of the folders, then the row's own name. */
 import { type Operation, SettingTable } from "#client";
 import { type FullRecord, type ListRow, MarkGridColumnBg, pathSegments, treeFromPaths } from "#records";
 import type { NamedByPath } from "./named-by-path.ts";
@@ -17,21 +17,21 @@ interface PathNode {
 
 type PathRow = ListRow & { stName: string; _stSeq: string };
 
-export const lastStep = ({ stName }: { stName: string }): string => pathSegments(stName).at(-1) ?? "";
+export const lastSegment = ({ stName }: { stName: string }): string => pathSegments(stName).at(-1) ?? "";
 
 export abstract class PathTable<
   R extends PathRow,
   F extends FullRecord & NamedByPath & { stName: string },
 > extends SettingTable<R, F> {
   override name(row: R | F): string {
-    return `${lastStep(row)} [${row.nId}]`;
+    return `${lastSegment(row)} [${row.nId}]`;
   }
 
-  /** `flag` tells records from folders. */
+  /** @param flag member that is true for records and false for folders */
   protected tree(flag: string, bIncDeprecated = false, bPastTime = false): PathNode[] {
-    const stepsOfRow = ({ stName }: R) => pathSegments(stName);
-    return treeFromPaths<R, PathNode>(this.all(bPastTime), stepsOfRow, (steps, row) => {
-      const name = steps.at(-1) ?? "";
+    const segmentsOf = ({ stName }: R) => pathSegments(stName);
+    return treeFromPaths<R, PathNode>(this.all(bPastTime), segmentsOf, (segments, row) => {
+      const name = segments.at(-1) ?? "";
       const node: PathNode = { text: name, stNormalText: name, expanded: false, children: [], sorttext: name };
       if (!row) return Object.assign(node, { [flag]: false });
       const { nId: stId, _stSeq, _stSp: stSp } = row;
@@ -40,9 +40,9 @@ export abstract class PathTable<
     });
   }
 
-  /** Renames or moves the current record; the node is the one that somebody has moved on the screen. */
-  ResetByTreeNode = (_node: unknown, steps: readonly string[], ...rest: Parameters<Operation<[]>>) => {
-    this.current().SetFullPathName(steps);
+  /** Renames or moves the current record. Callers also pass the moved tree node, which isn't needed. */
+  ResetByTreeNode = (_node: unknown, segments: readonly string[], ...rest: Parameters<Operation<[]>>) => {
+    this.current().SetFullPathName(segments);
     return this.save(...rest);
   };
 }

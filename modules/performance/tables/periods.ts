@@ -1,10 +1,10 @@
 import { gridRow, lpk, SettingTable } from "#client";
 import { BIT_MANAGE, type CConfig, type Id } from "#records";
 import module from "../module.json";
-import { CPartPePrd } from "./rows.ts";
+import { CPartPePrd } from "./list-rows.ts";
 import { CPePrd } from "./setting-records.ts";
 
-/** Evaluation periods, with the phases of each, and which one is current for each kind of evaluation. */
+/** Evaluation periods. One is current for employees, one for 360-degree feedback and one for departments. */
 export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   path = "HR/PE/Period";
   row = CPartPePrd;
@@ -30,12 +30,12 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   Get360State = (state: number) => lpk("hr_pe.set.prd.span_state_list", null, state);
   GetDptState = this.Get360State;
 
-  // ids of periods, whatever these names say
+  // these return ids of periods, not states
   GetCurEmpState = () => this._nCurrent;
   GetCur360State = () => this._nCurrent360;
   GetCurDptState = () => this._nCurrentDpt;
 
-  /** The one before the current period of employees: 0 without one. */
+  /** Id of the period before the employees' current period, or 0. */
   GetLastPeriod(): number {
     const current = this.GetEntityById(this._nCurrent);
     let last = { nId: 0, stBegin: "" };

@@ -1,12 +1,12 @@
 import { withRights } from "#records";
 import { HREMPPLANTYPE } from "../codes.ts";
-import { byNumber, entriesOf, GetPlanSortNumber } from "../goals/plans.ts";
-import { GoalSample, sampleGoals, sampleProjects, sampleRoutines } from "./goal-sets.ts";
+import { entriesOf, GetPlanSortNumber, sortByNumber } from "../goals/plans.ts";
 import { namedByPath } from "./named-by-path.ts";
+import { GoalSample, sampleGoals, sampleProjects, sampleRoutines } from "./template-columns.ts";
 
 type Goal = NonNullable<GoalSample["iGoals"][number]>;
 
-/** Goals and plans are reached by their keys; what somebody takes out leaves its place empty. */
+/** The `goal` and `plan` parameters are keys of `iGoals`, `iProject` and `iRoutine`. Removing an entry keeps the other keys. */
 export class CGoalModel extends withRights(namedByPath(GoalSample), {
   Cust: "#hr.pe.empsample.cust.",
   Basic: "#hr.pe.empsample.basic.",
@@ -24,7 +24,7 @@ export class CGoalModel extends withRights(namedByPath(GoalSample), {
     ].map(({ nId, type, stNumber, stName, nWeight }) => {
       return [nId, type, stNumber, stName, nWeight, GetPlanSortNumber(stNumber)];
     });
-    return byNumber(rows, 5);
+    return sortByNumber(rows, 5);
   }
   GetGoalsArr() {
     return entriesOf(this.iGoals).reverse();
@@ -60,11 +60,11 @@ export class CGoalModel extends withRights(namedByPath(GoalSample), {
     delete this.iGoals[goal]?.iRoutine[plan];
   }
 
-  /** A new goal; its key is the answer. */
+  /** Adds a goal and returns its key. */
   GetGoalMaxId() {
     return sampleGoals.add(this.iGoals);
   }
-  /** A new plan of a goal that is there. */
+  /** Adds a project to an existing goal and returns the project's key. */
   GetProjectMaxId(goal: number) {
     return sampleProjects.add(this.iGoals[goal]!.iProject);
   }

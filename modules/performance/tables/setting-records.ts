@@ -1,20 +1,20 @@
-/** Evaluation periods and department targets, in the order of the wire. The practice server uses them too. */
-import { mapColumn, day, dword, fullRecord, key, nested, rows, text, withRights } from "#records";
-import { period, span, target } from "./rows.ts";
+/** Records of evaluation periods and department targets. The practice server uses them, too. */
+import { day, dword, fullRecord, key, mapColumn, nested, rows, text, withRights } from "#records";
+import { dateRange, periodColumns, targetColumns } from "./list-rows.ts";
 
 // ---- evaluation periods ----
 
 const fullPeriod = fullRecord({
-  ...period,
+  ...periodColumns,
   iEmployeePePrdDef: nested("Employee", {
-    /** Who came back to the company after this day has no mid-term evaluation. */
+    /** Employees who were hired after this day have no mid-term evaluation. */
     stCutoffday: day("Cut off day"),
-    iPlan: nested("Plan", span),
-    iMidterm: nested("Midterm", span),
-    iFinal: nested("Final", span),
+    iPlan: nested("Plan", dateRange),
+    iMidterm: nested("Midterm", dateRange),
+    iFinal: nested("Final", dateRange),
   }),
-  i360PePrdDef: nested("360", span),
-  iDptPePrdDef: nested("Dpt", span),
+  i360PePrdDef: nested("360", dateRange),
+  iDptPePrdDef: nested("Dpt", dateRange),
 });
 export class CPePrd extends withRights(fullPeriod, {
   PePrdBasic: "#hr.pe.period.basic.",
@@ -23,18 +23,18 @@ export class CPePrd extends withRights(fullPeriod, {
 
 // ---- department targets ----
 
-/** Each level opens a band of ten points; the server says where. */
+/** Levels of a target: [key, description, lowest score]. A level covers ten points. The server computes the lowest score. */
 const criteriaLevels = mapColumn(
   rows("Criteria", [key(), text("Desc"), dword("_Floor")], "index"),
   (levels) => levels,
-  // the eleventh level is "0010"
+  // "00" is put before each index, so the eleventh key is "0010"
   (levels) =>
     levels.map(([, description, floor], index): (typeof levels)[number] => [`00${index}`, description, floor]),
 );
 
 export const scoreBand = (floor: number): string => `${floor}-${floor + 9}`;
 
-export class CDptPeTarget extends withRights(fullRecord({ ...target, gCriteria: criteriaLevels }), {
+export class CDptPeTarget extends withRights(fullRecord({ ...targetColumns, gCriteria: criteriaLevels }), {
   Basic: "#hr.pe.dpttarget.basic.",
   Cust: "#hr.pe.dpttarget.cust.",
 }) {

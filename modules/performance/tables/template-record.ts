@@ -1,9 +1,7 @@
 import { withRights } from "#records";
-import { byNumber, entriesOf, GetPlanSortNumber } from "../goals/plans.ts";
-import { GoalTemplate, templateProjects, templateRoutines } from "./goal-sets.ts";
+import { entriesOf, GetPlanSortNumber, sortByNumber } from "../goals/plans.ts";
 import { namedByPath } from "./named-by-path.ts";
-
-const inOrder = <T>(entries: T[], bReverse = false): T[] => (bReverse ? entries.reverse() : entries);
+import { GoalTemplate, templateProjects, templateRoutines } from "./template-columns.ts";
 
 export class CPersonPeTarget extends withRights(namedByPath(GoalTemplate), {
   Basic: "#hr.pe.goaltmpl.basic.",
@@ -13,21 +11,23 @@ export class CPersonPeTarget extends withRights(namedByPath(GoalTemplate), {
     const rows = entriesOf(this.iProject).map(({ nId, stNumber, stName, nWeight, stBegin, stSchdEnd }) => {
       return [nId, stNumber, stName, nWeight, stBegin, stSchdEnd, GetPlanSortNumber(stNumber)];
     });
-    return byNumber(rows, 6);
+    return sortByNumber(rows, 6);
   }
   GetRoutine() {
     const rows = entriesOf(this.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
       return [nId, stNumber, stName, nWeight, GetPlanSortNumber(stNumber)];
     });
-    return byNumber(rows, 4);
+    return sortByNumber(rows, 4);
   }
   GetProjectArr(bReverse?: boolean) {
-    return inOrder(entriesOf(this.iProject), bReverse);
+    const entries = entriesOf(this.iProject);
+    return bReverse ? entries.reverse() : entries;
   }
   GetRoutineArr(bReverse?: boolean) {
-    return inOrder(entriesOf(this.iRoutine), bReverse);
+    const entries = entriesOf(this.iRoutine);
+    return bReverse ? entries.reverse() : entries;
   }
-  /** A new plan; its key is the answer. */
+  /** Adds a project and returns its key. */
   GetProjectMaxId() {
     return templateProjects.add(this.iProject);
   }

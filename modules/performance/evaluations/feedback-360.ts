@@ -1,14 +1,14 @@
 import { models } from "#client";
-import { BIT_MANAGE, BITS_READ, dword, sentIfNonZero, qword, text } from "#records";
-import { periodName, states, stateTitle } from "../texts.ts";
-import { type Cell, Evaluations, reviewers, scores } from "./evaluations.ts";
-import { C360Check, CPart360Check, processFilters } from "./records.ts";
+import { BIT_MANAGE, BITS_READ, dword, qword, sentIfNonZero, text } from "#records";
+import { periodName, stateChoices, stateTitle } from "../texts.ts";
+import { type Cell, EvaluationMgr, reviewers, scores } from "./evaluations.ts";
+import { C360Check, CPart360Check, evaluationFilters } from "./records.ts";
 
 const titles = "hr_pe.360.state_list";
-const draft = { st360CheckId: qword("ID"), ...reviewers };
+const draftColumns = { st360CheckId: qword("ID"), ...reviewers };
 
-/** Employees, evaluated by those who work with them. */
-export class C360CheckMgr extends Evaluations<CPart360Check, C360Check> {
+/** 360-degree feedback: employees are evaluated by the people who work with them. */
+export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
   path = "HR/PE/SVO/360";
   row = CPart360Check;
   record = C360Check;
@@ -25,12 +25,12 @@ export class C360CheckMgr extends Evaluations<CPart360Check, C360Check> {
       ...[users.GetUserNameById(nCreator), stateTitle(titles, nState), periodName(nPeriod)],
     ];
   }
-  protected shown = this.Trans360CheckInfo;
-  GetState = (bWithAny?: boolean) => states(titles, 3, bWithAny);
+  protected cellsOf = this.Trans360CheckInfo;
+  GetState = (bWithAny?: boolean) => stateChoices(titles, 3, bWithAny);
 
-  RetriveList = this.finding(
-    this.request("POST RetriveList", { ...processFilters, nUID: sentIfNonZero(dword("UID")) }, (answer, asked) =>
-      this.give(this.rowsOf(answer), asked),
+  RetriveList = this.clearResultsFirst(
+    this.request("POST RetriveList", { ...evaluationFilters, nUID: sentIfNonZero(dword("UID")) }, (answer, asked) =>
+      this.setResults(this.rowsOf(answer), asked),
     ),
   );
 
@@ -38,11 +38,11 @@ export class C360CheckMgr extends Evaluations<CPart360Check, C360Check> {
   Get360ForTempUse = this.loadSeparately("iOut360", "stId");
   GetCur360Check = (bNew?: boolean) => this.current(bNew);
 
-  Create360Check = this.creating((takeId) =>
+  Create360Check = this.createWith((takeId) =>
     this.request("POST Create", { nUID: dword("UID"), nJobId: dword("JobPos"), ...reviewers }, takeId),
   );
-  SaveDraft = this.request("POST SaveDraft", draft);
-  Submit = this.request("POST Submit", draft);
+  SaveDraft = this.request("POST SaveDraft", draftColumns);
+  Submit = this.request("POST Submit", draftColumns);
   Evaluate = this.request("POST Evaluate", {
     st360CheckID: qword("ID"),
     stComments: text("Comments"),

@@ -1,9 +1,9 @@
-/** What desktop pages and modules of others find on the page when the view is there. */
+/** Globals for third-party code. They exist once this module's view has loaded. */
 import * as codes from "./codes.ts";
-import { C360CheckMgr } from "./evaluations/around.ts";
 import { CDptCheckMgr } from "./evaluations/departments.ts";
 import { CEmployeCheck } from "./evaluations/employee-process.ts";
 import { CEmpCheckMgr } from "./evaluations/employees.ts";
+import { C360CheckMgr } from "./evaluations/feedback-360.ts";
 import { C360Check, CDptCheck, CPart360Check, CPartDptCheck, CPartEmployeCheck } from "./evaluations/records.ts";
 import { CEmpGoalMgr } from "./goals/goals.ts";
 import { CPartPlan } from "./goals/pending-plans.ts";
@@ -14,20 +14,20 @@ import { CWftPerformanceUpdate } from "./requests/improvement.ts";
 import { CDptPeTargetMgr } from "./tables/department-targets.ts";
 import { CGoalModelMgr } from "./tables/goal-samples.ts";
 import { CPersonPeTargetMgr } from "./tables/goal-templates.ts";
+import * as tableRows from "./tables/list-rows.ts";
 import { CPePrdMgr } from "./tables/periods.ts";
-import * as rows from "./tables/rows.ts";
 import { CGoalModel } from "./tables/sample-record.ts";
 import { CDptPeTarget, CPePrd } from "./tables/setting-records.ts";
 import { CPersonPeTarget } from "./tables/template-record.ts";
 
-const { period, target, placed, span, ...listRows } = rows;
-const { phaseOf, coarseStateOf, phaseStates, ...states } = codes;
+const { periodColumns, targetColumns, pathColumns, dateRange, ...rowClasses } = tableRows;
+const { phaseOf, overallStateOf, phaseStates, ...states } = codes;
 
-export const pageNames = {
+export const pageGlobals = {
   QXMS: states,
   "QXMS.MODEL": { CHRPEModelMgr, CWftPerformanceUpdate },
   "QXMS.MODEL.HRPE": {
-    ...{ ...listRows, CDptPeTargetMgr, CGoalModelMgr, CPersonPeTargetMgr, CPePrdMgr },
+    ...{ ...rowClasses, CDptPeTargetMgr, CGoalModelMgr, CPersonPeTargetMgr, CPePrdMgr },
     ...{ CPePrd, CDptPeTarget, CPersonPeTarget, CGoalModel },
     ...{ C360CheckMgr, CPart360Check, C360Check, CDptCheckMgr, CPartDptCheck, CDptCheck },
     ...{ CEmpCheckMgr, CPartEmployeCheck, CEmployeCheck },

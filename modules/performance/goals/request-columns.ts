@@ -1,0 +1,76 @@
+/** Columns and default values that requests about goals and plans send. */
+import { bool, day, double, dword, nested, qword, sentIfGiven, text, withDefault } from "#records";
+import { completion, goalColumns, projectColumns, routineColumns } from "./columns.ts";
+import type { PeopleGroup } from "./plans.ts";
+import { CEmpGoal, CProject, CRoutine } from "./records.ts";
+
+export const processKey = { stWorkFlowId: qword("ID") };
+export const goalKeys = { ...processKey, nGoalID: dword("GoalID") };
+export const planKeys = { ...processKey, nSchdID: dword("SchdID") };
+export const rightsOption = { bWithPermInfo: withDefault(bool("WithPermInfo"), true) };
+
+export interface GoalKeys {
+  stWorkFlowId: string;
+  nGoalID: number;
+}
+export interface PlanKeys {
+  stWorkFlowId: string;
+  nSchdID: number;
+}
+
+// the server expects all columns, so empty ones are sent, too
+
+export const sentGoal = { iBasicInfo: nested("Goal", goalColumns) };
+export interface GoalInput {
+  iBasicInfo: Partial<CEmpGoal>;
+}
+export const withGoalDefaults = <A extends GoalInput>(asked: A) => ({
+  ...asked,
+  iBasicInfo: { ...new CEmpGoal(), ...asked.iBasicInfo },
+});
+
+export const sentProject = { iProject: nested("Project", projectColumns) };
+export interface ProjectInput {
+  iProject: Partial<CProject>;
+  gCoworkers?: readonly PeopleGroup[];
+}
+export const withProjectDefaults = <A extends ProjectInput>(asked: A) => ({
+  ...asked,
+  iProject: { ...new CProject(), ...asked.iProject, gCoworkers: asked.gCoworkers! },
+});
+
+export const sentRoutine = { iRoutine: nested("Routine", routineColumns) };
+export interface RoutineInput {
+  iRoutine: Partial<CRoutine>;
+  gReviewers?: readonly PeopleGroup[];
+}
+export const withRoutineDefaults = <A extends RoutineInput>(asked: A) => ({
+  ...asked,
+  iRoutine: { ...new CRoutine(), ...asked.iRoutine, gReviewersApplicant: asked.gReviewers! },
+});
+
+export const sentResult = {
+  iProject: nested("Project", {
+    stActualEnd: day("ActualEnd"),
+    nQuantity: sentIfGiven(double("Quantity")),
+    nPercentage: sentIfGiven(completion),
+    nQuality: sentIfGiven(dword("Quality")),
+    stPerformance: text("Performance"),
+  }),
+};
+interface ResultInput {
+  stActualEnd: string;
+  stPerformance: string;
+  bRation?: boolean;
+  nQuantity?: number;
+  nPercentage?: number;
+  nQuality?: number;
+}
+/** Sends the quantity of a project that is scored by quantity, and percentage and quality of any other project. */
+export const withResultDefaults = ({ iProject, ...at }: PlanKeys & { iProject: ResultInput }) => {
+  const { bRation, nQuantity = 0, nPercentage = 0, nQuality = 0, stActualEnd, stPerformance } = iProject;
+  const result = bRation
+    ? { nQuantity, nPercentage: undefined, nQuality: undefined }
+    : { nQuantity: undefined, nPercentage, nQuality };
+  return { ...at, iProject: { stActualEnd, stPerformance, ...result } };
+};
