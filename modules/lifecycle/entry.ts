@@ -3,8 +3,8 @@ import { CHREMModelMgr, CHREMUserExtMgr, CUserExt } from "./model-mgr.ts";
 import module from "./module.json";
 import { CONTRACT_INVALID_PERIOD } from "./records.ts";
 
-/** People's records are kept on a computer, so a tap says only that. */
-const aboutEmployee = (key: string) => ({
+/** A to-do about an employee's record. Only the desktop pages can edit that, so a tap only shows a message. */
+const employeeTodo = (key: string) => ({
   title: "Edit User",
   text(id: string): string {
     const employee = models().GetTodoMgr().GetTodoById(id)?.nTarget ?? 0;
@@ -20,7 +20,7 @@ defineModule({
   },
   models: () => ({ mdlHREMMgr: new CHREMModelMgr() }),
   todos: {
-    66307: aboutEmployee("hr_em.prob.{User}'s probation period is about to expire"),
-    66308: aboutEmployee("hr_em.prob.{User}'s contract is about to expire"),
+    66307: employeeTodo("hr_em.prob.{User}'s probation period is about to expire"),
+    66308: employeeTodo("hr_em.prob.{User}'s contract is about to expire"),
   },
 });

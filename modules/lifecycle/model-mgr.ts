@@ -8,7 +8,7 @@ declare global {
 }
 
 export class CUserExt extends extension(userSections) {
-  /** "" for a contract without an end, nothing for somebody without a contract. */
+  /** Returns "" if the last contract has no end date, and undefined if there is no contract. */
   GetLastContractEndDate(): string | undefined {
     return this.gCtList.at(-1)?._Enddate;
   }

@@ -1,6 +1,9 @@
 const oneDay = 86_400_000;
 
-/** At once when the time has passed. Timers take no more than 24 days and would run at once, so it waits day by day. */
+/**
+ * Runs a function at a time in ms, or at once if the time has passed. Waits in steps of a day, because browsers run timers
+ * of more than 24 days immediately.
+ */
 export function runAt(time: number, run: () => void): void {
   const left = time - Date.now();
   if (left <= 0) run();

@@ -20,7 +20,7 @@ const forms = {
   CWftTransfer,
 };
 
-// they name or offer job positions
+// all of them show job positions, so their `tables` load the common HR tables
 const types = [dismissal, retire, resign, probation, contract, checkIn, checkOut, transfer];
 
 defineView(module.name, {
