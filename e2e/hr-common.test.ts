@@ -6,7 +6,7 @@ import { createPracticeServer } from "../server/practice.ts";
 import { withPhones } from "./phones.ts";
 import { approve, begin, field, pick, picked, tapBar } from "./request-forms.ts";
 
-/** A served tree of its own, so that the module can be changed under a running server. */
+/** Folder with a copy of the built client, so that the test can change a module while the server runs. */
 let root: string;
 const phones = withPhones(async () => {
   root = await mkdtemp(join(tmpdir(), "client-"));
@@ -18,23 +18,23 @@ afterAll(() => rm(root, { recursive: true }));
 
 const scheme = "员工申诉";
 
-it("an appeal gets its results from one approver and its review from another, and each keeps their own", async () => {
+it("two approvers of an appeal fill in different sections, and the employee sees both", async () => {
   const employee = await open("employee");
   await begin(employee, scheme);
   await pick(employee, "Appeal_Type", "薪资");
   await employee.click(field("Appeal_Indictee"));
   await employee.click(".pick-page li >> nth=3");
-  const arbiter = () => picked(employee, "Appeal_Arbiter");
+  const chosenArbiter = () => picked(employee, "Appeal_Arbiter");
   await employee.click(field("Appeal_Arbiter"));
   await employee.click(".pick-page li >> nth=4");
-  const chosen = await arbiter();
+  const chosen = await chosenArbiter();
   expect(chosen).not.toBe("");
-  // who only looks keeps the choice; one that was made by mistake is taken back
+  // opening the page and tapping OK keeps the choice; the field's button removes it
   await employee.click(field("Appeal_Arbiter"));
   await employee.click(".pick-page >> text=OK");
-  expect(await arbiter()).toBe(chosen);
+  expect(await chosenArbiter()).toBe(chosen);
   await employee.click(`${field("Appeal_Arbiter")} .take-back`);
-  expect(await arbiter()).toBe("");
+  expect(await chosenArbiter()).toBe("");
   await employee.fill(`${field("Appeal_Desc")} textarea`, "加班未计");
   await employee.click(".request-view .bottom-bar >> text=Submit");
   await employee.waitForSelector(".request-lists");
@@ -44,7 +44,7 @@ it("an appeal gets its results from one approver and its review from another, an
     await clerk.fill(`${field("Results_Conclusion")} textarea`, "补发");
     await tapBar(clerk, "Save");
     await clerk.click(`.record >> text=${scheme}`);
-    // nobody has answered it yet
+    // saving the draft has not answered this question
     expect(await picked(clerk, "Results_Verification")).toBe("");
     await pick(clerk, "Results_Verification", "Partially truth");
   });
@@ -60,7 +60,7 @@ it("an appeal gets its results from one approver and its review from another, an
   expect(phones.complaints()).toEqual([]);
 });
 
-it("the module is updated, broken, left without texts and removed without touching the shell", async () => {
+it("the client works after a module was updated, broken, left without texts or removed", async () => {
   const folder = join(root, "DRes/Plugin/BMOD - HR Common");
   const entry = join(folder, "fend/mobile/js/module.js");
   await appendFile(entry, ";document.documentElement.dataset.updated = 'yes';");
@@ -74,10 +74,10 @@ it("the module is updated, broken, left without texts and removed without touchi
   await broken.waitForSelector(".message-box");
   expect(await broken.locator("[data-field]").count()).toBe(0);
 
-  // without its texts the module stays away
+  // without its texts the module isn't loaded
   await rm(join(folder, "fend/lpk"), { recursive: true });
-  const speechless = await open("employee");
-  await speechless.waitForSelector(".message-box >> text=Network failure");
+  const withoutTexts = await open("employee");
+  await withoutTexts.waitForSelector(".message-box >> text=Network failure");
 
   await rm(folder, { recursive: true });
   const before = phones.complaints().length;

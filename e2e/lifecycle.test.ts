@@ -13,7 +13,7 @@ async function pickPerson(page: Page, name: string): Promise<void> {
   await pickFound(page, name);
 }
 
-async function today(page: Page, name: string): Promise<void> {
+async function pickToday(page: Page, name: string): Promise<void> {
   await page.click(field(name));
   await page.click(".van-picker__confirm");
   await page.waitForSelector(".van-picker", { state: "detached" });
@@ -26,15 +26,15 @@ async function submit(page: Page): Promise<void> {
   await page.waitForSelector(".request-lists");
 }
 
-/** Of whom the request's step asks nothing more than a yes. */
-function agree(id: number): void {
+/** Approves the request that waits for this person, on the server. Only for steps whose form is empty. */
+function approveOnServer(userId: number): void {
   const { company, events } = phones.server;
-  const acting = { user: company.people.get(id)!, push: events.push.bind(events) };
-  const [waiting] = requestsOf(company).list(acting.user, { nExportFor: 1 });
-  requestsOf(company).decide(acting, waiting!.id, { result: 0, comments: "", form: new CConfig() });
+  const approver = { user: company.people.get(userId)!, push: events.push.bind(events) };
+  const [request] = requestsOf(company).list(approver.user, { nExportFor: 1 });
+  requestsOf(company).decide(approver, request!.id, { result: 0, comments: "", form: new CConfig() });
 }
 
-it("a working life: checked in, confirmed, moved, resigned, and checked out by IT and HR", async () => {
+it("an employee is checked in, confirmed, transferred, resigns, and is checked out by IT and HR", async () => {
   const hr = await open("hr");
   await hr.click("#idMainNavWrap");
   await hr.click("text=周浩's probation period is about to expire");
@@ -51,7 +51,7 @@ it("a working life: checked in, confirmed, moved, resigned, and checked out by I
     Contract_Employer: "恒远精密",
   });
   await type(hr, "Contract_Number", "HT-1");
-  await today(hr, "Contract_Begin date");
+  await pickToday(hr, "Contract_Begin date");
   await type(hr, "Contract_Probation", "1");
   await tapBar(hr, "Submit");
   const box = hr.locator(".message-box");
@@ -66,10 +66,10 @@ it("a working life: checked in, confirmed, moved, resigned, and checked out by I
   const manager = await open("manager");
   await begin(manager, "试用期转正");
   await pickPerson(manager, "Nova");
-  await today(manager, "Employee_Effective Day");
+  await pickToday(manager, "Employee_Effective Day");
   await expect.poll(() => manager.locator(field("_UserJobPosition")).innerText()).toContain("销售代表 [S01]");
   await submit(manager);
-  agree(3);
+  approveOnServer(3);
   await manager.goBack();
   await begin(manager, "员工调动");
   await pickPerson(manager, "Nova");
@@ -78,9 +78,9 @@ it("a working life: checked in, confirmed, moved, resigned, and checked out by I
     Transfer_Department: "恒远精密",
     Transfer_Site: "苏州",
   });
-  await today(manager, "Transfer_Effective Day");
+  await pickToday(manager, "Transfer_Effective Day");
   await submit(manager);
-  agree(3);
+  approveOnServer(3);
 
   const { page: nova } = await phones.openPhone();
   await nova.fill("#idLoginUserName", number);
@@ -90,7 +90,7 @@ it("a working life: checked in, confirmed, moved, resigned, and checked out by I
   await expect.poll(() => nova.locator(field("~DptManagerSaveRawValue")).innerText()).toContain("赵悦");
   await type(nova, "Employee_Reason", "The sea");
   await submit(nova);
-  agree(4);
+  approveOnServer(4);
 
   await hr.click("text=My Requests");
   await hr.click(".record >> text=离职手续");
@@ -106,6 +106,6 @@ it("a working life: checked in, confirmed, moved, resigned, and checked out by I
   );
   const person = [...phones.server.company.people.values()].find((one) => one.number === number)!;
   expect([person.status, person.ext.ReadString("#user.hr.exitinfo.\\00", "Reason")]).toEqual([8, "个人发展"]);
-  // the login page asks whether there is a session
+  // on the login page, VerifySession fails as expected: there is no session
   expect(phones.complaints().filter((text) => !text.includes("VerifySession"))).toEqual([]);
 });
