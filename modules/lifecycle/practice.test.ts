@@ -1,4 +1,4 @@
-/** What the practice company makes of people's requests, and what a page reads of their records. */
+/** Effects of approved requests on the practice server, and the contract data that the client reads. */
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { requestsOf, State } from "../../server/requests.ts";
@@ -13,7 +13,7 @@ beforeEach(async () => {
 });
 
 const book = () => requestsOf(practice.server.company);
-function file(type: number, form: ValueTree, applicant = 3) {
+function addApproved(type: number, form: ValueTree, applicant = 3) {
   const scheme = book().schemes.find((one) => one.type === type)!;
   return book().seed({ scheme, applicant, state: State.approved, days: 0, form });
 }
@@ -32,14 +32,14 @@ describe("a request is refused", () => {
     [66306, {}, "err.wfe.may_not_apply"],
     [66305, { Recruitment: { Name: "Nova", Number: "10005" } }, "err.hr.em.wf.checkin.user_status"],
   ])("%i, %j", (type, form, helpId) => {
-    expect(() => file(type, form)).toThrow(expect.objectContaining({ helpId }));
+    expect(() => addApproved(type, form)).toThrow(expect.objectContaining({ helpId }));
   });
 });
 
-it("HR hears of what is about to end, until it is decided", () => {
+it("HR has a to-do for each contract or probation that ends soon, until the request about it is approved", () => {
   expect([todos(66307), todos(66308)]).toEqual([[17], [5]]);
-  file(66307, { Employee: { UID: 17, Status: 1 }, Suggestion: { Positive: true } });
-  file(66308, { Employee: { UID: 5 }, Suggestion: { Renew: true }, Contract: { Number: "C9", Period: 12 } });
+  addApproved(66307, { Employee: { UID: 17, Status: 1 }, Suggestion: { Positive: true } });
+  addApproved(66308, { Employee: { UID: 5 }, Suggestion: { Renew: true }, Contract: { Number: "C9", Period: 12 } });
   const { people } = practice.server.company;
   expect([todos(66307), todos(66308), people.get(17)!.status]).toEqual([[], [], 1]);
   const contracts = new CUserExt({ cfgExt: people.get(5)!.ext, cfgPermInfo: new CConfig() }).gCtList;
@@ -55,14 +55,18 @@ it.each([
   [66311, 3, { Employee: { UID: 1 } }, 1, 8],
   [66308, 3, { Employee: { UID: 1 }, Suggestion: { Renew: false } }, 3, 8],
 ])(
-  "an approved %i opens a check-out for HR, and who was checked out can come back",
+  "an approved request of type %i creates a check-out, and an employee who has left can be checked in again",
   (type, applicant, form, exit, status) => {
     const { company } = practice.server;
     const leaver = company.people.get(1)!;
-    file(type, form, applicant);
+    addApproved(type, form, applicant);
     const [checkOut] = book().list(company.people.get(3)!, { nExportFor: 0, nWfType: 66306 });
-    const known = checkOut!.form.ObtainSubkey("Check Out");
-    expect([known.ReadDWord("", "Type"), known.ReadString("", "Name"), checkOut!.target]).toEqual([exit, "林悦", 1]);
+    const section = checkOut!.form.ObtainSubkey("Check Out");
+    expect([section.ReadDWord("", "Type"), section.ReadString("", "Name"), checkOut!.target]).toEqual([
+      exit,
+      "林悦",
+      1,
+    ]);
     const hr = { user: company.people.get(3)!, push: noPush };
     book().submit(hr, checkOut!.id, checkOut!.form);
     for (const id of [4, 3]) {
@@ -73,12 +77,12 @@ it.each([
     }
     expect([leaver.status, leaver.ext.ReadDWord("#user.hr.exitinfo.\\00", "Type")]).toEqual([status, exit]);
     if (status !== 8) return;
-    file(66305, { Recruitment: { Name: "林悦", Number: leaver.number, Department: "12", Site: 1, Type: 1 } });
+    addApproved(66305, { Recruitment: { Name: "林悦", Number: leaver.number, Department: "12", Site: 1, Type: 1 } });
     expect([leaver.status, leaver.department, leaver.account!.digest === ""]).toEqual([0, "12", false]);
   },
 );
 
-it("reads contracts and exits of a person", () => {
+it("the client reads a user's contracts, and writes only columns that are set", () => {
   const users = new CHREMUserExtMgr();
   const read = (tree: ValueTree) =>
     users.SetCurSelUserExtInfo({ cfgExt: values(tree), cfgPermInfo: new CConfig() }).GetLastContractEndDate();

@@ -53,12 +53,12 @@ export class CEmpGoalMgr extends PendingPlans {
   );
   /** Writes the new goal's id into the current goal, if there is one, and into `iOut`. */
   CreateGoal(
-    asked: { stWorkFlowId: string } & columns.GoalInput,
+    input: { stWorkFlowId: string } & columns.GoalInput,
     fnCb?: Callback | null,
     scope?: unknown,
     iOut?: { nId?: number },
   ) {
-    return this.addGoal(asked, (bOk: boolean, stErrId: string, stErrMsg: string, answer: CConfig) => {
+    return this.addGoal(input, (bOk: boolean, stErrId: string, stErrMsg: string, answer: CConfig) => {
       if (bOk && iOut) iOut.nId = answer.ReadDWord("", "ID");
       fnCb?.apply(scope ?? this, [bOk, stErrId, stErrMsg] as never[]);
     });
@@ -181,14 +181,14 @@ export class CEmpGoalMgr extends PendingPlans {
    * Returns the open projects and routines of several goals, projects first. Sets `bHaveProject` if there is a project.
    * Goals that can't be loaded are skipped.
    */
-  async GetOnGoingPlanByGoalIds(asked?: { stEmpCheckID: string; gnGoalIds?: number[]; bHaveProject?: boolean }) {
+  async GetOnGoingPlanByGoalIds(query?: { stEmpCheckID: string; gnGoalIds?: number[]; bHaveProject?: boolean }) {
     const goals: CConfig[] = [];
-    for (const nGoalID of asked?.gnGoalIds ?? []) {
-      const answer = await this.fetchGoal({ stWorkFlowId: asked!.stEmpCheckID, nGoalID, bWithPermInfo: false });
+    for (const nGoalID of query?.gnGoalIds ?? []) {
+      const answer = await this.fetchGoal({ stWorkFlowId: query!.stEmpCheckID, nGoalID, bWithPermInfo: false });
       if (answer.bOk) goals.push(answer.value);
     }
     const projects = goals.flatMap(openProjects);
-    if (projects.length > 0) asked!.bHaveProject = true;
+    if (projects.length > 0) query!.bHaveProject = true;
     return [...projects, ...goals.flatMap(openRoutines)];
   }
 

@@ -24,9 +24,9 @@ export const sentGoal = { iBasicInfo: nested("Goal", goalColumns) };
 export interface GoalInput {
   iBasicInfo: Partial<CEmpGoal>;
 }
-export const withGoalDefaults = <A extends GoalInput>(asked: A) => ({
-  ...asked,
-  iBasicInfo: { ...new CEmpGoal(), ...asked.iBasicInfo },
+export const withGoalDefaults = <A extends GoalInput>(input: A) => ({
+  ...input,
+  iBasicInfo: { ...new CEmpGoal(), ...input.iBasicInfo },
 });
 
 export const sentProject = { iProject: nested("Project", projectColumns) };
@@ -34,9 +34,9 @@ export interface ProjectInput {
   iProject: Partial<CProject>;
   gCoworkers?: readonly PeopleGroup[];
 }
-export const withProjectDefaults = <A extends ProjectInput>(asked: A) => ({
-  ...asked,
-  iProject: { ...new CProject(), ...asked.iProject, gCoworkers: asked.gCoworkers! },
+export const withProjectDefaults = <A extends ProjectInput>(input: A) => ({
+  ...input,
+  iProject: { ...new CProject(), ...input.iProject, gCoworkers: input.gCoworkers! },
 });
 
 export const sentRoutine = { iRoutine: nested("Routine", routineColumns) };
@@ -44,9 +44,9 @@ export interface RoutineInput {
   iRoutine: Partial<CRoutine>;
   gReviewers?: readonly PeopleGroup[];
 }
-export const withRoutineDefaults = <A extends RoutineInput>(asked: A) => ({
-  ...asked,
-  iRoutine: { ...new CRoutine(), ...asked.iRoutine, gReviewersApplicant: asked.gReviewers! },
+export const withRoutineDefaults = <A extends RoutineInput>(input: A) => ({
+  ...input,
+  iRoutine: { ...new CRoutine(), ...input.iRoutine, gReviewersApplicant: input.gReviewers! },
 });
 
 export const sentResult = {

@@ -69,9 +69,9 @@ export function evaluationRows(routine: RoutineData): RoutineEvaluationRow[] {
     const begin = index === 0 ? routine.iSchdPrd.stBeginDay : ReadDate(ends[index - 1]);
     const period = `${begin} - ${ReadDate(Number(end) - nOneDayMs)}`;
     const sum = routine.iCumuValues[end]?.value;
-    const given = routine.iScores[end];
-    if (given) {
-      const { nQuantity, nScore, _stTimestamp } = given;
+    const score = routine.iScores[end];
+    if (score) {
+      const { nQuantity, nScore, _stTimestamp } = score;
       return [end, period, sum ?? "", formatNumber(nQuantity), formatNumber(nScore), _stTimestamp, true, false, "", ""];
     }
     const isByQuantity = sum !== undefined && routine.bExistRation;
