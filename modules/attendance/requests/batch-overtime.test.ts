@@ -19,31 +19,31 @@ async function begin(options?: object) {
     "OT Info": info,
     "OT Sheet": { Grid: sheet },
   } = model.fields;
-  const line = (index: number) => sheet.rows[index]!;
-  return { form, info, sheet, line };
+  const row = (index: number) => sheet.rows[index]!;
+  return { form, info, sheet, row };
 }
 
-describe("with times that all have in common", () => {
-  it("a time reaches all lines, also those that come later, and makes no line by itself", async () => {
-    const { form, info, sheet, line } = await begin();
+describe("with common times", () => {
+  it("a time is copied to all rows, also to later ones, and doesn't make an empty row a filled one", async () => {
+    const { form, info, sheet, row } = await begin();
     info.Date.input("2024-03-01");
     info.Reason.input("盘点");
-    line(0).Employee.input(1);
-    line(0)["Begin Offset"].input(1080);
-    line(0)["End Offset"].input(1200);
-    line(1).Employee.input(2);
+    row(0).Employee.input(1);
+    row(0)["Begin Offset"].input(1080);
+    row(0)["End Offset"].input(1200);
+    row(1).Employee.input(2);
     expect(sheet.rows.map((one) => one["Begin Offset"].value)).toEqual([1080, 1080, 1080]);
-    line(2)["End Offset"].input(1260);
+    row(2)["End Offset"].input(1260);
     await form.isReadyToSave();
     expect(sheet.rows.map(({ Duration }) => Duration.text)).toEqual(["3 hours", "3 hours", ""]);
-    expect([sheet.filled.length, form.check(), form.focused]).toEqual([2, false, line(0)["OT Type"]]);
+    expect([sheet.filled.length, form.check(), form.focused]).toEqual([2, false, row(0)["OT Type"]]);
     for (const one of sheet.filled) {
       one["OT Type"].input(2);
       one["MA Type"].input(0);
       one["Present Type"].input("在公司 [P]");
     }
     expect([form.check(), submits(form), form.firstMissingCells]).toEqual([true, true, []]);
-    sheet.remove(line(0));
+    sheet.remove(row(0));
     expect(lines(form.export().ObtainSubkey("OT Sheet\\0000"))).toEqual(
       expect.arrayContaining([
         ...["Employee:DWORD=2", "Begin Offset:DWORD=1080", "Duration:DWORD=180"],
@@ -52,20 +52,20 @@ describe("with times that all have in common", () => {
     );
   });
 
-  it("all are counted one after the other from the last on, and anew when the time changes meanwhile", async () => {
-    const { form, info, line } = await begin();
+  it("the rows are computed one after the other from the last to the first, and again if the time changes", async () => {
+    const { form, info, row } = await begin();
     const asked: { UID: number; EndOffset: number; answer: (minutes: number) => void }[] = [];
     rules().CalcOvertimeDuration = ({ UID, EndOffset }: { UID: number; EndOffset: number }) =>
       new Promise((resolve) => asked.push({ UID, EndOffset, answer: (value) => resolve({ bOk: true, value }) }));
     const waiting = (count: number) => vi.waitFor(() => expect(asked.length).toBe(count));
-    for (const [index, id] of [1, 2, 3].entries()) line(index).Employee.input(id);
+    for (const [index, id] of [1, 2, 3].entries()) row(index).Employee.input(id);
     info.Date.input("2024-03-01");
-    line(0)["Begin Offset"].input(1080);
-    line(0)["End Offset"].input(1200);
+    row(0)["Begin Offset"].input(1080);
+    row(0)["End Offset"].input(1200);
     await waiting(1);
     asked[0]!.answer(120);
     await waiting(2);
-    line(1)["End Offset"].input(1260);
+    row(1)["End Offset"].input(1260);
     asked[1]!.answer(120);
     for (const count of [3, 4, 5]) {
       await waiting(count);
@@ -79,39 +79,39 @@ describe("with times that all have in common", () => {
       [2, 1260],
       [1, 1260],
     ]);
-    expect([0, 1, 2].map((index) => line(index).Duration.value?.minutes)).toEqual([180, 180, 180]);
+    expect([0, 1, 2].map((index) => row(index).Duration.value?.minutes)).toEqual([180, 180, 180]);
   });
 });
 
-it("without them a line has its own times; one that the server did not count stops the submit, 0 does not", async () => {
-  const { form, info, line } = await begin({ "Lock OT Time": false, "Present Type": ["在家"] });
+it("without common times each row has its own; a missing duration prevents submitting, 0 doesn't", async () => {
+  const { form, info, row } = await begin({ "Lock OT Time": false, "Present Type": ["在家"] });
   info.Date.input("2024-03-01");
   info.Reason.input("盘点");
   for (const [index, id] of [1, 2].entries()) {
-    line(index).Employee.input(id);
-    line(index)["OT Type"].input(0);
-    line(index)["MA Type"].input(1);
-    line(index)["Present Type"].input("在家");
+    row(index).Employee.input(id);
+    row(index)["OT Type"].input(0);
+    row(index)["MA Type"].input(1);
+    row(index)["Present Type"].input("在家");
   }
   const calc = vi.spyOn(rules(), "CalcOvertimeDuration");
-  line(0)["Begin Offset"].input(1080);
-  line(0)["End Offset"].input(1200);
+  row(0)["Begin Offset"].input(1080);
+  row(0)["End Offset"].input(1200);
   await form.isReadyToSave();
-  expect([calc.mock.calls.length, line(1)["End Offset"].value]).toEqual([1, null]);
+  expect([calc.mock.calls.length, row(1)["End Offset"].value]).toEqual([1, null]);
   calc.mockResolvedValue({ bOk: false, stErrId: "", stErrMsg: "" });
-  line(1)["Begin Offset"].input(0);
-  line(1)["End Offset"].input(60);
+  row(1)["Begin Offset"].input(0);
+  row(1)["End Offset"].input(60);
   await form.isReadyToSave();
-  expect([form.check(), form.focused, practice.boxes.length]).toEqual([false, line(1).Duration, 1]);
+  expect([form.check(), form.focused, practice.boxes.length]).toEqual([false, row(1).Duration, 1]);
   calc.mockResolvedValue({ bOk: true, value: 0 });
-  line(1)["End Offset"].input(30);
+  row(1)["End Offset"].input(30);
   await form.isReadyToSave();
   expect([form.check(), submits(form)]).toEqual([true, true]);
-  // only a remark: nobody's line
-  line(2).Remarks.input("x");
+  // a remark alone doesn't make a row a filled one
+  row(2).Remarks.input("x");
   expect([form.check(), form.firstMissingCells]).toEqual([true, []]);
-  line(0).Employee.input(null);
-  expect([form.firstMissingCells, submits(form), practice.boxes.length]).toEqual([[line(0).Employee], false, 2]);
+  row(0).Employee.input(null);
+  expect([form.firstMissingCells, submits(form), practice.boxes.length]).toEqual([[row(0).Employee], false, 2]);
 });
 
 const stored = `[OT Info]
@@ -130,17 +130,17 @@ const stored = `[OT Info]
   OT Type:DWORD=0
   Duration:DWORD=330`;
 
-it("a stored request shows the columns that any line has, and times as they were", async () => {
+it("a saved request shows all columns that at least one row has, and its saved times", async () => {
   const { model, open } = tryForms(practice, batchOvertime, CWftBatchOtInfo);
   await open(stored, { editable: false });
-  const rows = model.fields["OT Sheet"].Grid.rows.map((line) => Object.values(line).map(({ text }) => text));
+  const rows = model.fields["OT Sheet"].Grid.rows.map((row) => Object.values(row).map(({ text }) => text));
   expect(rows).toEqual([
     [expect.any(String), "00:00", "00:00", "1.5Hours", "Paid", "在公司"],
     [expect.any(String), "18:05", "24:00", "5.5Hours", "Irregular", ""],
   ]);
 });
 
-it("somebody who has been removed is called by their line's question when nobody knows the name", async () => {
+it("the error about a deleted employee has the field's label if the name is unknown", async () => {
   const { open } = tryForms(practice, batchOvertime, CWftBatchOtInfo);
   const form = await open(stored.replace("Employee:DWORD=2", "Employee:DWORD=987654").replace("=90", "=0"));
   await form.isReadyToSave();
@@ -151,7 +151,7 @@ it("somebody who has been removed is called by their line's question when nobody
   ]);
 });
 
-it("a draft whose last line was removed still knows its columns", async () => {
+it("a draft without rows keeps its columns", async () => {
   const { model, open } = tryForms(practice, batchOvertime, CWftBatchOtInfo);
   const sheet = () => model.fields["OT Sheet"].Grid;
   let form = await open(stored);
@@ -162,7 +162,7 @@ it("a draft whose last line was removed still knows its columns", async () => {
   expect(model.IsOTSheetUsePresentType()).toBe(true);
 });
 
-it("other code reads the lines and fills them by their names", () => {
+it("third-party code can read and set the rows", () => {
   const [read, written, form] = [new CWftBatchOtInfo(tree(stored)), new CWftBatchOtInfo(), tree("")];
   const { giData } = read.iOTSheet as { giData: { Employee: number }[] };
   expect(giData[1]).toMatchObject({ ID: "0001", Employee: 3, BeginOffset: "18:05", Duration: 330 });
@@ -173,7 +173,7 @@ it("other code reads the lines and fills them by their names", () => {
   ]);
   written.ResetOTSheet({ giData });
   written.ExportOTSheet(form);
-  // a line with gaps, too: its type and its present type are open
+  // incomplete rows are saved, too
   expect(lines(form.ObtainSubkey("OT Sheet")).sort()).toEqual(
     lines(
       tree(`[0000]

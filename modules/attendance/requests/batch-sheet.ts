@@ -21,8 +21,8 @@ import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, GetUTCSecond, ToFixedSt
 import { DisplayDayByMinutes } from "../durations.ts";
 import { requestTypes } from "../request-types.ts";
 import { precursor } from "./applicant.ts";
+import type { Duration } from "./duration-field.ts";
 import { mealAllowance, presenceType } from "./meal-and-presence.ts";
-import type { Duration } from "./rowDuration-field.ts";
 
 const cell = (title: number) => ["hr_am.bot.sh.grid", title, ":"] as const;
 
@@ -69,7 +69,7 @@ export const hasCommonTimes = (context?: FormContext): boolean =>
 
 function cellsOf(context?: FormContext): Cells {
   const used = Object.entries(optionalCells).filter(([name]) => !context || hasColumn(sheetTree(context), name));
-  return { ...always, ...Object.fromEntries(used) } as Cells;
+  return { ...requiredCells, ...Object.fromEntries(used) } as Cells;
 }
 
 const sectionsOf = (context?: FormContext) => ({

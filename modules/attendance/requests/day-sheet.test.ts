@@ -8,7 +8,7 @@ import { lines, type Practice, startPractice, tree, tryForms } from "../for-test
 import { CWftFloatCheckAttend, floatingAttendance } from "./floating-attendance.ts";
 import { CWftFreeCheckAttend, freeStatistics } from "./free-statistics.ts";
 
-// the first form would wait for the interpreter, which takes a busy machine some seconds
+// otherwise the first test would wait for the interpreter, which takes some seconds on a busy machine
 beforeAll(async () => void (await loadScripts()));
 
 let practice: Practice;
@@ -20,11 +20,11 @@ async function begin(vars?: ColumnTree) {
   const { model, open, columns: asked } = tryForms(practice, floatingAttendance, CWftFloatCheckAttend);
   const form = await open(asked(), { isBlank: true, ...(vars && { options: columns({ Vars: vars }) }) });
   const sheet = model.fields["Attend Sheet"]!.Grid as unknown as Rows;
-  const cell = (line: number, name: string) => (sheet.rows[line] as Record<string, Field>)[name]!;
+  const cell = (row: number, name: string) => (sheet.rows[row] as Record<string, Field>)[name]!;
   return { form, model, sheet, cell, info: model.fields["Attend Info"] as Record<string, Field> };
 }
 
-it("somebody reports the day of several people; each line has its own results", async () => {
+it("each row computes its own results, and only complete rows are saved", async () => {
   const { form, cell, sheet, info } = await begin();
   expect([info["!Dpt"]!.text, info["!Site"]!.text]).toEqual(["恒远精密\\销售部", "苏州"]);
   expect([cell(0, "Vars\\工时").label, cell(0, "Vars\\工时").value, cell(0, "Vars\\加班").value]).toEqual([
@@ -53,7 +53,7 @@ it("somebody reports the day of several people; each line has its own results", 
         评语:STRING=注意休息`),
     ).sort(),
   );
-  // a remark alone is a beginning too, and what was emptied again is not
+  // a row with only a remark is a filled one, and must have an employee; a cleared row is empty again
   cell(1, "Remarks").input("x");
   expect(form.firstMissingCells).toEqual([cell(1, "Employee")]);
   cell(1, "Remarks").input("");
@@ -63,7 +63,7 @@ it("somebody reports the day of several people; each line has its own results", 
 });
 
 describe("the columns of a scheme", () => {
-  it("begin with their defaults and keep their types", async () => {
+  it("have default values, and are saved with their types", async () => {
     const { form, cell } = await begin({
       Zero: ["double", 0],
       Count: ["dword", 0],
@@ -108,15 +108,15 @@ describe("the columns of a scheme", () => {
     cell(0, "Remarks").input("late");
     expect([cell(0, "Vars\\Result").text, cell(0, "Vars\\Result").value]).toEqual([text, value]);
     if (typeof value === "number") expect(cell(0, "Vars\\Later").text).toBe(text);
-    // who can't type a result is not asked for it
+    // computed cells are never missing
     expect(form.firstMissingCells).toEqual([]);
   });
 });
 
 it.each([
-  ["once is computed again before the sheet is sent", 1, "2000"],
-  ["twice gives nothing until a field is left", 2, ""],
-])("a formula that was stopped %s", async (_, times, sent) => {
+  ["once is computed again before the form is sent", 1, "2000"],
+  ["twice has no result until a field loses the focus", 2, ""],
+])("a formula that has timed out %s", async (_, times, sent) => {
   const { form, cell } = await begin({ A: ["double", 0], Twice: ["formula", "row.A * 2"] });
   cell(0, "Employee").input(2);
   cell(0, "Vars\\A").input(10);
@@ -134,20 +134,20 @@ it.each([
   expect(cell(0, "Vars\\Twice").text).toBe("2000");
 });
 
-it("a formula may give choices, and an approver sees all results computed anew", async () => {
+it("a formula may return choices; a read-only form computes all results again", async () => {
   const { model, open, columns: asked } = tryForms(practice, freeStatistics, CWftFreeCheckAttend);
   const form = await open(asked(), { isBlank: true });
-  const line = () => (model.fields["Statistics Sheet"]!.Grid as unknown as Rows).rows[0] as Record<string, Field>;
-  const offered = () => line()["Vars\\等级"]!.choices.map(({ value }) => value);
-  line().Employee!.input(3);
-  line()["Vars\\工序"]!.input("组装");
-  line()["Vars\\等级"]!.input("C");
+  const row = () => (model.fields["Statistics Sheet"]!.Grid as unknown as Rows).rows[0] as Record<string, Field>;
+  const offered = () => row()["Vars\\等级"]!.choices.map(({ value }) => value);
+  row().Employee!.input(3);
+  row()["Vars\\工序"]!.input("组装");
+  row()["Vars\\等级"]!.input("C");
   expect([offered(), form.firstMissingCells]).toEqual([["A", "B", "C"], []]);
-  line()["Vars\\工序"]!.input("包装");
-  expect([offered(), line()["Vars\\等级"]!.value, form.firstMissingCells]).toEqual([
+  row()["Vars\\工序"]!.input("包装");
+  expect([offered(), row()["Vars\\等级"]!.value, form.firstMissingCells]).toEqual([
     ["A", "B"],
     "",
-    [line()["Vars\\等级"]],
+    [row()["Vars\\等级"]],
   ]);
 
   const other = tryForms(practice, floatingAttendance, CWftFloatCheckAttend);
@@ -161,12 +161,12 @@ it("a formula may give choices, and an approver sees all results computed anew",
   >[];
   expect(shown.map((cells) => ["工时", "合计", "评语"].map((name) => cells[`Vars\\${name}`]!.text))).toEqual([
     ["4", "4", "正常"],
-    // nobody has stored the default of a column
+    // the column's default isn't shown, because it wasn't saved
     ["", "0", "正常"],
   ]);
 });
 
-it("other code reads and writes the lines without knowing their columns", () => {
+it("third-party code can read and set the rows", () => {
   const form = tree(`[Attend Info]
     Day:QWORD=1709251200000000
     ~~UserSiteSaveRawValue:STRING=Site then
@@ -176,8 +176,8 @@ it("other code reads and writes the lines without knowing their columns", () => 
     [Attend Sheet\\0000\\Vars]
     Hours:FLOAT=4`);
   const model = new CWftFloatCheckAttend(form);
-  const [line] = model.GetAttendSheet() as { nEmployee: number; cfgVars: CConfig; stRemarks: string }[];
-  expect([line!.nEmployee, line!.cfgVars.ReadDouble("", "Hours"), line!.stRemarks]).toEqual([2, 4, "x"]);
+  const [row] = model.GetAttendSheet() as { nEmployee: number; cfgVars: CConfig; stRemarks: string }[];
+  expect([row!.nEmployee, row!.cfgVars.ReadDouble("", "Hours"), row!.stRemarks]).toEqual([2, 4, "x"]);
   expect([model.GetDay(), model.GetSiteTxt(), model._ReadProperty("iAttendInfo", "stSiteaveRawValue")]).toEqual([
     "1709251200000000",
     "Site then",

@@ -19,17 +19,17 @@ beforeEach(async () => {
 
 const info = () => model.fields["Leave Info"];
 
-describe("somebody who asks for leave", () => {
-  it("is offered what they have left, and sees the length that the server computes", async () => {
+describe("a leave request", () => {
+  it("offers the types with a balance, and shows the duration that the server computes", async () => {
     const form = await open(columns, { isBlank: true });
-    const { Employee, "Vacation Type": type, "Begin Day": begin, "End Day": end, "!Duration": length } = info();
+    const { Employee, "Vacation Type": type, "Begin Day": begin, "End Day": end, "!Duration": duration } = info();
     expect([Employee.text, info()["!Dpt"].text]).toEqual(["林悦", "恒远精密\\销售部"]);
     expect(type.choices.map(({ text }) => text)).toEqual(["年假", "婚假", "-".repeat(24), "事假"]);
     type.input(1);
     begin.input("2024-03-01");
     end.input("2024-03-04");
     await form.isReadyToSave();
-    expect(length.text).toBe("2 Days (16 hours total)");
+    expect(duration.text).toBe("2 Days (16 hours total)");
     expect(form.check()).toBe(true);
     const sent = form.export().ObtainSubkey("Leave Info");
     expect(["!Duration", "!Vacation Type", "!Employee"].map((name) => sent.ReadString("", name))).toEqual([
@@ -37,10 +37,10 @@ describe("somebody who asks for leave", () => {
       "年假",
       "林悦",
     ]);
-    // whole days have no times of their own
+    // the times of whole days are fixed
     type.input(2);
     await form.isReadyToSave();
-    expect([length.text, info()["Begin Offset"].readOnly]).toEqual(["4 Days (96 hours total)", true]);
+    expect([duration.text, info()["Begin Offset"].readOnly]).toEqual(["4 Days (96 hours total)", true]);
     type.input(-1);
     expect([type.value, info()["Begin Offset"].readOnly]).toEqual([null, true]);
     type.input(1);
@@ -51,7 +51,7 @@ describe("somebody who asks for leave", () => {
     ["", "2024-03-04", null],
     ["2024-03-05", "2024-03-01", null],
     ["2024-03-02", "2024-03-02", 0],
-  ])("cannot submit from %j to %j", async (begin, end, minutes) => {
+  ])("can't be submitted from %j to %j", async (begin, end, minutes) => {
     const form = await open(columns, { isBlank: true });
     info()["Vacation Type"].input(1);
     info()["Begin Day"].input(begin);
@@ -60,13 +60,13 @@ describe("somebody who asks for leave", () => {
     expect(info()["!Duration"].value?.minutes ?? null).toBe(minutes);
     expect(await leave.events!.BeforeSubmit!(form as never, {} as never)).toBe(false);
     expect(practice.boxes.length).toBe(1);
-    // a day that is missing is pointed at
+    // a missing day gets the focus
     expect([form.check(), form.focused?.label]).toEqual(
       minutes === 0 ? [true, undefined] : [false, begin === "" ? "Begin Day:" : "End Day:"],
     );
   });
 
-  it("gets no length of an earlier choice, and none while the server fails", async () => {
+  it("never shows the duration of an earlier choice, and has none after an error", async () => {
     const form = await open(columns, { isBlank: true });
     const answers: ((minutes: number) => void)[] = [];
     const rules = models().mdlHRAMMgr!.GetSchdRuleMgr();
@@ -87,8 +87,8 @@ describe("somebody who asks for leave", () => {
     expect(form.export().ReadString("Leave Info", "!Duration")).toBe("0,0");
   });
 
-  it("takes nothing along from one employee to the next", async () => {
-    // who may see what others have left
+  it("clears department, type, precursor and duration when the employee changes", async () => {
+    // this user may see the balances of others
     practice.server.userId = 4;
     const form = await open(columns, { isBlank: true });
     info()["Vacation Type"].input(1);
@@ -112,7 +112,7 @@ describe("somebody who asks for leave", () => {
   });
 });
 
-it("a new request offers no types while its employee can't be loaded; a tap on them asks again", async () => {
+it("if the employee can't be loaded, no types are offered, and the next tap on the field loads them again", async () => {
   practice.server.refused.add("POST /KVB/LCore/User/Get");
   const form = await open(columns, { isBlank: true });
   expect([info()["Vacation Type"].choices, practice.boxes.length]).toEqual([[], 1]);
@@ -122,7 +122,7 @@ it("a new request offers no types while its employee can't be loaded; a tap on t
   expect([info()["Vacation Type"].choices.length, info()["!Dpt"].text]).toEqual([4, "恒远精密\\销售部"]);
 });
 
-it("a draft whose employee could not be loaded asks for them again before it counts", async () => {
+it("if a draft's employee could not be loaded, the next change loads the record again", async () => {
   practice.server.refused.add("POST /KVB/LCore/User/Get");
   const friday = 1_709_251_200_000_000;
   const form = await open(`[Leave Info]
@@ -141,7 +141,7 @@ it("a draft whose employee could not be loaded asks for them again before it cou
   expect(info()["!Duration"].value).toEqual({ minutes: 1440, dayLength: 8 });
 });
 
-it("somebody with nothing left is offered nothing, unless the scheme lets an approver decide on the type", async () => {
+it("without a balance no types are offered, unless an approver decides on the type", async () => {
   const balances = practice.server.company.people.get(1)!.ext.ObtainSubkey("#user.hr.vacation.");
   for (const type of balances.GetAllSubkeys(false)) {
     balances.WriteDWord(type, "_Remaining Minutes", 0);
@@ -159,7 +159,7 @@ it("somebody with nothing left is offered nothing, unless the scheme lets an app
   expect(await offered()).toEqual([]);
 });
 
-it("an employee whose types can't be loaded is taken back", async () => {
+it("if an employee's types can't be loaded, the employee is cleared", async () => {
   practice.server.userId = 4;
   const form = await open(columns, { isBlank: true });
   practice.server.refused.add("POST /KVB/DAPI/HR/AM/VA/Type/RetriveList");
@@ -170,7 +170,7 @@ it("an employee whose types can't be loaded is taken back", async () => {
   expect([practice.boxes.length, form.check(), form.focused?.name]).toEqual([1, false, "Leave Info_Employee"]);
 });
 
-it("HR changes whole days by days, and what was confirmed is only read later", async () => {
+it("HR adjusts whole days in days; a saved confirmation shows its saved text", async () => {
   const inDays = columns.replace("Vacation Type:DWORD=0", "Vacation Type:DWORD=2\r\n!Duration:STRING=4320,24");
   await open(inDays, { editable: false });
   const step = await open("[HR Confirm]\nAdj. Mintues:DWORD=0", { level: 2, isBlank: true });
@@ -186,7 +186,7 @@ it("HR changes whole days by days, and what was confirmed is only read later", a
   expect([shown["Adj. Mintues"].text, shown["!AdjResult"].text]).toEqual(["-1", "two days"]);
 });
 
-it("HR takes off an hour, and an open adjustment is no answer", async () => {
+it("HR must enter an adjustment, and a negative one shortens the leave", async () => {
   const stored = columns.replace("Vacation Type:DWORD=0", "Vacation Type:DWORD=1\r\n!Duration:STRING=480,8");
   await open(stored, { editable: false });
   const step = await open("[HR Confirm]\nAdj. Mintues:DWORD=0\nRemarks:STRING=", { level: 2, isBlank: true });

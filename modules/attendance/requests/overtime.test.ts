@@ -1,4 +1,4 @@
-/** Overtime and special attendance: some hours of a day, confirmed by the manager and adjusted by HR. */
+/** Overtime and special attendance, which share the steps in which the manager and HR confirm the hours. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { values } from "../../../server/trees.ts";
 import { models } from "../../../src/app/models.ts";
@@ -17,7 +17,7 @@ const tryAttendance = () => tryForms(practice, specialAttendance, CWftSpecialChe
 const submits = (form: LiveForm) => overtime.events!.BeforeSubmit!(form as never, {} as never);
 const rules = () => models().mdlHRAMMgr!.GetSchdRuleMgr();
 
-it("attendance for somebody who has been removed says so, and doesn't wait for its length", async () => {
+it("special attendance of a deleted employee shows an error that names the employee", async () => {
   const { open } = tryAttendance();
   const stored = "Date:QWORD=1709251200000000\nBegin Offset:DWORD=540\nEnd Offset:DWORD=600\n!Duration:STRING=";
   const form = await open(`[Attend Info]\nEmployee:DWORD=987654\n!Employee:STRING=王五\n!Dpt:STRING=D\n${stored}`);
@@ -25,8 +25,8 @@ it("attendance for somebody who has been removed says so, and doesn't wait for i
   expect([form.check(), form.focused?.error]).toEqual([false, "王五 has been removed"]);
 });
 
-describe("somebody who asks for overtime", () => {
-  it("chooses what the scheme offers, and sees the length that the server counts", async () => {
+describe("an overtime request", () => {
+  it("offers the scheme's types, and shows the duration that the server computes", async () => {
     const { model, open, columns } = tryOvertime();
     const form = await open(columns(), { isBlank: true });
     const info = model.fields["OT Info"];
@@ -67,7 +67,7 @@ describe("somebody who asks for overtime", () => {
     ["SP", -60, [1, 2]],
     ["P", 0, [2]],
     ["x", null, []],
-  ])("with the types %j: %j minutes are refused", async (letters, minutes, offered) => {
+  ])("with the scheme's types %j can't be submitted with %j minutes", async (letters, minutes, offered) => {
     const { model, open, columns } = tryOvertime();
     const options = values({ "OT Type": letters, "Present Type": ["At Company [P]", ""] });
     const stored = `${columns()}!Duration:STRING=${minutes ?? ""}`;
@@ -76,33 +76,33 @@ describe("somebody who asks for overtime", () => {
     const form = await open(stored, { options });
     const info = model.fields["OT Info"];
     expect(info["OT Type"].choices.map(({ value }) => value)).toEqual(offered);
-    // a type that is no longer offered shows nothing, and stays what it is until another one is chosen
+    // a type that is no longer offered has no text, but keeps its value until the user chooses another one
     expect([info["OT Type"].text, info["OT Type"].value]).toEqual([offered.includes(0) ? "Irregular" : "", 0]);
     expect([info["Present Type"].text, info["Present Type"].value]).toEqual(["At Company", "At Company [P]"]);
     expect([submits(form), practice.boxes.length]).toEqual([false, 1]);
   });
 
-  it("gets only the newest length, and none while the server fails or a time is missing", async () => {
+  it("ignores responses for earlier times, and has no duration while a time is missing", async () => {
     const { model, open, columns } = tryOvertime();
     const form = await open(columns(), { isBlank: true });
-    const { Date: day, "End Offset": end, "!Duration": length } = model.fields["OT Info"];
+    const { Date: day, "End Offset": end, "!Duration": duration } = model.fields["OT Info"];
     const answers: ((minutes: number) => void)[] = [];
     rules().CalcOvertimeDuration = () =>
       new Promise((resolve) => answers.push((value) => resolve({ bOk: true, value })));
     day.input("2024-03-01");
     end.input(1260);
     answers[1]!(180);
-    // nobody waits for the other one
+    // saving doesn't wait for the outdated response
     await form.isReadyToSave();
     answers[0]!(360);
     await form.isReadyToSave();
-    expect(length.value?.minutes).toBe(180);
+    expect(duration.value?.minutes).toBe(180);
     day.input("2024-03-04");
-    expect([length.value, form.export().ReadString("OT Info", "!Duration")]).toEqual([null, "0"]);
+    expect([duration.value, form.export().ReadString("OT Info", "!Duration")]).toEqual([null, "0"]);
     end.input(null);
     answers[2]!(240);
     await form.isReadyToSave();
-    expect([length.value, submits(form)]).toEqual([null, false]);
+    expect([duration.value, submits(form)]).toEqual([null, false]);
   });
 });
 
@@ -118,13 +118,13 @@ const [managerColumns, hrColumns] = [0, 1].map((step) => () => tryOvertime().col
   () => string,
 ];
 
-describe("the manager", () => {
+describe("the manager's confirmation", () => {
   const shown = ({ model }: ReturnType<typeof tryOvertime>) => {
     const fields = model.fields["Manager Confirm"];
     return (["Date", "Begin Offset", "End Offset", "!MCDuration"] as const).map((name) => fields[name].text);
   };
 
-  it("begins with what was asked for, and what is changed is counted anew", async () => {
+  it("starts with the requested times, and a change recomputes the duration", async () => {
     const forms = tryOvertime();
     await forms.open(request, { editable: false });
     const step = await forms.open(managerColumns(), { level: 1, isBlank: true });
@@ -145,7 +145,7 @@ describe("the manager", () => {
     expect(step.check()).toBe(false);
   });
 
-  it("sends nothing while the server has not counted, which is asked once more", async () => {
+  it("can't be sent without the duration, and requests it again", async () => {
     const forms = tryOvertime();
     await forms.open(request, { editable: false });
     const step = await forms.open(managerColumns(), { level: 1, isBlank: true });
@@ -160,15 +160,15 @@ describe("the manager", () => {
 
   it.each([
     [
-      "midnight and nothing",
+      "a begin at 00:00, and a duration of 0",
       "Begin Offset:DWORD=0\nEnd Offset:DWORD=60\n!MCDuration:STRING=0",
       "00:00",
       "01:00",
       "0 hours",
     ],
     ["no times", "Begin Offset:DWORD=0\nEnd Offset:DWORD=0\n!MCDuration:STRING=90", "18:00", "20:00", "1.5 hours"],
-    ["no length", "Begin Offset:DWORD=1080\nEnd Offset:DWORD=0", "18:00", "20:00", "2 hours"],
-  ])("is shown with what they have confirmed: %s", async (_, saved, ...expected) => {
+    ["no duration", "Begin Offset:DWORD=1080\nEnd Offset:DWORD=0", "18:00", "20:00", "2 hours"],
+  ])("shows the saved values, or the requested ones if they are missing: %s", async (_, saved, ...expected) => {
     const forms = tryOvertime();
     await forms.open(request, { editable: false });
     await forms.open(`[Manager Confirm]\nDate:QWORD=0\n${saved}`, { level: 1, editable: false });
@@ -176,13 +176,13 @@ describe("the manager", () => {
   });
 });
 
-describe("HR", () => {
+describe("HR's confirmation", () => {
   const manager = "[Manager Confirm]\nDate:QWORD=1709251200000000\nBegin Offset:DWORD=0\nEnd Offset:DWORD=60";
   it.each([
-    ["what the manager has confirmed", `${manager}\n!MCDuration:STRING=60`, "2.5 hours", "150"],
-    ["what was asked for, when that is nothing", `${manager}\n!MCDuration:STRING=0`, "3.5 hours", "210"],
-    ["what was asked for, when no manager confirms", "", "3.5 hours", "210"],
-  ])("adds to %s", async (_, confirmed, shown, minutes) => {
+    ["the manager's duration", `${manager}\n!MCDuration:STRING=60`, "2.5 hours", "150"],
+    ["the requested duration if the manager's is 0", `${manager}\n!MCDuration:STRING=0`, "3.5 hours", "210"],
+    ["the requested duration if no manager confirms", "", "3.5 hours", "210"],
+  ])("adds the adjustment to %s", async (_, confirmed, shown, minutes) => {
     const { model, open } = tryOvertime();
     await open(request, { editable: false });
     if (confirmed) await open(confirmed, { level: 1, editable: false });
@@ -196,7 +196,7 @@ describe("HR", () => {
     ]);
   });
 
-  it("may confirm in the manager's step, and follows what changes there", async () => {
+  it("may be in the manager's step, and then follows the manager's changes", async () => {
     const { model, open } = tryOvertime();
     await open(request, { editable: false });
     const step = await open(managerColumns() + hrColumns(), { level: 1, isBlank: true });
@@ -208,7 +208,7 @@ describe("HR", () => {
 });
 
 describe("special attendance", () => {
-  it("counts an end before the begin on the next day, and takes the only type", async () => {
+  it("may end on the next day, and selects the only presence type", async () => {
     const { model, open, columns } = tryAttendance();
     const form = await open(columns(), { isBlank: true });
     const info = model.fields["Attend Info"];
@@ -221,11 +221,11 @@ describe("special attendance", () => {
     expect(count.mock.calls.map(([asked]) => asked)).toEqual([
       { UID: 1, BeginDay: "1709251200000000", BeginOffset: 1320, EndDay: "1709337600000000", EndOffset: 120 },
     ]);
-    // nobody works at that time, and that is no reason to refuse it
+    // a duration of 0 is valid: the times are outside the working hours
     expect([info["!Duration"].text, form.check()]).toEqual(["0 hours", true]);
   });
 
-  it("cannot be asked for without a type when the scheme has none", async () => {
+  it("can't be submitted if the scheme has no presence types", async () => {
     const { open, columns } = tryAttendance();
     const form = await open(columns(), { isBlank: true, options: values({}) });
     expect([form.check(), form.focused?.name]).toEqual([false, "Attend Info_Present Type"]);

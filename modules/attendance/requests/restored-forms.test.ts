@@ -1,4 +1,4 @@
-/** However far somebody had come when their page ended, the form is as they left it. */
+/** A reload restores the form with all input, whether only some fields or all have been filled in. */
 import { expect, it } from "vitest";
 import { reloadForms } from "../../../server/for-tests/reload-forms.ts";
 import { startPractice } from "../for-tests/start-practice.ts";

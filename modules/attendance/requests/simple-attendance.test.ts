@@ -37,7 +37,7 @@ async function begin() {
   return form;
 }
 
-it("the days of the range are listed; those with late or absent hours ask for a word", async () => {
+it("the days of the range are listed; those with late or absent hours can be explained", async () => {
   const form = await begin();
   expect(list.mock.lastCall![0]).toMatchObject({ nEmployee: 4, nLastDay: "1709424000000000", nLimit: 3 });
   expect(texts()).toEqual([
@@ -61,7 +61,7 @@ it("the days of the range are listed; those with late or absent hours ask for a 
   ]);
 });
 
-it("another employee or range empties the sheet at once, and it stays so while the server fails", async () => {
+it("another employee or range clears the list at once, and it stays empty after an error", async () => {
   const form = await begin();
   const fails = { bOk: false, stErrId: "err.network", stErrMsg: "" };
   const users = models().GetUserMgr();
@@ -92,7 +92,7 @@ it("another employee or range empties the sheet at once, and it stays so while t
   expect(texts().length).toBe(3);
 });
 
-it("a long range comes in pages, and days before it stay away", async () => {
+it("a long range is loaded in pages, without the days before it", async () => {
   list.mockImplementation(async ({ nOffset, nLimit }) => ({
     bOk: true,
     // the newest two days have no record yet
@@ -125,7 +125,7 @@ const stored = `[Attend Info]
 it.each([
   [true, "Special"],
   [false, "Normal, Late"],
-])("whoever reads a submitted request sees today's states: %j", async (bOk, first) => {
+])("a submitted request shows the current states if they can be loaded: %j", async (bOk, first) => {
   list.mockResolvedValue(bOk ? { bOk, value: recorded("N", "H", "S") } : { bOk, stErrId: "", stErrMsg: "" });
   const request = new CWorkFlow("7", tree("State:DWORD=2"));
   await forms.open(stored, { editable: false, request });
@@ -136,7 +136,7 @@ it.each([
   ]);
 });
 
-it("older requests are read too, and other code fills the sheet by its list", () => {
+it("requests of earlier versions can be read, and third-party code can set the rows", () => {
   const older = tree(stored.replaceAll("!StateDesc", "~~StateDesc").replaceAll("Regular", "~~AttendantOption"));
   const [model, form] = [new CWftSimpleCheckAttend(older), tree("")];
   const rows = model.GetAttendSheetGridInfo();

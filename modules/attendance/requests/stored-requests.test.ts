@@ -1,4 +1,4 @@
-/** Requests as today's clients and older ones have stored them: they open with their texts, and go back in today's form. */
+/** Requests that were saved by current and earlier clients: their texts are read, and they are saved in the current format. */
 import { beforeAll, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { lines, startPractice, tree } from "../for-tests/start-practice.ts";
@@ -19,14 +19,14 @@ describe.each(Object.entries({ ...storedDays, ...storedSheets }))(
   "a stored request: %s",
   (_, { model, current, older, shown, shownOlder, writtenOlder }) => {
     it.each([
-      ["today's", current, shown],
-      ["an older", older, { ...shown, ...shownOlder }],
-    ])("of %s client", (_, text, expected) => {
+      ["the current", current, shown],
+      ["an earlier", older, { ...shown, ...shownOlder }],
+    ])("of %s version", (_, text, expected) => {
       const read = new model(tree(text)) as Readable & Record<string, () => unknown>;
       expect(Object.fromEntries(Object.keys(expected).map((getter) => [getter, read[getter]!()]))).toEqual(expected);
       const [written, now] = [new CConfig(), tree(current)];
       for (const section of now.GetAllSubkeys(false)) read.exportSection(section, written);
-      // what HR confirmed was once kept as a text alone
+      // earlier clients saved HR's duration only as a text
       if (text === older && now.IsSubkeyExist("HR Confirm")) now.WriteString("HR Confirm", "!HRCDuration", "0");
       const wanted = text === older && writtenOlder ? lines(now).map(writtenOlder) : lines(now);
       expect(lines(written).sort()).toEqual(wanted.sort());
@@ -34,18 +34,18 @@ describe.each(Object.entries({ ...storedDays, ...storedSheets }))(
   },
 );
 
-it("an adjustment without its sections has no times and no rolled-in length", () => {
+it("third-party code reads empty values from an adjustment without sections", () => {
   const none = new CWftChangeVacation();
   const read = [none.GetVacationRollInAdj(), none.GetLeaveInfoAdjBeginOffset(), none.GetLeaveInfoAdjEndOffset()];
   expect([...read, none.GetVacationAdj()]).toEqual(["", "", "", 0]);
 });
 
-it("other code reads what HR has confirmed of a leave", () => {
+it("third-party code can read HR's confirmation of a leave", () => {
   const { iHRConfirm } = new CWftLeave(tree("[HR Confirm]\nAdj. Mintues:DWORD=-30\n!AdjResult:STRING=450,8"));
   expect([iHRConfirm.nAdjMintues, iHRConfirm.nAdjResultValue]).toEqual([-30, 450]);
 });
 
-it("other code fills a section by the names of its record", () => {
+it("third-party code can set the values of a section", () => {
   const steps = tree("[Manager Confirm]\nDate:QWORD=0\n[HR Confirm]\nAdj. Mintues:DWORD=0");
   const [model, form] = [new CWftOT(steps), new CConfig()];
   const day = { stDate: "2024-03-01", nBeginOffset: "18:30", nEndOffset: "24:00" };

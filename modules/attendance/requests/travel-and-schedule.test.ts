@@ -1,4 +1,4 @@
-/** Trips and other schedules. */
+/** Business trips and schedule changes. */
 import { beforeEach, describe, expect, it } from "vitest";
 import { type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { CWftSchdRule, scheduleChange } from "./schedule-change.ts";
@@ -9,14 +9,14 @@ beforeEach(async () => {
   practice = await startPractice();
 });
 
-describe("a trip", () => {
+describe("a business trip", () => {
   const begin = async () => {
     const { model, open, columns } = tryForms(practice, travel, CWftTravel);
     const form = await open(columns(), { isBlank: true });
     return { form, info: model.fields["Travel Info"] };
   };
 
-  it("begins with its reader, for whole days and by car", async () => {
+  it("has default values: the current user, whole days, by car", async () => {
     const { form, info } = await begin();
     const names = ["Employee", "!Dpt", "Begin Offset", "End Offset", "Travel Method", "MA Type", "!Duration"] as const;
     expect(names.map((name) => info[name].text)).toEqual([
@@ -48,14 +48,14 @@ describe("a trip", () => {
     info["End Offset"].input(endTime);
     await form.isReadyToSave();
     expect([info["!Duration"].text, form.export().ReadString("Travel Info", "!Duration")]).toEqual([text, minutes]);
-    // an end before the begin is taken back
+    // an end before the begin is cleared
     expect([info["End Day"].value, info["End Offset"].value]).toEqual([
       endDay < beginDay ? "" : endDay,
       endDay === beginDay && endTime < beginTime ? null : endTime,
     ]);
   });
 
-  it("writes no value whose column the scheme leaves out", async () => {
+  it("doesn't save optional values whose columns the scheme lacks", async () => {
     const { open } = tryForms(practice, travel, CWftTravel);
     const form = await open("[Travel Info]\nEmployee:DWORD=0\nBegin Day:QWORD=0\nEnd Day:QWORD=0", { isBlank: true });
     const names = form.export().ObtainSubkey("Travel Info").GetAllValues(false);
@@ -65,7 +65,7 @@ describe("a trip", () => {
   });
 });
 
-describe("another schedule", () => {
+describe("a schedule change", () => {
   const forms = () => tryForms(practice, scheduleChange, CWftSchdRule);
   const shown = ({
     Employee,
@@ -79,7 +79,7 @@ describe("another schedule", () => {
     rule.choices.map(({ text }) => text),
   ];
 
-  it("begins with nobody; an employee brings the present rule, and those that the site has besides", async () => {
+  it("shows the employee's current rule, and offers the others of the site", async () => {
     practice.server.userId = 4;
     const { model, open, columns } = forms();
     const form = await open(columns(), { isBlank: true });
@@ -88,7 +88,7 @@ describe("another schedule", () => {
     info.Employee.input(1);
     await form.isReadyToSave();
     expect(shown(info)).toEqual(["林悦", "恒远精密\\销售部", "标准工时", ["六天工时"]]);
-    // what was current is saved, whether or not a new one is chosen
+    // the current rule is saved even without a new one
     expect(form.export().ReadDWord("SchdRule Info", "!OldSchdRule")).toBe(1);
     info.SchdRule.input(3);
 
@@ -108,7 +108,7 @@ describe("another schedule", () => {
     expect(shown(model.fields["SchdRule Info"])).toEqual(["林悦", "恒远精密\\销售部", "标准工时", ["六天工时"]]);
   });
 
-  it("keeps what a saved request says, and offers what fits its employee now", async () => {
+  it("keeps the values of a saved request, and offers the employee's present choices", async () => {
     practice.server.userId = 4;
     practice.server.company.people.get(1)!.ext.WriteDWord("#user.hr.scheduling.", "_Schd Rule", 0);
     const { model, open } = forms();

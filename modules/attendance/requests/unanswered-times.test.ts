@@ -1,4 +1,4 @@
-/** An end that the form took back is still open when the draft is opened again, and so is the length. */
+/** An end time that the form has cleared is still unanswered when the draft is opened again, and the duration is still empty. */
 import { expect, it } from "vitest";
 import { startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { CWftLeave, leave } from "./leave.ts";
@@ -38,7 +38,7 @@ it.each([
   expect([again.check(), again.focused?.name.endsWith("End Offset")]).toEqual([false, true]);
 });
 
-it("so is one that a trip can do without while its days are open", async () => {
+it("an optional end time of a trip without days is still unanswered, too", async () => {
   const forms = tryForms(await startPractice(), travel, CWftTravel);
   const end = () => forms.model.fields["Travel Info"]["End Offset"];
   const draft = await forms.open(forms.columns(), { isBlank: true });

@@ -29,8 +29,8 @@ const shown = () =>
     ] as const
   ).map((name) => balance()[name].text);
 
-describe("a balance that is adjusted by hand", () => {
-  it("shows what is there, and what the adjustment makes of it", async () => {
+describe("a manual adjustment", () => {
+  it("shows the balance before and after it", async () => {
     const form = await begin("假期调整");
     expect([info().Employee.text, info()["Vacation Type"].choices.length, ...shown()]).toEqual([
       "林悦",
@@ -75,12 +75,12 @@ describe("a balance that is adjusted by hand", () => {
           Remarks:STRING=`),
       ).sort(),
     );
-    // nothing was taken off for good while people were typing
+    // the roll-in adjustment was only reduced as long as the balance was too small
     balance()["Remaining Minutes Detla"].input(0);
     expect([balance()["Roll-in Minutes Detla"].value, shown()[3]]).toEqual([0, "1 Days (8 hours total)"]);
   });
 
-  it("counts whole days for types that have them, and times for those that are granted by hand", async () => {
+  it("is in days for types that count whole days; manually granted types also have a number of times", async () => {
     const form = await begin("假期调整");
     info()["Vacation Type"].input(2);
     balance()["Remaining Minutes Detla"].input(-720);
@@ -106,7 +106,7 @@ describe("a balance that is adjusted by hand", () => {
     ["more than remains", 1, -2100, 0, null],
     ["whole days", 2, 1440, 0, null],
     ["a number of times", 7, 60, 0, 2],
-  ])("sends the same when the draft is only opened again: %s", async (_, type, remaining, rollIn, times) => {
+  ])("is unchanged in a draft that is opened and saved again: %s", async (_, type, remaining, rollIn, times) => {
     const form = await begin("假期调整");
     info()["Vacation Type"].input(type);
     balance()["Remaining Minutes Detla"].input(remaining);
@@ -117,7 +117,7 @@ describe("a balance that is adjusted by hand", () => {
     expect(lines(again.export()).sort()).toEqual(lines(saved).sort());
   });
 
-  it("takes nothing along from one employee to the next", async () => {
+  it("is cleared when the employee changes", async () => {
     const form = await begin("假期调整");
     info()["Vacation Type"].input(1);
     const { ext } = practice.server.company.people.get(2)!;
@@ -135,7 +135,7 @@ describe("a balance that is adjusted by hand", () => {
     );
   });
 
-  it("begins with today's balance when a draft is opened again, and with the saved one in a step", async () => {
+  it("shows today's balance in a draft, and the saved balance in an approval step", async () => {
     const saved = `[Vacation Info]
       Employee:DWORD=1
       Vacation Type:DWORD=1
@@ -160,7 +160,7 @@ describe("a balance that is adjusted by hand", () => {
   });
 });
 
-it("a step without the balance is not approved; it asks for it again", async () => {
+it("a step can't be approved if the balance could not be loaded; the attempt loads it again", async () => {
   await forms.open("[Vacation Info]\nEmployee:DWORD=1\nVacation Type:DWORD=1", { editable: false });
   vi.spyOn(models().GetUserMgr(), "GetUserById").mockResolvedValueOnce({
     bOk: false,
@@ -174,7 +174,7 @@ it("a step without the balance is not approved; it asks for it again", async () 
   expect([shown()[1], form.check()]).toEqual(["5 Days and 1 hours (41 hours total)", true]);
 });
 
-it("a step that only says why leaves the applicant's adjustment alone", async () => {
+it("a compensation that an approver enters doesn't change the applicant's adjustment", async () => {
   const first = "[Vacation Adj.]\nRemaining Minutes Detla:DWORD=60\n!Before Adj Remaining Minutes:STRING=480,8";
   await forms.open(`[Vacation Info]\nEmployee:DWORD=1\nVacation Type:DWORD=1\n${first}`, { editable: false });
   await forms.open("[Compensation Info]\nComp. Minutes:DWORD=0", { level: 1, isBlank: true });
@@ -182,7 +182,7 @@ it("a step that only says why leaves the applicant's adjustment alone", async ()
   expect([balance()["Remaining Minutes Detla"].value, shown()[0]]).toEqual([60, "1 Days (8 hours total)"]);
 });
 
-it("a compensation that nobody has entered is still missing when its draft is open again", async () => {
+it("an unanswered compensation is still unanswered when the draft is opened again", async () => {
   const columns = "[Compensation Info]\nComp. Minutes:DWORD=0";
   const compensation = () => forms.model.fields["Compensation Info"]["Comp. Minutes"];
   const form = await forms.open(columns, { isBlank: true });
@@ -196,7 +196,7 @@ it("a compensation that nobody has entered is still missing when its draft is op
 describe("an adjustment after a leave", () => {
   const leave = () => forms.model.fields["Leave Info"];
   const adjusted = () => schemeOf("销假").steps[0]!.fields!.SaveIni();
-  const citable = (type: number, days: string) => {
+  const createLeave = (type: number, days: string) => {
     const scheme = schemeOf("请假");
     const day = 1_709_251_200_000_000n;
     const span = { "Begin Day": day, "End Day": day + 172_800_000_000n, "End Offset": 1440 };
@@ -210,13 +210,13 @@ describe("an adjustment after a leave", () => {
     }).id;
   };
 
-  it("is the difference between plan and truth, and goes with another employee", async () => {
+  it("is the difference between planned and actual duration, and is cleared with another employee", async () => {
     const form = await begin("销假", adjusted());
     expect([info()["Vacation Type"].readOnly, leave().Precursor.query]).toEqual([
       true,
       expect.objectContaining({ nExportFor: 4, nTarget: undefined, nState: 3 }),
     ]);
-    leave().Precursor.input(citable(1, "480,8"));
+    leave().Precursor.input(createLeave(1, "480,8"));
     await form.isReadyToSave();
     expect([info()["Vacation Type"].text, leave()["!Begin Day"].text, leave()["!LeaveDuration"].text]).toEqual([
       "年假",
@@ -239,7 +239,7 @@ describe("an adjustment after a leave", () => {
     again.model.fields["Leave Info"]["End Offset"].input(480);
     await again.open(draft.export().SaveIni());
     expect(again.model.fields["Leave Info"]["End Offset"].value).toBeNull();
-    // the end lies before the begin
+    // the end is before the begin
     leave()["Begin Day"].input("2024-03-02");
     await form.isReadyToSave();
     expect([
@@ -257,31 +257,31 @@ describe("an adjustment after a leave", () => {
     expect(leave().Precursor.query).toMatchObject({ nExportFor: 3, nTarget: 2 });
   });
 
-  it("counts whole days where the type does; a request that can't be loaded or is no leave changes nothing", async () => {
+  it("may be in whole days; picking a request that can't be loaded or isn't a leave changes nothing", async () => {
     const form = await begin("销假", adjusted());
-    leave().Precursor.input(citable(2, "4320,24"));
+    leave().Precursor.input(createLeave(2, "4320,24"));
     await form.isReadyToSave();
     expect([leave()["Begin Offset"].readOnly, leave()["End Offset"].value]).toEqual([true, 1440]);
     leave()["Begin Day"].input("2024-05-01");
     leave()["End Day"].input("2024-05-02");
     await form.isReadyToSave();
-    const words = () => [
+    const texts = () => [
       leave().Precursor.value,
       leave()["!AdjLeaveDuration"].text,
       balance()["Remaining Minutes Detla"].text,
     ];
-    const before = words();
+    const before = texts();
     expect(before.slice(1)).toEqual(["2 Days (48 hours total)", "1 Days"]);
     leave().Precursor.input("12345");
     await form.isReadyToSave();
-    expect([words(), info()["Vacation Type"].text, practice.boxes.length]).toEqual([before, "婚假", 1]);
+    expect([texts(), info()["Vacation Type"].text, practice.boxes.length]).toEqual([before, "婚假", 1]);
     const request = { scheme: schemeOf("计件统计"), applicant: 1, state: 3, days: 9, form: {} };
     leave().Precursor.input(requestsOf(practice.server.company).seed(request).id);
     await form.isReadyToSave();
-    expect([words(), info()["Vacation Type"].text, practice.boxes.length]).toEqual([before, "婚假", 2]);
+    expect([texts(), info()["Vacation Type"].text, practice.boxes.length]).toEqual([before, "婚假", 2]);
   });
 
-  it("a step in which nobody has said a size begins with it", async () => {
+  it("is the initial value in a step whose approver enters the adjustment", async () => {
     await forms.open(
       `[Vacation Info]
       Employee:DWORD=1
@@ -300,7 +300,7 @@ describe("an adjustment after a leave", () => {
   });
 });
 
-it("a trip gives its days", async () => {
+it("the adjustment after a trip is the trip's number of days", async () => {
   const form = await begin("出差补休", schemeOf("出差补休").steps[0]!.fields!.SaveIni());
   const travel = forms.model.fields["Travel Info"];
   info()["Vacation Type"].input(1);
@@ -324,7 +324,7 @@ it("a trip gives its days", async () => {
   expect(trips).not.toHaveBeenCalled();
 });
 
-it("a compensation gives its hours, and none of them to another type", async () => {
+it("the adjustment after a compensation is its duration; another vacation type clears both", async () => {
   const form = await begin("假期补偿", schemeOf("假期补偿").steps[0]!.fields!.SaveIni());
   const compensation = forms.model.fields["Compensation Info"]["Comp. Minutes"];
   info()["Vacation Type"].input(1);
@@ -337,10 +337,10 @@ it("a compensation gives its hours, and none of them to another type", async () 
   expect([compensation.value, compensation.unit, balance()["Remaining Minutes Detla"].value]).toEqual([null, 1440, 0]);
 });
 
-it("a trip that is picked fills in its days; only the newest pick counts, and none is none", async () => {
+it('the picked trip fills in its days; only the latest pick counts, and "none" clears them', async () => {
   const form = await begin("出差补休", schemeOf("出差补休").steps[0]!.fields!.SaveIni());
   const travel = forms.model.fields["Travel Info"];
-  const words = () => [
+  const texts = () => [
     travel["!Begin Day"].text,
     travel["!End Day"].text,
     travel["!Destinations"].text,
@@ -367,15 +367,15 @@ it("a trip that is picked fills in its days; only the newest pick counts, and no
   await form.isReadyToSave();
   late[0]!();
   await new Promise((resolve) => setTimeout(resolve, 5));
-  expect([words(), balance()["Remaining Minutes Detla"].value]).toEqual([
+  expect([texts(), balance()["Remaining Minutes Detla"].value]).toEqual([
     ["2024-03-01", "2024-03-03", "杭州", 3],
     4320,
   ]);
   travel.Precursor.input("0");
-  expect([words(), balance()["Remaining Minutes Detla"].value]).toEqual([["", "", "", null], 0]);
+  expect([texts(), balance()["Remaining Minutes Detla"].value]).toEqual([["", "", "", null], 0]);
 });
 
-it("other code fills the sections by the names of their records", () => {
+it("third-party code can set the values of the sections", () => {
   const [model, form] = [new CWftChangeVacation(), new CConfig()];
   model.ResetVacationAdj({
     nRemainingMinutesDetla: 2880,
@@ -455,7 +455,7 @@ it("other code fills the sections by the names of their records", () => {
   );
 });
 
-it("a renewed request takes up all that the rejected one had cited", async () => {
+it("the successor of a rejected request is linked to the same requests", async () => {
   const form = await begin("销假");
   const cfgModelForm = tree("[Leave Info]\nPrecursor:QWORD=11\n[Travel Info]\nPrecursor:QWORD=0");
   (vacationAdjustment.prepareSuccessor as (form: object, from: object) => void)(form, {
@@ -463,11 +463,11 @@ it("a renewed request takes up all that the rejected one had cited", async () =>
     cfgModelForm,
   });
   expect([info().Precursor.value, forms.model.fields["Leave Info"].Precursor.readOnly]).toEqual(["7", true]);
-  // the leave is linked first: without it the adjustment has no ground
+  // the leave is linked first, because the adjustment depends on it
   expect(requestsToLink(form.pickers)).toEqual(["11", "7"]);
 });
 
-it("a request that takes up another keeps its type, until it is about somebody else", async () => {
+it("the type of a request with a precursor is fixed until the employee changes", async () => {
   const form = await forms.open("[Vacation Info]\nPrecursor:QWORD=7\nEmployee:DWORD=1\nVacation Type:DWORD=1");
   const { Employee: employee, "Vacation Type": type } = info();
   expect(type.readOnly).toBe(true);
@@ -476,7 +476,7 @@ it("a request that takes up another keeps its type, until it is about somebody e
   expect([type.readOnly, type.value, info().Precursor.value]).toEqual([false, 1, "0"]);
 });
 
-it("types that come late for the employee before are nobody's", async () => {
+it("vacation types that arrive late for a previous employee are ignored", async () => {
   const form = await begin("假期调整");
   const { Employee: employee, "Vacation Type": type } = info();
   type.input(1);
@@ -497,7 +497,7 @@ it("types that come late for the employee before are nobody's", async () => {
   expect([type.value, type.choices.length]).toEqual([null, 1]);
 });
 
-it("a draft's balance that comes late does not stand beside another employee", async () => {
+it("a balance that arrives late for a previous employee is ignored", async () => {
   const users = models().GetUserMgr();
   const load = users.GetUserById.bind(users);
   let answer = () => {};
