@@ -13,8 +13,8 @@ export async function keepPreviousChunks(before: string, now: string): Promise<v
   const page = await stat(join(before, "mobile/main.html")).catch(() => null);
   if (!page) return;
   for (const name of await readdir(join(before, assets))) {
-    const [old, kept] = [join(before, assets, name), join(now, assets, name)];
+    const [old, target] = [join(before, assets, name), join(now, assets, name)];
     const { mtimeMs } = await stat(old);
-    if (page.mtimeMs - mtimeMs < oneBuild && !existsSync(kept)) await cp(old, kept, { preserveTimestamps: true });
+    if (page.mtimeMs - mtimeMs < oneBuild && !existsSync(target)) await cp(old, target, { preserveTimestamps: true });
   }
 }

@@ -8,12 +8,12 @@ export function duplicateTypeIds(program: ts.Program): string[] {
   const problems: string[] = [];
 
   function compare({ properties }: ts.ObjectLiteralExpression, { fileName }: ts.SourceFile): void {
-    const given = (name: string) =>
+    const optionOf = (name: string) =>
       properties.filter(ts.isPropertyAssignment).find((one) => one.name.getText() === name)?.initializer;
-    const id = given("id");
+    const id = optionOf("id");
     if (!id) return;
     const type = checker.getTypeAtLocation(id);
-    const own = `${given("title")?.getText()} in ${relative(".", fileName)}`;
+    const own = `${optionOf("title")?.getText()} in ${relative(".", fileName)}`;
     const other = type.isNumberLiteral() && known.get(`${type.value}`);
     if (!type.isNumberLiteral())
       problems.push(`${own}: its id must be a number or a const, to be compared with others`);

@@ -75,7 +75,7 @@ export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<
   const version = models().GetAppMgr().GetBModVerByName(name);
   exposeModuleGlobals(module, version);
   if (module.models) Object.assign(models() as Models, module.models());
-  for (const ask of module.startUp ?? []) waitFor(name, ask);
+  for (const send of module.startUp ?? []) waitFor(name, send);
   if (mainRow) addMainRow(mainRow, () => view.open());
   registerHooks(module, view);
   if (module.view) {
@@ -101,10 +101,10 @@ function exposeModuleGlobals<P extends Panel>(
 }
 
 /** Sends the request now. The task in the start-up queue only waits for it, and continues after a failure, too. */
-function waitFor(name: string, ask: () => Promise<unknown> | undefined): void {
-  const answer = Promise.resolve(runSafely(ask));
+function waitFor(name: string, send: () => Promise<unknown> | undefined): void {
+  const response = Promise.resolve(runSafely(send));
   startUpQueue().AppendTask(async (queue) => {
-    await answer.catch((error) => showException("err.tq.bmod.model_init", `${name}: ${error}`));
+    await response.catch((error) => showException("err.tq.bmod.model_init", `${name}: ${error}`));
     queue.GoNext();
   });
 }

@@ -1,4 +1,4 @@
-type Operation = (self: never, ...given: never[]) => unknown;
+type Operation = (self: never, ...args: never[]) => unknown;
 
 function define(prototype: object, name: string, property: PropertyDescriptor): void {
   if (!(name in prototype)) Object.defineProperty(prototype, name, { ...property, configurable: true });
@@ -10,8 +10,8 @@ function define(prototype: object, name: string, property: PropertyDescriptor): 
  */
 export function addPrototypeMethods(prototype: object, operations: Record<string, Operation>): void {
   for (const [name, run] of Object.entries(operations)) {
-    const value = function (this: never, ...given: never[]) {
-      return run(this, ...given);
+    const value = function (this: never, ...args: never[]) {
+      return run(this, ...args);
     };
     define(prototype, name, { value, writable: true });
   }

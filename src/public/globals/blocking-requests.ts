@@ -56,13 +56,13 @@ function sendNow(request: XMLHttpRequest, o: BlockingRequest): void {
 }
 
 /** The alert is shown once. */
-let hasToldOfHost = false;
-function tellHostRefused(): void {
-  if (!hasToldOfHost) screens.alert(lpk("Specified host does not providing RA VIV service"));
-  hasToldOfHost = true;
+let hasReportedHost = false;
+function reportRefusedHost(): void {
+  if (!hasReportedHost) screens.alert(lpk("Specified host does not providing RA VIV service"));
+  hasReportedHost = true;
 }
 
-function readNow(o: BlockingRequest, request: XMLHttpRequest): RequestResult {
+function requestNow(o: BlockingRequest, request: XMLHttpRequest): RequestResult {
   for (let tries = 0; tries < 21; tries += 1) {
     sendNow(request, o);
     if (request.status !== 600) break;
@@ -70,10 +70,10 @@ function readNow(o: BlockingRequest, request: XMLHttpRequest): RequestResult {
     while (Date.now() < free);
   }
   const { status } = request;
-  if (status === 410) tellHostRefused();
+  if (status === 410) reportRefusedHost();
   const result = GetReqResult(request, o.bLoginInvoke);
-  const isTold = status === 410 || status === 600 || (status === 401 && !o.bLoginInvoke);
-  return isTold ? failure() : result;
+  const isReported = status === 410 || status === 600 || (status === 401 && !o.bLoginInvoke);
+  return isReported ? failure() : result;
 }
 
 /** Sends a synchronous request: the page is blocked until the response has arrived. */
@@ -82,7 +82,7 @@ export function SynAjax(options: BlockingRequest): RequestResult {
   // another tab may have logged in somebody else
   if (!IsXhrReady(xhr) || !isOwnSession()) return failure();
   try {
-    return readNow(options, xhr);
+    return requestNow(options, xhr);
   } catch (error) {
     return failure(String(error));
   }

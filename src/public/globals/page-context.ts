@@ -30,11 +30,11 @@ const context = { ...ownContext, ...locale, ...themeIcons };
 
 /** Creates `GetX` and `SetX`. `GetX` returns the client's own value until third-party code has set another. */
 function slot(name: string, current: () => unknown): Members {
-  let given: unknown;
+  let stored: unknown;
   return {
-    [`Get${name}`]: () => given ?? current(),
+    [`Get${name}`]: () => stored ?? current(),
     [`Set${name}`]: (next: unknown) => {
-      given = next;
+      stored = next;
     },
   };
 }

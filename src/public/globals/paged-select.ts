@@ -17,13 +17,13 @@ export interface PagedConfig<Q extends PageQuery> extends SuggestConfig {
 export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSelectField {
   readonly iQueryCondition: Q;
   private readonly page: PagedList<Q>;
-  private readonly tellChange: ((field: SuggestSelectField) => void) | undefined;
+  private readonly onChange: ((field: SuggestSelectField) => void) | undefined;
 
   constructor({ iQueryCondition, fnChange, ...config }: PagedConfig<Q>, page: PagedList<Q>) {
     super(config);
     this.iQueryCondition = iQueryCondition ?? ({} as Q);
     this.page = page;
-    this.tellChange = fnChange;
+    this.onChange = fnChange;
   }
 
   /** Loads the next page. Resolves to false if that fails. Concurrent calls share one request. */
@@ -39,23 +39,23 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
     query.nLimit ||= pageSize;
     const before = query.nOffset;
     query.nOffset = typeof before === "number" ? before + query.nLimit : 0;
-    const answer = await this.page.load(query);
-    if (!answer.bOk) {
+    const result = await this.page.load(query);
+    if (!result.bOk) {
       // the next call loads the same page again
       query.nOffset = before;
-      showFailure(this.page.errorKey, answer);
+      showFailure(this.page.errorKey, result);
       return false;
     }
     const known = this.rows.filter((row) => this.valueOf(row) !== more);
-    const rest: PickRow[] = answer.value.length >= pageSize ? [[more, lpk("More..."), ""]] : [];
-    this.setData([...known, ...answer.value, ...rest]);
+    const rest: PickRow[] = result.value.length >= pageSize ? [[more, lpk("More..."), ""]] : [];
+    this.setData([...known, ...result.value, ...rest]);
     return true;
   }
 
   override choose(row: PickRow): void {
     if (this.valueOf(row) !== more) {
       super.choose(row);
-      this.tellChange?.(this);
+      this.onChange?.(this);
       return;
     }
     this.setValue("");

@@ -4,7 +4,7 @@ import * as buttons from "../../device/buttons.ts";
 import { afterLocation } from "../../device/location-timer.ts";
 import { attempt } from "../../device/native.ts";
 
-type Listener = (...given: never[]) => unknown;
+type Listener = (...args: never[]) => unknown;
 
 const away: Listener[] = [];
 const back: Listener[] = [];

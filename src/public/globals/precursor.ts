@@ -26,8 +26,8 @@ export function GetSaveOrSubmitCb({ stPrecursorId }: FieldName) {
 type Preset = [panel: CWorkFlowPanel, name: string, id: string];
 
 /** Third-party forms pass the panel as first argument, or call the function on the panel. */
-export function SetWfePrecursorFromModel(this: unknown, ...given: Preset | [name: string, id: string]): void {
-  const [panel, name, id] = (given.length < 3 ? [this, ...given] : given) as Preset;
+export function SetWfePrecursorFromModel(this: unknown, ...args: Preset | [name: string, id: string]): void {
+  const [panel, name, id] = (args.length < 3 ? [this, ...args] : args) as Preset;
   pickerOf(panel, name)?.preset(id);
 }
 

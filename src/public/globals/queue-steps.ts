@@ -20,21 +20,21 @@ export async function StartRecording(queue: RequestQueue, { nDuration = 60 } = {
   queue.GoNext();
 }
 
-type Step<G> = (mdl: CInstantMessageMgr, queue: RequestQueue, given: G) => Promise<void>;
+type Step<G> = (mdl: CInstantMessageMgr, queue: RequestQueue, args: G) => Promise<void>;
 
 /** `done` is called after a success. */
 function step<G, V>(
-  ask: (given: G) => Promise<Result<V>>,
-  done?: (mdl: CInstantMessageMgr, given: G, value: V, queue: RequestQueue) => void,
+  send: (args: G) => Promise<Result<V>>,
+  done?: (mdl: CInstantMessageMgr, args: G, value: V, queue: RequestQueue) => void,
 ): Step<G> {
-  return async (mdl, queue, given) => {
-    const answer = await ask(given);
-    queue.SetAjaxOk(answer.bOk);
-    if (answer.bOk) {
-      done?.(mdl, given, answer.value, queue);
+  return async (mdl, queue, args) => {
+    const result = await send(args);
+    queue.SetAjaxOk(result.bOk);
+    if (result.bOk) {
+      done?.(mdl, args, result.value, queue);
     } else {
-      queue.SetVar("stErrorId", answer.stErrId);
-      queue.SetVar("stErrorInfo", answer.stErrMsg);
+      queue.SetVar("stErrorId", result.stErrId);
+      queue.SetVar("stErrorInfo", result.stErrMsg);
     }
     queue.GoNext();
   };
@@ -57,8 +57,8 @@ export function addSteps(): void {
     },
     /** Sets the variable "mixValue". */
     async GetUserFendOptValue(users: CUserMgr, queue: RequestQueue, option: OptionName) {
-      const answer = await users.GetUserForTempUse({ nId: option.nUserId });
-      const options = answer.bOk ? answer.value.cfgFendOpt : new CConfig();
+      const result = await users.GetUserForTempUse({ nId: option.nUserId });
+      const options = result.bOk ? result.value.cfgFendOpt : new CConfig();
       queue.SetVar("mixValue", options.ReadRawValue(option.stKey, option.stName) ?? "");
       queue.GoNext();
     },
@@ -68,18 +68,18 @@ export function addSteps(): void {
     AppendTask(mdl: CInstantMessageMgr, task: () => unknown) {
       void mdl.queue(async () => {
         const { Ajax } = mdl;
-        let asked: Promise<unknown> | undefined;
+        let sent: Promise<unknown> | undefined;
         mdl.Ajax = (options) => {
-          const answer = Ajax.call(mdl, options);
-          asked = answer;
-          return answer;
+          const result = Ajax.call(mdl, options);
+          sent = result;
+          return result;
         };
         try {
           task();
         } finally {
           mdl.Ajax = Ajax;
         }
-        await asked;
+        await sent;
         await pause(0);
       });
     },

@@ -45,11 +45,11 @@ const registrations: readonly [name: string, needs: string, store: Operation, ar
 ];
 
 function store(message: Message): void {
-  const given: Record<string, unknown> = { ...message, ...message.options, ...message.iOption };
+  const values: Record<string, unknown> = { ...message, ...message.options, ...message.iOption };
   // numbers may be passed as strings
-  const argument = (name: string) => (/^n[A-Z]/.test(name) ? Number(given[name]) : given[name]);
+  const argument = (name: string) => (/^n[A-Z]/.test(name) ? Number(values[name]) : values[name]);
   for (const [name, needs, operation, args] of registrations) {
-    const isMeant = name === message.type && needs.split(" ").every((one) => given[one]);
+    const isMeant = name === message.type && needs.split(" ").every((one) => values[one]);
     if (isMeant) operation.apply(hooks, args.split(" ").map(argument));
   }
 }

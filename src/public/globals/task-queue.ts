@@ -14,9 +14,9 @@ import { type ExchangeOptions, exchange } from "../../net/exchange.ts";
 function showOn(request: XMLHttpRequest, shown: Partial<XMLHttpRequest>): void {
   const members: Partial<XMLHttpRequest> = {
     ...shown,
-    open(...given: [string, string]) {
+    open(...args: [string, string]) {
       for (const name of Object.keys(members)) Reflect.deleteProperty(request, name);
-      request.open(...given);
+      request.open(...args);
     },
   };
   for (const [name, value] of Object.entries(members)) {

@@ -42,23 +42,23 @@ export class CFileUpload extends FileUpload {
   fnCbScope: unknown;
   readonly imgMimetype = mimeTypesByExtension();
 
-  constructor(given: Partial<CFileUpload> = {}) {
+  constructor(options: Partial<CFileUpload> = {}) {
     super({
-      useBrowserDialog: given.bUseNativeFileSystem === false,
-      camera: given.nCameraDirection,
-      headers: given.iHeader,
+      useBrowserDialog: options.bUseNativeFileSystem === false,
+      camera: options.nCameraDirection,
+      headers: options.iHeader,
       mayChoose: () => this.fnBeforeClickCb?.call(this.scope, this) !== false,
       address: () => this.stUrl,
       sent: (result, stUrl) => this.fnSuccessCb?.call(this.scope, { result, stUrl }),
       failed: (iFile, send) => {
         const fnUpload: FailedUpload["fnUpload"] = async ({ fnUploadSuccess }) => {
-          const answer = await send();
-          if (answer) fnUploadSuccess?.(answer);
+          const response = await send();
+          if (response) fnUploadSuccess?.(response);
         };
         this.fnFailureCb?.call(this, { fnUpload, iFile });
       },
     });
-    Object.assign(this, given);
+    Object.assign(this, options);
     if (this.stDomId && this.bCreateRegist) this.RegistFileUpload();
   }
 
@@ -131,7 +131,7 @@ export class AttPanel extends OwnAttPanel {
     });
     super({
       upload: fnSendFileSuccess && upload,
-      remove: (id) => new Promise((answer) => fnRemoveCb?.(id, () => answer(true))),
+      remove: (id) => new Promise((resolve) => fnRemoveCb?.(id, () => resolve(true))),
     });
   }
 }

@@ -40,8 +40,8 @@ async function loadInOrder(
   return failed;
 }
 
-const loadAll: typeof loadInOrder = (...given) => {
-  const loading = loadInOrder(...given);
+const loadAll: typeof loadInOrder = (...args) => {
+  const loading = loadInOrder(...args);
   requestedScripts.set(loading, loading);
   return loading;
 };

@@ -7,15 +7,15 @@ import type { PrefetchedReply, Reply } from "../../app/reply.ts";
 declare const BUILD_ID: string;
 globalThis.buildId = BUILD_ID;
 
-const answers: Record<string, PrefetchedReply> = {};
-globalThis.prefetchedReplies = answers;
+const replies: Record<string, PrefetchedReply> = {};
+globalThis.prefetchedReplies = replies;
 globalThis.prefetchCookies = document.cookie;
 
 /** Pass `locale` if the response depends on it. */
 export function prefetch(path: string, locale?: string): Promise<Reply> {
   const headers = { Accept: "text/ini", ...(locale && { "X-Locale": locale }) };
   const reply = retryOnTimeout((attempt) => fetchText(`${path}?cp=${Math.random()}`, { headers, ...attempt }));
-  answers[path] = { reply, locale };
+  replies[path] = { reply, locale };
   return reply;
 }
 

@@ -9,9 +9,9 @@ import { migrateOldStorage } from "./migrate-storage.ts";
 /** The phone app's first page. It asks for the company's host once, and later goes on to the host's pages. */
 export class CViewCtl {
   private readonly settings: Settings;
-  private readonly tries = new LatestOnly();
+  private readonly attempts = new LatestOnly();
   /** False as soon as the user has submitted a host: then the saved one, which may load slowly, is ignored. */
-  private readonly isUntouched = this.tries.start();
+  private readonly isUntouched = this.attempts.start();
 
   constructor(settings: Settings) {
     this.settings = settings;
@@ -29,18 +29,18 @@ export class CViewCtl {
   }
 
   async submit(host: string): Promise<void> {
-    const isWanted = this.tries.start();
+    const isLatest = this.attempts.start();
     await saveHost(host);
-    if (isWanted()) await this.JumpHomePage(host);
+    if (isLatest()) await this.JumpHomePage(host);
   }
 
   /** Goes to the host's pages if it is a server of this product. Only the latest call counts. */
   async JumpHomePage(host: string, isKnown = false): Promise<void> {
-    const isWanted = this.tries.start();
+    const isLatest = this.attempts.start();
     const address = addressOf(host, this.settings.serviceLabel);
     screens.loadMask.Show();
     const reply = await probeHost(address, "application/json");
-    if (!isWanted()) return;
+    if (!isLatest()) return;
     screens.loadMask.EnsureHide();
     if (isProductServer(reply)) await connectToHost(address, isKnown);
     else screens.alert(this.GetLpk("Specified host does not providing RA VIV service"));

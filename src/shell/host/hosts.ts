@@ -17,8 +17,8 @@ export function addressOf(host: string, label: string): string {
   return (label !== "" && host.includes(`.${label}.`) ? "https://" : "http://") + host;
 }
 
-export const probeHost = (...given: Parameters<typeof fetchVersion>): Promise<Reply> =>
-  fetchVersion(...given).catch(() => networkErrorReply);
+export const probeHost = (...args: Parameters<typeof fetchVersion>): Promise<Reply> =>
+  fetchVersion(...args).catch(() => networkErrorReply);
 
 /** An unknown server may reply with anything, also with what can't be parsed. */
 export function isProductServer({ status, text }: Reply): boolean {

@@ -7,7 +7,7 @@ import { phone } from "../../app/phone.ts";
 import { readLocalStorage, writeLocalStorage } from "../../app/web-storage.ts";
 import { savedHost, saveHost } from "../../net/saved-login.ts";
 
-const markOf = "mark of ";
+const markPrefix = "mark of ";
 const done = "taken over";
 
 /** Does nothing if it has succeeded before. Rejects if the table can't be read; the next start continues. */
@@ -26,11 +26,11 @@ export async function migrateOldStorage(): Promise<void> {
   if (login !== "") await device.writeSavedText("login", login);
   writeLocalStorage("login", "");
   for (const [key, mark] of Object.entries<string>(localStorage)) {
-    if (!key.startsWith(markOf)) continue;
-    const name = key.slice(markOf.length);
+    if (!key.startsWith(markPrefix)) continue;
+    const name = key.slice(markPrefix.length);
     const text = (await device.readLocal(name)) ?? "";
-    const isNewest = (await device.readSavedText(name)) === "";
-    if (text.startsWith(mark) && isNewest) await device.writeSavedText(name, text.slice(mark.length));
+    const isUnsaved = (await device.readSavedText(name)) === "";
+    if (text.startsWith(mark) && isUnsaved) await device.writeSavedText(name, text.slice(mark.length));
     localStorage.removeItem(key);
   }
   writeLocalStorage(done, "true");

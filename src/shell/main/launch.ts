@@ -79,8 +79,8 @@ async function reasonOf({ stErrId, stErrMsg }: Failure): Promise<string> {
 /** False if the user's data or settings can't be loaded. */
 async function readUser(): Promise<boolean> {
   const mgr = models().GetAppMgr();
-  const answers = [await mgr.GetSelfInfo(), await models().GetBrowserMgr().GetBrowserCfg()];
-  const failure = answers.find((answer) => !answer.bOk);
+  const results = [await mgr.GetSelfInfo(), await models().GetBrowserMgr().GetBrowserCfg()];
+  const failure = results.find((result) => !result.bOk);
   if (failure && !failure.bOk) {
     showStartError(`${failed}\n${await reasonOf(failure)}`);
     return false;
@@ -108,12 +108,12 @@ async function readTitleAndTexts(): Promise<boolean> {
     showStartError(String(error));
     return false;
   }
-  const answer = await title;
-  if (answer.bOk) {
-    SetTitle(answer.value);
-    document.title = answer.value;
+  const result = await title;
+  if (result.bOk) {
+    SetTitle(result.value);
+    document.title = result.value;
   } else {
-    showFailure(failed, answer);
+    showFailure(failed, result);
   }
   return true;
 }
@@ -124,7 +124,7 @@ export async function launch(): Promise<void> {
   await probeVersion();
   if (!(await readUser())) return;
   watchAccountChange();
-  const kept = readUnsavedInput(models().GetAppMgr().GetLoginUserId());
+  const savedInput = readUnsavedInput(models().GetAppMgr().GetLoginUserId());
   pageNav().ReplaceState({ title: "Main", query: "Main" });
   const controllers = makeControllers();
   SetLocale(models().GetBrowserMgr().GetLocale());
@@ -144,7 +144,7 @@ export async function launch(): Promise<void> {
   dropPrefetched();
   controllers.register();
   app.iMain.fillRows(rows);
-  const unsavedInput = new UnsavedInputStore(app, await kept);
+  const unsavedInput = new UnsavedInputStore(app, await savedInput);
   // most people open the requests first, so load them while the main list is being drawn
   app.loadRequestLists();
   viewport.show(app.iMain);

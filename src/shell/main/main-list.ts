@@ -38,7 +38,7 @@ const lengthOf = (text: string): number =>
   [...text].reduce((length, letter) => length + (letter > "\u2e7f" ? 1.75 : 1), 0);
 
 /** How long logging out waits for pending requests, in ms. */
-const longestWait = 5000;
+const logoutTimeout = 5000;
 
 /** Makes the page unusable while it waits. Resolves when the user presses "back" to stop waiting. */
 const coverPage = (): Promise<void> =>
@@ -104,7 +104,7 @@ export class MainPanel implements CardPanel {
     // a hidden page may never run again
     for (const event of ["pagehide", "visibilitychange"]) window.addEventListener(event, leave);
     // pending requests still belong to this user
-    await Promise.race([inFlight.whenDone(longestWait), back]);
+    await Promise.race([inFlight.whenDone(logoutTimeout), back]);
     await leave();
   }
 

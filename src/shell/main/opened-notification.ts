@@ -32,7 +32,7 @@ export function saveOpenedNotification(): void {
 }
 
 export function restoreOpenedNotification(): void {
-  const kept = readJson<{ tap: TappedNotification; owner: string }>(readSessionStorage(storeKey));
+  const saved = readJson<{ tap: TappedNotification; owner: string }>(readSessionStorage(storeKey));
   writeSessionStorage(storeKey, null);
-  if (kept && isCurrentUsers(kept.owner)) openNotification(kept.tap);
+  if (saved && isCurrentUsers(saved.owner)) openNotification(saved.tap);
 }

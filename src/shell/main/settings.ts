@@ -58,13 +58,13 @@ export class SettingPanel implements CardPanel {
   /** Reads the settings first, so as not to overwrite changes from another device, and reloads the page when they are saved. */
   private async save(part: "STD" | "CUST", choose: (settings: CBrowserMgr) => void): Promise<void> {
     const settings = models().GetBrowserMgr();
-    let answer = await settings.GetBrowserCfg();
-    if (answer.bOk) {
+    let result = await settings.GetBrowserCfg();
+    if (result.bOk) {
       choose(settings);
-      answer = await settings.SetBrowserCfg(part);
+      result = await settings.SetBrowserCfg(part);
     }
-    if (answer.bOk) await leavePageWhenSent(() => location.reload());
-    else showFailure("Unable to accomplish the specified operation", answer);
+    if (result.bOk) await leavePageWhenSent(() => location.reload());
+    else showFailure("Unable to accomplish the specified operation", result);
   }
 
   openDesktop(): void {
@@ -91,7 +91,7 @@ export class AboutPanel implements CardPanel {
   async load(): Promise<void> {
     if (this.state.markup) return;
     const url = serverUrl(`/about/${GetLocale()}.htm`);
-    const answer = await send({ method: "GET", url, signal: AbortSignal.timeout(3000) });
-    if (answer.status === 200) this.state.markup = serverMarkup(answer.text);
+    const result = await send({ method: "GET", url, signal: AbortSignal.timeout(3000) });
+    if (result.status === 200) this.state.markup = serverMarkup(result.text);
   }
 }

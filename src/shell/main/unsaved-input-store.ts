@@ -46,9 +46,9 @@ export class UnsavedInputStore {
     this.app = app;
     const { requests = [], ...others } = kept;
     // after a new start of the app, or if another view was open, requests that were only read stay closed
-    const left = nextPage.isSet ? requests : requests.filter(({ input, isRenewed }) => input || isRenewed);
-    restoreUnsavedInput({ ...others, requests: left });
-    this.hasRequests = left.length > 0;
+    const reopened = nextPage.isSet ? requests : requests.filter(({ input, isRenewed }) => input || isRenewed);
+    restoreUnsavedInput({ ...others, requests: reopened });
+    this.hasRequests = reopened.length > 0;
     this.hasConversation = Boolean(others.message?.to);
     sessionLost.set(false);
     app.iMain.unsent = () => this.names;

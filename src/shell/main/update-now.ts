@@ -3,7 +3,7 @@ import { screens } from "../../app/screens.ts";
 import { sessionFlag } from "../../app/web-storage.ts";
 import { leavePageWhenSent } from "./leave-when-sent.ts";
 
-const asked = sessionFlag("updateAsked");
+const wasRequested = sessionFlag("updateAsked");
 
 /** Reloads the main page, which looks for new files at its start. The flag makes it report the result to the user. */
 export async function updateNow(): Promise<void> {
@@ -11,7 +11,7 @@ export async function updateNow(): Promise<void> {
     ?.keys()
     .then((keys) => Promise.all(keys.map((key) => caches.delete(key))))
     .catch(() => {});
-  asked.set();
+  wasRequested.set();
   await leavePageWhenSent(() =>
     screens.goTo(`${fileUrl("/mobile/main.html")}?bIsNative=${environment.isNative}&cp=${Math.random()}`),
   );
@@ -19,7 +19,7 @@ export async function updateNow(): Promise<void> {
 
 /** True only for the first call after `updateNow`. */
 export function wasUpdateAsked(): boolean {
-  const isAwaited = asked.isSet;
-  asked.set(false);
+  const isAwaited = wasRequested.isSet;
+  wasRequested.set(false);
   return isAwaited;
 }

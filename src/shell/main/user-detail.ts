@@ -27,7 +27,7 @@ export class UserDetailPanel implements CardPanel {
       picturesOnly: true,
       mayChoose: () => this.isOwn,
       address: () => uploadUrl(`/KVB/LCore/User/ResetPortrait?uid=${models().GetAppMgr().GetLoginUserId()}`),
-      sent: (answer) => this.showPortrait(uploadedRow(answer)[0]),
+      sent: (response) => this.showPortrait(uploadedRow(response)[0]),
     });
     const { pending } = this.upload;
     const unsaved = registerUnsavedInput<{ files?: PendingUpload[] }>("portrait", () =>
