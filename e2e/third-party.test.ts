@@ -3,7 +3,7 @@ import { expect, it } from "vitest";
 import { startServer } from "./harness.ts";
 import { withPhones } from "./phones.ts";
 
-const phones = withPhones(() => startServer(["e2e/others"]));
+const phones = withPhones(() => startServer(["e2e/third-party"]));
 
 it("a third-party module finds its globals at the start: its row, tasks and taps work, and so do all other modules", async () => {
   const page = await phones.open("employee");

@@ -1,4 +1,4 @@
-// A request type that comes after the main list.
+// Registers a request type after the main list has loaded.
 g_rootApiNexus.PostCall("Base", {
   type: QXMS.BASE_WFS_MSGDISP.WFSADDWFTFORMDEF,
   options: { bInnerExt: true, nWft: 77777 },

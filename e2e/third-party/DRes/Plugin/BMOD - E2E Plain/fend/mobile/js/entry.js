@@ -1,4 +1,4 @@
-// A module that was not built here: a plain script, which knows the client by the names on its page.
+// Entry of a third-party module: a classic script that uses the client through its globals.
 (() => {
   const name = "BMOD - E2E Plain";
   const row = "idListPlain";
@@ -6,7 +6,7 @@
   const version = managers.GetAppMgr().GetBModVerByName(name);
   const message = new QXMS.MODEL.CImMsg("plain", new TOLM.CConfig());
   managers.GetInstantMessageMgr().AddMsgToTbl(message);
-  // modules that were built with the client are whole by now, wherever they stand in the server's list
+  // all modules that were built with the client have loaded before, whatever the server's order
   const attendance = managers.mdlHRAMMgr;
   const rules = attendance.GetSchdRuleMgr();
   const { CWftLeave, CWftAppeal, HRAM } = QXMS.MODEL;
@@ -23,17 +23,17 @@
     isListed = true;
     ggstMainListData.push([row, g_lpkMain._("plain.News"), "", 2500, "icon-xinwen", "#req_apv."]);
   });
-  // what it defines is there on the next line
+  // third-party code expects that the script has run on the next line
   BatchLoadJs([`/DRes/Plugin/${name}/fend/mobile/js/news.js`], version);
   const news = new PlainNews();
-  // answers are there at once
+  // a synchronous request
   const title = TOOLS.SynAjax({ url: "/KVB/CLI/GetTitle", method: "GET" }).iReturnData.ReadString("", "Title");
   app.IMPL.BASE.tqInitModel.AppendTask((queue) => {
     queue.PrependTask(() => {
       const self = queue.GetVar("cfgResult").ReadDWord("", "ID");
-      // its row has been asked for by now
+      // the main list has collected its rows before
       if (isListed && queue.IsAjaxOk()) line = news.text(managers.GetUserMgr().GetUserNameById(self));
-      // and so have their tables
+      // the tables of other modules have loaded before
       plainFound.push(rules.GetComboInfo(true).length > 0);
       queue.GoNext();
     });
