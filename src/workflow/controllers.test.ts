@@ -43,7 +43,7 @@ const pushed = (id: number, type = 1, cause = 1) => {
 };
 
 describe("to-dos", () => {
-  it("show how many wait, not how many are listed, and keep their place when one goes", async () => {
+  it("the badge shows the total count, and removed to-dos don't shift the next page", async () => {
     todos.UpdateMainPanelTodoCount();
     expect(badge).toBe("20+");
     await todos.list.load();
@@ -65,23 +65,23 @@ describe("to-dos", () => {
       "1",
       { nOwner: 0, stType: 1, stCausedBy: "办公用品申请 request from 林悦 is waiting for your approval" },
     ]);
-    // told twice
+    // the same event again
     todos.AddTask(pushed(900));
     expect(badge).toBe("1");
-    // without the right there is no badge
+    // no badge without the permission
     vi.spyOn(models().GetAppMgr(), "CanShowWin").mockReturnValue(false);
     todos.UpdateMainPanelTodoCount();
     expect(badge).toBe("");
   });
 
-  it("that come and go while their list is on its way are right in it, and so is their number", async () => {
+  it("changes that are pushed while the list is loading are in the list and the count", async () => {
     const mgr = models().GetTodoMgr();
     const lists = requestsOf(server.company).todos;
     const own = () => lists.of(server.company.people.get(manager)!);
     const tell = (_: number, key: string, payload: unknown) =>
       todos[key === "Todo.Add" ? "AddTask" : "RemoveTask"]([key, String(payload)]);
     const ask = mgr.RetriveList;
-    // the first answer was written before, and comes afterwards
+    // the first response is older than the pushed changes, but arrives later
     mgr.RetriveList = async (...asked) => {
       mgr.RetriveList = ask;
       const answer = await ask(...asked);
@@ -98,16 +98,16 @@ describe("to-dos", () => {
     expect(todos.list.rows.map(({ stId }) => stId)).toEqual(newest.map(({ id }) => id));
   });
 
-  it("of a whole night make the lists be read once", async () => {
+  it("many events at once reload the lists only once", async () => {
     server.calls.length = 0;
     for (let id = 1000; id < 1040; id += 1) todos.AddTask(pushed(id));
     todos.RemoveTask(["Todo.Remove", "1000"]);
-    // what was pushed and is not the server's any more doesn't count
+    // the server's count replaces the count of the events
     await vi.waitFor(() => expect(models().GetTodoMgr().GetTodoTaskCount()).toBe(25));
     expect([reloads, server.calls]).toEqual([1, ["POST /KVB/LCore/Todo/RetriveList"]]);
   });
 
-  it("that nobody had counted show when their list brings them", async () => {
+  it("loading the list updates the badge", async () => {
     const lists = requestsOf(server.company).todos;
     lists.remove(
       ({ owner }) => owner === manager,
@@ -117,7 +117,7 @@ describe("to-dos", () => {
     expect(badge).toBe("");
   });
 
-  it("notify on a phone, one notification a kind, and can be cancelled again and again", async () => {
+  it("the phone shows one notification for each kind, which can be cancelled", async () => {
     const shown: unknown[] = [];
     const notify = ({ id, text, data }: { id: string; text: string; data?: string }) => shown.push([id, text, data]);
     const cancelNotification = vi.fn(async () => {});
@@ -140,12 +140,12 @@ describe("to-dos", () => {
     CancelNotification(NotificationType.WORKFLOW);
     CancelNotification(NotificationType.WORKFLOW);
     expect(cancelNotification).toHaveBeenCalledTimes(3);
-    // the names of the last two were still on their way
+    // no notification for the last two, which were cancelled while the names were loading
     await new Promise((resolve) => setTimeout(resolve));
     expect(shown).toHaveLength(4);
   });
 
-  it("name whoever has joined the company after the page was opened", async () => {
+  it("a notification has the name of a person who is newer than the page", async () => {
     const notify = vi.fn();
     setPhone({ notify } as unknown as Phone);
     const id = 990;
@@ -156,7 +156,7 @@ describe("to-dos", () => {
     expect(notify.mock.calls[0]![0].text).toBe("办公用品申请 request from 何新 is waiting for your approval");
   });
 
-  it("name them in their list, too, when it loads and when one is pushed into it", async () => {
+  it("the list has the names of people who are newer than the page", async () => {
     const nameOf = (id: number) => models().GetUserMgr().GetUserNameById(id);
     const tell = (_: number, key: string, payload: unknown) => todos.AddTask([key, String(payload)]);
     const join = (target: number, name: string, push: typeof tell) => {
@@ -170,7 +170,7 @@ describe("to-dos", () => {
     await vi.waitFor(() => expect(nameOf(992)).toBe("罗来"));
   });
 
-  it("whose news may have been lost are read anew, and what has been notified stays", () => {
+  it("requests are refreshed if events may have been lost, without cancelling notifications", () => {
     const refreshRequests = vi.fn();
     const page = { refreshRequests, UpdateWorkFlow: () => (reloads += 1), showTodoCount() {} };
     setMainPage(page as never);
@@ -180,7 +180,7 @@ describe("to-dos", () => {
     expect([refreshRequests.mock.calls.length, reloads]).toEqual([1, 0]);
   });
 
-  it("open what their type says", () => {
+  it("a to-do opens the view of its type", () => {
     const opened: string[] = [];
     workflow.openRequest = (id) => opened.push(id);
     workflow.RegistWfeTodoCauseByTrans();
@@ -190,7 +190,7 @@ describe("to-dos", () => {
   });
 });
 
-it("a type hears of the end of its requests, and only of that", async () => {
+it("OnFinished is called for approved and rejected requests only", async () => {
   const finished = vi.fn();
   hooks.AddWftEventCb(defaultWft, "OnFinished", finished);
   const people = server.company.people;

@@ -1,4 +1,4 @@
-/** Choices that bring others: whatever the server does, nothing stands beside another's name. */
+/** Fields that are filled in after a choice: they never show another record's data, whatever the server does. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { InProcess } from "../../../server/for-tests/in-process.ts";
 import { openForm } from "../../../server/for-tests/open-form.ts";
@@ -67,7 +67,7 @@ describe("an employee", () => {
     Precursor.query.nTarget,
   ];
 
-  it("is the reader on a new request, and takes facts and cited requests along", async () => {
+  it("is the current user in a new request; another one changes the details and the offered requests", async () => {
     const { form, fields } = await open(follow({ defaultsToUser: true }));
     await form.isReadyToSave();
     expect(shown(fields)).toEqual([1, "销售部", "13800000001", 1]);
@@ -78,7 +78,7 @@ describe("an employee", () => {
     expect(shown(fields)).toEqual([12, "研发部", "13800000012", 12]);
   });
 
-  it("keeps what was stored, and asks nobody", async () => {
+  it("keeps saved details without loading the record", async () => {
     const text = "[A]\nEmployee:DWORD=12\n!Dpt:STRING=then\n~~TelephoneSaveRawValue:STRING=5";
     const { form, fields } = await open(follow({ defaultsToUser: true }), { text, isNew: false });
     await form.isReadyToSave();
@@ -88,8 +88,8 @@ describe("an employee", () => {
   it.each([
     [true, [1, "销售部", "13800000001", 1]],
     [false, [12, "", "", 12]],
-  ])("who can't be loaded has no facts; taken back: %s", async (isUndone, expected) => {
-    const { form, fields } = await open(follow({ defaultsToUser: true, revertOnFailure: isUndone }));
+  ])("whose record can't be loaded has no details; revertOnFailure: %s", async (revertOnFailure, expected) => {
+    const { form, fields } = await open(follow({ defaultsToUser: true, revertOnFailure }));
     await form.isReadyToSave();
     server.refused.add(load);
     fields.Employee.input(12);
@@ -100,7 +100,7 @@ describe("an employee", () => {
   it.each([
     ["a new request", undefined],
     ["a draft that was saved without the record", "[A]\nEmployee:DWORD=1\n!Dpt:STRING=\nPrecursor:QWORD=0"],
-  ])("whose record is missing is asked for again: %s may be kept, but is not submitted without it", async (_, text) => {
+  ])("whose record is missing is loaded again before submitting, but not before saving: %s", async (_, text) => {
     server.refused.add(load);
     const { form, fields } = await open(follow({ defaultsToUser: true }), { text, isNew: !text });
     await form.isReadyToSave();
@@ -112,14 +112,14 @@ describe("an employee", () => {
       2,
     ]);
     server.refused.clear();
-    // what somebody has written into the gap stays
+    // the user's own input in the missing details stays
     expect([await form.isReadyToSubmit(), ...shown(fields), boxes.length]).toEqual([true, 1, "销售部", "5", 1, 2]);
     expect(await form.isReadyToSubmit()).toBe(true);
     expect(server.calls.filter((call) => call === load).length).toBe(3);
   });
 });
 
-it("a draft that needs the record keeps what it says; what belongs to the record fails and comes with it", async () => {
+it("a draft with `needsRecord` keeps its values, and loads the further data of `fill`, too", async () => {
   const site = "POST /KVB/LCore/Site/Get";
   server.refused.add(site);
   let known = async () => {};
@@ -144,7 +144,7 @@ it("a draft that needs the record keeps what it says; what belongs to the record
   expect([await form.isReadyToSubmit(), server.calls.filter((call) => call === site).length]).toEqual([true, 3]);
 });
 
-it("who chooses the same again asks for what could not be loaded, and for nothing else", async () => {
+it("choosing the same value again only retries what could not be loaded", async () => {
   const asked: string[] = [];
   let bOk = false;
   const { form, fields } = await open((form, { Lesson, Precursor, Host }) => {
@@ -156,7 +156,7 @@ it("who chooses the same again asks for what could not be loaded, and for nothin
       Host.value = host;
     };
     autofill(form, Lesson, { load, errorKey: "err.wfe.load", filledFields: [Host], fill });
-    // the form can do without it
+    // without an error key the form doesn't need the data
     form.on(
       [Precursor],
       form.task((ask) => ask(load("list"))),
@@ -173,7 +173,7 @@ it("who chooses the same again asks for what could not be loaded, and for nothin
   }
 });
 
-it("only the newest choice is filled in, and no choice brings nothing", async () => {
+it('only the latest choice fills the fields, and "<None>" clears them', async () => {
   const answers: Record<string, (answer: Result<string>) => void> = {};
   const { form, fields } = await open((form, { Lesson, Host }) => {
     const ask = (id: string) => new Promise<Result<string>>((resolve) => (answers[id] = resolve));
@@ -198,8 +198,8 @@ it("only the newest choice is filled in, and no choice brings nothing", async ()
 });
 
 it.each(["missing", "useless"])(
-  "a %s record gives back the choice before, with what people had made of its facts",
-  async (kind) => {
+  "a %s record restores the previous choice, with the user's changes to its data",
+  async (problem) => {
     const { form, fields } = await open((form, { Lesson, Host }) => {
       const load = async (id: string): Promise<Result<string>> =>
         id === "missing" ? { bOk: false, stErrId: "err.network", stErrMsg: "" } : { bOk: true, value: id };
@@ -212,20 +212,20 @@ it.each(["missing", "useless"])(
     fields.Lesson.input("1");
     await form.isReadyToSave();
     fields.Host.input("somebody else");
-    // the second choice comes while the first is on its way
+    // the last choice is made while the record of the one before is loading
     fields.Lesson.input("2");
-    fields.Lesson.input(kind);
-    // who sends the form right now meant another choice; the next time they have seen it
+    fields.Lesson.input(problem);
+    // the first attempt to save stops, because the user hasn't seen the restored choice yet
     expect([await form.isReadyToSave(), await form.isReadyToSave()]).toEqual([false, true]);
     expect([fields.Lesson.value, fields.Host.value, boxes.length]).toEqual([
       "1",
       "somebody else",
-      kind === "missing" ? 1 : 0,
+      problem === "missing" ? 1 : 0,
     ]);
   },
 );
 
-it("a list of a module comes page by page, and begins anew with another question", async () => {
+it("the choices of a module's list are loaded page by page, and again after the query has changed", async () => {
   const { fields } = await open(() => {});
   const { Lesson } = fields;
   // two quick taps
@@ -243,7 +243,7 @@ it("a list of a module comes page by page, and begins anew with another question
   expect(Lesson.choices[0]!.value).toBe("300");
 });
 
-it("a request that several lines name is cited once a save; a refusal ends it, and the next save tries again", async () => {
+it("a request that several rows refer to is linked once; after a failure the next save retries", async () => {
   const cited: string[] = [];
   const link = vi.spyOn(models().GetWorkFlowMgr(), "SetRefBy").mockImplementation(async ({ stCited }) => {
     cited.push(stCited);
@@ -256,7 +256,7 @@ it("a request that several lines name is cited once a save; a refusal ends it, a
   link.mockRestore();
 });
 
-it("a renewed request is still cited along when its successor was left unsaved and is open again", async () => {
+it("the link to the replaced request is restored with unsaved input", async () => {
   const [before, after] = [(await open(() => {})).fields, (await open(() => {})).fields];
   before.Precursor.preset("7", "8");
   restoreFields(after, JSON.parse(JSON.stringify(saveFields(before))));

@@ -4,7 +4,7 @@ import { CConfig } from "../../core/config.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { CBaseWft } from "./base-wft.ts";
 
-/** As modules of others write them. */
+/** A form model as third-party modules write it. */
 class CWftParking extends CBaseWft {
   iParking: object | undefined;
 
@@ -15,7 +15,7 @@ class CWftParking extends CBaseWft {
   }
 }
 
-it("a form model of others keeps its records itself", () => {
+it("third-party form models have their records as ordinary members", () => {
   const columns = new CConfig();
   columns.WriteQWord("Parking", "Precursor", "123456789012");
   columns.WriteString("Parking", "Car Type", "");

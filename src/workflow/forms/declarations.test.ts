@@ -1,4 +1,4 @@
-/** Request types as business modules declare them: growing lines, totals, pickers that fill others. */
+/** Request types as business modules declare them, with rows, totals and field types of their own. */
 import { beforeEach, describe, expect, it } from "vitest";
 import { tree } from "../../../server/for-tests/ini.ts";
 import { openForm } from "../../../server/for-tests/open-form.ts";
@@ -78,7 +78,7 @@ const columns = () =>
     Subtotal:FLOAT=0`);
 
 describe("an expense claim", () => {
-  it("grows by a line for each that is begun, offers what the header allows, and keeps the sums", async () => {
+  it("adds rows while the user fills them in, and computes the totals", async () => {
     const model = new CWftExpense();
     const form = await openForm(expense, model, columns(), { isBlank: true });
     const { "Expense Info": head, Details, Subtotal } = model.fields;
@@ -111,7 +111,7 @@ describe("an expense claim", () => {
     lines.rows[0]!.Amount.input(null);
     expect([form.check(), form.focused === lines.rows[0]!.Amount, lines.complete.length]).toEqual([false, true, 99]);
 
-    // what was sent is what the next one reads
+    // the saved form reads back
     const again = new CWftExpense();
     const stored = await openForm(expense, again, sent, { editable: false });
     expect(again.fields.Details.Details_Grid.rows.length).toBe(101);
@@ -121,8 +121,8 @@ describe("an expense claim", () => {
   });
 });
 
-/** A module's own kind: a length in minutes, with the day's in hours. */
-const length = (label: string, o: object) =>
+/** A module's own field type: a duration in minutes, with the hours of a working day. */
+const duration = (label: string, o: object) =>
   fieldType<{ minutes: number; day: number } | null>(
     {
       control: "text",
@@ -143,11 +143,11 @@ class CWftShift extends formModel({
     Position: k.readOnlyText("Position", { with: "UID", name: "_Position", group: "Current State" }),
     Date: k.date("Date"),
     Begin: k.timeOfDay("Begin", { with: "Date", start: () => 540 }),
-    "!Length": length("Length", { with: "Date", legacyNames: "~LengthSaveRawValue" }),
+    "!Length": duration("Length", { with: "Date", legacyNames: "~LengthSaveRawValue" }),
   }),
 }) {}
 
-it("a field stands in its own group, under its own name, and with its neighbour", async () => {
+it("the options `group`, `name` and `with` of a field", async () => {
   const type = defineWorkflow({
     id: 2,
     title: "",
@@ -177,12 +177,12 @@ it("a field stands in its own group, under its own name, and with its neighbour"
     { minutes: 90, day: 8 },
     540,
   ]);
-  // an older form
+  // a form of an earlier version
   const older = new CWftShift(tree("[Employee]\nUID:DWORD=2\nDate:QWORD=0\n~~LengthSaveRawValue:STRING=60,8"));
   expect(older.fields.Employee["!Length"].value).toEqual({ minutes: 60, day: 8 });
 });
 
-it("sections may follow from the scheme's options", async () => {
+it("sections can depend on the scheme's options", async () => {
   const model = formModel((at?: FormContext) =>
     Object.fromEntries(
       (at?.options.ReadVStr("", "Items") ?? []).map((name) => [

@@ -21,7 +21,7 @@ async function open(form: CConfig | ApprovalStepRow[], cfgCust = new CConfig()):
 
 const field = (form: LiveForm, name: string) => form.find(name) as Field;
 
-it("shows every value in its section, additional fields last, and gives each back with its type", async () => {
+it("shows each value in its section, additional fields last, and saves it in its own type", async () => {
   const tree = new CConfig();
   tree.WriteString("Additional Fields", "Extra", "x");
   tree.WriteDWord("A", "Count", -2);
@@ -46,14 +46,14 @@ it("shows every value in its section, additional fields last, and gives each bac
     out.ReadRawValue("A\\Inner", "Yes"),
   ]).toEqual([true, 1.234, false]);
   expect(out.ReadString("A\\Additional Fields", "*Must")).toBe("m");
-  // half a piece cannot be stored
+  // whole numbers only
   field(form, "A_Count").input(2.5);
   expect([form.check(), form.focused?.name]).toEqual([false, "A_Count"]);
   field(form, "A_Count").input(3);
   expect(form.check()).toBe(true);
 });
 
-it("computes from the scheme's options before the request exists, and is saved with the newest result", async () => {
+it("formulas can use the scheme's options in a new request, and the latest result is saved", async () => {
   models().GetWorkFlowMgr().GetCurWf(true);
   const columns = new CConfig();
   columns.WriteDouble("Additional Fields", "Days", 0);
@@ -67,12 +67,12 @@ it("computes from the scheme's options before the request exists, and is saved w
   for (const days of [1, 2, 2.5]) field(form, "Additional Fields_Days").input(days);
   expect(await form.isReadyToSave()).toBe(true);
   expect(form.export().ReadRawValue("Additional Fields", "Sum")).toBe("200");
-  // nobody is kept from the rest by a formula that fails
+  // a failing formula doesn't affect the others
   expect(warned).toHaveBeenCalledWith("Error: Wrong: ReferenceError: 'nobody' is not defined");
   warned.mockRestore();
 });
 
-it("a number that an additional field asks for is still missing when its draft is opened again", async () => {
+it("a required number that is missing in a draft is still missing when the draft is opened again", async () => {
   models().GetWorkFlowMgr().GetCurWf(true);
   const columns = new CConfig();
   for (const name of ["*Sum", "*Rate", "Count"]) columns.WriteDouble("Additional Fields", name, 0);
@@ -93,7 +93,7 @@ it("a number that an additional field asks for is still missing when its draft i
   expect([field(step, "Additional Fields_*Sum").value, step.check()]).toEqual([null, false]);
 });
 
-it("a company may name its sections and fields as it likes", async () => {
+it('sections and fields can have names such as "constructor"', async () => {
   models().GetWorkFlowMgr().GetCurWf(true);
   const tree = new CConfig();
   const names = ["constructor", "toString", "__proto__", "valueOf", "hasOwnProperty"];

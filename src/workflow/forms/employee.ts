@@ -43,7 +43,7 @@ export type EmployeeDetail = keyof typeof employeeDetails;
 /** For rules that fill in a detail themselves. */
 export const employeeDetailOf = (fact: EmployeeDetail, person: Person): string => employeeDetails[fact][2](person);
 
-/** The name of the manager to whom the members of a department report, or its head if `isHead` is true. */
+/** The name of the manager to whom a member of the department reports. `isHead` is true if that is the head of the department. */
 export function managerOfDepartment(department: string, isHead: boolean, user = 0): string {
   const users = models().GetUserMgr();
   return users.GetUserNameById(users.GetGroupMgrByUIDAndGroupId(user, department, isHead ? 2 : undefined));

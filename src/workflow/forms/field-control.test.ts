@@ -15,15 +15,15 @@ beforeEach(async () => {
   Element.prototype.scrollIntoView = () => {};
 });
 
-/** With what happens in the field, in its order. */
-function show(kind: FieldType<Field<never>>, stored = "Field:STRING=", refused = false) {
-  const life: string[] = [];
+/** Mounts the control of a field, and records its events. */
+function show(type: FieldType<Field<never>>, stored = "Field:STRING=", refused = false) {
+  const events: string[] = [];
   const form = { trees: [], editable: true } as never;
-  const place = { section: "A", key: "Field", tree: tree(stored), form, isBlank: true, readOnly: false };
-  const field = kind.create({ ...place, notify: (_, event) => life.push(event) }) as Field;
+  const context = { section: "A", key: "Field", tree: tree(stored), form, isBlank: true, readOnly: false };
+  const field = type.create({ ...context, notify: (_, event) => events.push(event) }) as Field;
   Object.assign(field, { isMarked: refused, wantsFocus: refused });
   createApp({ render: () => h(FieldControl, { field }) }).mount("main");
-  return { field, life };
+  return { field, events };
 }
 const find = <E extends HTMLElement>(selector: string) => document.querySelector<E>(selector)!;
 const findAll = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
@@ -55,19 +55,19 @@ it.each([
   ["picked", k.user("Field"), () => find(".pick-page li button").click(), ["focus", "input", "blur"]],
   ["looked at", k.user("Field"), () => find(".pick-page .pick-ok").click(), ["focus", "blur"]],
 ])(
-  "a field whose value is %s is entered, changed and left, once for two quick taps",
-  async (_, kind, act, expected) => {
-    const { life } = show(kind as FieldType<Field<never>>);
+  "a field whose value is %s emits focus, input and blur once, also after a double tap",
+  async (_, type, act, expected) => {
+    const { events } = show(type as FieldType<Field<never>>);
     for (let taps = 0; taps < 2; taps += 1) find(".van-field").click();
     await settled();
     expect(document.querySelectorAll(".choice-sheet, .pick-page").length).toBeLessThan(2);
     act();
     await settled();
-    expect(life).toEqual(expected);
+    expect(events).toEqual(expected);
   },
 );
 
-it("a field that was refused says why, also to ears, until it is filled in", async () => {
+it("a marked field shows its error, and its control is invalid for screen readers, until it has a value", async () => {
   const { field } = show(k.textBox("Field", { required: true }) as FieldType<Field<never>>, undefined, true);
   const seen = () => [find(".field-error")?.textContent, find("input").getAttribute("aria-invalid")];
   await settled();
@@ -78,7 +78,7 @@ it("a field that was refused says why, also to ears, until it is filled in", asy
   expect(seen()).toEqual([undefined, null]);
 });
 
-it("a text that is no number stays in its box, is told there, and stands for no other number", async () => {
+it("a text that isn't a number stays in the text field with an error, and gives no value", async () => {
   const { field } = show(k.number("count", "Field") as FieldType<Field<never>>, "Field:DWORD=0");
   const own = asFormField(field);
   const seen = async (text: string) => {
@@ -88,7 +88,7 @@ it("a text that is no number stays in its box, is told there, and stands for no 
   };
   expect(await seen("１2。5")).toEqual([null, true, "１2。5", "Please enter a whole number"]);
   expect(await seen("4294967295")).toEqual([4294967295, false, "4294967295", undefined]);
-  // also in a draft that is opened again
+  // also after saving
   expect(own.asStored(field.value)).toBe(4294967295);
   expect(await seen("4294967296")).toEqual([null, true, "4294967296", "This number is too large to be sent"]);
   expect(await seen("-5")).toEqual([null, true, "-5", "A number below 0 can't be sent"]);
@@ -100,20 +100,20 @@ it.each<[string, FieldType<unknown>, unknown, () => HTMLElement[]]>([
   ["people", k.user("Field"), 1, () => findAll(".pick-page li button")],
   ["days", k.date("Field"), "2024-03-01", () => findAll(".van-picker__confirm")],
 ])(
-  "who picks again what stands there has changed nothing: %s",
-  async (_, kind, value, chosen) => {
-    const { field, life } = show(kind as FieldType<Field<never>>);
+  "picking the current value again isn't a change: %s",
+  async (_, type, value, chosen) => {
+    const { field, events } = show(type as FieldType<Field<never>>);
     field.value = value;
     find(".van-field button").click();
     await vi.waitFor(() => expect(chosen().length).toBeGreaterThan(0), 20_000);
     chosen()[0]!.click();
     await settled();
-    expect([life, field.value]).toEqual([["focus", "same", "blur"], value]);
+    expect([events, field.value]).toEqual([["focus", "same", "blur"], value]);
   },
   30_000,
 );
 
-it("people of one name can be told apart where they are picked", async () => {
+it("people with the same name can be distinguished in the list", async () => {
   const users = models().GetUserMgr();
   const name = users.GetUserNameById(1);
   users.GetUserEntityById(2)!.stName = name;
@@ -126,7 +126,7 @@ it("people of one name can be told apart where they are picked", async () => {
 });
 
 it.each(["9999-12-31", "1890-01-31"])(
-  "a day in another time stays when nobody turns the wheels: %s",
+  "a day outside the usual years stays if the wheels aren't turned: %s",
   async (day) => {
     const { field } = show(k.date("Field") as FieldType<Field<never>>);
     field.value = day;

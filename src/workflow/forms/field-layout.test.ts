@@ -7,11 +7,11 @@ const field = (control: string, label = "Begin:", hidden = false) => ({ control,
 it.each([
   ["a day and its time", [field("day"), field("time"), field("day"), field("time")], "1111"],
   ["two times of a day", [field("day"), field("time"), field("time"), field("text")], "0110"],
-  ["numbers by two", [field("number"), field("number"), field("number")], "110"],
-  ["neighbours on the screen", [field("day"), field("text", "", true), field("time")], "101"],
+  ["two numbers", [field("number"), field("number"), field("number")], "110"],
+  ["hidden fields between them don't matter", [field("day"), field("text", "", true), field("time")], "101"],
   ["short labels only", [field("number", "加班时长合计小时："), field("number")], "00"],
-  ["nothing else", [field("text"), field("time"), field("day"), field("number")], "0000"],
-])("%s share a line", (_, fields, shared) => {
+  ["no other types", [field("text"), field("time"), field("day"), field("number")], "0000"],
+])("fields side by side: %s", (_, fields, shared) => {
   const found = halfWidthFields(fields);
   expect(fields.map((one) => Number(found.has(one))).join("")).toBe(shared);
 });

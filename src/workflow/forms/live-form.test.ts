@@ -105,8 +105,8 @@ const step = (note: string, approver = 0): ApprovalStepRow => {
   return ["1", approver, 0, "", "", "", form, "", ""];
 };
 
-describe("a stored form", () => {
-  it("is read under old and new names, and written back without loss under the new ones", async () => {
+describe("a saved form", () => {
+  it("is read by current and legacy names, and saved with the current ones", async () => {
     const { live, fields } = await open(stored());
     const info = fields["Claim Info"];
     expect([info.Employee.text, info.Date.value, info.Length.value, info.Length.text]).toEqual([
@@ -122,7 +122,7 @@ describe("a stored form", () => {
     expect(out.ReadDWord("Claim Info", "Length")).toBe(4294967236);
     expect([out.IsValueExist("Claim Info", "Note"), out.IsSubkeyExist("Confirm")]).toEqual([false, false]);
     expect(out.ReadDouble("Lines\\000", "Amount")).toBe(1.2345);
-    // a form that is only read gives nothing
+    // a read-only form is never saved
     expect((await open(stored(), false)).live.export().IsEmpty()).toBe(true);
     const model = new CWftClaim(stored());
     expect(["Old Date", "Old_Date", "Note"].map((name) => model.IsNeedCol("Claim Info", name))).toEqual([
@@ -136,7 +136,7 @@ describe("a stored form", () => {
     expect([model.GetPrecursor(), model.IsExistPrecursor()]).toEqual(["", false]);
   });
 
-  it("lists growing lines, renumbers them, and leaves out what nobody filled in", async () => {
+  it("adds and renumbers rows, and doesn't save empty ones", async () => {
     const { live, fields } = await open(stored());
     const grid = fields.Lines.Grid;
     expect(grid.rows.length).toBe(2);
@@ -146,11 +146,11 @@ describe("a stored form", () => {
     grid.remove(grid.rows[0]!);
     expect(live.export().ObtainSubkey("Lines").GetAllSubkeys()).toEqual(["000"]);
     expect(live.export().ReadDouble("Lines\\000", "Amount")).toBe(5);
-    // the cells that the section lacks are not on the form
+    // cells are present only if the section has their columns
     expect([grid.rows[0]!.Amount.present, grid.rows[0]!.Paid.present]).toEqual([true, false]);
   });
 
-  it("stops at the first field that is missing or wrong", async () => {
+  it("moves the focus to the first invalid field", async () => {
     const { live, fields } = await open(stored());
     const info = fields["Claim Info"];
     expect(live.check()).toBe(true);
@@ -163,7 +163,7 @@ describe("a stored form", () => {
     expect([live.check(), live.focused]).toEqual([false, info.Length]);
     expect(refused).toHaveBeenCalledOnce();
     info.Length.valid = () => true;
-    // one that is only shown comes last: it mostly follows from the others
+    // read-only fields come last
     Object.assign(info.Employee, { value: null, required: true, readOnly: true });
     info.Date.input("");
     expect([live.check(), live.focused]).toEqual([false, info.Date]);
@@ -199,7 +199,7 @@ it("a refused form marks every invalid field, and moves the focus to the first o
 });
 
 describe("rules", () => {
-  it("drop late answers and those of a closed form", async () => {
+  it("ignore late responses, and all responses after the form was closed", async () => {
     const { live, fields } = await open(stored());
     const info = fields["Claim Info"];
     info.Date.input("2024-03-06");
@@ -217,7 +217,7 @@ describe("rules", () => {
     expect(info.Length.value).toBeNull();
   });
 
-  it("belong to sections that are filled in, and can't open what is only read", async () => {
+  it("run for editable sections only, except `shownRules`, and can't make a read-only form editable", async () => {
     const ran: string[] = [];
     const note = (name: string) => (form: Form) => {
       ran.push(`${name} ${form.level} ${form.editable}`);
@@ -232,7 +232,7 @@ describe("rules", () => {
     expect(fields["Claim Info"].Date.readOnly).toBe(true);
   });
 
-  it("have ended before the form is sent, with all that they began", async () => {
+  it("have ended before the form is saved, with the rules that they have started", async () => {
     const { live, fields } = await open(stored());
     const info = fields["Claim Info"];
     live.on([info.Length], async () => {
@@ -248,7 +248,7 @@ describe("rules", () => {
     expect([await settled, info.Note.value]).toEqual([true, "30 minutes"]);
   });
 
-  it("see the fields of the forms before theirs, however long those take to load", async () => {
+  it("find the fields of the previous forms, also if these load slowly", async () => {
     let goOn = () => {};
     const load = ({ level }: FormContext) => level === 0 && new Promise<void>((resolve) => (goOn = resolve));
     const seen: unknown[] = [];
@@ -275,8 +275,8 @@ describe("rules", () => {
   let isGood = false;
   it.each<[string, Partial<Workflow<never>>]>([
     ["load", { load: (_, ask) => isGood || ask(Promise.resolve(failure), "err.wfe.load") }],
-    ["table that the start of the page did not get", { tables: () => [undefined, tables] }],
-  ])("see that a failed %s leaves nothing to save, and can be asked for again", async (_, o) => {
+    ["start-up request for a table", { tables: () => [undefined, tables] }],
+  ])("don't run after a failed %s: the form can't be saved, and can be loaded again", async (_, o) => {
     isGood = false;
     await tables.BatchRetriveList();
     registerWorkflow(defineWorkflow({ id: 778, title: "", model: CWftClaim, ...o } as never));
@@ -292,7 +292,7 @@ describe("rules", () => {
     );
     await vi.waitFor(() => expect(at.pnlRequestInfoForm.forms[0]!.state).toBe("failed"));
     expect(boxes).toHaveLength(1);
-    // who saves it learns why nothing happens
+    // saving shows the error again
     expect([await at.pnlRequestInfoForm.editedForm!.isReadyToSave(), boxes.length]).toEqual([false, 2]);
     isGood = true;
     server = answerInProcess([() => ({ "GET /KVB/DAPI/T/BatchRetriveList": () => tree("[Row]\nName:STRING=here") })]);
@@ -302,7 +302,7 @@ describe("rules", () => {
       expect([tables.name, (await tables.ensureLoaded()).bOk, server.calls.length]).toEqual(["here", true, 1]);
   });
 
-  it("are nothing to decide on without their tables", async () => {
+  it("need their tables in read-only forms, too", async () => {
     const lost = new Tables();
     await lost.BatchRetriveList();
     registerWorkflow({ ...claim, tables: () => [lost] } as never);
@@ -313,7 +313,7 @@ describe("rules", () => {
 });
 
 describe("approval steps", () => {
-  it("have fields of their own, and read those of the request", async () => {
+  it("have their own fields, and can read those of the request", async () => {
     const at = panels();
     await open(stored(), false, at);
     await open([step("first", 2), step("second", 3)], false, at, true);
@@ -330,7 +330,7 @@ describe("approval steps", () => {
     expect(at.pnlApproveInfoForm.DoGetFormValueCb().SaveIni()).toBe("\r\n[Confirm]\r\nNote:STRING=mine\r\n");
   });
 
-  it("send what was typed, also when forms that had failed are asked for again from the last one on", async () => {
+  it("keep the user's input if failed forms are loaded again, the last one first", async () => {
     let fails = true;
     const load: Workflow["load"] = (_, ask) => fails && ask(Promise.resolve(failure), "err.wfe.load");
     registerWorkflow({ ...claim, load } as never);
@@ -347,10 +347,10 @@ describe("approval steps", () => {
   });
 });
 
-describe("earlier requests", () => {
+describe("links to other requests", () => {
   const answer = "POST /KVB/GEN/WFE/RetriveList";
 
-  it("are offered page by page, and a page that failed is asked for again", async () => {
+  it("are offered page by page, and a failed page can be loaded again", async () => {
     const { fields } = await open(stored());
     const precursor = fields["Claim Info"].Precursor;
     precursor.reload({ nState: 3 });
@@ -363,7 +363,7 @@ describe("earlier requests", () => {
     expect([ids.length, new Set(ids).size, precursor.hasMore]).toEqual([60, 60, true]);
   });
 
-  it("are linked once, when they were newly chosen", async () => {
+  it("are saved once after a choice", async () => {
     const { at, fields } = await open(stored());
     const cited: unknown[] = [];
     const link = vi.spyOn(models().GetWorkFlowMgr(), "SetRefBy").mockImplementation(async (o) => {

@@ -1,4 +1,4 @@
-/** Lines that people fill in, and lists that a form makes. */
+/** Lists of rows that users fill in, and lists that the form makes itself. */
 import { beforeEach, expect, it } from "vitest";
 import { openForm } from "../../../server/for-tests/open-form.ts";
 import { startPractice, tree } from "../../../server/for-tests/try-forms.ts";
@@ -19,7 +19,7 @@ async function open<F extends FieldTypes>(A: FieldSet<F>, text: string, isNew = 
 
 const item = { Item: k.textBox("Item", { required: true }), Amount: k.number("double", "Amount") };
 
-it("rows named after a cell keep their names, in their order", async () => {
+it("rows that are named by a cell keep their names, in numerical order", async () => {
   const totals = k.rowList(
     { Currency: k.choice("id", "C"), Sum: k.number("double", "S") },
     { with: "Currency", subkey: "Currency", key: "Currency", grows: false, allColumns: true },
@@ -31,7 +31,7 @@ it("rows named after a cell keep their names, in their order", async () => {
   expect([fields.Grid.grows, sent().sort()]).toEqual([false, stored.split("\n").sort()]);
 });
 
-it("the columns go back with the lines, so that a stored list opens with them again", async () => {
+it("the columns are saved beside the rows, so that the form has them when it is opened again", async () => {
   const lines = k.rowList(item, { with: "Item", digits: 3 });
   const stored = "[A]\nItem:STRING=\nAmount:FLOAT=0\nOther:QWORD=5\n~~ItemSaveRawValue:STRING=x";
   const { fields, sent } = await open(k.fieldSet("A", { Grid: lines }), stored);
@@ -40,7 +40,7 @@ it("the columns go back with the lines, so that a stored list opens with them ag
   expect(sent().slice(4)).toEqual(["[A\\000]", "Item:STRING=a", "Amount:FLOAT=0"]);
 });
 
-it("a line that was begun without counting yet comes back as the last one, and still doesn't count", async () => {
+it("a restored row without a value in a `countsBy` cell still counts as empty", async () => {
   const cells = { ...item, Unit: k.textBox("Unit", { start: () => "kg" }) };
   const lines = k.rowList(cells, { countsBy: ["Item", "Unit"] });
   const columns = "[A]\nItem:STRING=\nAmount:FLOAT=0\nUnit:STRING=";
@@ -52,7 +52,7 @@ it("a line that was begun without counting yet comes back as the last one, and s
   expect(again.form.input).toEqual(form.input);
 });
 
-it("what a line begins with fills no line, and neither does one that was emptied again", async () => {
+it("rows with only initial values count as empty, and so do rows that were emptied again", async () => {
   const lines = k.rowList({ ...item, Unit: k.textBox("Unit", { start: () => "kg" }), Paid: k.checkBox("Paid") });
   const columns = "[A]\nItem:STRING=\nAmount:FLOAT=0\nUnit:STRING=\nPaid:BOOL=false";
   const { form, fields } = await open(k.fieldSet("A", { Grid: lines }), columns, true);
@@ -68,21 +68,21 @@ it("what a line begins with fills no line, and neither does one that was emptied
   expect([lengths(), form.check()]).toEqual([[2, 0, 0, 0], true]);
   Grid.rows[0]!.Item.input("a");
   expect(lengths()).toEqual([2, 1, 1, 0]);
-  // what doesn't show is missed by nobody, and the line is sent without it
+  // hidden cells aren't required
   Grid.rows[0]!.Item.input("");
   Grid.rows[0]!.Unit.input("g");
   Grid.rows[0]!.Item.hidden = true;
   expect([lengths(), form.check()]).toEqual([[2, 1, 1, 0], true]);
 });
 
-it("other code has the lines in the order of their numbers, also from the hundredth on", async () => {
+it("third-party code gets the rows in numerical order, also with more than a hundred", async () => {
   const stored = ["100", "000", "099"].map((name) => `[A\\${name}]\nItem:STRING=${name}`).join("\n");
   const model = new (formModel({ A: k.fieldSet("A", { Grid: k.rowList(item, { digits: 3 }) }) }))(tree(stored));
   const lines = model._ReadProperty<{ ID: string }[]>("iA", "gitems")!;
   expect(lines.map(({ ID }) => ID)).toEqual(["000", "099", "100"]);
 });
 
-it("says which rows are sent, and when a line is added", async () => {
+it("the options `grows`, `sendsAll` and `sendsWith`", async () => {
   const isBegun = (row: Record<string, Field>) => row.Item!.value !== "";
   const lines = k.rowList(item, { sendsAll: true, grows: isBegun as never });
   const { form, fields, sent } = await open(k.fieldSet("A", { Grid: lines }), "[A]\nItem:STRING=\nAmount:FLOAT=0");
@@ -105,7 +105,7 @@ it("says which rows are sent, and when a line is added", async () => {
   ]).toEqual([true, [], ["Item:STRING=", "Item:STRING=b"]]);
 });
 
-it("requests in lines are cited with the form, the precursor last and found by its name", async () => {
+it("requests in rows are linked, too, and the precursor last", async () => {
   const loan = k.request("Loan", {}, { start: () => "" });
   const set = k.fieldSet("A", { Precursor: k.request("P", {}), Grid: k.rowList({ Loan: loan }) });
   const { form, fields } = await open(set, "[A]\nPrecursor:QWORD=0\nLoan:QWORD=0", true);
@@ -116,13 +116,13 @@ it("requests in lines are cited with the form, the precursor last and found by i
   expect(without.form.precursor).toBeUndefined();
 });
 
-it("a kept section goes back as it came, and doesn't show", async () => {
+it("a hidden section is saved unchanged", async () => {
   const stored = ["[A]", "Precursor:QWORD=7", "Unknown:FLOAT=1.5", "[A\\0]", "Number:STRING=G1"];
   const { form, fields, sent } = await open(k.hiddenSection({ Precursor: k.request("P", {}) }), stored.join("\n"));
   expect([fields.Precursor.value, form.groups, sent()]).toEqual(["7", [], stored]);
 });
 
-it("a finished line shows as one small block", () => {
+it("the summary of a finished row", () => {
   const cell = (control: string, label: string, text: string, hidden = false) =>
     ({ control, label, text, styledText: text, hidden, present: true }) as unknown as Field;
   const row = {

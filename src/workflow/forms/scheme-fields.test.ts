@@ -1,4 +1,4 @@
-/** A sheet whose columns a scheme defines, as a module declares it: each row computes its own formulas. */
+/** A list whose columns a scheme defines. Each row computes its own formulas. */
 import { beforeEach, expect, it, vi } from "vitest";
 import { openForm } from "../../../server/for-tests/open-form.ts";
 import { startPractice } from "../../../server/for-tests/try-forms.ts";
@@ -50,7 +50,7 @@ function sheetRules(form: Form): void {
   });
 }
 
-it("columns of a scheme are fields of their kinds, lists among them, and formulas follow each row", async () => {
+it("a scheme's columns become fields by their types, and formulas are computed for each row", async () => {
   const options = new CConfig();
   options.WriteDouble("Vars", "Hours", 0);
   options.WriteVStr("Vars", "Place", ["", "Office", "..."]);
@@ -95,7 +95,7 @@ it("columns of a scheme are fields of their kinds, lists among them, and formula
   expect(live.firstMissingCells).toEqual([cells()[1]![0]]);
 });
 
-/** A new form whose scheme adds a number and these formulas. */
+/** Opens a form whose scheme defines a number and the given formulas. */
 function formWith(name: string, begins: number, formulas: Record<string, string>, isBlank = true) {
   const form = new CConfig();
   form.WriteDouble("Additional Fields", name, begins);
@@ -104,7 +104,7 @@ function formWith(name: string, begins: number, formulas: Record<string, string>
   return openForm({ id: 1, title: "", model: empty }, new empty(), form, { isBlank, isNew: true });
 }
 
-it("a total whose formula was stopped once is computed again before the form is sent", async () => {
+it("a formula that has timed out once is computed again before the form is saved", async () => {
   const live = await formWith("Price", 0, { Total: "while (iAdValues.Price === 1); iAdValues.Price * 2" });
   const price = live.find("Additional Fields_Price") as Field;
   price.input(10);
@@ -116,7 +116,7 @@ it("a total whose formula was stopped once is computed again before the form is 
   await live.isReadyToSave();
   const sent = () => live.export().ReadString("Additional Fields", "Total");
   expect(sent()).toBe("2000");
-  // one that never ends is given up, until a field is left with another value
+  // an endless formula is disabled until a field loses the focus
   price.input(1);
   await live.isReadyToSave();
   expect(sent()).toBe("");
@@ -126,14 +126,14 @@ it("a total whose formula was stopped once is computed again before the form is 
   expect(sent()).toBe("6");
 });
 
-it.each([true, false])("a form has the results of the values with which it begins; new: %s", async (isBlank) => {
+it.each([true, false])("formulas are computed from the initial values; new request: %s", async (isBlank) => {
   const live = await formWith("Price", 8, { Total: "iAdValues.Price * 2", Fee: "100" }, isBlank);
   await live.isReadyToSave();
   const sent = live.export();
   expect(["Total", "Fee"].map((name) => sent.ReadString("Additional Fields", name))).toEqual(["16", "100"]);
 });
 
-it("formulas that fail by the same word, or stop each other in turns, end", async () => {
+it('formulas aren\'t repeated endlessly if they throw "interrupted", or time out because of each other', async () => {
   const evaluate = vi.spyOn(await loadScripts(), "evaluate");
   const formulas: Record<string, string>[] = [
     { X: "throw new Error('interrupted')" },
@@ -148,7 +148,7 @@ it("formulas that fail by the same word, or stop each other in turns, end", asyn
   }
 });
 
-it("a field begins with what its definition holds, unless that is nothing, a list or a formula", () => {
+it("a definition's value is the initial value, unless it is 0, a list or a formula", () => {
   const tree = new CConfig();
   tree.WriteDouble("", "Zero", 0);
   tree.WriteDWord("", "Eight", 8);

@@ -7,7 +7,7 @@ it.each([
   ["2,5", { unit: 60 }, 150],
   ["1.", {}, 1],
   [" ", {}, null],
-  // from Chinese keyboards, and copied from documents
+  // full-width characters of Chinese keyboards, and other minus signs
   ["１２", {}, 12],
   ["12。5", {}, 12.5],
   ["１２．５", {}, 12.5],
@@ -15,7 +15,7 @@ it.each([
   ["\u22125", {}, -5],
   ["–5", { decimals: 0 }, -5],
   ["＋5", {}, 5],
-  // nobody means another number
+  // not numbers
   ["-", {}, undefined],
   ["12 h", {}, undefined],
   ["1.2.3", {}, undefined],
@@ -27,7 +27,7 @@ it.each([
   ["12345678901234567", {}, undefined],
   ["2.5", { decimals: 0 }, undefined],
   ["2。0", { decimals: 0 }, 2],
-  // a third of an hour is no part of a minute
+  // minutes are whole
   ["0.33", { unit: 60 }, 20],
   ["-0.33", { unit: 1440 }, -475],
   ["1,000", {}, 1000],
@@ -36,7 +36,7 @@ it.each([
   ["0,125", {}, 0.125],
   ["12,34", {}, 12.34],
   ["1.005", { decimals: 2 }, 1.01],
-])("reads %j as %j, it is %j", (text, format, value) => {
+])("parses %j with %j as %j", (text, format, value) => {
   expect(parseNumber(text, format)).toBe(value);
 });
 
@@ -49,6 +49,6 @@ it.each([
   [null, {}, ""],
   [2.5, { decimals: 2 }, "2.50"],
   [0, { decimals: 2 }, "0"],
-])("shows %j as %j like %j", (value, format, text) => {
+])("formats %j with %j as %j", (value, format, text) => {
   expect(formatNumber(value, format)).toBe(text);
 });

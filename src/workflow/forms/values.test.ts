@@ -1,4 +1,4 @@
-/** Values on their way from a stored request or a scheme's columns into a form, and back. */
+/** Reading values from saved requests and schemes' columns into a form, and saving them. */
 import { beforeEach, describe, expect, it } from "vitest";
 import { tree as ini, lines } from "../../../server/for-tests/ini.ts";
 import { openForm } from "../../../server/for-tests/open-form.ts";
@@ -30,15 +30,21 @@ describe("a value", () => {
     ["a telephone number", k.number("double", "V"), "V:STRING=13800000001", 13800000001, "V:FLOAT=13800000001"],
     ["a negative whole number", k.number("dword", "V"), "V:DWORD=-60", -60, "V:DWORD=-60"],
     ["an id of 64 bits", k.choice("qword", "V"), `V:QWORD=${big}`, big, `V:QWORD=${big}`],
-    ["a day that was a text", k.date("V", { legacyNames: "Old" }), "Old:STRING=1970-01-01", "1970-01-01", "V:QWORD=0"],
+    [
+      "a day that was saved as text",
+      k.date("V", { legacyNames: "Old" }),
+      "Old:STRING=1970-01-01",
+      "1970-01-01",
+      "V:QWORD=0",
+    ],
     ["a time between half hours", k.timeOfDay("V"), "V:DWORD=555", 555, "V:DWORD=555"],
     ["the end of a day", k.endTime("V"), "V:DWORD=1440", 1440, "V:DWORD=1440"],
     ["a time beside a number of that name", k.timeOfDay("V"), "!V:DWORD=540\nV:DWORD=0", 0, "V:DWORD=0"],
     ["an employee with a large id", k.user("V", { savedText: false }), "V:DWORD=-294967296", 4e9, "V:DWORD=4000000000"],
-    ["no answer", k.choice("id", "V"), "V:DWORD=0", null, "V:DWORD=0"],
-    ["the answer that there is none", k.choice("id", "V", { none: true }), "V:DWORD=0", 0, "V:DWORD=0"],
-  ])("%s is read by its type and written under its own name", async (_, kind, stored, value, written) => {
-    const { fields, sent } = await open({ V: kind }, stored);
+    ["an unanswered field", k.choice("id", "V"), "V:DWORD=0", null, "V:DWORD=0"],
+    ['"<None>"', k.choice("id", "V", { none: true }), "V:DWORD=0", 0, "V:DWORD=0"],
+  ])("%s is read and saved", async (_, type, stored, value, written) => {
+    const { fields, sent } = await open({ V: type }, stored);
     const field = fields.V as Field;
     expect(field.value).toBe(value);
     expect(lines(sent())).toEqual([stored.startsWith("V") ? stored : written]);
@@ -47,7 +53,7 @@ describe("a value", () => {
   });
 });
 
-it("names that a company has given may hold backslashes, in the section and in a subkey", async () => {
+it("names of values can have backslashes, in the section and in a subkey", async () => {
   const stored = "Keys\\Cards:DWORD=2\n[A\\Items]\nPen\\Ink:DWORD=3";
   const count = k.number("dword", "");
   const { fields, form } = await open({ "Keys\\Cards": count, "Items\\Pen\\Ink": count }, stored);
@@ -58,7 +64,7 @@ it("names that a company has given may hold backslashes, in the section and in a
   expect(lines(form.export())).toEqual(lines(tree(stored.replace("=2", "=4").replace("=3", "=5"))));
 });
 
-it("a question that is open in a draft is still open when the draft is", async () => {
+it("unanswered fields of a draft are still unanswered when the draft is opened again", async () => {
   const o = { required: true };
   const fields = {
     Result: k.choice("dword", "R", { ...o, choices: () => [{ value: 0, text: "Good" }] }),
@@ -84,7 +90,7 @@ it("a question that is open in a draft is still open when the draft is", async (
   expect(again.sent().GetValueType("", "Result")).toBe(CConfig.TYPE_DWORD);
 });
 
-it("a whole number that would come back as another is wrong", async () => {
+it("whole numbers that can't be saved are invalid", async () => {
   const { form, fields } = await open({ V: k.number("dword", "V") }, "V:DWORD=0");
   const isRight = [2 ** 31 - 1, 2 ** 31, 1.5].map((value) => {
     fields.V.input(value);
@@ -93,12 +99,12 @@ it("a whole number that would come back as another is wrong", async () => {
   expect(isRight).toEqual([true, false, false]);
 });
 
-it("an end that was stored as 0 is the end of the day, and goes back as that", async () => {
+it("an end time that was saved as 0 is 24:00, and is saved as such", async () => {
   const { fields, sent } = await open({ V: k.endTime("V") }, "V:DWORD=0");
   expect([fields.V.text, lines(sent())]).toEqual(["24:00", ["V:DWORD=1440"]]);
 });
 
-it("a new request begins with what the scheme's columns hold, lists and nothings excepted", async () => {
+it("the scheme's values are the initial values, except lists, 0 and missing days", async () => {
   const { fields } = await open(
     {
       Text: k.textBox("T", { start: () => "own" }),
@@ -113,7 +119,7 @@ it("a new request begins with what the scheme's columns hold, lists and nothings
   expect(Object.values(fields).map(({ value }) => value)).toEqual(["from the scheme", 8, "2024-03-05", "", true]);
 });
 
-it("a column that is missing takes its companions along, and an optional one is not written", async () => {
+it("fields with the option `with` need that column, and optional columns aren't saved if the scheme lacks them", async () => {
   const fields = {
     Who: k.user("W", { optionalColumn: true }),
     "!Dpt": k.readOnlyText("D", { with: "Who" }),
@@ -125,7 +131,7 @@ it("a column that is missing takes its companions along, and an optional one is 
   expect(lines(sent())).toEqual(["Who:DWORD=2", "!Who:STRING=陈悦", "!Dpt:STRING=", "Note:STRING="]);
 });
 
-it("a scheme's own fields keep their order, and may lie in a subkey", async () => {
+it("fields that a scheme defines keep their order, and can be in a subkey", async () => {
   const list = k.fieldSet("A", [
     ["Vars\\b", k.number("double", "b", { decimals: 2 })],
     ["10", k.textBox("ten")],
@@ -139,7 +145,7 @@ it("a scheme's own fields keep their order, and may lie in a subkey", async () =
   expect(sent().ReadDouble("Vars", "b")).toBe(2.5);
 });
 
-it("so may those of a line", async () => {
+it("cells of a row can be in a subkey", async () => {
   const lines = k.rowList({ Employee: k.user("E", { required: true }), "Vars\\Employee": k.number("double", "Own") });
   const stored = "Employee:DWORD=0\n[A\\0000]\nEmployee:DWORD=2\n[A\\0000\\Vars]\nEmployee:FLOAT=1.5";
   const { fields, sent } = await open({ Grid: lines }, stored);
@@ -157,7 +163,7 @@ it("so may those of a line", async () => {
   expect(sent().ReadDWord("0001", "Employee")).toBe(3);
 });
 
-it("texts are those of the choice, else what the field shows, in tones of their own", async () => {
+it("the text of a value is that of its choice, or what `show` returns", async () => {
   const state = k.choice("dword", ["Months", 1], {
     choices: () => [{ value: 1, text: "one" }],
     show: (value) => ["Former ", { text: `#${value}`, tone: "no" }],
@@ -171,7 +177,7 @@ it("texts are those of the choice, else what the field shows, in tones of their 
   expect(fields.State.text).toBe("〈None〉");
 });
 
-it("a stored request is read without one around it; texts that are given hold over those that are looked up", () => {
+it("a model can read a saved section alone, and given texts have priority over looked-up ones", () => {
   const model = new (formModel({
     A: k.fieldSet("A", {
       Who: k.user("W"),
@@ -183,7 +189,7 @@ it("a stored request is read without one around it; texts that are given hold ov
   expect([model.iA.stWho, model.iA.nWho]).toEqual(["Somebody", 3]);
 });
 
-it("other code may fill a section as it knows it: with times as texts, and the texts that are saved", () => {
+it("third-party code can fill in a section, with times as texts, and saved texts", () => {
   const A = k.fieldSet("A", {
     Who: k.user("W"),
     "!Dpt": k.readOnlyText("D", { with: "Who" }),
@@ -201,7 +207,7 @@ it("other code may fill a section as it knows it: with times as texts, and the t
   ]);
 });
 
-it("what other code fills in without reading a request has the columns of the open one", () => {
+it("a section that third-party code fills in without reading it has the columns of the current request", () => {
   const A = k.fieldSet("A", {
     Keep: k.choice("bool", "K", { optionalColumn: true, start: () => true }),
     Payer: k.department("P", { optionalColumn: true }),
@@ -221,7 +227,7 @@ it("what other code fills in without reading a request has the columns of the op
   expect([model.IsNeedCol("A", "Payer"), model.IsNeedCol("A", "Other")]).toEqual([true, false]);
 });
 
-it("other code gives a section's lines as a tree; a kept section is filled like the others", () => {
+it("third-party code gives rows as a tree, also for hidden sections", () => {
   const A = k.fieldSet("A", { "Pay Type": k.choice("dword", "T"), Grid: k.rowList({ Sum: k.number("double", "S") }) });
   const Travel = k.hiddenSection({ Precursor: k.request("P", {}) });
   const stored =
@@ -244,7 +250,7 @@ it("other code gives a section's lines as a tree; a kept section is filled like 
   expect(sent().join()).toBe("[A],Pay Type:DWORD=0,[Travel],Precursor:QWORD=0");
 });
 
-it("people are picked from all of the company, or from a list of the form's own", async () => {
+it("people are picked from the whole company, or from the field's own choices", async () => {
   const { fields } = await open(
     {
       Any: k.user("Any", { none: true }),

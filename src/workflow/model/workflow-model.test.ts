@@ -14,7 +14,7 @@ import { withWorkflowModels } from "./workflow-models.ts";
 const [employee, manager, clerk, chief] = [1, 2, 3, 4];
 let server: InProcess;
 
-/** The managers of somebody's phone. */
+/** Logs in as the given user, and returns new managers. */
 async function as(userId: number): Promise<Models> {
   server.userId = userId;
   setModels(withWorkflowModels(new CModelMgr()));
@@ -49,7 +49,7 @@ const decide = (nId: string, nResult: number, stComments = "", cfgFormData = new
   models().GetWorkFlowMgr().Approve({ nId, nResult, stComments, cfgFormData });
 
 describe("a request", () => {
-  it("is filed, decided in two steps and seen by those whom it concerns", async () => {
+  it("is created, submitted, and approved in two steps", async () => {
     const mgr = (await as(employee)).GetWorkFlowMgr();
     const fresh = mgr.GetCurWf(true);
     expect([fresh.stId, fresh.nState, fresh.nApplicant]).toEqual(["", 1, employee]);
@@ -97,7 +97,7 @@ describe("a request", () => {
     expect(steps[1]![6].ReadString("用印登记", "登记编号")).toBe("A-7");
   });
 
-  it("is neither made, submitted nor decided twice", async () => {
+  it("isn't created, submitted or decided twice", async () => {
     const mgr = (await as(employee)).GetWorkFlowMgr();
     const count = async () => {
       const answer = await mgr.RetriveList({ nExportFor: 0, nState: 1, nLimit: 100 });
@@ -107,13 +107,13 @@ describe("a request", () => {
     const { stToken } = mgr.GetCurWf(true);
     await mgr.CreateWorkFlow({ nWfsID: seal });
     const id = mgr.GetCurWf().stId;
-    // the answer was lost: the page asks again for the same request
+    // as after a lost response: the same token returns the same request
     mgr.GetCurWf(true).stToken = stToken;
     await mgr.CreateWorkFlow({ nWfsID: seal });
     expect(mgr.GetCurWf().stId).toBe(id);
     expect(await count()).toBe(before + 1);
     const value = { nWfID: id, cfgFormData: letter("一") };
-    // the second time as if the answer had been lost, the third time with another text
+    // repeating the same submit succeeds, but not with another text
     for (const again of [value, value]) expect(await mgr.SubmitWorkFlow(again)).toMatchObject({ bOk: true });
     const changed = { ...value, cfgFormData: letter("二") };
     expect(await mgr.SubmitWorkFlow(changed)).toMatchObject({ bOk: false, stErrId: "err.wfe.already_submitted" });
@@ -128,7 +128,7 @@ describe("a request", () => {
     expect(await decide(id, 1, "no")).toMatchObject({ bOk: false, stErrId: "err.wfe.already_decided" });
   });
 
-  it("is renewed after a rejection, and then has one successor", async () => {
+  it("that was rejected has one successor", async () => {
     await as(employee);
     const id = await file("二");
     await as(manager);
@@ -151,7 +151,7 @@ describe("a request", () => {
     expect(second).toMatchObject({ bOk: false, stErrId: "err.wfe.already_cited" });
   });
 
-  it("opened late never replaces one opened since; a failure changes nothing", async () => {
+  it("that loads late doesn't replace a newer current one; neither does a failure", async () => {
     const mgr = (await as(employee)).GetWorkFlowMgr();
     const rows = await mgr.RetriveList({ nExportFor: 0, nLimit: 2 });
     if (!rows.bOk) throw new Error(rows.stErrId);
@@ -173,7 +173,7 @@ describe("a request", () => {
     expect(mgr.GetCurWf().stId).toBe(second);
   });
 
-  it("keeps the attachments that the user adds and removes", async () => {
+  it("has the attachments that the user adds and removes", async () => {
     const mgr = (await as(employee)).GetWorkFlowMgr();
     mgr.GetCurWf(true);
     const uploaded = new CConfig();
@@ -192,7 +192,7 @@ describe("a request", () => {
 });
 
 describe("lists of requests", () => {
-  it("page through more than 100 rows, each once", async () => {
+  it("have each row once when they are loaded page by page", async () => {
     const mgr = (await as(employee)).GetWorkFlowMgr();
     const ids = new Set<unknown>();
     let length = 20;
@@ -208,12 +208,12 @@ describe("lists of requests", () => {
     expect(ids.size).toBe(115);
   });
 
-  it("show what waits for the user and what the user has decided, and hide what is not their business", async () => {
+  it("show pending and decided requests; without permission a request doesn't exist", async () => {
     const mgr = (await as(manager)).GetWorkFlowMgr();
     const waiting = await mgr.RetriveList({ nExportFor: 1, nState: 0, nLimit: 100 });
     if (!waiting.bOk) throw new Error(waiting.stErrId);
     expect(new Set(waiting.value.map((row) => row.State))).toEqual(new Set([requestState.submitted]));
-    // the head of development has named the manager as trustee
+    // the manager is the deputy of another approver
     expect(waiting.value.filter((row) => row.NextTruestee === manager)).toHaveLength(3);
     const decided = await mgr.RetriveList({ nExportFor: 2, nState: 1, nLimit: 200 });
     expect(decided.bOk && decided.value.length).toBe(113);
@@ -223,7 +223,7 @@ describe("lists of requests", () => {
     expect(await models().GetWorkFlowMgr().GetById(id!)).toMatchObject({ stErrId: "err.wfe.not_exist" });
   });
 
-  it("describe requests in the words of their module", async () => {
+  it("have the type and description that the request's module provides", async () => {
     const mgr = (await as(employee)).GetWorkFlowMgr();
     requestsOf(server.company).scheme(office).extInfo = ({ id }) => id;
     hooks.AddWfsType({ stName: "Plain", nId: 4294967295, bCanRevoke: false, stCategory: "Plain" });
@@ -239,11 +239,11 @@ describe("lists of requests", () => {
 });
 
 describe("schemes", () => {
-  it("are known by name from the start, and offered without types that cannot be created", async () => {
+  it("have names from the start; types that can't be created aren't offered", async () => {
     const mgr = (await as(employee)).GetWFSMgr();
     expect([mgr.GetNameById(office), mgr.GetTypeById(office)]).toEqual(["办公用品申请", 4294967295]);
     expect([mgr.GetNameById(99), mgr.GetTypeById(99), mgr.GetCurWfs()]).toEqual(["", 0, undefined]);
-    // one that is newer than the page is looked for, and whoever shows its name shows it then
+    // the name of an unknown scheme is loaded, and effects that use it run again
     const names: string[] = [];
     const stop = watchEffect(() => void names.push(mgr.GetNameById(office)), { flush: "sync" });
     mgr.refill(new CConfig());
@@ -261,7 +261,7 @@ describe("schemes", () => {
     expect(mgr.JudgeCustStringSetFieldCanEdit(["a"])).toBe(false);
   });
 
-  it("say in words who decides", async () => {
+  it("describe the approvers of their steps", async () => {
     await as(employee);
     const chiefName = models().GetUserMgr().GetUserNameById(chief);
     const cases = {
@@ -279,7 +279,7 @@ describe("schemes", () => {
 });
 
 describe("to-dos", () => {
-  it("are counted from the start, paged, and named by their type", async () => {
+  it("are counted from the start, loaded in pages, and have texts of their type", async () => {
     hooks.AddTodoTypeForRetrieveCauseBy(1, (id: string) => {
       const todo = models().GetTodoMgr().GetTodoById(id)!;
       return models().GetWFSMgr().GetNameById(todo.cfgContent.ReadDWord("", "WfScheme"));
@@ -292,7 +292,7 @@ describe("to-dos", () => {
     expect(mgr.GetTodoById("1")).toBeUndefined();
   });
 
-  it("come and go with the request", async () => {
+  it("are added and removed by the server when the request moves on", async () => {
     await as(manager);
     const count = async (user: number) => (await as(user)).GetTodoMgr().GetTodoTaskCount();
     const [managers, employees] = [await count(manager), await count(employee)];
@@ -301,14 +301,14 @@ describe("to-dos", () => {
     await decide(id, 1, "不行");
     expect(await count(manager)).toBe(managers);
     expect(await count(employee)).toBe(employees + 1);
-    // opened by the applicant: no longer news
+    // opening the request removes the applicant's to-do; other reads don't
     await models().GetWorkFlowMgr().LoadEntityById(id);
     expect(await count(employee)).toBe(employees + 1);
     await models().GetWorkFlowMgr().GetById(id);
     expect(await count(employee)).toBe(employees);
   });
 
-  it("are recorded when the server pushes them", async () => {
+  it("can be looked up by id after the server has pushed them", async () => {
     const mgr = (await as(employee)).GetTodoMgr();
     const pushed = new CConfig();
     pushed.OpenIni("Type:DWORD=77\r\nID:QWORD=9\r\n[Content]\r\nName:STRING=x\r\n");

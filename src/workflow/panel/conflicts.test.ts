@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-/** Two devices have one request open: nothing is replaced unasked, and both see the same in the end. */
+/** Two devices have the same request open: conflicts are detected, and the user decides. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { Refusal } from "../../../server/area.ts";
 import workflowArea from "../../../server/areas/workflow-area.ts";
@@ -30,7 +30,7 @@ class CWftTrip extends formModel({ Trip: fieldSet("Trip", { To: textBox("To") })
 
 const book = () => requestsOf(server.company);
 const acting = (user: number) => ({ user: server.company.people.get(user)!, push() {} });
-/** What everybody finds on the server: its state, where to, and what its approver has saved. */
+/** The request on the server: its state, destination, and saved comments of the approver. */
 function stored() {
   const request = book()
     .list(acting(employee).user, { nExportFor: 0 })
@@ -92,31 +92,34 @@ it.each([
   ["OnSaveWfeApproveInfo", "save a decision", "ok", [submitted, "Xi'an", "by air"], "the lists"],
   ["OnSaveWfeApproveInfo", "save a decision", "cancel", [submitted, "Xi'an", "by train"]],
   ["OnSaveWfeApproveInfo", "decide", "cancel", [approved, "Xi'an", ""]],
-] as const)("%s after somebody was quicker to %s: %s", async (action, change, answer, left, seen = left as never) => {
-  const isApproval = action.includes("Approve");
-  await open(isApproval ? manager : employee, isApproval ? submitted : preparing);
-  if (isApproval) Object.assign(panel.shown.state, { comments: "by air", result: 0 });
-  else (panel.findField("Trip_To") as Field).input("Lhasa");
-  elsewhere[change]();
-  const acted = actions[action]();
-  await vi.waitFor(() => expect(boxes).toHaveLength(1));
-  boxes[0]!.done!(answer);
-  await acted;
-  expect([stored(), shown(), boxes.length]).toEqual([left, seen, 1]);
-});
+] as const)(
+  "%s after somebody else was faster to %s: %s",
+  async (action, change, answer, left, seen = left as never) => {
+    const isApproval = action.includes("Approve");
+    await open(isApproval ? manager : employee, isApproval ? submitted : preparing);
+    if (isApproval) Object.assign(panel.shown.state, { comments: "by air", result: 0 });
+    else (panel.findField("Trip_To") as Field).input("Lhasa");
+    elsewhere[change]();
+    const acted = actions[action]();
+    await vi.waitFor(() => expect(boxes).toHaveLength(1));
+    boxes[0]!.done!(answer);
+    await acted;
+    expect([stored(), shown(), boxes.length]).toEqual([left, seen, 1]);
+  },
+);
 
-describe("only what somebody else has saved is asked about", () => {
+describe("own changes aren't a conflict", () => {
   const call = (name: string) => `/KVB/GEN/WFE/${name}`;
-  const meets: Record<string, () => void> = {
-    "never arrives": () => server.refused.add(`PUT ${call("SaveDraft")}`),
-    "is done without an answer": () => server.lost.add(`PUT ${call("SaveDraft")}`),
-    "can't find out what is there": () => server.refused.add(`POST ${call("Get")}`),
+  const failures: Record<string, () => void> = {
+    "is refused": () => server.refused.add(`PUT ${call("SaveDraft")}`),
+    "gets no response": () => server.lost.add(`PUT ${call("SaveDraft")}`),
+    "can't read the request first": () => server.refused.add(`POST ${call("Get")}`),
   };
 
-  it.each(Object.keys(meets))("a save that %s", async (name) => {
+  it.each(Object.keys(failures))("after a save that %s", async (name) => {
     await open(employee, preparing);
     (panel.findField("Trip_To") as Field).input("Lhasa");
-    meets[name]!();
+    failures[name]!();
     await panel.SaveRequest();
     expect(boxes).toHaveLength(1);
     for (const calls of [server.refused, server.lost]) calls.clear();
@@ -130,7 +133,7 @@ describe("only what somebody else has saved is asked about", () => {
     expect(stored()![1]).toBe("Lhasa and back");
   });
 
-  it("the reason of a refusal comes first, and alone, also when the server has stored what it refuses", async () => {
+  it("a refused submit shows only the reason, also if the server has saved the form", async () => {
     await open(employee, preparing);
     book().schemes.at(-1)!.check = () => {
       throw new Refusal("err.wfe.may_not_apply");
@@ -144,7 +147,7 @@ describe("only what somebody else has saved is asked about", () => {
   });
 });
 
-it("what was typed into a draft that was removed elsewhere can be saved as a new one, or be removed, too", async () => {
+it("a draft with unsaved input that was removed elsewhere can be saved as a new one, or removed", async () => {
   await open(employee, preparing);
   (panel.findField("Trip_To") as Field).input("Lhasa");
   elsewhere.remove();
@@ -159,7 +162,7 @@ it("what was typed into a draft that was removed elsewhere can be saved as a new
   expect([shown(), boxes.length]).toEqual(["the lists", 1]);
 });
 
-it("a new request whose place got no answer, and that was submitted elsewhere, keeps its words until that can be told", async () => {
+it("a new request keeps its input while the client can't find out that it was submitted elsewhere", async () => {
   await open(employee, approved);
   const make = "POST /KVB/GEN/WFE/Create";
   await panel.OnEditWfe();
@@ -184,7 +187,7 @@ it("a new request whose place got no answer, and that was submitted elsewhere, k
 it.each([
   [submitted, "decide", [approved, "Xi'an", ""]],
   [preparing, "remove", "the lists"],
-] as const)("who comes back to the page sees what has become of a request: %s, %s", async (state, change, seen) => {
+] as const)("a request is refreshed when the page becomes visible again: %s, %s", async (state, change, seen) => {
   await open(employee, state);
   viewport.show(panel);
   elsewhere[change]();
@@ -193,7 +196,7 @@ it.each([
   expect(boxes).toEqual([]);
 });
 
-it("who comes back to a request that is as they left it goes on reading, with what others have posted", async () => {
+it("refreshing an unchanged request only loads new comments", async () => {
   for (const [user, state] of [
     [employee, submitted],
     [employee, approved],
@@ -213,17 +216,20 @@ it("who comes back to a request that is as they left it goes on reading, with wh
 
 it.each([
   ["by <air>", [expect.stringMatching(/Not sent:\nby &lt;air&gt;$/)]],
-  // the same decision, made at a computer
+  // the same decision was made on another device
   ["by train ", []],
-])("whose comments come too late reads them once more, unless they are there: %s", async (comments, told) => {
-  await open(manager, submitted);
-  Object.assign(panel.shown.state, { comments, result: 0 });
-  elsewhere.decide();
-  await panel.OnApproveWfe();
-  expect(boxes.map(({ markup }) => markup)).toEqual(told);
-});
+])(
+  "comments on a step that was decided elsewhere are shown once more, unless they were saved: %s",
+  async (comments, told) => {
+    await open(manager, submitted);
+    Object.assign(panel.shown.state, { comments, result: 0 });
+    elsewhere.decide();
+    await panel.OnApproveWfe();
+    expect(boxes.map(({ markup }) => markup)).toEqual(told);
+  },
+);
 
-it("a decision counts for the step that its author saw, also when they have gone on", async () => {
+it("a decision isn't applied to a later step, also if the user has left the request", async () => {
   const path = "M,1";
   book().addScheme({ name: "Trip by plane", type, columns, steps: [{ path }, { path }] });
   await open(manager, submitted);
@@ -238,7 +244,7 @@ it("a decision counts for the step that its author saw, also when they have gone
   expect(stored()![0]).toBe(submitted);
 });
 
-describe("who has gone on to another view meanwhile", () => {
+describe("after the user has switched to another view", () => {
   const messages = { name: "Messages", component: {} };
   beforeEach(async () => {
     await open(employee, preparing);
@@ -246,7 +252,7 @@ describe("who has gone on to another view meanwhile", () => {
     (panel.findField("Trip_To") as Field).input("Lhasa");
   });
 
-  it("is asked nothing there about the request", async () => {
+  it("a refresh doesn't ask about conflicts", async () => {
     elsewhere.save();
     const renewed = refreshRequest(panel.shown);
     viewport.show(messages);
@@ -254,7 +260,7 @@ describe("who has gone on to another view meanwhile", () => {
     expect([boxes, shown()]).toEqual([[], [preparing, "Lhasa", ""]]);
   });
 
-  it("keeps their place, also when what they were saving has been submitted", async () => {
+  it("a failed save doesn't change the view", async () => {
     const steps = vi.spyOn(history, "go");
     elsewhere.submit();
     const saved = panel.SaveRequest();
@@ -265,7 +271,7 @@ describe("who has gone on to another view meanwhile", () => {
   });
 });
 
-it("back in the lists, its row tells what has become of a request while it was open", async () => {
+it("closing a request updates its row", async () => {
   await open(employee, submitted);
   panel.lists.requests.reachTop(false);
   elsewhere.decide();

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-/** What becomes of a request while its user goes on to another one, and the server takes its time. */
+/** Requests that the user leaves while the server is still working on them, and requests with unsaved input. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, holdNextReply, type InProcess } from "../../../server/for-tests/in-process.ts";
@@ -35,7 +35,7 @@ const seeded = (state: number, to = "Xi'an") =>
 type Seeded = ReturnType<typeof seeded>;
 const own = () => book().list(server.company.people.get(employee)!, { nExportFor: 0 });
 const to = () => panel.findField("Trip_To") as Field;
-const asked = (name: string) => server.calls.filter((one) => one.endsWith(call + name)).length;
+const countCalls = (name: string) => server.calls.filter((one) => one.endsWith(call + name)).length;
 
 beforeEach(async () => {
   server = answerInProcess([workflowArea]);
@@ -47,14 +47,14 @@ beforeEach(async () => {
   panel = await openPanel(server, employee);
 });
 
-/** The server has done its part, and its answer takes until the test lets it go. */
-function late(name: string): () => void {
-  let goOn = () => {};
+/** Holds back the response to a call that the server has handled. The returned function sends it. */
+function delayResponse(name: string): () => void {
+  let send = () => {};
   const wait = new Promise<void>((resolve) => {
-    goOn = resolve;
+    send = resolve;
   });
   server.holdBack = async (one) => (one.endsWith(call + name) ? wait : undefined);
-  return goOn;
+  return send;
 }
 
 async function write(text: string): Promise<void> {
@@ -65,22 +65,22 @@ async function write(text: string): Promise<void> {
   to().input(text);
 }
 
-describe("what fails after its user has gone on", () => {
+describe("an action that fails after the user has left the request", () => {
   it.each([
     ["Open", async () => boxes[0]!.done!("ok")],
     ["New Request", () => panel.OnEditWfe()],
-  ])("says which request it was, and that one is open again by %s", async (_, openAgain) => {
+  ])("shows which request it was; %s opens it again with its input", async (_, openAgain) => {
     await write("Kunming");
     panel.shown.state.remarks = "by night";
-    const answer = late("Create");
+    const sendResponse = delayResponse("Create");
     server.lost.add(`POST ${call}Create`);
     const saved = panel.SaveRequest();
-    await vi.waitFor(() => expect(asked("Create")).toBe(1));
+    await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
     panel.GoBack();
     await panel.OnEditWfe();
     expect([panel.card, panel.shown.state.remarks, boxes.length]).toEqual(["edit", "", 0]);
     panel.GoBack();
-    answer();
+    sendResponse();
     await saved;
     await vi.waitFor(() => expect(boxes).toHaveLength(1));
     expect([boxes[0]!.title, boxes[0]!.markup]).toEqual(["Trip by train", expect.stringContaining("err.")]);
@@ -92,15 +92,15 @@ describe("what fails after its user has gone on", () => {
     expect([own()[0]!.remarks, own()[0]!.form.ReadString("Trip", "To")]).toEqual(["by night", "Kunming"]);
   });
 
-  it.each(["SaveRequest", "OnSubmitBtn"] as const)("says once why a file didn't arrive: %s", async (act) => {
+  it.each(["SaveRequest", "OnSubmitBtn"] as const)("shows one error for a failed upload: %s", async (act) => {
     await write("Kunming");
     server.refused.add(`POST ${call}ATT/AddTo`);
-    const answer = late("Create");
+    const sendResponse = delayResponse("Create");
     void panel.shown.files.upload.upload(new File(["x"], "a.txt"));
     const acted = panel[act]();
-    await vi.waitFor(() => expect(asked("Create")).toBe(1));
+    await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
     panel.GoBack();
-    answer();
+    sendResponse();
     await acted;
     await vi.waitFor(() => expect(boxes).toHaveLength(1));
     expect([boxes[0]!.title, boxes[0]!.markup]).toEqual(["Trip by train", "err.practice.refused"]);
@@ -109,7 +109,7 @@ describe("what fails after its user has gone on", () => {
     await vi.waitFor(() => expect([panel.card, to().value]).toEqual(["edit", "Kunming"]));
   });
 
-  it("is no news when it was a file that has been given up", async () => {
+  it("shows no error for the upload of a request that was closed without saving", async () => {
     await panel.OnEditWfe(seeded(State.preparing).id);
     server.refused.add(`POST ${call}ATT/AddTo`);
     const sent = panel.shown.files.upload.upload(new File(["x"], "a.txt"));
@@ -118,22 +118,25 @@ describe("what fails after its user has gone on", () => {
     expect([await sent, panel.card, boxes]).toEqual([false, "main", []]);
   });
 
-  it.each(["stays", "goes back"])("is no news when it was a file of what they remove: %s", async (how) => {
-    await panel.OnEditWfe(seeded(State.preparing).id);
-    server.refused.add(`POST ${call}ATT/AddTo`);
-    const answer = late("Remove");
-    const removed = panel.RemoveWfe();
-    boxes.pop()!.done!("ok");
-    await vi.waitFor(() => expect(asked("Remove")).toBe(1));
-    const sent = panel.shown.files.upload.upload(new File(["x"], "a.txt"));
-    if (how === "goes back") panel.GoBack();
-    await sent;
-    answer();
-    await removed;
-    expect([panel.card, panel.opened.all, boxes]).toEqual(["main", [], []]);
-  });
+  it.each(["stays", "goes back"])(
+    "shows no error for the upload of a request that was removed; the user %s",
+    async (how) => {
+      await panel.OnEditWfe(seeded(State.preparing).id);
+      server.refused.add(`POST ${call}ATT/AddTo`);
+      const sendResponse = delayResponse("Remove");
+      const removed = panel.RemoveWfe();
+      boxes.pop()!.done!("ok");
+      await vi.waitFor(() => expect(countCalls("Remove")).toBe(1));
+      const sent = panel.shown.files.upload.upload(new File(["x"], "a.txt"));
+      if (how === "goes back") panel.GoBack();
+      await sent;
+      sendResponse();
+      await removed;
+      expect([panel.card, panel.opened.all, boxes]).toEqual(["main", [], []]);
+    },
+  );
 
-  it("says so also when nothing is left to be done, and shows what has become of the request", async () => {
+  it("shows an error if somebody else has submitted the request, and can open that version", async () => {
     const { id } = seeded(State.preparing);
     await panel.OnEditWfe(id);
     book().submit({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
@@ -148,7 +151,7 @@ describe("what fails after its user has gone on", () => {
   });
 });
 
-it("a draft that was removed elsewhere while it was being saved comes back with New Request, and cites what it did", async () => {
+it("a draft that was removed elsewhere while it was being saved opens again as a new request, with its links", async () => {
   const cited = seeded(State.rejected);
   await write("Kunming");
   (panel.findField("Trip_Precursor") as Field).input(cited.id);
@@ -167,7 +170,7 @@ it("a draft that was removed elsewhere while it was being saved comes back with 
   expect([own()[0]!.form.ReadString("Trip", "To"), cited.referencedBy]).toEqual(["Lhasa", own()[0]!.id]);
 });
 
-it("what a notification covers is there again, with a begun decision, when the other request has been left", async () => {
+it("a request with an unsaved decision shows again after the user has closed the one that they opened over it", async () => {
   const [first, second, third] = [1, 2, 3].map(() => seeded(State.submitted)) as [Seeded, Seeded, Seeded];
   panel = await openPanel(server, manager);
   await panel.OnEditWfe(first.id);
@@ -176,7 +179,7 @@ it("what a notification covers is there again, with a begun decision, when the o
   panel.shown.state.comments = "which train?";
   await panel.OnEditWfe(second.id);
   const { state } = panel.shown;
-  // the choice stays for the next request, until there is another one
+  // the last choice is preselected for the next request
   expect([panel.card, panel.iCurWf.stId, state.comments, state.result]).toEqual(["edit", second.id, "", 1]);
   panel.shown.choose(0);
   await panel.OnApproveWfe();
@@ -184,37 +187,37 @@ it("what a notification covers is there again, with a begun decision, when the o
   const decision = () => [panel.card, panel.iCurWf.stId, panel.shown.state.comments, panel.shown.state.result];
   expect(decision()).toEqual(["edit", first.id, "which train?", 1]);
   expect(panel.mdlWorkFlow.GetCurWf().stId).toBe(first.id);
-  // the server keeps the words alone
+  // the server saves only the comments; the choice is kept here
   await panel.OnSaveWfeApproveInfo();
   await panel.OnEditWfe(third.id);
   panel.shown.choose(0);
   await panel.OnEditWfe(first.id);
   expect(decision()).toEqual(["edit", first.id, "which train?", 1]);
-  // or nothing, when there are none
+  // also without comments
   panel.shown.state.comments = "";
   await panel.OnSaveWfeApproveInfo();
   await panel.OnEditWfe(third.id);
   panel.shown.choose(0);
   await panel.OnEditWfe(first.id);
   expect(decision()).toEqual(["edit", first.id, "", 1]);
-  // and belongs to that decision alone
+  // a submitted decision is forgotten
   panel.shown.choose(0);
   await panel.OnApproveWfe();
   expect([first.state, panel.opened.savedResults.has(first.id)]).toEqual([State.approved, false]);
 });
 
-it("a request that is changed while it loads once more is not open twice", async () => {
+it("a request that is changed while it is being opened again is open only once", async () => {
   const { id } = seeded(State.preparing);
   await panel.OnEditWfe(id);
-  const answer = late("Get");
+  const sendResponse = delayResponse("Get");
   const opened = panel.OnEditWfe(id);
   to().input("Lhasa");
-  answer();
+  sendResponse();
   await opened;
   expect([panel.opened.all.length, to().value]).toEqual([1, "Lhasa"]);
 });
 
-it("back leads to where the request was opened last, also when it was still open with changes", async () => {
+it("back leads to the view from which the request was opened last", async () => {
   const { id } = seeded(State.preparing);
   const toTodos = vi.fn();
   await panel.OnEditWfe(id);
@@ -225,7 +228,7 @@ it("back leads to where the request was opened last, also when it was still open
   await vi.waitFor(() => expect(toTodos).toHaveBeenCalledOnce());
 });
 
-it("a type that agrees only when another request lies over its own leaves that one alone", async () => {
+it("a type's hook that agrees late doesn't affect the request that is open then", async () => {
   const other = seeded(State.preparing, "Lhasa");
   await write("Kunming");
   let agree = () => {};
@@ -248,29 +251,29 @@ it("a type that agrees only when another request lies over its own leaves that o
   expect(panel.card).toBe("main");
 });
 
-it("the scheme that is chosen already leaves the form as it is, also while that is on its way", async () => {
+it("choosing the same scheme again keeps the form, also while it is loading", async () => {
   await panel.OnEditWfe();
   for (const _ of [1, 2]) {
-    // its list has no value while it is open
+    // the field has no value while its list is open
     panel.cmbScheme.open();
     panel.cmbScheme.choose([scheme, "Trip by train", ""]);
   }
   await vi.waitFor(() => expect(to()).toBeTruthy());
   to().input("Kunming");
   panel.cmbScheme.open();
-  const [kept] = panel.saveInput();
-  expect([kept!.scheme, JSON.stringify(kept!.input)]).toEqual([scheme, expect.stringContaining("Kunming")]);
+  const [saved] = panel.saveInput();
+  expect([saved!.scheme, JSON.stringify(saved!.input)]).toEqual([scheme, expect.stringContaining("Kunming")]);
   panel.cmbScheme.choose([scheme, "Trip by train", ""]);
   await panel.SaveRequest();
   expect(own()[0]!.form.ReadString("Trip", "To")).toBe("Kunming");
 });
 
-it("a renewed request that is left at once still cites the old one when it is opened again", async () => {
+it("a request that was created from a rejected one is still linked to it after it was closed at once", async () => {
   const old = seeded(State.rejected);
   await panel.OnEditWfe(old.id);
   await panel.OnCreateFromModel();
   const { stId } = panel.iCurWf;
-  // the lists know its last change, too
+  // the lists are loaded after the last change
   const last = (one: string) => server.calls.lastIndexOf(one);
   await vi.waitFor(() => expect(last(`POST ${call}RetriveList`)).toBeGreaterThan(last(`PUT ${call}SaveDraft`)));
   panel.GoBack();
@@ -279,15 +282,15 @@ it("a renewed request that is left at once still cites the old one when it is op
   expect([(panel.findField("Trip_Precursor") as Field).value, old.referencedBy]).toEqual([old.id, stId]);
 });
 
-it("a renewed request that was left while it was made, and could not be saved, opens as it is and cites the old one", async () => {
+it("a request that was created from a rejected one can be linked later if saving it fails in the background", async () => {
   const old = seeded(State.rejected);
   await panel.OnEditWfe(old.id);
-  const answer = late("Create");
+  const sendResponse = delayResponse("Create");
   server.refused.add(`PUT ${call}SaveDraft`);
   const renewed = panel.OnCreateFromModel();
-  await vi.waitFor(() => expect(asked("Create")).toBe(1));
+  await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
   panel.GoBack();
-  answer();
+  sendResponse();
   await vi.waitFor(() => expect(boxes).toHaveLength(1));
   server.refused.clear();
   boxes[0]!.done!("ok");
@@ -297,7 +300,7 @@ it("a renewed request that was left while it was made, and could not be saved, o
   expect(old.referencedBy).toBe(own()[0]!.id);
 });
 
-it("an attachment belongs to a request with a type, and shows once, however late its answer comes", async () => {
+it("attachments need a scheme, and each shows once, also if a response is late or lost", async () => {
   await panel.OnEditWfe();
   expect(panel.shown.files.state.canAdd).toBe(false);
   const { id } = seeded(State.preparing);
@@ -305,19 +308,19 @@ it("an attachment belongs to a request with a type, and shows once, however late
   await panel.OnEditWfe(id);
   const { upload } = panel.shown.files;
   panel.GoBack();
-  // the server has the file by now, and tells so twice
+  // the file is in the loaded request and in the late response to the upload
   book().find(id, server.company.people.get(employee)!).files.push(["71", "a.txt", "text/plain"]);
   await panel.OnEditWfe(id);
   const result = ",ID,QWORD,71\r\n,Name,STRING,a.txt\r\n,Type,STRING,text/plain\r\n";
   upload.options.sent!({ success: true, result }, "");
   expect(names()).toEqual(["a.txt"]);
-  // this one has arrived, and its answer has not
+  // the server has this file, but its response got lost
   book().find(id, server.company.people.get(employee)!).files.push(["72", "b.txt", "text/plain"]);
   panel.shown.files.upload.options.failed!({} as never, async () => null);
   await vi.waitFor(() => expect(names()).toEqual(["a.txt", "b.txt"]));
 });
 
-it("a photo stays that arrives while its request is read once more, as it is when a phone's camera closes", async () => {
+it("a file that is uploaded while the request is being refreshed stays in the list, as after taking a photo", async () => {
   const { id } = seeded(State.preparing);
   await panel.OnEditWfe(id);
   const names = () => panel.shown.files.state.rows.map(([, name]) => name);
@@ -335,7 +338,7 @@ it("a photo stays that arrives while its request is read once more, as it is whe
   expect(names()).toEqual(["a.txt"]);
 });
 
-it("whoever adds a file to a request that has been submitted elsewhere sees what has become of it", async () => {
+it("a failed upload to a request that was submitted elsewhere shows the submitted version", async () => {
   const { id } = seeded(State.preparing);
   await panel.OnEditWfe(id);
   book().submit({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
@@ -346,7 +349,7 @@ it("whoever adds a file to a request that has been submitted elsewhere sees what
   await vi.waitFor(() => expect(panel.iCurWf.nState).toBe(State.submitted));
 });
 
-it("a request waits for its files, also for one without a place on the server, and stays when one doesn't arrive", async () => {
+it("submitting waits for the uploads, also of a new request, and stops if one fails", async () => {
   await write("Kunming");
   const { upload } = panel.shown.files;
   const { address } = upload.options;
@@ -359,22 +362,22 @@ it("a request waits for its files, also for one without a place on the server, a
     await arrived;
     return null;
   };
-  const answer = late("Create");
+  const sendResponse = delayResponse("Create");
   void upload.upload(new File(["x"], "a.txt"));
   const submitted = panel.OnSubmitBtn();
-  await vi.waitFor(() => expect(asked("Create")).toBe(1));
-  answer();
+  await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
+  sendResponse();
   await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(asked("Submit")).toBe(0);
+  expect(countCalls("Submit")).toBe(0);
   arrive();
   await submitted;
   expect([own()[0]!.state, panel.card]).toEqual([State.preparing, "edit"]);
-  // now its author knows
+  // the user knows about the failed upload now, so the next attempt submits
   await panel.OnSubmitBtn();
   expect(own()[0]!.state).toBe(State.submitted);
 });
 
-it("who stays since a file didn't arrive has nothing else to save", async () => {
+it("after saving with a failed upload the form has no unsaved input", async () => {
   await write("Kunming");
   panel.shown.state.remarks = "by train";
   const { upload } = panel.shown.files;
@@ -388,35 +391,35 @@ it("who stays since a file didn't arrive has nothing else to save", async () => 
   ]);
 });
 
-it("a new request that its user finds in the list before its id has come here is open once, with what was typed", async () => {
+it("a new request that the list shows before its create request was answered is open only once", async () => {
   await write("Kunming");
-  const answer = late("Create");
+  const sendResponse = delayResponse("Create");
   const saved = panel.SaveRequest();
-  await vi.waitFor(() => expect(asked("Create")).toBe(1));
+  await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
   panel.GoBack();
   const [{ id }] = own() as [ReturnType<typeof own>[0]];
   const opened = panel.OnEditWfe(id);
-  await vi.waitFor(() => expect(asked("Get")).toBe(1));
-  setTimeout(answer);
+  await vi.waitFor(() => expect(countCalls("Get")).toBe(1));
+  setTimeout(sendResponse);
   await opened;
   expect([panel.card, panel.opened.all.length, to().value]).toEqual(["edit", 1, "Kunming"]);
   await saved;
   expect([panel.card, own()[0]!.form.ReadString("Trip", "To")]).toEqual(["main", "Kunming"]);
 });
 
-it("a request keeps its scheme from the moment in which its first file asks for its place on the server", async () => {
+it("the scheme can't be changed while the first upload creates the request", async () => {
   await write("Kunming");
-  const answer = late("Create");
+  const sendResponse = delayResponse("Create");
   void panel.shown.files.upload.options.address!();
-  await vi.waitFor(() => expect(asked("Create")).toBe(1));
+  await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
   panel.cmbScheme.SetValue({ value: 2 });
   await panel.OnSchemeChange();
-  answer();
+  sendResponse();
   await vi.waitFor(() => expect(panel.iCurWf.stId).not.toBe(""));
   expect([panel.cmbScheme.GetValue(), to().value]).toEqual([scheme, "Kunming"]);
 });
 
-it("a row tells what its request told when it was opened", async () => {
+it("opening a request updates its row in the list", async () => {
   const { id } = seeded(State.submitted);
   await panel.lists.reload();
   const row = () => panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
@@ -426,7 +429,7 @@ it("a row tells what its request told when it was opened", async () => {
   expect(row().SubmitTime).toMatch(/\d/);
 });
 
-it("a row tells what has become of its request, also when the answer to that got lost", async () => {
+it("the row of a submitted request is updated, also if the response got lost", async () => {
   const { id } = seeded(State.preparing);
   await panel.lists.reload();
   await panel.OnEditWfe(id);
@@ -436,7 +439,7 @@ it("a row tells what has become of its request, also when the answer to that got
   await vi.waitFor(() => expect(row().State).toBe(State.submitted));
 });
 
-it("a row keeps what a newer list has told when its request's answer was long on its way", async () => {
+it("an old response doesn't overwrite a newer row", async () => {
   const { id } = seeded(State.submitted);
   const answer = await panel.mdlWorkFlow.LoadForView(id);
   book().find(id, server.company.people.get(employee)!).state = State.approved;
@@ -445,7 +448,7 @@ it("a row keeps what a newer list has told when its request's answer was long on
   expect(panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!.State).toBe(State.approved);
 });
 
-it("a draft's row has a time of submission as soon as it is submitted, also when its list doesn't begin anew", async () => {
+it("the row of a submitted draft has a submit time, also if the list isn't reloaded because the user has scrolled", async () => {
   const { id } = seeded(State.preparing);
   await panel.lists.reload();
   panel.lists.requests.reachTop(false);
@@ -456,26 +459,26 @@ it("a draft's row has a time of submission as soon as it is submitted, also when
   expect(row().SubmitTime).toMatch(/\d/);
 });
 
-describe("after the page has ended", () => {
-  /** As it travels through a store. */
-  const keep = () => JSON.parse(JSON.stringify(panel.saveInput())) as ReturnType<typeof panel.saveInput>;
-  const nextPage = async (requests: ReturnType<typeof keep>, user = employee) => {
+describe("after a reload", () => {
+  /** The unsaved input as JSON, as it is stored. */
+  const saveInput = () => JSON.parse(JSON.stringify(panel.saveInput())) as ReturnType<typeof panel.saveInput>;
+  const reloadPage = async (requests: ReturnType<typeof saveInput>, user = employee) => {
     restoreUnsavedInput({ requests });
     panel = await openPanel(server, user);
     return panel.restoreRequests(startNavigation());
   };
   const sent = () => server.calls.filter((one) => /Create|Save|Submit|SetRefBy/.test(one)).length;
 
-  it("what the server has just got is not sent again, and opens as it is", async () => {
+  it("a request that was submitted just before isn't sent again", async () => {
     const before = own().length;
     await write("Kunming");
-    late("Submit");
+    delayResponse("Submit");
     void panel.OnSubmitBtn();
     await vi.waitFor(() => expect(own()[0]!.state).toBe(State.submitted));
-    const [kept] = keep();
+    const [saved] = saveInput();
     const [request] = own();
     for (const gone of [false, true]) {
-      await nextPage([{ ...kept!, ...(gone && { id: "12" }) }]);
+      await reloadPage([{ ...saved!, ...(gone && { id: "12" }) }]);
       expect([own().length, request!.state, boxes, panel.card, panel.saveInput().length]).toEqual([
         before + 1,
         State.submitted,
@@ -486,7 +489,7 @@ describe("after the page has ended", () => {
     }
   });
 
-  it("a new request is as it was left, and on the server when its author saves it", async () => {
+  it("a new request is restored, and sent only when the user saves it", async () => {
     const cited = seeded(State.rejected);
     const count = own().length;
     await write("Kunming");
@@ -494,12 +497,12 @@ describe("after the page has ended", () => {
     panel.shown.state.remarks = "by night";
     const before = sent();
     for (const isReady of [false, true]) {
-      // "Save" may still be asking its author something
+      // an action may still be running, for example with a question to the user
       void panel.shown.run(() => new Promise(() => {}));
-      const kept = keep();
-      expect(kept).toHaveLength(1);
-      await nextPage(kept);
-      // the next page may end while the form is on its way
+      const savedInput = saveInput();
+      expect(savedInput).toHaveLength(1);
+      await reloadPage(savedInput);
+      // the second time the page is reloaded before the form has loaded
       if (isReady) await vi.waitFor(() => expect(to().value).toBe("Kunming"));
     }
     expect([sent(), own().length, panel.shown.hasInput, panel.shown.state.remarks]).toEqual([
@@ -518,14 +521,14 @@ describe("after the page has ended", () => {
     ]);
   });
 
-  it("a decision has its words and its result", async () => {
+  it("an unsaved decision is restored with its comments and choice", async () => {
     const { id } = seeded(State.submitted);
-    await nextPage([], manager);
+    await reloadPage([], manager);
     await panel.OnEditWfe(id);
     panel.ActiveApprove();
     panel.shown.choose(1);
     panel.shown.state.comments = "too far";
-    await nextPage(keep(), manager);
+    await reloadPage(saveInput(), manager);
     const { comments, result } = panel.shown.state;
     expect([panel.card, result, comments]).toEqual(["approve", 1, "too far"]);
   });
@@ -534,17 +537,17 @@ describe("after the page has ended", () => {
     ["saved", "ok", "Lhasa"],
     ["saved", "cancel", "Dali"],
     ["submitted", "cancel", "Dali"],
-  ])("who finds a draft %s elsewhere is told, and %s counts", async (change, answer, value) => {
+  ])("a draft that was %s elsewhere asks the user or tells them: %s", async (change, answer, value) => {
     const draft = seeded(State.preparing);
     await panel.OnEditWfe(draft.id);
     to().input("Lhasa");
-    const [kept] = keep();
+    const [saved] = saveInput();
     draft.form.WriteString("Trip", "To", "Dali");
     if (change === "submitted") draft.state = State.submitted;
-    const opened = nextPage([kept!]);
+    const opened = reloadPage([saved!]);
     await vi.waitFor(() => expect(boxes).toHaveLength(1));
-    // an open question loses nothing
-    if (change === "saved") expect([panel.card, keep()]).toEqual(["main", [kept]]);
+    // the input stays saved while the question is open
+    if (change === "saved") expect([panel.card, saveInput()]).toEqual(["main", [saved]]);
     boxes[0]!.done!(answer);
     await opened;
     expect([to().value, panel.shown.hasInput, panel.opened.unopened]).toEqual([value, value === "Lhasa", []]);
@@ -553,72 +556,78 @@ describe("after the page has ended", () => {
   it.each([
     [State.preparing, 0, "Lhasa"],
     [State.submitted, 1, "Dali"],
-  ])("an earlier client has kept no more than the step at which a draft was typed: %s", async (state, told, value) => {
-    const draft = seeded(State.preparing, "Dali");
-    await panel.OnEditWfe(draft.id);
-    to().input("Lhasa");
-    const [kept] = keep();
-    draft.state = state;
-    const over = { step: -1, content: "as it was" } as never;
-    await nextPage([{ ...kept!, input: { ...kept!.input!, over } }]);
-    expect([boxes.length, to().value, panel.shown.hasInput]).toEqual([told, value, value === "Lhasa"]);
-  });
+  ])(
+    "unsaved input from earlier versions of the client has only the step as its baseline: %s",
+    async (state, told, value) => {
+      const draft = seeded(State.preparing, "Dali");
+      await panel.OnEditWfe(draft.id);
+      to().input("Lhasa");
+      const [saved] = saveInput();
+      draft.state = state;
+      const over = { step: -1, content: "as it was" } as never;
+      await reloadPage([{ ...saved!, input: { ...saved!.input!, over } }]);
+      expect([boxes.length, to().value, panel.shown.hasInput]).toEqual([told, value, value === "Lhasa"]);
+    },
+  );
 
-  it("a draft that was saved, while the answer got lost, is not one that somebody else has saved", async () => {
+  it("a draft that was saved without a response isn't a conflict", async () => {
     const draft = seeded(State.preparing);
     await panel.OnEditWfe(draft.id);
-    // keyboards put a space behind each word, and the server doesn't keep it
+    // phone keyboards add a space after each word, which the server removes
     to().input("Lhasa ");
     server.lost.add(`PUT ${call}SaveDraft`);
     await panel.SaveRequest();
     to().input("Lhasa and back");
-    const [kept] = keep();
+    const [saved] = saveInput();
     boxes = [];
-    await nextPage([kept!]);
+    await reloadPage([saved!]);
     expect([draft.form.ReadString("Trip", "To"), boxes, to().value]).toEqual(["Lhasa", [], "Lhasa and back"]);
   });
 
-  it("nothing opens over what its user has begun since; it is there when they open the request", async () => {
+  it("nothing opens over a request that the user has started since; the input is restored when they open its request", async () => {
     const { id } = seeded(State.preparing);
     await panel.OnEditWfe(id);
     to().input("Lhasa");
-    const [kept] = keep();
-    const answer = late("Get");
-    const opened = nextPage([kept!]);
-    await vi.waitFor(() => expect(asked("Get")).toBeGreaterThan(1));
+    const [saved] = saveInput();
+    const sendResponse = delayResponse("Get");
+    const opened = reloadPage([saved!]);
+    await vi.waitFor(() => expect(countCalls("Get")).toBeGreaterThan(1));
     await panel.OnEditWfe();
     panel.shown.state.remarks = "begun";
-    answer();
-    expect([(await opened)(), panel.shown.state.remarks, keep().length]).toEqual([false, "begun", 2]);
+    sendResponse();
+    expect([(await opened)(), panel.shown.state.remarks, saveInput().length]).toEqual([false, "begun", 2]);
     await panel.OnEditWfe(id);
-    expect([to().value, keep().length]).toEqual(["Lhasa", 2]);
+    expect([to().value, saveInput().length]).toEqual(["Lhasa", 2]);
   });
 
-  it.each(["Create", "SaveDraft", "SetRefBy"])("a successor is made once, and cites: ended at %s", async (end) => {
-    const old = seeded(State.rejected);
-    const before = own().length;
-    await panel.OnEditWfe(old.id);
-    const answer = late(end);
-    void panel.OnCreateFromModel();
-    await vi.waitFor(() => expect(asked(end)).toBe(1));
-    const kept = keep();
-    // the app was started anew, and its user goes on to something else at once
-    restoreUnsavedInput({ requests: kept.filter(({ input, isRenewed }) => input || isRenewed) });
-    server.holdBack = null;
-    panel = await openPanel(server, employee);
-    await panel.restoreRequests(() => false);
-    answer();
-    expect([own().length, old.referencedBy, keep(), panel.card]).toEqual([before + 1, own()[0]!.id, [], "main"]);
-    await panel.OnEditWfe(old.referencedBy);
-    await vi.waitFor(() => expect((panel.findField("Trip_Precursor") as Field).value).toBe(old.id));
-  });
+  it.each(["Create", "SaveDraft", "SetRefBy"])(
+    '"Renew from this" is finished once: reloaded during %s',
+    async (end) => {
+      const old = seeded(State.rejected);
+      const before = own().length;
+      await panel.OnEditWfe(old.id);
+      const sendResponse = delayResponse(end);
+      void panel.OnCreateFromModel();
+      await vi.waitFor(() => expect(countCalls(end)).toBe(1));
+      const savedInput = saveInput();
+      // the user does something else at once after the restart
+      restoreUnsavedInput({ requests: savedInput.filter(({ input, isRenewed }) => input || isRenewed) });
+      server.holdBack = null;
+      panel = await openPanel(server, employee);
+      await panel.restoreRequests(() => false);
+      sendResponse();
+      expect([own().length, old.referencedBy, saveInput(), panel.card]).toEqual([before + 1, own()[0]!.id, [], "main"]);
+      await panel.OnEditWfe(old.referencedBy);
+      await vi.waitFor(() => expect((panel.findField("Trip_Precursor") as Field).value).toBe(old.id));
+    },
+  );
 
-  it("a new request in a copy of its tab is another one", async () => {
+  it("a new request in a duplicated tab becomes a second request", async () => {
     const before = own().length;
     await write("Lhasa");
-    const kept = keep();
+    const savedInput = saveInput();
     for (const place of ["Lhasa", "Dali"]) {
-      await nextPage(kept);
+      await reloadPage(savedInput);
       await vi.waitFor(() => expect(to()).toBeTruthy());
       to().input(place);
       await panel.SaveRequest();
@@ -627,32 +636,32 @@ describe("after the page has ended", () => {
     expect(made.map(({ form }) => form.ReadString("Trip", "To")).sort()).toEqual(["Dali", "Lhasa"]);
   });
 
-  it("all begun requests wait in their places before the first one opens", async () => {
+  it("unsaved input of all requests is available before the first one has opened", async () => {
     const [first, second] = [seeded(State.preparing), seeded(State.preparing)];
     for (const { id } of [first, second]) {
       await panel.OnEditWfe(id);
       to().input(`to ${id}`);
     }
-    const kept = keep();
-    const answer = late("Get");
-    const opened = nextPage(kept);
-    await vi.waitFor(() => expect(asked("Get")).toBeGreaterThan(2));
-    // a notification is tapped meanwhile
+    const savedInput = saveInput();
+    const sendResponse = delayResponse("Get");
+    const opened = reloadPage(savedInput);
+    await vi.waitFor(() => expect(countCalls("Get")).toBeGreaterThan(2));
+    // the user taps a notification meanwhile
     const tapped = panel.OnEditWfe(second.id);
-    answer();
+    sendResponse();
     await Promise.all([opened, tapped]);
-    expect([panel.iCurWf.stId, to().value, keep().length]).toEqual([second.id, `to ${second.id}`, 2]);
+    expect([panel.iCurWf.stId, to().value, saveInput().length]).toEqual([second.id, `to ${second.id}`, 2]);
   });
 
-  it("what can't be read now waits until its user opens the request", async () => {
+  it("input whose request can't be loaded is restored when the user opens the request", async () => {
     const { id } = seeded(State.preparing);
     await panel.OnEditWfe(id);
     to().input("Lhasa");
-    const [kept] = keep();
+    const [saved] = saveInput();
     server.refused.add(`POST ${call}Get`);
-    await nextPage([kept!]);
-    // nobody has asked for it
-    expect([boxes, panel.card, keep()]).toEqual([[], "main", [kept]]);
+    await reloadPage([saved!]);
+    // no error, because the user hasn't asked for the request
+    expect([boxes, panel.card, saveInput()]).toEqual([[], "main", [saved]]);
     server.refused.clear();
     await panel.OnEditWfe(id);
     expect(to().value).toBe("Lhasa");

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-/** What types do around saving, submitting and deciding, in the panel with a practice server. */
+/** Hooks and rules of request types while requests are saved, submitted and approved. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/for-tests/in-process.ts";
@@ -61,7 +61,7 @@ class CWftTrip extends formModel({
   }),
 }) {}
 
-/** Somebody's draft of a type with these rules and events, open in the panel. */
+/** Opens a draft of a type with the given rules and events. */
 async function draft(declared: Partial<Workflow>) {
   registerWorkflow({ id: type, title: "Trip", model: CWftTrip, ...declared } as never);
   const columns = { Trip: { To: "text", Days: "dword" }, Costs: { Item: "text", Sum: "double" } } as const;
@@ -78,8 +78,8 @@ async function draft(declared: Partial<Workflow>) {
   return request;
 }
 
-describe("sending", () => {
-  it("waits for what rules have begun, asks the type, and sends what that leaves in the tree", async () => {
+describe("submitting", () => {
+  it("waits for running tasks, calls BeforeSubmit, and sends the tree with its changes", async () => {
     const told: unknown[] = [];
     const request = await draft({
       rules: {
@@ -119,7 +119,7 @@ describe("sending", () => {
     expect([request.state, request.form.ReadString("Trip", "To")]).toEqual([State.submitted, "by script"]);
   });
 
-  it("tells the type with the form that was sent, and goes on when that fails", async () => {
+  it("calls the later events with the form that was sent, and ignores their errors", async () => {
     const told: unknown[] = [];
     const note = (name: string) => (form: Form, value?: object) => {
       told.push(name, (form.fields.Trip!.To as Field).value, value);
@@ -131,7 +131,7 @@ describe("sending", () => {
     panel.mdlWorkFlow.SubmitWorkFlow = async (...given) => {
       const answer = await SubmitWorkFlow(...given);
       request.state = State.approved;
-      // the user is somewhere else by now
+      // the user has opened another request meanwhile
       await panel.OnEditWfe();
       return answer;
     };
@@ -142,7 +142,7 @@ describe("sending", () => {
   });
 });
 
-it("a module that builds its form itself says how to read it, and that is what is saved", async () => {
+it("a third-party form is saved as its registered function returns it", async () => {
   const request = await draft({});
   hooks.AddWfsTypeRenderFormCallback(type, (_form, { bEditable }, owner) => {
     const tree = new CConfig();
@@ -152,7 +152,7 @@ it("a module that builds its form itself says how to read it, and that is what i
   await panel.OnEditWfe(request.id);
   await panel.SaveRequest();
   expect([request.form.ReadString("Trip", "To"), panel.card]).toEqual(["own page", "main"]);
-  // one that fails takes nothing else along, and is never stored
+  // a form that throws is never saved
   hooks.AddWfsTypeRenderFormCallback(type, () => {
     throw new Error("no page");
   });
@@ -162,8 +162,8 @@ it("a module that builds its form itself says how to read it, and that is what i
   expect(request.form.ReadString("Trip", "To")).toBe("own page");
 });
 
-describe("lines with gaps", () => {
-  it("are left out of a draft only when the user agrees, and who adds them up hears of it first", async () => {
+describe("incomplete rows", () => {
+  it("are left out of a draft only if the user agrees, and aren't part of saved totals", async () => {
     const Costs = ({ fields, on }: Form) => {
       const { Grid } = fields.Costs as unknown as { Grid: Rows };
       on([Grid], () => (fields.Trip!.Days as Field).input(Grid.counted.length));
@@ -193,7 +193,7 @@ describe("lines with gaps", () => {
     expect(request.form.ReadDWord("Trip", "Days")).toBe(1);
   });
 
-  it("are back in their places after a session that ended, with what is no number, and the server has never seen them", async () => {
+  it("are restored after a reload, with texts that aren't numbers, without being sent", async () => {
     const request = await draft({});
     type Costs = Rows<Record<"Item" | "Sum", never>>;
     const rows = () => (panel.findField("Costs_Grid") as unknown as Costs).rows as unknown as Record<string, Field>[];
@@ -222,8 +222,8 @@ describe("lines with gaps", () => {
   });
 });
 
-describe("going back", () => {
-  it("asks when something is not saved yet", async () => {
+describe("back", () => {
+  it("asks whether to save if there is unsaved input", async () => {
     const request = await draft({});
     panel.GoBack();
     expect([panel.card, boxes.length]).toEqual(["main", 0]);
@@ -247,7 +247,7 @@ describe("going back", () => {
   });
 });
 
-it("fields that stand only in the scheme's options show in the form and in the step to which they belong", async () => {
+it("fields that only the scheme's options define show in the request form or in their approval step", async () => {
   const type = 782;
   const sections = (at?: FormContext) => {
     const level = at?.scheme.tree.ObtainSubkeyIfExist(`CUST\\Fields\\${at.level}`) ?? new CConfig();

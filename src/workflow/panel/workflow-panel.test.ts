@@ -22,7 +22,7 @@ import { CWorkFlowPanel } from "./workflow-panel.ts";
 const [employee, manager, clerk] = [1, 2, 3];
 const office = 2;
 const plain = { name: "", type: 4294967295, columns: {}, steps: [{ path: "M,1" }] };
-/** Of a type that the client doesn't know. */
+/** A scheme whose type no module has registered. */
 const unknownScheme = () => book().addScheme({ ...plain, type: 1 });
 const call = "/KVB/GEN/WFE/";
 
@@ -30,7 +30,7 @@ let server: InProcess;
 let panel: CWorkFlowPanel;
 let boxes: string[];
 
-/** The panel on somebody's phone. */
+/** Opens the panel as the given user. */
 async function as(userId: number): Promise<void> {
   panel = await openPanel(server, userId);
 }
@@ -50,7 +50,7 @@ beforeEach(async () => {
 const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 const settled = () => pause(5);
 
-const asked = (name: string) => server.calls.filter((one) => one.endsWith(call + name)).length;
+const countCalls = (name: string) => server.calls.filter((one) => one.endsWith(call + name)).length;
 const book = () => requestsOf(server.company);
 const own = () => book().list(server.company.people.get(employee)!, { nExportFor: 0 });
 const field = (name: string) => panel.findField(name) as Field;
@@ -71,8 +71,8 @@ async function write(name: string): Promise<void> {
   field("用品_数量").input(3);
 }
 
-describe("filing a request", () => {
-  it("asks the type in order, and the action goes on only when it agrees", async () => {
+describe("submitting a request", () => {
+  it("runs the type's hooks in their order, and each can stop the action", async () => {
     const order: unknown[] = [];
     const on = <E extends keyof RequestEvents>(name: E, hook: (given: Parameters<RequestEvents[E]>[0]) => unknown) =>
       hooks.AddWftEventCb(defaultWft, name, function (this: unknown, given: never) {
@@ -97,11 +97,11 @@ describe("filing a request", () => {
     answer = undefined;
     void panel.OnSubmitBtn();
     await settled();
-    expect([asked("Submit"), panel.shown.state.busy]).toEqual([0, false]);
+    expect([countCalls("Submit"), panel.shown.state.busy]).toEqual([0, false]);
     on("OnSubmit", async () => false);
     await panel.OnSubmitBtn();
-    expect([asked("Submit"), panel.shown.state.busy]).toEqual([0, false]);
-    // who says nothing may still agree, also when its own work has long ended
+    expect([countCalls("Submit"), panel.shown.state.busy]).toEqual([0, false]);
+    // a hook may let the action continue after its own promise has resolved
     on("OnSubmit", async (goOn) => void setTimeout(goOn));
     on("OnAfterSubmit", () => order.push(own()[0]!.state, field("用品_名称").value));
     order.length = 0;
@@ -114,14 +114,14 @@ describe("filing a request", () => {
       State.submitted,
       "笔",
     ]);
-    expect([asked("Create"), asked("Submit"), panel.card]).toEqual([1, 1, "main"]);
+    expect([countCalls("Create"), countCalls("Submit"), panel.card]).toEqual([1, 1, "main"]);
   });
 
-  it("happens once, however often the button is tapped", async () => {
+  it("happens once for several taps", async () => {
     const before = own().length;
     await write("笔");
     const taps = [panel.OnSubmitBtn(), panel.SaveRequest()];
-    // the type has agreed, and the next tap comes while the request is on its way
+    // another tap while the request is being sent
     hooks.AddWftEventCb(defaultWft, "OnSubmit", async (goOn: () => void) => goOn());
     const { SubmitWorkFlow } = panel.mdlWorkFlow;
     panel.mdlWorkFlow.SubmitWorkFlow = async (...given) => {
@@ -131,16 +131,12 @@ describe("filing a request", () => {
     };
     await taps[0];
     await Promise.all(taps);
-    expect([own().length - before, asked("Create"), asked("SaveDraft"), asked("Submit"), boxes]).toEqual([
-      1,
-      1,
-      0,
-      1,
-      [],
-    ]);
+    expect([own().length - before, countCalls("Create"), countCalls("SaveDraft"), countCalls("Submit"), boxes]).toEqual(
+      [1, 1, 0, 1, []],
+    );
   });
 
-  it("loses and doubles nothing when the server fails", async () => {
+  it("loses no input and creates no second request if the server fails", async () => {
     const before = own().length;
     await write("笔");
     for (const [method, name, act] of [
@@ -166,32 +162,29 @@ describe("filing a request", () => {
   it.each([
     ["SaveRequest", State.preparing],
     ["OnSubmitBtn", State.submitted],
-  ] as const)(
-    "goes on to its end with all that was typed when the user begins another one during %s",
-    async (act, end) => {
-      const cited = own().find(({ state, referencedBy }) => state === State.rejected && referencedBy === "0")!;
-      for (const event of ["OnSave", "OnSubmit"] as const) {
-        hooks.AddWftEventCb(defaultWft, event, async function (this: CWorkFlowPanel, goOn: () => void) {
-          if (await linkRequests(this.pnlRequestInfoForm.editedForm!.pickers, this.mdlWorkFlow.GetCurWf().stId)) goOn();
-        });
-      }
-      await write("笔");
-      const picker = { link: undefined, bNeedSetRefBy: true, value: cited.id } as RequestPicker;
-      vi.spyOn(panel.pnlRequestInfoForm.forms[0]!, "pickers", "get").mockReturnValue([picker]);
-      const create = panel.mdlWorkFlow.CreateWorkFlow;
-      panel.mdlWorkFlow.CreateWorkFlow = async function (...given) {
-        panel.GoBack();
-        await write("纸");
-        return create.apply(this, given);
-      };
-      await panel[act]();
-      const [{ id, state, form }] = own() as [ReturnType<typeof own>[0]];
-      expect([state, form.ReadString("用品", "名称"), cited.referencedBy]).toEqual([end, "笔", id]);
-      expect([panel.card, panel.iCurWf.stId, field("用品_名称").value, boxes]).toEqual(["edit", "", "纸", []]);
-    },
-  );
+  ] as const)("continues with its own input if the user starts another request during %s", async (act, end) => {
+    const cited = own().find(({ state, referencedBy }) => state === State.rejected && referencedBy === "0")!;
+    for (const event of ["OnSave", "OnSubmit"] as const) {
+      hooks.AddWftEventCb(defaultWft, event, async function (this: CWorkFlowPanel, goOn: () => void) {
+        if (await linkRequests(this.pnlRequestInfoForm.editedForm!.pickers, this.mdlWorkFlow.GetCurWf().stId)) goOn();
+      });
+    }
+    await write("笔");
+    const picker = { link: undefined, bNeedSetRefBy: true, value: cited.id } as RequestPicker;
+    vi.spyOn(panel.pnlRequestInfoForm.forms[0]!, "pickers", "get").mockReturnValue([picker]);
+    const create = panel.mdlWorkFlow.CreateWorkFlow;
+    panel.mdlWorkFlow.CreateWorkFlow = async function (...given) {
+      panel.GoBack();
+      await write("纸");
+      return create.apply(this, given);
+    };
+    await panel[act]();
+    const [{ id, state, form }] = own() as [ReturnType<typeof own>[0]];
+    expect([state, form.ReadString("用品", "名称"), cited.referencedBy]).toEqual([end, "笔", id]);
+    expect([panel.card, panel.iCurWf.stId, field("用品_名称").value, boxes]).toEqual(["edit", "", "纸", []]);
+  });
 
-  it("never ends in another request that was opened meanwhile", async () => {
+  it("doesn't submit another request that was opened meanwhile", async () => {
     await write("笔");
     const other = own().find(({ state }) => state === State.preparing)!;
     const before = other.form.SaveIni();
@@ -201,9 +194,9 @@ describe("filing a request", () => {
   });
 
   it.each([
-    ["only its first attachment has made it", async () => void (await panel.shown.files.upload.options.address!())],
+    ["it was created by its first attachment", async () => void (await panel.shown.files.upload.options.address!())],
     ["the server has refused to submit it", () => panel.OnSubmitBtn()],
-  ])("is in the list also when %s", async (_, begin) => {
+  ])("shows the new request in the list even if %s", async (_, begin) => {
     await write("笔");
     server.refused.add(`POST ${call}Submit`);
     await begin();
@@ -215,36 +208,36 @@ describe("filing a request", () => {
     expect(panel.lists.requests.rows[0]!.IdDisplayValue).toBe(stId);
   });
 
-  it("keeps the scheme under which it was created, with its options", async () => {
+  it("needs a scheme, which can't be changed after the request was created", async () => {
     await panel.OnEditWfe();
     await panel.SaveRequest();
-    expect([panel.shown.state.missing, asked("Create")]).toEqual(["scheme", 0]);
+    expect([panel.shown.state.missing, countCalls("Create")]).toEqual(["scheme", 0]);
     await choose(office);
-    // a file and the button at once still make one request
+    // an upload and a save at the same time create one request
     const address = panel.shown.files.upload.options.address!();
     await panel.SaveRequest();
-    expect(asked("Create")).toBe(1);
+    expect(countCalls("Create")).toBe(1);
     expect(await address).toContain(`${call}ATT/AddTo?wf_id=${own()[0]!.id}&`);
     await panel.OnEditWfe(own()[0]!.id);
     expect([panel.cmbScheme.state.readOnly, panel.cmbScheme.GetValue()]).toEqual([true, office]);
     expect(panel.iCurWf.cfgScheme.ReadString("Approver Path\\00", "Def.")).toBe("M,1");
   });
 
-  it("waits for the form of the scheme that was just chosen", async () => {
+  it("waits for the form of the chosen scheme", async () => {
     await panel.OnEditWfe();
     panel.cmbScheme.SetValue({ value: office });
     void panel.OnSchemeChange();
     await panel.SaveRequest();
-    expect([asked("SaveDraft"), own()[0]!.form.IsSubkeyExist("用品")]).toEqual([1, true]);
+    expect([countCalls("SaveDraft"), own()[0]!.form.IsSubkeyExist("用品")]).toEqual([1, true]);
   });
 
-  it("never takes the form of one scheme into another", async () => {
+  it("clears the form if another scheme is chosen, also if that can't be loaded", async () => {
     await write("笔");
     server.refused.add("POST /KVB/LCore/WFS/Get");
     panel.cmbScheme.SetValue({ value: 1 });
     await panel.OnSchemeChange();
     await panel.SaveRequest();
-    expect([panel.shown.state.missing, asked("Create"), boxes.length]).toEqual(["scheme", 0, 1]);
+    expect([panel.shown.state.missing, countCalls("Create"), boxes.length]).toEqual(["scheme", 0, 1]);
     server.refused.clear();
     for (const { id } of [unknownScheme(), book().addScheme({ ...plain, extension: true })]) {
       panel.cmbScheme.SetValue({ value: id });
@@ -255,7 +248,7 @@ describe("filing a request", () => {
   });
 });
 
-it("a form that could not be built does not replace a stored one", async () => {
+it("a form that could not be built doesn't overwrite the saved one", async () => {
   const type = 771;
   const scheme = book().addScheme({ name: "", type, columns: new CConfig(), steps: [{ path: "M,1" }] });
   const form = new CConfig();
@@ -273,16 +266,16 @@ it("a form that could not be built does not replace a stored one", async () => {
   await settled();
   await panel.SaveRequest();
   await panel.OnSubmitBtn();
-  expect([asked("SaveDraft"), asked("Submit"), stored.form.ReadString("A", "B")]).toEqual([0, 0, "kept"]);
+  expect([countCalls("SaveDraft"), countCalls("Submit"), stored.form.ReadString("A", "B")]).toEqual([0, 0, "kept"]);
   fails = false;
   await panel.OnEditWfe(stored.id);
-  // the form is still on its way
+  // saves before the form has loaded
   await panel.SaveRequest();
-  expect([asked("SaveDraft"), stored.form.ReadString("A", "B")]).toEqual([1, "kept"]);
+  expect([countCalls("SaveDraft"), stored.form.ReadString("A", "B")]).toEqual([1, "kept"]);
 });
 
 describe("opening a request", () => {
-  it("changes nothing until it is there and can be shown", async () => {
+  it("changes nothing until the request has loaded and can be shown", async () => {
     const [first, second, third] = own().map(({ id }) => id) as [string, string, string];
     await panel.OnEditWfe(first);
     const old = book().seed({ scheme: unknownScheme(), applicant: employee, state: State.submitted, days: 0 });
@@ -293,14 +286,14 @@ describe("opening a request", () => {
     }
     await Promise.all([panel.OnEditWfe(second), panel.OnEditWfe(third)]);
     expect([panel.iCurWf.stId, panel.shown.state.busy]).toEqual([third, false]);
-    // who has gone back to the lists stays there
+    // after "back" a late response doesn't open the request
     const late = panel.OnEditWfe(second);
     panel.ActiveMain();
     await late;
     expect([panel.card, panel.iCurWf.stId]).toEqual(["main", third]);
   });
 
-  it("waits for the types that business modules bring", async () => {
+  it("waits for the modules that register the request types", async () => {
     const type = 772;
     const scheme = book().addScheme({ name: "", type, columns: new CConfig(), steps: [{ path: "M,1" }] });
     const { id } = book().seed({ scheme, applicant: employee, state: State.submitted, days: 0 });
@@ -312,7 +305,7 @@ describe("opening a request", () => {
     await panel.lists.reload();
     const row = () => panel.lists.requests.rows.find(({ ID }) => ID === id)!;
     expect(row().TypeDisValue).toBe("");
-    // a script that is lost says nothing about the type
+    // if a script fails to load, the error is about the network, not about the type
     const lost = new CWorkflowCtl();
     lost.loadMissingTypes = async () => false;
     expect(await isShowable(lost, type, false)).toBe(false);
@@ -322,7 +315,7 @@ describe("opening a request", () => {
     expect([panel.iCurWf.stId, row().TypeDisValue, boxes]).toEqual([id, "Late", []]);
   });
 
-  it("names who has decided, also when they joined the company after the page was opened", async () => {
+  it("shows the name of an approver who is newer than the page", async () => {
     const decided = own().find(({ decisions }) => decisions.length > 0)!;
     const id = 990;
     server.company.people.set(id, { ...server.company.people.get(manager)!, id, name: "何新" });
@@ -332,7 +325,7 @@ describe("opening a request", () => {
     expect(panel.pnlApproveInfoForm.forms[0]!.title).toBe("何新");
   });
 
-  it("names the step that has nobody to decide it", async () => {
+  it("shows the step that has no approver", async () => {
     const stuck = own().find(({ approver, state }) => state === State.submitted && approver === 0)!;
     await panel.OnEditWfe(stuck.id);
     expect(approvalSteps(panel.iCurWf).map((step) => [step[1], step[4], step[7]])).toEqual([
@@ -342,7 +335,7 @@ describe("opening a request", () => {
   });
 });
 
-describe("deciding", () => {
+describe("approving", () => {
   const noted = (value = "") => {
     const tree = new CConfig();
     tree.WriteString("Note", "Text", value);
@@ -361,7 +354,7 @@ describe("deciding", () => {
     return id;
   }
 
-  it("needs a result, a reason for a refusal and what the step asks, and sends only the step's own form", async () => {
+  it("needs a choice, comments for a rejection, and the step's required values; sends only the step's form", async () => {
     const id = await passOn();
     const missing: string[] = [];
     for (const result of [null, 1] as const) {
@@ -374,15 +367,15 @@ describe("deciding", () => {
     panel.ActiveApprove();
     await panel.OnApproveWfe();
     // the missing field is shown
-    expect([asked("Approve"), panel.card, field("Note_Text").required]).toEqual([0, "edit", true]);
+    expect([countCalls("Approve"), panel.card, field("Note_Text").required]).toEqual([0, "edit", true]);
     field("Note_Text").input("first");
     const told: unknown[] = [];
     hooks.AddWftEventCb(defaultWft, "OnBeforeApprove", ({ cfgFormData, bIsApprove }) =>
       told.push(cfgFormData.ReadString("Note", "Text"), bIsApprove),
     );
     await Promise.all([panel.OnApproveWfe(), panel.OnApproveWfe()]);
-    expect([told, asked("Approve"), panel.card]).toEqual([["first", true], 1, "main"]);
-    // whoever came from elsewhere finds what else waits for them
+    expect([told, countCalls("Approve"), panel.card]).toEqual([["first", true], 1, "main"]);
+    // the list of approvals is selected, also if the request was opened from elsewhere
     expect(panel.lists.state.shown).toBe("approvals");
     expect(panel.lists.approvals.rows.some((row) => row.IdDisplayValue === id)).toBe(false);
 
@@ -394,7 +387,7 @@ describe("deciding", () => {
     expect([notes, field("Note_Text").value]).toEqual([["mine", "first", ""], ""]);
     field("Note_Text").input("second");
     expect(panel.pnlApproveInfoForm.DoGetFormValueCb().ReadString("Note", "Text")).toBe("second");
-    // stored, not decided; a failure keeps it on the screen
+    // saves the decision as a draft; after a failure the request stays open
     server.refused.add(`PUT ${call}SaveApproveDraft`);
     await panel.OnSaveWfeApproveInfo();
     expect([panel.card, boxes.length, panel.shown.state.busy]).toEqual(["edit", 1, false]);
@@ -405,7 +398,7 @@ describe("deciding", () => {
     expect([panel.card, field("Note_Text").value, panel.shown.state.comments]).toEqual(["edit", "second", "later"]);
   });
 
-  it("stays on the page when the server refuses", async () => {
+  it("stays on the page if the server refuses", async () => {
     await passOn();
     field("Note_Text").input("x");
     panel.shown.choose(0);
@@ -419,7 +412,7 @@ describe("deciding", () => {
 describe("the lists", () => {
   const rowOf = (id: string) => panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id);
 
-  it("tell whoever comes back to them what others have decided, and lose what is no more", async () => {
+  it("are refreshed when the user opens them, and remove deleted requests", async () => {
     const acting = { user: server.company.people.get(employee)!, push: () => {} };
     const [listed, open] = [book().create(acting, office).id, book().create(acting, office).id];
     panel.lists.invalidateLoaded();
@@ -428,7 +421,7 @@ describe("the lists", () => {
     waiting.state = State.approved;
     panel.lists.invalidateLoaded();
     await vi.waitFor(() => expect(rowOf(waiting.id)?.State).toBe(State.approved));
-    // the list doesn't begin anew under who has scrolled down
+    // the list isn't reloaded while the user has scrolled down
     panel.lists.requests.reachTop(false);
     await panel.OnEditWfe(open);
     for (const id of [listed, open]) book().remove(acting, id);
@@ -438,11 +431,11 @@ describe("the lists", () => {
   });
 });
 
-describe("renewing and removing", () => {
+describe('"Renew from this" and removing', () => {
   const revoked = () => own().find(({ state }) => state === State.revoked)!;
   const menu = () => availableActions(panel).map(({ key }) => key);
 
-  it("makes one successor, which cites the request from which it comes", async () => {
+  it("creates one new request, which is linked to the rejected one", async () => {
     const name = "Precursor";
     const scheme = revoked().scheme;
     scheme.columns.WriteQWord("用印信息", name, "0");
@@ -459,17 +452,17 @@ describe("renewing and removing", () => {
     await panel.OnCreateFromModel();
     expect([panel.iCurWf.stId, boxes.length, menu()]).toEqual([id, 1, ["Renew from this"]]);
     server.refused.clear();
-    // from here on nothing else is needed
+    // the request isn't loaded again after this
     server.refused.add(`POST ${call}Get`);
     await Promise.all([panel.OnCreateFromModel(), panel.OnCreateFromModel()]);
     expect([own().length - before, cited, menu()]).toEqual([1, [id, "框架协议", true], ["Save", "Submit", "Remove"]]);
     expect(field("用印信息_文件名称").value).toBe("框架协议");
     const goOn = vi.fn();
     await GetSaveOrSubmitCb({ stPrecursorId: "用印信息_文件名称" })!.call(panel, goOn);
-    expect([goOn.mock.calls.length, asked("SetRefBy")]).toEqual([1, 0]);
+    expect([goOn.mock.calls.length, countCalls("SetRefBy")]).toEqual([1, 0]);
   });
 
-  it("lets forms of others name what a new request cites", () => {
+  it("third-party forms can set the request to which a new one is linked", () => {
     const preset = vi.fn();
     const other = { findField: () => ({ control: "request", preset }) } as unknown as CWorkFlowPanel;
     const template = { nModelWfeId: "3", cfgModelForm: new CConfig() };
@@ -480,10 +473,10 @@ describe("renewing and removing", () => {
     expect(preset.mock.calls.flat()).toEqual(["1", "2", "3", "4"]);
   });
 
-  it("removes a request after a question", async () => {
+  it("removes a request after the user has confirmed", async () => {
     const [draft] = own();
     const isListed = () => panel.lists.requests.rows.some(({ IdDisplayValue }) => IdDisplayValue === draft!.id);
-    // the list doesn't begin anew under who has scrolled down
+    // the list isn't reloaded while the user has scrolled down
     panel.lists.requests.reachTop(false);
     await panel.OnEditWfe(draft!.id);
     screens.showBox = ({ done }) => done?.("cancel");
@@ -499,7 +492,7 @@ describe("renewing and removing", () => {
   });
 });
 
-it("a query is in force once its answer has come, and until a list without it has", async () => {
+it("a filter becomes active when the filtered list has loaded, and inactive when the full list has", async () => {
   const list = `POST ${call}RetriveList`;
   const { lists } = panel;
   lists.requests.filter.isFormShown = true;
@@ -519,7 +512,7 @@ it("a query is in force once its answer has come, and until a list without it ha
   expect([lists.requests.filter.isActive, lists.requests.rows.length]).toEqual([false, 20]);
 });
 
-it("a query is over, too, when the list without it comes a little later", async () => {
+it("a filter becomes inactive if the full list is loaded by a retry", async () => {
   const list = `POST ${call}RetriveList`;
   const { requests } = panel.lists;
   requests.filter.query.nState = State.rejected;
@@ -531,7 +524,7 @@ it("a query is over, too, when the list without it comes a little later", async 
   await vi.waitFor(() => expect([requests.filter.isActive, requests.rows.length]).toEqual([false, 20]), 3000);
 });
 
-it("a query that was only begun goes with its form, also from a list that was renewed meanwhile", async () => {
+it("closing the filter form discards values that weren't applied, also if the list was refreshed with them", async () => {
   const { lists } = panel;
   lists.requests.filter.isFormShown = true;
   lists.requests.filter.query.nState = State.rejected;
@@ -541,7 +534,7 @@ it("a query that was only begun goes with its form, also from a list that was re
   expect([lists.requests.filter.isActive, lists.requests.rows.length]).toEqual([false, 20]);
 });
 
-it("a query that is asked for before the list without the last one has come is in force", async () => {
+it("the latest of several overlapping filter changes counts", async () => {
   const { lists } = panel;
   const ask = () => {
     lists.requests.filter.query.nState = State.rejected;
