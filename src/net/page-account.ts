@@ -4,6 +4,7 @@
  * the next request.
  */
 import { GetXhrQueryString, serverUrl } from "../app/address.ts";
+import { retryOnTimeout } from "../app/network.ts";
 import { cookieIn } from "../app/page.ts";
 import { CConfig } from "../core/config.ts";
 import { shareInFlight } from "../core/shared-work.ts";
@@ -30,7 +31,9 @@ const checkUser = shareInFlight(async (user: number, other: (user: number) => vo
   while (!isOwnSession()) {
     const checked = sessionId();
     const url = serverUrl("/KVB/LCore/Self/Get") + GetXhrQueryString();
-    const reply = await sendUnchecked({ method: "GET", url, headers: { Accept: MIMETYPE.INI } });
+    const reply = await retryOnTimeout((attempt) =>
+      sendUnchecked({ method: "GET", url, headers: { Accept: MIMETYPE.INI }, ...attempt }),
+    );
     if (checked !== sessionId()) continue;
     // only this check timed out; the actual request wasn't sent, so its outcome is known
     if (reply === timeoutReply) return networkErrorReply;
