@@ -52,7 +52,9 @@ export function lazyComponent<T extends Component>(load: () => Promise<T | { def
     else retry();
   }
   const button = () => h("button", { type: "button", class: "link-button", onClick: refresh }, lpk("Refresh"));
-  const failure = () => h("p", { class: "quiet" }, [lpk("Unable to accomplish the specified operation"), button()]);
+  // the classes of EmptyView
+  const failure = () =>
+    h("div", { class: "empty small" }, [h("p", lpk("Unable to accomplish the specified operation")), button()]);
 
   /** Doesn't reject: what shows until the component has loaded stays the same after a failure. */
   const loader = () =>
