@@ -5,13 +5,13 @@ import { CCurrency, CPartCurrency } from "./records.ts";
 
 type NamedRow = [id: number, name: string, phrase: string, order?: string];
 
-/** Every amount of an expense request names its currency by this table's id. */
+/** The table of currencies. Amounts in expense requests refer to its ids. */
 export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
   path = "FIN/EXP/Currency";
   row = CPartCurrency;
   record = CCurrency;
 
-  /** With the text by which they are sorted. */
+  /** Returns the active currencies, sorted by sequence and name. */
   GetComboInfo({ bAddNone = false } = {}): NamedRow[] {
     const rows = this.live().map(({ nId, stName, _stSp, stSequence }): Required<NamedRow> => {
       return [nId, stName, _stSp, stSequence + stName];
@@ -20,10 +20,10 @@ export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
     return bAddNone ? [...sorted, [0, lpk("<None>"), ""]] : sorted;
   }
 
-  /** The first with a rate of 1, also when it is out of use. */
+  /** Returns the company's own currency: the first with the rate 1, also a deprecated one. */
   GetLocalCurrency = (): CPartCurrency | undefined => this.all().find(({ nExchangeRate }) => nExchangeRate === 1);
 
-  // ---- the editor ----
+  // ---- used by the desktop client's editor ----
 
   private readonly cells = (row: CPartCurrency) =>
     gridRow(row, [row.stName, row.stAbbreviative, row.nExchangeRate, row.stSp], [1, 2, 3]);

@@ -4,7 +4,7 @@ import { requestsOf, State } from "../../server/requests.ts";
 import { models } from "../../src/app/models.ts";
 import type { CCurrencyMgr } from "./currencies.ts";
 import { type Practice, startPractice } from "./for-tests/start-practice.ts";
-import { CFINCtl, DisplayDayByMinutes, SetDefaultCurrency } from "./page-names.ts";
+import { CFINCtl, DisplayDayByMinutes, SetDefaultCurrency } from "./globals.ts";
 import type { CCurrency } from "./records.ts";
 import { TranslateExtInfo } from "./summary.ts";
 
@@ -16,7 +16,7 @@ beforeEach(async () => {
   currencies = models().mdlFinMgr!.GetCurrencyMgr();
 });
 
-/** Changes one of the company's currencies, as its administrator does it. */
+/** Changes a currency on the practice server. */
 async function change(id: number, values: Partial<CCurrency>): Promise<void> {
   await currencies.GetById(id);
   Object.assign(currencies.GetCurCurrency(), values);
@@ -25,7 +25,7 @@ async function change(id: number, values: Partial<CCurrency>): Promise<void> {
 }
 
 describe("currencies", () => {
-  it("are offered in their order while they are in use, and named ever after", () => {
+  it("are offered in their order while they are active; deprecated ones keep their names", () => {
     expect(currencies.GetComboInfo({ bAddNone: true }).map(([id, name, , order]) => [id, name, order])).toEqual([
       [1, "人民币", "01人民币"],
       [2, "美元", "02美元"],
@@ -41,7 +41,7 @@ describe("currencies", () => {
     expect(currencies.GetListInfo(true).length).toBe(4);
   });
 
-  it("keep their rate exactly when they are saved; lists have two decimals", async () => {
+  it("are saved with their exact rate; lists show two decimals", async () => {
     await change(3, { stRemarks: "r", nExchangeRate: 0.0064 });
     await currencies.GetById(3);
     expect([currencies.GetCurCurrency().nExchangeRate, currencies.GetCurCurrency().BasicCanWrite()]).toEqual([
@@ -64,7 +64,7 @@ describe("currencies", () => {
     expect(currencies.GetEntityById(3)).toBe(null);
   });
 
-  it("have one of the company's own: the first with a rate of 1, also out of use", async () => {
+  it("include the company's own: the first with the rate 1, also a deprecated one", async () => {
     const own = () => currencies.GetLocalCurrency()?.stAbbreviative;
     await change(4, { nExchangeRate: 1.004 });
     expect(own()).toBe("CNY");
@@ -74,7 +74,7 @@ describe("currencies", () => {
     expect([own(), TranslateExtInfo(131348, "12.5")]).toEqual([undefined, " 12.50"]);
   });
 
-  it("are there as they were; what can't be asked leaves no other record's values behind", async () => {
+  it("can be read at a past time; after a failure no values of another record remain", async () => {
     const before = String(Date.now() * 1000);
     await new Promise((resolve) => setTimeout(resolve, 2));
     await change(2, { stName: "美金" });
@@ -100,7 +100,7 @@ describe("currencies", () => {
     ]);
   });
 
-  it("that can't be loaded are told, and leave the table as it was", async () => {
+  it("that can't be loaded are reported, and the table doesn't change", async () => {
     practice.server.refused.add(`GET ${path}/RetriveList`);
     await models().mdlFinMgr!.RefreshAll();
     expect([practice.boxes.length, currencies.GetNameById(1)]).toEqual([1, "人民币"]);
@@ -108,7 +108,7 @@ describe("currencies", () => {
   });
 });
 
-it("lists tell what a request comes to", () => {
+it("lists show a request's total", () => {
   for (const [type, info, text] of [
     [131345, "12.5", "CNY 12.50"],
     [131349, '"1234.567",x\r\ny', "CNY 1234.57"],
@@ -121,7 +121,7 @@ it("lists tell what a request comes to", () => {
   }
 });
 
-it("durations have days of 24 hours, unless they are told otherwise", () => {
+it("DisplayDayByMinutes counts 24 hours per day by default", () => {
   for (const [minutes, hours, text] of [
     [90, undefined, "1.5 hours"],
     [1440, 0, "1 Days"],
@@ -134,7 +134,7 @@ it("durations have days of 24 hours, unless they are told otherwise", () => {
   }
 });
 
-it("grids of desktop pages get the company's currency, and lose totals that no line needs", () => {
+it("desktop grids get the company's currency, and lose totals without rows", () => {
   const row = (values: Record<string, unknown>) => ({
     values,
     get: (name: string) => values[name],
@@ -157,7 +157,7 @@ it("grids of desktop pages get the company's currency, and lose totals that no l
   expect(totals.remove.mock.calls).toEqual([[[unused]]]);
 });
 
-it("the practice company refuses totals that are not those of the lines", async () => {
+it("the practice server refuses totals that don't match the rows", async () => {
   const book = requestsOf(practice.server.company);
   const user = practice.server.company.people.get(1)!;
   const draft = book.list(user, { nExportFor: 0, nWfType: 131348, nState: State.preparing })[0]!;

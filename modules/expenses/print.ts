@@ -1,4 +1,4 @@
-/** Buttons that print a request, for clients whose request view shows what modules add to it. */
+/** Adds a button that prints a request, for clients that show buttons of modules. */
 import { lpk, models, post, serverUrl } from "#client";
 import module from "./module.json";
 
@@ -6,7 +6,7 @@ interface Button {
   hidden: boolean;
 }
 
-/** `page` lies in the module's folder on the server. */
+/** @param page file name in the module's folder on the server */
 export function addPrintButton(type: number, page: string): void {
   const request = () => models().GetWorkFlowMgr().GetCurWf();
   const button = {

@@ -1,10 +1,10 @@
-/** What the module's table holds. The practice server uses it too. */
-import { mapColumn, double, fullRecord, type ListRow, listRow, ToFixed, text, withRights } from "#records";
+/** Records of the table of currencies. The practice server uses them, too. */
+import { double, fullRecord, type ListRow, listRow, mapColumn, ToFixed, text, withRights } from "#records";
 
 const currency = { stName: text("Name"), stAbbreviative: text("Abbreviative") };
 const rate = double("Exchange Rate");
 
-/** To the company's own currency, with two decimals. */
+/** Exchange rate to the company's own currency, rounded to two decimals for lists. */
 const shortRate = mapColumn(
   rate,
   (value) => ToFixed(value),
@@ -22,7 +22,7 @@ export class CPartCurrency extends listRow({
   }
 }
 
-/** Its rate is exact: a save sends it back as it came. */
+/** Has the exact exchange rate, because it is sent back when the record is saved. */
 export class CCurrency extends withRights(
   fullRecord({
     ...currency,

@@ -1,4 +1,4 @@
-/** The types of requests that come to an amount. */
+/** Ids of the request types that have a total amount. */
 export const requestTypes = {
   nExpenseWftId: 131345,
   nLoanWftId: 131346,

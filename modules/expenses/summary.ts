@@ -4,7 +4,7 @@ import { requestTypes } from "./request-types.ts";
 
 const withAmount: readonly number[] = Object.values(requestTypes);
 
-/** What a request comes to, in the company's own currency: "EUR 12.50". */
+/** Returns a request's total in the company's own currency, such as "EUR 12.50". */
 export function TranslateExtInfo(type: number, info: string): string {
   if (!info || !withAmount.includes(type)) return "";
   const [[amount = ""] = []] = CSV.Import(info);

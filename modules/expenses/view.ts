@@ -1,6 +1,6 @@
 import { defineView } from "#forms";
+import { pageGlobals } from "./globals.ts";
 import module from "./module.json";
-import { pageNames } from "./page-names.ts";
 import { addPrintButton } from "./print.ts";
 import { CWftExpense, claim } from "./requests/claim.ts";
 import { CWftLoan, loan } from "./requests/loan.ts";
@@ -12,7 +12,7 @@ import { CWftUsage, usage } from "./requests/usage.ts";
 defineView(module.name, {
   requests: [paymentRequest, loan, usage, purchase, claim, repayment],
   globals: {
-    ...pageNames,
+    ...pageGlobals,
     "QXMS.MODEL": { CWftExpense, CWftLoan, CWftRepayment, CWftPayment, CWftPurchase, CWftUsage },
   },
 });

@@ -1,7 +1,7 @@
-/** Money as people count it. The practice server counts with it too. */
+/** Calculates amounts without binary rounding errors. The practice server uses it, too. */
 import { ToFixed } from "#records";
 
-/** More than people type. What others have simply added up may end in 00000000001. */
+/** Further decimals are rounding errors, such as 78.00000000000001 in requests of other clients. */
 const mostDecimals = 8;
 
 function decimalsOf(value: number): number {
@@ -11,7 +11,7 @@ function decimalsOf(value: number): number {
 const exactly = (value: number, decimals: number): number =>
   Number(value.toFixed(Math.min(mostDecimals, decimals))) || 0;
 
-/** 0.1 and 0.2 are 0.3, and nothing is cut off. */
+/** Adds amounts exactly: 0.1 + 0.2 is 0.3. */
 export function sum(...amounts: number[]): number {
   return exactly(
     amounts.reduce((total, amount) => total + amount, 0),
@@ -19,24 +19,24 @@ export function sum(...amounts: number[]): number {
   );
 }
 
-/** To the nearest hundredth. */
+/** Multiplies and rounds to hundredths. */
 export const product = (a: number, b: number): number => ToFixed(exactly(a * b, decimalsOf(a) + decimalsOf(b)));
 
 const withDecimals = (minimumFractionDigits: number, maximumFractionDigits: number): ((amount: number) => string) =>
   new Intl.NumberFormat("en-US", { minimumFractionDigits, maximumFractionDigits }).format;
-/** At least two decimals, and all that people have typed. */
-export const money = withDecimals(2, mostDecimals);
-export const inHundredths = withDecimals(2, 2);
-export const shortMoney = withDecimals(0, 2);
+/** Shows at least two decimals, and all that the user has typed. */
+export const formatMoney = withDecimals(2, mostDecimals);
+export const formatHundredths = withDecimals(2, 2);
+export const formatShortMoney = withDecimals(0, 2);
 
-/** Without an amount a line doesn't count; 0 is one. */
+/** A row's currency and amount; null if they aren't set. */
 export type Amount = readonly [currency: number | null, amount: number | null];
 export type Total = readonly [currency: number, total: number];
 
-/** By the currencies' ids. */
-export function totalsOf(lines: readonly Amount[]): Total[] {
+/** Adds up the amounts of each currency, sorted by the currencies' ids. Rows without an amount don't count. */
+export function totalsOf(rows: readonly Amount[]): Total[] {
   const totals = new Map<number, number>();
-  for (const [currency, amount] of lines) {
+  for (const [currency, amount] of rows) {
     if (currency && amount !== null) totals.set(currency, sum(totals.get(currency) ?? 0, amount));
   }
   return [...totals].sort(([a], [b]) => a - b);

@@ -1,4 +1,4 @@
-/** The head of all expense requests: who asks, and who pays. */
+/** The first section of all expense requests: applicant and paying department. */
 import {
   bindEmployee,
   costCenter,
@@ -16,18 +16,17 @@ import {
   user,
 } from "#forms";
 
-/** The scheme may leave it out; who sees it answers it. */
-export const needed = { required: true, optionalColumn: true };
+/** For fields that a scheme may leave out. */
+export const requiredIfPresent = { required: true, optionalColumn: true };
 
-/** An earlier request of the same type that was rejected, or others. */
+/** @param query a request type, whose rejected requests are offered, or another query */
 export const precursor = (query: number | Partial<PrecursorQuery>) => precursorRequest("fin_exp.wf.Precursor", query);
 
-export const payer = (label: Label = "fin_exp.wf.Pay Department:") => department(label, needed);
+export const payer = (label: Label = "fin_exp.wf.Pay Department:") => department(label, requiredIfPresent);
 
-/** By which other code knows the manager. */
-export const headNames = { GetManageTxt: "GetManagerTxt" };
+/** Third-party code reads the manager under this name. */
+export const headAliases = { GetManageTxt: "GetManagerTxt" };
 
-/** Each type has them in its own order. */
 export const applicant = {
   Employee: user("usr.Name:", { readOnly: true }),
   "!Branch": employeeDetail("branch", "fin_exp.user.Branch:"),
@@ -35,11 +34,11 @@ export const applicant = {
   "!Manager": employeeDetail("manager", "fin_exp.user.Manager:"),
   "!Site": employeeDetail("site", "fin_exp.user.Site:"),
   Telephone: textBox("fin_exp.wf.Telephone:", { optionalColumn: true }),
-  "Cost Center": costCenter("fin_exp.wf.Cost Center:", needed),
+  "Cost Center": costCenter("fin_exp.wf.Cost Center:", requiredIfPresent),
 };
 
-/** Where the number is not asked for, but only shown and saved for those who read. */
-export const shownTelephone = (section: string) =>
+/** The telephone number as a read-only field that is saved with the request. */
+export const savedTelephone = (section: string) =>
   employeeDetail("telephone", "fin_exp.wf.Telephone:", { name: `${section}_Telephone` });
 
 interface Head {
@@ -49,16 +48,16 @@ interface Head {
   readonly Telephone?: Field<string>;
 }
 
-/** What has been typed while the person's record was on its way stays. */
+/** Keeps what the user has typed while the employee's record was loading. */
 function fillEmpty<V>(field: Field<V> | undefined, value: V): void {
   if (field && (field.value === null || field.value === "") && value) field.value = value;
 }
 
 /**
- * A new request is about its reader, whose department pays unless the type asks for another one. Without a column for
- * the employee it is about nobody.
+ * Fills the section from the employee's record. A new request starts with the user, whose department pays.
+ * @param paying field of the paying department, if the request type has one
  */
-export function followApplicant(
+export function bindApplicant(
   form: object,
   head: Head,
   paying?: Field<string>,

@@ -1,4 +1,4 @@
-/** What a company pays for, as the scheme's option lists it: categories, each with its sub-categories. */
+/** Categories and sub-categories of expenses. They are defined in an option of the scheme. */
 import {
   choice,
   type Field,
@@ -9,7 +9,7 @@ import {
   mustBeOffered,
   type Rows,
 } from "#forms";
-import { listed } from "./offered.ts";
+import { optionChoices } from "./choices.ts";
 
 export const category = (label: Label, option: string, show = (name: string) => name): FieldType<Field<string>> =>
   mustBeOffered(
@@ -30,15 +30,15 @@ interface Categorised extends FieldTypes {
   "Sub-Category": FieldType<Field<string>>;
 }
 
-/** Lines offer what belongs to the category that is chosen now. */
-export function followCategory<L extends Categorised>(
+/** Offers the sub-categories of the selected category in each row. */
+export function bindCategory<L extends Categorised>(
   { options }: Pick<Form, "options">,
   option: string,
   chosen: Field<string>,
-  lines: Rows<L>,
+  rows: Rows<L>,
 ): void {
   const categories = options.ObtainSubkeyIfExist(option);
-  lines.each((line) => {
-    (line["Sub-Category"] as Field<string>).choices = () => listed(categories, chosen.value);
+  rows.each((row) => {
+    (row["Sub-Category"] as Field<string>).choices = () => optionChoices(categories, chosen.value);
   });
 }

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
 import { lines, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
-import { money, sum, totalsOf } from "./amounts.ts";
+import { formatMoney, sum, totalsOf } from "./amounts.ts";
 import { CWftExpense, claim } from "./claim.ts";
 
 let open: ReturnType<typeof tryForms<CWftExpense>>["open"];
@@ -14,7 +14,7 @@ beforeEach(async () => {
   columns = forms.columns();
 });
 
-/** As another client writes it: columns at the roots, rows by number, totals by currency. */
+/** A claim as other clients store it: columns at the top level, rows by number, totals by currency. */
 const stored = `[Expense Info]
   Precursor:QWORD=727415193600000001
   Pay Department:STRING=11
@@ -71,7 +71,7 @@ const stored = `[Expense Info]
   Number:STRING=G1`;
 
 describe("a stored claim", () => {
-  it("shows what is out of use by its name, and is not submitted with it", async () => {
+  it("shows removed choices by name, and can't be submitted with them", async () => {
     const live = await open(stored);
     const [old, hotel] = model.fields.Details.Grid.rows;
     expect([old!["Sub-Category"].text, old!.Currency.text, hotel!.Amount.text]).toEqual([
@@ -88,7 +88,7 @@ describe("a stored claim", () => {
     expect(live.check()).toBe(true);
   });
 
-  it("offers the cards of its employee, whoever has been loaded since", async () => {
+  it("offers its employee's cards, also if another user was loaded since", async () => {
     await open(stored);
     const card = model.fields.Subtotal["Card Info"];
     expect([card.text, card.choices[0]!.value]).toEqual(["Card then", "6222021001000001"]);
@@ -99,7 +99,7 @@ describe("a stored claim", () => {
     expect([card.value, card.readOnly, card.choices[0]!.value]).toEqual(["", false, "6222021001000001"]);
   });
 
-  it("adds its lines up anew, and keeps what was typed beside the totals until they change", async () => {
+  it("calculates the totals again, and keeps what was typed beside them until they change", async () => {
     const live = await open(stored);
     const { Details, Subtotal } = model.fields;
     const totals = () => model.fields.Subtotal.Grid.rows.map((row) => [row.Subtotal.value, row["Personal Part"].value]);
@@ -124,24 +124,24 @@ describe("a stored claim", () => {
     expect(totals()[1]).toEqual([1.2349999999999999, 0.5]);
   });
 
-  it("counts no empty line, and without those that have gaps keeps what was typed beside the total", async () => {
+  it("doesn't count empty rows, and keeps what was typed beside a total when incomplete rows aren't saved", async () => {
     const live = await open(stored.replace("Currency:DWORD=0", "Currency:DWORD=3"));
     const { Details, Subtotal } = model.fields;
-    const line = Details.Grid.rows.at(-1)!;
-    expect([line.Currency.value, Subtotal.Grid.rows.length]).toEqual([3, 2]);
-    line.Currency.input(1);
-    line.Amount.input(10);
+    const row = Details.Grid.rows.at(-1)!;
+    expect([row.Currency.value, Subtotal.Grid.rows.length]).toEqual([3, 2]);
+    row.Currency.input(1);
+    row.Amount.input(10);
     Subtotal.Grid.rows[0]!["Personal Part"].input(5);
     const totals = () => model.fields.Subtotal.Grid.rows.map((row) => [row.Subtotal.value, row["Personal Part"].value]);
     const sent = live.export();
-    // the save may have failed: then the line is filled in after all
-    line.Desc.input("filled in");
+    // the user completes the row after a failed save
+    row.Desc.input("filled in");
     expect(totals()[0]).toEqual([3000000010.5, 5]);
     await open(sent.SaveIni());
     expect(totals()[0]).toEqual([3000000000.5, 5]);
   });
 
-  it("leaves out a total whose personal part was emptied; readers get it from the lines", async () => {
+  it("doesn't store a total with an empty personal part; read-only forms calculate it", async () => {
     const live = await open(stored);
     model.fields.Subtotal.Grid.rows[0]!["Personal Part"].input(null);
     const sent = live.export();
@@ -155,7 +155,7 @@ describe("a stored claim", () => {
   });
 });
 
-it("a new claim is about its reader; what was typed while their record came stays", async () => {
+it("a new claim starts with the user, and keeps what was typed while their record was loading", async () => {
   const users = models().GetUserMgr();
   const load = users.GetUserById;
   vi.spyOn(users, "GetUserById").mockImplementation((...asked) => {
@@ -174,11 +174,11 @@ it("a new claim is about its reader; what was typed while their record came stay
     [1, 5],
     [2, 0.2],
   ] as const) {
-    const line = Details.Grid.rows.at(-1)!;
-    line["Sub-Category"].input(line["Sub-Category"].choices[0]!.value as string);
-    for (const day of [line.Begin, line.End]) day.input("2024-03-05");
-    line.Currency.input(currency);
-    line.Amount.input(amount);
+    const row = Details.Grid.rows.at(-1)!;
+    row["Sub-Category"].input(row["Sub-Category"].choices[0]!.value as string);
+    for (const day of [row.Begin, row.End]) day.input("2024-03-05");
+    row.Currency.input(currency);
+    row.Amount.input(amount);
   }
   expect(Subtotal.Grid.rows.map((row) => [row.Currency.text, row.Subtotal.value])).toEqual([
     ["人民币", 5],
@@ -193,7 +193,7 @@ it("a new claim is about its reader; what was typed while their record came stay
   expect(model.fields.Details.Grid.complete.length).toBe(3);
 });
 
-it("without their columns employee and payment are nobody's, and say so; the applicant's cards are offered", async () => {
+it("without a column for the employee, none is set and the applicant's cards are offered", async () => {
   const without = (section: string, column: string) => {
     const form = tree(columns);
     form.RemoveValue(section, column);
@@ -210,17 +210,17 @@ it("without their columns employee and payment are nobody's, and say so; the app
   );
 });
 
-it("amounts add up as people add", () => {
+it("amounts are added without rounding errors", () => {
   expect([sum(0.1, 0.2), sum(1.234, 1), sum(1e-7, 1), sum()]).toEqual([0.3, 2.234, 1.0000001, 0]);
-  expect(money(sum(78, -78.00000000000001))).toBe("0.00");
-  const lines: [number | null, number | null][] = [
+  expect(formatMoney(sum(78, -78.00000000000001))).toBe("0.00");
+  const rows: [number | null, number | null][] = [
     [3, 1],
     [null, 5],
     [1, null],
     [2, 0],
     [3, 0.5],
   ];
-  expect(totalsOf(lines)).toEqual([
+  expect(totalsOf(rows)).toEqual([
     [2, 0],
     [3, 1.5],
   ]);

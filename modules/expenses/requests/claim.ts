@@ -1,4 +1,4 @@
-/** Expense claim: what somebody has paid for the company, line by line and in several currencies. */
+/** Expense claim: expenses of an employee for the company, in several currencies. */
 import {
   choice,
   codecs,
@@ -17,27 +17,27 @@ import {
 } from "#forms";
 import { type CConfig, ReadTime, ToFixed } from "#records";
 import { requestTypes } from "../request-types.ts";
-import { type Amount, money, sum } from "./amounts.ts";
-import { applicant, followApplicant, headNames, needed, payer, precursor } from "./applicant.ts";
-import { category, followCategory, subCategory } from "./categories.ts";
-import { currency } from "./offered.ts";
-import { followPayment, offerCards, payment } from "./payment.ts";
-import { followLines, perCurrency, showMissing } from "./totals.ts";
+import { type Amount, formatMoney, sum } from "./amounts.ts";
+import { applicant, bindApplicant, headAliases, payer, precursor, requiredIfPresent } from "./applicant.ts";
+import { bindCategory, category, subCategory } from "./categories.ts";
+import { currency } from "./choices.ts";
+import { bindPayment, payment, setCardChoices } from "./payment.ts";
+import { addMissingTotals, bindTotals, perCurrency } from "./totals.ts";
 
 const claimType = requestTypes.nExpenseWftId;
 const cell = (title: number) => ["fin_exp.exp.details.grid", title] as const;
 const total = (title: number) => ["fin_exp.sub.grid.subtotal", title] as const;
-const cited = { Precursor: request("fin_exp.wf.Precursor", {}) };
+const linkedPrecursor = { Precursor: request("fin_exp.wf.Precursor", {}) };
 
-/** A name may end in "[T]", "[O]" or "[P]": expenses of travel, overtime and purchases. Nobody needs to read that. */
-const categoryText = (name: string): string => name.replace(/\[[TOP]\][\s\S]*/, "").trim();
+/** Removes the marks "[T]", "[O]" and "[P]" (travel, overtime, purchase) from the end of a category's name. */
+const categoryTitle = (name: string): string => name.replace(/\[[TOP]\][\s\S]*/, "").trim();
 
 const organizationPart = (total: CConfig) => ({
   DptPart: ToFixed((codecs.double.read(total, "Subtotal") ?? 0) - (codecs.double.read(total, "Personal Part") ?? 0)),
 });
 
-/** As the journey's own request showed them, or else by this phone's clock. */
-function shownTimes(journey: CConfig) {
+/** Returns the times as the travel request has stored them for display, or else in local time. */
+function displayTimes(journey: CConfig) {
   const isShown = journey.IsValueExist("", "disDepartTime");
   const time = (shown: string, time: string) =>
     isShown ? codecs.text.read(journey, shown) : ReadTime(codecs.text.read(journey, time));
@@ -47,7 +47,7 @@ function shownTimes(journey: CConfig) {
   };
 }
 
-/** Only other code reads them. */
+/** Only third-party code reads these rows. */
 const journeys = rowList(
   {
     "Depart Time": choice("qword", "", { member: "Departime" }),
@@ -60,13 +60,13 @@ const journeys = rowList(
     Accommodation: textBox(""),
     Remarks: textBox(""),
   },
-  { exposedAs: { list: "gitems", id: "ID", also: shownTimes } },
+  { exposedAs: { list: "gitems", id: "ID", also: displayTimes } },
 );
 
 const sections = {
   "Expense Info": fieldSet("dlg.fin_exp.exp.Expense Info", {
     Precursor: precursor(claimType),
-    Category: category("fin_exp.exp.Category:", "Expense Categories", categoryText),
+    Category: category("fin_exp.exp.Category:", "Expense Categories", categoryTitle),
     Employee: applicant.Employee,
     Telephone: applicant.Telephone,
     "!Branch": applicant["!Branch"],
@@ -83,7 +83,7 @@ const sections = {
         Begin: date(cell(1)),
         End: date(cell(2)),
         Currency: currency(cell(3), { required: true }),
-        Amount: number("double", cell(4), { required: true, show: money }),
+        Amount: number("double", cell(4), { required: true, show: formatMoney }),
         Vouchers: number("count", cell(5), { show: (count) => (count === 0 ? "" : String(count)) }),
         Participants: textBox(cell(7)),
         Desc: textArea(cell(6)),
@@ -98,27 +98,27 @@ const sections = {
     ),
   }),
   Subtotal: fieldSet("fin_exp.exp.Subtotal", {
-    "Invoice Title": textBox("fin_exp.sub.Invoice Title:", needed),
+    "Invoice Title": textBox("fin_exp.sub.Invoice Title:", requiredIfPresent),
     ...payment,
     Grid: rowList(
       {
         Currency: currency(total(0), { readOnly: true }),
-        Subtotal: number("double", total(1), { readOnly: true, show: money }),
-        "Personal Part": number("double", total(2), { start: () => 0, show: money }),
-        "Organization Part": number("double", total(3), { readOnly: true, saved: false, show: money }),
+        Subtotal: number("double", total(1), { readOnly: true, show: formatMoney }),
+        "Personal Part": number("double", total(2), { start: () => 0, show: formatMoney }),
+        "Organization Part": number("double", total(3), { readOnly: true, saved: false, show: formatMoney }),
       },
       { ...perCurrency, sendsWith: "Personal Part", exposedAs: { ...perCurrency.exposedAs, also: organizationPart } },
     ),
   }),
-  "Travel Info": hiddenSection({ ...cited, Journeys: journeys }),
-  "OT Info": hiddenSection(cited),
-  "Purchase Info": hiddenSection(cited),
+  "Travel Info": hiddenSection({ ...linkedPrecursor, Journeys: journeys }),
+  "OT Info": hiddenSection(linkedPrecursor),
+  "Purchase Info": hiddenSection(linkedPrecursor),
 };
 
-type Line = FieldsOf<(typeof sections)["Details"]["fields"]>["Grid"]["rows"][number];
-const amountOf = ({ Currency, Amount }: Line): Amount => [Currency.value, Amount.value ?? 0];
+type DetailRow = FieldsOf<(typeof sections)["Details"]["fields"]>["Grid"]["rows"][number];
+const amountOf = ({ Currency, Amount }: DetailRow): Amount => [Currency.value, Amount.value ?? 0];
 
-export class CWftExpense extends formModel(sections, headNames) {
+export class CWftExpense extends formModel(sections, headAliases) {
   constructor(form?: CConfig) {
     super(form);
     this.SetPrecursorOwnerObjName("iExpenseInfo");
@@ -133,20 +133,20 @@ export const claim = defineWorkflow({
   rules: {
     "Expense Info"(form) {
       const { "Expense Info": head, Subtotal } = form.fields;
-      followApplicant(form, head, head["Pay Department"], (person) => offerCards(Subtotal, person));
+      bindApplicant(form, head, head["Pay Department"], (person) => setCardChoices(Subtotal, person));
       selectOnlyChoice(head.Category);
     },
     Details(form) {
       const { "Expense Info": head, Details, Subtotal } = form.fields;
       const isAsked = (name: string) => form.trees.at(-1)!.IsValueExist("Details", name);
-      followCategory(form, "Expense Categories", head.Category, Details.Grid);
-      Details.Grid.each((line) => {
-        line.Begin.required = isAsked("Begin");
-        line.End.required = isAsked("End");
+      bindCategory(form, "Expense Categories", head.Category, Details.Grid);
+      Details.Grid.each((row) => {
+        row.Begin.required = isAsked("Begin");
+        row.End.required = isAsked("End");
       });
-      followLines(form, Details.Grid, Subtotal.Grid, amountOf);
+      bindTotals(form, Details.Grid, Subtotal.Grid, amountOf);
     },
-    Subtotal: (form) => followPayment(form, form.fields.Subtotal, form.fields["Expense Info"].Employee),
+    Subtotal: (form) => bindPayment(form, form.fields.Subtotal, form.fields["Expense Info"].Employee),
   },
   shownRules: {
     Subtotal({ fields: { Details, Subtotal }, editable, on }) {
@@ -159,7 +159,7 @@ export const claim = defineWorkflow({
         on([row["Personal Part"]], rest);
         rest();
       });
-      if (!editable) showMissing(Details.Grid, Subtotal.Grid, amountOf, "Personal Part");
+      if (!editable) addMissingTotals(Details.Grid, Subtotal.Grid, amountOf, "Personal Part");
     },
   },
 });

@@ -1,10 +1,10 @@
-/** Loan: money that somebody borrows from the company. */
+/** Loan: an employee borrows money from the company. */
 import { defineWorkflow, fieldSet, formModel, selectOnlyChoice } from "#forms";
 import { requestTypes } from "../request-types.ts";
-import { amountLines, followAmounts } from "./amount-lines.ts";
-import { applicant, followApplicant, headNames, payer, precursor } from "./applicant.ts";
-import { oneListed } from "./offered.ts";
-import { followPayment, offerCards, payment } from "./payment.ts";
+import { amountRows, bindAmounts } from "./amount-rows.ts";
+import { applicant, bindApplicant, headAliases, payer, precursor } from "./applicant.ts";
+import { optionField } from "./choices.ts";
+import { bindPayment, payment, setCardChoices } from "./payment.ts";
 import { totalsList } from "./totals.ts";
 
 const loanType = requestTypes.nLoanWftId;
@@ -12,7 +12,7 @@ const loanType = requestTypes.nLoanWftId;
 const sections = {
   "Loan Info": fieldSet("dlg.fin_exp.loan.Loan Info", {
     Precursor: precursor(loanType),
-    Type: oneListed("fin_exp.loan.Type:", "Loan Type"),
+    Type: optionField("fin_exp.loan.Type:", "Loan Type"),
     Employee: applicant.Employee,
     Telephone: applicant.Telephone,
     "!Branch": applicant["!Branch"],
@@ -23,12 +23,12 @@ const sections = {
     "Cost Center": applicant["Cost Center"],
   }),
   Details: fieldSet("fin_exp.loan.Details", {
-    Grid: amountLines("fin_exp.loan.details.grid", "Purpose"),
+    Grid: amountRows("fin_exp.loan.details.grid", "Purpose"),
   }),
   Subtotal: fieldSet("fin_exp.loan.Subtotal", { ...payment, Grid: totalsList("Currency") }),
 };
 
-export class CWftLoan extends formModel(sections, headNames) {}
+export class CWftLoan extends formModel(sections, headAliases) {}
 
 export const loan = defineWorkflow({
   id: loanType,
@@ -38,10 +38,10 @@ export const loan = defineWorkflow({
   rules: {
     "Loan Info"(form) {
       const { "Loan Info": head, Subtotal } = form.fields;
-      followApplicant(form, head, head["Pay Department"], (person) => offerCards(Subtotal, person));
+      bindApplicant(form, head, head["Pay Department"], (person) => setCardChoices(Subtotal, person));
       selectOnlyChoice(head.Type);
     },
-    Details: (form) => followAmounts(form, form.fields),
-    Subtotal: (form) => followPayment(form, form.fields.Subtotal, form.fields["Loan Info"].Employee),
+    Details: (form) => bindAmounts(form, form.fields),
+    Subtotal: (form) => bindPayment(form, form.fields.Subtotal, form.fields["Loan Info"].Employee),
   },
 });

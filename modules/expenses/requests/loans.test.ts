@@ -13,7 +13,7 @@ beforeEach(async () => {
 
 const named = (form: { focused?: { name: string } | undefined }) => form.focused?.name;
 
-it("a loan: lines grow with what they hold, count with an amount, and travel when they are complete", async () => {
+it("a loan adds empty rows, counts rows with an amount, and sends complete ones", async () => {
   const { model, open, columns } = tryForms(practice, loan, CWftLoan);
   const form = await open(columns(), { isBlank: true });
   const { "Loan Info": head, Details, Subtotal } = model.fields;
@@ -23,10 +23,10 @@ it("a loan: lines grow with what they hold, count with an amount, and travel whe
     "销售费用",
   ]);
   const totals = () => Subtotal.Grid.rows.map((row) => [row.Currency.value, row.Subtotal.value]);
-  const line = Details.Grid.rows[0]!;
-  line.Amount.input(0);
+  const row = Details.Grid.rows[0]!;
+  row.Amount.input(0);
   expect(Details.Grid.rows.length).toBe(1);
-  line.Currency.input(2);
+  row.Currency.input(2);
   expect([Details.Grid.rows.length, totals()]).toEqual([2, [[2, 0]]]);
   Details.Grid.rows[1]!.Currency.input(1);
   expect(totals()).toEqual([[2, 0]]);
@@ -39,7 +39,7 @@ it("a loan: lines grow with what they hold, count with an amount, and travel whe
   expect([form.check(), named(form)]).toEqual([false, "Loan Info_Type"]);
   head.Type.input("备用金");
   expect([form.check(), named(form)]).toEqual([false, "Details_Grid_Purpose"]);
-  line.Purpose.input("desk");
+  row.Purpose.input("desk");
   Details.Grid.remove(Details.Grid.rows[1]!);
   expect([form.check(), named(form)]).toEqual([false, "Card Info"]);
   Subtotal["Pay Type"].input(1);
@@ -49,7 +49,7 @@ it("a loan: lines grow with what they hold, count with an amount, and travel whe
   expect(sent.ObtainSubkey("Subtotal\\Currency").GetAllSubkeys()).toEqual(["2"]);
 });
 
-it("who pays a loan out begins with the way that was asked for, and may choose another card of the borrower", async () => {
+it("the approver who pays a loan starts with the requested method, and can choose another card of the employee", async () => {
   practice.server.userId = 3;
   const { model, open, columns } = tryForms(practice, loan, CWftLoan);
   const asked = requestsOf(practice.server.company)
@@ -81,23 +81,23 @@ it("who pays a loan out begins with the way that was asked for, and may choose a
   const { "Card Info": seen } = again.model.fields.Subtotal;
   expect([seen.text, seen.choices]).toEqual(["Card then", []]);
 
-  // the next one who decides begins with this decision
+  // the next approver starts with this choice
   await open(form.export().SaveIni(), { editable: false, level: 2 });
   await open(columns(1), { isBlank: true, level: 3 });
   const { "Pay Type": next, "Card Info": noCard } = model.fields.Subtotal;
   expect([next.value, noCard.value]).toEqual([1, ""]);
 });
 
-it("who corrects the lines still sees the totals that were asked for", async () => {
+it("an approver who changes the rows still sees the requested totals", async () => {
   const { model, open } = tryForms(practice, loan, CWftLoan);
-  const line = "Currency:DWORD=1\nAmount:FLOAT=100\nPurpose:STRING=p";
+  const row = "Currency:DWORD=1\nAmount:FLOAT=100\nPurpose:STRING=p";
   const total = "[Subtotal]\nCurrency:DWORD=0\n[Subtotal\\Currency\\1]\nSubtotal:FLOAT=100";
-  await open(`[Loan Info]\nEmployee:DWORD=1\n[Details\\000]\n${line}\n${total}`, { editable: false });
+  await open(`[Loan Info]\nEmployee:DWORD=1\n[Details\\000]\n${row}\n${total}`, { editable: false });
   await open("[Details]\nCurrency:DWORD=0\nAmount:FLOAT=0\nPurpose:STRING=", { isBlank: true, level: 1 });
   expect(model.fields.Subtotal.Grid.rows.map((row) => row.Subtotal.value)).toEqual([100]);
 });
 
-it("only its applicant's form takes the reader for whom the request is about", async () => {
+it("only the applicant's form starts with the user as employee", async () => {
   const { model, open } = tryForms(practice, loan, CWftLoan);
   const asked = practice.server.calls.length;
   const nobody = "[Loan Info]\nEmployee:DWORD=0";
@@ -110,7 +110,7 @@ it("only its applicant's form takes the reader for whom the request is about", a
   expect(model.fields["Loan Info"].Employee.text).toBe("林悦");
 });
 
-it("the only type is chosen where the form asks for one", async () => {
+it("the only type is selected automatically in an editable form", async () => {
   const { model, open, columns } = tryForms(practice, loan, CWftLoan);
   const without = tree(columns());
   without.RemoveValue("Loan Info", "Type");
@@ -125,7 +125,7 @@ it("the only type is chosen where the form asks for one", async () => {
   }
 });
 
-it("a type that the scheme lists no more stays in a draft, and stops its submission", async () => {
+it("a type that the scheme no longer offers stays in a draft, but can't be submitted", async () => {
   const { model, open } = tryForms(practice, loan, CWftLoan);
   const form = await open("[Loan Info]\nEmployee:DWORD=1\n!Employee:STRING=E\n!Branch:STRING=B\nType:STRING=旧类");
   expect([form.check(), named(form), form.export().ReadString("Loan Info", "Type")]).toEqual([
@@ -137,7 +137,7 @@ it("a type that the scheme lists no more stays in a draft, and stops its submiss
   expect(form.check()).toBe(true);
 });
 
-it("cards that could not be loaded are asked for again with the next choice of them", async () => {
+it("after a failure the cards are loaded again when payment by card is selected", async () => {
   const { model, open, columns } = tryForms(practice, loan, CWftLoan);
   const call = "POST /KVB/LCore/User/Get";
   practice.server.refused.add(call);
@@ -151,44 +151,44 @@ it("cards that could not be loaded are asked for again with the next choice of t
   expect([card.choices.length, card.value, practice.boxes.length]).toEqual([2, "", 1]);
 });
 
-it("a repayment needs a loan or an expense in each line, or the answer that there is none, and cites them at each save", async () => {
+it("a repayment requires a loan and an expense or " < None > " in each row, and links them at each save", async () => {
   const { model, open, columns } = tryForms(practice, repayment, CWftRepayment);
   const form = await open(columns(), { isBlank: true });
   const { Grid } = model.fields.Details;
-  const line = Grid.rows[0]!;
-  line.Currency.input(1);
-  line.Amount.input(5);
-  line.Desc.input("rest");
+  const row = Grid.rows[0]!;
+  row.Currency.input(1);
+  row.Amount.input(5);
+  row.Desc.input("rest");
   expect([form.check(), named(form), form.firstMissingCells, Grid.complete.length]).toEqual([
     false,
     "Details_Grid_Exp. Proc",
-    [line["Exp. Proc"]],
+    [row["Exp. Proc"]],
     0,
   ]);
-  await line["Loan Proc"].loadMore();
-  expect(line["Loan Proc"].choices.length).toBe(2);
-  const lent = line["Loan Proc"].choices[0]!.value as string;
-  line["Loan Proc"].input(lent);
+  await row["Loan Proc"].loadMore();
+  expect(row["Loan Proc"].choices.length).toBe(2);
+  const lent = row["Loan Proc"].choices[0]!.value as string;
+  row["Loan Proc"].input(lent);
   expect([form.check(), requestsToLink(form.pickers)]).toEqual([true, [lent]]);
   expect(form.export().ReadQWord("Details\\000", "Exp. Proc")).toBe("0");
 
   const other = Grid.rows[1]!;
   other["Exp. Proc"].input("0");
   expect(Grid.rows.length).toBe(2);
-  // a chosen process is a beginning, so an amount of 0 ends the line
+  // a selected request already begins the row, so an amount of 0 adds the next one
   other.Amount.input(0);
   expect(Grid.rows.length).toBe(3);
   other["Loan Proc"].input(lent);
   other.Currency.input(1);
   other.Amount.input(0.1);
   other.Desc.input("more");
-  // what the line cites is linked once, and again by the next save
+  // the row's requests are linked once per save
   const again = await tryForms(practice, repayment, CWftRepayment).open(form.export().SaveIni());
   const pickers: readonly RequestPicker[] = again.pickers;
   expect([requestsToLink(pickers), pickers.filter(({ readOnly }) => readOnly).length]).toEqual([[lent], 2]);
 });
 
-it("a payment request follows earlier ones, approved or not, and approved purchases; its list begins with the reader's", async () => {
+it("a payment request can refer to payment requests and approved purchases; the user's own come first", async () => {
   const { model, open, columns } = tryForms(practice, paymentRequest, CWftPayment);
   const form = await open(columns(), { isBlank: true });
   const head = model.fields["Payment Info"];

@@ -1,4 +1,4 @@
-/** Form models as desktop pages and modules of others use them, by the names that they know. */
+/** Form models as desktop pages and third-party modules use them. */
 import { beforeAll, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { fieldEntries } from "../../../src/workflow/forms/field-entries.ts";
@@ -155,7 +155,7 @@ it.each<[string, new (form?: CConfig) => object, form: string, getters: Record<s
   expect(Object.fromEntries(Object.keys(getters).map((name) => [name, model[name]!()]))).toEqual(getters);
 });
 
-it("other code finds the telephone of a purchase by its older name, as all that is saved for readers", async () => {
+it("third-party code reads the telephone number of a purchase under its older name", async () => {
   const form = await tryForms(practice, purchase, CWftPurchase).open("[Purchase Info]\nEmployee:DWORD=1");
   expect(fieldEntries(form)).toContainEqual({
     stName: "!TelephoneSaveRawValue",
@@ -165,7 +165,7 @@ it("other code finds the telephone of a purchase by its older name, as all that 
   });
 });
 
-it("other code walks the fields of a form by their names in the request", async () => {
+it("third-party code iterates a form's fields by their names in the request", async () => {
   const form = await tryForms(practice, loan, CWftLoan).open(`[Loan Info]
     Employee:DWORD=1
     !Employee:STRING=Then
@@ -185,13 +185,13 @@ it("other code walks the fields of a form by their names in the request", async 
   ]);
 });
 
-it("a section that others fill in travels as they gave it, with its lines", () => {
+it("a section that third-party code fills in is sent unchanged, with its rows", () => {
   const model = new CWftPurchase();
   const sent = new CConfig();
   model.ResetPurchaseInfo({ nEmployee: 3, stEmployeeSRV: "E", stCategory: "c", stDate: "2024-03-01" });
   expect(model.iPurchaseInfo.stDate).toBe(friday);
   model.ExportPurchaseInfo(sent);
-  // columns that the scheme may leave out need one
+  // optional columns need a scheme that has them
   expect(lines(sent)).toEqual([
     "[Purchase Info]",
     ...["Category:STRING=c", "Employee:DWORD=3", "!Employee:STRING=E", "!Telephone:STRING=", "!Branch:STRING="],
@@ -199,10 +199,10 @@ it("a section that others fill in travels as they gave it, with its lines", () =
   ]);
 
   const given = new CWftLoan(tree("[Loan Info]\nPrecursor:QWORD=5\nTelephone:STRING=1"));
-  // a column that the form lacks is nothing, not unknown
+  // a missing column is empty, not invalid
   const { stPrecursor, nCostCenter, stPayDepartment, nNoSuchThing } = given.iLoanInfo;
   expect([stPrecursor, nCostCenter, stPayDepartment, nNoSuchThing]).toEqual(["5", 0, "", undefined]);
-  // also a line that people would have to complete
+  // also incomplete rows
   const details = `Currency:DWORD=0\n[000]\n${amounts}\nPurpose:STRING=p\n[001]\nPurpose:STRING=open`;
   given.ResetLoanInfo({ stType: "t" });
   given.ResetDetails({ cfgDetail: tree(details) });

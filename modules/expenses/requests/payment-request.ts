@@ -1,20 +1,20 @@
-/** Payment request: the company is to pay somebody else. */
+/** Payment request: the company pays a third party. */
 import { defineWorkflow, fieldSet, formModel, selectOnlyChoice, textBox } from "#forms";
 import { requestTypes } from "../request-types.ts";
-import { amountLines, followAmounts } from "./amount-lines.ts";
-import { applicant, followApplicant, headNames, needed, payer, precursor } from "./applicant.ts";
-import { oneListed } from "./offered.ts";
+import { amountRows, bindAmounts } from "./amount-rows.ts";
+import { applicant, bindApplicant, headAliases, payer, precursor, requiredIfPresent } from "./applicant.ts";
+import { optionField } from "./choices.ts";
 import { totalsList } from "./totals.ts";
 
-/** Earlier payment requests, approved or rejected, and approved purchases. */
+/** Offers approved and rejected payment requests and approved purchases. */
 const stWfTypes = "0x00020114/3,0x00020114/4,0x00020115/3";
 
 const sections = {
   "Payment Info": fieldSet("dlg.fin_exp.pay.Pay Info", {
     Precursor: precursor({ stWfTypes }),
-    Type: oneListed("fin_exp.pay.Type:", "Payment Type"),
+    Type: optionField("fin_exp.pay.Type:", "Payment Type"),
     Employee: applicant.Employee,
-    Telephone: textBox("fin_exp.wf.Telephone:", needed),
+    Telephone: textBox("fin_exp.wf.Telephone:", requiredIfPresent),
     "!Branch": applicant["!Branch"],
     "!Department": applicant["!Department"],
     "!Site": applicant["!Site"],
@@ -23,7 +23,7 @@ const sections = {
     "Cost Center": applicant["Cost Center"],
   }),
   Details: fieldSet("fin_exp.pay.Details", {
-    Grid: amountLines("fin_exp.pay.details.grid", "Desc"),
+    Grid: amountRows("fin_exp.pay.details.grid", "Desc"),
   }),
   Subtotal: fieldSet("fin_exp.pay.Subtotal", {
     Payee: textBox("fin_exp.pay.Payee:", { required: true }),
@@ -32,7 +32,7 @@ const sections = {
   }),
 };
 
-export class CWftPayment extends formModel(sections, headNames) {}
+export class CWftPayment extends formModel(sections, headAliases) {}
 
 export const paymentRequest = defineWorkflow({
   id: requestTypes.nPaymentWftId,
@@ -43,9 +43,9 @@ export const paymentRequest = defineWorkflow({
   rules: {
     "Payment Info"(form) {
       const head = form.fields["Payment Info"];
-      followApplicant(form, head, head["Pay Department"]);
+      bindApplicant(form, head, head["Pay Department"]);
       selectOnlyChoice(head.Type);
     },
-    Details: (form) => followAmounts(form, form.fields),
+    Details: (form) => bindAmounts(form, form.fields),
   },
 });

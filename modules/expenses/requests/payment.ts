@@ -1,4 +1,4 @@
-/** How people get their money: on one of their bank cards, or in cash. */
+/** How an employee is paid: to a bank card or in cash. */
 import { models } from "#client";
 import {
   alwaysSaved,
@@ -13,8 +13,8 @@ import {
 
 const [byCard, methods] = [0, 2];
 
-/** Who decides on the payment begins with the newest decision before theirs; the first is the applicant's. */
-const decided = ({ trees }: FormContext, name: string) => {
+/** Returns the value that the applicant or the latest approver before this step has chosen. */
+const latestDecision = ({ trees }: FormContext, name: string) => {
   const before = trees.slice(0, -1).findLast((form) => form.IsValueExist("Subtotal", "Pay Type"));
   return before?.ReadRawValue("Subtotal", name);
 };
@@ -22,15 +22,16 @@ const decided = ({ trees }: FormContext, name: string) => {
 export const payment = {
   "Pay Type": choice("dword", "fin_exp.wf.Payment Method:", {
     required: true,
-    start: (at) => Number(decided(at, "Pay Type") ?? byCard),
+    start: (at) => Number(latestDecision(at, "Pay Type") ?? byCard),
     choices: () => languageChoices("fin_exp.wf.subtotal.paymtd_list", methods),
   }),
   "Card Info": alwaysSaved(
     choice("text", "fin_exp.wf.Card Info:", {
       required: true,
-      start: (at) => String(decided(at, "Card Info") ?? ""),
-      // not everybody may see somebody's cards
-      show: (card, at) => String((decided(at, "Card Info") === card && decided(at, "!Card Info")) || card),
+      start: (at) => String(latestDecision(at, "Card Info") ?? ""),
+      // the card's saved text, for approvers who may not read the employee's cards
+      show: (card, at) =>
+        String((latestDecision(at, "Card Info") === card && latestDecision(at, "!Card Info")) || card),
       with: "Pay Type",
       name: "Card Info",
       savedText: ["!Card Info", "Subtotal_Card InfoSaveRawValue"],
@@ -43,7 +44,7 @@ interface Payment {
   readonly "Card Info": Field<string>;
 }
 
-/** Without the module that keeps them there are none. */
+/** Returns no cards if the module that stores them isn't installed. */
 function cardsOf(person: Person): Choice<string>[] {
   const cards = models().mdlHRCMNMgr?.GetExtUserMgr().CreateTempUseExtUser(person).iBankAcct.ggstCards ?? [];
   return cards.map(([key, bank, number = "", code, place]) => ({
@@ -52,15 +53,15 @@ function cardsOf(person: Person): Choice<string>[] {
   }));
 }
 
-export function offerCards({ "Card Info": card }: Payment, person: Person): void {
+export function setCardChoices({ "Card Info": card }: Payment, person: Person): void {
   card.choices = cardsOf(person);
 }
 
 /**
- * A stored request asks for the cards of its employee; on a new one they come with the head. Where the scheme has no
- * column for the employee, the applicant gets their own.
+ * Offers the employee's cards if the payment is by card. In a new request, `bindApplicant` loads the employee's record with
+ * the cards; here it is loaded for stored requests, and for schemes without an employee, which use the applicant's cards.
  */
-export function followPayment(form: object, fields: Payment, employee: Field<number | null>): void {
+export function bindPayment(form: object, fields: Payment, employee: Field<number | null>): void {
   const { isNew, level, models: managers, on, task } = form as Form;
   const { "Pay Type": method, "Card Info": card } = fields;
   const follow = () => {
@@ -74,11 +75,11 @@ export function followPayment(form: object, fields: Payment, employee: Field<num
     const owner = isReader ? managers.GetAppMgr().GetLoginUserId() : employee.value;
     if (!owner) return;
     const person = await ask(managers.GetUserMgr().GetUserById(owner), "err.basic.user.loadcfg");
-    offerCards(fields, person);
+    setCardChoices(fields, person);
   });
   on([method], () => {
     follow();
-    // they could not be asked for before
+    // load them again after a failure
     if (method.value === byCard && card.choices.length === 0) return load();
   });
   follow();

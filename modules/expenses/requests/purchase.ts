@@ -1,4 +1,4 @@
-/** Purchase: goods that somebody asks the company to buy. */
+/** Purchase: an employee asks the company to buy goods. */
 import { lpk } from "#client";
 import {
   codecs,
@@ -17,28 +17,36 @@ import {
 } from "#forms";
 import { type CConfig, ToFixed, ToFixedStr } from "#records";
 import { requestTypes } from "../request-types.ts";
-import { type Amount, money, product, shortMoney, sum } from "./amounts.ts";
-import { applicant, followApplicant, headNames, needed, payer, precursor, shownTelephone } from "./applicant.ts";
-import { category, followCategory, subCategory } from "./categories.ts";
-import { currency } from "./offered.ts";
-import { followLines, perCurrency, showMissing } from "./totals.ts";
+import { type Amount, formatMoney, formatShortMoney, product, sum } from "./amounts.ts";
+import {
+  applicant,
+  bindApplicant,
+  headAliases,
+  payer,
+  precursor,
+  requiredIfPresent,
+  savedTelephone,
+} from "./applicant.ts";
+import { bindCategory, category, subCategory } from "./categories.ts";
+import { currency } from "./choices.ts";
+import { addMissingTotals, bindTotals, perCurrency } from "./totals.ts";
 
 const purchaseType = requestTypes.nPurchaseWftId;
 const categories = "Product Categories";
 const cell = (title: number) => ["fin_exp.pur.details.grid", title] as const;
 const total = (title: number) => ["fin_exp.pur.sub.grid.subtotal", title] as const;
 
-/** A line has these, whatever columns the scheme names. */
-const always = { required: true, with: "Sub-Category" };
+/** For cells that each row has, whichever columns the scheme defines. */
+const requiredCell = { required: true, with: "Sub-Category" };
 
-/** Other code has these as texts. */
+/** Third-party code reads these amounts as texts. */
 function shortAmounts(total: CConfig) {
   const amount = (name: string) => ToFixedStr(codecs.double.read(total, name) ?? 0, { bAuto: true });
   return { Subtotal: amount("Subtotal"), Disbursements: amount("Disbursements") };
 }
 
-const paid = withSetup(number("double", total(2), { show: shortMoney }), (field, { isBlank, readOnly }) => {
-  // a total that was stored without it counts as not paid
+const paidAmount = withSetup(number("double", total(2), { show: formatShortMoney }), (field, { isBlank, readOnly }) => {
+  // older requests have totals without this amount
   if (!isBlank && !readOnly) field.value ??= 0;
 });
 
@@ -47,11 +55,11 @@ const sections = {
     Precursor: precursor(purchaseType),
     Category: category("fin_exp.pur.Category:", categories),
     Employee: applicant.Employee,
-    "!Telephone": shownTelephone("Purchase Info"),
+    "!Telephone": savedTelephone("Purchase Info"),
     "!Branch": applicant["!Branch"],
     "!Department": applicant["!Department"],
-    Date: date("fin_exp.pur.Date:", needed),
-    "Finish Day": date("fin_exp.pur.Finish Day:", needed),
+    Date: date("fin_exp.pur.Date:", requiredIfPresent),
+    "Finish Day": date("fin_exp.pur.Finish Day:", requiredIfPresent),
     "Pay Department": payer(),
     "!Site": applicant["!Site"],
     "!Manager": applicant["!Manager"],
@@ -62,16 +70,16 @@ const sections = {
       {
         "Sub-Category": subCategory(cell(0)),
         Name: textBox(cell(1), { required: true }),
-        Currency: currency(cell(2), always),
-        Price: number("double", cell(3), { ...always, show: money }),
-        Amount: number("double", cell(4), { ...always, show: (amount) => formatNumber(amount) }),
-        Sum: number("double", cell(5), { ...always, show: money }),
+        Currency: currency(cell(2), requiredCell),
+        Price: number("double", cell(3), { ...requiredCell, show: formatMoney }),
+        Amount: number("double", cell(4), { ...requiredCell, show: (amount) => formatNumber(amount) }),
+        Sum: number("double", cell(5), { ...requiredCell, show: formatMoney }),
         Desc: textArea(cell(6)),
       },
       {
         with: "Sub-Category",
         digits: 3,
-        // a description alone is no line yet
+        // a row with only a description is empty
         countsBy: ["Sub-Category", "Name", "Currency", "Price", "Amount", "Sum"],
         summary: { title: "Sub-Category", amount: ["Currency", "Sum"] },
       },
@@ -82,8 +90,8 @@ const sections = {
     Grid: rowList(
       {
         Currency: currency(total(0), { readOnly: true }),
-        Subtotal: number("double", total(1), { readOnly: true, show: shortMoney }),
-        Disbursements: paid,
+        Subtotal: number("double", total(1), { readOnly: true, show: formatShortMoney }),
+        Disbursements: paidAmount,
         Rebate: number("double", total(3), {
           readOnly: true,
           saved: false,
@@ -95,12 +103,12 @@ const sections = {
   }),
 };
 
-type Line = FieldsOf<(typeof sections)["Details"]["fields"]>["Grid"]["rows"][number];
-const sumOf = ({ Currency, Sum }: Line): Amount => [Currency.value, Sum.value ?? 0];
+type DetailRow = FieldsOf<(typeof sections)["Details"]["fields"]>["Grid"]["rows"][number];
+const sumOf = ({ Currency, Sum }: DetailRow): Amount => [Currency.value, Sum.value ?? 0];
 
-export class CWftPurchase extends formModel(sections, headNames) {}
+export class CWftPurchase extends formModel(sections, headAliases) {}
 
-/** How much more or less than the total was paid, in percent. */
+/** Returns the difference between the paid amount and the total, in percent. */
 const rebate = (subtotal: number, paid: number): number =>
   subtotal === 0 ? 0 : ToFixed((sum(paid, -subtotal) / subtotal) * 100);
 
@@ -112,19 +120,19 @@ export const purchase = defineWorkflow({
   rules: {
     "Purchase Info"(form) {
       const head = form.fields["Purchase Info"];
-      followApplicant(form, head, head["Pay Department"]);
+      bindApplicant(form, head, head["Pay Department"]);
       selectOnlyChoice(head.Category);
     },
     Details(form) {
       const { "Purchase Info": head, Details, Subtotal } = form.fields;
-      followCategory(form, categories, head.Category, Details.Grid);
+      bindCategory(form, categories, head.Category, Details.Grid);
       Details.Grid.each(({ Price, Amount, Sum }) => {
         form.on([Price, Amount], () => {
           const isEmpty = Price.value === null && Amount.value === null;
           Sum.value = isEmpty ? null : product(Price.value ?? 0, Amount.value ?? 0);
         });
       });
-      followLines(form, Details.Grid, Subtotal.Grid, sumOf);
+      bindTotals(form, Details.Grid, Subtotal.Grid, sumOf);
     },
   },
   shownRules: {
@@ -137,7 +145,7 @@ export const purchase = defineWorkflow({
         on([row.Disbursements], compare);
         compare();
       });
-      if (!editable) showMissing(Details.Grid, Subtotal.Grid, sumOf, "Disbursements");
+      if (!editable) addMissingTotals(Details.Grid, Subtotal.Grid, sumOf, "Disbursements");
     },
   },
 });

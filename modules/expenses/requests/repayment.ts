@@ -1,13 +1,13 @@
-/** Repayment: money that goes back to the company, with the loans and expenses that it settles. */
+/** Repayment: an employee pays money back to the company and names the settled loans and expenses. */
 import { defineWorkflow, fieldSet, formModel, request } from "#forms";
 import { requestTypes } from "../request-types.ts";
-import { amountLines, followAmounts } from "./amount-lines.ts";
-import { applicant, followApplicant, headNames, payer, precursor } from "./applicant.ts";
+import { amountRows, bindAmounts } from "./amount-rows.ts";
+import { applicant, bindApplicant, headAliases, payer, precursor } from "./applicant.ts";
 import { totalsList } from "./totals.ts";
 
 const repaymentType = requestTypes.nRepaymentWftId;
 
-/** An approved request that is about the reader; "<None>" is an answer too. */
+/** Offers the employee's approved requests. "<None>" is a valid answer. */
 const settled = (title: number, nWfType: number) =>
   request(
     ["fin_exp.repay.details.grid", title],
@@ -28,7 +28,7 @@ const sections = {
     "Cost Center": applicant["Cost Center"],
   }),
   Details: fieldSet("fin_exp.repay.Details", {
-    Grid: amountLines("fin_exp.repay.details.grid", "Desc", {
+    Grid: amountRows("fin_exp.repay.details.grid", "Desc", {
       "Loan Proc": settled(0, requestTypes.nLoanWftId),
       "Exp. Proc": settled(1, requestTypes.nExpenseWftId),
     }),
@@ -36,7 +36,7 @@ const sections = {
   Subtotal: fieldSet("fin_exp.repay.Subtotal", { Grid: totalsList("Subtotal") }),
 };
 
-export class CWftRepayment extends formModel(sections, headNames) {}
+export class CWftRepayment extends formModel(sections, headAliases) {}
 
 export const repayment = defineWorkflow({
   id: repaymentType,
@@ -46,7 +46,7 @@ export const repayment = defineWorkflow({
   rules: {
     "Repayment Info"(form) {
       const head = form.fields["Repayment Info"];
-      followApplicant(form, head, head["Receive Dpt."]);
+      bindApplicant(form, head, head["Receive Dpt."]);
     },
     Details(form) {
       form.fields.Details.Grid.each(({ "Loan Proc": loan, "Exp. Proc": expense }) => {
@@ -56,7 +56,7 @@ export const repayment = defineWorkflow({
         form.on([loan], needOne);
         needOne();
       });
-      followAmounts(form, form.fields);
+      bindAmounts(form, form.fields);
     },
   },
 });

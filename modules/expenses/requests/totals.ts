@@ -1,4 +1,4 @@
-/** What a request comes to in each currency. */
+/** Totals of a request by currency. */
 import {
   type Field,
   type FieldsOf,
@@ -10,16 +10,16 @@ import {
   rowList,
   withSetup,
 } from "#forms";
-import { type Amount, inHundredths, money, sum, type Total, totalsOf } from "./amounts.ts";
-import { currency } from "./offered.ts";
+import { type Amount, formatHundredths, formatMoney, sum, type Total, totalsOf } from "./amounts.ts";
+import { currency } from "./choices.ts";
 
-const exact = number("double", ["fin_exp.sub.grid.subtotal", 1], { readOnly: true, show: money });
-/** Stored ones are cut to hundredths; what people are just typing is not. */
+const exact = number("double", ["fin_exp.sub.grid.subtotal", 1], { readOnly: true, show: formatMoney });
+/** Stored totals are shown in hundredths, new ones with all decimals that the user types. */
 const subtotal = withSetup(exact, (field, { isBlank }) => {
-  if (!isBlank) field.text = inHundredths(field.value ?? 0);
+  if (!isBlank) field.text = formatHundredths(field.value ?? 0);
 });
 
-/** Totals that people only read; they show with this column of their section. */
+/** Read-only totals. They are shown if the scheme has this column. */
 export const totalsList = (column: string) =>
   rowList(
     {
@@ -29,7 +29,7 @@ export const totalsList = (column: string) =>
     { ...perCurrency, with: column },
   );
 
-/** One row a currency, made by the form. */
+/** Options of lists with one row per currency, which the form creates. */
 export const perCurrency = {
   with: "Currency",
   subkey: "Currency",
@@ -52,43 +52,43 @@ const valuesOf = (row: FieldsOf<TotalCells>): Values =>
 const asValues = ([Currency, Subtotal]: Total): Values => ({ Currency, Subtotal });
 
 /**
- * The totals follow the lines of their own form: those that an earlier one shows stay. What people type beside them
- * stays as long as the lines come to the same.
+ * Updates the totals when the rows of the same form change. What the user has typed beside a total is kept as long as the
+ * total doesn't change.
  */
-export function followLines<L extends FieldTypes, T extends TotalCells>(
+export function bindTotals<L extends FieldTypes, T extends TotalCells>(
   form: Pick<Form, "on">,
-  lines: Rows<L>,
+  rows: Rows<L>,
   totals: Rows<T>,
-  count: (line: FieldsOf<L>) => Amount,
+  count: (row: FieldsOf<L>) => Amount,
 ): void {
-  if (!lines.present || !totals.present || totals.readOnly) return;
-  const found = () => totalsOf(lines.counted.map(count));
-  // others simply add up, and store 78.00000000000001
-  const key = ([currency, total]: Total) => `${currency} ${inHundredths(sum(total))}`;
+  if (!rows.present || !totals.present || totals.readOnly) return;
+  const found = () => totalsOf(rows.counted.map(count));
+  // compare rounded totals: other clients store sums such as 78.00000000000001
+  const key = ([currency, total]: Total) => `${currency} ${formatHundredths(sum(total))}`;
   const stored = new Map(totals.rows.map((row) => [key(totalOf(row)), valuesOf(row)]));
   let shown = found();
   if (String([...stored.keys()]) !== String(shown.map(key)))
     totals.set(shown.map((total) => stored.get(key(total)) ?? asValues(total)) as never);
-  form.on([lines], () => {
+  form.on([rows], () => {
     const now = found();
     if (String(now) === String(shown)) return;
-    // what is sent lacks lines that have gaps, but nobody has typed anything anew
-    const isSaved = lines.counted.length < lines.filled.length;
+    // incomplete rows aren't saved, so a save can change the totals although the user has typed nothing
+    const isSaved = rows.counted.length < rows.filled.length;
     if (!isSaved) shown = now;
     const typed = new Map(isSaved ? totals.rows.map((row) => [totalOf(row)[0], valuesOf(row)]) : []);
     totals.set(now.map((total) => ({ ...typed.get(total[0]), ...asValues(total) })) as never);
   });
 }
 
-/** Only totals beside which something was typed are stored: readers get the others from the lines. */
-export function showMissing<L extends FieldTypes, T extends TotalCells>(
-  lines: Rows<L>,
+/** Adds the totals that weren't stored, because the user had typed nothing beside them. */
+export function addMissingTotals<L extends FieldTypes, T extends TotalCells>(
+  rows: Rows<L>,
   totals: Rows<T>,
-  count: (line: FieldsOf<L>) => Amount,
+  count: (row: FieldsOf<L>) => Amount,
   typed: string & keyof T,
 ): void {
   const stored = new Map(totals.rows.map((row) => [totalOf(row)[0], valuesOf(row)]));
-  const missing = totalsOf(lines.rows.map(count)).filter(([currency]) => !stored.has(currency));
+  const missing = totalsOf(rows.rows.map(count)).filter(([currency]) => !stored.has(currency));
   if (!totals.present || missing.length === 0) return;
   for (const total of missing) stored.set(total[0], { ...asValues(total), [typed]: null });
   totals.set([...stored].sort(([a], [b]) => a - b).map(([, values]) => values) as never);

@@ -1,4 +1,4 @@
-/** Use of the company's equipment. */
+/** Equipment usage: an employee asks to use the company's equipment. */
 import {
   date,
   defineWorkflow,
@@ -10,8 +10,16 @@ import {
   textArea,
   textBox,
 } from "#forms";
-import { applicant, followApplicant, headNames, needed, payer, precursor, shownTelephone } from "./applicant.ts";
-import { category, followCategory, subCategory } from "./categories.ts";
+import {
+  applicant,
+  bindApplicant,
+  headAliases,
+  payer,
+  precursor,
+  requiredIfPresent,
+  savedTelephone,
+} from "./applicant.ts";
+import { bindCategory, category, subCategory } from "./categories.ts";
 
 const usageType = 131350;
 const categories = "Equipment Categories";
@@ -22,14 +30,14 @@ const sections = {
     Precursor: precursor(usageType),
     Category: category("fin_exp.equ.Category:", categories),
     Employee: applicant.Employee,
-    "!Telephone": shownTelephone("Usage Info"),
+    "!Telephone": savedTelephone("Usage Info"),
     "!Branch": applicant["!Branch"],
     "!Department": applicant["!Department"],
-    Date: date("fin_exp.equ.Date:", needed),
+    Date: date("fin_exp.equ.Date:", requiredIfPresent),
     "Owner Dpt.": payer("fin_exp.equ.Owner Department:"),
     "!Site": applicant["!Site"],
     "!Manager": applicant["!Manager"],
-    "Finish Day": date("fin_exp.equ.Finish Day:", needed),
+    "Finish Day": date("fin_exp.equ.Finish Day:", requiredIfPresent),
     "Cost Center": applicant["Cost Center"],
   }),
   Details: fieldSet("fin_exp.equ.Details", {
@@ -50,7 +58,7 @@ const sections = {
   }),
 };
 
-export class CWftUsage extends formModel(sections, headNames) {}
+export class CWftUsage extends formModel(sections, headAliases) {}
 
 export const usage = defineWorkflow({
   id: usageType,
@@ -59,12 +67,12 @@ export const usage = defineWorkflow({
   rules: {
     "Usage Info"(form) {
       const head = form.fields["Usage Info"];
-      followApplicant(form, head);
+      bindApplicant(form, head);
       selectOnlyChoice(head.Category);
     },
     Details(form) {
       const { "Usage Info": head, Details } = form.fields;
-      followCategory(form, categories, head.Category, Details.Grid);
+      bindCategory(form, categories, head.Category, Details.Grid);
     },
   },
 });

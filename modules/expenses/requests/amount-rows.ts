@@ -1,4 +1,4 @@
-/** Lines that say how much and what for, as loans, repayments and payment requests have them, with their totals. */
+/** Rows of an amount with its reason, for loans, repayments and payment requests. */
 import {
   type Field,
   type FieldsOf,
@@ -11,9 +11,9 @@ import {
   rowList,
   textArea,
 } from "#forms";
-import { money } from "./amounts.ts";
-import { currency } from "./offered.ts";
-import { followLines, type totalsList } from "./totals.ts";
+import { formatMoney } from "./amounts.ts";
+import { currency } from "./choices.ts";
+import { bindTotals, type totalsList } from "./totals.ts";
 
 type Answer<V> = FieldType<Field<V>>;
 interface AmountCells extends FieldTypes {
@@ -21,20 +21,23 @@ interface AmountCells extends FieldTypes {
   Amount: Answer<number | null>;
 }
 
-/** `titles` names the cells in their order; those that a type has besides come first. */
-export function amountLines<R extends string, F extends FieldTypes>(titles: string, reason: R, first: F = {} as F) {
+/**
+ * @param titles key of the language pack with the titles of all cells in their order
+ * @param first additional cells of a request type, which come first
+ */
+export function amountRows<R extends string, F extends FieldTypes>(titles: string, reason: R, first: F = {} as F) {
   const title = (place: number) => [titles, Object.keys(first).length + place] as const;
   const cells = {
     ...first,
     Currency: currency(title(0), { required: true }),
-    Amount: number("double", title(1), { required: true, show: money }),
+    Amount: number("double", title(1), { required: true, show: formatMoney }),
     [reason]: textArea(title(2), { required: true }),
   } as F & AmountCells & Record<R, Answer<string>>;
   return rowList(cells, {
     with: "Currency",
     allColumns: true,
     digits: 3,
-    // neither a 0 alone nor what comes first is the end of a line
+    // an amount of 0 or a value in the additional cells alone doesn't add the next empty row
     grows(row) {
       const filled = Object.keys(cells).filter((name) => !isEmptyValue((row[name] as Field).value));
       const isFirst = (name: string) => name in first;
@@ -49,10 +52,10 @@ interface Section<R> {
 }
 type Totals = ReturnType<typeof totalsList> extends FieldType<infer R> ? R : never;
 
-export function followAmounts<C extends AmountCells>(
+export function bindAmounts<C extends AmountCells>(
   form: Pick<Form, "on">,
   { Details, Subtotal }: { readonly Details: Section<Rows<C>>; readonly Subtotal: Section<Totals> },
 ): void {
   const count = ({ Currency, Amount }: FieldsOf<AmountCells>) => [Currency!.value, Amount!.value] as const;
-  followLines(form, Details.Grid, Subtotal.Grid, count as never);
+  bindTotals(form, Details.Grid, Subtotal.Grid, count as never);
 }

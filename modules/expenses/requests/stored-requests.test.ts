@@ -1,4 +1,4 @@
-/** Requests as other clients write them: opened and saved, they hold what they held, under today's names. */
+/** Requests of other clients keep their values when they are opened and saved, under the current names. */
 import { beforeAll, describe, expect, it } from "vitest";
 import type { Field, Rows } from "#forms";
 import type { CConfig } from "#records";
@@ -20,7 +20,7 @@ const noDay = "-62135596800000000";
 const section = (path: string, values: Record<string, string | number>): string =>
   [`[${path}]`, ...Object.entries(values).map(([name, value]) => `${name}=${value}`)].join("\n");
 
-/** Their numbers say the order of the lines, not their places. */
+/** The numbers of the rows define their order and may have gaps. */
 function details(columns: Record<string, string | number>, line: (index: number) => Record<string, string | number>) {
   const rows = Array.from({ length: 101 }, (_, index) => {
     return section(`Details\\${String(index).padStart(3, "0")}`, line(index));
@@ -47,11 +47,11 @@ const head = (name: string, payer: string, more: Record<string, string | number>
 const days = { "Date:QWORD": friday, "Finish Day:QWORD": noDay, "!Telephone:STRING": "555" };
 const amounts = { "Currency:DWORD": 0, "Amount:FLOAT": 0 };
 const amountOf = (index: number) => [35.1, 35.2, 7.7][index % 3]!;
-/** Others simply add up: 2644.2999999999975. */
+/** A sum with the rounding error of other clients: 2644.2999999999975. */
 const sumOf = (count: number) => Array.from({ length: count }, (_, index) => amountOf(index)).reduce((a, b) => a + b);
 const sum = sumOf(101);
 
-/** With the total as people read it. */
+/** Expected values, with the rounded total. */
 const types: [string, { id: number }, new () => object, total: string | undefined, text: string][] = [
   [
     "expense claim",
@@ -151,7 +151,7 @@ const types: [string, { id: number }, new () => object, total: string | undefine
         "Currency:DWORD": 1,
         "Price:FLOAT": 3,
         "Amount:FLOAT": 2.5,
-        "Sum:FLOAT": amountOf(index), // as somebody has corrected it
+        "Sum:FLOAT": amountOf(index), // changed by the user
         "Desc:STRING": "",
       })),
       section("Subtotal", { "Invoice Title:STRING": "title", "Currency:DWORD": 0 }),
@@ -175,7 +175,7 @@ const types: [string, { id: number }, new () => object, total: string | undefine
   ],
 ];
 
-/** Under the names that clients once gave to the texts that are saved. */
+/** With the names that earlier versions used for saved texts. */
 const older = (text: string): string =>
   text
     .replace(/!(Branch):/g, "~~UserBranchSaveRawValue:")
@@ -184,7 +184,7 @@ const older = (text: string): string =>
     .replace(/!Card Info:/g, "Subtotal_Card InfoSaveRawValue:")
     .replace(/^\[(\w+ Info)\]$[^[]*/gm, (whole, name) => whole.replace(/^!(.*?):/gm, `~~${name}_$1SaveRawValue:`));
 
-/** Each value with its place, in an order of its own. */
+/** Returns all values with their paths, sorted. */
 const valuesOf = (form: CConfig): string[] =>
   form
     .GetAllValues(true)
@@ -203,7 +203,7 @@ describe.each(types)("a stored %s", (_, type, Model, total, today) => {
     expect(practice.boxes).toEqual([]);
   });
 
-  it("is read with a total that nobody stumbles over", async () => {
+  it("shows a rounded total", async () => {
     const form = await tryForms(practice, type, Model).open(today, { editable: false });
     const totals = form.find("Subtotal_Grid") as Rows | undefined;
     expect((totals?.rows[0]?.Subtotal as Field | undefined)?.text).toBe(total);

@@ -1,8 +1,8 @@
-/** What desktop pages and modules of others find of this module on the page; nothing here is called by our own code. */
+/** Globals for desktop pages and third-party modules. Our own code doesn't use them. */
 import { lpk, models } from "#client";
 import { ToFixedStr } from "#records";
 
-/** "1.5 hours", "2 Days", "1 Days and 2 hours" */
+/** Returns "1.5 hours", "2 Days" or "1 Days and 2 hours". */
 export function DisplayDayByMinutes(minutes: number, hoursOfDay?: number): string {
   const hours = (part: number) => ToFixedStr(part / 60, { bAuto: true });
   const day = (hoursOfDay || 24) * 60;
@@ -21,7 +21,7 @@ interface GridRows {
   remove(rows: GridRow[]): void;
 }
 
-/** A line that names no currency gets the company's own. */
+/** Sets the company's own currency in a row without one. */
 export function SetDefaultCurrency({ iRecord, dataIndex = "Currency" }: { iRecord?: GridRow; dataIndex?: string }) {
   const own = models().mdlFinMgr?.GetCurrencyMgr().GetLocalCurrency();
   if (!iRecord || !own || String(iRecord.get(dataIndex) ?? "") !== "") return;
@@ -30,18 +30,18 @@ export function SetDefaultCurrency({ iRecord, dataIndex = "Currency" }: { iRecor
 }
 
 export class CFINCtl {
-  /** Takes the totals away whose currency no line has. */
-  FinWfeTotalGridRemoveUnUseCurrencyRecord(lines?: GridRows, totals?: GridRows): void {
-    if (!lines || !totals) return;
+  /** Removes the totals of currencies that no row has. */
+  FinWfeTotalGridRemoveUnUseCurrencyRecord(rows?: GridRows, totals?: GridRows): void {
+    if (!rows || !totals) return;
     const used = new Set<string>();
-    lines.each((line) => void used.add(String(line.get("Currency"))));
+    rows.each((row) => void used.add(String(row.get("Currency"))));
     const unused: GridRow[] = [];
     totals.each((total) => void (used.has(String(total.get("ID"))) || unused.push(total)));
     totals.remove(unused);
   }
 }
 
-export const pageNames = {
+export const pageGlobals = {
   "QXMS.FIN": {
     CONSTANT: { FINSETTINGSTARTMENUITEMS: "FinSettingStartMenuItems", FINSETTINGWESTICON: "FINSettingWestIcon" },
   },

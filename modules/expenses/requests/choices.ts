@@ -1,4 +1,4 @@
-/** Choices that a company may take out of use: currencies, and what a scheme's options list. */
+/** Choices that a company defines: currencies, and lists in a scheme's options. They may have been removed since. */
 import { models } from "#client";
 import {
   type Choice,
@@ -16,7 +16,7 @@ const currencies = () => models().mdlFinMgr?.GetCurrencyMgr();
 
 const currencyChoices = (): Choice<number>[] => rowChoices(currencies()?.GetComboInfo() ?? []);
 
-/** One that is still in use; a stored one has its name in any case. */
+/** Offers active currencies. A stored deprecated one is shown by its name, but can't be submitted. */
 export const currency = (label: Label, o: Options<number | null> = {}): FieldType<Field<number | null>> =>
   mustBeOffered(
     choice("id", label, { choices: currencyChoices, show: (id) => currencies()?.GetNameById(id) ?? String(id), ...o }),
@@ -31,11 +31,11 @@ function textsOf(options: CConfig, name: string): string[] {
   return single.includes(type) ? [String(options.ReadRawValue("", name))] : [];
 }
 
-/** What an option of the scheme lists; one alone may stand there as a text or a number. */
-export const listed = (options: CConfig, name: string): Choice<string>[] =>
+/** Returns the choices that a scheme's option lists. A single choice may be stored as a text or a number. */
+export const optionChoices = (options: CConfig, name: string): Choice<string>[] =>
   textsOf(options, name)
     .filter(Boolean)
     .map((text) => ({ value: text, text }));
 
-export const oneListed = (label: Label, option: string): FieldType<Field<string>> =>
-  mustBeOffered(choice("text", label, { required: true, choices: ({ options }) => listed(options, option) }));
+export const optionField = (label: Label, option: string): FieldType<Field<string>> =>
+  mustBeOffered(choice("text", label, { required: true, choices: ({ options }) => optionChoices(options, option) }));
