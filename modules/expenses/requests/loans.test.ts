@@ -151,7 +151,7 @@ it("after a failure the cards are loaded again when payment by card is selected"
   expect([card.choices.length, card.value, practice.boxes.length]).toEqual([2, "", 1]);
 });
 
-it("a repayment requires a loan and an expense or " < None > " in each row, and links them at each save", async () => {
+it("a repayment requires a loan and an expense in each row, or the answer that there is none, and links them at each save", async () => {
   const { model, open, columns } = tryForms(practice, repayment, CWftRepayment);
   const form = await open(columns(), { isBlank: true });
   const { Grid } = model.fields.Details;
