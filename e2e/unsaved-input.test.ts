@@ -70,9 +70,8 @@ it("a reload restores a new request", async () => {
 });
 
 async function attach(page: Page, place: string, file: string): Promise<void> {
-  const chooser = page.waitForEvent("filechooser");
-  await page.click(`${place} .file-pick`);
-  await (await chooser).setFiles({ name: file, mimeType: "text/plain", buffer: Buffer.from(file) });
+  const [chooser] = await Promise.all([page.waitForEvent("filechooser"), page.click(`${place} .file-pick`)]);
+  await chooser.setFiles({ name: file, mimeType: "text/plain", buffer: Buffer.from(file) });
 }
 const create = "/KVB/GEN/WFE/Create";
 const addFile = "/KVB/GEN/WFE/ATT/AddTo";
@@ -83,7 +82,7 @@ it.each([
   ["after the file was stored, but before the response", addFile, true, ""],
   ["while the request is being saved", addFile, false, "Save"],
   ["while the request is being submitted", addFile, false, "Submit"],
-])("uploads continue after a reload %s, and each file arrives once", async (_, path, afterwards, action) => {
+])("uploads continue if the page reloads %s; each file arrives once", async (_, path, afterwards, action) => {
   const page = await phones.open("employee");
   const own = () => requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
   const before = own().length;
