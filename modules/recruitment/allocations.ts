@@ -1,6 +1,6 @@
 import { lpk, models } from "#client";
 
-/** How hires are spread over the plans of departments; what nobody has planned stands under an empty name. */
+/** Hires by the department whose plan they count for. The empty department id stands for hires above all quotas. */
 export const allocationRows = (
   counts: readonly (readonly [department: string, count: number])[],
 ): [department: string, name: string, count: number][] =>

@@ -14,8 +14,8 @@ defineModule({
   globals: {
     "app.IMPL.BMOD.HRSTAFFING": { ...existingIdsOr("HRSTAFFING", requestTypes), TranslateExtInfo },
   },
-  models: () => ({ startOfRecruitment: new StartTables("HR/STF", {}, "err.tq.bmod.model_init") }),
-  startUp: [() => models().startOfRecruitment?.BatchRetriveList({ bShowLoadMask: false })],
+  models: () => ({ recruitmentStartTables: new StartTables("HR/STF", {}, "err.tq.bmod.model_init") }),
+  startUp: [() => models().recruitmentStartTables?.BatchRetriveList({ bShowLoadMask: false })],
   todos: { 67088: { title: "hr_stf.Job posting", text: applicationText } },
   summary: { text: TranslateExtInfo },
 });

@@ -1,4 +1,4 @@
-/** What this module keeps of departments and people. */
+/** The module's data of departments and users. */
 import { ExtensionMgr, extension, type RecordExtInfo, Service } from "#client";
 import { computed, dword, key, nested, rows, text, withRights } from "#records";
 import {
@@ -19,13 +19,13 @@ export class CExtGroup extends withRights(extension(departmentColumns), {
   }
 }
 
-const scores = computed((tree) => `${tree.ReadDouble("", "Score")}/${tree.ReadDouble("", "Perfect")}`);
+const scoreText = computed((tree) => `${tree.ReadDouble("", "Score")}/${tree.ReadDouble("", "Perfect")}`);
 const userColumns = {
   iInterview: nested(`${interviewSection}\\Interview`, {
     ...interviewColumns,
     giInterviewRecord: rows("", { ID: key(), ...interviewRecord }, 3),
   }),
-  giExams: rows(`${interviewSection}\\Exam`, { ID: key(), ...examRecord, ScoreAndPerfect: scores }, 3),
+  giExams: rows(`${interviewSection}\\Exam`, { ID: key(), ...examRecord, ScoreAndPerfect: scoreText }, 3),
 };
 
 export class CUserExt extends withRights(extension(userColumns), {
@@ -45,14 +45,14 @@ export class CHrStaffingUserExtMgr extends ExtensionMgr<CUserExt> {
 
 export class CHrStaffingGroupExtMgr extends Service {
   path = "HR/STF/DptExt";
-  private own: CExtGroup | undefined;
+  private currentGroup: CExtGroup | undefined;
 
   SetCurSelGroupExtInfo = (info: RecordExtInfo): void => {
-    this.own = new CExtGroup(info);
+    this.currentGroup = new CExtGroup(info);
   };
-  GetCurGroupExt = (): CExtGroup | undefined => this.own;
+  GetCurGroupExt = (): CExtGroup | undefined => this.currentGroup;
 
-  /** How many of these hires the department has not planned. Callbacks get the count first. */
+  /** Returns how many of these hires are above the department's quota. Callbacks get that number as the first argument. */
   CalcUnscheduledHireCount = this.request(
     "POST CalcUnscheduledHireCount",
     { stDptId: text("Dpt."), nHireCount: dword("Hire Count") },

@@ -1,4 +1,4 @@
-/** The job positions that the HR modules share; their module may be missing. */
+/** Job positions of the module "hr-common", which may not be installed. */
 import { lpk, models } from "#client";
 import type { Id } from "#records";
 

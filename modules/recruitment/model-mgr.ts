@@ -3,14 +3,14 @@ import { offerQueryFields } from "#forms";
 import { CHrStaffingGroupExtMgr, CHrStaffingUserExtMgr } from "./extensions.ts";
 import { CJobPosMgr } from "./postings.ts";
 import { CExamProMgr, CTalProMgr } from "./providers.ts";
-import { listedFields, recordFields } from "./query/postings.ts";
+import { listFields, recordFields } from "./query/postings.ts";
 import { talentFields } from "./query/talents.ts";
 import { CTalentMgr } from "./talents.ts";
 
 declare global {
   interface ModuleModels {
     mdlStaffingMgr: CStaffingModelMgr;
-    startOfRecruitment: StartTables;
+    recruitmentStartTables: StartTables;
   }
 }
 
@@ -46,7 +46,7 @@ export class CStaffingModelMgr extends TablesMgr {
     const rights = models().GetAppMgr().PermInfoPropForApp();
     const { mdlExamMgr, mdlTalentMgr, mdlJobPostingMgr, mdlTalProMgr } = this;
     for (const manager of [mdlExamMgr, mdlTalentMgr, mdlJobPostingMgr, mdlTalProMgr]) manager.SetPermInfo(rights);
-    offerQueryFields(mdlJobPostingMgr, listedFields(), recordFields());
+    offerQueryFields(mdlJobPostingMgr, listFields(), recordFields());
     const { basic, advanced } = talentFields(this);
     offerQueryFields(mdlTalentMgr, basic, advanced);
     return super.reuseStartupResponse(start);

@@ -1,6 +1,5 @@
-/** Open positions, in the order of the wire. The practice server uses it too. */
+/** Records of job postings. The columns are sent in this order. The practice server uses them, too. */
 import {
-  mapColumn,
   bool,
   type CConfig,
   computed,
@@ -8,6 +7,7 @@ import {
   dword,
   GetUTCSecond,
   key,
+  mapColumn,
   nested,
   ownId,
   qword,
@@ -25,7 +25,7 @@ import {
 export const PostingState = { preparing: 1, submitted: 2, closed: 3 } as const;
 export const CandidateState = { refused: 0, waiting: 1, passed: 2, hired: 3, onboard: 4 } as const;
 
-const posting = {
+const postingColumns = {
   nId: ownId(),
   nStatus: dword("Status"),
   stDepartment: text("Department"),
@@ -41,38 +41,38 @@ const posting = {
   stSubmitTime: time("SubmitTime"),
   stTimestamp: time("Timestamp"),
   nCreator: dword("Creator"),
-  /** The requisition that it follows. */
+  /** Id of the requisition for which the posting was created. */
   stPrecursor: qword("Precursor"),
 };
 
-export class CPartJobPos extends record(posting) {}
+export class CPartJobPos extends record(postingColumns) {}
 
-/** "0" and what else is no day stays as it is. */
-const dayOrRaw = mapColumn(
+/** Reads as a day if the date is set. Other values, such as "0", are returned unchanged. */
+const dayIfSet = mapColumn(
   qword("Date"),
   (value) => (/^[1-9]/.test(value) ? ReadDate(value) : value),
   (value) => String(GetUTCSecond(value)),
 );
-const isWorkflow = (id: string): boolean => id !== "" && id !== "0";
+const isRequestId = (id: string): boolean => id !== "" && id !== "0";
 
-/** Key, state, day, id, name, score, decision, interview, and whether there is an interview. */
-const candidate = [
+/** [key, state, interview day, id, name, score, hired, interview request, has an interview request] */
+const candidateColumns = [
   key(),
   dword("CandiState"),
-  dayOrRaw,
+  dayIfSet,
   qword("CandiID"),
   text("Name"),
   double("Score"),
   bool("Hire"),
   qword("WfID"),
-  computed((tree) => isWorkflow(tree.ReadQWord("", "WfID"))),
+  computed((tree) => isRequestId(tree.ReadQWord("", "WfID"))),
 ] as const;
-export const candidates = (path: string) => rows(path, candidate, 4);
+export const candidates = (path: string) => rows(path, candidateColumns, 4);
 
-const conditions = (list: string) => rows(list, [key(), text("Item"), text("Desc")], 2);
+const itemRows = (list: string) => rows(list, [key(), text("Item"), text("Desc")], 2);
 
-/** What people write in a posting, and who has applied. */
-const published = {
+/** The texts and candidates of a posting. Clients only send these columns. */
+const publishedColumns = {
   iJobPost: nested("", {
     stCB: text("JobPost\\C&B"),
     stContact: text("JobPost\\Contact"),
@@ -84,16 +84,16 @@ const published = {
     ),
     iJD: nested("JobPost\\JD", {
       stDesc: text("Desc"),
-      ggstResponsibilities: conditions("Responsibilities"),
-      ggstQualifications: conditions("Qualifications"),
-      ggstOthers: conditions("Others"),
+      ggstResponsibilities: itemRows("Responsibilities"),
+      ggstQualifications: itemRows("Qualifications"),
+      ggstOthers: itemRows("Others"),
     }),
     ggmixCandidates: candidates("Candidates"),
   }),
 };
 
 export class JobPosting extends withRights(
-  record({ ...posting, gAllocations: values("JobCount Alloc.", dword), ...published }),
+  record({ ...postingColumns, gAllocations: values("JobCount Alloc.", dword), ...publishedColumns }),
   {
     Basic: "#hr.stf.jobpost.basic.",
     Candi: "#hr.stf.jobpost.candi.",
@@ -109,22 +109,21 @@ export class JobPosting extends withRights(
     return this.nStatus === PostingState.closed;
   }
 
-  /** The rest is the server's. */
   override write(tree: CConfig, server = false): CConfig {
     return server ? super.write(tree, true) : this.ExportJobPostAndCandi(tree);
   }
   ExportJobPostAndCandi(tree: CConfig): CConfig {
-    return writeColumns(published, tree, this);
+    return writeColumns(publishedColumns, tree, this);
   }
   ExportCandi(tree: CConfig): CConfig {
     candidates("").write(tree, this.iJobPost.ggmixCandidates);
     return tree;
   }
 
-  /** With whom an interview can be started. */
+  /** Returns the waiting candidates who don't have an interview request yet. */
   GetWfeCanUseCandi(): [id: string, name: string][] {
     return this.iJobPost.ggmixCandidates
-      .filter(([, state, , , , , , workflow]) => state === CandidateState.waiting && !isWorkflow(workflow))
+      .filter(([, state, , , , , , workflow]) => state === CandidateState.waiting && !isRequestId(workflow))
       .map(([, , , id, name]) => [id, name]);
   }
 }

@@ -1,11 +1,10 @@
 import { lpk, lpkList, models, PagedService } from "#client";
-import { BIT_MANAGE, BITS_READ, CConfig, dword, type Id, sentIfNonZero, withDefault, qword, text } from "#records";
+import { BIT_MANAGE, BITS_READ, CConfig, dword, type Id, qword, sentIfNonZero, text, withDefault } from "#records";
 import { allocationRows } from "./allocations.ts";
 import { jobGrades } from "./jobs.ts";
 import { CPartJobPos, JobPosting } from "./posting-records.ts";
 
 export class CJobPos extends JobPosting {
-  /** Which department planned how many: its id, name, and count. */
   get ggmixJobCountAlloc() {
     return allocationRows(this.gAllocations);
   }
@@ -15,9 +14,8 @@ const department = {
   ...withDefault(text("Dpt."), ""),
   write: (tree: CConfig, id = "") => tree.WriteString("", "Dpt.", id === "0" ? "" : id),
 };
-const oneId = { nId: withDefault(qword("ID"), "0") };
+const postingId = { nId: withDefault(qword("ID"), "0") };
 
-/** Open positions. */
 export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
   path = "HR/STF/SVO/JobPosting";
   row = CPartJobPos;
@@ -36,7 +34,7 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
   GetJobPosForTempUse = this.loadSeparately("iOutJobPos");
   RemoveById = this.remove;
 
-  // ---- what is done with a posting ----
+  // ---- actions on postings ----
 
   SaveDraft = this.forCurrent("POST SaveDraft", "JobPosting");
   Submit = this.forCurrent("POST Submit", "JobPosting");
@@ -46,11 +44,11 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
     posting.ExportCandi(tree.GainSubkey("Candidates"));
     return tree;
   });
-  InternalApplyForOnDuty = this.request("POST InternalApplyForOnDuty", oneId);
-  Close = this.request("POST Close", oneId);
-  ReOpen = this.request("POST ReOpen", { ...oneId, nNewJobCount: withDefault(dword("NewJobCount"), 0) });
+  InternalApplyForOnDuty = this.request("POST InternalApplyForOnDuty", postingId);
+  Close = this.request("POST Close", postingId);
+  ReOpen = this.request("POST ReOpen", { ...postingId, nNewJobCount: withDefault(dword("NewJobCount"), 0) });
 
-  // ---- the last page, and the posting that somebody works on ----
+  // ---- the latest page, and the current posting ----
 
   GetListInfo = () =>
     this.page.map((row) => [

@@ -1,4 +1,4 @@
-/** Who examines candidates, and who sends them. */
+/** Full records of companies that examine candidates (exam providers) or propose them (talent providers). */
 import { fullRecord, partnerDetails, partnerRights, partnerRow, withRights } from "#records";
 
 const { stCategory, ...talentProvider } = partnerRow;

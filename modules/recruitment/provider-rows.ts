@@ -1,4 +1,4 @@
-/** What the lists of providers hold. */
+/** List rows of exam providers and talent providers. */
 import { listRow, partnerRow } from "#records";
 
 const { stCategory, ...talentProvider } = partnerRow;

@@ -4,7 +4,7 @@ import module from "./module.json";
 import { CExamPro, CTalPro } from "./provider-records.ts";
 import { CPartExamPro, CPartTalPro } from "./provider-rows.ts";
 
-/** What the tables of both kinds of providers can do. */
+/** Base class of the tables of talent providers and exam providers. */
 abstract class ProviderMgr<R extends ListRow, F extends FullRecord> extends SettingTable<R, F> {
   GetCmbInfo = ({ bAddNone = false } = {}) => this.choices(bAddNone && "<None>");
   GetById = this.load;

@@ -1,4 +1,4 @@
-/** What pages on a computer do with postings, talents, providers, and what is kept of departments and people. */
+/** Managers and records for desktop pages: postings, talents, providers, and the module's data of departments and users. */
 import { beforeEach, describe, expect, it } from "vitest";
 import { todosOf } from "../../server/todos.ts";
 import { models } from "../../src/app/models.ts";
@@ -15,9 +15,9 @@ beforeEach(async () => {
   practice = await startPractice();
 });
 const managers = () => models().mdlStaffingMgr!;
-const pair = (text: string) => ({ cfgExt: tree(text), cfgPermInfo: new CConfig() });
+const extInfo = (text: string) => ({ cfgExt: tree(text), cfgPermInfo: new CConfig() });
 
-it("postings and talents can be taken from an answer that the page has got itself", () => {
+it("third-party code can fill postings and talents from its own response", () => {
   const answer = tree(
     "[10]\nID:QWORD=9007199254740993\nJobName:STRING=B\nName:STRING=B\n[9]\nID:QWORD=5\nJobName:STRING=A\nName:STRING=A",
   );
@@ -33,7 +33,7 @@ it("postings and talents can be taken from an answer that the page has got itsel
 });
 
 describe("job postings", () => {
-  it("are listed page by page, and found by what the page asks", async () => {
+  it("are listed page by page, with filters; a failure keeps the previous page", async () => {
     const postings = managers().GetJobPostingMgr();
     const query = { stDpt: "0" };
     await postings.RetriveList(query);
@@ -54,7 +54,7 @@ describe("job postings", () => {
     expect(postings.GetListInfo()).toEqual(rows);
   });
 
-  it("are written, closed and opened again; a colleague applies once, and who made the posting hears of it", async () => {
+  it("are edited, closed and reopened; an employee can apply once, and the creator gets a to-do", async () => {
     const postings = managers().GetJobPostingMgr();
     await postings.RetriveList({ nStatus: 2, nOffset: 1, nLimit: 1 });
     const nId = String(postings.GetListInfo()[0]![0]);
@@ -79,8 +79,8 @@ describe("job postings", () => {
       [["00", "Sell", "much"]],
       candidates + 1,
     ]);
-    const [told] = todosOf(practice.server.company).of(practice.server.company.people.get(3)!);
-    expect([told!.type, told!.content.ReadQWord("", "JobpostID")]).toEqual([67088, nId]);
+    const [todo] = todosOf(practice.server.company).of(practice.server.company.people.get(3)!);
+    expect([todo!.type, todo!.content.ReadQWord("", "JobpostID")]).toEqual([67088, nId]);
     for (const [act, state] of [
       ["Close", 3],
       ["ReOpen", 2],
@@ -95,7 +95,7 @@ describe("job postings", () => {
     expect(postings.GetCurJobPos().GetWfeCanUseCandi()).toEqual([]);
   });
 
-  it("offer for interviews who waits for one, and keep a raw date that is no day", () => {
+  it("offer waiting candidates for interviews, and keep a date that isn't set", () => {
     const posting = new CJobPos(
       "7",
       tree(`
@@ -125,7 +125,7 @@ describe("job postings", () => {
 });
 
 describe("talents", () => {
-  it("are made, changed, found and removed", async () => {
+  it("are created, changed, listed and removed", async () => {
     const talents = managers().GetTalentMgr();
     const talent = talents.GetCurTalent(true);
     expect([talent.nId, talent.iResume.stBirthday, talent.stPortrait]).toEqual(["0", "", "0"]);
@@ -153,7 +153,7 @@ describe("talents", () => {
     expect(talents.GetListInfo()).toEqual([]);
   });
 
-  it("that are added to the table get its shorter ids, whoever is shown by then", async () => {
+  it("get a 32-bit id from `Add`, even if another talent is current by then", async () => {
     const talents = managers().GetTalentMgr();
     const added = talents.GetCurTalent(true);
     setTransport(async () => ({ status: 200, text: "ID:DWORD=44\r\n", header: () => null }));
@@ -162,7 +162,7 @@ describe("talents", () => {
     expect([(await answer).bOk, added.nId, next.nId]).toEqual([true, "44", "0"]);
   });
 
-  it("and providers that are opened while another one is added stay what they are", async () => {
+  it("and providers aren't changed by late responses for the previous record", async () => {
     const [talents, exams] = [managers().GetTalentMgr(), managers().GetExamMgr()];
     let answerLate = () => {};
     const isLate = new Promise<void>((resolve) => {
@@ -191,7 +191,7 @@ describe("talents", () => {
     expect([talent.nId, talent.stPortrait, provider.cfgCust.ReadString("", "Own")]).toEqual(["5", "0", "x"]);
   });
 
-  it("leave out no job that has no end, and number their lists anew", () => {
+  it("keep current jobs, which have no end date; rows are sent with consecutive keys", () => {
     const work = "Resume\\Ext.\\#user.hr.workexp.";
     const stored = tree(`
       [Resume\\Credential\\05]
@@ -223,7 +223,7 @@ describe("talents", () => {
   });
 });
 
-it("a provider's password goes back as it came, and no connector is made up", async () => {
+it("a provider's password is saved unchanged, and no plugin is added to the account", async () => {
   const exams = managers().GetExamMgr();
   const provider = exams.GetCurExamPro(true);
   Object.assign(provider, { stName: "X", stCategory: "K" });
@@ -245,19 +245,19 @@ it("a provider's password goes back as it came, and no connector is made up", as
   ]);
 });
 
-it("a department that doesn't plan its hires says so, whatever count is held", () => {
-  const open = pair("[#dpt.hr.stf.]\nHire Count:DWORD=2147483648\nOther:DWORD=1");
+it("a department that doesn't plan its hires is saved with a special hire count", () => {
+  const open = extInfo("[#dpt.hr.stf.]\nHire Count:DWORD=2147483648\nOther:DWORD=1");
   const section = new CExtGroup(open);
   expect(section.iHrStf.bEnableHireCount).toBe(false);
   section.iHrStf.nHireCount = 5;
   section.Export(open);
   expect(lines(open.cfgExt.ObtainSubkey("#dpt.hr.stf."))).toEqual(["Hire Count:DWORD=-2147483648", "Remarks:STRING="]);
-  expect(new CExtGroup(pair("")).iHrStf).toEqual({ nHireCount: 0, stRemarks: "", bEnableHireCount: true });
+  expect(new CExtGroup(extInfo("")).iHrStf).toEqual({ nHireCount: 0, stRemarks: "", bEnableHireCount: true });
 });
 
-it("interviews and exams of a person are numbered anew, and nothing unknown stays", () => {
+it("a user's interviews and exams are sent with consecutive keys; unknown values are removed", () => {
   const own = "#user.hr.stf.interview.";
-  const open = pair(`
+  const open = extInfo(`
     [${own}\\Interview]
     Reason:STRING=r
     [${own}\\Interview\\004]
@@ -285,11 +285,11 @@ it.each([
   [67106, "Ann,99", "Job: 〈Invalid〉, Name: Ann"],
   [67106, "", ""],
   [1, "5", ""],
-])("a request of type %i with %s is told as %s", (type, info, text) => {
+])("the summary of request type %i with %s is %s", (type, info, text) => {
   expect(TranslateExtInfo(type, info)).toBe(text);
 });
 
-it("talents and postings can be searched by all that they hold", async () => {
+it("advanced queries have fields for all values of talents", async () => {
   const { ggmixCmbData: fields } = (
     managers().GetTalentMgr() as unknown as { GetAdvQueryFieldCmbAndTreeData(): { ggmixCmbData: [string, string][] } }
   ).GetAdvQueryFieldCmbAndTreeData();

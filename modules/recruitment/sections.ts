@@ -1,7 +1,7 @@
-/** What this module keeps of departments and people, in the order of the wire. */
-import { mapColumn, bool, day, double, dword, qword, section, signed, text } from "#records";
+/** The module's sections in the records of departments, users and talents. The columns are sent in this order. */
+import { bool, day, double, dword, mapColumn, qword, section, signed, text } from "#records";
 
-/** A department whose hires are not planned. */
+/** Stored as the hire count of a department that doesn't plan its hires. */
 export const disabledCount = -2147483648;
 
 interface Quota {
@@ -14,7 +14,7 @@ export const departmentSection = "#dpt.hr.stf.";
 export const departmentColumns = {
   iHrStf: mapColumn(
     section(departmentSection, { nHireCount: signed("Hire Count"), stRemarks: text("Remarks") }),
-    (held): Quota => ({ ...held, bEnableHireCount: held.nHireCount !== disabledCount }),
+    (stored): Quota => ({ ...stored, bEnableHireCount: stored.nHireCount !== disabledCount }),
     ({ nHireCount, stRemarks, bEnableHireCount }) => ({
       nHireCount: bEnableHireCount ? nHireCount : disabledCount,
       stRemarks,
@@ -24,7 +24,7 @@ export const departmentColumns = {
 
 export const interviewSection = "#user.hr.stf.interview.";
 
-/** Of people and of talents. */
+/** Used for users and for talents. */
 export const interviewColumns = {
   nTalentProvider: dword("Talent Provider"),
   nRecommender: dword("Recommender"),

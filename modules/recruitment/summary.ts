@@ -20,7 +20,7 @@ const summaries: Record<number, (cells: string[]) => string> = {
     lpk("hr_stf.wfhi.Job: {JOB}, Name: {NAME}", { JOB: jobTitle(job), NAME: name }),
 };
 
-/** A request in one line, from what the server keeps for the lists. */
+/** Returns one line about a request, for lists. `info` is the CSV text that the server stores for this purpose. */
 export function TranslateExtInfo(type: number, info: string): string {
   const [cells] = info === "" ? [] : CSV.Import(info);
   return (cells && summaries[type]?.(cells)) ?? "";

@@ -1,6 +1,5 @@
-/** People who have applied, in the order of the wire. The practice server uses it too. */
+/** Records of talents: people who have applied for a job. The columns are sent in this order. The practice server uses them, too. */
 import {
-  mapColumn,
   bool,
   CConfig,
   type Column,
@@ -11,14 +10,15 @@ import {
   GetUTCSecond,
   key,
   languageRow,
+  mapColumn,
   nested,
   ownId,
   qword,
   ReadDate,
+  receiveOnly,
   record,
   rows,
   schoolRow,
-  receiveOnly,
   ToFixedStr,
   text,
   time,
@@ -27,7 +27,7 @@ import {
 } from "#records";
 import { examRecord, interviewColumns, interviewRecord, interviewSection } from "./sections.ts";
 
-const talent = {
+const talentColumns = {
   nId: receiveOnly(ownId()),
   stName: text("Name"),
   stDepartment: text("Department"),
@@ -37,7 +37,7 @@ const talent = {
   stTimestamp: time("Timestamp"),
 };
 
-export class CPartTalent extends record(talent) {}
+export class CPartTalent extends record(talentColumns) {}
 
 const months = (name: string): Column<string> =>
   mapColumn(
@@ -46,9 +46,9 @@ const months = (name: string): Column<string> =>
     (value) => Number(value),
   );
 
-/** Who still works there has the first day of 1900 as the end. */
+/** Stored as the end of a current job: the first day of 1900, in microseconds since 1970. */
 const nEndDateEmpty = "-2208988800000000";
-const endOfWork = mapColumn(
+const endDate = mapColumn(
   qword("End date", nEndDateEmpty),
   (value) => (String(CConfig.QWordToSigned(value)) === nEndDateEmpty ? "" : ReadDate(value)),
   (value) => (value === "" ? nEndDateEmpty : String(GetUTCSecond(value))),
@@ -56,7 +56,7 @@ const endOfWork = mapColumn(
 const workExperience = {
   ID: key(),
   BeginDate: day("Begin date"),
-  EndDate: endOfWork,
+  EndDate: endDate,
   Company: text("Company"),
   Department: text("Department"),
   Position: text("Position"),
@@ -65,15 +65,15 @@ const workExperience = {
   LoS: months("_LoS"),
 };
 const workSection = "Ext.\\#user.hr.workexp.";
-const withoutGaps = rows(workSection, workExperience, 3);
-/** Each stands at the place that its key names; they are sent without the gaps. */
-const workplaces: typeof withoutGaps = {
+const consecutiveRows = rows(workSection, workExperience, 3);
+/** The key is the index in the array, which may have gaps. Rows are sent with consecutive keys. */
+const workplaces: typeof consecutiveRows = {
   ...rows(workSection, workExperience, "index"),
-  write: (tree, list, server) => withoutGaps.write(tree, list?.filter(Boolean), server),
+  write: (tree, list, server) => consecutiveRows.write(tree, list?.filter(Boolean), server),
 };
 
 const background = "Ext.\\#user.hr.edubak.\\";
-const resume = {
+const resumeColumns = {
   nNationality: dword("Nationality"),
   nRace: dword("Race"),
   nGender: dword("Gender"),
@@ -102,7 +102,7 @@ const resume = {
 
 export class CTalent extends withRights(
   record({
-    ...talent,
+    ...talentColumns,
     stPortrait: receiveOnly(qword("Portrait")),
     stDesc: text("Desc"),
     iContact: nested("Contact", {
@@ -120,7 +120,7 @@ export class CTalent extends withRights(
         bRuralResidence: bool("Rural Residence"),
       }),
     }),
-    iResume: nested("Resume", resume),
+    iResume: nested("Resume", resumeColumns),
     iInterviewAndExam: nested(`Interview\\Ext.\\${interviewSection}`, {
       iInterview: nested("Interview", { ...interviewColumns, ggmixDetailRecord: rows("", interviewRecord, 3) }),
       iExam: nested("Exam", { ggmixDetailRecord: rows("", examRecord, 3) }),
@@ -135,14 +135,14 @@ export class CTalent extends withRights(
     Cust: "#hr.stf.talent.cust.",
   },
 ) {
-  /** The module's own fields of a new talent; they are not sent. */
+  /** Default options of a new talent. They aren't sent. */
   declare cfgCust?: CConfig;
 
   get nEndDateEmpty(): number {
     return Number(nEndDateEmpty);
   }
 
-  /** Takes the answer of an uploaded picture. */
+  /** @param result response to the upload of the picture */
   SetUserPortraitInfo(result: string): void {
     [this.stPortrait] = uploadedRow({ result });
   }

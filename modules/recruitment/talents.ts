@@ -4,12 +4,12 @@ import { jobPositions } from "./jobs.ts";
 import module from "./module.json";
 import { CPartTalent, CTalent } from "./talent-records.ts";
 
-const table = "/KVB/DAPI/HR/STF/Talent";
+const tablePath = "/KVB/DAPI/HR/STF/Talent";
 const defaultOptions = `/DRes/Plugin/${encodeURIComponent(module.name)}/fend/config/default_cust_opt/talent.ini`;
 
 const department = sentIfNonZero(text("Dpt."));
 
-/** People who have applied. */
+/** Manager of talents: people who have applied for a job. */
 export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   path = "HR/STF/SVO/Talent";
   row = CPartTalent;
@@ -25,17 +25,17 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   AdvQuery = this.query();
   RemoveById = this.remove;
 
-  // ---- the talent that somebody works on ----
+  // ---- the current talent ----
 
   GetCurTalent = (bNew?: boolean): CTalent => this.current(bNew) ?? this.current(true)!;
   Create = this.forCurrent("POST Create", "Talent");
   Update = this.forCurrent("POST Update", "Talent");
   EditPortrait = this.editPortrait("TalentID");
 
-  /** The table's ids are shorter than the list's. */
+  /** Unlike `Create`, this call returns a 32-bit id. `ReadRawValue` reads both sizes. */
   Add = this.own.updateWith((tell) =>
     this.request(
-      `POST ${table}/Add`,
+      `POST ${tablePath}/Add`,
       () => this.GetCurTalent().Export(),
       (answer) =>
         tell((talent) => {
@@ -43,22 +43,21 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
         }),
     ),
   );
-  /** Which talent it is stands beside what it holds. */
-  Reset = this.request(`POST ${table}/Reset`, () => {
+  Reset = this.request(`POST ${tablePath}/Reset`, () => {
     const talent = this.GetCurTalent();
     const tree = talent.Export();
     tree.WriteQWord("", "ID", talent.nId);
     return tree;
   });
 
-  // ---- options of the whole table ----
+  // ---- options of the table ----
 
-  RecalAllSp = this.request(`PUT ${table}/RecalcAllSearchingPhrases`);
-  GetAdvOpt = this.request(`GET ${table}/GetAdvOpt`, undefined, (answer) => {
+  RecalAllSp = this.request(`PUT ${tablePath}/RecalcAllSearchingPhrases`);
+  GetAdvOpt = this.request(`GET ${tablePath}/GetAdvOpt`, undefined, (answer) => {
     this.options = answer;
     this.hasOptions = true;
   });
-  SetAdvOpt = this.request(`PUT ${table}/SetAdvOpt`, () => this.options);
+  SetAdvOpt = this.request(`PUT ${tablePath}/SetAdvOpt`, () => this.options);
   GetAdvOptInfo = () => this.options;
   IsLoadAdvOpt = () => this.hasOptions;
   GetDefaultCust = this.own.updateWith((tell) =>
@@ -69,7 +68,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
     ),
   );
 
-  // ---- the last page ----
+  // ---- the latest page ----
 
   GetListInfo = () =>
     this.page.map((row) => [

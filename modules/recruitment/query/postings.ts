@@ -1,10 +1,21 @@
-/** What job postings can be searched by. */
+/** Fields of the advanced query for job postings. */
 import { lpkList } from "#client";
 import { choiceEditor, type QueryField, queryFields, userEditor } from "#forms";
 import { jobGrades } from "../jobs.ts";
-import { compared, day, decision, department, equal, jobPosition, moment, number, site, titled } from "./kinds.ts";
+import {
+  comparison,
+  dateTime,
+  day,
+  department,
+  equality,
+  indexedTitles,
+  jobPosition,
+  number,
+  site,
+  yesNo,
+} from "./field-types.ts";
 
-/** A higher grade has a smaller number. */
+/** A higher grade has a smaller number, so ">" and "<" have each other's codes. */
 const grades: Partial<QueryField> = {
   operators: () => {
     const titles = lpkList("hr_cmn.qjob.grade_oper", 6);
@@ -13,10 +24,10 @@ const grades: Partial<QueryField> = {
   editor: choiceEditor(jobGrades),
 };
 
-export const listedFields = () =>
+export const listFields = () =>
   queryFields("hr_stf.qjp.fields", [
-    { id: 0, title: 0, ...equal },
-    { id: 3, title: 1, ...equal, editor: titled("hr_stf.jp.state_list", 4) },
+    { id: 0, title: 0, ...equality },
+    { id: 3, title: 1, ...equality, editor: indexedTitles("hr_stf.jp.state_list", 4) },
     { id: 4, title: 2, ...department },
     { id: 13, title: 3 },
     { id: 5, title: 4, ...site },
@@ -27,52 +38,52 @@ export const listedFields = () =>
     { id: 12, title: 9, ...grades },
     { id: 8, title: 10, ...number },
     { id: 9, title: 11, ...number },
-    { id: 7, title: 12, ...moment },
-    { id: 2, title: 13, ...moment },
-    { id: 16, title: 14, ...equal, editor: userEditor },
-    { id: 17, title: 15, ...equal },
+    { id: 7, title: 12, ...dateTime },
+    { id: 2, title: 13, ...dateTime },
+    { id: 16, title: 14, ...equality, editor: userEditor },
+    { id: 17, title: 15, ...equality },
   ]);
 
-const key = "hr_stf.qjp.field.";
-const condition = (list: string, item: string): QueryField => ({
+const titlePrefix = "hr_stf.qjp.field.";
+const requirementFolder = (list: string, item: string): QueryField => ({
   id: `Ext~~JobPost\\${list}~~`,
-  title: `${key}${list}`,
+  title: `${titlePrefix}${list}`,
   fields: [
-    { id: "Item", title: `${key}${item}` },
-    { id: "Desc", title: `${key}Desc` },
+    { id: "Item", title: `${titlePrefix}${item}` },
+    { id: "Desc", title: `${titlePrefix}Desc` },
   ],
 });
 
 export const recordFields = () =>
-  queryFields(key, [
-    { id: "Ext~~JobPost\\JD~~Desc", title: `${key}Job Desc` },
-    condition("Responsibilities", "Responsibility"),
-    condition("Qualifications", "Qualification"),
-    condition("Others", "Condition"),
+  queryFields(titlePrefix, [
+    { id: "Ext~~JobPost\\JD~~Desc", title: `${titlePrefix}Job Desc` },
+    requirementFolder("Responsibilities", "Responsibility"),
+    requirementFolder("Qualifications", "Qualification"),
+    requirementFolder("Others", "Condition"),
     {
       id: "Ext~~JobPostSalary~~",
-      title: `${key}Salary`,
+      title: `${titlePrefix}Salary`,
       fields: [
-        { id: "Ext~~JobPost~~C&B", title: `${key}C&B` },
-        { id: "Ext~~JobPost~~Contact", title: `${key}Contact` },
-        { id: "Ext~~JobPost~~Remarks", title: `${key}Remarks` },
+        { id: "Ext~~JobPost~~C&B", title: `${titlePrefix}C&B` },
+        { id: "Ext~~JobPost~~Contact", title: `${titlePrefix}Contact` },
+        { id: "Ext~~JobPost~~Remarks", title: `${titlePrefix}Remarks` },
       ],
     },
     {
       id: "Ext~~Candidates~~",
-      title: `${key}Candidates`,
+      title: `${titlePrefix}Candidates`,
       fields: [
-        { id: "Name", title: `${key}Name` },
+        { id: "Name", title: `${titlePrefix}Name` },
         {
           id: "CandiState",
-          title: `${key}Status`,
-          ...compared,
-          editor: titled("hr_stf.jp.candi_state_list", 5),
+          title: `${titlePrefix}Status`,
+          ...comparison,
+          editor: indexedTitles("hr_stf.jp.candi_state_list", 5),
         },
-        { id: "Date", title: `${key}Interview Date`, ...day },
-        { id: "Score", title: `${key}Interview Score`, ...number },
-        { id: "Hire", title: `${key}Interview Decision`, ...decision },
-        { id: "WfID", title: `${key}Interview Process`, ...equal },
+        { id: "Date", title: `${titlePrefix}Interview Date`, ...day },
+        { id: "Score", title: `${titlePrefix}Interview Score`, ...number },
+        { id: "Hire", title: `${titlePrefix}Interview Decision`, ...yesNo },
+        { id: "WfID", title: `${titlePrefix}Interview Process`, ...equality },
       ],
     },
   ]);

@@ -1,17 +1,27 @@
-/** What a talent's resume can be searched by. */
+/** Query fields of a talent's resume. */
 import { models } from "#client";
 import { choiceEditor, numberEditor, type QueryField } from "#forms";
-import { city, compared, country, day, equal, fieldsOf, folder, moment, titled } from "./kinds.ts";
+import {
+  city,
+  comparison,
+  country,
+  dateTime,
+  day,
+  equality,
+  fieldsWithPrefix,
+  folder,
+  indexedTitles,
+} from "./field-types.ts";
 
-const user = "usr.field.";
-const common = "hr_cmn.user.field.";
+const userTitles = "usr.field.";
+const commonTitles = "hr_cmn.user.field.";
 const background = "Resume\\Ext.\\#user.hr.edubak.\\";
-const months = { ...compared, editor: numberEditor("Months") };
+const months = { ...comparison, editor: numberEditor("Months") };
 
 const certificates = folder(
   `${background}Vocational Certificate`,
-  `${common}crt.folder`,
-  fieldsOf(`${common}crt.`, [
+  `${commonTitles}crt.folder`,
+  fieldsWithPrefix(`${commonTitles}crt.`, [
     ["Category", "category"],
     ["Name", "name"],
     ["Number", "number"],
@@ -22,8 +32,8 @@ const certificates = folder(
   ]),
 );
 
-const workExperience = folder("Resume\\Ext.\\#user.hr.workexp.", `${common}we.folder`, [
-  ...fieldsOf(`${common}we.`, [
+const workExperience = folder("Resume\\Ext.\\#user.hr.workexp.", `${commonTitles}we.folder`, [
+  ...fieldsWithPrefix(`${commonTitles}we.`, [
     ["Begin date", "begin_date", day],
     ["End date", "end_date", day],
     ["Company", "organization"],
@@ -33,44 +43,44 @@ const workExperience = folder("Resume\\Ext.\\#user.hr.workexp.", `${common}we.fo
     ["_LoS", "los", months],
   ]),
   { id: "_Total LoS", title: "hr_stf.qtal.Total LoS", ...months },
-  { id: "Remarks", title: `${common}we.remarks` },
+  { id: "Remarks", title: `${commonTitles}we.remarks` },
 ]);
 
 export function resume(): QueryField {
   const races = models().GetRacePartyMgr();
-  const people = models().mdlHRCMNMgr?.GetExtUserMgr();
-  // what diplomas and degrees there are, only the server knows
-  const diploma = { ...compared, editor: choiceEditor(() => []) };
+  const userSections = models().mdlHRCMNMgr?.GetExtUserMgr();
+  // the client has no list of diplomas and degrees
+  const diploma = { ...comparison, editor: choiceEditor(() => []) };
   return folder("Resume", "hr_stf.tal.Resume", [
-    ...fieldsOf(user, [
+    ...fieldsWithPrefix(userTitles, [
       ["Nationality", "200100", country],
-      ["Race", "200200", { ...equal, editor: choiceEditor(() => races.GetRaceForComboInfo()) }],
-      ["Gender", "200300", { ...equal, editor: titled("list.basic.user.gender", 3) }],
+      ["Race", "200200", { ...equality, editor: choiceEditor(() => races.GetRaceForComboInfo()) }],
+      ["Gender", "200300", { ...equality, editor: indexedTitles("list.basic.user.gender", 3) }],
       ["Birthday", "200400", day],
       ["Birthplace", "200500", city],
-      ["Marital Status", "200600", { ...equal, editor: titled("list.basic.user.marital", 4) }],
+      ["Marital Status", "200600", { ...equality, editor: indexedTitles("list.basic.user.marital", 4) }],
     ]),
     folder(
       "Resume\\Political",
-      `${user}230100.folder`,
-      fieldsOf(user, [
-        ["Affiliations", "230100", { ...equal, editor: choiceEditor(() => races.GetPartyForComboInfo()) }],
-        ["Day join the Party", "230200", moment],
+      `${userTitles}230100.folder`,
+      fieldsWithPrefix(userTitles, [
+        ["Affiliations", "230100", { ...equality, editor: choiceEditor(() => races.GetPartyForComboInfo()) }],
+        ["Day join the Party", "230200", dateTime],
       ]),
     ),
     folder(
       "Resume\\Education",
-      `${user}240100.folder`,
-      fieldsOf(user, [
+      `${userTitles}240100.folder`,
+      fieldsWithPrefix(userTitles, [
         ["Highest Diploma", "240100", diploma],
         ["Highest Degree", "240200", diploma],
       ]),
     ),
     folder(
       "Resume\\Credential",
-      `${user}300000.folder`,
-      fieldsOf(user, [
-        ["Type", "300100", { ...equal, editor: titled("list.basic.user.cred_type", 7) }],
+      `${userTitles}300000.folder`,
+      fieldsWithPrefix(userTitles, [
+        ["Type", "300100", { ...equality, editor: indexedTitles("list.basic.user.cred_type", 7) }],
         ["ID", "300200"],
         ["Issue Place", "300300", city],
         ["Expired Date", "300400", day],
@@ -79,8 +89,8 @@ export function resume(): QueryField {
     ),
     folder(
       `${background}Educational Background`,
-      `${common}eb.folder`,
-      fieldsOf(`${common}eb.`, [
+      `${commonTitles}eb.folder`,
+      fieldsWithPrefix(`${commonTitles}eb.`, [
         ["School", "school"],
         ["Major", "major"],
         ["Begin date", "begin_date", day],
@@ -92,10 +102,10 @@ export function resume(): QueryField {
     ),
     folder(
       `${background}Language Skill`,
-      `${common}ls.folder`,
-      fieldsOf(`${common}ls.`, [
-        ["Language", "language", { ...equal, editor: choiceEditor(() => people?.GetHRCMNLanguage() ?? []) }],
-        ["Skill", "skill", { ...compared, editor: choiceEditor(() => people?.GetHRCMNSkill() ?? []) }],
+      `${commonTitles}ls.folder`,
+      fieldsWithPrefix(`${commonTitles}ls.`, [
+        ["Language", "language", { ...equality, editor: choiceEditor(() => userSections?.GetHRCMNLanguage() ?? []) }],
+        ["Skill", "skill", { ...comparison, editor: choiceEditor(() => userSections?.GetHRCMNSkill() ?? []) }],
         ["Cert&Remarks", "cert_and_remarks"],
       ]),
     ),

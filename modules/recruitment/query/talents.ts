@@ -1,36 +1,36 @@
-/** What talents can be searched by: values of the list, and all that a record holds. */
+/** Fields of the advanced query for talents: basic fields for the values of list rows, advanced ones for full records. */
 import { choiceEditor, hasOrNot, type QueryField, queryFields } from "#forms";
 import type { CStaffingModelMgr } from "../model-mgr.ts";
 import { interviewSection } from "../sections.ts";
 import {
   city,
+  dateTime,
   day,
-  decision,
   department,
-  equal,
-  fieldsOf,
+  equality,
+  fieldsWithPrefix,
   folder,
   jobPosition,
-  moment,
   number,
   site,
-} from "./kinds.ts";
-import { personEditor } from "./people.ts";
+  yesNo,
+} from "./field-types.ts";
 import { resume } from "./resume.ts";
+import { userTableEditor } from "./user-table-editor.ts";
 
-const user = "usr.field.";
-const own = "hr_stf.user.field.se.";
-const history = `Interview\\Ext.\\${interviewSection}`;
+const userTitles = "usr.field.";
+const moduleTitles = "hr_stf.user.field.se.";
+const interviewPath = `Interview\\Ext.\\${interviewSection}`;
 
 const contact = folder("Contact", "#hr.stf.talent.contact.", [
-  ...fieldsOf(user, [
+  ...fieldsWithPrefix(userTitles, [
     ["EMail", "120400"],
     ["Mobile", "400400"],
   ]),
   folder(
     "Contact\\Actual Residence",
-    `${user}210100.folder`,
-    fieldsOf(user, [
+    `${userTitles}210100.folder`,
+    fieldsWithPrefix(userTitles, [
       ["City", "210100", city],
       ["Address", "210200"],
       ["ZIP", "210300"],
@@ -39,75 +39,75 @@ const contact = folder("Contact", "#hr.stf.talent.contact.", [
   ),
   folder(
     "Contact\\Hukou",
-    `${user}220100.folder`,
-    fieldsOf(user, [
+    `${userTitles}220100.folder`,
+    fieldsWithPrefix(userTitles, [
       ["City", "220100", city],
       ["Address", "210200"],
-      ["Rural Residence", "220200", decision],
+      ["Rural Residence", "220200", yesNo],
     ]),
   ),
 ]);
 
-/** The records have a folder of their own, but the path of the interview's values. */
+/** The interview records show in their own folder, but their ids have the path of the interview. */
 const interviews = folder(
-  `${history}\\Interview\\Record`,
-  `${own}iv.folder`,
+  `${interviewPath}\\Interview\\Record`,
+  `${moduleTitles}iv.folder`,
   [
-    ...fieldsOf(`${own}iv.`, [
+    ...fieldsWithPrefix(`${moduleTitles}iv.`, [
       ["Date", "date"],
-      ["JobPosting", "job_posting", equal],
+      ["JobPosting", "job_posting", equality],
       ["Department", "department", department],
       ["Site", "site", site],
-      ["JobPos", "job", equal],
+      ["JobPos", "job", equality],
       ["Suitable Jobs", "suitable_jobs"],
       ["Score", "score", number],
     ]),
-    { id: "Hire", title: "hr_stf.user.iv.final_decision", ...decision },
-    { id: "WfID", title: "hr_stf.user.iv.wfid", ...equal },
-  ].map((field) => ({ ...field, id: `Ext~~${history}\\Interview~~${field.id}` })),
+    { id: "Hire", title: "hr_stf.user.iv.final_decision", ...yesNo },
+    { id: "WfID", title: "hr_stf.user.iv.wfid", ...equality },
+  ].map((field) => ({ ...field, id: `Ext~~${interviewPath}\\Interview~~${field.id}` })),
 );
 
 const exams = folder(
-  `${history}\\Exam`,
-  `${own}ex.folder`,
-  fieldsOf(`${own}ex.`, [
+  `${interviewPath}\\Exam`,
+  `${moduleTitles}ex.folder`,
+  fieldsWithPrefix(`${moduleTitles}ex.`, [
     ["Date", "date", day],
     ["Subject", "subject"],
     ["Score", "score", number],
     ["Perfect", "perfect_score", number],
     ["Url", "url"],
-    ["Provider", "provider", equal],
+    ["Provider", "provider", equality],
     ["Remarks", "remarks"],
   ]),
 );
 
-const listed: QueryField[] = [
-  { id: 0, title: 0, ...equal },
+const listFields: QueryField[] = [
+  { id: 0, title: 0, ...equality },
   { id: 8, title: 1 },
   { id: 3, title: 2, ...department },
   { id: 4, title: 3, ...site },
   { id: 6, title: 4, ...jobPosition },
   { id: 7, title: 5, ...number },
-  { id: 2, title: 6, ...moment },
+  { id: 2, title: 6, ...dateTime },
 ];
 
 export function talentFields(managers: CStaffingModelMgr) {
   const providers = choiceEditor(() => managers.GetTalProMgr().GetCmbInfo({ bAddNone: true }));
-  const interview = folder(`${history}\\Interview`, "hr_stf.wfiv.Interview Info", [
-    ...fieldsOf(own, [
-      ["Talent Provider", "talent_provider", { ...equal, editor: providers }],
-      ["Recommender", "recommender", { ...equal, editor: personEditor }],
-      ["Never hire", "never_hire", decision],
+  const interview = folder(`${interviewPath}\\Interview`, "hr_stf.wfiv.Interview Info", [
+    ...fieldsWithPrefix(moduleTitles, [
+      ["Talent Provider", "talent_provider", { ...equality, editor: providers }],
+      ["Recommender", "recommender", { ...equality, editor: userTableEditor }],
+      ["Never hire", "never_hire", yesNo],
       ["Reason", "reason"],
       ["Remarks", "remarks"],
     ]),
     interviews,
   ]);
   return {
-    basic: queryFields("hr_stf.qtal.fields", listed),
+    basic: queryFields("hr_stf.qtal.fields", listFields),
     advanced: queryFields("hr_stf.qtal.fields", [
-      { id: "Ext~~~~Portrait", title: `${user}100800`, operators: "presence", editor: hasOrNot },
-      { id: "Ext~~~~Desc", title: `${user}300500` },
+      { id: "Ext~~~~Portrait", title: `${userTitles}100800`, operators: "presence", editor: hasOrNot },
+      { id: "Ext~~~~Desc", title: `${userTitles}300500` },
       contact,
       resume(),
       folder("Interview", "#hr.stf.talent.interview.", [interview, exams]),

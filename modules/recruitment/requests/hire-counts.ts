@@ -1,4 +1,4 @@
-/** How the server has spread the hires of a requisition over the plans of departments. */
+/** Read-only section of a requisition: how the server has distributed its hires among the departments' quotas. */
 import { alwaysPresent, type FormContext, number, readOnlySection, readOnlyText, rowList } from "#forms";
 import { CConfig, dword, values } from "#records";
 import { allocationRows } from "../allocations.ts";

@@ -1,4 +1,4 @@
-/** An approved interview becomes a hire: what was agreed there stands here, and the terms of employment come along. */
+/** Hires the candidate of an approved interview. The form copies the interview's data; the applicant adds the terms of employment. */
 import { lpk, ShowError } from "#client";
 import {
   alwaysSaved,
@@ -26,22 +26,22 @@ import {
 } from "#forms";
 import { CSV } from "#records";
 import { requestTypes } from "../request-types.ts";
-import { CWftInterview, noText } from "./interview.ts";
-import { put } from "./put.ts";
+import { CWftInterview, emptyText } from "./interview.ts";
+import { setIfPresent } from "./set-if-present.ts";
 
 const interviewType = requestTypes.nInterviewWftId;
-const needed = { required: true };
-const copied = { readOnly: true };
-const stored = { ...copied, show: noText };
+const required = { required: true };
+const readOnly = { readOnly: true };
+const copiedText = { ...readOnly, show: emptyText };
 
 const salaryType = choice("dword", "hr_stf.wfhi.Salary Type:", {
-  ...needed,
+  ...required,
   with: "Salary",
   start: () => 0,
   choices: () => languageChoices("hr_stf.wfhi.saltype_list", 2),
 });
-/** Some schemes leave the salary out. */
-const withSalary: typeof salaryType = {
+/** Without the column "Salary" in the scheme, the salary type isn't saved either. */
+const salaryTypeIfSalary: typeof salaryType = {
   ...salaryType,
   write(type, section, place) {
     if (section.IsValueExist("", "Salary")) salaryType.write(type, section, place);
@@ -50,9 +50,13 @@ const withSalary: typeof salaryType = {
 
 const sections = () => ({
   "Hire Info": fieldSet(["hr_stf.wfhi.info.formdef", 0], {
-    CandiID: choice("qword", "hr_stf.wfhi.Candidate:", { ...stored, savedText: "Name", name: "HireInfo_CandiName" }),
+    CandiID: choice("qword", "hr_stf.wfhi.Candidate:", {
+      ...copiedText,
+      savedText: "Name",
+      name: "HireInfo_CandiName",
+    }),
     JobPosting: choice("qword", "hr_stf.wfiv.Job-posting:", {
-      ...stored,
+      ...copiedText,
       savedText: ["!JobPosting", "~JobPostingSaveRawValue"],
     }),
     "As Manager": alwaysSaved(
@@ -61,7 +65,7 @@ const sections = () => ({
         { with: "Department" },
       ),
     ),
-    Department: department("hr_stf.wfjr.Department:", { ...copied, savedText: ["!Department", "~DptPath"] }),
+    Department: department("hr_stf.wfjr.Department:", { ...readOnly, savedText: ["!Department", "~DptPath"] }),
     "!Manager": alwaysSaved(
       readOnlyText("Report Manager:", {
         with: "Department",
@@ -69,47 +73,46 @@ const sections = () => ({
         name: "Hire Info_Department_Manager",
       }),
     ),
-    Site: site("hr_stf.wfjr.Site:", { ...copied, savedText: ["!Site", "~SitePath"] }),
-    "Cost Center": costCenter("hr_stf.wfhi.Cost Center:", needed),
-    Branch: department("hr_stf.wfhi.Branch:", needed),
-    Employer: department("hr_stf.wfhi.Employer:", needed),
+    Site: site("hr_stf.wfjr.Site:", { ...readOnly, savedText: ["!Site", "~SitePath"] }),
+    "Cost Center": costCenter("hr_stf.wfhi.Cost Center:", required),
+    Branch: department("hr_stf.wfhi.Branch:", required),
+    Employer: department("hr_stf.wfhi.Employer:", required),
     Status: choice("dword", "usr.Status:", {
-      ...needed,
+      ...required,
       choices: () => languageChoices("list.basic.user.status", 2),
     }),
-    Type: userType(needed),
+    Type: userType(required),
     "Onboard Day": date("hr_stf.wfhi.Onboard Day:"),
   }),
   "Interview Info": fieldSet("hr_stf.wfhi.Interview Info", {
     Precursor: request(
       "hr_stf.wf.Precursor:",
       { nExportFor: 3, nState: 3, nWfType: interviewType },
-      { ...needed, none: false },
+      { ...required, none: false },
     ),
     Date: date("hr_stf.wfhi.Date:"),
-    Score: number("double", "hr_stf.wfhi.Score:", { ...needed, ...copied }),
+    Score: number("double", "hr_stf.wfhi.Score:", { ...required, ...readOnly }),
   }),
   "Job Info": fieldSet("hr_stf.wfhi.Job Info", {
     "Job Position": jobPosition("hr_stf.wfhi.Job Position:", {
-      ...copied,
+      ...readOnly,
       savedText: ["!Job Position", "~JobPositionName"],
     }),
     Salary: number("double", "hr_stf.wfhi.Salary:", { optionalColumn: true, decimals: 2 }),
-    "Salary Type": withSalary,
+    "Salary Type": salaryTypeIfSalary,
     Others: textArea("hr_stf.wfhi.hire.Others:", { optionalColumn: true }),
   }),
 });
 type Hire = Form<ReturnType<typeof sections>>;
 
-/** The name stands beside the candidate's id; the job position's id is known as a text. */
-const otherNames = {
+const extraGetters = {
   GetName: "GetCandiIDTxt",
   GetInterviewInfoScore: "GetScoreTxt",
   stName: "stCandiIDSRV",
   stJobPosition: "nJobPosition",
 };
 
-export class CWftHire extends formModel(sections, otherNames) {
+export class CWftHire extends formModel(sections, extraGetters) {
   override GetJobPosting = () => this.fields["Hire Info"].JobPosting.value;
   ResettHireInfo = this.ResetHireInfo;
   ResettJobInfo = this.ResetJobInfo;
@@ -117,22 +120,31 @@ export class CWftHire extends formModel(sections, otherNames) {
 
 function showManager({ fields }: Hire): void {
   const { Department, "As Manager": isManager, "!Manager": manager } = fields["Hire Info"];
-  put(manager, managerOfDepartment(Department.value, isManager.value));
+  setIfPresent(manager, managerOfDepartment(Department.value, isManager.value));
 }
 
-const copy = <V>(to: Field<V>, { value, text }: Field<V>): void => put(to, value, text);
+const copyField = <V>(to: Field<V>, { value, text }: Field<V>): void => setIfPresent(to, value, text);
 
-function followInterview(form: Hire): void {
-  const { "Hire Info": hire, "Interview Info": own, "Job Info": job } = form.fields;
+function bindInterview(form: Hire): void {
+  const { "Hire Info": hire, "Interview Info": interviewInfo, "Job Info": job } = form.fields;
   const { JobPosting, CandiID, Department, Site, "!Manager": manager, "As Manager": isManager } = hire;
-  const facts = [JobPosting, CandiID, Department, Site, manager, job["Job Position"], own.Date, own.Score];
+  const copiedFields = [
+    JobPosting,
+    CandiID,
+    Department,
+    Site,
+    manager,
+    job["Job Position"],
+    interviewInfo.Date,
+    interviewInfo.Score,
+  ];
   let wasManager = isManager.value;
-  autofill(form, own.Precursor as Field<string>, {
+  autofill(form, interviewInfo.Precursor as Field<string>, {
     load: (id) => form.models.GetWorkFlowMgr().LoadEntityById(id),
     errorKey: "err.wfe.load",
-    filledFields: facts as Field[],
+    filledFields: copiedFields as Field[],
     revertOnFailure: true,
-    // the name that a failed load brings back doesn't know what was ticked meanwhile
+    // after a failed load, the manager's previous name is restored: correct it if "as manager" has changed since
     onChange() {
       if (Department.value === "" || isManager.value === wasManager) return;
       wasManager = isManager.value;
@@ -145,15 +157,15 @@ function followInterview(form: Hire): void {
       }
       if (cfgForm.ObtainSubkeyIfExist("Interview Info").GetAllValues(false).length === 0) return false;
       const interview = new CWftInterview(cfgForm).fields["Interview Info"];
-      copy(JobPosting, interview.JobPosting);
-      copy(CandiID, interview.CandiID);
-      copy(Department, interview.Department);
-      copy(Site, interview.Site);
-      copy(job["Job Position"], interview.JobPos);
+      copyField(JobPosting, interview.JobPosting);
+      copyField(CandiID, interview.CandiID);
+      copyField(Department, interview.Department);
+      copyField(Site, interview.Site);
+      copyField(job["Job Position"], interview.JobPos);
       showManager(form);
       const [[, score] = []] = CSV.Import(stExtInfo);
-      put(own.Date, stEffectiveDay);
-      put(own.Score, Number(score) || 0);
+      setIfPresent(interviewInfo.Date, stEffectiveDay);
+      setIfPresent(interviewInfo.Score, Number(score) || 0);
       return true;
     },
   });
@@ -166,9 +178,9 @@ export const hire = defineWorkflow({
   tables: ({ models }) => [models.mdlHRCMNMgr],
   rules: {
     "Hire Info": (form) => form.on([form.fields["Hire Info"]["As Manager"]], () => showManager(form)),
-    "Interview Info": followInterview,
+    "Interview Info": bindInterview,
   },
-  // a rejected hire is followed by one that cites the same interview
+  // the successor of a rejected hire is linked to the same interview
   prepareSuccessor: ({ fields }, { nModelWfeId, cfgModelForm }) =>
     fields["Interview Info"].Precursor.preset(
       codecs.qword.read(cfgModelForm.ObtainSubkeyIfExist("Interview Info"), "Precursor"),

@@ -1,4 +1,4 @@
-/** Somebody who has applied is interviewed; in the end they are hired or not. */
+/** Interviews of a candidate. The last approver decides whether to hire. */
 import { post } from "#client";
 import {
   alwaysSaved,
@@ -23,16 +23,19 @@ import { CConfig } from "#records";
 import { jobGrades, jobPositions } from "../jobs.ts";
 import { type JobPosting, PostingState } from "../posting-records.ts";
 import { requestTypes } from "../request-types.ts";
-import { followRecord, interviewRecord } from "./interview-record.ts";
-import { put } from "./put.ts";
+import { bindInterviewRecord, interviewRecord } from "./interview-record.ts";
+import { setIfPresent } from "./set-if-present.ts";
 import { interviewersIn, specialInterviewers } from "./special-interviewers.ts";
 
-const needed = { required: true };
-/** A candidate whose name the request doesn't hold has none: an id is no name for a new employee. */
-export const noText = () => "";
+const required = { required: true };
+/**
+ * A candidate without a saved name shows no text. By default the id would show, and a hire would use it as the new
+ * employee's name.
+ */
+export const emptyText = () => "";
 const withJob = { with: "JobPos", readOnly: true };
 
-/** Nobody cites an interview in an interview. */
+/** Interviews have no precursor, but the server expects the value. */
 const noPrecursor = {
   ...readOnlyText("", { hidden: true }),
   write: (_: unknown, section: CConfig) => section.WriteQWord("", "Precursor", "0"),
@@ -44,40 +47,39 @@ const interviewInfo = fieldSet("hr_stf.wfiv.Interview Info", {
     "hr_stf.wfiv.Job-posting:",
     jobPostings,
     { nStatus: PostingState.submitted },
-    { ...needed, savedText: true },
+    { ...required, savedText: true },
   ),
-  Department: department("hr_stf.wfiv.Department:", { ...needed, savedText: "Dpt. Path" }),
-  JobPos: jobPosition("hr_stf.wfiv.Job Position:", { ...needed, savedText: "JobName" }),
+  Department: department("hr_stf.wfiv.Department:", { ...required, savedText: "Dpt. Path" }),
+  JobPos: jobPosition("hr_stf.wfiv.Job Position:", { ...required, savedText: "JobName" }),
   JobGrade: alwaysSaved(
     choice("dword", "hr_stf.ejp.Job Grade:", {
       ...withJob,
-      // interviews without a grade are for the top grade
+      // a saved interview without a grade is for the top grade, which is 0
       start: ({ isNew }) => (isNew ? null : 0),
       choices: () => jobGrades().map(([value, text]) => ({ value, text })),
     }),
   ),
   JobLevel: alwaysSaved(readOnlyText("hr_stf.ejp.Job Level:", withJob)),
   CandiID: alwaysSaved(
-    choice("qword", "hr_stf.wfhi.Candidate:", { ...needed, with: "JobPosting", savedText: "Name", show: noText }),
+    choice("qword", "hr_stf.wfhi.Candidate:", { ...required, with: "JobPosting", savedText: "Name", show: emptyText }),
   ),
-  Site: site("hr_stf.wfjr.Site:", { ...needed, savedText: "Site Path" }),
+  Site: site("hr_stf.wfjr.Site:", { ...required, savedText: "Site Path" }),
   Appointment: date("hr_stf.wfiv.Appointment:"),
 });
 
 const finalDecision = fieldSet("hr_stf.wfiv.Final Decision", {
-  Hire: choice("bool", "hr_stf.wfiv.Hire:", { ...needed, start: () => false }),
+  Hire: choice("bool", "hr_stf.wfiv.Hire:", { ...required, start: () => false }),
   Remarks: textArea("hr_stf.wfiv.hire.Remarks:", { optionalColumn: true }),
 });
 
-const sections = (at?: FormContext) => ({
+const sections = (context?: FormContext) => ({
   "Interview Info": interviewInfo,
-  "Special Interviewer": specialInterviewers(at),
-  "Interview Record": interviewRecord(at),
+  "Special Interviewer": specialInterviewers(context),
+  "Interview Record": interviewRecord(context),
   "Final Decision": finalDecision,
 });
 
-/** What stands beside a value in the request has a name of its own for other code. */
-const otherNames = {
+const extraGetters = {
   GetCandiName: "GetCandiIDTxt",
   GetDptPath: "GetDepartmentTxt",
   GetJobPosition: "GetJobPos",
@@ -90,11 +92,11 @@ const otherNames = {
   stJobName: "stJobPosSRV",
 };
 
-interface Given {
+interface SectionTree {
   cfgSpecialInterviewer?: CConfig;
 }
 
-export class CWftInterview extends formModel(sections, otherNames) {
+export class CWftInterview extends formModel(sections, extraGetters) {
   GetSpecialApprovers = () => interviewersIn(this.fields["Special Interviewer"]);
 
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
@@ -103,10 +105,10 @@ export class CWftInterview extends formModel(sections, otherNames) {
     return (this.trees["Interview Record"]?.ObtainSubkeyIfExist("Scoring Items") as T | undefined) ?? otherwise;
   }
 
-  /** Both come as a whole tree. */
-  override ResetSpecialInterviewer = (given: Given) => this.takeTree("Special Interviewer", given);
-  override ResetInterviewRecord = (given: Given) => this.takeTree("Interview Record", given);
-  private takeTree(section: string, { cfgSpecialInterviewer = new CConfig() }: Given): void {
+  /** Third-party code passes the whole section in `cfgSpecialInterviewer`, also for the interview record. */
+  override ResetSpecialInterviewer = (value: SectionTree) => this.replaceSection("Special Interviewer", value);
+  override ResetInterviewRecord = (value: SectionTree) => this.replaceSection("Interview Record", value);
+  private replaceSection(section: string, { cfgSpecialInterviewer = new CConfig() }: SectionTree): void {
     const form = new CConfig();
     form.Replace(section, cfgSpecialInterviewer);
     this.Import(form);
@@ -115,8 +117,8 @@ export class CWftInterview extends formModel(sections, otherNames) {
 
 type InfoForm = Form<ReturnType<typeof sections>>;
 
-/** Who can be interviewed: those of the posting. Who was chosen stays while the next posting offers them, too. */
-function followCandidates({ fields, on, isNew }: InfoForm) {
+/** Offers the candidates of the chosen posting. The chosen candidate stays if the next posting has them, too. */
+function bindCandidates({ fields, on, isNew }: InfoForm) {
   const { JobPosting: posting, CandiID: candidate } = fields["Interview Info"];
   const stored = isNew ? null : { posting: posting.value, value: candidate.value, text: candidate.text };
   if (stored?.value) candidate.choices = [stored];
@@ -125,15 +127,15 @@ function followCandidates({ fields, on, isNew }: InfoForm) {
     chosen = candidate.value;
   });
   return {
-    /** A failed load brings back who stood there before: they count, not who was chosen meanwhile. */
-    changed(): void {
+    /** After a failed load the previous candidate is restored. It replaces one that was chosen during the load. */
+    onPostingChange(): void {
       if (candidate.value !== "") chosen = candidate.value;
     },
     offer(record: JobPosting): void {
       const offered = record.GetWfeCanUseCandi().map(([value, text]) => ({ value, text }));
-      // the candidate of this very request has an interview: this one
-      const isOwn = stored?.value && stored.posting === posting.value;
-      if (isOwn && !offered.some(({ value }) => value === stored.value)) offered.unshift(stored);
+      // this request is the saved candidate's interview, so the posting doesn't offer them any more
+      const isSavedPosting = stored?.value && stored.posting === posting.value;
+      if (isSavedPosting && !offered.some(({ value }) => value === stored.value)) offered.unshift(stored);
       candidate.choices = offered;
       if (!offered.some(({ value }) => value === chosen)) chosen = "";
       candidate.value = chosen;
@@ -141,36 +143,36 @@ function followCandidates({ fields, on, isNew }: InfoForm) {
   };
 }
 
-function followPosting(form: InfoForm): void {
+function bindPosting(form: InfoForm): void {
   const { Department, Site, JobPos, JobGrade, JobLevel, ...info } = form.fields["Interview Info"];
-  const candidates = followCandidates(form);
+  const candidates = bindCandidates(form);
   const jobOf = (id: number | null) => jobPositions()?.GetEntityById(id ?? 0);
-  const rank = (job: { nGrade: number; stLevel: string }) => {
-    put(JobGrade, job.nGrade);
-    put(JobLevel, job.stLevel);
+  const setGrade = (job: { nGrade: number; stLevel: string }) => {
+    setIfPresent(JobGrade, job.nGrade);
+    setIfPresent(JobLevel, job.stLevel);
   };
   form.on([JobPos], () => {
     const job = jobOf(JobPos.value);
-    if (job) rank(job);
+    if (job) setGrade(job);
   });
-  // a draft has 0 for "not set", which is the top grade
-  if (JobPos.value === null) put(JobGrade, null);
+  // drafts store a missing grade as 0, which would show as the top grade
+  if (JobPos.value === null) setIfPresent(JobGrade, null);
   const posting = autofill(form, info.JobPosting, {
     load: (id) => form.models.mdlStaffingMgr!.GetJobPostingMgr().read(id),
     errorKey: "hr_stf.err.jp.loadcfg",
     filledFields: [Department, Site, JobPos, JobGrade, JobLevel, info.CandiID] as Field[],
     revertOnFailure: true,
-    onChange: candidates.changed,
+    onChange: candidates.onPostingChange,
     fill(record) {
-      put(Department, record.stDepartment, record.stDptPath || undefined);
-      put(Site, record.nSite || null, record.stSitePath || undefined);
+      setIfPresent(Department, record.stDepartment, record.stDptPath || undefined);
+      setIfPresent(Site, record.nSite || null, record.stSitePath || undefined);
       const job = jobOf(record.nJobPos);
-      put(JobPos, record.nJobPos || null, (!job && record.stJobName) || undefined);
-      rank(job ?? { nGrade: record.nJobGrade, stLevel: record.stJobLevel });
+      setIfPresent(JobPos, record.nJobPos || null, (!job && record.stJobName) || undefined);
+      setGrade(job ?? { nGrade: record.nJobGrade, stLevel: record.stJobLevel });
       candidates.offer(record);
     },
   });
-  // who can be chosen in a draft that lacks its candidate, only the posting knows
+  // a draft without a candidate needs the posting's candidates as choices
   if (info.JobPosting.value !== "" && info.CandiID.value === "") void posting.ensureLoaded();
 }
 
@@ -181,8 +183,8 @@ export const interview = defineWorkflow({
   tables: ({ models }) => [models.mdlHRCMNMgr],
   prepareSuccessor: false,
   rules: {
-    "Interview Info": followPosting,
-    "Interview Record": (form) => followRecord(form, form.fields["Interview Record"]),
+    "Interview Info": bindPosting,
+    "Interview Record": (form) => bindInterviewRecord(form, form.fields["Interview Record"]),
   },
 });
 

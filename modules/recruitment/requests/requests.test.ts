@@ -1,4 +1,4 @@
-/** Requisition, interview and hire: whatever the server does, what is saved belongs together. */
+/** Rules of requisition, interview and hire: fields that follow others, also when requests fail or overlap. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { models } from "../../../src/app/models.ts";
@@ -18,13 +18,13 @@ const postings = () => models().mdlStaffingMgr!.GetJobPostingMgr();
 const loadPosting = "POST /KVB/DAPI/HR/STF/SVO/JobPosting/Get";
 
 describe("a requisition", () => {
-  it("says for the newest question alone how many hires are above the quota", async () => {
+  it("shows how many hires are above the quota; only the latest request counts", async () => {
     const { open, columns, model } = tryForms(practice, requisition, CWftJobRequstion);
     const form = await open(columns(), { isBlank: true });
     const { Department, "Hire Count": count, "!Unscheduled": above } = model.fields["Job Requstion"];
-    const asked = practice.server.calls.length;
+    const callCount = practice.server.calls.length;
     count.input(5);
-    expect([practice.server.calls.length, above.hidden]).toEqual([asked, true]);
+    expect([practice.server.calls.length, above.hidden]).toEqual([callCount, true]);
     Department.input("12");
     Department.input("11");
     await form.isReadyToSave();
@@ -32,7 +32,7 @@ describe("a requisition", () => {
     asFormField(count).type("-4");
     await form.isReadyToSave();
     expect([count.value, above.value]).toEqual([null, ""]);
-    // neither this department nor those above it plan their hires
+    // neither this department nor its parents plan their hires
     count.input(1);
     Department.input("13");
     await form.isReadyToSave();
@@ -41,11 +41,11 @@ describe("a requisition", () => {
       "",
       [expect.stringContaining("unscheduled hire count<br/>The hire cound schedule are disabled")],
     ]);
-    // which keeps nobody from submitting
+    // this failure doesn't prevent submitting
     expect(await form.isReadyToSubmit()).toBe(true);
   });
 
-  it("shows on every form how its hires were allocated, and sends nothing of it", async () => {
+  it("shows in each step's form how its hires were allocated, and doesn't save it", async () => {
     const request = new CWorkFlow(
       "7",
       tree("[Supplements]\nSuccessor:QWORD=8\n[Supplements\\JobCount Alloc.]\n11:DWORD=2\n:DWORD=3"),
@@ -68,37 +68,40 @@ describe("a requisition", () => {
 });
 
 describe("an interview", () => {
-  async function begin(without = "") {
+  async function openBlankForm(missingColumn = "") {
     const { model, open, columns } = tryForms(practice, interview, CWftInterview);
-    const asked = tree(columns());
-    asked.RemoveValue("Interview Info", without);
-    const form = await open(asked.SaveIni(), { isBlank: true });
+    const schemeColumns = tree(columns());
+    schemeColumns.RemoveValue("Interview Info", missingColumn);
+    const form = await open(schemeColumns.SaveIni(), { isBlank: true });
     await model.fields["Interview Info"].JobPosting.loadMore();
     const info = model.fields["Interview Info"];
     const saved = () => lines(form.export().ObtainSubkey("Interview Info"));
     return { form, info, saved, ids: info.JobPosting.choices.slice(1).map(({ value }) => value as string) };
   }
 
-  it("takes place, job and candidates of its posting; a candidate stays while the next one offers him", async () => {
-    const { form, info, ids, saved } = await begin();
+  it("copies site, job and candidates of its posting; the chosen candidate stays if the next posting has them, too", async () => {
+    const { form, info, ids, saved } = await openBlankForm();
     expect(ids).toHaveLength(29);
     const edited = postings().GetCurJobPos(true);
     info.JobPosting.input(ids[0]!);
     await form.isReadyToSave();
-    expect([postings().GetCurJobPos() === edited, edited.nId], "what a page edits meanwhile").toEqual([true, "0"]);
+    expect([postings().GetCurJobPos() === edited, edited.nId], "the current posting of other screens").toEqual([
+      true,
+      "0",
+    ]);
     const [first, second] = info.CandiID.choices as { value: string; text: string }[];
     expect(info.CandiID.choices).toHaveLength(2);
-    const chooseBeside = async (candidate: string, posting: string) => {
+    const chooseBoth = async (candidate: string, posting: string) => {
       info.CandiID.input(candidate);
       info.JobPosting.input(posting);
       await form.isReadyToSave();
       return info.CandiID.value;
     };
-    expect(await chooseBeside(first!.value, ids[1]!)).toBe(first!.value);
+    expect(await chooseBoth(first!.value, ids[1]!)).toBe(first!.value);
     info.JobPosting.input(ids[0]!);
     await form.isReadyToSave();
-    expect(await chooseBeside(second!.value, ids[1]!)).toBe("");
-    // who has gone doesn't come back by himself; only the newest of two choices counts
+    expect(await chooseBoth(second!.value, ids[1]!)).toBe("");
+    // a cleared candidate isn't chosen again; only the latest of two choices counts
     info.JobPosting.input(ids[2]!);
     info.JobPosting.input(ids[0]!);
     await form.isReadyToSave();
@@ -120,8 +123,8 @@ describe("an interview", () => {
     );
   });
 
-  it("offers the candidates of its posting also in a draft that lacks one, and changes nothing else there", async () => {
-    const { form, info, ids, saved } = await begin();
+  it("offers the posting's candidates in a draft without a candidate, and changes nothing else", async () => {
+    const { form, info, ids, saved } = await openBlankForm();
     info.JobPosting.input(ids[0]!);
     await form.isReadyToSave();
     info.Department.input("12", "研发部");
@@ -134,14 +137,14 @@ describe("an interview", () => {
   });
 
   it("has no grade in a draft without a job", async () => {
-    const { form } = await begin();
+    const { form } = await openBlankForm();
     const { open, model } = tryForms(practice, interview, CWftInterview);
     await open(form.export().SaveIni());
     expect(model.fields["Interview Info"].JobGrade.text).toBe("");
   });
 
-  it("goes back to the posting before when the next one can't be loaded, with all that people had chosen", async () => {
-    const { form, info, ids, saved } = await begin();
+  it("restores the previous posting and the user's changes if the next posting can't be loaded", async () => {
+    const { form, info, ids, saved } = await openBlankForm();
     info.JobPosting.input(ids[0]!);
     await form.isReadyToSave();
     info.CandiID.input(info.CandiID.choices[0]!.value as string);
@@ -151,7 +154,7 @@ describe("an interview", () => {
     info.JobPosting.input(ids[1]!);
     await form.isReadyToSave();
     expect([saved(), practice.boxes.length]).toEqual([before, 1]);
-    // somebody else chosen during such a load doesn't turn up beside the next posting
+    // a candidate who was chosen during the failed load isn't chosen for the next posting
     const [first, second] = info.CandiID.choices;
     info.JobPosting.input(ids[1]!);
     info.CandiID.input(second!.value as string);
@@ -162,22 +165,22 @@ describe("an interview", () => {
     expect(info.CandiID.value).toBe(first!.value);
   });
 
-  it("takes nothing of its posting for which its form has no field", async () => {
-    const { form, info, ids, saved } = await begin("Site");
+  it("ignores values of its posting if the form lacks their fields", async () => {
+    const { form, info, ids, saved } = await openBlankForm("Site");
     info.JobPosting.input(ids[0]!);
     await form.isReadyToSave();
     expect(saved()).toEqual(expect.arrayContaining(["JobPos:DWORD=6", "Site:DWORD=0", "Site Path:STRING="]));
   });
 
-  it("has grade and level of its posting for a job that the company's table lacks", async () => {
-    const { form, info, ids } = await begin();
+  it("copies grade and level from the posting if the job position is unknown", async () => {
+    const { form, info, ids } = await openBlankForm();
     info.JobPosting.input(ids[0]!);
     await form.isReadyToSave();
     const load = postings().read;
-    const ofGardeners = { nJobPos: 99, stJobName: "园丁", nJobGrade: 17, stJobLevel: "G1" };
+    const gardenerJob = { nJobPos: 99, stJobName: "园丁", nJobGrade: 17, stJobLevel: "G1" };
     vi.spyOn(postings(), "read").mockImplementation(async (...asked) => {
       const answer = await load(...asked);
-      if (answer.bOk) Object.assign(answer.value, ofGardeners);
+      if (answer.bOk) Object.assign(answer.value, gardenerJob);
       return answer;
     });
     info.JobPosting.input(ids[1]!);
@@ -185,7 +188,7 @@ describe("an interview", () => {
     expect([info.JobPos.text, info.JobGrade.text, info.JobLevel.text]).toEqual(["园丁", "Grade 17", "G1"]);
   });
 
-  it("in the older names keeps every value but the precursor, and all digits of its ids", async () => {
+  it("from an earlier version keeps all values except the precursor, and all digits of its ids", async () => {
     const stored = `
       [Interview Info]
       Precursor:QWORD=9007199254740993
@@ -225,7 +228,7 @@ describe("an interview", () => {
     expect(form.groups.map(({ title }) => title)).toEqual(["Interview Info", "Special Interviewer"]);
   });
 
-  it("has its interviewers in the order of the steps, and keeps who was chosen for the eleventh", async () => {
+  it("lists and saves its interviewers in the order of the steps, also with more than ten steps", async () => {
     const request = new CWorkFlow("7", tree(""));
     for (let step = 0; step < 12; step += 1) {
       const path = `Approver Path\\${String(step).padStart(2, "0")}`;
@@ -240,7 +243,7 @@ describe("an interview", () => {
     expect(form.export().ReadDWord("Special Interviewer", "10")).toBe(5);
   });
 
-  it("asks for its scores until somebody answers, also that they are unknown", async () => {
+  it('leaves a score unanswered until the user chooses one, which may be "Unknown"', async () => {
     const { open, model } = tryForms(practice, interview, CWftInterview);
     const items = () => model.fields["Interview Record"] as unknown as Record<string, Field<number | null>>;
     const options = tree("Scoring Items:STRING_SET=态度");
@@ -256,7 +259,7 @@ describe("an interview", () => {
     expect(answers).toEqual(["", "", "", "Unknown"]);
   });
 
-  it("numbers its records, not the steps, and averages what is known", async () => {
+  it("numbers its records without counting other steps, and averages the known scores", async () => {
     const { open, columns } = tryForms(practice, interview, CWftInterview);
     await open(columns(), { editable: false });
     await open("[Other]\na:STRING=", { editable: false, level: 1 });
@@ -288,8 +291,8 @@ describe("a hire", () => {
     Department: "11",
     "Dpt. Path": "Sales",
   };
-  const place = { Site: 2, "Site Path": "Suzhou", JobPos: 3, JobName: "Seller", JobGrade: 1, JobLevel: "" };
-  async function begin(without = "") {
+  const job = { Site: 2, "Site Path": "Suzhou", JobPos: 3, JobName: "Seller", JobGrade: 1, JobLevel: "" };
+  async function openBlankForm(missingColumn = "") {
     const scheme = requestsOf(practice.server.company).schemes.find(({ type }) => type === interview.id)!;
     const { check, submitted, approved } = scheme;
     Object.assign(scheme, { check: undefined, submitted: undefined, approved: undefined });
@@ -301,44 +304,57 @@ describe("a hire", () => {
         days: 1,
         form: form as never,
       }).id;
-    const [id, empty] = [seed({ "Interview Info": { ...info, ...place } }), seed({})];
+    const [id, empty] = [seed({ "Interview Info": { ...info, ...job } }), seed({})];
     Object.assign(scheme, { check, submitted, approved });
     const { model, open, columns } = tryForms(practice, hire, CWftHire);
-    const asked = tree(columns());
-    asked.RemoveValue("Hire Info", without);
-    const form = await open(asked.SaveIni(), { isBlank: true });
+    const schemeColumns = tree(columns());
+    schemeColumns.RemoveValue("Hire Info", missingColumn);
+    const form = await open(schemeColumns.SaveIni(), { isBlank: true });
     return { form, id, empty, ...model.fields };
   }
 
-  it("copies the interview that it cites, and works out the manager; a useless one changes nothing", async () => {
-    const { form, id, empty, "Hire Info": own, "Interview Info": cited, "Job Info": job } = await begin();
+  it("copies the linked interview and finds the manager; an interview without data changes nothing", async () => {
+    const {
+      form,
+      id,
+      empty,
+      "Hire Info": hireInfo,
+      "Interview Info": interviewInfo,
+      "Job Info": job,
+    } = await openBlankForm();
     const shown = () =>
-      [own.JobPosting, own.CandiID, own.Department, own.Site, own["!Manager"], job["Job Position"], cited.Score].map(
-        (field) => field.text,
-      );
-    cited.Precursor.input(id);
+      [
+        hireInfo.JobPosting,
+        hireInfo.CandiID,
+        hireInfo.Department,
+        hireInfo.Site,
+        hireInfo["!Manager"],
+        job["Job Position"],
+        interviewInfo.Score,
+      ].map((field) => field.text);
+    interviewInfo.Precursor.input(id);
     await form.isReadyToSave();
     const copied = ["Gardener", "Ann", "Sales", "Suzhou", models().GetUserMgr().GetUserNameById(2), "Seller", "0"];
     expect(shown()).toEqual(copied);
-    own["As Manager"].input(true);
+    hireInfo["As Manager"].input(true);
     copied[4] = models().GetUserMgr().GetUserNameById(4);
     expect(shown()).toEqual(copied);
     practice.server.refused.add("POST /KVB/GEN/WFE/Get");
-    cited.Precursor.input(empty);
+    interviewInfo.Precursor.input(empty);
     await form.isReadyToSave();
-    expect([cited.Precursor.value, shown(), practice.boxes.length]).toEqual([id, copied, 1]);
+    expect([interviewInfo.Precursor.value, shown(), practice.boxes.length]).toEqual([id, copied, 1]);
     expect(form.export().ReadString("Hire Info", "!Manager")).toBe(copied[4]);
-    // what is ticked during such a load counts for the department that comes back
-    cited.Precursor.input(empty);
-    own["As Manager"].input(false);
+    // "as manager" was changed during the failed load: the restored department's manager is found again
+    interviewInfo.Precursor.input(empty);
+    hireInfo["As Manager"].input(false);
     await form.isReadyToSave();
     copied[4] = models().GetUserMgr().GetUserNameById(2);
     expect(shown()).toEqual(copied);
   });
 
-  it("takes nothing of an interview for which its form has no field", async () => {
-    const { form, id, "Interview Info": cited } = await begin("Site");
-    cited.Precursor.input(id);
+  it("ignores values of the interview if the form lacks their fields", async () => {
+    const { form, id, "Interview Info": interviewInfo } = await openBlankForm("Site");
+    interviewInfo.Precursor.input(id);
     await form.isReadyToSave();
     const sent = form.export().ObtainSubkey("Hire Info");
     expect([sent.ReadString("", "Name"), sent.ReadDWord("", "Site"), sent.ReadString("", "!Site")]).toEqual([
@@ -346,7 +362,7 @@ describe("a hire", () => {
     ]);
   });
 
-  it("has no answers yet when the server made it for its first file", async () => {
+  it("is unanswered if the server has created the draft for an uploaded file", async () => {
     const { model, open, columns } = tryForms(practice, hire, CWftHire);
     const status = () => model.fields["Hire Info"].Status;
     const request = new CWorkFlow("7", tree(""));

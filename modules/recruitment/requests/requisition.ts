@@ -1,4 +1,4 @@
-/** A manager asks for new people; it becomes a job posting. */
+/** Requisition: a manager asks for new employees. After the approval, the server creates a job posting. */
 import { lpk, models, post } from "#client";
 import {
   defineWorkflow,
@@ -17,15 +17,15 @@ import { requestTypes } from "../request-types.ts";
 import { hireCounts } from "./hire-counts.ts";
 
 const type = requestTypes.nJobRequstionWftId;
-const needed = { required: true };
+const required = { required: true };
 
 const sections = {
   "Job Requstion": fieldSet("hr_stf.wfjr.Job Requstion", {
     Precursor: precursorRequest("hr_stf.wf.Precursor:", type),
-    Department: department("hr_stf.wfjr.Department:", needed),
-    "Hire Count": number("count", "hr_stf.wfjr.Hire count:", needed),
-    JobPos: jobPosition("hr_stf.wfjr.Job Position:", needed),
-    Site: site("hr_stf.wfjr.Site:", needed),
+    Department: department("hr_stf.wfjr.Department:", required),
+    "Hire Count": number("count", "hr_stf.wfjr.Hire count:", required),
+    JobPos: jobPosition("hr_stf.wfjr.Job Position:", required),
+    Site: site("hr_stf.wfjr.Site:", required),
     "!Unscheduled": readOnlyText("hr_stf.wfjr.Above quota:", {
       saved: false,
       hidden: true,
@@ -38,22 +38,21 @@ const sections = {
 
 export class CWftJobRequstion extends formModel(sections) {}
 
-/** "<None>" would say that all hires are planned, while nobody knows yet. */
-const unknown = "\u00a0";
+/** A space. An empty text would show as "<None>", as if no hire were above the quota. */
+const notCalculated = "\u00a0";
 
-/** Tells at once how many of the hires nobody has planned. */
-function followQuota({ fields, models, on, task }: Form<typeof sections>): void {
+/** Shows how many of the hires are above the department's quota. */
+function bindAboveQuota({ fields, models, on, task }: Form<typeof sections>): void {
   const { Department, "Hire Count": count, "!Unscheduled": aboveQuota } = fields["Job Requstion"];
   const calculate = task(async (ask) => {
     aboveQuota.value = "";
-    aboveQuota.text = unknown;
+    aboveQuota.text = notCalculated;
     const [stDptId, nHireCount] = [Department.value, count.value ?? 0];
     if (stDptId === "" || nHireCount === 0) return;
     const groups = models.mdlStaffingMgr!.GetExtGroupMgr();
-    // people go on typing meanwhile
     const answer = groups.CalcUnscheduledHireCount({ stDptId, nHireCount, bShowLoadMask: false });
     const failed = "hr_stf.wfjr.Error calculating the unscheduled hire count";
-    // nothing of it is sent: the request does not need it
+    // a failure doesn't prevent submitting, because the number isn't saved
     aboveQuota.value = String(await ask(answer, failed, () => true));
     aboveQuota.hidden = false;
   });
@@ -65,7 +64,7 @@ export const requisition = defineWorkflow({
   title: "hr_stf.Job Requstion",
   model: CWftJobRequstion,
   tables: ({ models }) => [models.mdlHRCMNMgr],
-  rules: { "Job Requstion": followQuota },
+  rules: { "Job Requstion": bindAboveQuota },
 });
 
 interface Button {
@@ -75,7 +74,7 @@ interface PostingWindow {
   app?: { IMPL?: { BMOD?: { HRSTAFFING?: { ctlJobPosting?: { EditJobPosting(id: string): void } } } } };
 }
 
-/** For clients whose request view shows what modules add to it, and which have a window for postings. */
+/** Adds a button that opens the requisition's job posting. Only the desktop client shows added buttons. */
 export function addPostingButton(): void {
   const posting = (): string => {
     const { nSchemeType, cfgSupplements, SelectStateIsApproved } = models().GetWorkFlowMgr().GetCurWf();

@@ -1,39 +1,39 @@
-/** Who else talks to the candidate: the steps of the scheme that leave their approver to the applicant. */
+/** Section in which the applicant chooses interviewers: one for each approval step whose approver the scheme leaves open. */
 import { lpk } from "#client";
 import { alwaysPresent, type Field, type FieldSet, type FieldType, type FormContext, fieldSet, user } from "#forms";
 import type { CConfig } from "#records";
 
-const section = "Special Interviewer";
-const byApplicant = "S,";
+const sectionName = "Special Interviewer";
+const chosenByApplicant = "S,";
 
-const valuesOf = (form: CConfig | undefined): string[] => {
-  const values = form?.ObtainSubkeyIfExist(section).GetAllValues(false) ?? [];
+const savedValueNames = (form: CConfig | undefined): string[] => {
+  const values = form?.ObtainSubkeyIfExist(sectionName).GetAllValues(false) ?? [];
   return values.map(({ stValue }) => stValue).filter((name) => !/^[~!]/.test(name));
 };
 
-/** Their places among all steps, from 0. */
-function namedSteps(path: CConfig): number[] {
-  const isNamed = (step: string) =>
-    path.ReadString(step, "Def.") === byApplicant &&
-    path.ReadString(`${step}\\Args`, "Special Approver") === byApplicant;
-  // a tree lists "10" before "00"
+/** Returns the indexes of the steps whose approver the applicant chooses. */
+function applicantSteps(path: CConfig): number[] {
+  const isChosenByApplicant = (step: string) =>
+    path.ReadString(step, "Def.") === chosenByApplicant &&
+    path.ReadString(`${step}\\Args`, "Special Approver") === chosenByApplicant;
+  // the tree lists "10" before "00", because JavaScript puts integer-like keys first
   const steps = path.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
-  return steps.flatMap((step, index) => (isNamed(step) ? [index] : []));
+  return steps.flatMap((step, index) => (isChosenByApplicant(step) ? [index] : []));
 }
 
-export function specialInterviewers(at?: FormContext) {
-  const values = valuesOf(at?.trees.at(-1));
-  const isRead = !at || at.scheme.tree.IsEmpty();
-  const steps = isRead
+export function specialInterviewers(context?: FormContext) {
+  const values = savedValueNames(context?.trees.at(-1));
+  const hasNoScheme = !context || context.scheme.tree.IsEmpty();
+  const steps = hasNoScheme
     ? values.filter((name) => /^\d+$/.test(name)).map(Number)
-    : namedSteps(at.scheme.tree.ObtainSubkeyIfExist("Approver Path"));
-  const pickers = (values.length === 0 ? [] : steps).map((step): [string, FieldType<Field<number | null>>] => {
+    : applicantSteps(context.scheme.tree.ObtainSubkeyIfExist("Approver Path"));
+  const fields = (values.length === 0 ? [] : steps).map((step): [string, FieldType<Field<number | null>>] => {
     const key = String(step).padStart(2, "0");
     const label = lpk("hr_stf.wfiv.Interviewer #{N}:", { N: step + 1 });
     const savedText = [`!ItemValue${key}`, `~RawValue${key}`] as const;
     return [key, alwaysPresent(user(label, { savedText, name: `nameInterviewSpecialInterviewer_${key}` }))];
   });
-  const section: FieldSet<Record<never, never>> = fieldSet("hr_stf.wfiv.Special Interviewer", pickers);
+  const section: FieldSet<Record<never, never>> = fieldSet("hr_stf.wfiv.Special Interviewer", fields);
   return { ...section, keepsOthers: true };
 }
 
@@ -44,7 +44,7 @@ interface Interviewer {
   stValueSRV: string;
 }
 
-/** By their steps: "02" for the third one. */
+/** Returns the interviewers by step: "02" for the third step. */
 export function interviewersIn(chosen: object): Record<string, Interviewer> {
   const pickers = Object.entries(chosen as Record<string, Field<number | null>>);
   const items = pickers.map(([stSeq, { value, text }]): [string, Interviewer] => {

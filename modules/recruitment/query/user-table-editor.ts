@@ -1,23 +1,23 @@
-/** People as a table, to choose the one who has recommended somebody. */
+/** Editor for query values that are users, such as a talent's recommender: a table to choose from. */
 import { lpk, models } from "#client";
 import { gridEditor, type ValueEditor } from "#forms";
 
-/** What the rows of people hold, in their order. */
-const gFields = [
+/** Names of the cells in the rows of `GetUserInfo`. */
+const rowFields = [
   ...["FullId", "ID", "Name", "Alias", "Site", "Department", "Branch", "Type", "Status", "_SP"],
   ...["Ext", "Tel", "Mobile", "EMail", "_TER_DptPath", "_TER_MgrName"],
   ...["stDptName", "stSiteName", "stBranchName", "stUserType", "stUserStatus", "Number"],
 ];
-const notSearched = [
+const unsearchedFields = [
   ...["Site", "Department", "Branch", "Type", "Status", "_TER_DptPath", "_TER_MgrName", "Portrait"],
   ...["Last rehire day", "Last working day", "Desc", "Ext", "Tel", "EMail", "Mobile"],
   ...["Nationality", "Race", "Gender", "Birthday", "Birthplace", "Marital Status"],
 ];
 const wideColumn = "idUserAdvSearchAutoExpandQuery";
 
-const people = () => models().GetUserMgr().GetUserInfo();
+const allUsers = () => models().GetUserMgr().GetUserInfo();
 
-export const personEditor: ValueEditor = (operator) => {
+export const userTableEditor: ValueEditor = (operator) => {
   const header = (title: number) => lpk("grid.basic.user", null, title);
   const departmentOf = (id: string) => models().GetUserMgr().GetGroupNameById(id);
   const siteOf = (id: number) => models().GetSiteGeoMgr().GetCityNameById(id);
@@ -29,7 +29,14 @@ export const personEditor: ValueEditor = (operator) => {
     { header: header(3), dataIndex: "Department", renderer: departmentOf },
     { header: header(4), dataIndex: "Site", renderer: siteOf, id: wideColumn },
   ];
-  const iNotSeaFields = Object.fromEntries(notSearched.map((name) => [name, "yes"]));
-  const params = { gFields, iNotSeaFields, gCm, stDisplayField: "Name", stAutoExpandCol: wideColumn, nTplWidth: 540 };
-  return gridEditor(people, people, params)(operator);
+  const iNotSeaFields = Object.fromEntries(unsearchedFields.map((name) => [name, "yes"]));
+  const params = {
+    gFields: rowFields,
+    iNotSeaFields,
+    gCm,
+    stDisplayField: "Name",
+    stAutoExpandCol: wideColumn,
+    nTplWidth: 540,
+  };
+  return gridEditor(allUsers, allUsers, params)(operator);
 };

@@ -1,4 +1,4 @@
-/** A draft that is only opened again sends what it sent before; so does one whose scheme has left columns out. */
+/** A form that is opened and saved without edits keeps its values. */
 import { beforeEach, expect, it } from "vitest";
 import { requestsOf } from "../../../server/requests.ts";
 import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
@@ -12,7 +12,7 @@ beforeEach(async () => {
   practice = await startPractice();
 });
 
-const march = 1709251200000000n;
+const firstOfMarch = 1709251200000000n;
 
 const types: [string, { id: number }, new () => object, stored: string][] = [
   [
@@ -48,7 +48,7 @@ const types: [string, { id: number }, new () => object, stored: string][] = [
     JobName:STRING=Gardener [G]
     JobGrade:DWORD=4
     JobLevel:STRING=L
-    Appointment:QWORD=${march}
+    Appointment:QWORD=${firstOfMarch}
     [Special Interviewer]
     01:DWORD=88
     !ItemValue01:STRING=Tom`,
@@ -76,10 +76,10 @@ const types: [string, { id: number }, new () => object, stored: string][] = [
     !Cost Center:STRING=C
     Type:DWORD=2
     Status:DWORD=1
-    Onboard Day:QWORD=${march}
+    Onboard Day:QWORD=${firstOfMarch}
     [Interview Info]
     Precursor:QWORD=727415193600000789
-    Date:QWORD=${march}
+    Date:QWORD=${firstOfMarch}
     Score:FLOAT=4.25
     [Job Info]
     Job Position:DWORD=81
@@ -110,9 +110,12 @@ it.each([
     ["CandiID", "Name", "JobGrade", "JobLevel"],
   ],
   ["hire", hire, CWftHire, "[Hire Info]\nSite:DWORD=0", ["As Manager", "!Manager"]],
-])("what stands beside a column of the %s goes along without it", async (_, type, Model, columns, beside) => {
-  const form = await tryForms(practice, type, Model as new () => object).open(columns, { isBlank: true });
-  const [section] = form.export().GetAllSubkeys(false);
-  const sent = form.export().ObtainSubkey(section!);
-  expect(beside.filter((name) => !sent.IsValueExist("", name))).toEqual([]);
-});
+])(
+  "some values of the %s are saved even if the scheme lacks their columns",
+  async (_, type, Model, columns, relatedValues) => {
+    const form = await tryForms(practice, type, Model as new () => object).open(columns, { isBlank: true });
+    const [section] = form.export().GetAllSubkeys(false);
+    const sent = form.export().ObtainSubkey(section!);
+    expect(relatedValues.filter((name) => !sent.IsValueExist("", name))).toEqual([]);
+  },
+);

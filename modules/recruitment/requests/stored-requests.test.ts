@@ -1,4 +1,4 @@
-/** What other pages and modules read of these requests, and write into them. */
+/** Saved requests, also of earlier versions, and how third-party code reads and writes them. */
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "../../../src/core/config.ts";
 import { requestsToLink } from "../../../src/workflow/forms/request-picker.ts";
@@ -13,7 +13,7 @@ beforeEach(async () => {
   practice = await startPractice();
 });
 
-it("a requisition is written by its names, without columns that its scheme leaves out", () => {
+it("third-party code writes a requisition's values by name; columns that the scheme lacks aren't saved", () => {
   const model = new CWftJobRequstion(
     tree("[Job Requstion]\nDepartment:STRING=9\n~~Job Requstion_DepartmentSaveRawValue:STRING=Old\nHire Count:DWORD=2"),
   );
@@ -58,7 +58,7 @@ const record = `
   [Interview Record\\Scoring Items]
   态度:DWORD=5`;
 
-it("an interview is read and written without a request around it", () => {
+it("third-party code reads and writes an interview without a form", () => {
   const form = tree(`${record}
   [Special Interviewer]
   02:DWORD=2
@@ -99,12 +99,12 @@ it("an interview is read and written without a request around it", () => {
   ]).toEqual([5, "kept", 0]);
 });
 
-it("a candidate whose name isn't stored has none: a hire would make a new employee with it", () => {
+it("a candidate without a saved name has an empty name, not the id", () => {
   const stored = tree("[Interview Info]\nCandiID:QWORD=7\n[Hire Info]\nCandiID:QWORD=7");
   expect([new CWftInterview(stored).GetCandiName(), new CWftHire(stored).GetName()]).toEqual(["", ""]);
 });
 
-it("what other code writes can be read at once, and an id of 0 has no name", () => {
+it("written values can be read at once, and id 0 has no name", () => {
   const [interview, hire, form] = [new CWftInterview(), new CWftHire(), new CConfig()];
   interview.ResetInterviewInfo({ nJobPos: 0, stCandiID: "0", stJobPosting: "9007199254740993" });
   interview.ExportInterviewInfo(form);
@@ -122,7 +122,7 @@ it("what other code writes can be read at once, and an id of 0 has no name", () 
   ]);
 });
 
-it("a record that an interviewer has only saved opens as it was", async () => {
+it("an interviewer's saved record keeps its values, and further suitable jobs are added to it", async () => {
   const { open, columns } = tryForms(practice, interview, CWftInterview);
   const stored = tree(columns(1));
   stored.Import("", tree(record));
@@ -139,7 +139,7 @@ it("a record that an interviewer has only saved opens as it was", async () => {
   ]).toEqual(["销售代表,研发工程师", "3,5", 5, 0]);
 });
 
-it("a hire that follows a rejected one cites its interview, and the rejected hire: nobody renews that twice", async () => {
+it("the successor of a rejected hire is linked to the same interview and to the rejected hire", async () => {
   const { open } = tryForms(practice, hire, CWftHire);
   const stored = "[Interview Info]\nPrecursor:QWORD=727415193600000789";
   const form = await open(stored);
@@ -153,7 +153,7 @@ it("a hire that follows a rejected one cites its interview, and the rejected hir
   );
 });
 
-it("a hire in the older names keeps every value and all digits", async () => {
+it("a hire from an earlier version keeps all values, and all digits of its ids", async () => {
   const stored = `
     [Hire Info]
     JobPosting:QWORD=727415193600000123
@@ -210,7 +210,7 @@ it("a hire in the older names keeps every value and all digits", async () => {
     ].sort(),
   );
   expect(form.ReadQWord("Interview Info", "Precursor")).toBe("727415193600000789");
-  // the scheme asks for no salary, so there is no salary type either
+  // without a salary, the salary type isn't saved either
   expect(lines(form.ObtainSubkey("Job Info"))).toEqual([
     "Job Position:DWORD=81",
     "!Job Position:STRING=Gardener [G]",

@@ -1,4 +1,4 @@
-/** However far somebody had come when their page ended, the form is as they left it. */
+/** Forms with unsaved input are the same after a reload of the page. */
 import { expect, it } from "vitest";
 import { reloadForms } from "../../../server/for-tests/reload-forms.ts";
 import { startPractice } from "../for-tests/start-practice.ts";

@@ -1,4 +1,4 @@
-/** What desktop pages and modules of others find on the page when the view is there. */
+/** Globals for third-party code. They exist once this module's view has loaded. */
 import { ShowToPcProcess } from "#client";
 import { CExtGroup, CHrStaffingGroupExtMgr, CHrStaffingUserExtMgr, CUserExt } from "./extensions.ts";
 import { CStaffingModelMgr } from "./model-mgr.ts";
@@ -13,14 +13,14 @@ import { CWftJobRequstion } from "./requests/requisition.ts";
 import { CPartTalent, CTalent } from "./talent-records.ts";
 import { CTalentMgr } from "./talents.ts";
 
-export const pageNames = {
+export const pageGlobals = {
   "QXMS.MODEL": { CStaffingModelMgr, CWftJobRequstion, CWftInterview, CWftHire },
   "QXMS.MODEL.HRSTAFFING": {
     ...{ ...providerRows, CExamPro, CTalPro, CExamProMgr, CTalProMgr },
     ...{ CPartJobPos, CJobPos, CJobPosMgr, CPartTalent, CTalent, CTalentMgr },
     ...{ CExtGroup, CUserExt, CHrStaffingGroupExtMgr, CHrStaffingUserExtMgr },
   },
-  /** People and requests are edited on a computer. */
+  // the phone has no editors for these records: a tap only refers to the desktop version
   "app.IMPL.BMOD.HRSTAFFING": {
     EditJobPostingForShowEditWfeWin: ShowToPcProcess,
     StfForShowEditUserWin: ShowToPcProcess,
