@@ -12,64 +12,64 @@ afterAll(() => app.remove());
 
 const days = ".journal .record-title strong";
 
-it("the journal shows every day once, also when the server fails in the middle and on refresh", async () => {
+it("the journal shows each day once, also after errors while scrolling and refreshing", async () => {
   const page = await phones.open("employee");
   await page.click("#idListAmItem");
   const seen: string[] = [];
-  const look = async () => {
+  const collectDays = async () => {
     for (const day of await page.locator(days).allInnerTexts()) if (!seen.includes(day)) seen.push(day);
   };
-  const toEnd = async () => {
+  const scrollToEnd = async () => {
     await page.locator(days).last().scrollIntoViewIfNeeded();
     await page.waitForTimeout(150);
   };
-  // a page may be on its way already: all that come fail, until one shows it
+  // all requests fail until an error shows, because one may already be in flight
   const list = { path: "/KVB/DAPI/HR/AM/SVO/Attend/RetriveList", status: 500, times: 99 };
-  const failed = async () => {
+  const closeError = async () => {
     await page.waitForSelector(".message-box");
     phones.server.faults.clear();
     await page.click(".message-box >> text=OK");
     await page.waitForSelector(".message-box", { state: "detached" });
   };
   await page.waitForSelector(days);
-  await look();
+  await collectDays();
   phones.server.faults.add(list);
-  // in its place: nobody has asked for it
-  while ((await page.locator(".link-button").count()) === 0) await toEnd();
+  // an error while scrolling shows a link at the end of the list, not a message box
+  while ((await page.locator(".link-button").count()) === 0) await scrollToEnd();
   phones.server.faults.clear();
   while ((await page.locator(days).count()) < 40) {
     await page.locator(days).first().scrollIntoViewIfNeeded();
-    await toEnd();
+    await scrollToEnd();
   }
-  await look();
+  await collectDays();
   phones.server.faults.add(list);
   await page.click("#idAmIFramePanelRightRefreshMenu");
-  await failed();
+  await closeError();
   expect(await page.locator(days).count()).toBeGreaterThanOrEqual(40);
-  const goOn = async () => {
-    await toEnd();
-    await look();
+  const showMore = async () => {
+    await scrollToEnd();
+    await collectDays();
     const shown = await page.locator(days).allInnerTexts();
     expect(new Set(shown).size).toBe(shown.length);
     return seen.length;
   };
-  await expect.poll(goOn).toBe(130);
-  await goOn();
-  const lengths = seen.slice(1).map((day, index) => Date.parse(seen[index]!) - Date.parse(day));
-  expect([seen.length, new Set(lengths)]).toEqual([130, new Set([86_400_000])]);
-  const place = () => page.locator("#idAmIFramePanel").evaluate(({ scrollTop }) => scrollTop);
-  const before = await place();
+  await expect.poll(showMore).toBe(130);
+  await showMore();
+  const distances = seen.slice(1).map((day, index) => Date.parse(seen[index]!) - Date.parse(day));
+  expect([seen.length, new Set(distances)]).toEqual([130, new Set([86_400_000])]);
+  const scrollTop = () => page.locator("#idAmIFramePanel").evaluate(({ scrollTop }) => scrollTop);
+  const before = await scrollTop();
   await page.goBack();
   await page.click("#idListAmItem");
-  await expect.poll(place).toBe(before);
+  await expect.poll(scrollTop).toBe(before);
   await page.click("#idAmIFramePanelRightRefreshMenu");
   await expect.poll(() => page.locator(days).count()).toBe(20);
-  // a browser has no position to punch with
+  // punching by GPS is only possible in the phone app
   expect(await page.locator("#idAmListPnlPunchGpsBottomToolbar").count()).toBe(0);
   expect(phones.complaints().filter((text) => !text.includes("500"))).toEqual([]);
 });
 
-it("desktop pages find the module by its names, and a rule ends its holidays with the workday", async () => {
+it("desktop pages can use the module's globals, and a schedule rule's holidays end with the workday", async () => {
   const page = await phones.open("employee");
   const found = `(() => {
     const { ctlAm, nLeaveWftId, DisplayDayByMinutes } = app.IMPL.BMOD.HRAM;
@@ -82,7 +82,7 @@ it("desktop pages find the module by its names, and a rule ends its holidays wit
   await expect.poll(() => page.evaluate(found)).toEqual(expected);
 });
 
-it("who walks into the range is told, and two quick taps are one punch, which the journal shows", async () => {
+it("entering the range shows a notification; a double tap sends one punch, and the journal shows it", async () => {
   const page = await app.start();
   const plant = practicePlaces[1]!;
   const goTo = (north: number) => app.moveTo({ longitude: plant.longitude, latitude: plant.latitude + north });

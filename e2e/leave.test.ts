@@ -6,29 +6,29 @@ import { approve, begin, field, pick, pickDay, pickTime, tapBar } from "./reques
 const phones = withPhones();
 const { open } = phones;
 
-/** A day in the journal on which people work. */
+/** A recent working day, so that the journal shows it. */
 function workingDay(): string {
   const date = new Date();
-  // at noon it is the same day in UTC
+  // yesterday at noon: UTC has the same date
   date.setHours(-12, 0, 0, 0);
   const isFree = () => /Sat|Sun|Jan 01|May 0[1-3]|Oct 0[1-3]/.test(date.toDateString());
   while (isFree()) date.setDate(date.getDate() - 1);
   return FormatUTCDate(date);
 }
 
-async function showsBalance(remaining: string): Promise<void> {
+async function expectBalance(remaining: string): Promise<void> {
   const page = await open("employee");
-  const asked: string[] = [];
+  const requests: string[] = [];
   await page.click("#idMainNavWrap");
-  page.on("request", (request) => asked.push(new URL(request.url()).pathname));
+  page.on("request", (request) => requests.push(new URL(request.url()).pathname));
   await page.click(`text="Vac."`);
   const balance = page.locator(".record", { hasText: "年假" });
   await expect.poll(() => balance.innerText()).toContain(remaining);
-  expect(asked.filter((path) => path === "/KVB/LCore/User/Get").length).toBe(1);
+  expect(requests.filter((path) => path === "/KVB/LCore/User/Get").length).toBe(1);
 }
 
-it("a leave is asked for and approved, HR takes off an hour, balance and journal show it, and the hour is given back", async () => {
-  // five days are left, also when this has been tried before
+it("a leave is requested, approved, shortened by HR, shown in balance and journal, and corrected by an adjustment", async () => {
+  // the employee has five days left, also if the test runs again
   const { ext } = phones.server.company.people.get(1)!;
   ext.WriteDWord("#user.hr.vacation.\\1", "_Remaining Minutes", 2400);
   const employee = await open("employee");
@@ -58,7 +58,7 @@ it("a leave is asked for and approved, HR takes off an hour, balance and journal
   await later.click("#idListAmItem");
   const states = later.locator(".journal .record", { hasText: day });
   await expect.poll(() => states.innerText()).toContain("Leave");
-  await showsBalance("4 Days and 1 hours (33 hours total)");
+  await expectBalance("4 Days and 1 hours (33 hours total)");
 
   await later.goBack();
   await begin(later, "销假");
@@ -77,7 +77,7 @@ it("a leave is asked for and approved, HR takes off an hour, balance and journal
     const result = again.locator(field("AdjDurationsResult"));
     await expect.poll(() => result.innerText()).toContain("4 Days and 2 hours (34 hours total)");
   });
-  await showsBalance("4 Days and 2 hours (34 hours total)");
+  await expectBalance("4 Days and 2 hours (34 hours total)");
   expect(phones.complaints()).toEqual([]);
 });
 
@@ -91,29 +91,32 @@ it.each([
     "1 Days",
   ],
   ["加班", "OT Info_OT Type", "Paid", ["OT Info_Date"], "_OTDuration", "15 hours"],
-])("a slow server leaves no wrong length behind: %s", async (scheme, type, chosen, days, length, expected) => {
-  const page = await open("employee");
-  const measured = page.locator(field(length));
-  const count = { path: "/KVB/DAPI/HR/AM/SchdRule/Calc" };
-  await begin(page, scheme);
-  await pick(page, type, chosen);
-  for (const day of days) await pickDay(page, day, "2024-03-01");
-  await expect.poll(() => measured.innerText()).toContain(expected);
+])(
+  "%s: a late or missing response never leaves a wrong duration",
+  async (scheme, type, chosen, days, duration, expected) => {
+    const page = await open("employee");
+    const shown = page.locator(field(duration));
+    const count = { path: "/KVB/DAPI/HR/AM/SchdRule/Calc" };
+    await begin(page, scheme);
+    await pick(page, type, chosen);
+    for (const day of days) await pickDay(page, day, "2024-03-01");
+    await expect.poll(() => shown.innerText()).toContain(expected);
 
-  // the length for the Monday comes late
-  phones.server.faults.add({ ...count, delay: 1500 });
-  for (const day of ["2024-03-04", "2024-03-01"]) await pickDay(page, days.at(-1)!, day);
-  await expect.poll(() => measured.innerText()).toContain(expected);
+    // the response for the Monday arrives late
+    phones.server.faults.add({ ...count, delay: 1500 });
+    for (const day of ["2024-03-04", "2024-03-01"]) await pickDay(page, days.at(-1)!, day);
+    await expect.poll(() => shown.innerText()).toContain(expected);
 
-  phones.server.faults.add({ ...count, silent: true, times: 20 });
-  await pickDay(page, days.at(-1)!, "2024-03-04");
-  const saving = page.waitForRequest((request) => /!Duration/.test(request.postData() ?? ""));
-  await tapBar(page, "Save");
-  expect((await saving).postData()).toMatch(/!Duration:STRING=0[,\r]/);
-  await page.waitForSelector(".request-lists");
-});
+    phones.server.faults.add({ ...count, silent: true, times: 20 });
+    await pickDay(page, days.at(-1)!, "2024-03-04");
+    const saving = page.waitForRequest((request) => /!Duration/.test(request.postData() ?? ""));
+    await tapBar(page, "Save");
+    expect((await saving).postData()).toMatch(/!Duration:STRING=0[,\r]/);
+    await page.waitForSelector(".request-lists");
+  },
+);
 
-it("overtime that the server has not counted stays here, is counted, and can then be filed", async () => {
+it("overtime without a duration can't be submitted; the attempt loads the duration, and the next one succeeds", async () => {
   const page = await open("employee");
   const error = page.locator("text=The server has not given the duration yet");
   await begin(page, "加班");

@@ -18,8 +18,8 @@ afterAll(async () => {
   await server.close();
 });
 
-/** Where the tiles show a place, and where its marker points to. */
-const tips = () =>
+/** The positions on the screen of a map tile and of the markers' tips. */
+const mapPositions = () =>
   phone.page.evaluate(() => {
     const tile = document.querySelector<HTMLImageElement>("#map img.leaflet-tile-loaded")!;
     const [z, x, y] = ["z", "x", "y"].map((name) => Number(new URL(tile.src).searchParams.get(name)));
@@ -34,10 +34,10 @@ const tips = () =>
     };
   });
 
-/** The head office in GCJ-02, in which the tiles are drawn. */
-const drawnAt = { longitude: 121.478223, latitude: 31.228458 };
+/** The head office in GCJ-02, the coordinate system of the tiles. */
+const officeOnTiles = { longitude: 121.478223, latitude: 31.228458 };
 
-test("a marker stands where the tiles have the place, with the range around it", async () => {
+test("a marker is at the place's position on the tiles, with the range as a circle around it", async () => {
   const [office] = practicePlaces;
   const point = { stRenderId: "map", nLongitude: office!.longitude, nLatitude: office!.latitude, nPunchRange: 200 };
   await phone.page.evaluate(async (options) => {
@@ -45,12 +45,12 @@ test("a marker stands where the tiles have the place, with the range around it",
     await TOOLS.ShowGeoMap({ ...options, bReadOnly: true });
   }, point);
   await phone.page.locator("#map img.leaflet-tile-loaded").first().waitFor();
-  const { tile, pins, circles } = await tips();
+  const { tile, pins, circles } = await mapPositions();
   const [z, x, y, left, top] = tile;
   const size = 256 * 2 ** z;
-  const sine = Math.sin((drawnAt.latitude * Math.PI) / 180);
+  const sine = Math.sin((officeOnTiles.latitude * Math.PI) / 180);
   const expected = [
-    left + ((drawnAt.longitude + 180) / 360) * size - x * 256,
+    left + ((officeOnTiles.longitude + 180) / 360) * size - x * 256,
     top + (0.5 - Math.log((1 + sine) / (1 - sine)) / (4 * Math.PI)) * size - y * 256,
   ];
   expect(pins).toHaveLength(1);
@@ -59,8 +59,8 @@ test("a marker stands where the tiles have the place, with the range around it",
   expect(phone.complaints).toEqual([]);
 });
 
-test("a place that is looked for, one that isn't there, and a tap", async () => {
-  const told = (keyword: string) =>
+test("the map shows the search result, or a default place if there is none; a tap moves the marker", async () => {
+  const search = (keyword: string) =>
     phone.page.evaluate(async (stSearchKeyword) => {
       const { TOOLS } = globalThis as unknown as { TOOLS: { ShowGeoMap(o: object): Promise<unknown> } };
       const calls: unknown[] = [];
@@ -78,16 +78,16 @@ test("a place that is looked for, one that isn't there, and a tap", async () => 
       });
       return calls;
     }, keyword);
-  expect(await told("nowhere")).toEqual(["not found", ["116.391", "39.908"]]);
-  expect(await told("head")).toEqual([["121.474", "31.230"]]);
+  expect(await search("nowhere")).toEqual(["not found", ["116.391", "39.908"]]);
+  expect(await search("head")).toEqual([["121.474", "31.230"]]);
   await phone.page.locator("#map").click({ position: { x: 100, y: 300 } });
   const tapped = await phone.page.evaluate(() => (globalThis as { tapped?: { nLongitude: number } }).tapped);
-  // 95 points to the left of the middle, 1.7 metres each
+  // 95 pixels to the left of the center; a pixel is 1.7 meters
   expect(tapped!.nLongitude).toBeCloseTo(121.4737 - (95 * 360) / (256 * 2 ** 16), 3);
-  expect((await tips()).pins).toHaveLength(1);
+  expect((await mapPositions()).pins).toHaveLength(1);
 });
 
-test("a search that answers late changes neither what was picked meanwhile nor a newer map", async () => {
+test("a late search result changes neither a picked place nor a newer map", async () => {
   const search = () =>
     phone.page.evaluate(async () => {
       const { TOOLS } = globalThis as unknown as { TOOLS: { ShowGeoMap(o: object): Promise<unknown> } };
@@ -98,6 +98,6 @@ test("a search that answers late changes neither what was picked meanwhile nor a
   await search();
   await phone.page.locator("#map").click({ position: { x: 100, y: 300 } });
   await phone.page.waitForTimeout(1000);
-  expect((await tips()).pins).toEqual([[100, 300]]);
+  expect((await mapPositions()).pins).toEqual([[100, 300]]);
   expect(await phone.page.getByRole("alertdialog").count()).toBe(0);
 });

@@ -44,12 +44,12 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
 
 function scopeText(scope: string): string {
   if (scope === "D,") return lpk("<Any>");
-  const [kind, id = ""] = scope.split(",");
-  const kinds = [
-    { of: "D", name: () => models().GetUserMgr().GetGroupNameById(id) },
-    { of: "G", name: () => models().GetSiteGeoMgr().GetCityNameById(Number(id)) },
+  const [code, id = ""] = scope.split(",");
+  const scopeTypes = [
+    { code: "D", name: () => models().GetUserMgr().GetGroupNameById(id) },
+    { code: "G", name: () => models().GetSiteGeoMgr().GetCityNameById(Number(id)) },
   ];
-  const found = kinds.findIndex(({ of }) => of === kind);
-  if (found < 0) return "";
-  return FormatColumnQTip(`${lpk("hr_am.evaprd.scope_type_list", null, found)} - ${kinds[found]!.name()}`);
+  const index = scopeTypes.findIndex((one) => one.code === code);
+  if (index < 0) return "";
+  return FormatColumnQTip(`${lpk("hr_am.evaprd.scope_type_list", null, index)} - ${scopeTypes[index]!.name()}`);
 }

@@ -153,9 +153,9 @@ export class AdjustedBalance {
 
   private computeTimes(): void {
     const { "!Remaining Times": count, "!AdjTimes": times, "!AdjTimesResult": result } = this.fields;
-    const [before, given] = [count.value ?? 0, times.value ?? 0];
-    const { adjustment, after } = adjustTimes(before, given);
-    if (adjustment !== given) times.value = adjustment;
+    const [before, entered] = [count.value ?? 0, times.value ?? 0];
+    const { adjustment, after } = adjustTimes(before, entered);
+    if (adjustment !== entered) times.value = adjustment;
     result.value = count.value === null ? null : after;
     this.fields["Remaining Times Detla"].value = sentTimes(after);
   }

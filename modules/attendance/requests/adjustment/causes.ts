@@ -171,9 +171,9 @@ export function bindTravel(form: AdjustmentForm, balance: AdjustedBalance): void
     type: requestTypes.nTravelWftId,
     Model: CWftTravel,
     fill(trip) {
-      const asked = trip.fields["Travel Info"];
-      begin.value = asked["Begin Day"].value;
-      end.value = asked["End Day"].value;
+      const info = trip.fields["Travel Info"];
+      begin.value = info["Begin Day"].value;
+      end.value = info["End Day"].value;
       place.value = trip.GetDestinationTxt();
       count();
     },
