@@ -33,7 +33,7 @@ it("two approvers of an appeal fill in different sections, and the employee sees
   await employee.click(field("Appeal_Arbiter"));
   await employee.click(".pick-page >> text=OK");
   expect(await chosenArbiter()).toBe(chosen);
-  await employee.click(`${field("Appeal_Arbiter")} .take-back`);
+  await employee.click(`${field("Appeal_Arbiter")} .clear-value`);
   expect(await chosenArbiter()).toBe("");
   await employee.fill(`${field("Appeal_Desc")} textarea`, "加班未计");
   await employee.click(".request-view .bottom-bar >> text=Submit");

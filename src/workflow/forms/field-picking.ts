@@ -13,16 +13,16 @@ export const loadDateSheet = () => import("./DateSheet.vue");
 
 const loadMoreValue = Symbol("more");
 
-export function usePicking(field: Field, visit: FieldFocus) {
-  const own = asFormField(field);
+export function usePicking(field: Field, focus: FieldFocus) {
+  const formField = asFormField(field);
   const isDate = field.control === "day" || field.control === "time";
   const picker = "loadMore" in field ? (field as unknown as Picker<PrecursorQuery>) : null;
   const sheet = ref<"choices" | "date" | null>(null);
   const page = shallowRef<MultiContentSelectField | null>(null);
-  const openings = new LatestOnly();
+  const pendingOpenings = new LatestOnly();
 
   const choices = computed(() => {
-    const none = own.none === undefined ? [] : [{ value: own.none, text: lpk("<None>") }];
+    const none = formField.none === undefined ? [] : [{ value: formField.none, text: lpk("<None>") }];
     const rest = picker?.hasMore ? [{ value: loadMoreValue as unknown, text: lpk("More..."), isMore: true }] : [];
     return [...none, ...field.choices, ...rest].map((one) => ({ ...one, current: one.value === field.value }));
   });
@@ -35,33 +35,35 @@ export function usePicking(field: Field, visit: FieldFocus) {
   /** Does nothing if it is open already. A tap after "back" starts again. */
   async function open() {
     if (field.readOnly || sheet.value || page.value?.state.isOpen) return;
-    visit.enter();
-    page.value = companyPicker(own, visit.change);
+    focus.enter();
+    page.value = companyPicker(formField, focus.change);
     page.value?.open();
     if (page.value) return;
-    const isNewest = openings.start();
+    const isLatest = pendingOpenings.start();
     await openWhenLoaded(load(), () => {
       sheet.value = isDate ? "date" : "choices";
     });
-    if (isNewest() && !sheet.value) visit.leave();
+    if (isLatest() && !sheet.value) focus.leave();
   }
   watch(
     () => page.value?.state.isOpen,
-    (isOpen) => isOpen || visit.leaveOnNextTick(),
+    (isOpen) => isOpen || focus.leaveOnNextTick(),
   );
   function close() {
     sheet.value = null;
-    visit.leaveOnNextTick();
+    focus.leaveOnNextTick();
   }
 
   function choose(value: unknown) {
     if (value === loadMoreValue) void picker?.loadMore();
-    else visit.change(value);
+    else focus.change(value);
   }
 
   /** Optional values can be cleared here; days and times are cleared in their sheet. */
-  const canBeCleared = computed(() => !isDate && !field.required && !own.isUnanswered && field.value !== own.none);
-  const clear = () => visit.change(own.none ?? own.emptyValue);
+  const canBeCleared = computed(
+    () => !isDate && !field.required && !formField.isUnanswered && field.value !== formField.none,
+  );
+  const clear = () => focus.change(formField.none ?? formField.emptyValue);
 
-  return { sheet, page, choices, open, close, choose, canBeEmptied: canBeCleared, takeBack: clear };
+  return { sheet, page, choices, open, close, choose, canBeCleared, clear };
 }

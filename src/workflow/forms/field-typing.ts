@@ -6,7 +6,7 @@ import type { Field } from "./field.ts";
 import type { FieldFocus } from "./field-focus.ts";
 import { asFormField } from "./form-field.ts";
 
-function useCombo(field: Field, { enter, leaveOnNextTick: leaveSoon }: FieldFocus): ComboBoxField | null {
+function useCombo(field: Field, { enter, leaveOnNextTick }: FieldFocus): ComboBoxField | null {
   if (field.control !== "combo") return null;
   const combo = new ComboBoxField({
     label: field.label,
@@ -20,14 +20,14 @@ function useCombo(field: Field, { enter, leaveOnNextTick: leaveSoon }: FieldFocu
   });
   watch(
     () => combo.GetSelectField().state.isOpen,
-    (isOpen) => (isOpen ? enter() : leaveSoon()),
+    (isOpen) => (isOpen ? enter() : leaveOnNextTick()),
   );
   return combo;
 }
 
-export function useTyping(field: Field, visit: FieldFocus, root: Readonly<Ref<HTMLElement | null>>) {
-  const own = asFormField(field);
-  const combo = useCombo(field, visit);
+export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HTMLElement | null>>) {
+  const formField = asFormField(field);
+  const combo = useCombo(field, focus);
   const isTyped = computed(() => ["text", "area", "number"].includes(field.control));
   const isNumber = field.control === "number";
   const isWhole = computed(() => isNumber && field.decimals === 0 && field.unit === 1);
@@ -35,10 +35,10 @@ export function useTyping(field: Field, visit: FieldFocus, root: Readonly<Ref<HT
   const keyboard = computed(() => (!isNumber || IsOnIos() ? "text" : isWhole.value ? "numeric" : "decimal"));
 
   /** The text in the field while it has the focus. It isn't replaced by the value, because "-" and "1." aren't numbers yet. */
-  const typedText = ref<string | null>(null);
+  const focusedText = ref<string | null>(null);
   function type(text: string) {
-    typedText.value = text;
-    own.type(text);
+    focusedText.value = text;
+    formField.type(text);
   }
   const isComposing = ref(false);
   const compositionupdate = () => {
@@ -49,19 +49,21 @@ export function useTyping(field: Field, visit: FieldFocus, root: Readonly<Ref<HT
   };
   // shows the text that rules have made from the input, but not during IME input, which that would interrupt
   watch(
-    [() => field.value, typedText, () => combo?.state.text, isComposing],
+    [() => field.value, focusedText, () => combo?.state.text, isComposing],
     () => {
       if (isComposing.value) return;
       if (combo) combo.state.text = String(field.value ?? "");
-      else if (!isNumber) typedText.value = null;
+      else if (!isNumber) focusedText.value = null;
     },
     { flush: "post" },
   );
   /** Shown after the field has lost the focus, not while the user is typing the number. */
-  const typingError = computed(() => (own.invalidText === null || typedText.value !== null ? "" : own.error));
+  const typingError = computed(() =>
+    formField.invalidText === null || focusedText.value !== null ? "" : formField.error,
+  );
 
   function focusin({ target }: FocusEvent) {
-    visit.enter();
+    focus.enter();
     // select the number, so that typing 3 over 1 gives 3, not 13; later, because releasing the tap sets the cursor
     const box = target as HTMLInputElement;
     // `select` would bring the focus back if the user has left the field since
@@ -70,11 +72,11 @@ export function useTyping(field: Field, visit: FieldFocus, root: Readonly<Ref<HT
   /** Moving the focus from a combo box to its list doesn't leave the field. */
   function focusout({ relatedTarget }: FocusEvent) {
     if (combo?.GetSelectField().state.isOpen || root.value?.contains(relatedTarget as Node | null)) return;
-    typedText.value = null;
-    visit.leave();
+    focusedText.value = null;
+    focus.leave();
   }
-  const keydown = () => own.emit("key");
+  const keydown = () => formField.emit("key");
   const listeners = isTyped.value || combo ? { focusin, focusout, keydown, compositionupdate, compositionend } : {};
 
-  return { combo, isTyped, keyboard, draft: typedText, type, complaint: typingError, listeners };
+  return { combo, isTyped, keyboard, focusedText, type, typingError, listeners };
 }

@@ -34,11 +34,11 @@ function withPages<Q extends PageQuery>(field: FormField<string>, list: PagedLis
   let loaded: Choice<string>[] = [];
   let offset = 0;
   let isFixed = false;
-  const lists = new LatestOnly();
+  const pendingLists = new LatestOnly();
 
   const picker = field as unknown as Picker<Q> & { hasMore: boolean; query: Q };
   async function load(): Promise<void> {
-    const isLatest = lists.start();
+    const isLatest = pendingLists.start();
     const answer = await list.load({ ...query, nOffset: offset, nLimit: pageSize });
     if (!isLatest()) return;
     // the offset stays, so the next call loads the same page again
@@ -63,7 +63,7 @@ function withPages<Q extends PageQuery>(field: FormField<string>, list: PagedLis
     hasMore: true,
     loadMore: () => loadPage(),
     reload(change: Partial<Q>): void {
-      lists.cancel();
+      pendingLists.cancel();
       loadPage = shareInFlight(load);
       offset = 0;
       Object.assign(query, change);

@@ -35,10 +35,10 @@ export class CWfsMgr extends Service {
   private readonly schemes = new IdTable(() => CPartWfs);
   private readonly forApplicant = new IdTable(() => CPartWfs);
   private paths: [code: string, name: string][] = [];
-  private scheme: CWfs | undefined;
-  private readonly asked = new LatestOnly();
+  private currentScheme: CWfs | undefined;
+  private readonly schemeLoads = new LatestOnly();
   /** Ids for which the list was loaded again; they aren't searched a second time. */
-  private readonly unknown = new Set<Id>();
+  private readonly searchedIds = new Set<Id>();
 
   /** Takes the list from the start-up response. */
   refill(list: CConfig): void {
@@ -49,23 +49,23 @@ export class CWfsMgr extends Service {
   RetriveList = this.request("GET RetriveList", undefined, (answer) => this.refill(answer));
 
   /** If the scheme is newer than the page, the list is loaded again, and views update when it has arrived. */
-  private find(id: Id): CPartWfs | undefined {
+  private findOrLoad(id: Id): CPartWfs | undefined {
     const found = this.schemes.get(id);
-    if (!found && Number(id) !== 0 && !this.unknown.has(id)) void this.search(id);
+    if (!found && Number(id) !== 0 && !this.searchedIds.has(id)) void this.reloadList(id);
     return found;
   }
-  private readonly search = shareInFlight(async (id: Id) => {
-    this.unknown.add(id);
+  private readonly reloadList = shareInFlight(async (id: Id) => {
+    this.searchedIds.add(id);
     await retryUntilDone(() => this.RetriveList(null, null, { bShowLoadMask: false }));
   });
 
   GetNameById(id: Id): string {
-    return this.find(id)?.stName ?? "";
+    return this.findOrLoad(id)?.stName ?? "";
   }
 
   /** 0 for an unknown scheme. */
   GetTypeById(id: Id): number {
-    return this.find(id)?.nType ?? 0;
+    return this.findOrLoad(id)?.nType ?? 0;
   }
 
   GetWfsComboInfo(bWithAny = false): [id: number, name: string][] {
@@ -86,17 +86,17 @@ export class CWfsMgr extends Service {
 
   /** Loads a scheme and makes it the current one, unless a newer call was made meanwhile. */
   GetWfsById(id: Id, fnCb?: Callback | null, scope?: unknown, o?: RequestOptions): Promise<Result<CWfs>> {
-    const isWanted = this.asked.start();
+    const isLatest = this.schemeLoads.start();
     const load = this.request("POST Get", dword("ID"), (answer) => {
       const scheme = new CWfs(id, answer);
-      if (isWanted()) this.scheme = scheme;
+      if (isLatest()) this.currentScheme = scheme;
       return scheme;
     });
     return load(Number(id), fnCb, scope, o);
   }
 
   GetCurWfs(): CWfs | undefined {
-    return this.scheme;
+    return this.currentScheme;
   }
 
   JudgeCustStringSetFieldCanEdit(choices: readonly string[]): boolean {

@@ -59,35 +59,35 @@ export type RequestRow = ReturnType<typeof listRow>;
 
 type Rest = [fnCb?: Callback | null, scope?: unknown, o?: RequestOptions];
 
-const oneRequest = { stId: qword("ID"), bWithRights: bool("WithPermInfo") };
+const getColumns = { stId: qword("ID"), bWithRights: bool("WithPermInfo") };
 
 /** Loads and saves requests. One is the current request; others can be loaded without changing it. */
 export class CWorkFlowMgr extends Service {
   path = "/KVB/GEN/WFE";
-  private own = new CWorkFlow();
-  private readonly opened = new LatestOnly();
+  private current = new CWorkFlow();
+  private readonly requestLoads = new LatestOnly();
   private submitted = new CConfig();
 
   /** With `bNew` a new request becomes the current one. */
   GetCurWf(bNew = false): CWorkFlow {
     if (bNew) {
-      this.opened.cancel();
-      this.own = CWorkFlow.begin(models().GetAppMgr().GetLoginUserId());
+      this.requestLoads.cancel();
+      this.current = CWorkFlow.begin(models().GetAppMgr().GetLoginUserId());
     }
-    return this.own;
+    return this.current;
   }
 
   /** A copy of this manager in which the given request is always the current one. */
   forRequest(request: CWorkFlow): CWorkFlowMgr {
-    return Object.create(this, { own: { value: request, writable: true } });
+    return Object.create(this, { current: { value: request, writable: true } });
   }
 
   /** Makes the request the current one, unless another one was opened meanwhile. */
   GetById(id: string, ...rest: Rest): Promise<Result<CWorkFlow>> {
-    const isWanted = this.opened.start();
-    const load = this.request("POST Get", oneRequest, (answer) => {
+    const isLatest = this.requestLoads.start();
+    const load = this.request("POST Get", getColumns, (answer) => {
       const workflow = new CWorkFlow(id, answer);
-      if (isWanted()) this.own = workflow;
+      if (isLatest()) this.current = workflow;
       return workflow;
     });
     return load({ stId: id, bWithRights: true }, ...rest);
@@ -95,18 +95,18 @@ export class CWorkFlowMgr extends Service {
 
   /** Doesn't change the current request. */
   LoadForView(id: string, o?: RequestOptions): Promise<Result<CWorkFlow>> {
-    const load = this.request("POST Get", oneRequest, (answer) => new CWorkFlow(id, answer));
+    const load = this.request("POST Get", getColumns, (answer) => new CWorkFlow(id, answer));
     return load({ stId: id, bWithRights: true, ...o });
   }
 
   SetCurWf(workflow: CWorkFlow): void {
-    this.opened.cancel();
-    this.own = workflow;
+    this.requestLoads.cancel();
+    this.current = workflow;
   }
 
   /** The callback's first argument is the loaded request, or an empty one after a failure. */
   LoadEntityById(id: string, ...rest: Rest): Promise<Result<CWorkFlow>> {
-    const load = this.request("POST Get", oneRequest, (answer) => new CWorkFlow(id, answer), new CWorkFlow());
+    const load = this.request("POST Get", getColumns, (answer) => new CWorkFlow(id, answer), new CWorkFlow());
     return load({ stId: id, bWithRights: false }, ...rest);
   }
 
@@ -115,7 +115,7 @@ export class CWorkFlowMgr extends Service {
     wanted: { nWfsID: number; nFromTmpl?: string } & RequestOptions,
     ...rest: Rest
   ): Promise<Result<void>> {
-    const workflow = this.own;
+    const workflow = this.current;
     const create = this.request("POST Create", creation, (answer) => {
       workflow.Import(answer.ReadQWord("", "ID"), answer);
     });
@@ -147,7 +147,7 @@ export class CWorkFlowMgr extends Service {
   }
 
   private decisionBody(record: ApprovalRecord): CConfig {
-    const nStep = this.own.stId === record.nId ? this.own.nNextStep : undefined;
+    const nStep = this.current.stId === record.nId ? this.current.nNextStep : undefined;
     return writeColumns(decision, new CConfig(), { nStep, ...record });
   }
 
@@ -159,10 +159,10 @@ export class CWorkFlowMgr extends Service {
     const { nExportFor = 0, nOffset = 0, nLimit = models().GetBrowserMgr().GetDefaultItemsPerPage() } = query;
     // in the lists of approvals `nState` selects the list, and isn't a state of requests
     const nState = [1, 2].includes(nExportFor) ? 0 : query.nState;
-    const asked = { ...query, nExportFor, nState, nOffset, nLimit };
+    const queryWithDefaults = { ...query, nExportFor, nState, nOffset, nLimit };
     const ask = this.request(
       "POST RetriveList",
-      () => writeColumns(requestQuery, new CConfig(), asked),
+      () => writeColumns(requestQuery, new CConfig(), queryWithDefaults),
       (answer) => {
         const list = requestRows.read(answer, "").map(listRow);
         query.ggmixResults = list.map(Object.values);
@@ -182,11 +182,11 @@ export class CWorkFlowMgr extends Service {
   // ---- attachments of the current request ----
 
   SetAddAttInfo(result: string): void {
-    this.own.iAttInfo.AddAtt(result);
+    this.current.iAttInfo.AddAtt(result);
   }
   DelWorkFlowAtt = this.request("DELETE ATT/Remove", { nWfID: qword("WfID"), nAttID: qword("AttID") });
   RemoveTblAtt(id: string): void {
-    this.own.iAttInfo.RemoveAtt(id);
+    this.current.iAttInfo.RemoveAtt(id);
   }
 }
 

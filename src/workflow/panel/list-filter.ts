@@ -40,8 +40,8 @@ export const chosenText = ({ name, choices }: FilterField, query: Query): string
   choices.find(({ value }) => value === query[name])?.text ?? "";
 
 /** "State: Submitted" for each field with a value. */
-export const activeFilterTexts = ({ name, filter: asked }: RequestList): string[] =>
-  filterFields(name).flatMap((question) => {
-    const answer = chosenText(question, asked.query);
-    return answer && answer !== lpk("<Any>") ? [labelBeforeValue(question.label) + answer] : [];
+export const activeFilterTexts = ({ name, filter }: RequestList): string[] =>
+  filterFields(name).flatMap((field) => {
+    const text = chosenText(field, filter.query);
+    return text && text !== lpk("<Any>") ? [labelBeforeValue(field.label) + text] : [];
   });
