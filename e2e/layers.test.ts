@@ -5,7 +5,7 @@ import { requestsOf, State } from "../server/requests.ts";
 import { names } from "./conversations.ts";
 import { hostOf, logIn, PhoneApp, patience, submitLogin } from "./phone-app.ts";
 import { withPhones } from "./phones.ts";
-import { type Action, requestActions, typed } from "./request-actions.ts";
+import { type Action, requestActions, typedText } from "./request-actions.ts";
 
 const phones = withPhones();
 let app: PhoneApp;
@@ -207,23 +207,23 @@ it("a reload on the main list doesn't reopen a request that a conversation has c
 
 it("the question whether to save closes when another request opens, and the input stays", async () => {
   await openRequest(State.preparing, "Submit");
-  await page.fill("textarea[name=Remarks]", typed);
+  await page.fill("textarea[name=Remarks]", typedText);
   await app.pressBack();
   await page.waitForSelector(".message-box >> text=Don't save");
   await openRequest(State.rejected, "Renew from this");
   await page.waitForSelector(".message-box", { state: "detached" });
   await app.pressBack();
   await page.waitForSelector('.bottom-bar >> visible=true >> text="Submit"');
-  expect(await page.inputValue("textarea[name=Remarks]")).toBe(typed);
+  expect(await page.inputValue("textarea[name=Remarks]")).toBe(typedText);
 });
 
 it("an approval that another request has covered keeps its text and its result", async () => {
   const manager = await phones.open("manager");
   const [{ reject }, { approve }] = [1, 2].map(() => requestActions(phones)) as [Actions, Actions];
-  for (const action of [reject, approve]) await action.begin(manager);
+  for (const action of [reject, approve]) await action.prepare(manager);
   await approve.tap(manager);
   await expect.poll(approve.count!).toBe(1);
   await manager.click('.bottom-bar >> visible=true >> text="Approve..."');
-  expect(await manager.inputValue(".approve-page textarea")).toBe(typed);
+  expect(await manager.inputValue(".approve-page textarea")).toBe(typedText);
   expect(await manager.getAttribute(".result-1", "aria-checked")).toBe("true");
 });

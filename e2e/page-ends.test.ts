@@ -6,7 +6,7 @@ import type { Fault } from "../server/faults.ts";
 import { names, openWith } from "./conversations.ts";
 import { pressBack } from "./harness.ts";
 import { withPhones } from "./phones.ts";
-import { type Action, requestActions, typed } from "./request-actions.ts";
+import { type Action, requestActions, typedText } from "./request-actions.ts";
 
 const phones = withPhones();
 
@@ -14,16 +14,16 @@ const actions: Record<string, Action> = {
   ...requestActions(phones),
   "send a message": {
     path: "/KVB/GEN/IM/SendTxt",
-    async begin(page) {
+    async prepare(page) {
       await openWith(page, names.manager);
-      await page.locator(".message-field").pressSequentially(typed);
+      await page.locator(".message-field").pressSequentially(typedText);
     },
     tap: (page) => page.click(".talk-send"),
-    typed: ".message-field",
-    done: `.message.own:not(.failed) >> text=${typed}`,
+    inputSelector: ".message-field",
+    doneSelector: `.message.own:not(.failed) >> text=${typedText}`,
     count: () => {
       const all = messagesOf(phones.server.company).all(1, "2");
-      return all.filter(({ stBody }) => stBody === typed).length;
+      return all.filter(({ stBody }) => stBody === typedText).length;
     },
   },
 };
@@ -54,13 +54,13 @@ it.each([
   ["send a message", false],
   ["send a message", true],
 ])("%s, and the server has it: %s", async (name, isOnServer) => {
-  const { path, begin, tap, count, done, typed: box } = actions[name]!;
+  const { path, prepare, tap, count, doneSelector, inputSelector: box } = actions[name]!;
   const page = await phones.open("employee");
-  await begin(page);
+  await prepare(page);
   const before = count!();
   // the input has been saved before the tap
   if (isOnServer && box)
-    await expect.poll(() => page.evaluate(() => Object.values(sessionStorage).join())).toContain(typed);
+    await expect.poll(() => page.evaluate(() => Object.values(sessionStorage).join())).toContain(typedText);
   phones.server.faults.add({ path, never: true, afterwards: isOnServer });
   await Promise.all([page.waitForRequest((request) => request.url().includes(path)), tap(page)]);
   if (isOnServer) await expect.poll(count!).toBe(before + 1);
@@ -68,7 +68,7 @@ it.each([
   phones.server.faults.clear();
   if (name === "send a message" && !isOnServer) await page.click(".message-retry");
   else await restIsThere(page);
-  await page.waitForSelector(name === "remove" ? "#idListRequestAndApproval" : done);
+  await page.waitForSelector(name === "remove" ? "#idListRequestAndApproval" : doneSelector);
   // the text is sent, and isn't in the text field any more
   if (box) expect(await textIn(page, box)).toBe("");
   expect([count!(), await page.locator(".message-box, .message.failed").count()]).toEqual([before + 1, 0]);
@@ -102,9 +102,9 @@ it.each<[string, string, Fault, number]>([
 ])(
   "%s, and log out at once: the question names it, and the logout succeeds, whatever the result",
   async (name, named, fault, done) => {
-    const { path, begin, tap, count } = actions[name]!;
+    const { path, prepare, tap, count } = actions[name]!;
     const page = await phones.open("employee");
-    await begin(page);
+    await prepare(page);
     const before = count!();
     const late = { path, ...fault };
     phones.server.faults.add(late);
@@ -116,9 +116,9 @@ it.each<[string, string, Fault, number]>([
 );
 
 it("while logging out waits, the page can't be used, and back logs out at once", async () => {
-  const { path, begin, tap } = actions.remove!;
+  const { path, prepare, tap } = actions.remove!;
   const page = await phones.open("employee");
-  await begin(page);
+  await prepare(page);
   phones.server.faults.add({ path, never: true });
   await Promise.all([page.waitForRequest((one) => one.url().includes(path)), tap(page)]);
   await logOut(page);

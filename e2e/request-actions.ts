@@ -19,29 +19,29 @@ export interface Action {
   account?: string;
   path: string;
   /** Goes to where one tap does it, with everything typed. */
-  begin(page: Page): Promise<void>;
+  prepare(page: Page): Promise<void>;
   tap(page: Page): Promise<void>;
   /** What was typed or chosen shows, while it is not done. */
-  typed?: string;
-  done: string;
+  inputSelector?: string;
+  doneSelector: string;
   /** Whoever has got no answer sees that it is done, and taps no more. */
-  isSeen?: true;
+  noticesSuccess?: true;
   /** It is on its way again by itself when its user has logged in anew. */
-  goesOn?: true;
+  resumesAfterLogin?: true;
   /** How often it has happened on the server. */
   count?(): number;
 }
 
-export const typed = "in the tunnel";
+export const typedText = "in the tunnel";
 const lists = ".request-lists >> visible=true";
 
 /** The names by which tests reach it come after the main list, and after all types of requests. */
-const panelIsThere = (page: Page) =>
+const waitForPanel = (page: Page) =>
   expect.poll(() => page.evaluate("Boolean(globalThis.app?.IMPL?.BASE.GetWorkFlowMainPnl?.())")).toBe(true);
 
 /** Who enters the lists has them brought up to date: a fault would meet that first. Types add to what rows tell. */
-export async function listsHaveCome(page: Page): Promise<void> {
-  await panelIsThere(page);
+export async function waitForLists(page: Page): Promise<void> {
+  await waitForPanel(page);
   const asked = (await page.requests()).filter((one) => one.url().includes("/WFE/RetriveList"));
   await Promise.all(asked.map((one) => one.response()));
 }
@@ -65,7 +65,7 @@ export function requestActions(phones: Phones): Record<string, Action> {
 
   async function open(page: Page, state: number): Promise<void> {
     const { id } = file(state);
-    await panelIsThere(page);
+    await waitForPanel(page);
     await page.evaluate((one) => app.IMPL.BASE.GetWorkFlowMainPnl()!.OnEditWfe(one, { bIsNeedSetActive: true }), id);
     // what was open before is on its way out
     await expect.poll(() => page.evaluate(() => app.IMPL.BASE.GetWorkFlowMainPnl()!.iCurWf.stId)).toBe(id);
@@ -78,21 +78,21 @@ export function requestActions(phones: Phones): Record<string, Action> {
   const decide = (result: "Approve" | "Reject"): Action => ({
     account: "manager",
     path: "/KVB/GEN/WFE/Approve",
-    async begin(page) {
+    async prepare(page) {
       await open(page, State.submitted);
       await word(page, "Approve...");
       await page.click(`.results >> text=${result}`);
-      await page.fill(".approve-page textarea", typed);
+      await page.fill(".approve-page textarea", typedText);
     },
     tap: (page) => page.click(".approve-page .buttons >> text=OK"),
-    typed: ".approve-page textarea",
-    done: lists,
+    inputSelector: ".approve-page textarea",
+    doneSelector: lists,
     count: () => request.decisions.length,
   });
 
   let before = 0;
   async function openLists(page: Page): Promise<void> {
-    await panelIsThere(page);
+    await waitForPanel(page);
     if (await page.locator("#idListRequestAndApproval").isVisible()) await page.click("#idListRequestAndApproval");
     else await page.evaluate(() => app.IMPL.BASE.GetWorkFlowMainPnl()!.ActiveMain());
     await page.waitForSelector(`${lists} >> .record`);
@@ -102,111 +102,111 @@ export function requestActions(phones: Phones): Record<string, Action> {
   return {
     "file a new request": {
       path: "/KVB/GEN/WFE/Create",
-      async begin(page) {
+      async prepare(page) {
         await openLists(page);
         before = own().length;
         await word(page, "New Request");
         await page.click("#idEditWorkFlowScheme");
         await page.click(".pick-page >> text=办公用品申请");
         await page.fill('[data-field="用品_名称"] input', "打印纸");
-        await page.fill("textarea[name=Remarks]", typed);
+        await page.fill("textarea[name=Remarks]", typedText);
       },
       tap: submit,
-      typed: "textarea[name=Remarks]",
-      done: lists,
+      inputSelector: "textarea[name=Remarks]",
+      doneSelector: lists,
       count: () => own().length - before,
     },
     save: {
       path: "/KVB/GEN/WFE/SaveDraft",
-      async begin(page) {
+      async prepare(page) {
         await open(page, State.preparing);
-        await page.fill("textarea[name=Remarks]", typed);
+        await page.fill("textarea[name=Remarks]", typedText);
       },
       tap: (page) => word(page, "Save"),
-      typed: "textarea[name=Remarks]",
-      done: lists,
-      count: () => Number(request.remarks === typed),
+      inputSelector: "textarea[name=Remarks]",
+      doneSelector: lists,
+      count: () => Number(request.remarks === typedText),
     },
     submit: {
       path: "/KVB/GEN/WFE/Submit",
-      async begin(page) {
+      async prepare(page) {
         await open(page, State.preparing);
-        await page.fill("textarea[name=Remarks]", typed);
+        await page.fill("textarea[name=Remarks]", typedText);
       },
       tap: submit,
-      typed: "textarea[name=Remarks]",
-      done: lists,
-      count: () => Number(request.state === State.submitted && request.remarks === typed),
+      inputSelector: "textarea[name=Remarks]",
+      doneSelector: lists,
+      count: () => Number(request.state === State.submitted && request.remarks === typedText),
     },
     approve: decide("Approve"),
     reject: decide("Reject"),
     remove: {
       path: "/KVB/GEN/WFE/Remove",
-      begin: (page) => open(page, State.preparing),
+      prepare: (page) => open(page, State.preparing),
       async tap(page) {
         await page.click(".request-view .icon-more");
         await page.click(".choice-sheet >> text=Remove");
         await page.click(".message-box button.main");
       },
-      done: lists,
-      isSeen: true,
+      doneSelector: lists,
+      noticesSuccess: true,
       count: () => Number(!own().includes(request)),
     },
     renew: {
       path: "/KVB/GEN/WFE/Create",
-      async begin(page) {
+      async prepare(page) {
         await open(page, State.rejected);
         before = own().length;
       },
       tap: (page) => word(page, "Renew from this"),
-      done: '.request-view .bottom-bar >> text="Submit"',
+      doneSelector: '.request-view .bottom-bar >> text="Submit"',
       count: () => own().length - before,
     },
     comment: {
       path: "/KVB/GEN/WFE/DIZ/PostMsg",
-      async begin(page) {
+      async prepare(page) {
         await open(page, State.submitted);
         await page.click(".request-view .title-bar >> text=Diz");
-        await page.fill(".thread textarea", typed);
+        await page.fill(".thread textarea", typedText);
       },
       tap: (page) => page.click(".thread >> text=Post"),
-      typed: ".thread textarea",
-      done: ".post",
+      inputSelector: ".thread textarea",
+      doneSelector: ".post",
       count: () => request.thread.write(new CConfig(), person(1)).ObtainSubkey("Posts").GetAllSubkeys(false).length,
     },
     upload: {
       path: "/KVB/GEN/WFE/ATT/AddTo",
-      async begin(page) {
+      async prepare(page) {
         await open(page, State.preparing);
-        await page.fill("textarea[name=Remarks]", typed);
+        await page.fill("textarea[name=Remarks]", typedText);
       },
       async tap(page) {
         const chooser = page.waitForEvent("filechooser");
         await page.click(".attachments .file-pick");
         await (await chooser).setFiles({ name: "a.txt", mimeType: "text/plain", buffer: Buffer.from("x") });
       },
-      typed: "textarea[name=Remarks]",
-      done: ".attachments >> text=a.txt",
-      goesOn: true,
+      inputSelector: "textarea[name=Remarks]",
+      doneSelector: ".attachments >> text=a.txt",
+      resumesAfterLogin: true,
       count: () => request.files.length,
     },
     "refresh a list": {
       path: "/KVB/GEN/WFE/RetriveList",
-      async begin(page) {
+      async prepare(page) {
         await openLists(page);
-        await listsHaveCome(page);
+        await waitForLists(page);
       },
       async tap(page) {
         await page.click(".request-lists .icon-more");
         await page.click(".choice-sheet >> text=Refresh");
       },
-      done: ".record",
+      doneSelector: ".record",
     },
     "open a request": {
       path: "/KVB/GEN/WFE/Get",
-      begin: openLists,
+      prepare: openLists,
       tap: (page) => page.click(".record >> nth=0"),
-      done: ".request-view .form-field",
+      doneSelector: ".request-view .form-field",
     },
   };
 }

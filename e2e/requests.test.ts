@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { describe, expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
 import { withPhones } from "./phones.ts";
-import { listsHaveCome } from "./request-actions.ts";
+import { waitForLists } from "./request-actions.ts";
 
 /** On the page. */
 declare const app: { IMPL: { BASE: { GetWorkFlowMainPnl(): { iCurWf: { stId: string } } } } };
@@ -259,7 +259,7 @@ describe("long lists", () => {
   it("page down and up again without gaps, and go on after a lost page", async () => {
     const page = await open("employee");
     await openLists(page);
-    await listsHaveCome(page);
+    await waitForLists(page);
     const rows = page.locator(".request-lists .record");
     const seen = new Set<string>();
     const isLost = page.waitForResponse((response) => response.status() === 500);

@@ -3,7 +3,7 @@ import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
 import { CConfig } from "../src/core/config.ts";
-import { tapInVain } from "./failures.ts";
+import { tapUntilTimeout } from "./network-failures.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
@@ -81,7 +81,7 @@ it("after a timeout the page is usable again, and says that the outcome is unkno
   const path = "/KVB/GEN/WFE/DIZ/PostMsg";
   phones.server.faults.add({ path, never: true });
   await page.fill(".thread textarea", "in a tunnel");
-  await tapInVain(page, path, () => page.click(".thread >> text=Post"));
+  await tapUntilTimeout(page, path, () => page.click(".thread >> text=Post"));
   await page.waitForSelector(".message-box >> text=No answer from the server yet");
   await page.click(".message-box button.main");
   expect(await page.inputValue(".thread textarea")).toBe("in a tunnel");

@@ -59,7 +59,7 @@ it.each([1, 6])("a double tap on Approve... doesn't approve, on a phone %i times
   const approve = requestActions(phones).approve!;
   for (const pause of [200, 550]) {
     // opens the page once before, so that its result is already chosen
-    await approve.begin(manager);
+    await approve.prepare(manager);
     await manager.goBack();
     const point = await pointOn(manager, '.bottom-bar >> visible=true >> text="Approve..."', rightSide);
     await slowDown(manager, rate);
@@ -81,7 +81,7 @@ it.each([
     const employee = await phones.open("employee");
     const submits: unknown[] = [];
     employee.on("request", (request) => request.url().includes("/WFE/Submit") && submits.push(request));
-    await requestActions(phones).renew!.begin(employee);
+    await requestActions(phones).renew!.prepare(employee);
     const point = await pointOn(employee, '.bottom-bar >> visible=true >> text="Renew from this"', rightSide);
     // near the edge of the screen
     point.y += 18;

@@ -38,8 +38,8 @@ async function disturb(page: Page): Promise<void> {
 
 const places: Record<string, [open: (page: Page) => Promise<void>, field: string]> = {
   "a message": [(page) => openWith(page, names.manager), ".message-field"],
-  "a request": [actions.save!.begin, "textarea[name=Remarks]"],
-  "a comment": [actions.comment!.begin, ".thread textarea"],
+  "a request": [actions.save!.prepare, "textarea[name=Remarks]"],
+  "a comment": [actions.comment!.prepare, ".thread textarea"],
 };
 const outcomes: Record<string, Fault> = { succeeds: {}, fails: { status: 500 }, "comes late": { delay: 700 } };
 const cases = Object.keys(places).flatMap((place) => Object.keys(outcomes).map((outcome) => [place, outcome]));
@@ -89,8 +89,8 @@ it.each(cases)("typing %s isn't disturbed by events whose requests end with: %s"
 
 it("a key that is held down or pressed twice doesn't answer a question that it has opened", async () => {
   const page = await phones.open("employee");
-  const { begin, count, done } = actions.remove!;
-  await begin(page);
+  const { prepare, count, doneSelector } = actions.remove!;
+  await prepare(page);
   await page.click(".request-view .icon-more");
   await page.focus('.choice-sheet >> text="Remove"');
   for (let repeated = 0; repeated < 20; repeated += 1) await page.keyboard.down("Enter");
@@ -101,7 +101,7 @@ it("a key that is held down or pressed twice doesn't answer a question that it h
   expect([count!(), await page.locator(".message-box").count()]).toEqual([0, 1]);
   await page.waitForTimeout(600);
   await page.keyboard.press("Enter");
-  await page.waitForSelector(done);
+  await page.waitForSelector(doneSelector);
   expect(count!()).toBe(1);
 });
 

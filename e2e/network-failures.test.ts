@@ -6,23 +6,23 @@ import { expect, it } from "vitest";
 import { messagesOf } from "../server/areas/messages.ts";
 import type { Fault } from "../server/faults.ts";
 import { names, openWith, write } from "./conversations.ts";
-import { failAtEachStep, failures, foreign, lost, tapInVain } from "./failures.ts";
+import { failures, foreignHtmlText, networkErrorText, tapUntilTimeout, testWithFailures } from "./network-failures.ts";
 import { withPhones } from "./phones.ts";
-import { typed } from "./request-actions.ts";
+import { typedText } from "./request-actions.ts";
 import { begin, field } from "./request-forms.ts";
 
 const phones = withPhones();
 
-failAtEachStep(phones, ["refresh a list", "open a request"]);
+testWithFailures(phones, ["refresh a list", "open a request"]);
 
 it("a message stands in its conversation, and Retry brings it there once", async () => {
   const page = await phones.open("employee");
   await openWith(page, names.manager);
   for (const [name, fault, end] of failures.filter(([name]) => name !== "busy")) {
-    const text = `${name} ${typed}`;
+    const text = `${name} ${typedText}`;
     const path = "/KVB/GEN/IM/SendTxt";
     phones.server.faults.add({ path, ...fault });
-    if (fault.never) await tapInVain(page, path, () => write(page, text));
+    if (fault.never) await tapUntilTimeout(page, path, () => write(page, text));
     else await write(page, text);
     if (end === "told") {
       const failed = page.locator(".message.failed", { hasText: text });
@@ -43,12 +43,12 @@ it("a message stands in its conversation, and Retry brings it there once", async
 
 it.each<[string, Fault, RegExp]>([
   ["busy", { status: 600 }, /The server is busy/],
-  ["an error without a word", { status: 500 }, lost],
+  ["an error without a word", { status: 500 }, networkErrorText],
   ["an error with its text", { status: 500, helpId: "err.websvo.auth_cd" }, /wait 5 minutes/],
-  ["a connection lost", { silent: true, times: 20 }, lost],
-  ["a page of somebody else", { status: 200, body: "<html>Our hotel</html>" }, foreign],
-  ["a page of a proxy", { status: 502, body: "<html>502 Bad Gateway</html>" }, foreign],
-  ["no answer", { never: true }, lost],
+  ["a connection lost", { silent: true, times: 20 }, networkErrorText],
+  ["a page of somebody else", { status: 200, body: "<html>Our hotel</html>" }, foreignHtmlText],
+  ["a page of a proxy", { status: 502, body: "<html>502 Bad Gateway</html>" }, foreignHtmlText],
+  ["no answer", { never: true }, networkErrorText],
 ])("a login that fails keeps name and password: %s", async (_, fault, text) => {
   const { page } = await phones.openPhone();
   await page.fill("#idLoginUserName", "employee");
@@ -56,7 +56,7 @@ it.each<[string, Fault, RegExp]>([
   const path = "/KVB/Auth/LoginAnswer";
   phones.server.faults.add({ path, ...fault });
   const logIn = () => page.click("#idLoginBtn");
-  if (fault.never) await tapInVain(page, path, logIn);
+  if (fault.never) await tapUntilTimeout(page, path, logIn);
   else await logIn();
   await page.locator(".message-box", { hasText: text }).locator("button.main").click();
   phones.server.faults.clear();
@@ -70,7 +70,7 @@ it("what comes with a first tap: without a network that is told, and the next ta
   const tapInVainAndAgain = async (tap: () => Promise<void>, found: string) => {
     await page.route(scripts, (route) => route.abort());
     await tap();
-    await page.locator(".message-box", { hasText: lost }).locator("button.main").click();
+    await page.locator(".message-box", { hasText: networkErrorText }).locator("button.main").click();
     await page.unroute(scripts);
     await tap();
     await page.waitForSelector(found);
@@ -85,7 +85,7 @@ it("a start that meets a proxy's page says so in the same words", async () => {
   const { page } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
   phones.server.faults.add({ path: "/KVB/LCore/Self/Get", status: 502, body: "<html>502 Bad Gateway</html>" });
   await page.goto(`${phones.server.url}/mobile/main.html`);
-  expect(await page.locator(".message-box", { hasText: foreign }).innerText()).not.toContain("Bad Gateway");
+  expect(await page.locator(".message-box", { hasText: foreignHtmlText }).innerText()).not.toContain("Bad Gateway");
   await page.click("text=Try again");
   await page.waitForSelector("#idMainNavUL");
 });

@@ -3,10 +3,10 @@ import type { Page, Response } from "playwright-core";
 import { expect, it } from "vitest";
 import type { Fault } from "../server/faults.ts";
 import type { Phones } from "./phones.ts";
-import { type Action, requestActions, typed } from "./request-actions.ts";
+import { type Action, requestActions, typedText } from "./request-actions.ts";
 
-export const lost = /Network failure|ERR_CONNECTION_REFUSED/;
-export const foreign = /did not come from the company's server/;
+export const networkErrorText = /Network failure|ERR_CONNECTION_REFUSED/;
+export const foreignHtmlText = /did not come from the company's server/;
 type End = "done" | "told" | "back";
 type Failure = [name: string, fault: Fault, end: End, text?: RegExp];
 export const failures: Failure[] = [
@@ -22,22 +22,22 @@ export const failures: Failure[] = [
     "told",
     /You may not do this/,
   ],
-  ["a page of somebody else", { status: 200, body: "<html>Our hotel</html>" }, "told", foreign],
-  ["a page of a proxy", { status: 502, body: "<html>502 Bad Gateway</html>" }, "told", foreign],
-  ["a connection lost on the way there", { silent: true, times: 20 }, "told", lost],
-  ["a connection lost on the way back", { silent: true, times: 20, afterwards: true }, "told", lost],
+  ["a page of somebody else", { status: 200, body: "<html>Our hotel</html>" }, "told", foreignHtmlText],
+  ["a page of a proxy", { status: 502, body: "<html>502 Bad Gateway</html>" }, "told", foreignHtmlText],
+  ["a connection lost on the way there", { silent: true, times: 20 }, "told", networkErrorText],
+  ["a connection lost on the way back", { silent: true, times: 20, afterwards: true }, "told", networkErrorText],
   ["no answer", { never: true, afterwards: true }, "told", /No answer from the server yet/],
 ];
 
 /** A page that begins anew takes its time on a busy machine. */
-const atLogin = (page: Page) =>
+const reachLogin = (page: Page) =>
   page.waitForEvent("framenavigated", { predicate: (frame) => frame.url().includes("/login.html") });
 
 /**
  * The minute in which no answer comes begins when the request is on its way, however busy the machine is; where the
  * server counts what has come, when it has. A sign of life that the page hears of late begins it anew.
  */
-export async function tapInVain(
+export async function tapUntilTimeout(
   page: Page,
   path: string,
   tap: () => Promise<unknown>,
@@ -57,20 +57,20 @@ export async function tapInVain(
   await expect.poll(waitInVain).toBe(1);
 }
 
-async function meet(
+async function performWithFault(
   { server }: Phones,
   page: Page,
   action: Action,
-  [, fault, end, text = lost]: Failure,
+  [, fault, end, text = networkErrorText]: Failure,
 ): Promise<void> {
-  const { path, begin, tap, done, count } = action;
-  await begin(page);
+  const { path, prepare, tap, doneSelector, count } = action;
+  await prepare(page);
   server.faults.add({ path, ...fault });
   // the page that still stands there meanwhile is on its way out
-  const isBack = end === "back" && atLogin(page).then(() => page.waitForURL("**/main.html*"));
+  const isBack = end === "back" && reachLogin(page).then(() => page.waitForURL("**/main.html*"));
   const isGood = (reply: Response) => reply.url().includes(path) && reply.status() === 200;
   const isRenewed = end === "done" && page.waitForResponse(isGood);
-  if (fault.never) await tapInVain(page, path, () => tap(page), count);
+  if (fault.never) await tapUntilTimeout(page, path, () => tap(page), count);
   else await tap(page);
   await isBack;
   // what it renews has stood there before
@@ -82,17 +82,17 @@ async function meet(
     await page.waitForSelector(".message-box", { state: "detached" });
   }
   server.faults.clear();
-  if (end !== "done" && !(fault.afterwards && action.isSeen)) {
+  if (end !== "done" && !(fault.afterwards && action.noticesSuccess)) {
     // there the request is open again
-    if (end === "back" && count) await page.waitForSelector(action.typed ?? ".request-view");
-    if (action.typed) await expect.poll(() => page.inputValue(action.typed!)).toBe(typed);
+    if (end === "back" && count) await page.waitForSelector(action.inputSelector ?? ".request-view");
+    if (action.inputSelector) await expect.poll(() => page.inputValue(action.inputSelector!)).toBe(typedText);
     else if (end === "back" && !count) {
       await page.waitForSelector("#idListRequestAndApproval");
-      await begin(page);
+      await prepare(page);
     }
-    if (end !== "back" || !action.goesOn) await tap(page);
+    if (end !== "back" || !action.resumesAfterLogin) await tap(page);
   }
-  await page.waitForSelector(done);
+  await page.waitForSelector(doneSelector);
   // a file that is chosen again is another file
   const isAnother = fault.afterwards && path.includes("/ATT/");
   if (count) await expect.poll(count).toBe(isAnother ? 2 : 1);
@@ -100,9 +100,9 @@ async function meet(
 }
 
 /** Where most is at stake everything is tried; of the rest every second fault, in turn, and none that takes seconds. */
-const matters = ["submit", "approve", "comment", "upload"];
+const fullyTested = ["submit", "approve", "comment", "upload"];
 
-export function failAtEachStep(phones: Phones, names: readonly string[]): void {
+export function testWithFailures(phones: Phones, names: readonly string[]): void {
   const actions = requestActions(phones);
   it.each(names)(
     "%s",
@@ -111,9 +111,9 @@ export function failAtEachStep(phones: Phones, names: readonly string[]): void {
       const page = await phones.open(action.account ?? "employee");
       const turn = Object.keys(actions).indexOf(name) % 2;
       const isSample = (fault: string, index: number) => index % 2 === turn && fault !== "busy";
-      const met = failures.filter(([fault], index) => matters.includes(name) || isSample(fault, index));
+      const met = failures.filter(([fault], index) => fullyTested.includes(name) || isSample(fault, index));
       for (const failure of met) {
-        await meet(phones, page, action, failure).catch((error) => {
+        await performWithFault(phones, page, action, failure).catch((error) => {
           throw new Error(`${failure[0]}: ${error.message}`);
         });
       }
