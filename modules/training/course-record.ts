@@ -1,4 +1,4 @@
-/** A whole course. The practice server uses it too. */
+/** The full record of a course. The practice server uses it, too. */
 import {
   AssignLength,
   type Column,
@@ -12,66 +12,69 @@ import {
   withRights,
   writeColumns,
 } from "#records";
-import { course } from "./list-rows.ts";
-import { dayAndTime, microTime, restore, score, source } from "./shortened.ts";
+import { dayAndTime, microsecondTime, optionalScoreText, restoreUnchanged, sourceTree } from "./display-columns.ts";
+import { courseColumns } from "./list-rows.ts";
 
-const scores = { "Teacher Score": score("Teacher Score"), "Arrangements Score": score("Arrangements Score") };
+const scoreColumns = {
+  "Teacher Score": optionalScoreText("Teacher Score"),
+  "Arrangements Score": optionalScoreText("Arrangements Score"),
+};
 
-/** A lesson in which the course was held; what people read of it stands behind what travels. */
-const heldLesson = [
+/** A row for each past lesson of the course. The last three cells aren't sent: begin and end as text, and the original values. */
+const lessonCells = [
   key(),
-  microTime("Begin"),
-  microTime("End"),
+  microsecondTime("Begin"),
+  microsecondTime("End"),
   qword("Teacher"),
   text("Teacher Name"),
   dword("Participants"),
-  scores["Teacher Score"],
-  scores["Arrangements Score"],
+  scoreColumns["Teacher Score"],
+  scoreColumns["Arrangements Score"],
   qword("LessonID"),
   dayAndTime("Begin"),
   dayAndTime("End"),
-  source(),
+  sourceTree(),
 ] as const;
-type HeldLesson = Fields<typeof heldLesson>;
+type LessonRow = Fields<typeof lessonCells>;
 
-/** The same as editors hand it over. */
-const editedLesson = {
-  Begin: microTime("Begin"),
-  End: microTime("End"),
+/** Third-party editors may also pass such a row as an object. */
+const lessonMembers = {
+  Begin: microsecondTime("Begin"),
+  End: microsecondTime("End"),
   Teacher: qword("Teacher"),
   TeacherName: text("Teacher Name"),
   Participants: dword("Participants"),
-  TeacherScore: scores["Teacher Score"],
-  ArrangementsScore: scores["Arrangements Score"],
+  TeacherScore: scoreColumns["Teacher Score"],
+  ArrangementsScore: scoreColumns["Arrangements Score"],
   LessonID: qword("LessonID"),
 };
-type EditedLesson = Partial<Fields<typeof editedLesson>>;
+type NamedLesson = Partial<Fields<typeof lessonMembers>>;
 
-const heldLessons: Column<(HeldLesson | EditedLesson)[]> = {
-  ...rows("Records", heldLesson, 4),
+const lessonRows: Column<(LessonRow | NamedLesson)[]> = {
+  ...rows("Records", lessonCells, 4),
   write(tree, list = []) {
     tree.RemoveSubkey("Records");
     list.forEach((lesson, index) => {
       const row = tree.GainSubkey(`Records\\${AssignLength(index, 4)}`);
       if (!Array.isArray(lesson)) {
-        writeColumns(editedLesson, row, lesson);
+        writeColumns(lessonMembers, row, lesson);
         return;
       }
-      writeColumns(heldLesson, row, lesson);
-      restore(row, (lesson as HeldLesson)[11], scores);
+      writeColumns(lessonCells, row, lesson);
+      restoreUnchanged(row, (lesson as LessonRow)[11], scoreColumns);
     });
   },
 };
 
 export class CCourse extends withRights(
   fullRecord({
-    ...course,
+    ...courseColumns,
     stTargets: text("Targets"),
     stContents: text("Contents"),
     stObjects: text("Objects"),
     stExpenses: text("Expenses"),
     stRemarks: text("Remarks"),
-    gmixRecords: heldLessons,
+    gmixRecords: lessonRows,
   }),
   {
     Basic: "#hr.trn.course.basic.",

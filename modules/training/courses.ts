@@ -21,9 +21,9 @@ const node = (stId: number | "", text: string, stSp: string): CourseNode => ({
   cls: "hidetreenodeiconspace",
   checked: false,
 });
-const lastNode = (key: "<None>" | "<Any>"): CourseNode => node("", lpk(key), ` ,${lpk(key)}`);
+const specialNode = (key: "<None>" | "<Any>"): CourseNode => node("", lpk(key), ` ,${lpk(key)}`);
 
-/** What people can learn. */
+/** The table of courses. A lesson is a course on a date. */
 export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
   path = "HR/TRN/Course";
   row = CPartCourse;
@@ -51,7 +51,7 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
 
   GetCmbInfo = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
 
-  /** The titles of courses whose ids are listed with commas. */
+  /** Returns the titles of the courses in a comma-separated list of ids. */
   TransPreCourse(ids: string): string {
     if (ids === "") return lpk("<None>");
     return ids
@@ -70,7 +70,7 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
 
   GetTreeData({ nExcludeId = 0, bAddNode = false, bAddAny = false } = {}): CourseNode[] {
     const courses = this.all().filter(({ nId }) => nId !== nExcludeId);
-    const last = [...(bAddNode ? [lastNode("<None>")] : []), ...(bAddAny ? [lastNode("<Any>")] : [])];
+    const last = [...(bAddNode ? [specialNode("<None>")] : []), ...(bAddAny ? [specialNode("<Any>")] : [])];
     return [...courses.map(({ nId, stTitle, _stSp }) => node(nId, stTitle, _stSp)), ...last];
   }
 
@@ -84,12 +84,12 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
   RemoveEntityById = (id: Id) => this.drop(id);
   AddOrUpdateEntity = () => this.updateListRow();
 
-  // ---- queries and past times ----
+  // ---- queries and revisions ----
 
   AdvQuery = this.query;
   QueryRev = this.queryAt;
   RefreshAdvQueryCourceTbl = (tree: CConfig) => void this.keepFound(tree);
-  /** What the last query found, once. */
+  /** Returns the latest query result. It can be read only once. */
   GetQueryData = ({ bIncDeprecated = false } = {}) => this.takeFound(bIncDeprecated).map(this.cells);
 
   RetriveCourseListRev = this.listAt;

@@ -1,6 +1,6 @@
 import { defineModule, existingIdsOr, models, post, ShowToPcProcess } from "#client";
+import { createStartTables } from "./course-names.ts";
 import module from "./module.json";
-import { makeStart } from "./start.ts";
 import { messages, registrationType, TranslateExtInfo, todos } from "./summary.ts";
 
 defineModule({
@@ -8,8 +8,8 @@ defineModule({
   globals: {
     "app.IMPL.BMOD.HRTRN": { ...existingIdsOr("HRTRN", { nLessonRegistWftId: registrationType }), TranslateExtInfo },
   },
-  models: () => ({ startOfTraining: makeStart() }),
-  startUp: [() => models().startOfTraining?.BatchRetriveList({ bShowLoadMask: false })],
+  models: () => ({ trainingStartTables: createStartTables() }),
+  startUp: [() => models().trainingStartTables?.BatchRetriveList({ bShowLoadMask: false })],
   todos,
   messages,
   summary: { text: TranslateExtInfo },

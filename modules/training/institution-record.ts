@@ -1,4 +1,4 @@
-/** A whole training institution. The practice server uses it too. */
+/** The full record of a training institution. The practice server uses it, too. */
 import { fullRecord, partnerDetails, partnerRights, partnerRow, withRights } from "#records";
 
 export class CTrnOrg extends withRights(

@@ -4,7 +4,7 @@ import { CTrnOrg } from "./institution-record.ts";
 import { CPartTrnOrg } from "./list-rows.ts";
 import module from "./module.json";
 
-/** Whose people teach ours. */
+/** The table of training institutions. They provide external teachers. */
 export class CTrnOrgMgr extends SettingTable<CPartTrnOrg, CTrnOrg> {
   path = "HR/TRN/TrnIns";
   row = CPartTrnOrg;

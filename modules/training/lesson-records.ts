@@ -1,4 +1,4 @@
-/** Lessons are courses on a date, in the order of the wire. The practice server uses them too. */
+/** Records of lessons: courses on a date. The columns are sent in this order. The practice server uses them, too. */
 import {
   attachments,
   bool,
@@ -14,17 +14,17 @@ import {
   qword,
   ReadTime,
   readColumns,
+  receiveOnly,
   record,
   rows,
-  receiveOnly,
   subtree,
   TimeFormat,
   text,
   time,
   withRights,
 } from "#records";
-import { evaluation, results } from "./ratings.ts";
-import { isMicroTime, restore, schedule, source } from "./shortened.ts";
+import { isMicroseconds, minuteTime, restoreUnchanged, sourceTree } from "./display-columns.ts";
+import { averageColumns, evaluationColumns } from "./evaluation-columns.ts";
 
 export const lessonState = {
   planning: 1,
@@ -37,23 +37,23 @@ export const lessonState = {
 
 const timeNames = { stRegistrationdeadline: "Registration deadline", stBegin: "Begin", stEnd: "End" };
 
-/** What a planner decides, and then what the server adds. */
-const planned = {
+/** Columns that the planner sets. */
+const plannedColumns = {
   nCourse: dword("Course"),
-  /** Its id. */
   stTeacher: qword("Teacher"),
   stTeacherName: text("Teacher Name"),
   stDepartment: text("Department"),
   nGeoSite: dword("GeoSite"),
-  stRegistrationdeadline: schedule(timeNames.stRegistrationdeadline),
-  stBegin: schedule(timeNames.stBegin),
-  stEnd: schedule(timeNames.stEnd),
+  stRegistrationdeadline: minuteTime(timeNames.stRegistrationdeadline),
+  stBegin: minuteTime(timeNames.stBegin),
+  stEnd: minuteTime(timeNames.stEnd),
   nHours: dword("Hours"),
   nMaxRegistrable: dword("Max. Registrable"),
   nMinRegistrable: dword("Min. Registrable"),
   nRegistrated: dword("Registrated"),
 };
-const served = {
+/** Columns that the server sets. */
+const serverColumns = {
   nStatus: receiveOnly(dword("Status")),
   stSubmitTime: time("SubmitTime"),
   stTimestamp: time("Timestamp"),
@@ -62,28 +62,28 @@ const served = {
 
 export class CPartLesson extends record({
   nId: ownId(),
-  ...planned,
-  ...served,
+  ...plannedColumns,
+  ...serverColumns,
   iScore: nested("Score", {
     nReviewerCount: dword("Reviewer Count"),
     nTeacherScore: double("Teacher Score"),
     nArrangementsScore: double("Arrangements Score"),
   }),
-  /** Only full records know it. */
+  /** Always undefined in list rows. Third-party code expects the member. */
   _bSignedIn: computed((): boolean | undefined => undefined),
 }) {
-  /** Times are shown as text, also when an editor put the wire's own numbers into the record. */
+  /** Lists show times as text, but editors may have set them in microseconds. */
   override AssignFrom(lesson: CPartLesson | CLesson): void {
     super.AssignFrom(lesson);
     for (const member of Object.keys(timeNames) as (keyof typeof timeNames)[]) {
-      if (isMicroTime(this[member])) this[member] = ReadTime(this[member], TimeFormat.YMDHM);
+      if (isMicroseconds(this[member])) this[member] = ReadTime(this[member], TimeFormat.YMDHM);
     }
   }
 }
 
-const wholeLesson = record({
+const fullLesson = record({
   nId: ownId(),
-  ...planned,
+  ...plannedColumns,
   stVenue: text("Venue"),
   stTargets: text("Targets"),
   stContents: text("Contents"),
@@ -96,23 +96,25 @@ const wholeLesson = record({
     stRemarks: text("Remarks"),
   }),
   bEnableDiscuss: exists("Diz", true),
-  ...served,
+  ...serverColumns,
   _bSignedIn: bool("_SignedIn"),
   iAttInfo: attachments(),
   iDiz: computed((tree) => new CDiscuss(tree.ObtainSubkeyIfExist("Diz"))),
   bExistEvalKey: exists("Eval"),
   iEval: computed((tree) => ({
-    ...readColumns(evaluation, tree.ObtainSubkeyIfExist("Eval")),
+    ...readColumns(evaluationColumns, tree.ObtainSubkeyIfExist("Eval")),
     stTimestamp: time("Timestamp").read(tree, ""),
   })),
-  /** Key, employee, whether they came, and the request by which they registered. */
-  gmixParticipants: receiveOnly(rows("Participants", [key(), dword("UserID"), bool("Signed in"), qword("WfID")] as const, 4)),
-  iScore: receiveOnly(nested("Score", results)),
+  /** [key, employee, has signed in, registration request] */
+  gmixParticipants: receiveOnly(
+    rows("Participants", [key(), dword("UserID"), bool("Signed in"), qword("WfID")] as const, 4),
+  ),
+  iScore: receiveOnly(nested("Score", averageColumns)),
   cfgCust: receiveOnly(subtree("CUST")),
-  cfgRead: source(),
+  cfgRead: sourceTree(),
 });
 
-export class CLesson extends withRights(wholeLesson, {
+export class CLesson extends withRights(fullLesson, {
   Basic: "#hr.trn.lesson.basic.",
   Partici: "#hr.trn.lesson.partici.",
   Score: "#hr.trn.lesson.score.",
@@ -141,7 +143,7 @@ export class CLesson extends withRights(wholeLesson, {
     return this.IsClose() || this.IsCanceled();
   }
 
-  /** Is there a discussion to show? */
+  /** True if there is a discussion to show. */
   DizCanEnable(): boolean {
     const hasBegun = !this.IsPlanning() && !this.IsRegistering() && !this.IsExecuting();
     return this.bEnableDiscuss && hasBegun && !(this.isOver && this.iDiz.gDizData.length === 0);
@@ -156,7 +158,7 @@ export class CLesson extends withRights(wholeLesson, {
   GetCurAddAttInfo() {
     return this.iAttInfo.GetCurAddAttInfo();
   }
-  /** Of an upload's answer. */
+  /** @param result response to the upload */
   AddTblAtt(result: string): void {
     this.iAttInfo.AddAtt(result);
   }
@@ -166,10 +168,12 @@ export class CLesson extends withRights(wholeLesson, {
 
   override write(tree: CConfig, server = false): CConfig {
     super.write(tree, server);
-    // planners may change their mind
+    // the original values may have a discussion that was switched off since
     if (!this.bEnableDiscuss) tree.RemoveSubkey("Diz");
-    const texts = Object.entries(timeNames).filter(([member]) => !isMicroTime(this[member as keyof typeof timeNames]));
-    restore(tree, this.cfgRead, Object.fromEntries(texts.map(([, name]) => [name, schedule(name)])));
+    const texts = Object.entries(timeNames).filter(
+      ([member]) => !isMicroseconds(this[member as keyof typeof timeNames]),
+    );
+    restoreUnchanged(tree, this.cfgRead, Object.fromEntries(texts.map(([, name]) => [name, minuteTime(name)])));
     return tree;
   }
 }

@@ -16,7 +16,7 @@ beforeEach(async () => {
   trainings = models().mdlTrnMgr!;
 });
 
-it("lessons come by pages; the name of another one is asked for once, until the next page", async () => {
+it("lessons load page by page; the name of a lesson on another page is loaded once", async () => {
   await trainings.BatchRetriveList();
   const { server } = practice;
   const lessons = trainings.GetLessonMgr();
@@ -26,7 +26,7 @@ it("lessons come by pages; the name of another one is asked for once, until the 
   expect([page.length, page[0]!.length, page[0]![11], page[0]![21]]).toEqual([30, 23, "20 Persons", "Registring"]);
   const [shown, calls] = [String(page[0]![0]), server.calls.length];
   expect(await lessons.GetNameById(shown)).toBe(page[0]![17]);
-  // pages of others may have nothing there
+  // third-party code may pass an empty id
   for (const none of ["0", "", 0, undefined, null]) {
     expect(await lessons.GetNameById(none as string)).toBe("〈None〉");
   }
@@ -51,7 +51,7 @@ const feedbackOf = (user: number, course = 2) =>
     .of(practice.server.company.people.get(user)!)
     .filter(({ type, content }) => type === 67344 && content.ReadDWord("", "CourseID") === course);
 
-it("a lesson goes from its plan to its end, each step for those who may", async () => {
+it("a lesson goes through all its states, and each change needs the permission", async () => {
   const { server } = practice;
   const lessons = trainings.GetLessonMgr();
   const state = async () => {
@@ -76,8 +76,8 @@ it("a lesson goes from its plan to its end, each step for those who may", async 
   await lessons.RetriveList({ nStatus: lessonState.executing });
   const [held] = lessons.GetListInfo();
   await lessons.GetById(held![0] as string);
-  const signing = { LessonID: String(held![0]), UidList: "5,77", SignIn: true };
-  expect(await lessons.BatchSignedIn(signing)).toEqual({ bOk: true, value: ["77"] });
+  const attendance = { LessonID: String(held![0]), UidList: "5,77", SignIn: true };
+  expect(await lessons.BatchSignedIn(attendance)).toEqual({ bOk: true, value: ["77"] });
   await lessons.SwitchToEvaluate();
   expect([feedbackOf(1).length, feedbackOf(5).length, feedbackOf(12).length]).toEqual([1, 1, 0]);
   server.userId = 1;
@@ -98,7 +98,7 @@ it("a lesson goes from its plan to its end, each step for those who may", async 
   expect([feedbackOf(1).length, feedbackOf(5).length]).toEqual([0, 1]);
 });
 
-it("teachers are kept with their courses, and named once", async () => {
+it("teachers are listed and saved with their courses", async () => {
   await trainings.BatchRetriveList();
   const teachers = trainings.GetTeacherMgr();
   await teachers.RetriveList({ nOrg: 2 });
@@ -115,7 +115,7 @@ it("teachers are kept with their courses, and named once", async () => {
   expect([await teachers.GetNameById(teacher.nId), await teachers.GetNameById(0)]).toEqual(["Li", "〈None〉"]);
 });
 
-it("what an editor takes out of a record is gone, and with a lesson the questions about it", async () => {
+it("removed parts of a record are removed on the server; a removed lesson's to-dos disappear", async () => {
   const [lessons, teachers] = [trainings.GetLessonMgr(), trainings.GetTeacherMgr()];
   const plan = Object.assign(lessons.GetCurLesson(true)!, { nCourse: 1, bEnableDiscuss: true });
   await lessons.Create();
@@ -139,7 +139,7 @@ it("what an editor takes out of a record is gone, and with a lesson the question
   expect(feedbackOf(5, 3)).toEqual([]);
 });
 
-it("what a call leaves out, and what it gets back empty", async () => {
+it("empty filters aren't sent, and empty responses and failures give empty values", async () => {
   const lessons = trainings.GetLessonMgr();
   const sent: CConfig[] = [];
   const answers: Record<string, () => CConfig> = {
@@ -147,13 +147,13 @@ it("what a call leaves out, and what it gets back empty", async () => {
     BatchSignedIn: () => new CConfig(),
   };
   const path = "/KVB/DAPI/HR/TRN/SVO/Lesson";
-  const hear = (answer: () => CConfig) => (call: Call) => {
+  const respond = (answer: () => CConfig) => (call: Call) => {
     sent.push(call.body);
     return answer();
   };
   const calls = Object.entries(answers).map(([name, answer]) => {
     const method = name === "RetriveList" ? "POST" : "PUT";
-    return [`${method} ${path}/${name}`, hear(answer)] as const;
+    return [`${method} ${path}/${name}`, respond(answer)] as const;
   });
   answerInProcess([() => Object.fromEntries(calls)]);
 
@@ -163,23 +163,23 @@ it("what a call leaves out, and what it gets back empty", async () => {
     ["727415193600000077", "", "〈None〉"],
     ["9", "", "〈None〉"],
   ]);
-  const told: unknown[][] = [];
-  const listen = (...given: unknown[]) => void told.push(given.slice(0, 2));
-  await lessons.BatchSignedIn({ LessonID: "9", UidList: "5", SignIn: false }, listen);
+  const callbackArguments: unknown[][] = [];
+  const callback = (...given: unknown[]) => void callbackArguments.push(given.slice(0, 2));
+  await lessons.BatchSignedIn({ LessonID: "9", UidList: "5", SignIn: false }, callback);
   answerInProcess([]);
-  await lessons.BatchSignedIn({ LessonID: "9", UidList: "5", SignIn: false }, listen);
-  expect(told).toEqual([
+  await lessons.BatchSignedIn({ LessonID: "9", UidList: "5", SignIn: false }, callback);
+  expect(callbackArguments).toEqual([
     [[""], true],
     [[], false],
   ]);
-  // what failed leaves the page, and an empty record to work on
+  // a failure keeps the page, and the current record is empty
   expect((await lessons.RetriveList(null as never)).bOk).toBe(false);
   await lessons.GetById("5");
   expect([lessons.GetListInfo().length, lessons.GetCurLesson()?.nId]).toEqual([2, "0"]);
   expect(trainings.GetCourseMgr().GetQueryData()).toEqual([]);
 });
 
-it("nobody registers for a lesson that is full, closed for them or not chosen, nor twice", async () => {
+it("a registration is refused without a lesson, if it is full, after the deadline, and the second time", async () => {
   const { company } = practice.server;
   const book = requestsOf(company);
   const scheme = book.schemes.find(({ type }) => type === 67360)!;
@@ -197,8 +197,8 @@ it("nobody registers for a lesson that is full, closed for them or not chosen, n
     const form = { "Register Info": { Employee: 12, LessonID } };
     return book.seed({ scheme, applicant: 1, state, days: 0, form });
   };
-  const refusals = { [full]: "full", [late]: "deadline", "0": "none" };
-  for (const [id, reason] of Object.entries(refusals)) {
+  const errors = { [full]: "full", [late]: "deadline", "0": "none" };
+  for (const [id, reason] of Object.entries(errors)) {
     expect(file(id, State.submitted)).toThrow(expect.objectContaining({ helpId: `err.trn.lesson.${reason}` }));
   }
   Object.assign(lessons.GetCurLesson(true)!, { nCourse: 1, nMaxRegistrable: 1 });

@@ -1,13 +1,13 @@
 import { type Args, lpk, lpkList, models, type Operation, PagedService } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, bool, dword, type Id, nested, sentIfNonZero, qword, text } from "#records";
+import { BIT_MANAGE, BITS_READ, BITS_WRITE, bool, dword, type Id, nested, qword, sentIfNonZero, text } from "#records";
+import { courseName } from "./course-names.ts";
+import { evaluationColumns } from "./evaluation-columns.ts";
 import { CLesson, CPartLesson } from "./lesson-records.ts";
-import { evaluation } from "./ratings.ts";
-import { courseName } from "./start.ts";
-import { cityName, departmentName } from "./titles.ts";
+import { cityName, departmentName } from "./record-names.ts";
 
-const persons = (count: number): string => lpk("hr_trn.{NUM} Persons", { NUM: count });
+const personCount = (count: number): string => lpk("hr_trn.{NUM} Persons", { NUM: count });
 
-/** Courses on a date, for which people register. */
+/** Manager of lessons: courses on a date, for which employees register. */
 export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   path = "HR/TRN/SVO/Lesson";
   row = CPartLesson;
@@ -27,7 +27,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   GetLessonForTempUse = this.loadSeparately("iOutLesson");
   RemoveById = this.remove;
 
-  // ---- the lesson that somebody works on ----
+  // ---- the current lesson ----
 
   GetCurLesson = (bNew?: boolean) => this.current(bNew);
   Create = this.forCurrent("POST Create", "Lesson");
@@ -40,9 +40,9 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
 
   private readonly sendEvaluation = this.request("POST Evaluate", {
     nId: qword("ID"),
-    iEval: nested("Eval", evaluation),
+    iEval: nested("Eval", evaluationColumns),
   });
-  Evaluate: Operation<[Args<typeof evaluation>]> = (iEval, ...rest) =>
+  Evaluate: Operation<[Args<typeof evaluationColumns>]> = (iEval, ...rest) =>
     this.sendEvaluation({ nId: this.current()?.nId ?? "0", iEval }, ...rest);
 
   DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), LessonId: qword("LessonID") });
@@ -51,7 +51,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
     UserID: dword("UserID"),
     SignIn: bool("SignIn"),
   });
-  /** Callbacks get first who isn't among the participants. */
+  /** Returns the user ids that aren't among the participants. Callbacks get them as the first argument. */
   BatchSignedIn = this.request(
     "PUT BatchSignedIn",
     { LessonID: qword("LessonID"), UidList: text("UidList"), SignIn: bool("SignIn") },
@@ -59,7 +59,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
     [] as string[],
   );
 
-  // ---- the last page ----
+  // ---- the latest page ----
 
   GetListInfo = () =>
     this.page.map((row) => [
@@ -74,9 +74,9 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
       row.stBegin,
       row.stEnd,
       row.nHours,
-      persons(row.nMaxRegistrable),
-      persons(row.nMinRegistrable),
-      persons(row.nRegistrated),
+      personCount(row.nMaxRegistrable),
+      personCount(row.nMinRegistrable),
+      personCount(row.nRegistrated),
       row.stSubmitTime,
       row.stTimestamp,
       row.nCreator,
@@ -88,11 +88,10 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
       row.stTeacherName,
     ]);
 
-  /** That of its course; a lesson that isn't on the page is asked for. */
+  /** Returns the name of the lesson's course. Loads the lesson if it isn't on the page. */
   GetNameById = (id: Id) => this.lookUpName(id, ({ nCourse }) => courseName(nCourse));
   SynAjaxTranName = this.GetNameById;
 
-  /** By the lessons' ids: their places in the page would take the first one for "<None>". */
   GetCmbInfo = ({ bAddNone = false } = {}) => this.choices((row) => courseName(row.nCourse), bAddNone && "<None>");
   GetEntityById = (id: Id) => this.find(id);
   RemoveEntityById = (id: Id) => this.drop(id);

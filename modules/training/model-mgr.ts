@@ -11,7 +11,7 @@ import { CTeacherMgr } from "./teachers.ts";
 declare global {
   interface ModuleModels {
     mdlTrnMgr: CTrnModelMgr;
-    startOfTraining: StartTables;
+    trainingStartTables: StartTables;
   }
 }
 
@@ -31,7 +31,7 @@ export class CTrnModelMgr extends TablesMgr {
   GetLessonMgr = () => this.mdlLessonMgr;
   GetJobPositionExtMgr = () => this.mdlJobPositionExtMgr;
 
-  /** The best one first. */
+  /** Returns the scores of an evaluation with their titles, from the best to the worst. */
   GetScore = (): [score: number, title: string][] =>
     [5, 4, 3, 2, 1].map((score, index) => [score, lpk("hr_trn.eles.score", null, index)]);
 

@@ -62,43 +62,54 @@ const course = `
   [CUST]
   Own:STRING=x`;
 
-it("what nobody changed goes back as it was read", () => {
-  const [read, of] = [new CLesson("5", tree(lesson)), new (trainings.GetCourseMgr().record)(3, tree(course))];
-  const [held] = of.gmixRecords as unknown[][];
-  expect([read.stBegin.length, read.stEnd, held!.slice(6, 8), held![10]]).toEqual([16, "", ["4.33", ""], " "]);
+it("unchanged values are sent as they were read, with full precision", () => {
+  const [lessonRecord, courseRecord] = [
+    new CLesson("5", tree(lesson)),
+    new (trainings.GetCourseMgr().record)(3, tree(course)),
+  ];
+  const [held] = courseRecord.gmixRecords as unknown[][];
+  expect([lessonRecord.stBegin.length, lessonRecord.stEnd, held!.slice(6, 8), held![10]]).toEqual([
+    16,
+    "",
+    ["4.33", ""],
+    " ",
+  ]);
   const values = (config: CConfig) =>
     Object.fromEntries(
       config.GetAllValues().map(({ stKey, stValue }) => [`${stKey}${stValue}`, config.ReadRawValue(stKey, stValue)]),
     );
-  expect(values(read.Export())).toEqual(values(tree(lesson)));
-  expect(values(of.Export())).toEqual(values(tree(course)));
-  expect(read.Export().IsSubkeyExist("Diz")).toBe(true);
+  expect(values(lessonRecord.Export())).toEqual(values(tree(lesson)));
+  expect(values(courseRecord.Export())).toEqual(values(tree(course)));
+  expect(lessonRecord.Export().IsSubkeyExist("Diz")).toBe(true);
 });
 
-it("editors hand over times as the wire has them, and rows with names", () => {
-  const read = new CLesson("5", tree(lesson));
-  Object.assign(read, { stBegin: "1766566800000000", stEnd: "2026-01-02 10:30" });
-  const sent = read.Export();
+it("editors may set times in microseconds, and pass rows as objects", () => {
+  const lessonRecord = new CLesson("5", tree(lesson));
+  Object.assign(lessonRecord, { stBegin: "1766566800000000", stEnd: "2026-01-02 10:30" });
+  const sent = lessonRecord.Export();
   expect([sent.ReadQWord("", "Begin"), sent.ReadQWord("", "End")]).toEqual([
     "1766566800000000",
     String(new Date(2026, 0, 2, 10, 30).getTime() * 1000),
   ]);
-  const of = new (trainings.GetCourseMgr().record)(3, tree(course));
-  const [kept] = of.gmixRecords;
-  of.gmixRecords = [{ Begin: "5", Teacher: "7", TeacherName: "B", TeacherScore: "4.5", ArrangementsScore: "" }, kept!];
-  const rows = of.Export().ObtainSubkey("Records");
+  const courseRecord = new (trainings.GetCourseMgr().record)(3, tree(course));
+  const [kept] = courseRecord.gmixRecords;
+  courseRecord.gmixRecords = [
+    { Begin: "5", Teacher: "7", TeacherName: "B", TeacherScore: "4.5", ArrangementsScore: "" },
+    kept!,
+  ];
+  const rows = courseRecord.Export().ObtainSubkey("Records");
   expect(rows.GetAllSubkeys(false)).toEqual(["0000", "0001"]);
   expect([rows.ReadQWord("0000", "Begin"), rows.ReadDouble("0000", "Teacher Score")]).toEqual(["5", 4.5]);
   expect(rows.IsValueExist("0000", "Arrangements Score")).toBe(false);
   expect(rows.ReadDouble("0001", "Teacher Score")).toBe(4.333333);
 });
 
-it("what editors leave empty is not set, neither 1970 nor a score of 0", () => {
-  const of = new (trainings.GetCourseMgr().record)(3, tree(course));
+it('empty times and scores are sent as "not set", not as 1970 or 0', () => {
+  const courseRecord = new (trainings.GetCourseMgr().record)(3, tree(course));
   const named = { Begin: "5", End: "", TeacherScore: null };
   const listed = ["", "5", "", "7", "A", 2, null, "", "9", "", ""];
-  of.gmixRecords = [named, listed] as never[];
-  const rows = of.Export().ObtainSubkey("Records");
+  courseRecord.gmixRecords = [named, listed] as never[];
+  const rows = courseRecord.Export().ObtainSubkey("Records");
   const notSet = "-62135596800000000";
   for (const row of ["0000", "0001"]) {
     expect([rows.ReadQWord(row, "End"), rows.IsValueExist(row, "Teacher Score")]).toEqual([notSet, false]);
@@ -111,7 +122,7 @@ it("what editors leave empty is not set, neither 1970 nor a score of 0", () => {
   expect(lessons.GetListInfo()[0]![8]).toBe("2026-01-02 10:30");
 });
 
-it("an institution's password goes back as it came", async () => {
+it("an institution's password is saved unchanged", async () => {
   const institutions = trainings.GetTrnOrgMgr();
   const account = "[Account]\nUser:STRING=u\nPass:STRING= p$&";
   const record = new institutions.record(2, tree(`Name:STRING=A\nDeprecated:QWORD=0\n${account}`));
@@ -119,7 +130,7 @@ it("an institution's password goes back as it came", async () => {
   expect([sent.ReadString("Account", "Pass"), sent.IsSubkeyExist("Account\\Plugin")]).toEqual([" p$&", false]);
 });
 
-it("a course is known by the name that it had", async () => {
+it("a revision of a course has its earlier name", async () => {
   await trainings.BatchRetriveList();
   const courses = trainings.GetCourseMgr();
   await courses.GetById(1);

@@ -1,24 +1,24 @@
-/** What this module keeps of people and of job positions. */
+/** The module's data of users and job positions. */
 import { ExtensionMgr, extension, type RecordExtInfo } from "#client";
-import { mapColumn, bool, dword, key, qword, rows, text, withRights } from "#records";
-import { dayAndTime, microTime } from "./shortened.ts";
+import { bool, dword, key, mapColumn, qword, rows, text, withRights } from "#records";
+import { dayAndTime, microsecondTime } from "./display-columns.ts";
 
 const recordsSection = "#user.hr.trn.records.";
 const coursesSection = "#hr.jobpos.trn.course.";
 
-/** Empty for a record without a course. */
-const course = mapColumn(
+/** Reads as "" if the record has no course. */
+const courseId = mapColumn(
   dword("CourseID"),
   (id): number | "" => id || "",
   (id) => Number(id),
 );
 
-/** A lesson that somebody attended; what people read of its times stands behind what travels. */
-const attended = [
+/** A row for each lesson that the user attended. The last two cells are begin and end as text; they aren't sent. */
+const attendedLesson = [
   key(),
-  microTime("Begin"),
-  microTime("End"),
-  course,
+  microsecondTime("Begin"),
+  microsecondTime("End"),
+  courseId,
   qword("LessonID"),
   text("Teacher Name"),
   bool("SignedIn"),
@@ -26,7 +26,7 @@ const attended = [
   dayAndTime("End"),
 ] as const;
 
-export class CUserExt extends withRights(extension({ gmixRecords: rows(recordsSection, attended, 3) }), {
+export class CUserExt extends withRights(extension({ gmixRecords: rows(recordsSection, attendedLesson, 3) }), {
   Records: recordsSection,
 }) {
   override Export(info: RecordExtInfo): void {

@@ -1,7 +1,7 @@
-/** What to-dos, messages and lists say about trainings. Trainings themselves are handled on a computer. */
+/** Texts about trainings in to-dos, messages and request lists. */
 import { lpk, models } from "#client";
 import { type CConfig, CSV, ReadTime, TimeFormat, ToFixedStr } from "#records";
-import { courseName } from "./start.ts";
+import { courseName } from "./course-names.ts";
 
 export const registrationType = 67360;
 
@@ -24,7 +24,7 @@ export const messages = {
   },
 };
 
-/** A registration in one line, from what the server keeps for the lists. */
+/** Returns one line about a registration, for lists. `info` is the CSV text that the server stores for this purpose. */
 export function TranslateExtInfo(type: number, info: string): string {
   const [cells] = info === "" ? [] : CSV.Import(info);
   if (type !== registrationType || !cells) return "";

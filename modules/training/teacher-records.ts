@@ -1,30 +1,30 @@
-/** Who holds lessons: employees, and people of training institutions. The practice server uses them too. */
+/** Records of teachers: employees, and external teachers of training institutions. The practice server uses them, too. */
 import {
   AssignLength,
-  mapColumn,
   type Column,
   day,
   dword,
   type Fields,
-  sentIfGiven,
   key,
+  mapColumn,
   nested,
-  withDefault,
   ownId,
   qword,
+  receiveOnly,
   record,
   rows,
-  receiveOnly,
+  sentIfGiven,
   subtree,
   text,
   time,
   uploadedRow,
+  withDefault,
   withRights,
   writeColumns,
 } from "#records";
-import { average, restore, source } from "./shortened.ts";
+import { restoreUnchanged, scoreText, sourceTree } from "./display-columns.ts";
 
-const teacher = {
+const teacherColumns = {
   nId: ownId(),
   stName: text("Name"),
   stCategory: text("Category"),
@@ -32,39 +32,39 @@ const teacher = {
   nGeoSite: dword("GeoSite"),
   stRspDpt: text("Rsp. Dpt."),
 };
-/** The server works these out. */
-const served = {
+/** Columns that the server calculates. */
+const serverColumns = {
   nCumuHours: receiveOnly(dword("Cumu Hours")),
-  fAvgScore: receiveOnly(average("Avg. Score")),
+  fAvgScore: receiveOnly(scoreText("Avg. Score")),
   stTimestamp: time("Timestamp"),
   _stSp: text("_SP"),
 };
-/** Employees have one. */
-const account = { nUID: withDefault(dword("UID"), 0) };
+/** The user id of a teacher who is an employee, else 0. */
+const accountColumns = { nUID: withDefault(dword("UID"), 0) };
 
-export class CPartTeacher extends record({ ...teacher, ...served, ...account }) {}
+export class CPartTeacher extends record({ ...teacherColumns, ...serverColumns, ...accountColumns }) {}
 
-const scores = { Score: average("Score") };
-/** A lesson that the teacher held. */
-const heldLesson = [
+const scoreColumns = { Score: scoreText("Score") };
+/** A row for each past lesson of the teacher. The last cell has the original values; it isn't sent. */
+const lessonCells = [
   key(),
   dword("CourseID"),
   day("Date"),
   dword("Hours"),
-  scores.Score,
+  scoreColumns.Score,
   qword("LessonID"),
-  source(),
+  sourceTree(),
 ] as const;
-type HeldLesson = Fields<typeof heldLesson>;
+type LessonRow = Fields<typeof lessonCells>;
 
-const heldLessons: Column<HeldLesson[]> = {
-  ...rows("Lessons", heldLesson, 4),
+const lessonRows: Column<LessonRow[]> = {
+  ...rows("Lessons", lessonCells, 4),
   write(tree, list = []) {
     tree.RemoveSubkey("Lessons");
     list.forEach((lesson, index) => {
       const row = tree.GainSubkey(`Lessons\\${AssignLength(index, 4)}`);
-      writeColumns(heldLesson, row, lesson);
-      restore(row, lesson[6], scores);
+      writeColumns(lessonCells, row, lesson);
+      restoreUnchanged(row, lesson[6], scoreColumns);
     });
   },
 };
@@ -77,7 +77,7 @@ const courseIds = mapColumn(
 
 export class CTeacher extends withRights(
   record({
-    ...teacher,
+    ...teacherColumns,
     stCourses: receiveOnly(text("Courses")),
     gnCourseIds: courseIds,
     stRank: text("Rank"),
@@ -85,10 +85,10 @@ export class CTeacher extends withRights(
     stBirthday: day("Birthday"),
     stDesc: text("Desc"),
     iContact: nested("Contact", { stEMail: text("EMail"), stMobile: text("Mobile") }),
-    ...account,
-    ggmixLessons: heldLessons,
+    ...accountColumns,
+    ggmixLessons: lessonRows,
     cfgCust: sentIfGiven(subtree("CUST")),
-    ...served,
+    ...serverColumns,
     stPortrait: receiveOnly(qword("Portrait")),
   }),
   {
@@ -97,7 +97,7 @@ export class CTeacher extends withRights(
     Lessons: "#hr.trn.teacher.lessons.",
   },
 ) {
-  /** Of an upload's answer. */
+  /** @param result response to the upload of the picture */
   SetUserPortraitInfo(result: string): void {
     [this.stPortrait] = uploadedRow({ result });
   }

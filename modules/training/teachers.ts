@@ -1,7 +1,17 @@
 import { lpk, PagedService } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, dword, sentIfGiven, type Id, sentIfNonZero, text } from "#records";
+import {
+  BIT_MANAGE,
+  BITS_READ,
+  BITS_WRITE,
+  type CConfig,
+  dword,
+  type Id,
+  sentIfGiven,
+  sentIfNonZero,
+  text,
+} from "#records";
+import { cityName, departmentName, institutionName } from "./record-names.ts";
 import { CPartTeacher, CTeacher } from "./teacher-records.ts";
-import { cityName, departmentName, institutionName } from "./titles.ts";
 
 export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
   path = "HR/TRN/SVO/Teacher";
@@ -22,14 +32,14 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
   GetTeacherForTempUse = this.loadSeparately("iOutTeacher");
   RemoveById = this.remove;
 
-  // ---- the teacher whom somebody works on ----
+  // ---- the current teacher ----
 
   GetCurTeacher = (bNew?: boolean) => this.current(bNew);
   Create = this.forCurrent("POST Create", "Teacher");
   Update = this.forCurrent("POST Update", "Teacher");
   EditPortrait = this.editPortrait("TeacherID");
 
-  // ---- the last page ----
+  // ---- the latest page ----
 
   RefreshTeacherTbl = (answer: CConfig): void => this.keep(this.rowsOf(answer));
   GetListInfo = () =>
@@ -49,11 +59,11 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
       departmentName(row.stRspDpt),
     ]);
 
-  /** A teacher who isn't on the page is asked for. */
+  /** Loads the teacher if they aren't on the page. */
   GetNameById = (id: Id) => this.lookUpName(id, ({ stName }) => stName);
   SynAjaxTranName = this.GetNameById;
 
-  /** By the teachers' ids: their places in the page would take the first one for "<None>". */
+  /** [id, name, search phrase] */
   GetCmbInfo({ bAddNone = false, bAddAny = false } = {}) {
     const phrases = new Map(this.page.map(({ nId, _stSp }) => [nId, _stSp]));
     const rows = this.choices(({ stName }) => stName, bAddNone && "<None>", bAddAny && "<Any>");

@@ -3,7 +3,7 @@ import { CConfig } from "#records";
 import { models } from "../../src/app/models.ts";
 import { type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
 import type { CTrnModelMgr } from "./model-mgr.ts";
-import { enclosed, titlesOf } from "./query/teachers.ts";
+import { titlesOf, withOuterCommas } from "./query/teachers.ts";
 import { messages, TranslateExtInfo, todos } from "./summary.ts";
 
 let practice: Practice;
@@ -13,7 +13,7 @@ beforeEach(async () => {
   trainings = models().mdlTrnMgr!;
 });
 
-it("the start fills courses and institutions; a failure is told, and names are invalid", async () => {
+it("one request loads courses and institutions; a failure shows an error, and names are invalid", async () => {
   practice.server.refused.add("GET /KVB/DAPI/HR/TRN/BatchRetriveList");
   await trainings.BatchRetriveList();
   expect([practice.boxes.length, trainings.GetCourseMgr().GetNameById(1)]).toEqual([1, "〈Invalid〉"]);
@@ -37,7 +37,7 @@ it("the start fills courses and institutions; a failure is told, and names are i
   expect(institutions.GetListInfo()[0]).toHaveLength(12);
 });
 
-it("to-dos, messages and lists name the course", async () => {
+it("to-dos, messages and request lists show the course's name", async () => {
   await trainings.BatchRetriveList();
   const begin = String(new Date(2026, 11, 24, 9, 30).getTime() * 1000);
   const summaries: [string, string][] = [
@@ -52,7 +52,7 @@ it("to-dos, messages and lists name the course", async () => {
   expect(messages["TRN/LES/Diz"]("5")).toBe("I just replied to you in discussion forums of 〈None〉");
 });
 
-it("a person's training records are renumbered; without any there is no section", () => {
+it("a user's training records are sent with consecutive keys; without records the section is removed", () => {
   const people = trainings.GetExtUserMgr();
   const section = "#user.hr.trn.records.";
   const cfgExt = tree(`
@@ -89,7 +89,7 @@ it("a person's training records are renumbered; without any there is no section"
   expect(cfgExt.IsValueExist("#hr.jobpos.trn.course.", "Courses")).toBe(true);
 });
 
-it("courses that were found, and teachers, can be taken from an answer that the page has got itself", async () => {
+it("third-party code can fill teachers and found courses from its own response", async () => {
   const courses = trainings.GetCourseMgr();
   courses.RefreshAdvQueryCourceTbl(
     tree("[10]\nTitle:STRING=B\nDeprecated:QWORD=0\n[9]\nTitle:STRING=A\nDeprecated:QWORD=0"),
@@ -99,7 +99,7 @@ it("courses that were found, and teachers, can be taken from an answer that the 
     [10, "B"],
   ]);
   expect(courses.GetQueryData()).toEqual([]);
-  // a query may be about a past time: its courses aren't those of today
+  // found courses don't change the table, because the query may have asked for a past time
   expect([courses.GetCmbInfo(), courses.GetNameById(9)]).toEqual([[], "〈Invalid〉"]);
   const teachers = trainings.GetTeacherMgr();
   expect(await teachers.GetNameById("9007199254740993")).toBe("〈Invalid〉");
@@ -108,15 +108,15 @@ it("courses that were found, and teachers, can be taken from an answer that the 
   expect(await teachers.GetNameById("9007199254740993")).toBe("B");
 });
 
-type Offered = Record<string, () => never>;
+type QueryMethods = Record<string, () => never>;
 
-it("editors of queries get the fields of lessons, courses and teachers", async () => {
+it("query editors get the fields of lessons, courses and teachers", async () => {
   await trainings.BatchRetriveList();
   const [lessons, courses, teachers] = [
     trainings.GetLessonMgr(),
     trainings.GetCourseMgr(),
     trainings.GetTeacherMgr(),
-  ] as unknown as Offered[];
+  ] as unknown as QueryMethods[];
   const basic: [number, string][] = lessons!.GetQueryField!();
   expect([basic.length, basic[0], basic.at(-2), basic.at(-1)]).toEqual([
     ...[16, [0, "Number"], [2, "Last Modified"], [16, "Creator"]],
@@ -127,10 +127,10 @@ it("editors of queries get the fields of lessons, courses and teachers", async (
     "Ext~~Score\\Instructor~~Relevancy",
     "Scores\\Trainer Scoring Items\\Relevancy",
   ]);
-  const ofCourses: unknown[][] = courses!.GetQueryField!();
-  expect([ofCourses.length, ofCourses[11]]).toEqual([23, [12, "Training Records\\Begin", "Begin"]]);
+  const courseFields: unknown[][] = courses!.GetQueryField!();
+  expect([courseFields.length, courseFields[11]]).toEqual([23, [12, "Training Records\\Begin", "Begin"]]);
   const send: Record<string, (typed: string) => unknown[]> = teachers!.GetSetOperByValueField!();
   expect([send["5"]!("10"), send["Ext~~Lessons~~Hours"]!("2")]).toEqual([[600], [120]]);
-  expect([enclosed("3,7"), enclosed(",3,"), enclosed("")]).toEqual([",3,7,", ",3,", ""]);
+  expect([withOuterCommas("3,7"), withOuterCommas(",3,"), withOuterCommas("")]).toEqual([",3,7,", ",3,", ""]);
   expect(titlesOf(trainings.GetCourseMgr(), ",1,6,99,")).toBe("高效沟通, [Former] 五笔打字");
 });

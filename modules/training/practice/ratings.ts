@@ -1,6 +1,6 @@
 import { type CConfig, readColumns } from "#records";
+import { evaluationColumns } from "../evaluation-columns.ts";
 import type { CLesson } from "../lesson-records.ts";
-import { evaluation } from "../ratings.ts";
 
 /** Participants' ratings of lessons, from 1 to 5 (best). */
 export class Ratings {
@@ -14,7 +14,7 @@ export class Ratings {
 
   /** The average ratings, in the form of the lesson's record. */
   results(lesson: string): CLesson["iScore"] {
-    const all = [...this.of(lesson).values()].map((tree) => readColumns(evaluation, tree));
+    const all = [...this.of(lesson).values()].map((tree) => readColumns(evaluationColumns, tree));
     const average = (numbers: number[]) => String(numbers.reduce((sum, one) => sum + one, 0) / (numbers.length || 1));
     const averages = <P extends "Instructor" | "Arrangement">(part: P) => {
       const names = Object.keys(all[0]?.[part] ?? {});

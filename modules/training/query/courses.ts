@@ -1,4 +1,4 @@
-/** What courses can be searched by. */
+/** Fields of the advanced query for courses. */
 import {
   choiceEditor,
   dateTimeEditor,
@@ -9,22 +9,22 @@ import {
   titlesEditor,
 } from "#forms";
 import type { CTrnModelMgr } from "../model-mgr.ts";
-import { inMinutes } from "./hours.ts";
+import { hoursToMinutes } from "./hours-to-minutes.ts";
 
-const held = (id: number, index: number, more: Partial<QueryField> = {}): QueryField => ({
+const lessonField = (id: number, index: number, more: Partial<QueryField> = {}): QueryField => ({
   id,
   title: ["hr_trn.qcm.rec.fields", index],
   ...more,
 });
-const revision = (id: string, index: number, more: Partial<QueryField> = {}): QueryField => ({
+const revisionField = (id: string, index: number, more: Partial<QueryField> = {}): QueryField => ({
   id,
   title: ["revisions.query.fields", index],
   operators: "comparison",
   editor: dateTimeEditor,
   ...more,
 });
-const atTime = { operators: "comparison", editor: dateTimeEditor } as const;
-const measured = { operators: "comparison", editor: numberEditor() } as const;
+const timeComparison = { operators: "comparison", editor: dateTimeEditor } as const;
+const numberComparison = { operators: "comparison", editor: numberEditor() } as const;
 
 export function offerCourseFields(managers: CTrnModelMgr): void {
   const courses = managers.GetCourseMgr();
@@ -33,7 +33,7 @@ export function offerCourseFields(managers: CTrnModelMgr): void {
     { id: 2, title: 1 },
     { id: 3, title: 2 },
     { id: 4, title: 3 },
-    { id: 5, title: 4, operators: "comparison", editor: numberEditor("Hours"), send: inMinutes },
+    { id: 5, title: 4, operators: "comparison", editor: numberEditor("Hours"), send: hoursToMinutes },
     { id: 6, title: 5, operators: "equality", editor: choiceEditor(() => courses.GetCmbInfo(), true) },
     { id: 7, title: 6 },
     { id: 8, title: 7 },
@@ -43,23 +43,23 @@ export function offerCourseFields(managers: CTrnModelMgr): void {
     {
       title: "hr_trn.qcm.rec.folder",
       fields: [
-        held(12, 0, atTime),
-        held(13, 1, atTime),
-        held(14, 2),
-        held(15, 3),
-        held(16, 4, measured),
-        held(17, 5, measured),
-        held(18, 6, measured),
-        held(19, 7, { operators: "equality" }),
+        lessonField(12, 0, timeComparison),
+        lessonField(13, 1, timeComparison),
+        lessonField(14, 2),
+        lessonField(15, 3),
+        lessonField(16, 4, numberComparison),
+        lessonField(17, 5, numberComparison),
+        lessonField(18, 6, numberComparison),
+        lessonField(19, 7, { operators: "equality" }),
       ],
     },
-    revision("100", 0),
-    revision("101", 1),
-    revision("102", 2, { operators: "equality", editor: titlesEditor("deprecated.status.list", [false, true]) }),
-    revision("103", 3),
+    revisionField("100", 0),
+    revisionField("101", 1),
+    revisionField("102", 2, { operators: "equality", editor: titlesEditor("deprecated.status.list", [false, true]) }),
+    revisionField("103", 3),
   ]);
   offerQueryFields(courses, fields);
-  /** What stands in a folder has its short title too. */
+  /** Fields in a folder also have their own title, without the folder's. */
   const GetQueryField = () =>
     fields.rows().map(([id, title]) => {
       const [, short] = title.split("\\");

@@ -1,4 +1,4 @@
-/** What teachers can be searched by. */
+/** Fields of the advanced query for teachers. */
 import { lpk } from "#client";
 import {
   choiceEditor,
@@ -17,19 +17,19 @@ import {
 } from "#forms";
 import type { CCourseMgr } from "../courses.ts";
 import type { CTrnModelMgr } from "../model-mgr.ts";
-import { inMinutes } from "./hours.ts";
+import { hoursToMinutes } from "./hours-to-minutes.ts";
 
-const hours = { operators: "comparison", editor: numberEditor("Hours"), send: inMinutes } as const;
-const exact = { operators: "equality" } as const;
-const onlyEqual = () => [[lpk("chi.query.op", null, 0), 0]] as const;
+const hours = { operators: "comparison", editor: numberEditor("Hours"), send: hoursToMinutes } as const;
+const equality = { operators: "equality" } as const;
+const equalOnly = () => [[lpk("chi.query.op", null, 0), 0]] as const;
 
-const speciality = "Ext~~~~Courses";
+const coursesId = "Ext~~~~Courses";
 
-/** Ids are looked for with a comma on both sides. */
-export const enclosed = (ids: string): string =>
+/** Puts commas around a list of ids. The server searches for ",3,", which doesn't match 13. */
+export const withOuterCommas = (ids: string): string =>
   ids && `${ids.startsWith(",") ? "" : ","}${ids}${ids.endsWith(",") ? "" : ","}`;
 
-/** The titles of the courses that there are. */
+/** Returns the titles of the listed courses. Unknown ids are left out. */
 export const titlesOf = (courses: CCourseMgr, ids: string): string =>
   ids
     .split(",")
@@ -68,10 +68,10 @@ const courseTree =
     m_gComboTreeData: [[]],
   });
 
-function listedFields(managers: CTrnModelMgr) {
+function listFields(managers: CTrnModelMgr) {
   const institutions = () => managers.GetTrnOrgMgr().GetCmbInfo({ bAddAny: true });
   return queryFields("hr_trn.qtch.basic.fields", [
-    { id: 0, title: 0, ...exact },
+    { id: 0, title: 0, ...equality },
     { id: 3, title: 1 },
     { id: 4, title: 2 },
     { id: 6, title: 3, operators: "comparison", editor: numberEditor() },
@@ -85,9 +85,9 @@ function listedFields(managers: CTrnModelMgr) {
 
 const recordFields = (courses: CCourseMgr) =>
   queryFields("", [
-    { id: "Ext~~~~UID", title: "UID", operators: onlyEqual },
-    { id: "Ext~~~~Portrait", title: "usr.field.100800", operators: onlyEqual, editor: hasOrNot },
-    { id: speciality, title: "hr_trn.qtch.adv.course", editor: courseTree(courses) },
+    { id: "Ext~~~~UID", title: "UID", operators: equalOnly },
+    { id: "Ext~~~~Portrait", title: "usr.field.100800", operators: equalOnly, editor: hasOrNot },
+    { id: coursesId, title: "hr_trn.qtch.adv.course", editor: courseTree(courses) },
     { id: "Ext~~~~Rank", title: "hr_trn.qtch.adv.rank" },
     {
       id: "Ext~~~~Gender",
@@ -118,23 +118,24 @@ const recordFields = (courses: CCourseMgr) =>
         { id: "Date", title: "hr_trn.qtch.adv.les.date", operators: "comparison", editor: dateEditor },
         { id: "Hours", title: "hr_trn.qtch.adv.les.hours", ...hours },
         { id: "Score", title: "hr_trn.qtch.adv.les.score", operators: "comparison", editor: numberEditor() },
-        { id: "LessonID", title: "hr_trn.qtch.adv.les.lession_id", ...exact },
+        { id: "LessonID", title: "hr_trn.qtch.adv.les.lession_id", ...equality },
       ],
     },
   ]);
 
 export function offerTeacherFields(managers: CTrnModelMgr): void {
   const [courses, teachers] = [managers.GetCourseMgr(), managers.GetTeacherMgr()];
-  const [basic, advanced] = [listedFields(managers), recordFields(courses)];
+  const [basic, advanced] = [listFields(managers), recordFields(courses)];
   offerQueryFields(teachers, basic, advanced);
 
-  /** Its value is a list of ids, which people see as titles. */
+  /** The value of the field "courses" is a list of ids, but the editor shows titles. */
   const withTitles = (node: QueryNode) =>
-    node.stId !== speciality
+    node.stId !== coursesId
       ? node
       : {
           ...node,
-          fnAfterEdit: ({ record, field, value }: EditedCell) => record.set(field, enclosed(String(value ?? ""))),
+          fnAfterEdit: ({ record, field, value }: EditedCell) =>
+            record.set(field, withOuterCommas(String(value ?? ""))),
           fnRender: (value: unknown) => titlesOf(courses, String(value ?? "")),
         };
   Object.assign(teachers, {

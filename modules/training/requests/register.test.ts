@@ -2,9 +2,9 @@ import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { models } from "../../../src/app/models.ts";
 import type { Field, Picker, PrecursorQuery } from "../../../src/workflow/forms/field.ts";
+import { createStartTables } from "../course-names.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CTrnModelMgr } from "../model-mgr.ts";
-import { makeStart } from "../start.ts";
 import { CWftCourseRegister, registration } from "./register.ts";
 
 let practice: Practice;
@@ -17,110 +17,113 @@ beforeEach(async () => {
 
 const getLesson = "POST /KVB/DAPI/HR/TRN/SVO/Lesson/Get";
 const getUser = "POST /KVB/LCore/User/Get";
-const ofLesson = ["LessonID", "!HostDpt", "!HostLocation"];
-const ofEmployee = ["Employee", "!Branch", "!Dpt", "!Manager", "!Site", "!Telephone"];
+const trainingDetails = ["LessonID", "!HostDpt", "!HostLocation"];
+const employeeDetails = ["Employee", "!Branch", "!Dpt", "!Manager", "!Site", "!Telephone"];
 
-async function begin() {
+async function openBlankForm() {
   const type = tryForms(practice, registration, CWftCourseRegister);
   const form = await type.open(type.columns(), { isBlank: true });
   const info = form.fields["Register Info"] as unknown as Record<string, Field<unknown>>;
   const training = info.LessonID as unknown as Picker<object>;
   await training.loadMore();
-  const facts = (names: string[]) => names.map((name) => info[name]!.text);
-  return { type, form, info, training, facts, settled: () => form.isReadyToSave() };
+  const textsOf = (names: string[]) => names.map((name) => info[name]!.text);
+  return { type, form, info, training, textsOf, whenLoaded: () => form.isReadyToSave() };
 }
 
-it("a new request is about its reader; a training brings its host and its place, none takes them away", async () => {
-  const { form, training, facts, settled } = await begin();
-  expect(facts(ofEmployee)).toEqual(["林悦", "恒远精密", "销售部", "陈悦", "苏州", "13800000001"]);
+it('a new request is for the user; choosing a training fills its department and city, "<None>" clears them', async () => {
+  const { form, training, textsOf, whenLoaded } = await openBlankForm();
+  expect(textsOf(employeeDetails)).toEqual(["林悦", "恒远精密", "销售部", "陈悦", "苏州", "13800000001"]);
   expect([training.choices.length, training.hasMore]).toEqual([30, true]);
   expect(training.choices[0]!.text).toMatch(/^\S+ \[7274-1519-/);
   const first = training.choices[0]!.value as string;
   training.input(first);
-  await settled();
-  const [, host, place] = facts(ofLesson);
+  await whenLoaded();
+  const [, host, place] = textsOf(trainingDetails);
   expect([host, place]).toEqual([expect.stringMatching(/^恒远精密\\/), expect.stringMatching(/上海|苏州|深圳/)]);
   const sent = lines(form.export().ObtainSubkey("Register Info"));
   expect(sent).toEqual(expect.arrayContaining([`LessonID:QWORD=${first}`, `!HostLocation:STRING=${place}`]));
 
-  const asked = practice.server.calls.length;
+  const callCount = practice.server.calls.length;
   training.input("0");
-  await settled();
-  expect([practice.server.calls.length, facts(ofLesson)]).toEqual([asked, ["〈None〉", "", ""]]);
+  await whenLoaded();
+  expect([practice.server.calls.length, textsOf(trainingDetails)]).toEqual([callCount, ["〈None〉", "", ""]]);
 });
 
 it.each([
-  ["are those that the start has loaded", false, 1],
-  ["that the start could not load are asked for again", true, 2],
+  ["come from the start-up request", false, 1],
+  ["are loaded again if the start-up request has failed", true, 2],
 ])("names of courses %s", async (_, hasFailed, count) => {
   const call = "GET /KVB/DAPI/HR/TRN/BatchRetriveList";
   const { server } = practice;
   server.calls.length = 0;
   if (hasFailed) server.refused.add(call);
-  const start = makeStart();
+  const start = createStartTables();
   await start.BatchRetriveList();
   server.refused.clear();
   models().mdlTrnMgr = new CTrnModelMgr().reuseStartupResponse(start);
-  const { training } = await begin();
+  const { training } = await openBlankForm();
   expect(training.choices[0]!.text).not.toContain("Invalid");
   expect(server.calls.filter((one) => one === call)).toHaveLength(count);
 });
 
-it("a training or an employee that cannot be loaded gives way to the choice before, with its own facts", async () => {
-  const { info, training, facts, settled } = await begin();
+it("if a training or an employee can't be loaded, the previous choice and its details are restored", async () => {
+  const { info, training, textsOf, whenLoaded } = await openBlankForm();
   const [first, second] = training.choices.map(({ value }) => value as string);
   training.input(first!);
-  await settled();
-  const before = [...facts(ofLesson), ...facts(ofEmployee)];
+  await whenLoaded();
+  const before = [...textsOf(trainingDetails), ...textsOf(employeeDetails)];
   practice.server.refused.add(getLesson).add(getUser);
   training.input(second!);
   info.Employee!.input(5);
-  await settled();
-  expect([...facts(ofLesson), ...facts(ofEmployee)]).toEqual(before);
+  await whenLoaded();
+  expect([...textsOf(trainingDetails), ...textsOf(employeeDetails)]).toEqual(before);
   expect(practice.boxes).toHaveLength(2);
 });
 
-it("the reader stays on a new request when their record cannot be loaded", async () => {
+it("a new request stays for the user even if their record can't be loaded", async () => {
   practice.server.refused.add(getUser);
-  const { facts } = await begin();
-  expect(facts(ofEmployee)).toEqual(["林悦", "", "", "", "", ""]);
+  const { textsOf } = await openBlankForm();
+  expect(textsOf(employeeDetails)).toEqual(["林悦", "", "", "", "", ""]);
 });
 
-/** Answers of the calls come when they are let through, in any order. */
-function hold<T extends object, K extends keyof T>(manager: T, name: K): ((index: number) => void)[] {
+/** Delays the calls of a method. Each returned function lets one of them continue. */
+function delayCalls<T extends object, K extends keyof T>(manager: T, name: K): ((index: number) => void)[] {
   const gates: (() => void)[] = [];
   const ask = manager[name] as (...args: unknown[]) => Promise<unknown>;
-  const held = async (...args: unknown[]) => {
+  const delayed = async (...args: unknown[]) => {
     await new Promise<void>((resolve) => gates.push(resolve));
     return ask.apply(manager, args);
   };
-  Object.assign(manager, { [name]: held });
+  Object.assign(manager, { [name]: delayed });
   return gates as never;
 }
 
-it("late answers never stand beside a newer choice", async () => {
-  const { info, training, facts, settled } = await begin();
+it("late responses don't fill in details beside a newer choice", async () => {
+  const { info, training, textsOf, whenLoaded } = await openBlankForm();
   const [first, second] = training.choices.map(({ value }) => value as string);
-  const lessonAnswers = hold(trainings.GetLessonMgr(), "read");
-  const userAnswers = hold(models().GetUserMgr(), "GetUserById");
+  const lessonAnswers = delayCalls(trainings.GetLessonMgr(), "read");
+  const userAnswers = delayCalls(models().GetUserMgr(), "GetUserById");
   training.input(first!);
   info.Employee!.input(5);
-  expect([facts(ofLesson).slice(1), facts(ofEmployee).slice(1)]).toEqual([Array(2).fill(""), Array(5).fill("")]);
+  expect([textsOf(trainingDetails).slice(1), textsOf(employeeDetails).slice(1)]).toEqual([
+    Array(2).fill(""),
+    Array(5).fill(""),
+  ]);
   training.input(second!);
   info.Employee!.input(12);
   for (const answers of [lessonAnswers, userAnswers]) {
     answers[1]!(0);
     answers[0]!(0);
   }
-  await settled();
+  await whenLoaded();
   await new Promise((resolve) => setTimeout(resolve, 20));
   const { stDepartment } = trainings.GetLessonMgr().GetEntityById(second!)!;
-  expect(facts(ofLesson)[1]).toBe(models().GetUserMgr().GetGroupNameById(stDepartment));
-  expect(facts(ofEmployee)).toEqual(["林浩", "恒远精密", "研发部", "赵悦", expect.any(String), "13800000012"]);
+  expect(textsOf(trainingDetails)[1]).toBe(models().GetUserMgr().GetGroupNameById(stDepartment));
+  expect(textsOf(employeeDetails)).toEqual(["林浩", "恒远精密", "研发部", "赵悦", expect.any(String), "13800000012"]);
 });
 
-it("another employee's earlier registrations begin anew, and somebody without a number has none here", async () => {
-  const { info, facts, settled } = await begin();
+it("choosing another employee clears the precursor; an employee without a phone number has none in the form", async () => {
+  const { info, textsOf, whenLoaded } = await openBlankForm();
   const precursor = info.Precursor as unknown as Picker<PrecursorQuery>;
   await precursor.loadMore();
   expect(precursor.choices).toHaveLength(1);
@@ -133,13 +136,13 @@ it("another employee's earlier registrations begin anew, and somebody without a 
     return answer;
   };
   info.Employee!.input(5);
-  await settled();
+  await whenLoaded();
   expect([precursor.readOnly, precursor.text, precursor.query.nTarget]).toEqual([false, "〈None〉", 5]);
   await precursor.loadMore();
-  expect([precursor.choices, facts(["!Telephone"])]).toEqual([[], [""]]);
+  expect([precursor.choices, textsOf(["!Telephone"])]).toEqual([[], [""]]);
 });
 
-const older = `[Register Info]
+const legacyRequest = `[Register Info]
   Precursor:QWORD=0
   Employee:DWORD=5
   LessonID:QWORD=727415193600000077
@@ -153,10 +156,10 @@ const older = `[Register Info]
   ~~HostDepartmentSaveRawValue:STRING=Host then
   ~~HostLocationSaveRawValue:STRING=Place then`;
 
-it("a stored registration shows what was saved then; columns that the scheme lacks are not written", async () => {
+it("a registration from an earlier version shows its saved texts; columns that the scheme lacks aren't saved", async () => {
   const type = tryForms(practice, registration, CWftCourseRegister);
-  const asked = practice.server.calls.length;
-  const form = await type.open(older);
+  const callCount = practice.server.calls.length;
+  const form = await type.open(legacyRequest);
   const { model } = type;
   const read = () => [
     ...[model.GetEmployeeTxt(), model.GetBranchTxt(), model.GetDptTxt(), model.GetManager(), model.GetSite()],
@@ -165,7 +168,7 @@ it("a stored registration shows what was saved then; columns that the scheme lac
   const then = ["Name", "Branch", "Department", "Manager", "Site", "Telephone", "Host", "Place"].map(
     (one) => `${one} then`,
   );
-  expect([read(), practice.server.calls.slice(asked).includes(getUser)]).toEqual([then, false]);
+  expect([read(), practice.server.calls.slice(callCount).includes(getUser)]).toEqual([then, false]);
   const sent = form.export().ObtainSubkey("Register Info");
   expect(["!Branch", "!HostDpt", "!Telephone"].map((name) => sent.ReadString("", name))).toEqual([
     ...["Branch then", "Host then", "Telephone then"],
@@ -175,7 +178,7 @@ it("a stored registration shows what was saved then; columns that the scheme lac
   expect(model._ReadProperty("iRegisterInfo", "nEmployee")).toBe(5);
 });
 
-it("a draft that is only opened again sends what it sent before", async () => {
+it("a draft that is opened and saved without edits keeps its values", async () => {
   const stored = tree(`[Register Info]
     Precursor:QWORD=727415193600000001
     LessonID:QWORD=727415193600000077
@@ -197,8 +200,8 @@ it("a draft that is only opened again sends what it sent before", async () => {
   expect(lines(form.export())).toEqual(lines(stored));
 });
 
-it("a stored training shows its name, also when it comes back because another one could not be loaded", async () => {
-  const { training } = await begin();
+it("a saved training shows its name, also after it was restored because another one couldn't be loaded", async () => {
+  const { training } = await openBlankForm();
   const [stored, other] = training.choices;
   await trainings.GetLessonMgr().RetriveList({ nStatus: 1 });
   const type = tryForms(practice, registration, CWftCourseRegister);
@@ -208,16 +211,16 @@ it("a stored training shows its name, also when it comes back because another on
   expect(LessonID!.text).toBe(stored!.text);
   practice.server.refused.add(getLesson);
   LessonID!.input(other!.value);
-  // who submits at once meant the other one
+  // the user has chosen the other training, so submitting at once must fail
   expect(await form.isReadyToSave()).toBe(false);
   await form.isReadyToSave();
   expect(LessonID!.text).toBe(stored!.text);
 });
 
-it("other code fills a registration in by its own names", () => {
+it("third-party code writes a registration's values by name", () => {
   const empty = new CWftCourseRegister();
   expect([empty.GetEmployee(), empty.GetLessonID(), empty.GetCostCenter(), empty.GetHostDpt()]).toEqual([0, "", 0, ""]);
-  const model = new CWftCourseRegister(tree(`${older}\nPay Department:STRING=\nCost Center:DWORD=0`));
+  const model = new CWftCourseRegister(tree(`${legacyRequest}\nPay Department:STRING=\nCost Center:DWORD=0`));
   const given = {
     ...{ stPrecursor: "0", nEmployee: 5, stEmployee: "E", stLessonID: "727415193600000077", stReason: "R" },
     ...{ stPayDepartment: "11", stPayDepartmentSRV: "P", nCostCenter: 2, stCostCenter: "C" },

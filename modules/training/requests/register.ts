@@ -1,4 +1,4 @@
-/** Somebody registers an employee for a training. */
+/** Registration of an employee for a training. */
 import { lpk, models } from "#client";
 import {
   alwaysSaved,
@@ -20,13 +20,13 @@ import {
 } from "#forms";
 import { FormatBigId } from "#records";
 import { lessonState } from "../lesson-records.ts";
+import { cityName, departmentName } from "../record-names.ts";
 import { registrationType } from "../summary.ts";
-import { cityName, departmentName } from "../titles.ts";
 
-const needed = { required: true, optionalColumn: true };
+const payerOptions = { required: true, optionalColumn: true };
 
-/** `name` is the one that older requests and the page have. */
-const ofTraining = (label: string, name: string) =>
+/** @param name field name in the page, and value name in requests of earlier versions */
+const trainingDetail = (label: string, name: string) =>
   alwaysSaved(readOnlyText(label, { with: "LessonID", legacyNames: `~${name}SaveRawValue`, name: `_${name}` }));
 
 const sections = {
@@ -38,17 +38,16 @@ const sections = {
       { nStatus: lessonState.registering },
       { required: true, none: true },
     ),
-    "!HostDpt": ofTraining("hr_trn.wfreg.Department:", "HostDepartment"),
-    "!HostLocation": ofTraining("hr_trn.wfreg.Location:", "HostLocation"),
-    // nobody can't take part
+    "!HostDpt": trainingDetail("hr_trn.wfreg.Department:", "HostDepartment"),
+    "!HostLocation": trainingDetail("hr_trn.wfreg.Location:", "HostLocation"),
     Employee: user("hr_trn.wfreg.Employee:", { required: true }),
     "!Branch": employeeDetail("branch", "Branch:"),
     "!Dpt": employeeDetail("department", "Department:"),
     "!Manager": employeeDetail("manager", "Manager:"),
     "!Site": employeeDetail("site", "Site:"),
     "!Telephone": employeeDetail("telephone", "Telephone:"),
-    "Pay Department": department("hr_trn.wf.Pay Department:", needed),
-    "Cost Center": costCenter("hr_trn.wf.Cost Center:", needed),
+    "Pay Department": department("hr_trn.wf.Pay Department:", payerOptions),
+    "Cost Center": costCenter("hr_trn.wf.Cost Center:", payerOptions),
     Reason: textArea("hr_trn.wfreg.Reason:"),
   }),
 };
@@ -57,8 +56,8 @@ export class CWftCourseRegister extends formModel(sections, { GetTel: "GetTeleph
 
 const managers = () => models().mdlTrnMgr!;
 
-/** A stored training is only an id; people want to know which one it is. */
-async function nameTraining(training: Field<string>): Promise<void> {
+/** A saved request only has the training's id: loads and shows its name, too. */
+async function showTrainingName(training: Field<string>): Promise<void> {
   const id = training.value;
   if (id === "" || id === "0" || training.text !== FormatBigId(id)) return;
   const name = await managers().GetLessonMgr().GetNameById(id);
@@ -70,7 +69,7 @@ export const registration = defineWorkflow({
   title: "hr_trn.Training Register",
   revocable: true,
   model: CWftCourseRegister,
-  // trainings are known by the names of their courses
+  // the names of trainings are those of their courses
   tables: ({ models }) => [models.mdlTrnMgr],
   rules: {
     "Register Info"(form) {
@@ -89,10 +88,10 @@ export const registration = defineWorkflow({
           info["!HostLocation"].value = cityName(nGeoSite);
         },
         revertOnFailure: true,
-        // the stored one may come back
-        onChange: () => void nameTraining(info.LessonID),
+        // a failed load may restore the saved training, which has no name yet
+        onChange: () => void showTrainingName(info.LessonID),
       });
     },
   },
-  shownRules: { "Register Info": ({ fields }) => nameTraining(fields["Register Info"].LessonID) },
+  shownRules: { "Register Info": ({ fields }) => showTrainingName(fields["Register Info"].LessonID) },
 });

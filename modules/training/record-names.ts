@@ -1,4 +1,4 @@
-/** Names of other tables' records, as lessons and teachers show them. */
+/** Names of departments, cities and institutions, for the lists of lessons and teachers. */
 import { lpk, models } from "#client";
 
 export const departmentName = (id: string): string => models().GetUserMgr().GetGroupNameById(id);

@@ -1,4 +1,4 @@
-/** What desktop pages and modules of others find of this module on the page when the view is there. */
+/** Globals for third-party code. They exist once this module's view has loaded. */
 import { ShowToPcProcess } from "#client";
 import { CCourse } from "./course-record.ts";
 import { CCourseMgr } from "./courses.ts";
@@ -13,13 +13,13 @@ import * as sections from "./sections.ts";
 import { CPartTeacher, CTeacher } from "./teacher-records.ts";
 import { CTeacherMgr } from "./teachers.ts";
 
-export const pageNames = {
+export const pageGlobals = {
   "QXMS.MODEL": { CTrnModelMgr, CWftCourseRegister },
   "QXMS.MODEL.HRTRN": {
     ...{ CCourseMgr, CPartCourse, CCourse, CTrnOrgMgr, CPartTrnOrg, CTrnOrg },
     ...{ CLessonMgr, CPartLesson, CLesson, CTeacherMgr, CPartTeacher, CTeacher },
     ...sections,
   },
-  /** People and requests are edited on a computer. */
+  // the phone has no editors for these records: a tap only refers to the desktop version
   "app.IMPL.BMOD.HRTRN": { TrnForShowEditUserWin: ShowToPcProcess, TrnForShowEditWfeWin: ShowToPcProcess },
 };

@@ -1,0 +1,67 @@
+/** Columns whose texts are less precise than the stored values: times without seconds, scores with two decimals. */
+import {
+  type CConfig,
+  type Column,
+  computed,
+  copyValue,
+  double,
+  IsEmpty,
+  localTime,
+  mapColumn,
+  NOT_VALID_Number,
+  qword,
+  ReadTime,
+  sentIf,
+  TimeFormat,
+  ToFixedStr,
+} from "#records";
+
+const notSet = String(NOT_VALID_Number);
+
+export const scoreText = (name: string): Column<string> =>
+  mapColumn(double(name), (value) => ToFixedStr(value, { bAuto: true }), Number);
+
+/** "" if there is no score. An empty score isn't sent. */
+export const optionalScoreText = (name: string): Column<string> => {
+  const optionalColumn = sentIf(scoreText(name), (value) => !IsEmpty(value));
+  return { ...optionalColumn, read: (tree, key) => (optionalColumn.has(tree) ? optionalColumn.read(tree, key) : "") };
+};
+
+export const isMicroseconds = (value: unknown): boolean => /^-?\d+$/.test(String(value));
+
+/** Local time as "yyyy-mm-dd hh:mm". Editors may also set microseconds since 1970, or null for "not set". */
+export const minuteTime = (name: string): Column<string> => ({
+  ...localTime(name),
+  write(tree, value) {
+    if (isMicroseconds(value)) tree.WriteQWord("", name, value);
+    else localTime(name).write(tree, value ?? "");
+  },
+});
+
+/** Microseconds since 1970. Editors may also set the values that `minuteTime` accepts. */
+export const microsecondTime = (name: string): Column<string> => ({
+  ...minuteTime(name),
+  read: qword(name, notSet).read,
+});
+
+/** Local time as "yyyy-mm-dd hh:mm", or a space if it isn't set. */
+export const dayAndTime = (name: string): Column<string> =>
+  computed((tree) => {
+    const time = tree.ReadQWord("", name, notSet);
+    return `${ReadTime(time, TimeFormat.YMD)} ${ReadTime(time, TimeFormat.HM)}`;
+  });
+
+/** The tree from which a record was read. */
+export const sourceTree = (): Column<CConfig> => computed((tree) => tree);
+
+/** Copies the original values of unchanged texts, so that saving a record doesn't round them. */
+export function restoreUnchanged(
+  tree: CConfig,
+  before: CConfig | undefined,
+  texts: Record<string, Column<string>>,
+): void {
+  if (!before) return;
+  for (const [name, text] of Object.entries(texts)) {
+    if (text.has(before) && text.read(tree, "") === text.read(before, "")) copyValue(before, tree, name);
+  }
+}
