@@ -52,7 +52,7 @@ it("people read all that they were paid, whatever fails in between, and nobody e
   expect(await readOn(page, true, paid[0]!)).toEqual(paid.toReversed());
 
   await page.click(`.payslip:has-text("${paid[9]}")`);
-  await page.waitForSelector(".salary-lines >> text=/^基本工资/");
+  await page.waitForSelector(".salary-rows >> text=/^基本工资/");
   const scrollTop = () => page.locator("#idPayRollIFramePanel").evaluate((view) => view.scrollTop);
   const place = await scrollTop();
   expect(place).toBeGreaterThan(500);

@@ -15,8 +15,8 @@ const view = defineModule({
     "QXMS.CONTROLLER.PAYROLL": { CPayRollCtl },
     "app.IMPL.BMOD.PayRoll": { ctlPayRoll: new CPayRollCtl() },
   },
-  models: () => ({ startOfPayroll: new StartTables("HR/PR") }),
-  startUp: [() => models().startOfPayroll?.BatchRetriveList({ bShowLoadMask: false })],
+  models: () => ({ payrollStartTables: new StartTables("HR/PR") }),
+  startUp: [() => models().payrollStartTables?.BatchRetriveList({ bShowLoadMask: false })],
   mainRow: {
     id: "idListPayRollItem",
     title: "hr_pr.qpr.Payroll",
@@ -25,6 +25,6 @@ const view = defineModule({
     window: "#payroll_mgr.",
     rights: ["#hr.pr.payroll.basic.", "#hr.pr.payroll.review."],
   },
-  // salary adjustments, of one person and of many
+  // salary adjustments of one employee and of several employees
   desktopOnly: [66850, 66849],
 });

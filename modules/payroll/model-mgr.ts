@@ -10,7 +10,7 @@ import { CPayRollSosecMgr } from "./tables/social-security.ts";
 declare global {
   interface ModuleModels {
     mdlPayRollModelMgr: CPayRollModelMgr;
-    startOfPayroll: StartTables;
+    payrollStartTables: StartTables;
   }
 }
 

@@ -12,29 +12,27 @@ import payrollArea from "./practice.ts";
 const path = "/KVB/DAPI/HR/PR/SVO/Payroll";
 const [employee, manager, hr] = [1, 2, 3];
 let server: InProcess;
-let own: CPayRollModelMgr;
+let payroll: CPayRollModelMgr;
 let payslips: CPayRollMgr;
 let boxes: string[];
 
 beforeEach(async () => {
-  own = new CPayRollModelMgr();
-  payslips = own.GetPayRollMgr();
-  const models = () => ({ mdlPayRollModelMgr: own });
+  payroll = new CPayRollModelMgr();
+  payslips = payroll.GetPayRollMgr();
+  const models = () => ({ mdlPayRollModelMgr: payroll });
   ({ server, boxes } = await startPractice({ module: "payroll", areas: [payrollArea], models }));
   viewport.state.active = null;
 });
 
 afterEach(() => void vi.useRealTimers());
 
-const wellAnswered = async <V>(
-  asked: Promise<{ bOk: true; value: V } | { bOk: false; stErrId: string }>,
-): Promise<V> => {
+const resultOf = async <V>(asked: Promise<{ bOk: true; value: V } | { bOk: false; stErrId: string }>): Promise<V> => {
   const answer = await asked;
   if (!answer.bOk) throw new Error(answer.stErrId);
   return answer.value;
 };
 
-it("a payslip shows each value in its own way, and sends only what an editor may change", () => {
+it("a payslip formats each value by its type, and sends only values that an editor may change", () => {
   const tree = new CConfig();
   tree.WriteDWord("Salary", "CompDays", 4294967295);
   tree.WriteDouble("Salary\\Rules", "[标准]:Half", 0.5);
@@ -69,9 +67,9 @@ it("a payslip shows each value in its own way, and sends only what an editor may
   ]);
 });
 
-it("what is asked holds 0, and nothing that was not given", async () => {
+it("filters of 0 are sent; missing and empty arguments aren't", async () => {
   let sent = "";
-  const hear = ({ body }: { body: CConfig }) => {
+  const recordBody = ({ body }: { body: CConfig }) => {
     sent = body
       .GetAllValues()
       .map(({ stKey, stValue }) => `${stKey}${stValue}=${body.ReadRawValue(stKey, stValue)}`)
@@ -79,7 +77,7 @@ it("what is asked holds 0, and nothing that was not given", async () => {
     return new CConfig();
   };
   const names = ["RetriveList", "BatchCreate", "Create", "Recalculate", "PayAdjust"];
-  answerInProcess([() => Object.fromEntries(names.map((name) => [`POST ${path}/${name}`, hear]))]);
+  answerInProcess([() => Object.fromEntries(names.map((name) => [`POST ${path}/${name}`, recordBody]))]);
   const adjustments = {
     iNetPayAdj: { fAdjValue: 1.5, stRemarks: "a" },
     iRemitPayAdj: { fAdjValue: 0, stRemarks: "" },
@@ -102,22 +100,22 @@ it("what is asked holds 0, and nothing that was not given", async () => {
 });
 
 describe("lists", () => {
-  it("hand their rows to who asked, by their ids, also when another page comes meanwhile", async () => {
-    const first = await wellAnswered(payslips.RetriveList({ nLimit: 3 }));
-    const handed: string[][] = [];
-    const fnCb = (rows: unknown[][]) => void handed.push(rows.map(([id]) => String(id)));
+  it("pass their rows to the callback, sorted by id, even if another page loads in the meantime", async () => {
+    const first = await resultOf(payslips.RetriveList({ nLimit: 3 }));
+    const received: string[][] = [];
+    const fnCb = (rows: unknown[][]) => void received.push(rows.map(([id]) => String(id)));
     const naming = payslips.GetMobileListInfo({ fnCb });
     payslips.RefreshPayRollTbl(new CConfig());
-    const second = await wellAnswered(payslips.RetriveList({ nOffset: 3, nLimit: 2 }));
+    const second = await resultOf(payslips.RetriveList({ nOffset: 3, nLimit: 2 }));
     await naming;
     await payslips.GetMobileListInfo({ fnCb });
-    expect(handed).toEqual([first, second].map((rows) => rows.map(({ nId }) => nId).sort()));
+    expect(received).toEqual([first, second].map((rows) => rows.map(({ nId }) => nId).sort()));
     void payslips.GetMobileListInfo({ fnCb });
-    expect(handed[2]).toEqual([]);
+    expect(received[2]).toEqual([]);
   });
 
-  it("name everything in the places that grids know", async () => {
-    await own.BatchRetriveList();
+  it("have the cells in the order that third-party grids expect", async () => {
+    await payroll.BatchRetriveList();
     await payslips.RetriveList({ nState: 2, nLimit: 1 });
     const [row] = payslips.GetListInfo();
     expect(row!.length).toBe(28);
@@ -126,28 +124,26 @@ describe("lists", () => {
     expect(payslips.GetPayRollState().at(-1)).toEqual([-1, "〈Any〉"]);
   });
 
-  it("keep their rows beside what a query finds", async () => {
-    const [row] = await wellAnswered(payslips.RetriveList({ nState: 2, nLimit: 1 }));
+  it("keep their rows when a query adds others", async () => {
+    const [row] = await resultOf(payslips.RetriveList({ nState: 2, nLimit: 1 }));
     row!.stTimestamp = "mine";
     const query = new CConfig();
     for (const [name, value] of Object.entries({ Field: 7, Oper: 0 })) query.WriteDWord("Expr\\0000", name, value);
     query.WriteString("Expr\\0000", "Rhs", "1");
-    await wellAnswered(
-      payslips.AdvQuery([{ stQueryKey: "a", cfgQueryExprData: query, bWithLimit: true }], { nLimit: 4 }),
-    );
+    await resultOf(payslips.AdvQuery([{ stQueryKey: "a", cfgQueryExprData: query, bWithLimit: true }], { nLimit: 4 }));
     expect([payslips.GetAdvQueryListInfo().length, payslips.GetAdvQueryListInfo(0).length]).toEqual([4, 1]);
     expect([payslips.GetListInfo().length, payslips.GetEntityById(row!.nId)?.stTimestamp]).toEqual([4, "mine"]);
   });
 });
 
-describe("pay is private", () => {
-  it("nobody gets somebody else's without the right", async () => {
+describe("permissions", () => {
+  it("only HR can read the payslips of others", async () => {
     server.userId = hr;
-    const [others] = await wellAnswered(payslips.RetriveList({ nEmployee: manager }));
+    const [others] = await resultOf(payslips.RetriveList({ nEmployee: manager }));
     expect(others!.nEmployee).toBe(manager);
     server.userId = employee;
-    expect(await wellAnswered(payslips.RetriveList({ nEmployee: manager }))).toEqual([]);
-    const all = await wellAnswered(payslips.RetriveList({ nLimit: 200 }));
+    expect(await resultOf(payslips.RetriveList({ nEmployee: manager }))).toEqual([]);
+    const all = await resultOf(payslips.RetriveList({ nLimit: 200 }));
     expect([all.length, new Set(all.map(({ nEmployee }) => nEmployee))]).toEqual([111, new Set([employee])]);
     expect((await payslips.GetById(others!.nId)).bOk).toBe(false);
     for (const act of [payslips.Confirm, payslips.Pay, payslips.Remove]) {
@@ -155,50 +151,49 @@ describe("pay is private", () => {
     }
   });
 
-  it("managers don't read what their people earn", async () => {
+  it("managers can't read the salaries of their employees", async () => {
     const sectionsOf = async (reader: number) => {
       server.userId = reader;
-      const { cfgExt } = await wellAnswered(models().GetUserMgr().GetUserById(employee));
+      const { cfgExt } = await resultOf(models().GetUserMgr().GetUserById(employee));
       return cfgExt.IsSubkeyExist("#user.hr.pr.ssob.");
     };
     expect([await sectionsOf(employee), await sectionsOf(manager), await sectionsOf(hr)]).toEqual([true, false, true]);
   });
 
-  it("HR makes a payslip, adjusts, confirms and pays it", async () => {
+  it("HR creates, adjusts, confirms and pays a payslip", async () => {
     server.userId = hr;
     expect((await payslips.CreateSinglePayRoll(20, 1)).bOk).toBe(true);
     expect(await payslips.CreateSinglePayRoll(20, 1)).toMatchObject({ stErrId: "err.websvo.duplicated" });
-    const [{ nId: id } = { nId: "" }] = await wellAnswered(payslips.RetriveList({ nEmployee: 20 }));
-    const payslip = () => wellAnswered(payslips.read(id));
+    const [{ nId: id } = { nId: "" }] = await resultOf(payslips.RetriveList({ nEmployee: 20 }));
+    const payslip = () => resultOf(payslips.read(id));
     const before = await payslip();
     expect([before.nState, before.SalaryCanWrite(), before.iSalary.nCompDays]).toEqual([0, true, 1]);
     const iSalary = { iNetPayAdj: { fAdjValue: 100, stRemarks: "x" }, iRemitPayAdj: { fAdjValue: -20, stRemarks: "" } };
     const given = { stId: id, iSalary, stRemarks: "r" };
-    await wellAnswered(payslips.PayAdjust({ ...given, ggstComments: [["福利", "new"]] }));
+    await resultOf(payslips.PayAdjust({ ...given, ggstComments: [["福利", "new"]] }));
     const adjusted = await payslip();
     expect(adjusted.iSalary.nFinalNetPay).toBeCloseTo(before.iSalary.nFinalNetPay + 100);
     expect(adjusted.iSalary.nFinalRemitPay).toBeCloseTo(before.iSalary.nFinalNetPay + 80);
     expect(adjusted.iSalary.gRules.find(([name]) => name === "福利")).toEqual(["福利", "餐补", "new"]);
-    await wellAnswered(payslips.Recalculate({ ...given, nCompDays: 3 }));
+    await resultOf(payslips.Recalculate({ ...given, nCompDays: 3 }));
     expect((await payslip()).iSalary.nFinalNetPay).toBeGreaterThan(adjusted.iSalary.nFinalNetPay);
-    await wellAnswered(payslips.Recalculate({ ...given, nCompDays: 0 }));
+    await resultOf(payslips.Recalculate({ ...given, nCompDays: 0 }));
     expect((await payslip()).iSalary.nCompDays).toBe(0);
     expect(await payslips.Pay(id)).toMatchObject({ stErrId: "err.pr.payroll.state" });
-    await wellAnswered(payslips.Confirm(id));
-    await wellAnswered(payslips.BatchPay(1));
+    await resultOf(payslips.Confirm(id));
+    await resultOf(payslips.BatchPay(1));
     expect(await payslip()).toMatchObject({ nState: 2, nAccounting: hr });
     expect(await payslips.Remove(id)).toMatchObject({ stErrId: "err.pr.payroll.state" });
 
-    await wellAnswered(payslips.BatchCreate(1));
-    const waiting = async (nState: number) =>
-      (await wellAnswered(payslips.RetriveList({ nState, nLimit: 200 }))).length;
+    await resultOf(payslips.BatchCreate(1));
+    const waiting = async (nState: number) => (await resultOf(payslips.RetriveList({ nState, nLimit: 200 }))).length;
     const count = await waiting(0);
     expect(count).toBeGreaterThan(100);
-    await wellAnswered(payslips.BatchRecalculate(1, 2));
-    await wellAnswered(payslips.BatchConfirm(1));
+    await resultOf(payslips.BatchRecalculate(1, 2));
+    await resultOf(payslips.BatchConfirm(1));
     expect([await waiting(0), await waiting(1)]).toEqual([0, count]);
-    const [one] = await wellAnswered(payslips.RetriveList({ nState: 1 }));
-    await wellAnswered(payslips.Remove(one!.nId));
+    const [one] = await resultOf(payslips.RetriveList({ nState: 1 }));
+    await resultOf(payslips.Remove(one!.nId));
     expect(await waiting(1)).toBe(count - 1);
   });
 
@@ -206,35 +201,42 @@ describe("pay is private", () => {
     ["2023-02-10", 28, "2023-01-29", "2023-02-28"],
     ["2024-02-29", 29, "2024-02-01", "2024-02-29"],
     ["2025-01-01", 5, "2024-12-06", "2025-01-05"],
-  ])("each day is paid once: on %s for the %i.", async (today, settlementDay, begin, end) => {
+  ])("on %s, a period that is settled on day %i lasts from %s to %s", async (today, settlementDay, begin, end) => {
     vi.useFakeTimers({ toFake: ["Date"], now: new Date(`${today}T12:00:00`) });
     const { company } = answerInProcess([payrollArea]);
-    const period = Object.assign(own.GetPrdMgr().GetCurPrd(true), { stName: "new", stSettlementDay: settlementDay });
-    await wellAnswered(own.GetPrdMgr().Add());
+    const period = Object.assign(payroll.GetPrdMgr().GetCurPrd(true), {
+      stName: "new",
+      stSettlementDay: settlementDay,
+    });
+    await resultOf(payroll.GetPrdMgr().Add());
     company.people.get(20)!.ext.WriteDWord("#user.hr.pr.settings.", "Payroll Period", period.nId);
-    await wellAnswered(payslips.BatchCreate(period.nId));
-    const [row] = await wellAnswered(payslips.RetriveList({ nPeriod: period.nId }));
-    const payslip = await wellAnswered(payslips.GetById(row!.nId));
+    await resultOf(payslips.BatchCreate(period.nId));
+    const [row] = await resultOf(payslips.RetriveList({ nPeriod: period.nId }));
+    const payslip = await resultOf(payslips.GetById(row!.nId));
     expect([payslip.stBeginDate, payslip.stEndDate]).toEqual([begin, end]);
   });
 
-  it("a salary plan begins with a request, and its callback gets the answer first", async () => {
-    const told: [CConfig, boolean, string][] = [];
-    const fnCb = (...given: [CConfig, boolean, string]) => void told.push(given);
+  it("the callback of a new salary plan gets the response as its first argument", async () => {
+    const callbackArguments: [CConfig, boolean, string][] = [];
+    const fnCb = (...given: [CConfig, boolean, string]) => void callbackArguments.push(given);
     await payslips.Create(new CConfig(), fnCb);
     server.userId = hr;
     await payslips.Create(new CConfig(), fnCb);
-    const shown = told.map(([answer, isDone, errorId]) => [answer.IsValueExist("", "ID"), isDone, errorId]);
+    const shown = callbackArguments.map(([answer, isDone, errorId]) => [
+      answer.IsValueExist("", "ID"),
+      isDone,
+      errorId,
+    ]);
     expect(shown).toEqual([
       [false, false, "err.websvo.no_right"],
       [true, true, ""],
     ]);
   });
 
-  it("a filed payslip leaves the row's own values, and a new one brings all", async () => {
+  it("updating a row from a payslip keeps the row's other values; a new row gets all values", async () => {
     server.userId = hr;
-    const [row] = await wellAnswered(payslips.RetriveList({ nState: 0, nLimit: 1 }));
-    const payslip = await wellAnswered(payslips.GetById(row!.nId));
+    const [row] = await resultOf(payslips.RetriveList({ nState: 0, nLimit: 1 }));
+    const payslip = await resultOf(payslips.GetById(row!.nId));
     Object.assign(payslip, { nState: 1, nSite: 99 });
     payslips.AddOrUpdateCConfig();
     expect(row).toMatchObject({ nState: 1, nSite: 2 });
@@ -252,7 +254,7 @@ describe("pay is private", () => {
 describe("the panel", () => {
   const call = `POST ${path}/RetriveList`;
 
-  it("shows every paid payslip once and in order, whatever fails in between", async () => {
+  it("shows every paid payslip once and in order, even if some requests fail", async () => {
     const panel = new PayRollIFramePanel();
     server.refused.add(call);
     expect(await panel.LoadFirst()).toBe(false);
@@ -278,22 +280,22 @@ describe("the panel", () => {
     expect([days.size, [...days]]).toEqual([110, [...days].sort().reverse()]);
   });
 
-  it("opens the payslip that was tapped last, and none when the user has gone on", async () => {
+  it("opens the payslip that was tapped last, and none if the user has left the panel", async () => {
     const panel = new PayRollIFramePanel();
     viewport.state.active = panel;
     await panel.LoadFirst();
     const [first, second] = panel.payslips.rows;
     await Promise.all([panel.OnPrListItemTap(first!), panel.OnPrListItemTap(second!)]);
     expect(panel.state.payslip?.nId).toBe(second!.nId);
-    expect(panel.state.lines.map(([name, value]) => `${name} ${value}`)).toEqual([
+    expect(panel.state.rows.map(([name, value]) => `${name} ${value}`)).toEqual([
       ...["基本工资 8125.00", "岗位津贴 600.50", "补偿 0.00", "社保 -812.50", "考勤说明 全勤", "福利 餐补"],
       ...["Net Pay Adj. 200", "Remit Pay Adj. -50.5"],
     ]);
     panel.close();
-    expect(panel.state).toEqual({ payslip: null, lines: [] });
+    expect(panel.state).toEqual({ payslip: null, rows: [] });
     server.refused.add(`POST ${path}/Get`);
     const late = panel.OnPrListItemTap(first!);
-    // and has come back before the answer
+    // the user leaves and returns before the response
     viewport.state.active = null;
     viewport.state.active = panel;
     await late;

@@ -1,4 +1,4 @@
-/** What travels of a payslip. The server works everything out; the practice server uses the same records. */
+/** Records of payslips. The server calculates them. The practice server uses these records, too. */
 import {
   BIT_MANAGE,
   BITS_READ,
@@ -7,12 +7,12 @@ import {
   day,
   double,
   dword,
-  sentIfGiven,
   nested,
   ownId,
   type Row,
-  record,
   receiveOnly,
+  record,
+  sentIfGiven,
   signed,
   subtree,
   text,
@@ -22,7 +22,7 @@ import {
 
 export const STATUS = { AUDIT: 0, CONFIRMED: 1, PAID: 2 } as const;
 
-const payslip = {
+const payslipColumns = {
   nId: ownId(),
   nEmployee: dword("Employee"),
   nState: dword("State"),
@@ -35,34 +35,34 @@ const payslip = {
   stTimestamp: time("Timestamp"),
   _stSp: text("_SP"),
 };
-const place = {
+const placeColumns = {
   nCenter: receiveOnly(dword("CCenter")),
   stBranch: receiveOnly(text("Branch")),
   stDpt: receiveOnly(text("Dpt.")),
   nSite: receiveOnly(dword("Site")),
 };
-const pay = {
+const payColumns = {
   nFinalNetPay: double("Final Net Pay"),
   nFinalRemitPay: double("Final Remit Pay"),
   stRemarks: text("Remarks"),
 };
 
 export class CPartPayRoll extends record({
-  ...payslip,
+  ...payslipColumns,
   nSoSec: dword("SoSec"),
-  ...place,
-  iSalary: nested("Salary", pay),
+  ...placeColumns,
+  iSalary: nested("Salary", payColumns),
 }) {
-  /** The rest of the row stays. */
+  /** Copies only the columns that rows share with full records. */
   override AssignFrom(full: Row): void {
-    const members = Object.keys(payslip) as (keyof typeof payslip)[];
+    const members = Object.keys(payslipColumns) as (keyof typeof payslipColumns)[];
     Object.assign(this, Object.fromEntries(members.map((member) => [member, (full as CPayslip)[member]])));
   }
 }
 
-const adjustment = { nAdjValue: double("Adj. Value"), stRemarks: text("Remarks") };
+const adjustmentColumns = { nAdjValue: double("Adj. Value"), stRemarks: text("Remarks") };
 
-/** Values that an editor has changed; what the server has worked out stays in its own types. */
+/** Only for sending: rules that an editor has changed. The calculated rules are in `cfgRules`, with their own types. */
 const changedRules: Column<Record<string, string | number> | undefined> = {
   sent: true,
   has: () => false,
@@ -75,17 +75,17 @@ const changedRules: Column<Record<string, string | number> | undefined> = {
   },
 };
 
-export const wholePayslip = {
-  ...payslip,
-  ...place,
+export const fullPayslip = {
+  ...payslipColumns,
+  ...placeColumns,
   stBeginDate: receiveOnly(day("Begin Day")),
   stEndDate: receiveOnly(day("End Day")),
   stTaxOU: receiveOnly(text("Tax OU")),
   iSalary: nested("Salary", {
-    ...pay,
+    ...payColumns,
     nCompDays: receiveOnly(signed("CompDays")),
-    iNetPayAdj: nested("Net Pay Adj.", adjustment),
-    iRemitPayAdj: nested("Remit Pay Adj.", adjustment),
+    iNetPayAdj: nested("Net Pay Adj.", adjustmentColumns),
+    iRemitPayAdj: nested("Remit Pay Adj.", adjustmentColumns),
     cfgRules: receiveOnly(subtree("Rules")),
     cfgComments: receiveOnly(subtree("Comments")),
     iRules: changedRules,
@@ -93,7 +93,7 @@ export const wholePayslip = {
   cfgCust: sentIfGiven(subtree("CUST")),
 };
 
-export class CPayslip extends withRights(record(wholePayslip), {
+export class CPayslip extends withRights(record(fullPayslip), {
   Salary: "#hr.pr.payroll.salary.",
   Basic: "#hr.pr.payroll.basic.",
   PayCanManage: ["#hr.pr.payroll.pay.", BIT_MANAGE],

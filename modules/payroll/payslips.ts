@@ -6,12 +6,12 @@ import {
   type Column,
   double,
   dword,
-  sentIfNotEmpty,
   GetValueByType,
   type Id,
   nested,
-  sentIfNonZero,
   qword,
+  sentIfNonZero,
+  sentIfNotEmpty,
   ToFixedStr,
   text,
   values,
@@ -20,8 +20,8 @@ import { managers } from "./managers.ts";
 import { CPartPayRoll, CPayslip } from "./payslip-records.ts";
 import { GetSalaryGradeStatisticsModelData } from "./salary-grades.ts";
 
-/** Where a pay comes from: its rules as the server has computed them, then both adjustments. */
-export type SalaryLine = [name: string, value: string | number | boolean, remark: string];
+/** A row of a payslip's details: a rule with its calculated value, or one of the two adjustments. */
+export type SalaryRow = [name: string, value: string | number | boolean, remark: string];
 
 type Salary = CPayslip["iSalary"];
 type Named<A> = A & { name: string };
@@ -30,7 +30,7 @@ export class CPayRoll extends CPayslip {
   declare iSalary: Omit<Salary, "iNetPayAdj" | "iRemitPayAdj"> & {
     iNetPayAdj: Named<Salary["iNetPayAdj"]>;
     iRemitPayAdj: Named<Salary["iRemitPayAdj"]>;
-    gRules: SalaryLine[];
+    gRules: SalaryRow[];
   };
 
   override Import(id: Id, tree: CConfig): void {
@@ -38,19 +38,19 @@ export class CPayRoll extends CPayslip {
     const { cfgRules, cfgComments, iNetPayAdj, iRemitPayAdj } = this.iSalary;
     iNetPayAdj.name = lpk("hr_pr.epr.Net Pay Adj.");
     iRemitPayAdj.name = lpk("hr_pr.epr.Remit Pay Adj.");
-    const rules = cfgRules.GetAllValues(false).map(({ stValue: name }): SalaryLine => {
+    const rules = cfgRules.GetAllValues(false).map(({ stValue: name }): SalaryRow => {
       return [name, GetValueByType(cfgRules, name), cfgComments.ReadString("", name)];
     });
-    const adjustments = [iNetPayAdj, iRemitPayAdj].map(({ name, nAdjValue, stRemarks }): SalaryLine => {
+    const adjustments = [iNetPayAdj, iRemitPayAdj].map(({ name, nAdjValue, stRemarks }): SalaryRow => {
       return [name, nAdjValue, stRemarks];
     });
     this.iSalary.gRules = [...rules, ...adjustments];
   }
 }
 
-const compDays = sentIfNonZero(dword("CompDays"));
+const optionalCompDays = sentIfNonZero(dword("CompDays"));
 const adjustment = { fAdjValue: double("Adj. Value"), stRemarks: text("Remarks") };
-const adjusted = {
+const adjustmentColumns = {
   stId: qword("ID"),
   iSalary: nested("Args", {
     iNetPayAdj: nested("Net Pay Adj.", adjustment),
@@ -58,21 +58,21 @@ const adjusted = {
   }),
   stRemarks: text("Args\\Remarks"),
 };
-const wholeTree: Column<CConfig> = {
+const givenTree: Column<CConfig> = {
   sent: true,
   has: () => true,
   read: (tree) => tree,
   write: (tree, given) => tree.Import("", given),
 };
 
-/** The server computes payslips; this asks for them, and for what is done with them. */
+/** Manager of payslips. The server calculates them. */
 export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   path = "HR/PR/SVO/Payroll";
   row = CPartPayRoll;
   record = CPayRoll;
   private found: CPartPayRoll[] = [];
 
-  /** 0 is a filter, too. */
+  /** 0 is sent, because it is a valid filter. */
   RetriveList = this.list({
     nPeriod: sentIfNotEmpty(dword("Period")),
     nSSoB: sentIfNotEmpty(dword("SSoB")),
@@ -80,34 +80,37 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     nEmployee: sentIfNotEmpty(dword("Employee")),
     stBefore: sentIfNotEmpty(qword("Before")),
   });
-  AdvQuery = this.query((rows) => this.takeFound(rows));
+  AdvQuery = this.query((rows) => this.keepFound(rows));
 
-  // ---- what is done with payslips ----
+  // ---- actions on payslips ----
 
-  private withDays(call: string, id: string): Operation<[id: Id, nCompDays?: number]> {
-    const ask = this.request(call, { nId: dword(id), nCompDays: compDays });
+  private requestWithDays(call: string, id: string): Operation<[id: Id, nCompDays?: number]> {
+    const ask = this.request(call, { nId: dword(id), nCompDays: optionalCompDays });
     return (nId, nCompDays, ...rest) => ask({ nId: Number(nId), nCompDays }, ...rest);
   }
-  BatchCreate = this.withDays("POST BatchCreate", "PrPrd");
-  CreateSinglePayRoll = this.withDays("POST Create", "UID");
-  BatchRecalculate = this.withDays("POST BatchRecalculate", "SSoB");
+  BatchCreate = this.requestWithDays("POST BatchCreate", "PrPrd");
+  CreateSinglePayRoll = this.requestWithDays("POST Create", "UID");
+  BatchRecalculate = this.requestWithDays("POST BatchRecalculate", "SSoB");
   BatchConfirm = this.request("POST BatchConfirm", dword("SSoB"));
   BatchPay = this.request("POST BatchPay", dword("PrPrd"));
   Remove = this.request("POST Remove", qword("ID"));
   Confirm = this.request("POST Confirm", qword("ID"));
   Pay = this.request("POST Pay", qword("ID"));
-  Recalculate = this.request("POST Recalculate", { ...adjusted, nCompDays: sentIfNonZero(dword("Args\\CompDays")) });
-  PayAdjust = this.request("POST PayAdjust", { ...adjusted, ggstComments: values("Args\\Comments", text) });
-  /** Starts a salary plan; the callback gets the answer first. */
-  Create = this.request("POST /KVB/DAPI/HR/PR/SalGrdAdj/Create", wholeTree, (answer) => answer, new CConfig());
+  Recalculate = this.request("POST Recalculate", {
+    ...adjustmentColumns,
+    nCompDays: sentIfNonZero(dword("Args\\CompDays")),
+  });
+  PayAdjust = this.request("POST PayAdjust", { ...adjustmentColumns, ggstComments: values("Args\\Comments", text) });
+  /** Creates a salary plan. Callbacks get the response as the first argument. */
+  Create = this.request("POST /KVB/DAPI/HR/PR/SalGrdAdj/Create", givenTree, (answer) => answer, new CConfig());
 
-  // ---- the last page ----
+  // ---- the latest page ----
 
   RefreshPayRollTbl = (tree: CConfig): void => {
     this.page = this.rowsOf(tree);
   };
-  RefreshAdvQuery = (tree: CConfig): void => this.takeFound(this.rowsOf(tree));
-  private takeFound(rows: CPartPayRoll[]): void {
+  RefreshAdvQuery = (tree: CConfig): void => this.keepFound(this.rowsOf(tree));
+  private keepFound(rows: CPartPayRoll[]): void {
     this.found = rows;
     this.page = [...this.page, ...rows.filter((row) => !this.find(row.nId))];
   }
@@ -116,11 +119,11 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   GetAdvQueryListInfo = (state?: number | null) =>
     listInfo(this.found.filter(({ nState }) => nState === (state ?? nState)));
 
-  /** Hands the page over, with the names of people whom the client doesn't know yet. */
+  /** Passes the page to the callback when the names of its users have loaded, and then clears it. */
   async GetMobileListInfo({ fnCb }: { fnCb(rows: ListInfo[]): void }): Promise<void> {
     const { page } = this;
     if (page.length > 0) await this.loadNames(page);
-    // another page may have come meanwhile
+    // keep a page that was loaded in the meantime
     if (this.page === page) this.page = [];
     fnCb(listInfo(page));
   }
@@ -146,9 +149,9 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     return bNotAddAny ? states : [...states, [-1, lpk("<Any>")]];
   }
 
-  SubRuleItemPrefix(lines: SalaryLine[]): SalaryLine[] {
-    for (const line of lines) line[0] = managers().GetSsobMgr().SubstrSsobPrefix(line[0]);
-    return lines;
+  SubRuleItemPrefix(rows: SalaryRow[]): SalaryRow[] {
+    for (const row of rows) row[0] = managers().GetSsobMgr().SubstrSsobPrefix(row[0]);
+    return rows;
   }
 
   GetSalaryGradeStatisticsModelData = GetSalaryGradeStatisticsModelData;
@@ -163,27 +166,27 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   ReviewCanRead = () => this.HasPermission("#hr.pr.payroll.review.", BITS_READ);
 }
 
-type ListInfo = ReturnType<typeof rowOf>;
+type ListInfo = ReturnType<typeof gridRowOf>;
 
-/** Lists of others go by the ids, whatever the server's order. */
+/** Third-party code expects the rows sorted by id. */
 const listInfo = (page: readonly CPartPayRoll[]): ListInfo[] =>
-  [...page].sort((a, b) => Number(BigInt(a.nId) - BigInt(b.nId))).map(rowOf);
+  [...page].sort((a, b) => Number(BigInt(a.nId) - BigInt(b.nId))).map(gridRowOf);
 
-/** By the places that grids of others know. */
-function rowOf(row: CPartPayRoll) {
+/** Third-party grids use the cells by index, so their order is fixed. */
+function gridRowOf(row: CPartPayRoll) {
   const { nEmployee, nState, nPeriod, nSalarySoB, nSoSec, nCreator, nAccounting, iSalary } = row;
   const { stDpt, stBranch, nSite, nCenter } = row;
   const root = models();
-  const [users, own] = [root.GetUserMgr(), managers()];
+  const [users, payroll] = [root.GetUserMgr(), managers()];
   return [
     ...[row.nId, nEmployee, nState, nPeriod, row.stSettlementDay, nSalarySoB],
     ...[ToFixedStr(iSalary.nFinalNetPay), ToFixedStr(iSalary.nFinalRemitPay)],
     ...[nCreator, row.stCreateTime, nAccounting, row.stTimestamp, nSoSec],
     users.GetUserNameById(nEmployee),
     lpk("hr_pr.epr.status_list", null, nState),
-    own.GetPrdMgr().GetNameById(nPeriod),
-    own.GetSsobMgr().GetNameById(nSalarySoB),
-    own.GetSosecMgr().GetNameById(nSoSec),
+    payroll.GetPrdMgr().GetNameById(nPeriod),
+    payroll.GetSsobMgr().GetNameById(nSalarySoB),
+    payroll.GetSosecMgr().GetNameById(nSoSec),
     users.GetUserNameById(nCreator),
     users.GetUserNameById(nAccounting),
     ...[stDpt, users.GetGroupNameById(stDpt), stBranch, users.GetGroupNameById(stBranch)],

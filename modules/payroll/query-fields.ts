@@ -1,4 +1,4 @@
-/** What payslips can be searched by. */
+/** Fields of the advanced query for payslips. */
 import { models } from "#client";
 import {
   choiceEditor,

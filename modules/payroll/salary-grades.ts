@@ -1,4 +1,4 @@
-/** How much a salary may rise, by how well somebody works and how much they earn already. */
+/** Table of allowed raises. Rows are performance grades from 1 to 5, the best; columns are pay bands from low to high. */
 interface GradeCell {
   nLow: number;
   nHigh: number;
@@ -6,13 +6,13 @@ interface GradeCell {
   nPercentage: number;
   nSalPercent: number;
   stBgColor: string;
-  /** All cells of its colour. */
+  /** Positions of all cells with the same raise, including this one. */
   gAsso: { nRow: number; nCol: number }[];
 }
 type GradeRow = [grade: number, ...cells: GradeCell[]];
 
-/** From much work for little pay to the opposite. */
-const ranges = [
+/** [color, lowest raise, highest raise], in percent. The first is for the best grade with the lowest pay. */
+const raises = [
   ["#00FF00", 9, 11],
   ["#66FF66", 7, 9],
   ["#99FF99", 5, 7],
@@ -27,24 +27,24 @@ const ranges = [
 ] as const;
 const [grades, bands] = [5, 7];
 
-/** Each step down in work or up in pay is one range further; the two lowest grades never get the middle one. */
-function rangeAt(nRow: number, nCol: number): (typeof ranges)[number] {
-  const place = nCol - nRow + 3;
-  return ranges[place === 4 && nRow < 2 ? 5 : place]!;
+/** A grade lower or a pay band higher means the next raise in the list. The two lowest grades get no raise in place of 0-2%. */
+function raiseAt(nRow: number, nCol: number): (typeof raises)[number] {
+  const index = nCol - nRow + 3;
+  return raises[index === 4 && nRow < 2 ? 5 : index]!;
 }
 
 export function GetSalaryGradeStatisticsModelData(): GradeRow[] {
-  const places = Array.from({ length: grades * bands }, (_, index) => {
+  const positions = Array.from({ length: grades * bands }, (_, index) => {
     return { nRow: Math.floor(index / bands), nCol: 1 + (index % bands) };
   });
   const cellAt = (nRow: number, nCol: number): GradeCell => {
-    const range = rangeAt(nRow, nCol);
-    const [stBgColor, nLow, nHigh] = range;
-    const gAsso = places.filter((one) => rangeAt(one.nRow, one.nCol) === range).map((one) => ({ ...one }));
+    const raise = raiseAt(nRow, nCol);
+    const [stBgColor, nLow, nHigh] = raise;
+    const gAsso = positions.filter((one) => raiseAt(one.nRow, one.nCol) === raise).map((one) => ({ ...one }));
     return { nLow, nHigh, nEmployees: 0, nPercentage: 0, nSalPercent: 0, stBgColor, gAsso };
   };
   return Array.from({ length: grades }, (_, nRow) => {
-    const own = places.filter((one) => one.nRow === nRow);
-    return [nRow + 1, ...own.map(({ nCol }) => cellAt(nRow, nCol))];
+    const rowPositions = positions.filter((one) => one.nRow === nRow);
+    return [nRow + 1, ...rowPositions.map(({ nCol }) => cellAt(nRow, nCol))];
   });
 }

@@ -1,4 +1,4 @@
-/** What the module keeps of people and of sites. No phone screen shows it. */
+/** The module's data of users and sites. Only third-party code uses it: no screen of this client shows it. */
 import { ExtensionMgr, extension, type RecordExtInfo } from "#client";
 import {
   type CConfig,
@@ -16,12 +16,12 @@ import {
   text,
   withRights,
 } from "#records";
-import { byName } from "./tables/records.ts";
+import { mapOfSubkeys } from "./tables/records.ts";
 
-// ---- of a user: changes of the pay that count for single days ----
+// ---- users: settings, salary structure, and daily records, which change the pay of single days ----
 
-const dailyRecords = "#user.hr.pr.dailyrec.";
-const [inForce, pending] = [`${dailyRecords}\\in force`, `${dailyRecords}\\tmp`];
+const dailySection = "#user.hr.pr.dailyrec.";
+const [inForcePath, pendingPath] = [`${dailySection}\\in force`, `${dailySection}\\tmp`];
 const dailyRecord = { Delta: double("Delta"), Desc: text("Desc"), OccurrenceDay: day("Occurrence Day") };
 
 type DailyRow = [key: string, delta: number | "", text: string, day: string, posted: string, isInForce: boolean];
@@ -30,7 +30,7 @@ function dailyRows(tree: CConfig, path: string): DailyRow[] {
   const list = tree.ObtainSubkeyIfExist(path);
   return list.GetAllSubkeys(false).map((key) => {
     const record = list.ObtainSubkey(key);
-    const delta = path === inForce || record.IsValueExist("", "Delta") ? record.ReadDouble("", "Delta") : "";
+    const delta = path === inForcePath || record.IsValueExist("", "Delta") ? record.ReadDouble("", "Delta") : "";
     const posted = record.IsValueExist("", "_Post Time") ? ReadTime(record.ReadQWord("", "_Post Time")) : "";
     return [
       key,
@@ -38,13 +38,13 @@ function dailyRows(tree: CConfig, path: string): DailyRow[] {
       record.ReadString("", "Desc"),
       dailyRecord.OccurrenceDay.read(record, key),
       posted,
-      path === inForce,
+      path === inForcePath,
     ];
   });
 }
 
-/** An editor hands over all records that are to remain; they get new numbers. */
-function handedOver(path: string): Column<Fields<typeof dailyRecord>[]> {
+/** Only for sending: an editor sets all daily records that remain. They are sent with consecutive keys. */
+function sentRows(path: string): Column<Fields<typeof dailyRecord>[]> {
   return { ...sentIf(rows(path, dailyRecord, 5), (list) => list.length > 0), read: () => [] };
 }
 
@@ -57,22 +57,22 @@ const userSections = {
   }),
   iHrPrSsob: nested("#user.hr.pr.ssob.", {
     nSSoB: dword("SSoB"),
-    iSalaryStructure: byName("Salary Structure", double("Value")),
+    iSalaryStructure: mapOfSubkeys("Salary Structure", double("Value")),
   }),
-  /** The newest first, and those that wait before those that count. */
-  gDailyrec: computed((tree) => [...dailyRows(tree, inForce), ...dailyRows(tree, pending)].reverse()),
-  gDailyrecInforce: handedOver(inForce),
-  gDailyrecTmp: handedOver(pending),
+  /** Pending records come first, each list from the newest to the oldest. */
+  gDailyrec: computed((tree) => [...dailyRows(tree, inForcePath), ...dailyRows(tree, pendingPath)].reverse()),
+  gDailyrecInforce: sentRows(inForcePath),
+  gDailyrecTmp: sentRows(pendingPath),
 };
 
 export class CUserExt extends withRights(extension(userSections), {
   Settings: "#user.hr.pr.settings.",
   Ssob: "#user.hr.pr.ssob.",
-  Dailyrec: dailyRecords,
+  Dailyrec: dailySection,
 }) {
   override Export(user: RecordExtInfo): void {
     this.cfgPermInfo = user.cfgPermInfo;
-    user.cfgExt.RemoveSubkey(dailyRecords);
+    user.cfgExt.RemoveSubkey(dailySection);
     super.Export(user);
     this.gDailyrecInforce = [];
     this.gDailyrecTmp = [];
@@ -90,7 +90,7 @@ export class CHRPRUserExtMgr extends ExtensionMgr<CUserExt> {
   CreateTempUseExtUser = this.create;
 }
 
-// ---- of a site: what its people have when nobody says otherwise ----
+// ---- sites: defaults for their employees ----
 
 const siteSections = {
   iPayroll: section("#site.hr.payroll.", { nDftPrd: dword("DftPrd"), nDftSoSec: dword("DftSoSec") }),

@@ -14,23 +14,23 @@ const path = "/KVB/DAPI/HR/PR";
 const [hr, admin] = [3, 4];
 let server: InProcess;
 let boxes: string[];
-let own: CPayRollModelMgr;
+let payroll: CPayRollModelMgr;
 
 beforeEach(async () => {
-  own = new CPayRollModelMgr();
-  const models = () => ({ mdlPayRollModelMgr: own });
+  payroll = new CPayRollModelMgr();
+  const models = () => ({ mdlPayRollModelMgr: payroll });
   ({ server, boxes } = await startPractice({ module: "payroll", areas: [payrollArea], models, userId: admin }));
   server.calls.length = 0;
 });
 
 describe("the tables", () => {
-  it("come together, and stay as they were when that fails", async () => {
+  it("load in one request; a failure changes nothing", async () => {
     server.refused.add(`GET ${path}/BatchRetriveList`);
-    expect((await own.BatchRetriveList()).bOk).toBe(false);
-    expect(own.GetPrdMgr().GetNameById(1)).toBe("〈Invalid〉");
+    expect((await payroll.BatchRetriveList()).bOk).toBe(false);
+    expect(payroll.GetPrdMgr().GetNameById(1)).toBe("〈Invalid〉");
     server.refused.clear();
-    await own.BatchRetriveList();
-    const periods = own.GetPrdMgr();
+    await payroll.BatchRetriveList();
+    const periods = payroll.GetPrdMgr();
     expect([0, 2, 3, 9].map((id) => periods.GetNameById(id))).toEqual([
       "〈None〉",
       "月末",
@@ -54,18 +54,20 @@ describe("the tables", () => {
       [12, "End of month"],
     ]);
     expect(periods.GetListInfo(true)[2]![1]).toContain("#7F7F7F");
-    expect([own.GetSosecMgr().GetListInfo()[0]!.length, own.GetSsobMgr().GetListInfo()[0]!.length]).toEqual([12, 10]);
+    expect([payroll.GetSosecMgr().GetListInfo()[0]!.length, payroll.GetSsobMgr().GetListInfo()[0]!.length]).toEqual([
+      12, 10,
+    ]);
   });
 
-  it("are asked for one by one until one fails", async () => {
+  it("load one after the other on refresh, until one fails", async () => {
     server.refused.add(`GET ${path}/Period/RetriveList`);
-    await own.RefreshAll();
+    await payroll.RefreshAll();
     expect(server.calls).toEqual([`GET ${path}/SSoB/RetriveList`, `GET ${path}/Period/RetriveList`]);
     expect(boxes.join()).toContain("Error occurred while loading payroll period configurations");
   });
 
-  it("keep the rules of a set of books by their names", async () => {
-    const books = own.GetSsobMgr();
+  it("save the rules of a set of books by name", async () => {
+    const books = payroll.GetSsobMgr();
     const record = books.GetCurSsob(true);
     const rule = { stFormula: "1", bHideFromReview: true, stRemarks: "r" };
     record.stName = "New";
@@ -94,12 +96,12 @@ describe("the tables", () => {
     ["[a] b", "[a] b"],
     ["", ""],
     [undefined, ""],
-  ])("take the prefix off a rule's name: %s", (name, wanted) => {
-    expect(own.GetSsobMgr().SubstrSsobPrefix(name)).toBe(wanted);
+  ])("remove the prefix from a rule's name: %s", (name, wanted) => {
+    expect(payroll.GetSsobMgr().SubstrSsobPrefix(name)).toBe(wanted);
   });
 
-  it("give the names of all rules once, also of what is out of use, and without the sets that fail", async () => {
-    const ruleSets = own.GetSosecMgr();
+  it("list each rule name once, including those of former rule sets, without sets that can't be loaded", async () => {
+    const ruleSets = payroll.GetSosecMgr();
     let found: unknown;
     const fnCb = (items: unknown) => {
       found = items;
@@ -115,31 +117,30 @@ describe("the tables", () => {
     expect(found).toEqual([]);
   });
 
-  // with the raise that was approved
-  it("a salary is tried out", async () => {
-    const trial: Parameters<typeof own.mdlSsobMgr.CalcSalary>[0] = { nUserId: 1, nSsobId: 1, nSkipMon: 0 };
+  it("calculate a trial salary, with the approved raise", async () => {
+    const trial: Parameters<typeof payroll.mdlSsobMgr.CalcSalary>[0] = { nUserId: 1, nSsobId: 1, nSkipMon: 0 };
     server.userId = 1;
-    expect((await own.GetSsobMgr().CalcSalary(trial)).bOk).toBe(false);
+    expect((await payroll.GetSsobMgr().CalcSalary(trial)).bOk).toBe(false);
     expect(trial).toEqual({ nUserId: 1, nSsobId: 1, nSkipMon: 0 });
     server.userId = hr;
-    expect((await own.GetSsobMgr().CalcSalary(trial)).bOk).toBe(true);
+    expect((await payroll.GetSsobMgr().CalcSalary(trial)).bOk).toBe(true);
     expect(trial).toMatchObject({ fNetPay: 8363, iRulesResult: { "[标准账套]:岗位津贴": "600.50" } });
   });
 });
 
-describe("what is kept of people and sites", () => {
-  const info = () => ({ cfgExt: new CConfig(), cfgPermInfo: new CConfig() });
+describe("the data of users and sites", () => {
+  const emptyInfo = () => ({ cfgExt: new CConfig(), cfgPermInfo: new CConfig() });
 
-  it("is empty where there is nothing", () => {
-    expect(new CUserExt(info())).toMatchObject({
+  it("is empty for a user without any", () => {
+    expect(new CUserExt(emptyInfo())).toMatchObject({
       iHrPrSettings: { nPayrollPeriod: 0, nSocialSecurity: 0, nCCenter: 0, stTaxOU: "" },
       iHrPrSsob: { nSSoB: 0, iSalaryStructure: {} },
       gDailyrec: [],
     });
   });
 
-  it("is written beside the sections of others", () => {
-    const user = info();
+  it("is written without changing other modules' sections", () => {
+    const user = emptyInfo();
     user.cfgExt.WriteDWord("#user.hr.other.", "Value", 7);
     user.cfgExt.WriteDouble("#user.hr.pr.ssob.\\Salary Structure\\Old", "Value", 1);
     const at = (list: string, key: string) => `#user.hr.pr.dailyrec.\\${list}\\${key}`;
@@ -168,20 +169,20 @@ describe("what is kept of people and sites", () => {
     expect([salary("Old"), salary("New"), cfgExt.ReadDWord("#user.hr.other.", "Value")]).toEqual([1, 3, 7]);
   });
 
-  it("comes from the server with the person and the site", async () => {
+  it("is loaded with the user and the site", async () => {
     server.userId = hr;
     await models().GetUserMgr().GetUserById(1);
     const people = new CHRPRUserExtMgr();
     people.SetCurSelUserExtInfo(models().GetUserMgr().ExportCurrentUser());
     expect(people.GetCurUserExt()!.GetSalaryStructure()).toEqual({ 基本工资: 8625, 岗位津贴: 600.5 });
-    const site = info();
+    const site = emptyInfo();
     site.cfgExt = server.company.sites[1]!.ext!;
     expect(new CExtSite(site).iPayroll).toEqual({ nDftPrd: 1, nDftSoSec: 2 });
   });
 });
 
-describe("salary requests are read and written without a form", () => {
-  it("for one person", () => {
+describe("third-party code reads and writes a salary adjustment", () => {
+  it("of one employee", () => {
     const blank = new CWftSalaryAdj();
     blank.ResetSalaryAdj({ stEffectiveDay: "2024-02-29" });
     expect(blank.GetEffectiveDay()).toBe(String(GetUTCSecond("2024-02-29")));
@@ -210,17 +211,17 @@ describe("salary requests are read and written without a form", () => {
     model.ResetSalaryAdj({ nUID: 8, stUIDSRV: "Chen", fAfterAdj: 6000, stReason: "good", stEffectiveDay: "" });
     const sent = new CConfig();
     model.ExportSalaryAdj(sent);
-    const [own] = [sent.ObtainSubkey("Salary Adj.")];
-    expect([own.ReadDWord("", "UID"), own.ReadString("", "!UID"), own.ReadDouble("", "After Adj.")]).toEqual([
+    const saved = sent.ObtainSubkey("Salary Adj.");
+    expect([saved.ReadDWord("", "UID"), saved.ReadString("", "!UID"), saved.ReadDouble("", "After Adj.")]).toEqual([
       8,
       "Chen",
       6000,
     ]);
-    expect(own.ReadQWord("", "Effective Day")).toBe(String(NOT_VALID_Number));
-    expect([own.IsValueExist("", "Precursor"), own.IsValueExist("", "Benefits Changes")]).toEqual([false, false]);
+    expect(saved.ReadQWord("", "Effective Day")).toBe(String(NOT_VALID_Number));
+    expect([saved.IsValueExist("", "Precursor"), saved.IsValueExist("", "Benefits Changes")]).toEqual([false, false]);
   });
 
-  it("for many, as the tree that a page hands over", () => {
+  it("of several employees, as a config tree", () => {
     const form = new CConfig();
     form.WriteString("SalaryAdjustment", "~tblUser", "rows");
     const model = new CWftSalarySchemeAdj(form);
@@ -238,7 +239,7 @@ describe("salary requests are read and written without a form", () => {
   });
 });
 
-it("good work for little pay brings the highest raise", () => {
+it("the best grade with the lowest pay has the highest raise", () => {
   const rows = GetSalaryGradeStatisticsModelData();
   const shown = rows.map(([grade, ...cells]) => [
     grade,

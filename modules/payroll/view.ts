@@ -13,9 +13,9 @@ import { CPayRollPrdMgr } from "./tables/periods.ts";
 import * as records from "./tables/records.ts";
 import { CPayRollSosecMgr } from "./tables/social-security.ts";
 
-const { byName, endOfMonth, ...tableRecords } = records;
+const { mapOfSubkeys, endOfMonth, ...tableRecords } = records;
 
-models().mdlPayRollModelMgr = new CPayRollModelMgr().reuseStartupResponse(models().startOfPayroll);
+models().mdlPayRollModelMgr = new CPayRollModelMgr().reuseStartupResponse(models().payrollStartTables);
 
 defineView(module.name, {
   panel: () => new PayRollIFramePanel(),

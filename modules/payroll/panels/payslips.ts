@@ -3,19 +3,19 @@ import { lpk, models, showFailure } from "#client";
 import { openWhenLoaded, PageList, type Panel, panelComponent } from "#forms";
 import { managers } from "../managers.ts";
 import { type CPartPayRoll, STATUS } from "../payslip-records.ts";
-import type { CPayRoll, SalaryLine } from "../payslips.ts";
+import type { CPayRoll, SalaryRow } from "../payslips.ts";
 import PayslipsView from "./PayslipsView.vue";
 
 const loadFailed = "hr_pr.err.payroll.loadcfg";
 
-const textOf = (value: SalaryLine[1]): string =>
+const textOf = (value: SalaryRow[1]): string =>
   typeof value === "boolean" ? lpk("chi.query.value.bool", null, value ? 0 : 1) : String(value);
 
-/** What the user was paid, the newest first, and where the pay of one payslip comes from. */
+/** The user's paid payslips, the newest first, and the details of the open one. */
 export class PayRollIFramePanel implements Panel {
   readonly name = "PayRollMain";
   readonly component = panelComponent(PayslipsView);
-  readonly state = shallowReactive({ payslip: null as CPayRoll | null, lines: [] as [name: string, value: string][] });
+  readonly state = shallowReactive({ payslip: null as CPayRoll | null, rows: [] as [name: string, value: string][] });
 
   readonly payslips = new PageList<CPartPayRoll>({
     load: async (page) => {
@@ -40,14 +40,14 @@ export class PayRollIFramePanel implements Panel {
   }
 
   private show(payslip: CPayRoll): void {
-    const lines = managers().GetPayRollMgr().SubRuleItemPrefix(payslip.iSalary.gRules);
+    const rows = managers().GetPayRollMgr().SubRuleItemPrefix(payslip.iSalary.gRules);
     Object.assign(this.state, {
       payslip,
-      lines: lines.map(([name, value]): [string, string] => [name, textOf(value)]),
+      rows: rows.map(([name, value]): [string, string] => [name, textOf(value)]),
     });
   }
 
   close(): void {
-    Object.assign(this.state, { payslip: null, lines: [] });
+    Object.assign(this.state, { payslip: null, rows: [] });
   }
 }

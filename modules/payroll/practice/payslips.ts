@@ -4,7 +4,7 @@ import { permissionBits, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { say } from "../../../server/say.ts";
-import { CPartPayRoll, STATUS, wholePayslip } from "../payslip-records.ts";
+import { CPartPayRoll, fullPayslip, STATUS } from "../payslip-records.ts";
 import { endOfMonth } from "../tables/records.ts";
 import { allowance, baseSalary, socialInsurance, type Tables } from "./tables.ts";
 
@@ -12,7 +12,7 @@ export const payslipPath = "/KVB/DAPI/HR/PR/SVO/Payroll";
 const [settings, structure] = ["#user.hr.pr.settings.", "#user.hr.pr.ssob."];
 
 /** Adds the social insurance, which clients read only from list rows. */
-export class StoredPayslip extends record({ ...wholePayslip, nSoSec: dword("SoSec") }) {}
+export class StoredPayslip extends record({ ...fullPayslip, nSoSec: dword("SoSec") }) {}
 
 const salaryOf = ({ ext }: Person, item: string) => ext.ReadDouble(`${structure}\\Salary Structure\\${item}`, "Value");
 

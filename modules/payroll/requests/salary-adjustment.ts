@@ -1,8 +1,11 @@
-/** The pay of one person changes. People file it on a computer: no phone form shows these fields, so they have no labels. */
+/**
+ * Salary adjustment of one employee. Only third-party code on desktop pages uses this request type: no form of this client
+ * shows the fields, so they have no labels.
+ */
 import { date, fieldSet, formModel, number, readOnlyText, request, textArea, user } from "#forms";
 
 const section = "Salary Adj.";
-const copy = (older: string) => readOnlyText("", { legacyNames: older });
+const employeeDetail = (legacyName: string) => readOnlyText("", { legacyNames: legacyName });
 
 export class CWftSalaryAdj extends formModel({
   [section]: fieldSet("hr_pr.Salary Adjustment WF", {
@@ -13,8 +16,8 @@ export class CWftSalaryAdj extends formModel({
     "Benefits Changes": textArea("", { optionalColumn: true }),
     Reason: textArea(""),
     "Effective Day": date(""),
-    "!Manager": copy("~UserDptManagerSaveRawValue"),
-    "!Dpt": copy("~UserDptSaveRawValue"),
-    "!JobPosition": copy("~UserJobPositionSaveRawValue"),
+    "!Manager": employeeDetail("~UserDptManagerSaveRawValue"),
+    "!Dpt": employeeDetail("~UserDptSaveRawValue"),
+    "!JobPosition": employeeDetail("~UserJobPositionSaveRawValue"),
   }),
 }) {}

@@ -1,27 +1,27 @@
-/** The server proposes new salaries for many people. A page on a computer makes the section, and hands it over as a tree. */
+/** Salary adjustment of several employees. A desktop page creates the section and passes it as a config tree. */
 import { fieldSet, formModel, readOnlyText, request } from "#forms";
 import { CConfig } from "#records";
 
 const section = "SalaryAdjustment";
-const table = (name: string) => readOnlyText("", { legacyNames: `~${name}` });
+const tableText = (name: string) => readOnlyText("", { legacyNames: `~${name}` });
 
 const sections = {
   [section]: fieldSet("hr_pr.Salary Plan Adjustment WF", {
     Precursor: request("", {}),
-    "!tblUser": table("tblUser"),
-    "!tblMgr": table("tblMgr"),
-    "!tblDpt": table("tblDpt"),
-    "!tblJob": table("tblJob"),
+    "!tblUser": tableText("tblUser"),
+    "!tblMgr": tableText("tblMgr"),
+    "!tblDpt": tableText("tblDpt"),
+    "!tblJob": tableText("tblJob"),
   }),
 };
-/** No capital says where the names of these records begin. */
-const otherNames = { sttblUser: "stTblUser", sttblMgr: "stTblMgr", sttblDpt: "stTblDpt", sttblJob: "stTblJob" };
+/** Third-party code reads `sttblUser`, where the generated name is `stTblUser`. */
+const extraGetters = { sttblUser: "stTblUser", sttblMgr: "stTblMgr", sttblDpt: "stTblDpt", sttblJob: "stTblJob" };
 
-export class CWftSalarySchemeAdj extends formModel(sections, otherNames) {
+export class CWftSalarySchemeAdj extends formModel(sections, extraGetters) {
   private cfgGrad: CConfig | undefined;
 
   override ResetSalaryAdjustment = ({ cfgGrad }: { cfgGrad?: CConfig }): void => {
-    // the tables that were read belong to the old section
+    // clear the values that were read from the previous section
     const form = new CConfig();
     form.GainSubkey(section);
     this.Import(form);
@@ -31,6 +31,6 @@ export class CWftSalarySchemeAdj extends formModel(sections, otherNames) {
     if (this.cfgGrad) form.Replace(section, this.cfgGrad);
   };
 
-  /** Nobody says how often a year people are paid. */
+  /** Always 0, because requests don't contain the number of salary payments. */
   GetPayTimes = () => 0;
 }

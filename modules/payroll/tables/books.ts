@@ -1,5 +1,5 @@
 import { gridRow, lpk, lpkList, SettingTable } from "#client";
-import { BIT_MANAGE, CConfig, dword, FormatColumnQTip, GetValueByType, type Id, sentIfNonZero, qword } from "#records";
+import { BIT_MANAGE, CConfig, dword, FormatColumnQTip, GetValueByType, type Id, qword, sentIfNonZero } from "#records";
 import module from "../module.json";
 import { CPartSsob, CPayRollSsob } from "./records.ts";
 
@@ -10,11 +10,11 @@ export const iActiveMonths = Object.fromEntries(
   Array.from({ length: 12 }, (_, month) => [`nM${month + 1}`, monthBit(month)]),
 );
 
-/** What a trial calculation gets, and what it leaves there. */
+/** Query object of a trial calculation. The results are written into its last three members. */
 interface Trial {
   nUserId: number;
   nSsobId: number;
-  /** 0 is this month, 1 the last one. */
+  /** 0 for the current month, 1 for the previous one. */
   nSkipMon: number;
   stToPoint?: string;
   nCompDays?: number;
@@ -23,7 +23,7 @@ interface Trial {
   iRulesResult?: Record<string, string>;
 }
 
-/** The rules by which a salary is computed. */
+/** The table of salary sets of books. Each has the formulas for calculating a salary. */
 export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
   path = "HR/PR/SSoB";
   row = CPartSsob;
@@ -36,7 +36,7 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
   private readonly cells = (row: CPartSsob) => gridRow(row, [row.stName, row.stDesc, row._stSp], [1, 2]);
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
 
-  /** A payslip names its rules "[Set of books]:Rule". */
+  /** Removes the name of the set of books: payslips have rule names like "[Set of books]:Rule". */
   SubstrSsobPrefix = (name?: string): string => /^\[.*?\]:(.+)$/s.exec(name ?? "")?.[1] ?? name ?? "";
 
   CalcSalary = this.request(
@@ -53,7 +53,8 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
       trial.fRemitPay = answer.ReadDouble("", "Remit Pay");
       const rules = answer.ObtainSubkeyIfExist("Rules");
       const names = rules.GetAllValues(false).map(({ stValue }) => stValue);
-      if (names.length > 0) trial.iRulesResult = Object.fromEntries(names.map((name) => [name, cellOf(rules, name)]));
+      if (names.length > 0)
+        trial.iRulesResult = Object.fromEntries(names.map((name) => [name, escapedText(rules, name)]));
     },
   );
 
@@ -84,8 +85,8 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
   GetSsobNameByIdRev = this.nameAt;
 }
 
-/** For a grid, which takes markup. */
-function cellOf(rules: CConfig, name: string): string {
+/** Returns a rule's value as HTML for third-party grids. */
+function escapedText(rules: CConfig, name: string): string {
   const value = String(GetValueByType(rules, name));
   return rules.GetValueType("", name) === CConfig.TYPE_DOUBLE ? value : FormatColumnQTip(value);
 }

@@ -6,7 +6,7 @@ import { CPartPayRollPrd, CPayRollPrd, endOfMonth } from "./records.ts";
 const dayText = (day: number): string =>
   day === endOfMonth ? lpk("hr_pr.eprprd.End of month") : `${day} ${lpk("hr_pr.eprprd.sday_suffix")}`;
 
-/** When people are paid: every payslip belongs to one of these. */
+/** The table of payroll periods. They define the day of the month on which salaries are settled. */
 export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
   path = "HR/PR/Period";
   row = CPartPayRollPrd;

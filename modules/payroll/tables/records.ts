@@ -1,8 +1,8 @@
-/** What the tables of settings hold, in the order of the wire. The practice server uses them too. */
-import { mapColumn, bool, type Column, day, dword, fullRecord, listRow, nested, text, withRights } from "#records";
+/** Records of the tables of settings. The columns are sent in this order. The practice server uses them, too. */
+import { bool, type Column, day, dword, fullRecord, listRow, mapColumn, nested, text, withRights } from "#records";
 
-/** One subkey a name. What is no longer in the map stays in the tree. */
-export const byName = <T>(path: string, column: Column<T>): Column<Record<string, T>> => ({
+/** An object with a member for each subkey. Writing doesn't remove subkeys that the object lacks. */
+export const mapOfSubkeys = <T>(path: string, column: Column<T>): Column<Record<string, T>> => ({
   sent: true,
   has: (tree) => tree.IsSubkeyExist(path),
   read(tree) {
@@ -18,28 +18,28 @@ export const byName = <T>(path: string, column: Column<T>): Column<Record<string
 
 // ---- periods ----
 
-const period = {
+const periodColumns = {
   stName: text("Name"),
-  /** A day of the month; from `endOfMonth` on it is the last. */
+  /** Day of the month. `endOfMonth` and higher numbers stand for the last day. */
   stSettlementDay: dword("Settlement Day"),
   _stLastSettlementDay: day("_Last Settlement Day"),
 };
 export const endOfMonth = 29;
 
-export class CPartPayRollPrd extends listRow(period) {}
-export class CPayRollPrd extends withRights(fullRecord(period), {
+export class CPartPayRollPrd extends listRow(periodColumns) {}
+export class CPayRollPrd extends withRights(fullRecord(periodColumns), {
   Basic: "#hr.pr.period.basic.",
   Cust: "#hr.pr.period.cust.",
 }) {}
 
 // ---- social-security rule sets ----
 
-const ruleSet = { stName: text("Name"), nCity: dword("City"), stDesc: text("Desc") };
-const formula = { stFormula: text("Formula"), stRemarks: text("Remarks") };
+const ruleSetColumns = { stName: text("Name"), nCity: dword("City"), stDesc: text("Desc") };
+const formulaColumns = { stFormula: text("Formula"), stRemarks: text("Remarks") };
 
-export class CPartPayRollSosec extends listRow(ruleSet) {}
+export class CPartPayRollSosec extends listRow(ruleSetColumns) {}
 export class CPayRollSosec extends withRights(
-  fullRecord({ ...ruleSet, iRules: byName("Rules", nested("", formula)) }),
+  fullRecord({ ...ruleSetColumns, iRules: mapOfSubkeys("Rules", nested("", formulaColumns)) }),
   {
     Basic: "#hr.pr.sosec.basic.",
     Further: "#hr.pr.sosec.further.",
@@ -53,29 +53,29 @@ export class CPayRollSosec extends withRights(
 
 // ---- salary sets of books ----
 
-const books = { stName: text("Name"), stDesc: text("Desc") };
-/** A bit a month. An editor may hand over a list of them. */
+const booksColumns = { stName: text("Name"), stDesc: text("Desc") };
+/** A bit for each month. Editors may also set an array of such bits. */
 const months = mapColumn(
   dword("Active Months"),
   (bits): number | number[] => bits,
   (bits) => [bits].flat().reduce((all, bit) => all | bit, 0),
 );
-const payRule = {
+const payRuleColumns = {
   stFormula: text("Formula"),
   nActiveMonths: months,
   bHideFromReview: bool("Hide from review"),
   stRemarks: text("Remarks"),
 };
-const wholeBooks = fullRecord({
-  ...books,
+const fullBooks = fullRecord({
+  ...booksColumns,
   stNetPayFormula: text("Net Pay Formula"),
   stRemitFormula: text("Remit Formula"),
-  iSalaryStructure: byName("Salary Structure", nested("", { stRemarks: text("Remarks") })),
-  iRules: byName("Rules", nested("", payRule)),
+  iSalaryStructure: mapOfSubkeys("Salary Structure", nested("", { stRemarks: text("Remarks") })),
+  iRules: mapOfSubkeys("Rules", nested("", payRuleColumns)),
 });
 
-export class CPartSsob extends listRow(books) {}
-export class CPayRollSsob extends withRights(wholeBooks, {
+export class CPartSsob extends listRow(booksColumns) {}
+export class CPayRollSsob extends withRights(fullBooks, {
   Basic: "#hr.pr.ssob.basic.",
   Further: "#hr.pr.ssob.further.",
   Cust: "#hr.pr.ssob.cust.",

@@ -3,7 +3,7 @@ import { BIT_MANAGE, type CConfig, type Id } from "#records";
 import module from "../module.json";
 import { CPartPayRollSosec, CPayRollSosec } from "./records.ts";
 
-/** What people and company contribute to social security, by the rules of a city. */
+/** The table of social security rules. Each city has its own contributions. */
 export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSosec> {
   path = "HR/PR/SoSec";
   row = CPartPayRollSosec;
@@ -20,7 +20,7 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
   };
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
 
-  /** The names of all rules, each once. A set that cannot be loaded adds none, and the last one stays the current record. */
+  /** Passes the names of all rules to the callback, each once. Loads every rule set, so the last one becomes the current record. */
   async GetAllSosecItems({ fnCb }: { fnCb?(items: [string, string][]): void } = {}): Promise<void> {
     if (!fnCb) return;
     const names = new Set<string>();
