@@ -1,7 +1,7 @@
 import { accessSync, constants } from "node:fs";
 import { delimiter, join } from "node:path";
 
-/** The one without a window first: it needs a third of the work. */
+/** Programs to look for. The headless shell is first, because it needs a third of the processor time. */
 const names = ["chromium-headless-shell", "chromium", "chromium-browser", "google-chrome"];
 
 const canRun = (path: string): boolean => {
@@ -13,7 +13,7 @@ const canRun = (path: string): boolean => {
   }
 };
 
-/** The browser that CHROMIUM names, or the first one on PATH. */
+/** Returns the path in the environment variable CHROMIUM, or the first browser on PATH. */
 export function browserPath(): string | undefined {
   if (process.env.CHROMIUM) return process.env.CHROMIUM;
   const folders = (process.env.PATH ?? "").split(delimiter);

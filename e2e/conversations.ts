@@ -1,8 +1,8 @@
-/** What people do in conversations, for the tests of messages. */
+/** Steps of a test in conversations. */
 import type { Page } from "playwright-core";
 import type { Phones } from "./phones.ts";
 
-const dot = Buffer.from(
+const onePixelPng = Buffer.from(
   "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
   "base64",
 );
@@ -13,7 +13,7 @@ export async function openWith(page: Page, name: string): Promise<void> {
   await page.click(`.conversation-row:has-text("${name}") >> nth=0`);
   await page.waitForSelector(`.talk-page .title-bar >> text=${name}`);
 }
-/** Somebody with a conversation open. */
+/** Returns a function that opens the page of `account`, and there the conversation with `other`. */
 export const talkOf =
   (phones: Phones) =>
   async (account: keyof typeof names, other: keyof typeof names): Promise<Page> => {
@@ -30,10 +30,11 @@ export const back = async (page: Page) => {
   await page.goBack();
   await page.waitForSelector(".talk-page", { state: "detached" });
 };
+/** "Read" or "Unread" beside the user's latest message. */
 export const lastFlag = (page: Page) => page.locator(".message-flag").last();
-/** What it gives chooses the picture. */
+/** Opens the file dialog. Returns a function that chooses a picture in it. */
 export async function openPictures(page: Page): Promise<(name: string) => Promise<void>> {
   const [chooser] = await Promise.all([page.waitForEvent("filechooser"), page.click(".talk-bar .file-pick")]);
-  return (name) => chooser.setFiles({ name, mimeType: "image/png", buffer: dot });
+  return (name) => chooser.setFiles({ name, mimeType: "image/png", buffer: onePixelPng });
 }
 export const choosePicture = async (page: Page, name: string) => (await openPictures(page))(name);

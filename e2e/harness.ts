@@ -12,17 +12,17 @@ const quiet = ["--disable-quic", "--no-first-run", "--disable-background-network
 export const browserOptions = {
   executablePath: browserPath(),
   args: [...quiet, "--disable-sync"],
-  // phones keep the pages that were left in their memory
+  // phones have the back/forward cache, which Playwright turns off
   ignoreDefaultArgs: ["--disable-back-forward-cache"],
 };
 
 let viewsMove = false;
-/** Views slide in, and early taps are ignored, as they are for users. Call it once in a test file. */
+/** Keeps animations and the tap guard on, as for users. Call it once in a test file, outside the tests. */
 export function letViewsMove(): void {
   viewsMove = true;
 }
 
-/** Saves waiting: views and boxes show at once, and the client doesn't ignore taps on what has just appeared. */
+/** Turns off animations and the tap guard, so that tests needn't wait for them. Does nothing after `letViewsMove`. */
 export async function stopMotion(context: BrowserContext): Promise<void> {
   if (viewsMove) return;
   await context.addInitScript(() => {
@@ -36,18 +36,18 @@ export async function stopMotion(context: BrowserContext): Promise<void> {
   });
 }
 
-/** For tests that open pages in their own way; `closeBrowser` ends it. */
+/** The browser that all tests of a file share. `closeBrowser` closes it. */
 export function theBrowser(): Promise<Browser> {
   browser ??= chromium.launch(browserOptions);
   return browser;
 }
 
 export async function startServer(
-  others: string[] = [],
+  extraWebRoots: string[] = [],
   areas: ((company: Company) => Area)[] = [],
 ): Promise<PracticeServer> {
-  const webRoots = [...others, "dist"];
-  // each test would wait for pages that never come
+  const webRoots = [...extraWebRoots, "dist"];
+  // without a build, each test would fail only after its timeout
   if (!webRoots.every(existsSync)) throw new Error("Build the client first: npm run build -- --samples");
   return createPracticeServer({ webRoots, areas });
 }
@@ -55,12 +55,12 @@ export async function startServer(
 export interface Phone {
   page: Page;
   context: BrowserContext;
-  /** What the browser's console complained about. */
+  /** Errors and warnings in the browser's console. */
   complaints: string[];
 }
 
 export interface PhoneOptions {
-  /** Comes with a live session. */
+  /** Opens the page with a running session of this account. */
   account?: string;
   locale?: string;
   path?: string;
@@ -83,9 +83,9 @@ export async function openPhone(server: PracticeServer, options: PhoneOptions = 
   return { page, context, complaints };
 }
 
-/** What its routes still had to fetch is of no interest to anybody. */
+/** Ignores errors of intercepted requests that are still in flight. */
 export async function closePhone({ context }: Phone): Promise<void> {
-  for (const one of [context, ...context.pages()]) await one.unrouteAll({ behavior: "ignoreErrors" });
+  for (const target of [context, ...context.pages()]) await target.unrouteAll({ behavior: "ignoreErrors" });
   await context.close();
 }
 
@@ -94,5 +94,8 @@ export async function closeBrowser(): Promise<void> {
   browser = undefined;
 }
 
-/** The page may be gone before it could answer, and nothing says that another one comes. */
+/**
+ * Goes back without waiting for another page, as `page.goBack` would. The timeout lets `evaluate` return before the page is
+ * unloaded.
+ */
 export const pressBack = (page: Page): Promise<void> => page.evaluate("void setTimeout(() => history.back())");

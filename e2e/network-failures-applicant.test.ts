@@ -1,4 +1,4 @@
-/** The applicant, while everything fails: files of their own run side by side. */
+/** Actions of the applicant. In a file of its own, so that it runs in parallel. */
 import { testWithFailures } from "./network-failures.ts";
 import { withPhones } from "./phones.ts";
 

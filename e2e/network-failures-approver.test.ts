@@ -1,4 +1,4 @@
-/** The approver, and who writes to them, while everything fails: files of their own run side by side. */
+/** Actions of the approver. In a file of its own, so that it runs in parallel. */
 import { testWithFailures } from "./network-failures.ts";
 import { withPhones } from "./phones.ts";
 

@@ -1,12 +1,16 @@
-/**
- * What people do, while the connection and the server fail in every way: they read what happened, what they typed is
- * there, and the same tap does it in the end, once.
- */
+/** After each kind of network or server failure the user is told, no input is lost, and the next attempt succeeds. */
 import { expect, it } from "vitest";
 import { messagesOf } from "../server/areas/messages.ts";
 import type { Fault } from "../server/faults.ts";
 import { names, openWith, write } from "./conversations.ts";
-import { failures, foreignHtmlText, networkErrorText, tapUntilTimeout, testWithFailures } from "./network-failures.ts";
+import {
+  failures,
+  foreignHtmlText,
+  networkErrorText,
+  slowFailure,
+  tapUntilTimeout,
+  testWithFailures,
+} from "./network-failures.ts";
 import { withPhones } from "./phones.ts";
 import { typedText } from "./request-actions.ts";
 import { begin, field } from "./request-forms.ts";
@@ -15,21 +19,21 @@ const phones = withPhones();
 
 testWithFailures(phones, ["refresh a list", "open a request"]);
 
-it("a message stands in its conversation, and Retry brings it there once", async () => {
+it("a message that couldn't be sent stays in its conversation, and Retry sends it once", async () => {
   const page = await phones.open("employee");
   await openWith(page, names.manager);
-  for (const [name, fault, end] of failures.filter(([name]) => name !== "busy")) {
+  for (const [name, fault, outcome] of failures.filter(([name]) => name !== slowFailure)) {
     const text = `${name} ${typedText}`;
     const path = "/KVB/GEN/IM/SendTxt";
     phones.server.faults.add({ path, ...fault });
     if (fault.never) await tapUntilTimeout(page, path, () => write(page, text));
     else await write(page, text);
-    if (end === "told") {
+    if (outcome === "error") {
       const failed = page.locator(".message.failed", { hasText: text });
       expect(await failed.innerText()).not.toMatch(/\berr\./);
       phones.server.faults.clear();
       await failed.locator(".message-retry").click();
-    } else if (end === "back") {
+    } else if (outcome === "login") {
       await expect.poll(() => page.locator(".message-field").innerText()).toBe(text);
       await page.click(".talk-send");
     }
@@ -42,14 +46,14 @@ it("a message stands in its conversation, and Retry brings it there once", async
 });
 
 it.each<[string, Fault, RegExp]>([
-  ["busy", { status: 600 }, /The server is busy/],
-  ["an error without a word", { status: 500 }, networkErrorText],
-  ["an error with its text", { status: 500, helpId: "err.websvo.auth_cd" }, /wait 5 minutes/],
-  ["a connection lost", { silent: true, times: 20 }, networkErrorText],
-  ["a page of somebody else", { status: 200, body: "<html>Our hotel</html>" }, foreignHtmlText],
-  ["a page of a proxy", { status: 502, body: "<html>502 Bad Gateway</html>" }, foreignHtmlText],
-  ["no answer", { never: true }, networkErrorText],
-])("a login that fails keeps name and password: %s", async (_, fault, text) => {
+  ["a busy server", { status: 600 }, /The server is busy/],
+  ["an error without a reason", { status: 500 }, networkErrorText],
+  ["an error with a reason", { status: 500, helpId: "err.websvo.auth_cd" }, /wait 5 minutes/],
+  ["a lost request", { silent: true, times: 20 }, networkErrorText],
+  ["a captive portal's page", { status: 200, body: "<html>Wi-Fi login</html>" }, foreignHtmlText],
+  ["a proxy's error page", { status: 502, body: "<html>502 Bad Gateway</html>" }, foreignHtmlText],
+  ["no response", { never: true }, networkErrorText],
+])("a failed login keeps name and password: %s", async (_, fault, text) => {
   const { page } = await phones.openPhone();
   await page.fill("#idLoginUserName", "employee");
   await page.fill("#idLoginPs", "practice");
@@ -64,24 +68,24 @@ it.each<[string, Fault, RegExp]>([
   await page.waitForSelector("#idMainNavUL");
 });
 
-it("what comes with a first tap: without a network that is told, and the next tap brings it", async () => {
+it("a view that loads with the first tap reports a network error, and the next tap opens it", async () => {
   const page = await phones.open("employee");
   const scripts = /\/assets\/(settings|DateSheet)-/;
-  const tapInVainAndAgain = async (tap: () => Promise<void>, found: string) => {
+  const failAndRetry = async (tap: () => Promise<void>, openedView: string) => {
     await page.route(scripts, (route) => route.abort());
     await tap();
     await page.locator(".message-box", { hasText: networkErrorText }).locator("button.main").click();
     await page.unroute(scripts);
     await tap();
-    await page.waitForSelector(found);
+    await page.waitForSelector(openedView);
   };
-  await tapInVainAndAgain(() => page.click("[aria-label='System Settings']"), "text=Change Language");
+  await failAndRetry(() => page.click("[aria-label='System Settings']"), "text=Change Language");
   await page.goBack();
   await begin(page, "请假");
-  await tapInVainAndAgain(() => page.click(field("Leave Info_Begin Day")), ".van-picker");
+  await failAndRetry(() => page.click(field("Leave Info_Begin Day")), ".van-picker");
 });
 
-it("a start that meets a proxy's page says so in the same words", async () => {
+it("a proxy's error page during the start is reported without its text, and the start can be retried", async () => {
   const { page } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
   phones.server.faults.add({ path: "/KVB/LCore/Self/Get", status: 502, body: "<html>502 Bad Gateway</html>" });
   await page.goto(`${phones.server.url}/mobile/main.html`);

@@ -1,4 +1,4 @@
-/** The ways in which the connection and the server fail, and what people meet then. */
+/** Performs actions while the connection or the server fails in different ways. */
 import type { Page, Response } from "playwright-core";
 import { expect, it } from "vitest";
 import type { Fault } from "../server/faults.ts";
@@ -7,35 +7,39 @@ import { type Action, requestActions, typedText } from "./request-actions.ts";
 
 export const networkErrorText = /Network failure|ERR_CONNECTION_REFUSED/;
 export const foreignHtmlText = /did not come from the company's server/;
-type End = "done" | "told" | "back";
-type Failure = [name: string, fault: Fault, end: End, text?: RegExp];
+/** "succeeds": the client retries by itself. "login": the page goes to the login page and returns. */
+type Outcome = "succeeds" | "error" | "login";
+type Failure = [name: string, fault: Fault, outcome: Outcome, errorText?: RegExp];
+/** Takes seconds, because the client retries several times. */
+export const slowFailure = "a server that stays busy";
 export const failures: Failure[] = [
-  ["busy for a moment", { status: 600, times: 2 }, "done"],
-  ["late", { delay: 400 }, "done"],
-  ["busy", { status: 600, times: 12 }, "told", /Network failure|The server is busy/],
-  ["a session that is over", { status: 401, helpId: "err.websvo.invalid_session" }, "back"],
-  ["a host without the service", { status: 410 }, "told"],
-  ["an error without a word", { status: 500 }, "told"],
+  ["a server that is busy for a moment", { status: 600, times: 2 }, "succeeds"],
+  ["a slow response", { delay: 400 }, "succeeds"],
+  [slowFailure, { status: 600, times: 12 }, "error", /Network failure|The server is busy/],
+  ["an expired session", { status: 401, helpId: "err.websvo.invalid_session" }, "login"],
+  ["a host without the service", { status: 410 }, "error"],
+  ["an error without a reason", { status: 500 }, "error"],
   [
-    "an error with its text",
+    "an error with a reason",
     { status: 500, helpId: "err.websvo.no_right", body: "why" },
-    "told",
+    "error",
     /You may not do this/,
   ],
-  ["a page of somebody else", { status: 200, body: "<html>Our hotel</html>" }, "told", foreignHtmlText],
-  ["a page of a proxy", { status: 502, body: "<html>502 Bad Gateway</html>" }, "told", foreignHtmlText],
-  ["a connection lost on the way there", { silent: true, times: 20 }, "told", networkErrorText],
-  ["a connection lost on the way back", { silent: true, times: 20, afterwards: true }, "told", networkErrorText],
-  ["no answer", { never: true, afterwards: true }, "told", /No answer from the server yet/],
+  ["a captive portal's page", { status: 200, body: "<html>Wi-Fi login</html>" }, "error", foreignHtmlText],
+  ["a proxy's error page", { status: 502, body: "<html>502 Bad Gateway</html>" }, "error", foreignHtmlText],
+  ["a lost request", { silent: true, times: 20 }, "error", networkErrorText],
+  ["a lost response", { silent: true, times: 20, afterwards: true }, "error", networkErrorText],
+  ["no response", { never: true, afterwards: true }, "error", /No answer from the server yet/],
 ];
 
-/** A page that begins anew takes its time on a busy machine. */
-const reachLogin = (page: Page) =>
+const waitForLoginPage = (page: Page) =>
   page.waitForEvent("framenavigated", { predicate: (frame) => frame.url().includes("/login.html") });
 
 /**
- * The minute in which no answer comes begins when the request is on its way, however busy the machine is; where the
- * server counts what has come, when it has. A sign of life that the page hears of late begins it anew.
+ * Taps, and then moves the page's clock until the client reports a timeout.
+ *
+ * The clock starts only when the request has been sent and, if `count` is given, performed by the server. If the page
+ * notices progress of the request later, its timeout starts again, so another minute may pass.
  */
 export async function tapUntilTimeout(
   page: Page,
@@ -43,77 +47,78 @@ export async function tapUntilTimeout(
   tap: () => Promise<unknown>,
   count?: () => number,
 ): Promise<void> {
-  // that clock begins at 0: what guards the last tap would go on for ever
+  // the new clock begins at 0, but the tap guard compares it with the time of the last tap
   const now = await page.evaluate(() => performance.now());
   await page.clock.install();
   await page.clock.fastForward(now + 500);
   await Promise.all([page.waitForRequest((request) => request.url().includes(path)), tap()]);
   if (count) await expect.poll(count).toBe(1);
-  const told = page.locator(".message-box, .message.failed");
-  const waitInVain = async () => {
+  const errors = page.locator(".message-box, .message.failed");
+  const waitOneMinute = async () => {
     await page.clock.runFor(61_000);
-    return told.count();
+    return errors.count();
   };
-  await expect.poll(waitInVain).toBe(1);
+  await expect.poll(waitOneMinute).toBe(1);
 }
 
-async function performWithFault(
+/** Performs the action with one failure: the user is told, no input is lost, and the next tap succeeds. */
+async function performWithFailure(
   { server }: Phones,
   page: Page,
   action: Action,
-  [, fault, end, text = networkErrorText]: Failure,
+  [, fault, outcome, errorText = networkErrorText]: Failure,
 ): Promise<void> {
-  const { path, prepare, tap, doneSelector, count } = action;
+  const { path, prepare, tap, doneSelector, inputSelector, count } = action;
   await prepare(page);
   server.faults.add({ path, ...fault });
-  // the page that still stands there meanwhile is on its way out
-  const isBack = end === "back" && reachLogin(page).then(() => page.waitForURL("**/main.html*"));
-  const isGood = (reply: Response) => reply.url().includes(path) && reply.status() === 200;
-  const isRenewed = end === "done" && page.waitForResponse(isGood);
+  // the login page first: until then the main page's address is still there
+  const hasReturned = outcome === "login" && waitForLoginPage(page).then(() => page.waitForURL("**/main.html*"));
+  const isSuccess = (response: Response) => response.url().includes(path) && response.status() === 200;
+  const hasSucceeded = outcome === "succeeds" && page.waitForResponse(isSuccess);
   if (fault.never) await tapUntilTimeout(page, path, () => tap(page), count);
   else await tap(page);
-  await isBack;
-  // what it renews has stood there before
-  await isRenewed;
-  if (end === "told") {
-    const told = await page.locator(".message-box", { hasText: text }).innerText();
-    expect(told).not.toMatch(/\berr\.|undefined|null|\[object/);
+  await hasReturned;
+  // the response, because `doneSelector` may match before, for example when a list is refreshed
+  await hasSucceeded;
+  if (outcome === "error") {
+    const error = await page.locator(".message-box", { hasText: errorText }).innerText();
+    expect(error).not.toMatch(/\berr\.|undefined|null|\[object/);
     await page.click(".message-box button.main");
     await page.waitForSelector(".message-box", { state: "detached" });
   }
   server.faults.clear();
-  if (end !== "done" && !(fault.afterwards && action.noticesSuccess)) {
-    // there the request is open again
-    if (end === "back" && count) await page.waitForSelector(action.inputSelector ?? ".request-view");
-    if (action.inputSelector) await expect.poll(() => page.inputValue(action.inputSelector!)).toBe(typedText);
-    else if (end === "back" && !count) {
+  if (outcome !== "succeeds" && !(fault.afterwards && action.noticesSuccess)) {
+    // after the login, the request is open again
+    if (outcome === "login" && count) await page.waitForSelector(inputSelector ?? ".request-view");
+    if (inputSelector) await expect.poll(() => page.inputValue(inputSelector)).toBe(typedText);
+    else if (outcome === "login" && !count) {
       await page.waitForSelector("#idListRequestAndApproval");
       await prepare(page);
     }
-    if (end !== "back" || !action.resumesAfterLogin) await tap(page);
+    if (outcome !== "login" || !action.resumesAfterLogin) await tap(page);
   }
   await page.waitForSelector(doneSelector);
-  // a file that is chosen again is another file
-  const isAnother = fault.afterwards && path.includes("/ATT/");
-  if (count) await expect.poll(count).toBe(isAnother ? 2 : 1);
+  // the server has the file of the first tap, and a file that is chosen again counts as another one
+  const isSecondFile = fault.afterwards && path.includes("/ATT/");
+  if (count) await expect.poll(count).toBe(isSecondFile ? 2 : 1);
   expect(await page.locator(".message-box").count()).toBe(0);
 }
 
-/** Where most is at stake everything is tried; of the rest every second fault, in turn, and none that takes seconds. */
-const fullyTested = ["submit", "approve", "comment", "upload"];
+/** Tested with all failures. To save time, other actions are tested with every second one, and not with the slow one. */
+const importantActions = ["submit", "approve", "comment", "upload"];
 
 export function testWithFailures(phones: Phones, names: readonly string[]): void {
   const actions = requestActions(phones);
   it.each(names)(
-    "%s",
+    "%s: each failure is reported or retried, the input stays, and the action is performed once",
     async (name) => {
       const action = actions[name]!;
       const page = await phones.open(action.account ?? "employee");
-      const turn = Object.keys(actions).indexOf(name) % 2;
-      const isSample = (fault: string, index: number) => index % 2 === turn && fault !== "busy";
-      const met = failures.filter(([fault], index) => fullyTested.includes(name) || isSample(fault, index));
-      for (const failure of met) {
-        await performWithFault(phones, page, action, failure).catch((error) => {
+      const parity = Object.keys(actions).indexOf(name) % 2;
+      const isSample = (failure: string, index: number) => index % 2 === parity && failure !== slowFailure;
+      const tested = failures.filter(([failure], index) => importantActions.includes(name) || isSample(failure, index));
+      for (const failure of tested) {
+        await performWithFailure(phones, page, action, failure).catch((error) => {
           throw new Error(`${failure[0]}: ${error.message}`);
         });
       }

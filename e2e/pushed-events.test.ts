@@ -1,35 +1,35 @@
-/** What happens elsewhere shows here by itself, also when the connection or the server has been away. */
+/** The page keeps receiving pushed events after the connection or the server has failed. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { createPracticeServer, type PracticeServer } from "../server/practice.ts";
 import { noPush, todosOf } from "../server/todos.ts";
 import { closeBrowser, openPhone, startServer } from "./harness.ts";
 
-const wait = "/KVB/LCore/Wait";
+const longPoll = "/KVB/LCore/Wait";
 const employee = 1;
 const todo = { owner: employee, type: 66307, target: employee, content: {} };
 const badge = (page: Page) => page.locator("#idMainNavLoginUserTodoCount");
 const countOf = async (page: Page): Promise<number> => Number(await badge(page).textContent());
-/** The badge shows no exact number of many. */
-const nothingToDo = ({ company }: PracticeServer) => todosOf(company).remove(() => true, noPush);
+/** Removes all to-dos, because the badge shows many only as "20+". */
+const removeTodos = ({ company }: PracticeServer) => todosOf(company).remove(() => true, noPush);
 
 async function withServer(run: (server: PracticeServer) => Promise<void>): Promise<void> {
   const server = await startServer();
-  nothingToDo(server);
+  removeTodos(server);
   await run(server).finally(async () => {
     await closeBrowser();
     await server.close();
   });
 }
 
-it("a connection that stays open and silent is given up, and the next one brings the news", () =>
+it("a long poll on a dead connection times out, and the next one receives the events", () =>
   withServer(async (server) => {
     const { page } = await openPhone(server, { account: "employee", path: "/mobile/settings.json" });
     await page.clock.install();
-    server.faults.add({ path: wait, never: true });
-    const asked = page.waitForRequest((request) => request.url().includes(wait));
+    server.faults.add({ path: longPoll, never: true });
+    const isPolling = page.waitForRequest((request) => request.url().includes(longPoll));
     await page.goto(`${server.url}/mobile/main.html`);
-    await asked;
+    await isPolling;
     todosOf(server.company).add(todo, (...event) => server.events.push(...event));
     await page.waitForTimeout(500);
     expect(await countOf(page)).toBe(0);
@@ -37,20 +37,20 @@ it("a connection that stays open and silent is given up, and the next one brings
     await expect.poll(() => countOf(page)).toBe(1);
   }));
 
-it("after a restart of the server, whose numbers begin again, the lists are read anew", () =>
+it("after a restart of the server, whose event numbers start again, the lists refresh", () =>
   withServer(async (server) => {
     const { page, context } = await openPhone(server, { account: "employee" });
     for (let count = 0; count < 9; count += 1) server.events.push(employee, "Test", "");
     await page.waitForSelector("#idListRequestAndApproval");
     await expect.poll(() => server.events.hasListeners).toBe(true);
     await server.close();
-    const again = await createPracticeServer({ port: Number(new URL(server.url).port), webRoots: ["dist"] });
+    const restarted = await createPracticeServer({ port: Number(new URL(server.url).port), webRoots: ["dist"] });
     const session = (await context.cookies()).find(({ name }) => name === "QXFE_SID")!.value;
-    again.sessions.open(again.company.people.get(employee)!, false, session);
-    nothingToDo(again);
-    // an event that nobody has waited for
-    todosOf(again.company).add(todo, noPush);
+    restarted.sessions.open(restarted.company.people.get(employee)!, false, session);
+    removeTodos(restarted);
+    // without an event, so that only a refresh can show it
+    todosOf(restarted.company).add(todo, noPush);
     await expect.poll(() => countOf(page)).toBe(1);
     await page.close();
-    await again.close();
+    await restarted.close();
   }));

@@ -1,4 +1,4 @@
-/** What people do with requests, each thing up to the tap that does it: for tests of what may go wrong with it. */
+/** Actions on requests, for tests in which the last tap or its request goes wrong. */
 import type { Page } from "playwright-core";
 import { expect } from "vitest";
 import { type Request, requestsOf, State } from "../server/requests.ts";
@@ -6,81 +6,84 @@ import { noPush } from "../server/todos.ts";
 import { values } from "../server/trees.ts";
 import { CConfig } from "../src/core/config.ts";
 import type { Phones } from "./phones.ts";
+import { tapBar } from "./request-forms.ts";
 
 interface Panel {
   iCurWf: { stId: string };
   OnEditWfe(id: string, o: object): Promise<void>;
   ActiveMain(): void;
 }
-/** On the page. */
+/** A global of the page. */
 declare const app: { IMPL: { BASE: { GetWorkFlowMainPnl(): Panel | null } } };
 
 export interface Action {
+  /** "employee" by default. */
   account?: string;
+  /** Path of the HTTP request that performs the action. */
   path: string;
-  /** Goes to where one tap does it, with everything typed. */
+  /** Opens the view and fills it in, so that only `tap` is missing. */
   prepare(page: Page): Promise<void>;
   tap(page: Page): Promise<void>;
-  /** What was typed or chosen shows, while it is not done. */
+  /** The text field that `prepare` has filled in with `typedText`. */
   inputSelector?: string;
+  /** Matches when the action has succeeded. */
   doneSelector: string;
-  /** Whoever has got no answer sees that it is done, and taps no more. */
+  /** If the response is lost, the client finds out that the action has succeeded. */
   noticesSuccess?: true;
-  /** It is on its way again by itself when its user has logged in anew. */
+  /** The client repeats the action by itself after a new login. */
   resumesAfterLogin?: true;
-  /** How often it has happened on the server. */
+  /** Returns how many times the server has performed the action. */
   count?(): number;
 }
 
 export const typedText = "in the tunnel";
 const lists = ".request-lists >> visible=true";
 
-/** The names by which tests reach it come after the main list, and after all types of requests. */
+/** Waits for the globals through which tests open requests. They load after the main list and all request types. */
 const waitForPanel = (page: Page) =>
   expect.poll(() => page.evaluate("Boolean(globalThis.app?.IMPL?.BASE.GetWorkFlowMainPnl?.())")).toBe(true);
 
-/** Who enters the lists has them brought up to date: a fault would meet that first. Types add to what rows tell. */
+/** Waits until the lists have refreshed themselves: otherwise that would meet the failure that a test adds next. */
 export async function waitForLists(page: Page): Promise<void> {
   await waitForPanel(page);
-  const asked = (await page.requests()).filter((one) => one.url().includes("/WFE/RetriveList"));
-  await Promise.all(asked.map((one) => one.response()));
+  const reads = (await page.requests()).filter((request) => request.url().includes("/WFE/RetriveList"));
+  await Promise.all(reads.map((request) => request.response()));
 }
 
 export function requestActions(phones: Phones): Record<string, Action> {
-  const book = () => requestsOf(phones.server.company);
+  const requests = () => requestsOf(phones.server.company);
   const person = (id: number) => phones.server.company.people.get(id)!;
-  const own = () => book().list(person(1), { nExportFor: 0 });
-  const word = (page: Page, text: string) => page.click(`.bottom-bar >> visible=true >> text="${text}"`);
+  const ownRequests = () => requests().list(person(1), { nExportFor: 0 });
 
   let request: Request;
-  function file(state: number): Request {
+  function createRequest(state: number): Request {
     const acting = { user: person(1), push: noPush };
-    const scheme = book().schemes.find(({ name }) => name === "办公用品申请")!;
-    request = book().create(acting, scheme.id);
-    const step = state === State.preparing ? "save" : "submit";
-    book()[step](acting, request.id, values({ 用品: { 名称: "打印纸", 数量: 1 } }));
+    const scheme = requests().schemes.find(({ name }) => name === "办公用品申请")!;
+    request = requests().create(acting, scheme.id);
+    const saveOrSubmit = state === State.preparing ? "save" : "submit";
+    requests()[saveOrSubmit](acting, request.id, values({ 用品: { 名称: "打印纸", 数量: 1 } }));
     if (state !== State.preparing) request.state = state;
     return request;
   }
 
   async function open(page: Page, state: number): Promise<void> {
-    const { id } = file(state);
+    const { id } = createRequest(state);
     await waitForPanel(page);
     await page.evaluate((one) => app.IMPL.BASE.GetWorkFlowMainPnl()!.OnEditWfe(one, { bIsNeedSetActive: true }), id);
-    // what was open before is on its way out
+    // the view of the request before may still slide out
     await expect.poll(() => page.evaluate(() => app.IMPL.BASE.GetWorkFlowMainPnl()!.iCurWf.stId)).toBe(id);
     await expect.poll(() => page.locator(".request-view").count()).toBe(1);
-    // people tap their way here: what has just come where the last tap was takes none
+    // a tap elsewhere: the tap guard ignores taps on what has just appeared under the last one
     await page.click(".request-view .title-bar >> text=Info");
   }
 
-  const submit = (page: Page) => word(page, "Submit");
+  const submit = (page: Page) => tapBar(page, "Submit");
   const decide = (result: "Approve" | "Reject"): Action => ({
     account: "manager",
     path: "/KVB/GEN/WFE/Approve",
     async prepare(page) {
       await open(page, State.submitted);
-      await word(page, "Approve...");
+      await tapBar(page, "Approve...");
       await page.click(`.results >> text=${result}`);
       await page.fill(".approve-page textarea", typedText);
     },
@@ -90,7 +93,7 @@ export function requestActions(phones: Phones): Record<string, Action> {
     count: () => request.decisions.length,
   });
 
-  let before = 0;
+  let countBefore = 0;
   async function openLists(page: Page): Promise<void> {
     await waitForPanel(page);
     if (await page.locator("#idListRequestAndApproval").isVisible()) await page.click("#idListRequestAndApproval");
@@ -104,8 +107,8 @@ export function requestActions(phones: Phones): Record<string, Action> {
       path: "/KVB/GEN/WFE/Create",
       async prepare(page) {
         await openLists(page);
-        before = own().length;
-        await word(page, "New Request");
+        countBefore = ownRequests().length;
+        await tapBar(page, "New Request");
         await page.click("#idEditWorkFlowScheme");
         await page.click(".pick-page >> text=办公用品申请");
         await page.fill('[data-field="用品_名称"] input', "打印纸");
@@ -114,7 +117,7 @@ export function requestActions(phones: Phones): Record<string, Action> {
       tap: submit,
       inputSelector: "textarea[name=Remarks]",
       doneSelector: lists,
-      count: () => own().length - before,
+      count: () => ownRequests().length - countBefore,
     },
     save: {
       path: "/KVB/GEN/WFE/SaveDraft",
@@ -122,7 +125,7 @@ export function requestActions(phones: Phones): Record<string, Action> {
         await open(page, State.preparing);
         await page.fill("textarea[name=Remarks]", typedText);
       },
-      tap: (page) => word(page, "Save"),
+      tap: (page) => tapBar(page, "Save"),
       inputSelector: "textarea[name=Remarks]",
       doneSelector: lists,
       count: () => Number(request.remarks === typedText),
@@ -150,17 +153,17 @@ export function requestActions(phones: Phones): Record<string, Action> {
       },
       doneSelector: lists,
       noticesSuccess: true,
-      count: () => Number(!own().includes(request)),
+      count: () => Number(!ownRequests().includes(request)),
     },
     renew: {
       path: "/KVB/GEN/WFE/Create",
       async prepare(page) {
         await open(page, State.rejected);
-        before = own().length;
+        countBefore = ownRequests().length;
       },
-      tap: (page) => word(page, "Renew from this"),
+      tap: (page) => tapBar(page, "Renew from this"),
       doneSelector: '.request-view .bottom-bar >> text="Submit"',
-      count: () => own().length - before,
+      count: () => ownRequests().length - countBefore,
     },
     comment: {
       path: "/KVB/GEN/WFE/DIZ/PostMsg",

@@ -3,7 +3,7 @@ import type { Page } from "playwright-core";
 import { beforeEach, expect, it } from "vitest";
 import { messagesOf } from "../server/areas/messages.ts";
 import { requestsOf, State } from "../server/requests.ts";
-import { names, openWith } from "./conversations.ts";
+import { names, openWith, write } from "./conversations.ts";
 import { pressBack } from "./harness.ts";
 import { withPhones } from "./phones.ts";
 import { begin, tapBar } from "./request-forms.ts";
@@ -227,6 +227,20 @@ it("the page starts with unsaved input of another version", async () => {
   await page.evaluate(() => sessionStorage.setItem(`input 1 ${location.origin}`, "{}"));
   await page.goto(`${phones.server.url}/mobile/main.html`);
   await page.waitForSelector("#idListRequestAndApproval");
+});
+
+it("after a time zone change the page reloads with the new local times, and restores the conversation", async () => {
+  const page = await phones.open("manager");
+  await openWith(page, names.employee);
+  await write(page, "landed");
+  const times = page.locator(".message.own .message-time");
+  const before = await times.last().innerText();
+  await field(page).pressSequentially(half);
+  const browser = await page.context().newCDPSession(page);
+  await browser.send("Emulation.setTimezoneOverride", { timezoneId: "Asia/Kathmandu" });
+  await page.waitForEvent("load");
+  await expect.poll(() => field(page).innerText()).toBe(half);
+  expect(await times.last().innerText()).not.toBe(before);
 });
 
 it("changing the theme waits for a message in flight", async () => {
