@@ -15,18 +15,21 @@ async function openPayslips(account: string): Promise<Page> {
   return page;
 }
 
-/** All days in the order in which they come by on the way to the last one. The third page fails at first. */
-async function readOn(page: Page, isUp: boolean, last: string): Promise<string[]> {
+/**
+ * Scrolls through the whole list until the day `last` shows. Returns all days in the order in which they appeared. The third
+ * page fails to load at first.
+ */
+async function scrollThroughList(page: Page, isUpwards: boolean, last: string): Promise<string[]> {
   const shown = async () => {
     const days = await page.locator("#idMainPayRollPnl .record-title strong").allInnerTexts();
-    return isUp ? days.reverse() : days;
+    return isUpwards ? days.reverse() : days;
   };
   const seen = await shown();
-  for (let turn = 1; !seen.includes(last); turn += 1) {
+  for (let pageNumber = 1; !seen.includes(last); pageNumber += 1) {
     const end = seen.at(-1)!;
-    if (turn === 3) phones.server.faults.add({ path: `${calls}/SVO/Payroll/RetriveList`, status: 500 });
-    await page.locator("#idPayRollIFramePanel").evaluate((view, y) => view.scrollTo(0, y), isUp ? 0 : 1e6);
-    if (turn === 3) {
+    if (pageNumber === 3) phones.server.faults.add({ path: `${calls}/SVO/Payroll/RetriveList`, status: 500 });
+    await page.locator("#idPayRollIFramePanel").evaluate((view, y) => view.scrollTo(0, y), isUpwards ? 0 : 1e6);
+    if (pageNumber === 3) {
       await page.waitForSelector("text=More...");
       expect((await shown()).at(-1)).toBe(end);
       await page.click("text=More...");
@@ -38,8 +41,8 @@ async function readOn(page: Page, isUp: boolean, last: string): Promise<string[]
   return seen;
 }
 
-it("people read all that they were paid, whatever fails in between, and nobody else's", async () => {
-  // the tables of settings are not missed here
+it("users can read all their own payslips, even if some requests fail, and nobody else's", async () => {
+  // this view doesn't need the tables of settings
   phones.server.faults.add({ path: `${calls}/BatchRetriveList`, status: 500 });
   const page = await openPayslips("employee");
   const newest = new Date(`${await page.locator(".payslip strong >> nth=0").innerText()}T00:00:00Z`);
@@ -47,28 +50,28 @@ it("people read all that they were paid, whatever fails in between, and nobody e
     const day = Date.UTC(newest.getUTCFullYear(), newest.getUTCMonth() - ago, newest.getUTCDate());
     return new Date(day).toISOString().slice(0, 10);
   });
-  expect(await readOn(page, false, paid.at(-1)!)).toEqual(paid);
-  // the list has let go of the newest ones meanwhile
-  expect(await readOn(page, true, paid[0]!)).toEqual(paid.toReversed());
+  expect(await scrollThroughList(page, false, paid.at(-1)!)).toEqual(paid);
+  // the list has dropped the newest rows, and loads them again
+  expect(await scrollThroughList(page, true, paid[0]!)).toEqual(paid.toReversed());
 
   await page.click(`.payslip:has-text("${paid[9]}")`);
   await page.waitForSelector(".salary-rows >> text=/^基本工资/");
   const scrollTop = () => page.locator("#idPayRollIFramePanel").evaluate((view) => view.scrollTop);
-  const place = await scrollTop();
-  expect(place).toBeGreaterThan(500);
+  const position = await scrollTop();
+  expect(position).toBeGreaterThan(500);
   await page.goBack();
   await page.waitForSelector("#idPayRollDetailPnl", { state: "detached" });
-  expect(await scrollTop()).toBe(place);
+  expect(await scrollTop()).toBe(position);
   await page.click("[aria-label=Refresh]");
   await expect.poll(scrollTop).toBe(0);
 
-  const others = await openPayslips("manager");
-  const id = await others.evaluate(`${manager}.RetriveList().then(({ value }) => value[0].nId)`);
-  const read = (from: Page) => from.evaluate(`${manager}.GetById("${id}").then(({ bOk }) => bOk)`);
-  expect([await read(others), await read(page)]).toEqual([true, false]);
+  const managerPage = await openPayslips("manager");
+  const id = await managerPage.evaluate(`${manager}.RetriveList().then(({ value }) => value[0].nId)`);
+  const canRead = (from: Page) => from.evaluate(`${manager}.GetById("${id}").then(({ bOk }) => bOk)`);
+  expect([await canRead(managerPage), await canRead(page)]).toEqual([true, false]);
 });
 
-it("a salary adjustment is left to the computer", async () => {
+it("a salary adjustment only refers to the desktop version", async () => {
   const page = await phones.open("employee");
   await begin(page, "调薪申请");
   await page.waitForSelector(".message-box >> text=Please login to the desktop version to continue");

@@ -9,7 +9,7 @@ import { field, pickAll, picked, pickFound, tapBar } from "./request-forms.ts";
 const phones = withPhones();
 const { open } = phones;
 
-async function begin(page: Page, scheme: string): Promise<void> {
+async function openNewRequest(page: Page, scheme: string): Promise<void> {
   await page.click("#idListRequestAndApproval");
   await page.click("text=My Requests");
   await tapBar(page, "New Request");
@@ -22,16 +22,16 @@ async function submit(page: Page): Promise<void> {
   await page.waitForSelector(".request-lists");
 }
 
-/** Decides without a page. */
-function agree(id: number, form = new CConfig()): void {
+/** Approves the user's first waiting request directly on the server. */
+function approveWithoutPage(id: number, form = new CConfig()): void {
   const { company, events } = phones.server;
-  const acting = { user: company.people.get(id)!, push: events.push.bind(events) };
-  const [waiting] = requestsOf(company).list(acting.user, { nExportFor: 1 });
-  requestsOf(company).decide(acting, waiting!.id, { result: 0, comments: "", form });
+  const actor = { user: company.people.get(id)!, push: events.push.bind(events) };
+  const [waiting] = requestsOf(company).list(actor.user, { nExportFor: 1 });
+  requestsOf(company).decide(actor, waiting!.id, { result: 0, comments: "", form });
 }
 
-/** Writes the second record, decides to hire, and tries to reject. */
-async function judge(page: Page): Promise<void> {
+/** Fills in the second interview record and the decision to hire, and then tries to reject the request. */
+async function decideInterview(page: Page): Promise<void> {
   await page.click("#idListRequestAndApproval");
   await page.click("text=My Approvals");
   await page.click(".record >> text=面试流程");
@@ -49,21 +49,21 @@ interface Postings {
   GetListInfo(): string[][];
   InternalApplyForOnDuty(query: object): Promise<unknown>;
 }
-interface PageNames {
+interface PageGlobals {
   app?: { IMPL?: { BASE?: { GetMdlMgr?(): { mdlStaffingMgr?: { GetJobPostingMgr(): Postings | undefined } } } } };
 }
-const postingsOf = () => (globalThis as PageNames).app?.IMPL?.BASE?.GetMdlMgr?.().mdlStaffingMgr?.GetJobPostingMgr();
+const postingsOf = () => (globalThis as PageGlobals).app?.IMPL?.BASE?.GetMdlMgr?.().mdlStaffingMgr?.GetJobPostingMgr();
 
-it("new people are asked for, somebody applies, is interviewed, and hired once", async () => {
+it("from a requisition to a hire: an employee applies for the posting, is interviewed, and can be hired only once", async () => {
   const manager = await open("manager");
-  await begin(manager, "招聘申请");
+  await openNewRequest(manager, "招聘申请");
   await pickAll(manager, { "Job Requstion_Department": "销售部", "Job Requstion_JobPos": "销售代表 [S01]" });
   await pickAll(manager, { "Job Requstion_Site": "上海" });
   await manager.fill(`${field("Job Requstion_Hire Count")} input`, "5");
   await manager.waitForSelector(`${field("Job Requstion_DisplayUnscheduledHireCount")} >> text=3`);
   await submit(manager);
-  agree(4);
-  agree(3);
+  approveWithoutPage(4);
+  approveWithoutPage(3);
   const employee = await open("employee");
   const postings = await employee.waitForFunction(postingsOf);
   await postings.evaluate(async (all) => {
@@ -75,9 +75,9 @@ it("new people are asked for, somebody applies, is interviewed, and hired once",
   await manager.waitForSelector("text=林悦 has applied 销售代表");
 
   const hr = await open("hr");
-  await begin(hr, "面试流程");
+  await openNewRequest(hr, "面试流程");
   await pickAll(hr, { "Interview Info_JobPosting": "销售代表", "Interview Info_CandiID": "林悦" });
-  // the next posting doesn't come: the first one stays, with its candidate
+  // the next posting can't be loaded: the previous one is restored with its candidate
   phones.server.faults.add({ path: "/KVB/DAPI/HR/STF/SVO/JobPosting/Get", status: 500, helpId: "err.websvo.unknown" });
   await pickAll(hr, { "Interview Info_JobPosting": "大客户经理 36" });
   await hr.click(".message-box >> text=OK");
@@ -86,13 +86,13 @@ it("new people are asked for, somebody applies, is interviewed, and hired once",
   await hr.click(field("nameInterviewSpecialInterviewer_01"));
   await pickFound(hr, "陈悦");
   await submit(hr);
-  agree(4);
+  approveWithoutPage(4);
   const record = new CConfig();
   record.WriteDouble("Interview Record", "Score", 4);
-  // the one who was named
-  agree(2, record);
+  // the interviewer who was chosen above
+  approveWithoutPage(2, record);
   await hr.goBack();
-  await judge(hr);
+  await decideInterview(hr);
   await hr.click(".message-box:has-text('Could not reject an interview process') >> text=OK");
   await hr.click(".approve-page .result-0");
   await hr.click(".approve-page >> text=OK");
@@ -101,7 +101,7 @@ it("new people are asked for, somebody applies, is interviewed, and hired once",
   const { company } = phones.server;
   const [interview] = requestsOf(company).list(company.people.get(3)!, { nExportFor: 0, nWfType: 67105 });
   await hr.goBack();
-  await begin(hr, "录用申请");
+  await openNewRequest(hr, "录用申请");
   await pickAll(hr, { "Interview Info_Precursor": FormatBigId(interview!.id) });
   await hr.waitForSelector(`${field("HireInfo_CandiName")} >> text=林悦`);
   await pickAll(hr, {
@@ -111,13 +111,13 @@ it("new people are asked for, somebody applies, is interviewed, and hired once",
   });
   await pickAll(hr, { "Hire Info_Status": "On duty", "Hire Info_Type": "全职" });
   await submit(hr);
-  agree(4);
+  approveWithoutPage(4);
   const [hire] = requestsOf(company).list(company.people.get(3)!, { nExportFor: 0, nWfType: 67106 });
   const score = hire!.form.ReadDouble("Interview Info", "Score");
   expect([hire!.state, score, hire!.form.ReadString("Hire Info", "!JobPosting")]).toEqual([3, 4.25, "销售代表"]);
 
   await hr.goBack();
-  await begin(hr, "录用申请");
+  await openNewRequest(hr, "录用申请");
   await hr.click(field("Interview Info_Precursor"));
   await hr.waitForSelector(".choice-sheet");
   expect(await hr.locator(".choice-sheet").innerText()).not.toContain(FormatBigId(interview!.id));

@@ -6,12 +6,12 @@ import { approve, begin, field, picked, pickFound, tapBar } from "./request-form
 const phones = withPhones();
 const { open } = phones;
 
-async function find(page: Page, name: string, text: string): Promise<void> {
+async function choose(page: Page, name: string, text: string): Promise<void> {
   await page.click(field(`Register Info_${name}`));
   await pickFound(page, text);
 }
 
-it("a search goes on in the trainings that come later; what was chosen can be none again", async () => {
+it('a search continues in trainings that load later; the choice can be cleared with "<None>"', async () => {
   const page = await open("employee");
   await begin(page, "培训报名");
   const training = field("Register Info_LessonID");
@@ -35,7 +35,7 @@ interface Lessons {
 interface Client {
   app?: { IMPL?: { BASE?: { GetMdlMgr?(): { mdlTrnMgr?: { GetLessonMgr(): Lessons } } } } };
 }
-/** As pages on a computer reach them. */
+/** The manager of lessons, reached through the page's globals, as third-party code does. */
 const lessonsOf = async (page: Page) =>
   (await page.waitForFunction(() =>
     (globalThis as Client).app?.IMPL?.BASE?.GetMdlMgr?.().mdlTrnMgr?.GetLessonMgr(),
@@ -43,17 +43,17 @@ const lessonsOf = async (page: Page) =>
 const countIn = (lessons: JSHandle<Lessons>, id: string): Promise<number> =>
   lessons.evaluate(async (all, lesson) => (await all.GetById(lesson)).value.nRegistrated, id);
 
-it("somebody registers a colleague, whose training counts one more and asks for feedback in the end", async () => {
+it("an approved registration of a colleague counts for the training, which later asks them for feedback", async () => {
   const employee = await open("employee");
   await begin(employee, "培训报名");
-  await find(employee, "Employee", "陈悦");
+  await choose(employee, "Employee", "陈悦");
   await employee.click(field("Register Info_LessonID"));
   const choices = employee.locator(".choice-sheet >> text=/精益生产 .7274/");
   const id = (await choices.first().innerText()).replace(/\D/g, "");
   await choices.first().click();
   await employee.waitForSelector(`${field("_HostLocation")} >> text=上海`);
-  await find(employee, "Pay Department", "销售部");
-  await find(employee, "Cost Center", "销售费用");
+  await choose(employee, "Pay Department", "销售部");
+  await choose(employee, "Cost Center", "销售费用");
   await tapBar(employee, "Submit");
   await employee.waitForSelector(".request-lists");
 
@@ -67,12 +67,12 @@ it("somebody registers a colleague, whose training counts one more and asks for 
   expect(await countIn(lessons, id)).toBe(1);
   await lessons.evaluate((all) => all.SwitchToEvaluate());
 
-  const later = await open("manager");
-  await later.click("#idMainNavLoginUserTodoCount");
-  await later.click(".todo-item >> text=精益生产 is waiting for your feedback");
-  await later.waitForSelector(".message-box >> text=Please login to the desktop version to continue");
-  const mine = await open("employee");
-  await mine.click("#idListRequestAndApproval");
-  await mine.waitForSelector(".record >> text=/精益生产 begin with .* 09:00, expenses: 301.5/");
+  const laterManager = await open("manager");
+  await laterManager.click("#idMainNavLoginUserTodoCount");
+  await laterManager.click(".todo-item >> text=精益生产 is waiting for your feedback");
+  await laterManager.waitForSelector(".message-box >> text=Please login to the desktop version to continue");
+  const laterEmployee = await open("employee");
+  await laterEmployee.click("#idListRequestAndApproval");
+  await laterEmployee.waitForSelector(".record >> text=/精益生产 begin with .* 09:00, expenses: 301.5/");
   expect(phones.complaints()).toEqual([]);
 });

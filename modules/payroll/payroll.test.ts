@@ -26,8 +26,8 @@ beforeEach(async () => {
 
 afterEach(() => void vi.useRealTimers());
 
-const resultOf = async <V>(asked: Promise<{ bOk: true; value: V } | { bOk: false; stErrId: string }>): Promise<V> => {
-  const answer = await asked;
+const resultOf = async <V>(promise: Promise<{ bOk: true; value: V } | { bOk: false; stErrId: string }>): Promise<V> => {
+  const answer = await promise;
   if (!answer.bOk) throw new Error(answer.stErrId);
   return answer.value;
 };
@@ -139,13 +139,13 @@ describe("lists", () => {
 describe("permissions", () => {
   it("only HR can read the payslips of others", async () => {
     server.userId = hr;
-    const [others] = await resultOf(payslips.RetriveList({ nEmployee: manager }));
-    expect(others!.nEmployee).toBe(manager);
+    const [managerPayslip] = await resultOf(payslips.RetriveList({ nEmployee: manager }));
+    expect(managerPayslip!.nEmployee).toBe(manager);
     server.userId = employee;
     expect(await resultOf(payslips.RetriveList({ nEmployee: manager }))).toEqual([]);
     const all = await resultOf(payslips.RetriveList({ nLimit: 200 }));
     expect([all.length, new Set(all.map(({ nEmployee }) => nEmployee))]).toEqual([111, new Set([employee])]);
-    expect((await payslips.GetById(others!.nId)).bOk).toBe(false);
+    expect((await payslips.GetById(managerPayslip!.nId)).bOk).toBe(false);
     for (const act of [payslips.Confirm, payslips.Pay, payslips.Remove]) {
       expect(await act(all[0]!.nId)).toMatchObject({ stErrId: "err.websvo.no_right" });
     }
@@ -169,15 +169,15 @@ describe("permissions", () => {
     const before = await payslip();
     expect([before.nState, before.SalaryCanWrite(), before.iSalary.nCompDays]).toEqual([0, true, 1]);
     const iSalary = { iNetPayAdj: { fAdjValue: 100, stRemarks: "x" }, iRemitPayAdj: { fAdjValue: -20, stRemarks: "" } };
-    const given = { stId: id, iSalary, stRemarks: "r" };
-    await resultOf(payslips.PayAdjust({ ...given, ggstComments: [["福利", "new"]] }));
+    const changes = { stId: id, iSalary, stRemarks: "r" };
+    await resultOf(payslips.PayAdjust({ ...changes, ggstComments: [["福利", "new"]] }));
     const adjusted = await payslip();
     expect(adjusted.iSalary.nFinalNetPay).toBeCloseTo(before.iSalary.nFinalNetPay + 100);
     expect(adjusted.iSalary.nFinalRemitPay).toBeCloseTo(before.iSalary.nFinalNetPay + 80);
     expect(adjusted.iSalary.gRules.find(([name]) => name === "福利")).toEqual(["福利", "餐补", "new"]);
-    await resultOf(payslips.Recalculate({ ...given, nCompDays: 3 }));
+    await resultOf(payslips.Recalculate({ ...changes, nCompDays: 3 }));
     expect((await payslip()).iSalary.nFinalNetPay).toBeGreaterThan(adjusted.iSalary.nFinalNetPay);
-    await resultOf(payslips.Recalculate({ ...given, nCompDays: 0 }));
+    await resultOf(payslips.Recalculate({ ...changes, nCompDays: 0 }));
     expect((await payslip()).iSalary.nCompDays).toBe(0);
     expect(await payslips.Pay(id)).toMatchObject({ stErrId: "err.pr.payroll.state" });
     await resultOf(payslips.Confirm(id));
@@ -192,8 +192,8 @@ describe("permissions", () => {
     await resultOf(payslips.BatchRecalculate(1, 2));
     await resultOf(payslips.BatchConfirm(1));
     expect([await waiting(0), await waiting(1)]).toEqual([0, count]);
-    const [one] = await resultOf(payslips.RetriveList({ nState: 1 }));
-    await resultOf(payslips.Remove(one!.nId));
+    const [confirmed] = await resultOf(payslips.RetriveList({ nState: 1 }));
+    await resultOf(payslips.Remove(confirmed!.nId));
     expect(await waiting(1)).toBe(count - 1);
   });
 

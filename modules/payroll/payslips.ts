@@ -119,7 +119,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   GetAdvQueryListInfo = (state?: number | null) =>
     listInfo(this.found.filter(({ nState }) => nState === (state ?? nState)));
 
-  /** Passes the page to the callback when the names of its users have loaded, and then clears it. */
+  /** Loads the names of the page's users, and then passes the rows to the callback and clears the page. */
   async GetMobileListInfo({ fnCb }: { fnCb(rows: ListInfo[]): void }): Promise<void> {
     const { page } = this;
     if (page.length > 0) await this.loadNames(page);
@@ -129,8 +129,8 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   }
 
   async loadNames(page: readonly CPartPayRoll[]): Promise<void> {
-    const people = new Set(page.flatMap(({ nCreator, nAccounting }) => [nCreator, nAccounting]));
-    await Promise.all([...people].map((id) => models().GetUserMgr().fetchName(id)));
+    const userIds = new Set(page.flatMap(({ nCreator, nAccounting }) => [nCreator, nAccounting]));
+    await Promise.all([...userIds].map((id) => models().GetUserMgr().fetchName(id)));
   }
 
   GetEntityById = (id: Id): CPartPayRoll | null => this.find(id);

@@ -172,9 +172,9 @@ describe("the data of users and sites", () => {
   it("is loaded with the user and the site", async () => {
     server.userId = hr;
     await models().GetUserMgr().GetUserById(1);
-    const people = new CHRPRUserExtMgr();
-    people.SetCurSelUserExtInfo(models().GetUserMgr().ExportCurrentUser());
-    expect(people.GetCurUserExt()!.GetSalaryStructure()).toEqual({ 基本工资: 8625, 岗位津贴: 600.5 });
+    const extensions = new CHRPRUserExtMgr();
+    extensions.SetCurSelUserExtInfo(models().GetUserMgr().ExportCurrentUser());
+    expect(extensions.GetCurUserExt()!.GetSalaryStructure()).toEqual({ 基本工资: 8625, 岗位津贴: 600.5 });
     const site = emptyInfo();
     site.cfgExt = server.company.sites[1]!.ext!;
     expect(new CExtSite(site).iPayroll).toEqual({ nDftPrd: 1, nDftSoSec: 2 });

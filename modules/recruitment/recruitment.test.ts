@@ -256,22 +256,22 @@ it("a department that doesn't plan its hires is saved with a special hire count"
 });
 
 it("a user's interviews and exams are sent with consecutive keys; unknown values are removed", () => {
-  const own = "#user.hr.stf.interview.";
+  const interviewPath = "#user.hr.stf.interview.";
   const open = extInfo(`
-    [${own}\\Interview]
+    [${interviewPath}\\Interview]
     Reason:STRING=r
-    [${own}\\Interview\\004]
+    [${interviewPath}\\Interview\\004]
     Suitable Jobs:STRING=3,5
-    [${own}\\Exam\\009]
+    [${interviewPath}\\Exam\\009]
     Subject:STRING=s
-    [${own}\\Other]
+    [${interviewPath}\\Other]
     a:DWORD=1`);
-  open.cfgExt.WriteDouble(`${own}\\Exam\\009`, "Score", 7.5);
-  open.cfgExt.WriteDouble(`${own}\\Exam\\009`, "Perfect", 10);
+  open.cfgExt.WriteDouble(`${interviewPath}\\Exam\\009`, "Score", 7.5);
+  open.cfgExt.WriteDouble(`${interviewPath}\\Exam\\009`, "Perfect", 10);
   const section = new CUserExt(open);
   expect([section.iInterview.giInterviewRecord[0]!.ID, section.giExams[0]!.ScoreAndPerfect]).toEqual(["004", "7.5/10"]);
   section.Export(open);
-  const sent = open.cfgExt.ObtainSubkey(own);
+  const sent = open.cfgExt.ObtainSubkey(interviewPath);
   expect([sent.GetAllSubkeys().sort(), sent.ReadString("Interview", "Reason")]).toEqual([
     ["Exam", "Exam\\000", "Interview", "Interview\\000"],
     "r",

@@ -33,12 +33,12 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   EditPortrait = this.editPortrait("TalentID");
 
   /** Unlike `Create`, this call returns a 32-bit id. `ReadRawValue` reads both sizes. */
-  Add = this.own.updateWith((tell) =>
+  Add = this.own.updateWith((update) =>
     this.request(
       `POST ${tablePath}/Add`,
       () => this.GetCurTalent().Export(),
       (answer) =>
-        tell((talent) => {
+        update((talent) => {
           talent.nId = String(answer.ReadRawValue("", "ID") ?? 0);
         }),
     ),
@@ -60,9 +60,9 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   SetAdvOpt = this.request(`PUT ${tablePath}/SetAdvOpt`, () => this.options);
   GetAdvOptInfo = () => this.options;
   IsLoadAdvOpt = () => this.hasOptions;
-  GetDefaultCust = this.own.updateWith((tell) =>
+  GetDefaultCust = this.own.updateWith((update) =>
     this.request(`GET ${defaultOptions}`, undefined, (answer) =>
-      tell((talent) => {
+      update((talent) => {
         talent.cfgCust = answer;
       }),
     ),

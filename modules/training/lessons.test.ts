@@ -55,9 +55,9 @@ it("a lesson goes through all its states, and each change needs the permission",
   const { server } = practice;
   const lessons = trainings.GetLessonMgr();
   const state = async () => {
-    const asked: { nId: string; iOutLesson?: CLesson } = { nId: lessons.GetCurLesson()!.nId };
-    await lessons.GetLessonForTempUse(asked);
-    return asked.iOutLesson!;
+    const query: { nId: string; iOutLesson?: CLesson } = { nId: lessons.GetCurLesson()!.nId };
+    await lessons.GetLessonForTempUse(query);
+    return query.iOutLesson!;
   };
   const plan = lessons.GetCurLesson(true)!;
   Object.assign(plan, { nCourse: 2, stBegin: "2030-01-02 09:00", bEnableDiscuss: true, nMaxRegistrable: 0 });
@@ -74,9 +74,9 @@ it("a lesson goes through all its states, and each change needs the permission",
   expect([(await state()).IsCanceled(), (await state()).DizCanEnable()]).toEqual([true, false]);
 
   await lessons.RetriveList({ nStatus: lessonState.executing });
-  const [held] = lessons.GetListInfo();
-  await lessons.GetById(held![0] as string);
-  const attendance = { LessonID: String(held![0]), UidList: "5,77", SignIn: true };
+  const [lesson] = lessons.GetListInfo();
+  await lessons.GetById(lesson![0] as string);
+  const attendance = { LessonID: String(lesson![0]), UidList: "5,77", SignIn: true };
   expect(await lessons.BatchSignedIn(attendance)).toEqual({ bOk: true, value: ["77"] });
   await lessons.SwitchToEvaluate();
   expect([feedbackOf(1).length, feedbackOf(5).length, feedbackOf(12).length]).toEqual([1, 1, 0]);
@@ -125,10 +125,10 @@ it("removed parts of a record are removed on the server; a removed lesson's to-d
   expect(lessons.GetCurLesson()!.bEnableDiscuss).toBe(false);
 
   const teacher = teachers.GetCurTeacher(true)!;
-  const held = (lesson: string) => ["", 1, "2026-01-02", 6, "4.5", lesson] as never;
-  teacher.ggmixLessons = [held("5"), held("6")];
+  const lessonRow = (lesson: string) => ["", 1, "2026-01-02", 6, "4.5", lesson] as never;
+  teacher.ggmixLessons = [lessonRow("5"), lessonRow("6")];
   await teachers.Create();
-  teacher.ggmixLessons = [held("6")];
+  teacher.ggmixLessons = [lessonRow("6")];
   await teachers.Update();
   await teachers.GetById(teacher.nId);
   expect(teachers.GetCurTeacher()!.ggmixLessons.map((row) => row[5])).toEqual(["6"]);

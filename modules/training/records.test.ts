@@ -67,8 +67,8 @@ it("unchanged values are sent as they were read, with full precision", () => {
     new CLesson("5", tree(lesson)),
     new (trainings.GetCourseMgr().record)(3, tree(course)),
   ];
-  const [held] = courseRecord.gmixRecords as unknown[][];
-  expect([lessonRecord.stBegin.length, lessonRecord.stEnd, held!.slice(6, 8), held![10]]).toEqual([
+  const [lessonRow] = courseRecord.gmixRecords as unknown[][];
+  expect([lessonRecord.stBegin.length, lessonRecord.stEnd, lessonRow!.slice(6, 8), lessonRow![10]]).toEqual([
     16,
     "",
     ["4.33", ""],

@@ -53,7 +53,7 @@ it("to-dos, messages and request lists show the course's name", async () => {
 });
 
 it("a user's training records are sent with consecutive keys; without records the section is removed", () => {
-  const people = trainings.GetExtUserMgr();
+  const extensions = trainings.GetExtUserMgr();
   const section = "#user.hr.trn.records.";
   const cfgExt = tree(`
     [${section}\\000]
@@ -66,21 +66,21 @@ it("a user's training records are sent with consecutive keys; without records th
     CourseID:DWORD=2`);
   const info = { cfgExt, cfgPermInfo: new CConfig() };
   info.cfgPermInfo.WriteDWord("", section, 1);
-  people.SetCurSelUserExtInfo(info);
-  const own = people.GetCurUserExt()!;
-  expect(own.gmixRecords.map((row) => [row[0], row[3], row[8]])).toEqual([
+  extensions.SetCurSelUserExtInfo(info);
+  const extension = extensions.GetCurUserExt()!;
+  expect(extension.gmixRecords.map((row) => [row[0], row[3], row[8]])).toEqual([
     ["000", "", " "],
     ["002", 2, " "],
     ["007", 7, " "],
   ]);
-  expect([own.RecordsCanRead(), own.RecordsCanWrite()]).toEqual([true, false]);
-  own.Export(info);
+  expect([extension.RecordsCanRead(), extension.RecordsCanWrite()]).toEqual([true, false]);
+  extension.Export(info);
   expect(cfgExt.ObtainSubkey(section).GetAllSubkeys(false)).toEqual(["000", "001", "002"]);
   expect([cfgExt.ReadQWord(`${section}\\000`, "End"), cfgExt.ReadDWord(`${section}\\000`, "CourseID", 9)]).toEqual([
     ...["-62135596800000000", 0],
   ]);
-  own.gmixRecords = [];
-  own.Export(info);
+  extension.gmixRecords = [];
+  extension.Export(info);
   expect(cfgExt.IsSubkeyExist(section)).toBe(false);
 
   const jobs = trainings.GetJobPositionExtMgr();

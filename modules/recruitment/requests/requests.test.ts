@@ -178,8 +178,8 @@ describe("an interview", () => {
     await form.isReadyToSave();
     const load = postings().read;
     const gardenerJob = { nJobPos: 99, stJobName: "园丁", nJobGrade: 17, stJobLevel: "G1" };
-    vi.spyOn(postings(), "read").mockImplementation(async (...asked) => {
-      const answer = await load(...asked);
+    vi.spyOn(postings(), "read").mockImplementation(async (...loadArguments) => {
+      const answer = await load(...loadArguments);
       if (answer.bOk) Object.assign(answer.value, gardenerJob);
       return answer;
     });

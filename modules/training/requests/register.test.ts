@@ -221,13 +221,13 @@ it("third-party code writes a registration's values by name", () => {
   const empty = new CWftCourseRegister();
   expect([empty.GetEmployee(), empty.GetLessonID(), empty.GetCostCenter(), empty.GetHostDpt()]).toEqual([0, "", 0, ""]);
   const model = new CWftCourseRegister(tree(`${legacyRequest}\nPay Department:STRING=\nCost Center:DWORD=0`));
-  const given = {
+  const values = {
     ...{ stPrecursor: "0", nEmployee: 5, stEmployee: "E", stLessonID: "727415193600000077", stReason: "R" },
     ...{ stPayDepartment: "11", stPayDepartmentSRV: "P", nCostCenter: 2, stCostCenter: "C" },
     ...{ stBranch: "b", stDpt: "d", stTel: "t", stSite: "s", stManager: "m", stHostDpt: "h", stHostLocation: "l" },
   };
-  model.ResetRegisterInfo(given);
-  expect(Object.fromEntries(Object.keys(given).map((name) => [name, model.iRegisterInfo[name]]))).toEqual(given);
+  model.ResetRegisterInfo(values);
+  expect(Object.fromEntries(Object.keys(values).map((name) => [name, model.iRegisterInfo[name]]))).toEqual(values);
   const form = new CConfig();
   model.ExportRegisterInfo(form);
   expect(lines(form.ObtainSubkey("Register Info"))).toEqual([
