@@ -53,7 +53,7 @@ export class CPartPayRoll extends record({
   ...placeColumns,
   iSalary: nested("Salary", payColumns),
 }) {
-  /** Copies only the columns that rows share with full records. */
+  /** Doesn't copy the department, the site and the salary. */
   override AssignFrom(full: Row): void {
     const members = Object.keys(payslipColumns) as (keyof typeof payslipColumns)[];
     Object.assign(this, Object.fromEntries(members.map((member) => [member, (full as CPayslip)[member]])));

@@ -27,7 +27,7 @@ const raises = [
 ] as const;
 const [grades, bands] = [5, 7];
 
-/** A grade lower or a pay band higher means the next raise in the list. The two lowest grades get no raise in place of 0-2%. */
+/** A lower grade or a higher pay band moves to the next raise. The two lowest grades get no raise instead of 0-2%. */
 function raiseAt(nRow: number, nCol: number): (typeof raises)[number] {
   const index = nCol - nRow + 3;
   return raises[index === 4 && nRow < 2 ? 5 : index]!;

@@ -1,4 +1,4 @@
-/** Records of talents: people who have applied for a job. The columns are sent in this order. The practice server uses them, too. */
+/** Records of talents (job applicants). The columns are sent in this order. The practice server uses them, too. */
 import {
   bool,
   CConfig,

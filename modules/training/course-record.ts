@@ -20,7 +20,7 @@ const scoreColumns = {
   "Arrangements Score": optionalScoreText("Arrangements Score"),
 };
 
-/** A row for each past lesson of the course. The last three cells aren't sent: begin and end as text, and the original values. */
+/** A row for each past lesson. The last three cells aren't sent: begin and end as text, and the original values. */
 const lessonCells = [
   key(),
   microsecondTime("Begin"),

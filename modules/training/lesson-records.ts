@@ -69,7 +69,7 @@ export class CPartLesson extends record({
     nTeacherScore: double("Teacher Score"),
     nArrangementsScore: double("Arrangements Score"),
   }),
-  /** Always undefined in list rows. Third-party code expects the member. */
+  /** Undefined until it is copied from a full record. */
   _bSignedIn: computed((): boolean | undefined => undefined),
 }) {
   /** Lists show times as text, but editors may have set them in microseconds. */

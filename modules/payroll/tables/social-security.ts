@@ -20,7 +20,7 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
   };
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
 
-  /** Passes the names of all rules to the callback, each once. Loads every rule set, so the last one becomes the current record. */
+  /** Passes the name of each rule to the callback. Loads every rule set, so the last one becomes the current record. */
   async GetAllSosecItems({ fnCb }: { fnCb?(items: [string, string][]): void } = {}): Promise<void> {
     if (!fnCb) return;
     const names = new Set<string>();

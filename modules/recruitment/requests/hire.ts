@@ -1,4 +1,4 @@
-/** Hires the candidate of an approved interview. The form copies the interview's data; the applicant adds the terms of employment. */
+/** Hires the candidate of an approved interview. The form copies the interview's data. */
 import { lpk, ShowError } from "#client";
 import {
   alwaysSaved,
