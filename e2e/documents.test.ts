@@ -4,42 +4,42 @@ import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
 
-const open = (page: Page, title: string) => page.click(`.record:has-text("${title}") >> nth=-1`);
-const top = (page: Page) => page.locator(".layer-page").last();
+const openRow = (page: Page, title: string) => page.click(`.record:has-text("${title}") >> nth=-1`);
+const topLayer = (page: Page) => page.locator(".layer-page").last();
 
-it("back finds each folder as it was left, and a text brings no script along", async () => {
+it("back returns to each folder's scroll position, and scripts in a document don't run", async () => {
   const page = await phones.open("employee");
   await page.click("#idListDocMgr");
-  await open(page, "会议纪要");
+  await openRow(page, "会议纪要");
   await page.waitForSelector("text=第 130 次周会");
-  await top(page).evaluate((view) => view.scrollTo(0, 1700));
+  await topLayer(page).evaluate((view) => view.scrollTo(0, 1700));
   await page.waitForSelector("text=第 95 次周会");
-  await open(page, "第 110 次周会");
+  await openRow(page, "第 110 次周会");
   await page.waitForSelector(".document >> text=第 110 次周会的纪要");
-  const place = await page.locator(".layer-page >> nth=0").evaluate((view) => view.scrollTop);
-  expect(place).toBeGreaterThan(500);
+  const scrollTop = await page.locator(".layer-page >> nth=0").evaluate((view) => view.scrollTop);
+  expect(scrollTop).toBeGreaterThan(500);
   await page.goBack();
   await page.waitForSelector(".document", { state: "detached" });
-  expect(await top(page).evaluate((view) => view.scrollTop)).toBe(place);
+  expect(await topLayer(page).evaluate((view) => view.scrollTop)).toBe(scrollTop);
   await page.goBack();
 
-  await open(page, "规章制度");
+  await openRow(page, "规章制度");
   await page.waitForSelector("text=制度总则");
-  await open(page, "人事");
-  await open(page, "安全须知");
+  await openRow(page, "人事");
+  await openRow(page, "安全须知");
   await page.click(".document a");
   await page.click(".document >> text=请先阅读");
   expect(await page.title()).not.toMatch(/click|script|error|link/);
   for (const title of ["人事", "规章制度"]) {
     await page.goBack();
-    await expect.poll(() => top(page).getAttribute("aria-label")).toBe(title);
+    await expect.poll(() => topLayer(page).getAttribute("aria-label")).toBe(title);
   }
-  // the browser tells of what it stopped before the text was cleaned
-  expect(phones.complaints().filter((one) => !/nowhere|inline event handler/.test(one))).toEqual([]);
+  // expected: a missing picture, and event handlers that the page's security policy has blocked
+  expect(phones.complaints().filter((error) => !/nowhere|inline event handler/.test(error))).toEqual([]);
 });
 
-it("folders that fail can be asked for again, documents come by themselves, and a text that was closed stays closed", async () => {
-  // the start fails silently, and so does the panel before anybody has opened it
+it("folders can be refreshed after an error, documents are retried, and a document that was closed while loading stays closed", async () => {
+  // the request at the start fails silently; only opening the view shows an error
   phones.server.faults.add({ path: "/KVB/DAPI/GEN/DMGR/DocTree", status: 500, times: 99 });
   const page = await phones.open("employee");
   await page.click("#idListDocMgr");
@@ -49,28 +49,28 @@ it("folders that fail can be asked for again, documents come by themselves, and 
   phones.server.faults.clear();
   const calls = "/KVB/DAPI/GEN/DMGR/SVO/Doc";
   phones.server.faults.add({ path: `${calls}/RetriveList`, status: 500 });
-  await open(page, "会议纪要");
+  await openRow(page, "会议纪要");
   await page.click(".message-box >> text=OK");
   await page.waitForSelector("text=第 130 次周会");
-  let answer = () => {};
+  let sendResponse = () => {};
   const until = new Promise<void>((resolve) => {
-    answer = resolve;
+    sendResponse = resolve;
   });
   phones.server.faults.add({ path: `${calls}/Get`, until });
-  const isAnswered = page.waitForResponse(`**${calls}/Get*`);
-  await open(page, "第 130 次周会");
+  const hasArrived = page.waitForResponse(`**${calls}/Get*`);
+  await openRow(page, "第 130 次周会");
   await expect.poll(() => page.locator(".layer-page").count()).toBe(2);
   await page.goBack();
   await expect.poll(() => page.locator(".layer-page").count()).toBe(1);
-  answer();
-  await isAnswered;
+  sendResponse();
+  await hasArrived;
   await page.waitForTimeout(300);
-  expect([await page.locator(".document").count(), await top(page).getAttribute("aria-label")]).toEqual([
+  expect([await page.locator(".document").count(), await topLayer(page).getAttribute("aria-label")]).toEqual([
     0,
     "会议纪要",
   ]);
 
-  // somebody follows a notification; the main list leads to the top again
+  // another view opens, as after a tap on a notification; then the main list opens the top folder again
   await page.evaluate("app.ActiveInfoPubPnl()");
   await page.waitForSelector("#idInfoPubIFramePanel .notice");
   await page.goBack();

@@ -8,17 +8,18 @@ import { approve, begin, field, pick, tapBar } from "./request-forms.ts";
 const phones = withPhones();
 const { open } = phones;
 
+/** Texts are typed, and arrays name a choice. */
 type Answers = Record<string, string | [choice: string]>;
 const today = "today";
 
-/** Into the empty line at the end, which the first answer makes the last but one: texts are typed, lists are choices. */
-async function addLine(page: Page, answers: Answers): Promise<void> {
-  const lines = page.locator(`${field("Details_Grid")} > section`);
-  // a form that is still on its way has none
-  await lines.first().waitFor();
-  const line = lines.nth((await lines.count()) - 1);
+/** Fills in the empty row at the end. The form then adds another empty one. */
+async function addRow(page: Page, answers: Answers): Promise<void> {
+  const rows = page.locator(`${field("Details_Grid")} > section`);
+  // the form may still be loading
+  await rows.first().waitFor();
+  const row = rows.nth((await rows.count()) - 1);
   for (const [name, answer] of Object.entries(answers)) {
-    const cell = line.locator(`[data-field="Details_Grid_${name}"]`);
+    const cell = row.locator(`[data-field="Details_Grid_${name}"]`);
     if (typeof answer === "string") {
       await cell.locator("input, textarea").fill(answer);
       continue;
@@ -29,7 +30,7 @@ async function addLine(page: Page, answers: Answers): Promise<void> {
   }
 }
 
-it("an expense claim in two currencies is kept, opened again, filed and approved, with its amount in the list", async () => {
+it("an expense claim in two currencies can be saved, opened again, submitted and approved, and the list shows its amount", async () => {
   const employee = await open("employee");
   await begin(employee, "费用报销");
   await pick(employee, "Expense Info_Category", "差旅");
@@ -38,7 +39,7 @@ it("an expense claim in two currencies is kept, opened again, filed and approved
     ["高铁票", "人民币", "7"],
     ["酒店", "美元", "100"],
   ] as const) {
-    await addLine(employee, {
+    await addRow(employee, {
       "Sub-Category": [item],
       Begin: [today],
       End: [today],
@@ -58,9 +59,9 @@ it("an expense claim in two currencies is kept, opened again, filed and approved
   await employee.waitForSelector(".request-lists");
 
   await employee.click(".record >> text=费用报销");
-  const lines = employee.locator("button.row-summary");
-  await expect.poll(() => lines.allInnerTexts()).toHaveLength(2);
-  expect((await lines.nth(1).innerText()).split("\n").slice(0, 2)).toEqual(["酒店", "美元 100.00"]);
+  const rows = employee.locator("button.row-summary");
+  await expect.poll(() => rows.allInnerTexts()).toHaveLength(2);
+  expect((await rows.nth(1).innerText()).split("\n").slice(0, 2)).toEqual(["酒店", "美元 100.00"]);
   expect(await employee.locator("div.row-summary").allInnerTexts()).toEqual([
     expect.stringContaining("35.50"),
     expect.stringMatching(/100\.00[\s\S]*60\.00/),
@@ -73,17 +74,17 @@ it("an expense claim in two currencies is kept, opened again, filed and approved
     await manager.waitForSelector(`.shown >> text=报销卡`);
   });
 
-  const later = await open("employee");
-  await later.click("#idListRequestAndApproval");
-  await later.waitForSelector(".record >> text=CNY 745.50");
+  const list = await open("employee");
+  await list.click("#idListRequestAndApproval");
+  await list.waitForSelector(".record >> text=CNY 745.50");
   expect(phones.complaints()).toEqual([]);
 });
 
-it("a loan is paid out as the finance step decides; its repayment links what it settles, each request once", async () => {
+it("the finance step sets how a loan is paid, and the repayment is linked to the settled requests, each only once", async () => {
   const employee = await open("employee");
   await begin(employee, "员工借款");
   await pick(employee, "Loan Info_Type", "备用金");
-  await addLine(employee, { Currency: ["人民币"], Amount: "500", Purpose: "展会\n两天" });
+  await addRow(employee, { Currency: ["人民币"], Amount: "500", Purpose: "展会\n两天" });
   await pick(employee, "Card Info", "工资卡 : 工商银行(上海分行) 6222021001000001");
   await tapBar(employee, "Submit");
   await employee.waitForSelector(".request-lists");
@@ -100,27 +101,30 @@ it("a loan is paid out as the finance step decides; its repayment links what it 
     await clerk.locator(field("Subtotal_Pay Type")).last().click();
     await clerk.click('.choice-sheet >> text="Cash"');
   });
-  const book = requestsOf(phones.server.company);
-  const reader = phones.server.company.people.get(1)!;
-  const newest = (type: number) => book.list(reader, { nExportFor: 0, nWfType: type })[0]!;
-  const [lent, spent] = [newest(131346), newest(131345)];
-  expect([lent.state, lent.decisions[1]!.form.ReadDWord("Subtotal", "Pay Type")]).toEqual([State.approved, 1]);
+  const requests = requestsOf(phones.server.company);
+  const applicant = phones.server.company.people.get(1)!;
+  const newest = (type: number) => requests.list(applicant, { nExportFor: 0, nWfType: type })[0]!;
+  const [loan, expenses] = [newest(131346), newest(131345)];
+  expect([loan.state, loan.decisions[1]!.form.ReadDWord("Subtotal", "Pay Type")]).toEqual([State.approved, 1]);
 
-  const later = await open("employee");
-  await begin(later, "员工还款");
-  const line = { Currency: ["人民币"], Amount: "250", Desc: "余款" } satisfies Answers;
-  await addLine(later, { "Loan Proc": [FormatBigId(lent.id)], ...line });
-  await addLine(later, { "Exp. Proc": [FormatBigId(spent.id)], ...line, Amount: "0.1" });
-  await expect.poll(() => later.locator(field("Subtotal_Grid")).innerText()).toContain("250.10");
-  const cited = () => book.list(reader, { nExportFor: 0 }).filter((one) => one.referencedBy === newest(131347).id);
-  // somebody else's request has taken it up meanwhile
-  spent.referencedBy = lent.id;
-  await tapBar(later, "Submit");
-  await later.click(".message-box button.main");
-  expect([newest(131347).state, cited()]).toEqual([State.preparing, [lent]]);
-  spent.referencedBy = "0";
-  await tapBar(later, "Submit");
-  await later.waitForSelector(".request-lists");
-  expect([newest(131347).state, new Set(cited())]).toEqual([State.submitted, new Set([lent, spent])]);
+  const repayment = await open("employee");
+  await begin(repayment, "员工还款");
+  const row = { Currency: ["人民币"], Amount: "250", Desc: "余款" } satisfies Answers;
+  await addRow(repayment, { "Loan Proc": [FormatBigId(loan.id)], ...row });
+  await addRow(repayment, { "Exp. Proc": [FormatBigId(expenses.id)], ...row, Amount: "0.1" });
+  await expect.poll(() => repayment.locator(field("Subtotal_Grid")).innerText()).toContain("250.10");
+  const linked = () => {
+    const all = requests.list(applicant, { nExportFor: 0 });
+    return all.filter(({ referencedBy }) => referencedBy === newest(131347).id);
+  };
+  // another request has been linked to the expenses since they were chosen
+  expenses.referencedBy = loan.id;
+  await tapBar(repayment, "Submit");
+  await repayment.click(".message-box button.main");
+  expect([newest(131347).state, linked()]).toEqual([State.preparing, [loan]]);
+  expenses.referencedBy = "0";
+  await tapBar(repayment, "Submit");
+  await repayment.waitForSelector(".request-lists");
+  expect([newest(131347).state, new Set(linked())]).toEqual([State.submitted, new Set([loan, expenses])]);
   expect(phones.complaints()).toEqual([expect.stringContaining("409 (Conflict)")]);
 });

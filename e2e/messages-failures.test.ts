@@ -4,29 +4,29 @@ import { back, choosePicture, names, openWith, talkOf, write } from "./conversat
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
-const talk = talkOf(phones);
+const openConversation = talkOf(phones);
 const send = "/KVB/GEN/IM/SendTxt";
 const upload = "/KVB/GEN/IM/SendAtt";
 
-it("when events have been dropped, the list and the open conversation are read anew", async () => {
-  const employee = await talk("employee", "manager");
-  const [manager, hr] = [await talk("manager", "employee"), await talk("hr", "employee")];
-  // the next question for news waits at the door
+it("if the server has dropped events, the list and the open conversation refresh", async () => {
+  const employee = await openConversation("employee", "manager");
+  const [manager, hr] = [await openConversation("manager", "employee"), await openConversation("hr", "employee")];
+  // delays the next long polls, so that more events are waiting than the server keeps
   phones.server.faults.add({ path: "/KVB/LCore/Wait", delay: 2500, times: 3 });
   phones.server.events.push(1, "Test", "");
   await employee.waitForTimeout(300);
-  await write(manager, "Nobody told you");
-  await write(hr, "Nor of this");
-  await manager.waitForSelector(".message.own >> text=Nobody told you");
-  await hr.waitForSelector(".message.own >> text=Nor of this");
+  await write(manager, "First dropped");
+  await write(hr, "Second dropped");
+  await manager.waitForSelector(".message.own >> text=First dropped");
+  await hr.waitForSelector(".message.own >> text=Second dropped");
   for (let left = 250; left > 0; left -= 1) phones.server.events.push(1, "Test", "");
-  await employee.waitForSelector(".message >> text=Nobody told you");
+  await employee.waitForSelector(".message >> text=First dropped");
   await back(employee);
   await employee.locator(`.conversation-row:has-text("${names.hr}") .unread-count >> nth=0`).waitFor();
 });
 
-it("back closes the emoji first, and a draft waits for its conversation", async () => {
-  const page = await talk("employee", "manager");
+it("back closes the emoji first, and unsaved text is restored when the conversation opens again", async () => {
+  const page = await openConversation("employee", "manager");
   await page.locator(".message-field").pressSequentially("Half a <");
   await page.click("[aria-label=Emoji]");
   await page.click('.emoji-choice [aria-label="thumbs up"]');
@@ -41,16 +41,16 @@ it("back closes the emoji first, and a draft waits for its conversation", async 
   const text = page.locator(".message.own .message-text").last();
   await expect.poll(() => text.innerText()).toBe("Half a <");
   expect(await text.locator("img").count()).toBe(1);
-  // who has sent something writes on
+  // the text field keeps the focus
   await page.keyboard.type("next");
   expect(await field.innerText()).toBe("next");
 });
 
 it.each([
-  ["never reached the server", { silent: true }],
-  ["was lost on the way back", { silent: true, afterwards: true }],
-])("a text and a file whose connection %s: Retry brings each to whom it was for, once", async (_, fault) => {
-  const page = await talk("employee", "manager");
+  ["request", { silent: true }],
+  ["response", { silent: true, afterwards: true }],
+])("after a lost %s, Retry sends a text and a file once, and to the right conversation", async (_, fault) => {
+  const page = await openConversation("employee", "manager");
   const text = `Late ${Math.random()}`;
   const [texts, files] = [page.locator(`.message-text >> text=${text}`), page.locator(".message.own .message-picture")];
   const before = await files.count();
@@ -80,20 +80,20 @@ it.each([
   await page.click(".message-retry");
   await page.waitForSelector(".message.failed", { state: "detached" });
 
-  // the server has each once, and so has whoever reads it
-  const manager = await talk("manager", "employee");
+  // both users see each of them once
+  const manager = await openConversation("manager", "employee");
   expect(await manager.locator(`.message-text >> text=${text}`).count()).toBe(1);
   expect([await texts.count(), await files.count()]).toEqual([1, before + 1]);
   expect(await manager.locator(".message:not(.own) .message-picture").count()).toBe(before + 1);
 });
 
-it("a picture that was on its way as its page was reloaded can be sent from the next one, once", async () => {
-  const page = await talk("employee", "manager");
+it("a picture that was in flight during a reload can be sent again, and arrives once", async () => {
+  const page = await openConversation("employee", "manager");
   const pictures = page.locator(".message.own .message-picture");
   const before = await pictures.count();
   phones.server.faults.add({ path: upload, never: true, afterwards: true });
   await Promise.all([page.waitForRequest(new RegExp(upload)), choosePicture(page, "left.png")]);
-  // the browser writes it down
+  // the browser stores the file
   await page.waitForTimeout(1000);
   await page.reload();
   await page.click(".message.failed:has-text('left.png') .message-retry");
@@ -105,18 +105,18 @@ it("a picture that was on its way as its page was reloaded can be sent from the 
   expect(await page.locator(".message.failed").count()).toBe(0);
 });
 
-/** How many files the browser holds. */
-const kept = (page: Page) =>
+/** Returns the number of pending uploads that the browser has stored. */
+const storedUploads = (page: Page) =>
   page.evaluate(async () => {
-    // who opens it first makes it
+    // opening the database would create it
     if ((await indexedDB.databases()).length === 0) return 0;
-    const answerTo = <T>(request: IDBRequest<T>) =>
+    const resultOf = <T>(request: IDBRequest<T>) =>
       new Promise<T>((resolve) => {
         request.onsuccess = () => resolve(request.result);
       });
-    const files = await answerTo(indexedDB.open("on their way"));
-    const count = await answerTo(files.transaction("files").objectStore("files").count());
-    files.close();
+    const database = await resultOf(indexedDB.open("on their way"));
+    const count = await resultOf(database.transaction("files").objectStore("files").count());
+    database.close();
     return count;
   });
 
@@ -125,29 +125,29 @@ async function logOut(page: Page): Promise<void> {
   await page.click(".message-box button.main");
 }
 
-it("a picture that failed is gone from the browser when its author logs out in another tab", async () => {
-  const page = await talk("employee", "manager");
+it("a logout in another tab deletes a picture that couldn't be sent", async () => {
+  const page = await openConversation("employee", "manager");
   phones.server.faults.add({ path: upload, status: 500 });
   await choosePicture(page, "private.png");
   await page.click(".message-box button.main");
-  await expect.poll(() => kept(page)).toBe(1);
+  await expect.poll(() => storedUploads(page)).toBe(1);
   const other = await page.context().newPage();
   await other.goto(`${phones.server.url}/mobile/main.html`);
   await logOut(other);
   await other.waitForSelector("#idLoginUserName");
-  await expect.poll(() => kept(page)).toBe(0);
+  await expect.poll(() => storedUploads(page)).toBe(0);
 });
 
-it("a picture on its way is gone, too, when its author logs out and closes the page at once", async () => {
-  const page = await talk("employee", "manager");
+it("a logout deletes a picture in flight, even if the page is closed at once", async () => {
+  const page = await openConversation("employee", "manager");
   phones.server.faults.add({ path: upload, never: true });
   await choosePicture(page, "private.png");
-  await expect.poll(() => kept(page)).toBe(1);
+  await expect.poll(() => storedUploads(page)).toBe(1);
   await back(page);
   await page.goBack();
   await logOut(page);
   await page.waitForSelector(".loading-w.shown", { state: "attached" });
-  // a page that ends hears no more answers
+  // blocks the page while it unloads, so that no event of the database reaches it
   await page.evaluate(() => {
     window.addEventListener("pagehide", () => {
       const end = performance.now() + 500;
@@ -158,5 +158,5 @@ it("a picture on its way is gone, too, when its author logs out and closes the p
   await next.goto(`${phones.server.url}/mobile/settings.json`);
   await page.close();
   await next.waitForTimeout(1000);
-  expect(await kept(next)).toBe(0);
+  expect(await storedUploads(next)).toBe(0);
 });

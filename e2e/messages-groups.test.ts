@@ -12,30 +12,31 @@ async function open(account: string): Promise<Page> {
   await page.waitForSelector(".conversation-lists");
   return page;
 }
-const choose = async (page: Page, text: string) => {
+const chooseInMenu = async (page: Page, text: string) => {
   await page.click(".card:visible .icon-more");
   await page.click(`.choice-sheet-card >> text=${text}`);
 };
 const row = (page: Page, name: string) => page.locator(`.conversation-row:has(strong:text-is("${name}"))`);
-const tick = (page: Page, name: string) => page.click(`.member-list label:has-text("${name}") >> nth=0`);
-const lines = (page: Page) => page.locator(".message-line").allInnerTexts();
+const toggleMember = (page: Page, name: string) => page.click(`.member-list label:has-text("${name}") >> nth=0`);
+/** Texts between the messages, such as "Member removed". */
+const groupChanges = (page: Page) => page.locator(".message-line").allInnerTexts();
 
-it("a group of three begins, gets a name, and one of them is removed", async () => {
+it("a group can be created and renamed, a member removed, and the leader can be changed and leave", async () => {
   const [leader, member, other] = [await open("manager"), await open("employee"), await open("hr")];
-  await choose(leader, "Start a group chat...");
+  await chooseInMenu(leader, "Start a group chat...");
   await leader.waitForSelector(".member-list label");
-  await tick(leader, names.employee);
+  await toggleMember(leader, names.employee);
   await leader.click(".member-foot .van-button");
   await leader.click(".message-box >> text=Please select at least 3 members");
   await leader.click(".message-box button.main");
-  await tick(leader, names.hr);
+  await toggleMember(leader, names.hr);
   await leader.click(".member-foot .van-button");
   await leader.waitForSelector(".talk-page .message-line >> text=New group created");
 
-  // called by its people until it has a name
-  const called = [names.manager, names.employee, names.hr].join(", ");
-  for (const page of [member, other]) await row(page, called).locator(".unread-count >> text=1").waitFor();
-  await choose(leader, "Change Group Name...");
+  // without a name, it shows its members' names
+  const memberNames = [names.manager, names.employee, names.hr].join(", ");
+  for (const page of [member, other]) await row(page, memberNames).locator(".unread-count >> text=1").waitFor();
+  await chooseInMenu(leader, "Change Group Name...");
   await leader.fill(".group-name input", "<i>Gauges</i>");
   await leader.click(".group-page .van-button");
   await leader.waitForSelector(".talk-page .title-bar >> text=<i>Gauges</i>");
@@ -46,23 +47,23 @@ it("a group of three begins, gets a name, and one of them is removed", async () 
   await leader.waitForSelector(".message-text >> text=Hello all");
   expect(await member.locator(".message-flag").count()).toBe(0);
 
-  await choose(leader, "Management Group Member...");
+  await chooseInMenu(leader, "Management Group Member...");
   await leader.waitForSelector(".member-list label");
   await leader.fill(".member-page .search-box input", names.employee);
-  await tick(leader, names.employee);
+  await toggleMember(leader, names.employee);
   await leader.click(".member-foot .van-button");
   await leader.waitForSelector(".member-page", { state: "detached" });
-  await expect.poll(async () => (await lines(leader)).at(-1)).toContain(`Member removed: ${names.employee}`);
+  await expect.poll(async () => (await groupChanges(leader)).at(-1)).toContain(`Member removed: ${names.employee}`);
   await member.waitForSelector(".talk-page", { state: "detached" });
   await expect.poll(() => row(member, "<i>Gauges</i>").count()).toBe(0);
   await row(other, "<i>Gauges</i>").waitFor();
 
-  await choose(leader, "Change Leader...");
+  await chooseInMenu(leader, "Change Leader...");
   await leader.click(`.group-members >> text=${names.hr}`);
   await leader.click(".group-page .van-button");
   await leader.click(".message-box button.main");
   await leader.waitForSelector(".message-line >> text=Change leader to");
-  await choose(leader, "Exit The Group");
+  await chooseInMenu(leader, "Exit The Group");
   await leader.click(".message-box button.main");
   await leader.waitForSelector(".talk-page", { state: "detached" });
   await row(other, "<i>Gauges</i>").click();
@@ -70,7 +71,7 @@ it("a group of three begins, gets a name, and one of them is removed", async () 
   expect(phones.complaints()).toEqual([]);
 });
 
-it("the history goes back and forth; a portrait leads to its owner, and on to their conversation", async () => {
+it("the history can be paged in both directions, and a portrait opens the user's card and conversation", async () => {
   const page = await open("employee");
   await row(page, names.hr).click();
   await page.click(".talk-page .message:not(.own) .message-sender >> nth=0");
@@ -87,13 +88,13 @@ it("the history goes back and forth; a portrait leads to its owner, and on to th
   await texts.first().waitFor();
   const newest = await texts.allInnerTexts();
   const seen = [...newest];
-  const turn = async (name: string) => {
+  const turnPage = async (name: string) => {
     const before = await first();
     await page.click(`.history-turns >> text="${name}"`);
     await expect.poll(first).not.toBe(before);
   };
   for (let left = 5; left > 0; left -= 1) {
-    await turn("<");
+    await turnPage("<");
     seen.unshift(...(await texts.allInnerTexts()));
   }
   expect(seen.map((text) => Number.parseInt(text.slice(2), 10))).toEqual(
@@ -101,8 +102,8 @@ it("the history goes back and forth; a portrait leads to its owner, and on to th
   );
   await page.click('.history-turns >> text="<"');
   await page.waitForSelector('.history-turns button:disabled >> text="<"');
-  await turn(">");
-  await turn(">|");
+  await turnPage(">");
+  await turnPage(">|");
   expect(await texts.allInnerTexts()).toEqual(newest);
 
   await page.click(".history-page .message:not(.own) .message-sender >> nth=0");
@@ -113,14 +114,14 @@ it("the history goes back and forth; a portrait leads to its owner, and on to th
   expect(phones.complaints()).toEqual([]);
 });
 
-it("who may audit reads another user's conversations; others have no such tab", async () => {
+it("only auditors can read another user's conversations", async () => {
   const [admin, employee] = [await open("admin"), await open("employee")];
   expect(await employee.locator("text=Audit User").count()).toBe(0);
   await admin.click("text=Audit User");
-  const sizeOf = (target: string) => admin.locator(target).evaluate((one) => getComputedStyle(one).fontSize);
-  expect(await sizeOf(".title-bar >> text=Clear")).toBe(await sizeOf(".contact-search"));
+  const fontSize = (target: string) => admin.locator(target).evaluate((element) => getComputedStyle(element).fontSize);
+  expect(await fontSize(".title-bar >> text=Clear")).toBe(await fontSize(".contact-search"));
   await admin.click(".contact-search");
-  // by the number, which stands in no search phrase
+  // by employee number
   await pickFound(admin, "10001", names.employee);
   await row(admin, names.hr).click();
   await admin.waitForSelector(".history-page .message.own");
@@ -132,7 +133,7 @@ it("who may audit reads another user's conversations; others have no such tab", 
   expect(phones.complaints()).toEqual([]);
 });
 
-it("people find somebody to write to without the list, which comes by itself in the end", async () => {
+it("if the conversations fail to load, people can still be searched, and loading is retried", async () => {
   phones.server.faults.add({ path: "/KVB/GEN/IM/GetConJs", status: 500, helpId: "err.network" });
   const page = await phones.open("employee");
   await page.click("#idListIMsgItem");
@@ -143,7 +144,7 @@ it("people find somebody to write to without the list, which comes by itself in 
   await expect.poll(() => page.locator(".conversation-row").count()).toBeGreaterThan(15);
 });
 
-it("what others write stays text", async () => {
+it("HTML in a received message is shown as text", async () => {
   const page = await open("employee");
   await row(page, "刘悦").click();
   const text = page.locator(".message-text").last();

@@ -16,13 +16,13 @@ async function openAuthor(): Promise<Page> {
   return page;
 }
 
-/** Phones have no page for writing notices; those of a computer use the same manager. */
+/** Publishes a notice through the globals that desktop pages use, because this client has no page for it. */
 const publish = (page: Page, stTitle: string, stContent = "<p>At ten</p>") =>
   page.evaluate(
     async (notice) => {
       const { app: client } = globalThis as unknown as { app: { IMPL: { BASE: { GetMdlMgr(): never } } } };
       const { mdlInfoPubModelMgr } = client.IMPL.BASE.GetMdlMgr() as {
-        mdlInfoPubModelMgr: { GetInfoPubMgr(): Record<string, (given?: unknown) => Promise<unknown>> };
+        mdlInfoPubModelMgr: { GetInfoPubMgr(): Record<string, (argument?: unknown) => Promise<unknown>> };
       };
       const notices = mdlInfoPubModelMgr.GetInfoPubMgr();
       await notices.Create!(notice);
@@ -35,7 +35,7 @@ const publish = (page: Page, stTitle: string, stContent = "<p>At ten</p>") =>
 
 const titles = (page: Page) => page.locator("#idMainInfoPubPnl .record-title").allInnerTexts();
 
-it("whom a notice is for is notified, reads it at a tap and answers with a file", async () => {
+it("the phone shows a notification for a new notice, which opens at a tap, and can be commented with a file", async () => {
   let phone = await app.start();
   await logIn(phone, hostOf(phones.server));
   const author = await openAuthor();
@@ -45,7 +45,7 @@ it("whom a notice is for is notified, reads it at a tap and answers with a file"
   expect(notification.extra?.data).toBe(id);
   expect(await phone.locator("#idOnlyOneInstanceBgSound").count()).toBe(1);
 
-  // the tap starts the app, so the panel has yet to come
+  // the tap starts the app, so the notice must wait until its view has loaded
   await app.tapNotification(notification, false);
   phone = await app.start();
   await phone.waitForSelector(".text-page h2 >> text=Fire <drill>");
@@ -65,7 +65,7 @@ it("whom a notice is for is notified, reads it at a tap and answers with a file"
   await author.click(".notice >> text=Fire <drill>");
   await author.click("#idInfoPubDetailPnl >> text=Diz");
   await expect.poll(() => author.locator(".post").last().innerText()).toMatch(/I come[\s\S]*\.png/);
-  // a reply that was begun waits for its author
+  // unsaved input of a comment is restored
   await author.fill(".thread textarea", "Bring a");
   await author.goBack();
   await author.click(".notice >> text=Fire <drill>");
@@ -74,7 +74,7 @@ it("whom a notice is for is notified, reads it at a tap and answers with a file"
   expect([...phones.complaints(), ...app.complaints]).toEqual([]);
 });
 
-it("the list follows at its top, and waits for who reads further down", async () => {
+it("new notices show at once at the top of the list, but don't disturb a user who has scrolled down", async () => {
   const [author, reader] = [await openAuthor(), await phones.open("employee")];
   await reader.waitForSelector("#idListInfoPubItem .nav-hasnewmsg");
   await reader.click("#idListInfoPubItem");

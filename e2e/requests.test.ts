@@ -3,13 +3,15 @@ import { describe, expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
 import { withPhones } from "./phones.ts";
 import { waitForLists } from "./request-actions.ts";
+import { tapBar } from "./request-forms.ts";
 
-/** On the page. */
+/** A global of the page. */
 declare const app: { IMPL: { BASE: { GetWorkFlowMainPnl(): { iCurWf: { stId: string } } } } };
 
 const phones = withPhones();
 const open = phones.open;
-const own = () => requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
+const ownRequests = () =>
+  requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
 
 async function openLists(page: Page, list: "My Requests" | "My Approvals" = "My Requests"): Promise<void> {
   await page.click("#idListRequestAndApproval");
@@ -18,20 +20,19 @@ async function openLists(page: Page, list: "My Requests" | "My Approvals" = "My 
 }
 
 const fill = (page: Page, field: string, text: string) => page.fill(`[data-field="${field}"] input`, text);
-const tap = (page: Page, text: string) => page.click(`.bottom-bar >> visible=true >> text="${text}"`);
 const closeBox = (page: Page) => page.click(".message-box button.main");
-const firstState = (page: Page) =>
+const expectFirstState = (page: Page) =>
   expect.poll(() => page.locator(".record >> nth=0").locator(".strip b >> nth=0").innerText());
 
 async function refresh(page: Page): Promise<void> {
   await page.click(".request-lists .icon-more");
-  const isAnswered = page.waitForResponse("**/WFE/RetriveList*");
+  const hasLoaded = page.waitForResponse("**/WFE/RetriveList*");
   await page.click(".choice-sheet >> text=Refresh");
-  await isAnswered;
+  await hasLoaded;
 }
 
-async function write(page: Page, name: string): Promise<void> {
-  await tap(page, "New Request");
+async function fillInNewRequest(page: Page, name: string): Promise<void> {
+  await tapBar(page, "New Request");
   await page.click("#idEditWorkFlowScheme");
   await page.click(".pick-page >> text=用印申请");
   await fill(page, "用印信息_文件名称", name);
@@ -42,21 +43,22 @@ async function write(page: Page, name: string): Promise<void> {
 }
 
 async function decide(page: Page, result: "Approve" | "Reject", comments = ""): Promise<void> {
-  await tap(page, "Approve...");
+  await tapBar(page, "Approve...");
   await page.click(`.results >> text=${result}`);
   if (comments) await page.fill(".approve-page textarea", comments);
   await page.click(".approve-page >> text=OK");
 }
 
-const shown = (page: Page, name: string) => page.waitForSelector(`#idEditWFERequestInfoOwnerPnl >> text=${name}`);
+const waitForRequest = (page: Page, name: string) =>
+  page.waitForSelector(`#idEditWFERequestInfoOwnerPnl >> text=${name}`);
 
 describe("a request", () => {
-  it("is filed with an attachment, decided in two steps by two people, and finished", async () => {
+  it("can be submitted with an attachment, and is approved in two steps by two people", async () => {
     const [employee, manager, clerk] = [await open("employee"), await open("manager"), await open("hr")];
     const badge = clerk.locator("#idMainNavLoginUserTodoCount");
-    const waiting = Number(await badge.innerText());
+    const todoCount = Number(await badge.innerText());
     await openLists(employee);
-    await write(employee, "代理协议");
+    await fillInNewRequest(employee, "代理协议");
     await fill(employee, "Additional Fields_单价", "2.5");
     await fill(employee, "Additional Fields_件数", "3");
     await employee.waitForSelector('[data-field="Additional Fields_运费"] >> text=7.5');
@@ -64,86 +66,86 @@ describe("a request", () => {
     await employee.click(".attachments .file-pick");
     await (await chooser).setFiles({ name: "a'b.txt", mimeType: "text/plain", buffer: Buffer.from("x") });
     await employee.waitForSelector(".attachments >> text=a'b.txt");
-    // the file has brought it to the server
+    // the upload has saved the request as a draft, so it can be removed
     await employee.click(".request-view .icon-more");
     await employee.waitForSelector('.choice-sheet >> text="Remove"');
     await employee.goBack();
-    await tap(employee, "Submit");
+    await tapBar(employee, "Submit");
     await employee.waitForSelector(".record");
-    await firstState(employee).toBe("Submitted");
+    await expectFirstState(employee).toBe("Submitted");
 
     await openLists(manager, "My Approvals");
     await manager.click(".record >> nth=0");
-    await shown(manager, "代理协议");
+    await waitForRequest(manager, "代理协议");
     await manager.waitForSelector(".attachments >> text=a'b.txt");
     await decide(manager, "Approve");
     await manager.waitForSelector(".request-lists >> visible=true");
 
-    // the next one in the chain learns of it without asking
-    await expect.poll(() => badge.innerText()).toBe(String(waiting + 1));
+    // pushed to the next approver
+    await expect.poll(() => badge.innerText()).toBe(String(todoCount + 1));
     await openLists(clerk, "My Approvals");
     await clerk.click(".record >> nth=0");
-    await shown(clerk, "代理协议");
+    await waitForRequest(clerk, "代理协议");
     await fill(clerk, "用印登记_登记编号", "A-7");
     await decide(clerk, "Approve");
     await clerk.waitForSelector(".approve-page", { state: "detached" });
     await clerk.click(".request-lists .icon-back");
-    await expect.poll(() => badge.innerText()).toBe(String(waiting));
+    await expect.poll(() => badge.innerText()).toBe(String(todoCount));
 
     await refresh(employee);
-    await firstState(employee).toBe("Approved");
+    await expectFirstState(employee).toBe("Approved");
     await employee.click(".record >> nth=0");
     await employee.waitForSelector("#idEditWFEApproveInfoOwnerPnl >> text=A-7");
     expect(phones.complaints()).toEqual([]);
   });
 
-  it("is rejected with a reason, and renewed once", async () => {
+  it("can only be rejected with a reason, and can be renewed", async () => {
     const [employee, manager] = [await open("employee"), await open("manager")];
     await openLists(employee);
-    await write(employee, "旧协议");
-    await tap(employee, "Submit");
+    await fillInNewRequest(employee, "旧协议");
+    await tapBar(employee, "Submit");
     await employee.waitForSelector(".record");
     await openLists(manager, "My Approvals");
     await manager.click(".record >> nth=0");
-    await shown(manager, "旧协议");
+    await waitForRequest(manager, "旧协议");
     await decide(manager, "Reject");
-    // nothing is sent without a reason
+    // without a reason nothing was sent, and the page is still open
     await manager.fill(".approve-page textarea", "请改用新模板");
     await manager.click(".approve-page >> text=OK");
     await manager.waitForSelector(".approve-page", { state: "detached" });
 
     await refresh(employee);
-    await firstState(employee).toBe("Rejected");
+    await expectFirstState(employee).toBe("Rejected");
     await employee.click(".record >> nth=0");
-    await tap(employee, "Renew from this");
+    await tapBar(employee, "Renew from this");
     await employee.waitForSelector('.request-view [data-field="用印信息_文件名称"] input');
     expect(await employee.inputValue('[data-field="用印信息_文件名称"] input')).toBe("旧协议");
     await fill(employee, "用印信息_文件名称", "新协议");
-    await tap(employee, "Save");
+    await tapBar(employee, "Save");
     await employee.waitForSelector(".record");
-    await firstState(employee).toBe("Uncommitted");
+    await expectFirstState(employee).toBe("Uncommitted");
   });
 
-  it("is opened from a to-do, and back leads to the to-dos", async () => {
+  it("opens from a to-do, and back leads to the to-dos", async () => {
     const manager = await open("manager");
     await manager.click("#idMainNavLoginUserTodoCount");
     await manager.click(".todo-item >> nth=15");
     await manager.waitForSelector("#idEditWFERequestInfoOwnerPnl .form-field");
     await manager.click(".request-view .icon-back");
     await manager.waitForSelector(".todo-item");
-    // where the list was left
+    // the scroll position is kept
     expect(await manager.locator(".user-part").evaluate((view) => view.scrollTop)).toBeGreaterThan(100);
     await manager.goBack();
-    // not the request that was opened before
+    // the lists open, not the request from the to-do
     await manager.click("#idListRequestAndApproval");
     await manager.waitForSelector(".request-lists");
   });
 
-  it("is left step by step with the back button, also from the decision", async () => {
+  it("closes view by view with the back button, also from the approval page", async () => {
     const manager = await open("manager");
     await openLists(manager, "My Approvals");
     await manager.click(".record >> nth=0");
-    await tap(manager, "Approve...");
+    await tapBar(manager, "Approve...");
     await manager.waitForSelector(".approve-page");
     for (const view of [".request-view", ".request-lists", "#idMainNavUL"]) {
       await manager.goBack();
@@ -151,11 +153,11 @@ describe("a request", () => {
     }
   });
 
-  it("asks before what was typed is left, and back from the question leads to it again", async () => {
+  it("asks whether to save unsaved input, and back closes only this question", async () => {
     const employee = await open("employee");
     await openLists(employee);
-    await write(employee, "草稿");
-    const before = own().length;
+    await fillInNewRequest(employee, "草稿");
+    const countBefore = ownRequests().length;
     for (const answer of ["back", "Keep editing", "Don't save"]) {
       await employee.goBack();
       await employee.waitForSelector(".message-box");
@@ -164,43 +166,43 @@ describe("a request", () => {
       await employee.waitForSelector(".message-box", { state: "detached" });
       await expect.poll(() => employee.locator(".request-view").count()).toBe(answer === "Don't save" ? 0 : 1);
     }
-    expect(own().length).toBe(before);
+    expect(ownRequests().length).toBe(countBefore);
     await employee.goBack();
     await employee.waitForSelector("#idMainNavUL");
   });
 
-  it("is stored as it stands there, also when the cursor stays in a box and the answer is late", async () => {
+  it("is saved with exactly the text that shows, also if the user types while it is being saved", async () => {
     const employee = await open("employee");
     await openLists(employee);
-    await write(employee, "慢速协议");
+    await fillInNewRequest(employee, "慢速协议");
     const remarks = employee.locator("textarea[name=Remarks]");
     await remarks.pressSequentially("first");
-    let answer = () => {};
+    let sendResponse = () => {};
     const until = new Promise<void>((resolve) => {
-      answer = resolve;
+      sendResponse = resolve;
     });
     phones.server.faults.add({ path: "/KVB/GEN/WFE/SaveDraft", until });
     const isSent = employee.waitForRequest("**/SaveDraft*");
-    // some phones leave the cursor where it is
+    // dispatched, because some phones leave the focus in the text field
     await employee.locator('.bottom-bar >> visible=true >> text="Save"').dispatchEvent("click");
     await isSent;
     await employee.keyboard.type(" second");
-    const seen = await remarks.inputValue();
-    answer();
+    const visibleText = await remarks.inputValue();
+    sendResponse();
     await employee.waitForSelector(".record");
-    expect(own()[0]!.remarks).toBe(seen);
+    expect(ownRequests()[0]!.remarks).toBe(visibleText);
   });
 
-  it("that was rejected has one successor, which cites it", async () => {
+  it("that was rejected can have one successor, which is linked to it", async () => {
     const [employee, clerk] = [await open("employee"), await open("hr")];
     await openLists(employee);
-    await tap(employee, "New Request");
+    await tapBar(employee, "New Request");
     await employee.click("#idEditWorkFlowScheme");
     await employee.click(".pick-page >> text=员工申诉");
     await employee.click('[data-field="Appeal_Type"]');
     await employee.click(".choice-sheet >> text=薪资");
     await employee.fill('[data-field="Appeal_Desc"] textarea', "加班未计");
-    await tap(employee, "Submit");
+    await tapBar(employee, "Submit");
     await employee.waitForSelector(".record");
     await openLists(clerk, "My Approvals");
     await clerk.click(".record >> nth=0");
@@ -213,74 +215,74 @@ describe("a request", () => {
     await employee.click(".record >> nth=0");
     await employee.waitForSelector("text=Renew from this");
     const id = await employee.evaluate(() => app.IMPL.BASE.GetWorkFlowMainPnl().iCurWf.stId);
-    await tap(employee, "Renew from this");
+    await tapBar(employee, "Renew from this");
     const precursor = employee.locator('[data-field="Appeal_Precursor"]');
     await expect.poll(async () => (await precursor.innerText()).replace(/\D/g, "")).toBe(id);
-    await tap(employee, "Save");
+    await tapBar(employee, "Save");
     await employee.waitForSelector(".record");
     await employee.click(".record >> text=Rejected");
-    await tap(employee, "Successor");
+    await tapBar(employee, "Successor");
     await employee.waitForSelector('.bottom-bar >> visible=true >> text="Submit"');
-    // the view that leaves is still on its way out
+    // the view before may still slide out
     await expect.poll(async () => (await precursor.last().innerText()).replace(/\D/g, "")).toBe(id);
   });
 
-  it("is neither lost nor filed twice when the server fails in the middle", async () => {
+  it("is submitted and approved once if the server fails and the user tries again", async () => {
     const [employee, manager] = [await open("employee"), await open("manager")];
     await openLists(employee);
-    await write(employee, "断线协议");
-    const before = own().length;
+    await fillInNewRequest(employee, "断线协议");
+    const countBefore = ownRequests().length;
     for (const call of ["Create", "Submit"]) {
       phones.server.faults.add({ path: `/KVB/GEN/WFE/${call}`, status: 500, afterwards: call === "Create" });
-      await tap(employee, "Submit");
+      await tapBar(employee, "Submit");
       await closeBox(employee);
       expect(await employee.inputValue('[data-field="用印信息_文件名称"] input')).toBe("断线协议");
     }
     await employee.dblclick('.bottom-bar >> visible=true >> text="Submit"');
     await employee.waitForSelector(".record");
-    await firstState(employee).toBe("Submitted");
-    expect(own().length).toBe(before + 1);
+    await expectFirstState(employee).toBe("Submitted");
+    expect(ownRequests().length).toBe(countBefore + 1);
 
     await openLists(manager, "My Approvals");
     await manager.click(".record >> nth=0");
-    await shown(manager, "断线协议");
-    // the decision is made, its answer is lost: the second tap must not decide the next step
+    await waitForRequest(manager, "断线协议");
+    // only the response is lost: the second tap must not approve the next step
     phones.server.faults.add({ path: "/KVB/GEN/WFE/Approve", status: 500, afterwards: true });
     await decide(manager, "Approve");
     await closeBox(manager);
     await manager.click(".approve-page >> text=OK");
     await manager.waitForSelector(".approve-page", { state: "hidden" });
-    const [request] = own();
+    const [request] = ownRequests();
     expect([request!.decisions.length, request!.step]).toEqual([1, 1]);
   });
 });
 
 describe("long lists", () => {
-  it("page down and up again without gaps, and go on after a lost page", async () => {
+  it("load further rows in both directions without gaps, also after an error", async () => {
     const page = await open("employee");
     await openLists(page);
     await waitForLists(page);
     const rows = page.locator(".request-lists .record");
     const seen = new Set<string>();
-    const isLost = page.waitForResponse((response) => response.status() === 500);
+    const hasFailed = page.waitForResponse((response) => response.status() === 500);
     phones.server.faults.add({ path: "/KVB/GEN/WFE/RetriveList", status: 500 });
-    const readOn = async () => {
+    const scrollDown = async () => {
       await rows.nth(-7).scrollIntoViewIfNeeded();
       await rows.last().scrollIntoViewIfNeeded();
-      // a row that leaves the page meanwhile has no lines any more, but the same text
+      // not `innerText`: that of a row that has just been removed has no line breaks
       for (const text of await rows.allTextContents()) seen.add(text);
       return seen.size;
     };
-    await expect.poll(readOn, { timeout: 60_000 }).toBe(own().length);
-    await isLost;
+    await expect.poll(scrollDown, { timeout: 60_000 }).toBe(ownRequests().length);
+    await hasFailed;
     expect(await page.locator(".message-box").count()).toBe(0);
     expect(await rows.count()).toBeLessThanOrEqual(100);
     const last = await rows.last().innerText();
-    const readUp = async () => {
+    const scrollUp = async () => {
       await rows.first().scrollIntoViewIfNeeded();
       return rows.last().innerText();
     };
-    await expect.poll(readUp, { timeout: 60_000 }).not.toBe(last);
+    await expect.poll(scrollUp, { timeout: 60_000 }).not.toBe(last);
   });
 
   async function query(page: Page, name: string, value: string): Promise<void> {
@@ -291,16 +293,16 @@ describe("long lists", () => {
     await page.click(".query-form >> text=OK");
   }
 
-  it("show only what a query asks for", async () => {
+  it("show only rows that match the filter", async () => {
     const page = await open("employee");
     await openLists(page);
     await query(page, "State:", "Rejected");
-    await firstState(page).toBe("Rejected");
+    await expectFirstState(page).toBe("Rejected");
     const states = await page.locator(".record .strip b:first-of-type").allInnerTexts();
     expect(states.filter((state) => ["Submitted", "Approved", "Uncommitted"].includes(state))).toEqual([]);
   });
 
-  it("tell what they are searched for, and offer the way back to all rows", async () => {
+  it("show the active filter, which can be cleared", async () => {
     const page = await open("employee");
     await openLists(page);
     await query(page, "Scheme:", "离职手续");

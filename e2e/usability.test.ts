@@ -1,4 +1,4 @@
-/** Small things that people stumble over. */
+/** Details of the screens that people would stumble over. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
@@ -8,7 +8,7 @@ import { begin, field, pickFound } from "./request-forms.ts";
 
 const phones = withPhones();
 
-it("back on the main list leaves the page at once, whatever was open before", async () => {
+it("back on the main list leaves the page at once, also after other views were open", async () => {
   const { page } = await phones.openPhone({ account: "employee", path: "/about/en.htm" });
   await page.goto(`${phones.server.url}/mobile/main.html`);
   await page.click("#idListRequestAndApproval");
@@ -26,18 +26,19 @@ it("back on the main list leaves the page at once, whatever was open before", as
   await page.waitForURL("**/about/en.htm", { waitUntil: "commit" });
 });
 
-it("a refused request has a red cross beside who refused it, and a number is typed over", async () => {
+it("a rejected request has a red cross beside its approver", async () => {
   const page = await phones.open("employee");
   const { company } = phones.server;
-  const refused = requestsOf(company).list(company.people.get(1)!, { nExportFor: 0, nState: State.rejected });
-  expect(refused.length).toBeGreaterThan(0);
+  const rejected = requestsOf(company).list(company.people.get(1)!, { nExportFor: 0, nState: State.rejected });
+  expect(rejected.length).toBeGreaterThan(0);
   await page.click("#idListRequestAndApproval");
   await page.click('.record:has-text("Rejected") >> nth=0');
   await page.waitForSelector(".step-title.refusal .icon-state-no");
-  await page.goBack();
-  await page.click('.bottom-bar >> visible=true >> text="New Request"');
-  await page.click("#idEditWorkFlowScheme");
-  await page.click(".pick-page >> text=用印申请");
+});
+
+it("a tap on a number field selects its text, so that typing replaces it", async () => {
+  const page = await phones.open("employee");
+  await begin(page, "用印申请");
   const number = page.locator('[data-field="用印信息_份数"] input');
   await number.fill("1");
   await page.click('[data-field="用印信息_文件名称"] input');
@@ -48,7 +49,7 @@ it("a refused request has a red cross beside who refused it, and a number is typ
   expect(await number.inputValue()).toBe("3");
 });
 
-it("the query opens where the user is", async () => {
+it("the filter form opens on the visible part of a scrolled list", async () => {
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
   await page.waitForSelector(".record >> nth=15");
@@ -59,34 +60,34 @@ it("the query opens where the user is", async () => {
   expect(box!.y).toBeGreaterThanOrEqual(0);
 });
 
-it("who asks for the newest requests sees them; who reads further down keeps the place when something changes", async () => {
+it("a changed row doesn't scroll the list, but the command Refresh scrolls it to the top", async () => {
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
   await page.waitForSelector(".record >> nth=15");
   const view = page.locator(".request-lists");
-  const place = () => view.evaluate((list) => list.scrollTop);
+  const scrollTop = () => view.evaluate((list) => list.scrollTop);
   const row = page.locator(".record:has-text('Rejected') >> nth=0");
   await row.evaluate((one) => one.scrollIntoView({ block: "center" }));
-  const before = await place();
+  const before = await scrollTop();
   expect(before).toBeGreaterThan(100);
-  // reading it takes its to-do away, which the server tells at once
+  // opening it removes its to-do on the server, which pushes that change
   await row.click();
   await page.waitForSelector(".request-view .form-field");
   await page.waitForTimeout(500);
   await page.goBack();
   await page.waitForSelector(".request-view", { state: "detached" });
-  expect(await place()).toBe(before);
+  expect(await scrollTop()).toBe(before);
   await page.click(".request-lists .icon-more");
   await page.click(".choice-sheet >> text=Refresh");
-  await expect.poll(place).toBe(0);
+  await expect.poll(scrollTop).toBe(0);
 });
 
-it("a text that was typed with the phone turned can be read in full when it is turned back", async () => {
+it("a text area that was filled in landscape grows when the phone is turned to portrait", async () => {
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
   await page.click('.bottom-bar >> text="New Request"');
   await page.setViewportSize({ width: 844, height: 390 });
-  // turned there and back within one frame, a page would hear of nothing
+  // within one frame, the page wouldn't notice that its size has changed and changed back
   await page.evaluate(() => new Promise(requestAnimationFrame));
   const remarks = page.locator("#idEditWorkFlowRemarks");
   await remarks.fill("so many words that they take one line there and some more here ".repeat(4));
@@ -94,7 +95,7 @@ it("a text that was typed with the phone turned can be read in full when it is t
   await expect.poll(() => remarks.evaluate((field) => field.scrollHeight - field.clientHeight)).toBeLessThan(2);
 });
 
-it("the buttons below a form cover nothing that is typed above the phone's keyboard", async () => {
+it("the buttons below a form don't cover the text field while the phone's keyboard is open", async () => {
   const page = await phones.open("employee");
   await begin(page, "费用报销");
   await page.waitForSelector(".request-view .form-field");
@@ -107,7 +108,7 @@ it("the buttons below a form cover nothing that is typed above the phone's keybo
   await expect.poll(gap).toBeGreaterThan(24);
 });
 
-it("a finger clears a search beside its cross, too", async () => {
+it("a tap near the cross of a search box clears the search, too", async () => {
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
   await page.click('.bottom-bar >> text="New Request"');
@@ -120,24 +121,24 @@ it("a finger clears a search beside its cross, too", async () => {
   await expect.poll(() => input.inputValue()).toBe("");
 });
 
-/** Until the result is called. */
-async function holdBack(page: Page, call: string): Promise<() => void> {
-  let letGo = () => {};
-  const isFree = new Promise<void>((resolve) => {
-    letGo = resolve;
+/** Delays requests to this address until the returned function is called. */
+async function delayRequests(page: Page, url: string): Promise<() => void> {
+  let send = () => {};
+  const canSend = new Promise<void>((resolve) => {
+    send = resolve;
   });
-  await page.route(call, async (route) => {
-    await isFree;
+  await page.route(url, async (route) => {
+    await canSend;
     await route.continue();
   });
-  return letGo;
+  return send;
 }
 
-it("what is still on its way isn't said to be nothing", async () => {
+it("lists and fields that are still loading don't say that they are empty", async () => {
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
   await page.click('.bottom-bar >> visible=true >> text="New Request"');
-  const sendSchemes = await holdBack(page, "**/RetriveListForApplicant?*");
+  const sendSchemes = await delayRequests(page, "**/RetriveListForApplicant?*");
   await page.click("#idEditWorkFlowScheme");
   await page.waitForSelector(".loading-w.shown", { state: "attached" });
   expect(await page.locator(".pick-page .empty").count()).toBe(0);
@@ -146,7 +147,7 @@ it("what is still on its way isn't said to be nothing", async () => {
   await page.fill(".pick-page input", "no such request");
   await page.waitForSelector(".pick-page .empty");
 
-  const sendPerson = await holdBack(page, "**/LCore/User/Get?*");
+  const sendPerson = await delayRequests(page, "**/LCore/User/Get?*");
   await pickFound(page, "费用报销");
   const manager = page.locator(`${field("_Manager")} dd`);
   await manager.waitFor({ state: "attached" });
@@ -155,29 +156,29 @@ it("what is still on its way isn't said to be nothing", async () => {
   await expect.poll(() => manager.innerText()).toBe("陈悦");
 });
 
-it("a line stays where it is touched when its first choice brings the next line", async () => {
+it("a form's row doesn't move when its first value adds an empty row below", async () => {
   const page = await phones.open("employee");
   await begin(page, "费用报销");
   await page.waitForSelector(".pick-page", { state: "detached" });
   const currency = page.locator('[data-field="Details_Grid_Currency"]').first();
-  await currency.evaluate((one) => {
-    const view = one.closest(".request-view")!;
-    view.scrollTop += one.getBoundingClientRect().top - 60;
+  await currency.evaluate((field) => {
+    const view = field.closest(".request-view")!;
+    view.scrollTop += field.getBoundingClientRect().top - 60;
   });
-  const place = async () => (await currency.boundingBox())!.y;
-  const before = await place();
-  // a click would bring it to another place first
+  const top = async () => (await currency.boundingBox())!.y;
+  const before = await top();
+  // not `click`, which might scroll the field first
   await page.touchscreen.tap(100, before + 20);
   await page.click(".choice-sheet-card > button >> nth=0");
   await page.waitForSelector(".rows-field section >> nth=1");
   await page.waitForTimeout(100);
-  expect(await place()).toBe(before);
+  expect(await top()).toBe(before);
 });
 
-it("a field whose choices nobody waited for any more opens at the next tap", async () => {
+it("a field's choices can be opened again after back has cancelled their loading", async () => {
   const page = await phones.open("employee");
   await begin(page, "员工还款");
-  const sendRequests = await holdBack(page, "**/WFE/RetriveList?*");
+  const sendRequests = await delayRequests(page, "**/WFE/RetriveList?*");
   const loan = `${field("Details_Grid_Loan Proc")} >> nth=0`;
   const mask = (state: "attached" | "detached") => page.waitForSelector(".loading-w.shown", { state });
   await page.click(loan);
