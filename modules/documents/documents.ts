@@ -16,9 +16,9 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
 
   private readonly edited = () => this.current() ?? this.current(true)!;
   private readonly body = () => this.edited().Export();
-  Create = this.own.updateWith((tell) =>
+  Create = this.currentRecord.updateWith((update) =>
     this.request("POST Create", this.body, (answer) =>
-      tell((document) => {
+      update((document) => {
         document.nId = answer.ReadQWord("", "ID");
       }),
     ),

@@ -39,9 +39,9 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
 
   // ---- writing ----
 
-  Create: Operation<[notice: Args<typeof draftColumns>]> = this.own.updateWith((tell) =>
+  Create: Operation<[notice: Args<typeof draftColumns>]> = this.currentRecord.updateWith((update) =>
     this.request("POST Create", draftColumns, (answer) =>
-      tell((notice) => {
+      update((notice) => {
         notice.stId = answer.ReadQWord("", "ID");
       }),
     ),

@@ -33,7 +33,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   EditPortrait = this.editPortrait("TalentID");
 
   /** Unlike `Create`, this call returns a 32-bit id. `ReadRawValue` reads both sizes. */
-  Add = this.own.updateWith((update) =>
+  Add = this.currentRecord.updateWith((update) =>
     this.request(
       `POST ${tablePath}/Add`,
       () => this.GetCurTalent().Export(),
@@ -60,7 +60,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   SetAdvOpt = this.request(`PUT ${tablePath}/SetAdvOpt`, () => this.options);
   GetAdvOptInfo = () => this.options;
   IsLoadAdvOpt = () => this.hasOptions;
-  GetDefaultCust = this.own.updateWith((update) =>
+  GetDefaultCust = this.currentRecord.updateWith((update) =>
     this.request(`GET ${defaultOptions}`, undefined, (answer) =>
       update((talent) => {
         talent.cfgCust = answer;

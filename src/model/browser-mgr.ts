@@ -6,10 +6,10 @@ import { type Result, Service } from "./service.ts";
 /** The user's settings for this client, stored on the server. */
 export class CBrowserMgr extends Service {
   path = "/KVB/LCore/Settings";
-  private own: Fields<typeof browserSettings> = readColumns(browserSettings, new CConfig());
+  private settings: Fields<typeof browserSettings> = readColumns(browserSettings, new CConfig());
 
   private readonly load = this.request("GET Get", undefined, (answer) => {
-    this.own = readColumns(browserSettings, answer);
+    this.settings = readColumns(browserSettings, answer);
   });
 
   GetBrowserCfg(fnCb?: ((bOk: boolean) => void) | null): Promise<Result> {
@@ -20,36 +20,36 @@ export class CBrowserMgr extends Service {
   SetBrowserCfg(part: "STD" | "CUST"): Promise<Result> {
     const save = this.request("PUT Set", () => {
       const { iStd, cfgCust } = browserSettings;
-      return writeColumns(part === "STD" ? { iStd } : { cfgCust }, new CConfig(), this.own);
+      return writeColumns(part === "STD" ? { iStd } : { cfgCust }, new CConfig(), this.settings);
     });
     return save();
   }
 
   GetLocale(): string {
-    return this.own.iStd.stLocale;
+    return this.settings.iStd.stLocale;
   }
   SetLocale(locale: string): void {
-    this.own.iStd.stLocale = locale;
+    this.settings.iStd.stLocale = locale;
   }
   GetCustKey(): CConfig {
-    return this.own.cfgCust;
+    return this.settings.cfgCust;
   }
   GetCustString(path: string, name: string): string {
-    return this.own.cfgCust.ReadString(path, name);
+    return this.settings.cfgCust.ReadString(path, name);
   }
   GetCustDWord(path: string, name: string): number {
-    return this.own.cfgCust.ReadDWord(path, name);
+    return this.settings.cfgCust.ReadDWord(path, name);
   }
   GetDefaultItemsPerPage(): number {
-    return this.own.iStd.nPageSize;
+    return this.settings.iStd.nPageSize;
   }
   GetMaxAutoComplete(): number {
-    return this.own.iStd.nSuggestions;
+    return this.settings.iStd.nSuggestions;
   }
   IsIgnoreUncaughtException(): boolean {
-    return this.own.iStd.bIgnoreUncaught;
+    return this.settings.iStd.bIgnoreUncaught;
   }
   GetInfo(): CConfig {
-    return this.own.cfgInfo;
+    return this.settings.cfgInfo;
   }
 }

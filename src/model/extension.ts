@@ -32,14 +32,14 @@ export abstract class ExtensionMgr<E extends Extension> extends CBaseModel {
   abstract record: new (
     info?: RecordExtInfo,
   ) => E;
-  private own: E | undefined;
+  private currentExtension: E | undefined;
 
   protected set = (info: RecordExtInfo): E => {
-    this.own = this.create(info);
-    return this.own;
+    this.currentExtension = this.create(info);
+    return this.currentExtension;
   };
 
-  protected get = (): E | undefined => this.own;
+  protected get = (): E | undefined => this.currentExtension;
 
   protected create = (info: RecordExtInfo): E => new this.record(info);
 }

@@ -28,12 +28,12 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   abstract record: RecordClass<F>;
   /** Rows of the latest response. */
   protected page: R[] = [];
-  protected readonly own = new CurrentRecord<F>(() => this.record);
+  protected readonly currentRecord = new CurrentRecord<F>(() => this.record);
 
   /** Rows that aren't on the page and were loaded by id. */
   private readonly known = new Map<string, Promise<R | null>>();
 
-  protected readonly keep = (found: R[]): void => {
+  protected readonly setPage = (found: R[]): void => {
     this.page = found;
     this.known.clear();
   };
@@ -48,7 +48,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
    */
   protected list<const C extends Columns>(
     filters: C,
-    { call = "POST RetriveList", take = this.keep }: { call?: string; take?: Take<R, Args<C> & Page> } = {},
+    { call = "POST RetriveList", take = this.setPage }: { call?: string; take?: Take<R, Args<C> & Page> } = {},
   ): Operation<[query?: Args<C> & Page], R[]> {
     const ask = this.request(call, { ...pageColumns, ...(filters as typeof pageColumns) }, (answer, query) => {
       const found = this.rowsOf(answer);
@@ -64,7 +64,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   }
 
   /** Runs an advanced query. By default its result becomes the current page. */
-  protected query(take: Take<R, Conditions> = this.keep): Operation<[asked: Conditions, paging?: Paging], R[]> {
+  protected query(take: Take<R, Conditions> = this.setPage): Operation<[asked: Conditions, paging?: Paging], R[]> {
     const ask = this.request("POST Query", conditions(""), (answer, asked) => {
       const found = this.rowsOf(answer);
       take(found, asked);
@@ -134,11 +134,11 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   // ---- single records ----
 
   protected current(bNew = false): F | undefined {
-    return this.own.get(bNew);
+    return this.currentRecord.get(bNew);
   }
 
   /** Loads a record and the rights on it into the current record, which several screens share. See also `read`. */
-  GetById: Operation<[id: Id], F> = this.own.loadWith((take) =>
+  GetById: Operation<[id: Id], F> = this.currentRecord.loadWith((take) =>
     this.request("POST Get", oneRecord, (answer, id) => take(id, answer)),
   );
 
@@ -163,10 +163,10 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       if (part !== undefined) record.Export(tree.GainSubkey(part));
       return tree;
     };
-    return this.own.updateWith((tell) =>
+    return this.currentRecord.updateWith((update) =>
       this.request(call, body, (answer) => {
         if (!answer.IsValueExist("", "ID")) return;
-        tell((record) => Object.assign(record, { [idMember(record)]: answer.ReadQWord("", "ID") }));
+        update((record) => Object.assign(record, { [idMember(record)]: answer.ReadQWord("", "ID") }));
       }),
     );
   }
@@ -180,9 +180,9 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       nWidth: dword("Opt.\\Crop\\width"),
       nHeight: dword("Opt.\\Crop\\height"),
     };
-    return this.own.updateWith((tell) =>
+    return this.currentRecord.updateWith((update) =>
       this.request("PUT EditPortrait", cut, (answer) =>
-        tell((record) => Object.assign(record, { stPortrait: answer.ReadQWord("", "ID") })),
+        update((record) => Object.assign(record, { stPortrait: answer.ReadQWord("", "ID") })),
       ),
     );
   }

@@ -125,9 +125,9 @@ export abstract class Service extends CBaseModel {
         }
       }
       const failure = answer.bOk ? { stErrId: "", stErrMsg: "" } : answer;
-      const told: unknown[] = [answer.bOk, failure.stErrId, failure.stErrMsg, cfgResult];
-      if (none !== undefined) told.unshift(answer.bOk ? answer.value : none);
-      runSafely(() => fnCb?.apply(scope ?? this, told as never[]));
+      const callbackArguments: unknown[] = [answer.bOk, failure.stErrId, failure.stErrMsg, cfgResult];
+      if (none !== undefined) callbackArguments.unshift(answer.bOk ? answer.value : none);
+      runSafely(() => fnCb?.apply(scope ?? this, callbackArguments as never[]));
       return answer;
     }) as never;
   }

@@ -54,7 +54,7 @@ export const TransRevOperator = (nOperator: number): string => models().GetUserM
 export abstract class SettingTable<R extends ListRow, F extends FullRecord> extends RowTable<R, F> {
   abstract record: RecordClass<F>;
 
-  private readonly own = new CurrentRecord<F>(() => this.record);
+  private readonly currentRecord = new CurrentRecord<F>(() => this.record);
   private options = new CConfig();
   private hasOptions = false;
 
@@ -83,7 +83,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   SetAdvOpt: Operation<[]> = this.request("PUT SetAdvOpt", () => this.options);
 
   protected current(bNew = false): F {
-    return this.own.get(bNew) ?? this.own.get(true)!;
+    return this.currentRecord.get(bNew) ?? this.currentRecord.get(true)!;
   }
 
   /** Copies the current record into its row. */
@@ -95,7 +95,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   }
 
   /** Loads a record into the current record, which several screens share. See also `read`. */
-  protected load: Operation<[Id], F> = this.own.loadWith((take) =>
+  protected load: Operation<[Id], F> = this.currentRecord.loadWith((take) =>
     this.request("POST Get", oneRecord, (answer, id) => take(id, answer)),
   );
   /** Loads a record and the rights on it into a new object. The current record doesn't change. */
@@ -108,9 +108,9 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
   private readonly body = (): CConfig => this.current().Export();
   /** Writes the new id into the record that was sent, even if another one is current by then. */
-  protected add: Operation<[]> = this.own.updateWith((tell) =>
+  protected add: Operation<[]> = this.currentRecord.updateWith((update) =>
     this.request("POST Add", this.body, (answer) =>
-      tell((record) => {
+      update((record) => {
         record.nId = answer.ReadDWord("", "ID");
       }),
     ),
@@ -121,9 +121,9 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   /** Loads the default options of new records from a file in the module's folder. */
   protected defaults(module: string, file: string): Operation<[]> {
     const path = `/DRes/Plugin/${encodeURIComponent(module)}/fend/config/default_cust_opt/${file}.ini`;
-    return this.own.updateWith((tell) =>
+    return this.currentRecord.updateWith((update) =>
       this.request(`GET ${path}`, undefined, (answer) =>
-        tell((record) => {
+        update((record) => {
           record.cfgCust = answer;
         }),
       ),
@@ -169,10 +169,10 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   protected loadAt: Operation<[RevisionQuery], F> = (past, ...rest) => {
     const { nId = 0, stToPoint = "" } = past;
     const atThatTime = (record: F): F => Object.assign(record, { bRevision: true, stCurToPoint: stToPoint });
-    const record = this.own.replace(this.current());
+    const record = this.currentRecord.replace(this.current());
     record.Import(nId, new CConfig());
     atThatTime(record);
-    const ask = this.own.loadWith((take) =>
+    const ask = this.currentRecord.loadWith((take) =>
       this.request("POST GetRev", atPoint, (answer) => atThatTime(take(nId, answer))),
     );
     return ask(past, ...rest);

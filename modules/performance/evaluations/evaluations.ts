@@ -58,10 +58,10 @@ export abstract class EvaluationMgr<R extends Row, F extends Row & { stId: strin
 
   /** Wraps the request that creates an evaluation: the new id is written into the record that was current when it was sent. */
   protected createWith<A>(request: (takeId: (answer: CConfig) => string) => Operation<[A], string>) {
-    return this.own.updateWith((tell) =>
+    return this.currentRecord.updateWith((update) =>
       request((answer) => {
         const stId = answer.ReadQWord("", "ID");
-        tell((record) => {
+        update((record) => {
           record.stId = stId;
         });
         return stId;
