@@ -57,16 +57,16 @@ export class CurrentRecord<F extends Row> {
    * record has been loaded again in the meantime. `about` returns the record to change; by default, the current or a new one.
    */
   updateWith<A extends unknown[], V>(
-    request: (tell: (change: (record: F) => void) => void) => Operation<A, V>,
+    request: (update: (change: (record: F) => void) => void) => Operation<A, V>,
     about = (): F | undefined => this.record ?? this.get(true),
   ): Operation<A, V> {
     return (...args) => {
       const record = about();
       const { fillings } = this;
-      const tell = (change: (record: F) => void): void => {
+      const update = (change: (record: F) => void): void => {
         if (record && (record !== this.record || fillings === this.fillings)) change(record);
       };
-      return request(tell)(...args);
+      return request(update)(...args);
     };
   }
 }

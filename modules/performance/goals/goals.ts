@@ -42,9 +42,9 @@ export class CEmpGoalMgr extends PendingPlans {
   private readonly addGoal = mapArgument(
     columns.withGoalDefaults<{ stWorkFlowId: string } & columns.GoalInput>,
     this.goal.updateWith(
-      (tell) =>
+      (update) =>
         this.request("POST CreateGoal", { ...columns.processKey, ...sentGoal }, (answer) =>
-          tell((goal) => {
+          update((goal) => {
             goal.nId = answer.ReadDWord("", "ID");
           }),
         ),
@@ -87,9 +87,9 @@ export class CEmpGoalMgr extends PendingPlans {
   CreateProject = mapArgument(
     columns.withProjectDefaults<columns.GoalKeys & columns.ProjectInput>,
     this.project.updateWith(
-      (tell) =>
+      (update) =>
         this.request("POST CreateProject", { ...goalKeys, ...sentProject }, (answer) =>
-          tell((project) => setIdAndNumber(project, answer)),
+          update((project) => setIdAndNumber(project, answer)),
         ),
       this.project.get,
     ),
@@ -120,9 +120,9 @@ export class CEmpGoalMgr extends PendingPlans {
   CreateRoutine = mapArgument(
     columns.withRoutineDefaults<columns.GoalKeys & columns.RoutineInput>,
     this.routine.updateWith(
-      (tell) =>
+      (update) =>
         this.request("POST CreateRoutine", { ...goalKeys, ...sentRoutine }, (answer) =>
-          tell((routine) => setIdAndNumber(routine, answer)),
+          update((routine) => setIdAndNumber(routine, answer)),
         ),
       this.routine.get,
     ),
