@@ -45,7 +45,7 @@ describe("columns", () => {
     ]);
   });
 
-  it("read missing values as defaults; a list row without "Deprecated" counts as deprecated, a new record doesn't", () => {
+  it("read missing values as defaults; a list row without that value counts as deprecated, a new record doesn't", () => {
     const row = new CPartCurrency("12", new CConfig());
     expect([row.nId, row.stName, row.nExchangeRate, row.bIsDeprecated, row.stDeprecatedDisValue]).toEqual([
       12,
