@@ -230,7 +230,7 @@ export class OpenRequest {
     const answer = await this.manager.CreateWorkFlow({ nWfsID: this.forms.scheme });
     this.mayExistOnServer = !answer.bOk && [timeoutErrorId, "err.network"].includes(answer.stErrId);
     if (!answer.bOk) return this.fail("err.wfe.reset", answer);
-    // after an earlier attempt, somebody may have changed the request since: then keep the old baseline
+    // an earlier attempt may have created it, and somebody may have changed it since: the old baseline detects that
     if (isFirst) this.baseline = baselineOf(this.request);
     this.panel.lists.invalidate();
     // the scheme can't be changed any more
