@@ -15,7 +15,8 @@ const browserTests = {
   // a test may fail because the machine is busy
   retry: 2,
 };
-const measuring = "e2e/smooth.test.ts";
+/** Measures time, so it runs alone. */
+const timeMeasurements = "e2e/long-tasks.test.ts";
 
 export default defineConfig({
   test: {
@@ -40,13 +41,13 @@ export default defineConfig({
           ...browserTests,
           name: "e2e",
           include: ["e2e/**/*.test.ts"],
-          exclude: [measuring],
+          exclude: [timeMeasurements],
           // each file has its own server and browser
           maxWorkers: Math.min(6, availableParallelism() + 1),
           sequence: { groupOrder: 1 },
         },
       },
-      { test: { ...browserTests, name: "alone", include: [measuring], sequence: { groupOrder: 2 } } },
+      { test: { ...browserTests, name: "alone", include: [timeMeasurements], sequence: { groupOrder: 2 } } },
     ],
   },
 });

@@ -1,4 +1,4 @@
-/** Prints how long records take from config text and back, beside the same records as JSON. */
+/** Measures how long it takes to read and write records as config text, compared with JSON. */
 import { CConfig } from "../src/core/config.ts";
 
 const records = 500;

@@ -93,7 +93,7 @@ const testedLayers: Record<string, TestedLayer> = {
   },
 };
 
-/** What brings another view to the front. Each returns a selector of that view. */
+/** Events that bring another view to the front. Each function returns a selector of that view. */
 const triggers: Record<string, () => Promise<string>> = {
   async "the notification of a message"() {
     await openConversation("hr");
@@ -200,7 +200,7 @@ it("a reload on the main list doesn't reopen a request that a conversation has c
   // a move in the browser's history at the same moment would cancel the reload
   await expect.poll(() => page.evaluate("history.state.mobileClient.depth")).toBe(0);
   await page.reload();
-  // the page has restored what it had to
+  // the page has finished restoring views
   await expect.poll(() => page.evaluate(() => Object.values(sessionStorage).join())).not.toContain("requests");
   await page.click("#idListRequestAndApproval", { trial: true });
 });

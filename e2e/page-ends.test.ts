@@ -31,16 +31,16 @@ const actions: Record<string, Action> = {
 /** Reloads as if the phone had ended the app: what the page saves in `pagehide` is replaced by what was saved before. */
 async function kill(page: Page): Promise<void> {
   await page.evaluate(() => {
-    const kept = Object.entries({ ...sessionStorage, nextPage: "true" });
+    const saved = Object.entries({ ...sessionStorage, nextPage: "true" });
     window.addEventListener("pagehide", () => {
-      for (const [key, value] of kept) sessionStorage.setItem(key, String(value));
+      for (const [key, value] of saved) sessionStorage.setItem(key, String(value));
     });
   });
   await page.reload();
 }
 
 /** Waits until the page has restored its views. */
-const restIsThere = (page: Page) =>
+const waitForRestoredViews = (page: Page) =>
   expect.poll(() => page.evaluate(() => sessionStorage.getItem("nextPage"))).toBeFalsy();
 const textIn = (page: Page, box: string) =>
   page
@@ -53,7 +53,7 @@ it.each([
   ["comment", true],
   ["send a message", false],
   ["send a message", true],
-])("%s, and the server has it: %s", async (name, isOnServer) => {
+])("%s: is done once if the page ends before the response; the server had done it: %s", async (name, isOnServer) => {
   const { path, prepare, tap, count, doneSelector, inputSelector: box } = actions[name]!;
   const page = await phones.open("employee");
   await prepare(page);
@@ -67,7 +67,7 @@ it.each([
   await kill(page);
   phones.server.faults.clear();
   if (name === "send a message" && !isOnServer) await page.click(".message-retry");
-  else await restIsThere(page);
+  else await waitForRestoredViews(page);
   await page.waitForSelector(name === "remove" ? "#idListRequestAndApproval" : doneSelector);
   // the text is sent, and isn't in the text field any more
   if (box) expect(await textIn(page, box)).toBe("");

@@ -15,7 +15,7 @@ export const NotificationType = {
 /** Number of events by type, since the notification was cancelled. */
 export const tblScheduleCount: Record<string, number | undefined> = {};
 
-/** By type: ignores the text of a notification that has been replaced or cancelled meanwhile. */
+/** By type: ignores a text that loads after its notification was replaced or cancelled. */
 const latest = new Map<string, LatestOnly>();
 
 type Text = string | Promise<string>;

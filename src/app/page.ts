@@ -66,7 +66,7 @@ export async function loadPack(path: string, version?: string | number): Promise
   return new CLangPack(ParseJson(await loadFile(path, version)) as Record<string, unknown>);
 }
 
-/** Calls `load` for the current language, and then for the nearest one that the client has: servers may offer others. */
+/** Calls `load` for the current language. If the client doesn't have that, calls it for the nearest language that it has. */
 export async function inNearestLocale<T>(load: (locale: string) => Promise<T>): Promise<T> {
   const [locale, nearest] = [GetLocale(), nearestLocale(GetLocale())];
   return load(locale).catch((error) => {

@@ -22,7 +22,7 @@ export function asStartUpTask<A extends unknown[], T>(work: (...args: A) => Prom
   };
 }
 
-/** Starts the next task if one fails before it has done so. Each task is wrapped when it starts, because tasks may add others. */
+/** If a task fails before it has started the next one, starts that. Wraps each task only when it starts: tasks can add tasks. */
 function continueAfterFailures(tasks: CTaskQueue, report: (error: unknown) => void): void {
   type Entry = (typeof tasks.m_queTasks)[number];
   const guarded = (entry: Entry): Entry => ({

@@ -11,7 +11,7 @@ export class CApiNexus {
       return;
     }
     this.m_tblApiProc.set(name, { proc, scope });
-    // read the queue anew in each turn: a processor may clear it
+    // read the queue again for each message, because the processor may clear it
     const waiting = () => this.m_tblBufferQueue.get(name) ?? [];
     while (waiting().length > 0) proc.call(scope, waiting().shift() as never);
     this.m_tblBufferQueue.delete(name);

@@ -1,4 +1,4 @@
-/** Updates the client's files on the phone when the server has others. */
+/** Updates the client's files on the phone when the server has another version of them. */
 import { environment, serverUrl } from "../app/address.ts";
 import { waitUntilIdle } from "../app/typing.ts";
 import { readJson, readLocalStorage, writeLocalStorage } from "../app/web-storage.ts";

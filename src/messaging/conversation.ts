@@ -38,7 +38,7 @@ export class CImMsg {
   constructor(id: string | number, tree: CConfig) {
     this.stId = String(id);
     this.cfgArgs = tree;
-    // biome-ignore lint/correctness/noConstructorReturn: the views follow every change, whoever makes it
+    // biome-ignore lint/correctness/noConstructorReturn: reactive, so that views show every change
     return shallowReactive(this);
   }
 
@@ -90,7 +90,7 @@ export class CConJ {
 
   constructor(id: ConJId) {
     this.stId = String(id);
-    // biome-ignore lint/correctness/noConstructorReturn: the views follow every change, whoever makes it
+    // biome-ignore lint/correctness/noConstructorReturn: reactive, so that views show every change
     return shallowReactive(this);
   }
 

@@ -1,4 +1,4 @@
-/** Loads the scripts of modules' views: side by side, to run one after the other once the page has what they share. */
+/** Loads the scripts of the modules' views. They are fetched in parallel, and run after the libraries that they share. */
 import { loadingFailure, type RetryResult } from "../app/retry.ts";
 import type { ModuleView } from "./module-view.ts";
 
@@ -22,7 +22,7 @@ export async function loadView(address: string): Promise<RetryResult> {
   }
 }
 
-/** Loads all views again that have failed. They also bring, for example, request types that other views need. */
+/** Retries all views that failed to load. Their scripts also register things for other views, such as request types. */
 export async function retryFailedViews(): Promise<RetryResult> {
   const failed = [...viewLoader.views].filter(([, view]) => !view.isDefined);
   const results = await Promise.all(failed.map(([address]) => loadView(address)));

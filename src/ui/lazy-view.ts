@@ -12,8 +12,8 @@ export const showLoadingError = (error: unknown): void =>
   showException("Unable to accomplish the specified operation", error);
 
 /**
- * Runs what a tap opens and that takes time. "Back" cancels it, like any open layer. After each `await`, `run` checks
- * with `isLatest()` whether the user still waits, before it opens anything.
+ * Runs `run`, which loads something and then opens it. "Back" cancels that, like any open layer. After each `await`, `run`
+ * must check with `isLatest()` whether the user still waits.
  */
 export async function runCancellable<T>(run: (isLatest: () => boolean) => Promise<T>): Promise<T> {
   const isLatest = startNavigation();

@@ -30,7 +30,7 @@ const leaveDelay = 350;
 /** Time in ms after a tap in which entries can be added. iPhones allow 10 s. */
 const tapLifetime = 9000;
 
-/** Returns on which entry the page has to be for what is open now. */
+/** Returns the number of the history entry that matches the open views and layers. */
 function neededDepth(): number {
   const { active } = viewport;
   const steps = layers.openedByUser + (active?.GoBack ? 1 + (active.depth ?? 0) : 0);

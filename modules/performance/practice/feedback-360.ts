@@ -8,7 +8,7 @@ import { now } from "./processes.ts";
 import type { Settings } from "./settings.ts";
 import { copyReviewers, ReviewSheets } from "./sheets.ts";
 
-/** The same for everybody. A real server takes those of the employee's job. */
+/** Evaluated for every employee. A real server uses the competencies of the employee's job. */
 const competencies = { 0: { ID: 1, Lv: 2 }, 1: { ID: 2, Lv: 1 } };
 
 export function feedback360Area(company: Company, settings: Settings): Area {

@@ -3,7 +3,7 @@ import { g_rootApiNexus, type Message } from "../../app/messages.ts";
 import { CApiNexus, type Processor } from "../../core/api-nexus.ts";
 import { allHooks as hooks } from "./desktop-hooks.ts";
 
-// biome-ignore lint/suspicious/noExplicitAny: others pass what they like
+// biome-ignore lint/suspicious/noExplicitAny: third-party code passes any values
 type Operation = (this: any, ...args: any[]) => unknown;
 
 const addGeneralMenuItem = (name: string, items: unknown): unknown =>

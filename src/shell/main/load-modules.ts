@@ -172,7 +172,7 @@ export async function loadModules(loadGlobals: () => Promise<void>): Promise<voi
   pageErrors.take = take;
 }
 
-/** Fetches the scripts of all views side by side. `viewLoader.load` runs them, once the page has the libraries that they share. */
+/** Fetches the scripts of all views in parallel. `viewLoader.load` runs them after the libraries that they share. */
 export async function loadViews(): Promise<void> {
   const sharing = loadSharedLibraries();
   const fetched = new Map<string, Promise<unknown>>();

@@ -7,7 +7,7 @@ const phones = withPhones();
 let phone: Phone;
 
 /** Finds buttons that are too small to tap, texts that are cut off on the right, and views that scroll sideways. */
-function faultsOf(page: Page): Promise<string[]> {
+function layoutErrors(page: Page): Promise<string[]> {
   return page.evaluate(() => {
     const describe = (element: Element) => `${element.className} ${element.textContent?.trim().slice(0, 20)}`;
     const isShown = ({ width, height, top, bottom }: DOMRect) => width && height && bottom > 0 && top < innerHeight;
@@ -38,7 +38,7 @@ it.each(["en-US", "zh-CN"])("the texts of %s fit on a narrow phone with a large 
     await page.evaluate("document.documentElement.style.fontSize = '21px'");
     // until the view has slid in
     await page.waitForTimeout(500);
-    const faults = await faultsOf(page);
+    const faults = await layoutErrors(page);
     if (faults.length > 0) allFaults[name] = faults;
   };
   await check("main list", "#idListRequestAndApproval");

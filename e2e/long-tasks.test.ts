@@ -1,4 +1,4 @@
-/** No task is so long that the page reacts late to a tap. These tests run alone, because they measure time. */
+/** Long tasks would delay the response to a tap. These tests run alone, because they measure time. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
