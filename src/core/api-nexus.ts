@@ -11,9 +11,9 @@ export class CApiNexus {
       return;
     }
     this.m_tblApiProc.set(name, { proc, scope });
-    // read the queue again for each message, because the processor may clear it
-    const waiting = () => this.m_tblBufferQueue.get(name) ?? [];
-    while (waiting().length > 0) proc.call(scope, waiting().shift() as never);
+    // a function, because a processor may clear the queue
+    const queued = () => this.m_tblBufferQueue.get(name) ?? [];
+    while (queued().length > 0) proc.call(scope, queued().shift() as never);
     this.m_tblBufferQueue.delete(name);
   }
 
@@ -23,8 +23,8 @@ export class CApiNexus {
       registered.proc.call(registered.scope, message as never);
       return true;
     }
-    const waiting = this.m_tblBufferQueue.get(name);
-    if (waiting) waiting.push(message);
+    const queued = this.m_tblBufferQueue.get(name);
+    if (queued) queued.push(message);
     else this.m_tblBufferQueue.set(name, [message]);
     return false;
   }

@@ -1,23 +1,23 @@
 /** Columns that consist of other columns: a subkey with several values, and lists with one subkey per row. */
-import type { Column, Columns, Fields, RecordClass, ValueKind } from "./columns.ts";
+import type { Column, Columns, ConfigCodec, Fields, RecordClass } from "./columns.ts";
 import type { CConfig } from "./config.ts";
 import type { Row } from "./record.ts";
 
-export type Bag = Record<string, unknown>;
+export type Members = Record<string, unknown>;
 
 function membersOf(columns: Columns): [member: string, column: Column<unknown>][] {
   return Object.entries(columns) as [string, Column<unknown>][];
 }
 
 export function readColumns<C extends Columns>(columns: C, tree: CConfig, name = ""): Fields<C> {
-  const values = (Array.isArray(columns) ? [] : {}) as Bag;
+  const values = (Array.isArray(columns) ? [] : {}) as Members;
   for (const [member, column] of membersOf(columns)) values[member] = column.read(tree, name);
   return values as Fields<C>;
 }
 
 export function writeColumns(columns: Columns, tree: CConfig, values: object, server = false): CConfig {
   for (const [member, column] of membersOf(columns)) {
-    if (column.sent || server) column.write(tree, (values as Bag)[member], server);
+    if (column.sent || server) column.write(tree, (values as Members)[member], server);
   }
   return tree;
 }
@@ -32,9 +32,9 @@ const part =
     read: (tree, name) => readColumns(columns, tree.ObtainSubkeyIfExist(path), name),
     write(tree, values, server) {
       if (values === undefined) return;
-      const below = tree.GainSubkey(path);
-      if (clearsFirst) below.Clear();
-      writeColumns(columns, below, values as object, server);
+      const subkey = tree.GainSubkey(path);
+      if (clearsFirst) subkey.Clear();
+      writeColumns(columns, subkey, values as object, server);
     },
   });
 
@@ -43,17 +43,17 @@ export const nested: Part = part(false);
 /** Values in a subkey. Writing clears the subkey first. */
 export const section: Part = part(true);
 
-/** A row that is a record object: it writes itself and may name its subkey. */
-interface Written {
+/** Row of a record class. It has its own method for writing. */
+interface RecordRow {
   write(tree: CConfig, server?: boolean): CConfig;
   readonly subkeyName?: string;
 }
-const isRecord = (row: unknown): row is Written => typeof (row as Partial<Written>).write === "function";
+const isRecord = (row: unknown): row is RecordRow => typeof (row as Partial<RecordRow>).write === "function";
 
 const isRecordClass = (row: Columns | RecordClass<Row>): row is RecordClass<Row> => typeof row === "function";
 
-/** Sorts numeric names by value, also 64-bit ones; other names follow in their order. */
-function numbered(names: string[]): string[] {
+/** Sorts names that are numbers by their value, without limit of size. Other names follow in their original order. */
+function sortNumerically(names: string[]): string[] {
   const digitsOf = (name: string) => (/^\d+$/.test(name) ? name.replace(/^0+(?=\d)/, "") : null);
   return names.sort((one, other) => {
     const [a, b] = [digitsOf(one), digitsOf(other)];
@@ -63,23 +63,30 @@ function numbered(names: string[]): string[] {
 }
 
 /**
- * All values of a subkey with their names. With `digits`, they are sent under their list positions instead, padded to so
- * many digits.
+ * All values of a subkey, with their names. If `digits` is set, the positions in the list are sent as names, with this
+ * number of digits: "00", "01"…
  */
-export const values = <T>(path: string, kind: ValueKind<T>, digits?: number): Column<[name: string, value: T][]> => ({
+export const values = <T>(
+  path: string,
+  codec: ConfigCodec<T>,
+  digits?: number,
+): Column<[name: string, value: T][]> => ({
   sent: !path.startsWith("_"),
   has: (tree) => tree.IsSubkeyExist(path),
   read(tree) {
-    const below = tree.ObtainSubkeyIfExist(path);
-    const names = below.GetAllValues(false).map(({ stValue }) => stValue);
-    return (digits === undefined ? names : numbered(names)).map((name) => [name, kind.readAt(below, "", name)]);
+    const subkey = tree.ObtainSubkeyIfExist(path);
+    const names = subkey.GetAllValues(false).map(({ stValue }) => stValue);
+    return (digits === undefined ? names : sortNumerically(names)).map((name) => [
+      name,
+      codec.readAt(subkey, "", name),
+    ]);
   },
   write(tree, list) {
     if (!list) return;
-    const below = tree.GainSubkey(path);
-    below.ClearValues();
+    const subkey = tree.GainSubkey(path);
+    subkey.ClearValues();
     list.forEach(([name, value], index) => {
-      kind.writeAt(below, "", digits === undefined ? name : String(index).padStart(digits, "0"), value);
+      codec.writeAt(subkey, "", digits === undefined ? name : String(index).padStart(digits, "0"), value);
     });
   },
 });
@@ -87,8 +94,8 @@ export const values = <T>(path: string, kind: ValueKind<T>, digits?: number): Co
 /**
  * A list with one subkey per row. `keys` defines the subkeys' names:
  * - not set: the row's `key()` member
- * - a number: the position in the list, padded to so many digits
- * - "index": each row is placed at the position that its key names; gaps stay empty
+ * - a number: the position in the list, with this number of digits: "00", "01"…
+ * - "index": the position in the list. Positions without a subkey stay empty.
  */
 export function rows<const C extends Columns | RecordClass<Row>>(
   path: string,
@@ -101,16 +108,16 @@ export function rows<const C extends Columns | RecordClass<Row>>(
   const nameOf = (given: unknown, index: number): string => {
     if (typeof keys === "number") return String(index).padStart(keys, "0");
     if (isRecord(given) && given.subkeyName !== undefined) return given.subkeyName;
-    return (keyMember !== undefined && String((given as Bag)[keyMember] ?? "")) || String(index);
+    return (keyMember !== undefined && String((given as Members)[keyMember] ?? "")) || String(index);
   };
   return {
     sent: !path.startsWith("_"),
     has: (tree) => tree.IsSubkeyExist(path),
     read(tree) {
-      const below = tree.ObtainSubkeyIfExist(path);
+      const subkey = tree.ObtainSubkeyIfExist(path);
       const list: unknown[] = [];
-      for (const name of numbered(below.GetAllSubkeys(false))) {
-        const read = readRow(below.ObtainSubkey(name), name);
+      for (const name of sortNumerically(subkey.GetAllSubkeys(false))) {
+        const read = readRow(subkey.ObtainSubkey(name), name);
         if (keys !== "index") list.push(read);
         else if (/^\d+$/.test(name)) list[Number(name)] = read;
       }
@@ -119,12 +126,12 @@ export function rows<const C extends Columns | RecordClass<Row>>(
     write(tree, list, server) {
       if (list === undefined) return;
       tree.RemoveSubkey(path);
-      const below = tree.GainSubkey(path);
-      below.ClearSubkeys();
+      const subkey = tree.GainSubkey(path);
+      subkey.ClearSubkeys();
       list.forEach((given, index) => {
-        const subkey = below.GainSubkey(nameOf(given, index));
-        if (isRecord(given)) given.write(subkey, server);
-        else writeColumns(row as Columns, subkey, given as object, server);
+        const target = subkey.GainSubkey(nameOf(given, index));
+        if (isRecord(given)) given.write(target, server);
+        else writeColumns(row as Columns, target, given as object, server);
       });
     },
   };

@@ -26,26 +26,27 @@ export type RecordClass<T> = new (id?: Id, tree?: CConfig) => T;
 
 // ---- single values ----
 
-/** Reads and writes one type of value under any name, also one that contains a backslash. */
-export interface ValueKind<T> {
-  readAt(tree: CConfig, path: string, name: string, none?: T): T;
+/** Reads and writes one type of value. `name` may contain backslashes. */
+export interface ConfigCodec<T> {
+  readAt(tree: CConfig, path: string, name: string, defaultValue?: T): T;
   writeAt(tree: CConfig, path: string, name: string, value: T): void;
 }
-export type Value<T> = ((wire: string, none?: T) => Column<T>) & ValueKind<T>;
+/** Makes a column for one value. `valuePath` is its name, or path and name: "Place\\Site". */
+export type Value<T> = ((valuePath: string, defaultValue?: T) => Column<T>) & ConfigCodec<T>;
 
-function split(wire: string): [path: string, name: string] {
-  const end = wire.lastIndexOf("\\");
-  return end < 0 ? ["", wire] : [wire.slice(0, end), wire.slice(end + 1)];
+function splitPath(valuePath: string): [path: string, name: string] {
+  const end = valuePath.lastIndexOf("\\");
+  return end < 0 ? ["", valuePath] : [valuePath.slice(0, end), valuePath.slice(end + 1)];
 }
 
-function value<T>(readAt: ValueKind<T>["readAt"], writeAt: ValueKind<T>["writeAt"], neverSent = false): Value<T> {
-  const column = (wire: string, none?: T): Column<T> => {
-    const [path, name] = split(wire);
+function value<T>(readAt: ConfigCodec<T>["readAt"], writeAt: ConfigCodec<T>["writeAt"], neverSent = false): Value<T> {
+  const column = (valuePath: string, defaultValue?: T): Column<T> => {
+    const [path, name] = splitPath(valuePath);
     const sent = !neverSent && !name.startsWith("_");
     return {
       sent,
       has: (tree) => tree.IsValueExist(path, name),
-      read: (tree) => readAt(tree, path, name, none),
+      read: (tree) => readAt(tree, path, name, defaultValue),
       write(tree, given, server) {
         if (given !== undefined && (sent || server)) writeAt(tree, path, name, given);
       },
@@ -55,31 +56,31 @@ function value<T>(readAt: ValueKind<T>["readAt"], writeAt: ValueKind<T>["writeAt
 }
 
 export const text: Value<string> = value(
-  (tree, path, name, none) => tree.ReadString(path, name, none),
+  (tree, path, name, defaultValue) => tree.ReadString(path, name, defaultValue),
   (tree, path, name, given) => tree.WriteString(path, name, given),
 );
 export const qword: Value<string> = value(
-  (tree, path, name, none) => tree.ReadQWord(path, name, none),
+  (tree, path, name, defaultValue) => tree.ReadQWord(path, name, defaultValue),
   (tree, path, name, given) => tree.WriteQWord(path, name, given),
 );
 export const dword: Value<number> = value(
-  (tree, path, name, none) => tree.ReadDWord(path, name, none),
+  (tree, path, name, defaultValue) => tree.ReadDWord(path, name, defaultValue),
   (tree, path, name, given) => tree.WriteDWord(path, name, given),
 );
 export const signed: Value<number> = value(
-  (tree, path, name, none) => CConfig.DWordToSigned(tree.ReadDWord(path, name, none)),
+  (tree, path, name, defaultValue) => CConfig.DWordToSigned(tree.ReadDWord(path, name, defaultValue)),
   (tree, path, name, given) => tree.WriteDWord(path, name, given),
 );
 export const double: Value<number> = value(
-  (tree, path, name, none) => tree.ReadDouble(path, name, none),
+  (tree, path, name, defaultValue) => tree.ReadDouble(path, name, defaultValue),
   (tree, path, name, given) => tree.WriteDouble(path, name, given),
 );
 export const bool: Value<boolean> = value(
-  (tree, path, name, none) => tree.ReadBool(path, name, none),
+  (tree, path, name, defaultValue) => tree.ReadBool(path, name, defaultValue),
   (tree, path, name, given) => tree.WriteBool(path, name, given),
 );
 export const texts: Value<string[]> = value(
-  (tree, path, name, none) => tree.ReadVStr(path, name, none),
+  (tree, path, name, defaultValue) => tree.ReadVStr(path, name, defaultValue),
   (tree, path, name, given) => tree.WriteVStr(path, name, given),
 );
 
@@ -87,7 +88,7 @@ const timeOf = (tree: CConfig, path: string, name: string): string => tree.ReadQ
 
 /** A day as "yyyy-mm-dd", stored as UTC midnight; "" if not set. */
 export const day: Value<string> = value(
-  (tree, path, name, none) => ReadDate(timeOf(tree, path, name)) || (none ?? ""),
+  (tree, path, name, defaultValue) => ReadDate(timeOf(tree, path, name)) || (defaultValue ?? ""),
   (tree, path, name, given) => {
     const time = GetUTCSecond(given);
     tree.WriteQWord(path, name, Number.isNaN(time) ? NOT_VALID_Number : time);
@@ -100,13 +101,13 @@ function writeTime(tree: CConfig, path: string, name: string, given: string): vo
 }
 /** A time that only the server sets, shown in local time. The server stores 0 for "not set". */
 export const time: Value<string> = value(
-  (tree, path, name, none) => ReadTime(tree.ReadQWord(path, name).replace(/^0$/, "")) || (none ?? ""),
+  (tree, path, name, defaultValue) => ReadTime(tree.ReadQWord(path, name).replace(/^0$/, "")) || (defaultValue ?? ""),
   writeTime,
   true,
 );
 /** A time that users set: local time as "yyyy-mm-dd hh:mm". */
 export const localTime: Value<string> = value(
-  (tree, path, name, none) => ReadTime(timeOf(tree, path, name), TimeFormat.YMDHM) || (none ?? ""),
+  (tree, path, name, defaultValue) => ReadTime(timeOf(tree, path, name), TimeFormat.YMDHM) || (defaultValue ?? ""),
   writeTime,
 );
 
@@ -116,7 +117,7 @@ export const key = (): Column<string> & { readonly isKey: true } => ({
   isKey: true,
 });
 
-/** A record's id: from the response if it has one, else the requested id. New records are sent without it. */
+/** The record's id. If the response doesn't contain it, this is the requested id. New records are sent without an id. */
 export const ownId = (): Column<string> => ({
   sent: true,
   has: () => true,
@@ -153,7 +154,7 @@ export const subtree = (path: string): Column<CConfig> => ({
   },
 });
 
-// ---- columns that change another ----
+// ---- columns that modify another column ----
 
 export const mapColumn = <W, T>(column: Column<W>, show: (value: W) => T, send: (value: T) => W): Column<T> => ({
   ...column,
@@ -193,9 +194,9 @@ export const sentIfNonZero = optional((value) => value !== 0 && value !== "0" &&
 /** Sent unless it is an empty text. */
 export const sentIfNotEmpty = optional((value) => value !== "");
 
-/** Always sent; `none` replaces a missing value. */
-export const withDefault = <T>(column: Column<T>, none: T): Column<T | undefined> => ({
+/** Always sent; `defaultValue` replaces a missing value. */
+export const withDefault = <T>(column: Column<T>, defaultValue: T): Column<T | undefined> => ({
   ...column,
-  read: (tree, name) => (column.has(tree) ? column.read(tree, name) : none),
-  write: (tree, value, server) => column.write(tree, value ?? none, server),
+  read: (tree, name) => (column.has(tree) ? column.read(tree, name) : defaultValue),
+  write: (tree, value, server) => column.write(tree, value ?? defaultValue, server),
 });

@@ -7,7 +7,7 @@ export interface ValueRecord {
   stNameWithCase: string;
 }
 
-/** An object without a prototype. JavaScript iterates integer names first, in ascending order, then the others as added. */
+/** Object without a prototype. Loops get integer names first, in ascending order, and then other names in order of addition. */
 export type Table<T> = Record<string, T>;
 
 export interface KeyNode {
@@ -27,9 +27,9 @@ export const TYPE = {
   FLOAT: 7,
   BOOL: 8,
 };
-const typeWords = Object.keys(TYPE);
+const typeNames = Object.keys(TYPE);
 
-/** Constructor for objects without inherited members. Unlike `Object.create(null)`, engines keep these fast. */
+/** Constructor for objects without inherited members. JavaScript engines read them faster than `Object.create(null)`. */
 function Plain() {}
 Plain.prototype = Object.create(null);
 
@@ -41,7 +41,7 @@ export function makeNode(name: string): KeyNode {
   return { stNameWithCase: name, tblSubkeys: table(), tblValues: table() };
 }
 
-export const typeToWord = (code: number): string => typeWords[code - 1] ?? "unknown";
+export const typeNameOf = (code: number): string => typeNames[code - 1] ?? "unknown";
 
 const radixDigits: Record<number, RegExp> = {
   2: /^[+-]?[01]+/,

@@ -10,7 +10,7 @@ import {
   toDWord,
   toQWord,
   toTexts,
-  typeToWord,
+  typeNameOf,
   type ValueRecord,
 } from "./config-node.ts";
 import { CSV } from "./csv.ts";
@@ -18,13 +18,13 @@ import { parseJsonText } from "./json.ts";
 
 // ---- INI ----
 
-/** Splits at CR LF only. A CR before any other character escapes that character and is dropped. */
+/** Splits at CR LF only. A CR before another character escapes that character, and is dropped. */
 function linesOf(text: string): string[] {
   if (!/\r(?!\n)/.test(text)) return text.split("\r\n");
   const lines = [""];
-  for (const [piece, protectedCharacter] of text.matchAll(/\r\n|\r([\s\S]?)|[^\r]+/g)) {
+  for (const [piece, escapedCharacter] of text.matchAll(/\r\n|\r([\s\S]?)|[^\r]+/g)) {
     if (piece === "\r\n") lines.push("");
-    else lines.push(lines.pop() + (protectedCharacter ?? piece));
+    else lines.push(lines.pop() + (escapedCharacter ?? piece));
   }
   return lines;
 }
@@ -41,7 +41,7 @@ function trimBlanks(line: string): string {
 
 const escaped: Record<string, string> = { r: "\r", n: "\n" };
 
-/** Reads from a position up to the unescaped `stop` character; returns the text and the position behind `stop`. */
+/** Reads from a position to the next unescaped `stop` character. Returns the unescaped text and the position behind `stop`. */
 function readField(line: string, from: number, stop: string): [text: string, next: number] {
   let text = "";
   let index = from;
@@ -93,15 +93,19 @@ const valueTypes = new Map<string, ValueType>([
 /** The part before "=" in a line `name:TYPE=value`. */
 interface Head {
   name: string;
-  folded: string;
+  lowerCaseName: string;
   type?: ValueType;
 }
 
-function makeHead(name: string, word: string): Head {
-  return { name, folded: name.toLowerCase(), type: valueTypes.get(trimBlanks(word).toUpperCase() || "STRING") };
+function makeHead(name: string, typeName: string): Head {
+  return {
+    name,
+    lowerCaseName: name.toLowerCase(),
+    type: valueTypes.get(trimBlanks(typeName).toUpperCase() || "STRING"),
+  };
 }
 
-/** Parses value lines. Heads are cached, because all records of a list have the same ones. */
+/** Parses value lines. Heads are cached, because all records of a list have the same names and types. */
 class ValueLines {
   private readonly heads = new Map<string, Head>();
 
@@ -117,14 +121,14 @@ class ValueLines {
         this.heads.set(text, head);
       } else {
         const [name, behindName] = readField(line, 0, ":");
-        const [word, behindWord] = readField(line, behindName, "=");
-        head = makeHead(name, word);
-        start = behindWord;
+        const [typeName, behindType] = readField(line, behindName, "=");
+        head = makeHead(name, typeName);
+        start = behindType;
       }
     }
     if (!head.type) return;
     const { eType, read } = head.type;
-    node.tblValues[head.folded] = { eType, mixValue: read(line.slice(start)), stNameWithCase: head.name };
+    node.tblValues[head.lowerCaseName] = { eType, mixValue: read(line.slice(start)), stNameWithCase: head.name };
   }
 }
 
@@ -171,7 +175,7 @@ export function saveIni(root: KeyNode): string {
     heads[eType] ??= new Map();
     let head = heads[eType].get(name);
     if (head === undefined) {
-      head = `${escapeName(name)}:${typeToWord(eType)}=`;
+      head = `${escapeName(name)}:${typeNameOf(eType)}=`;
       heads[eType].set(name, head);
     }
     return head;
@@ -194,7 +198,7 @@ export function saveIni(root: KeyNode): string {
 
 // ---- JSON and CSV: rows of [path, name, type, value] ----
 
-type Row = [path: string, name: string, word: string, value: string | number | string[]];
+type Row = [path: string, name: string, typeName: string, value: string | number | string[]];
 
 function rowValue({ eType, mixValue }: ValueRecord): Row[3] {
   if (eType === TYPE.BOOL) return mixValue ? "yes" : "no";
@@ -208,7 +212,7 @@ function rowsOf(root: KeyNode): Row[] {
     if (node !== root) rows.push([path, "", "KEY", ""]);
     for (const key in node.tblValues) {
       const record = node.tblValues[key]!;
-      rows.push([path, record.stNameWithCase, typeToWord(record.eType), rowValue(record)]);
+      rows.push([path, record.stNameWithCase, typeNameOf(record.eType), rowValue(record)]);
     }
     for (const key in node.tblSubkeys) {
       const child = node.tblSubkeys[key]!;
@@ -222,9 +226,9 @@ function rowsOf(root: KeyNode): Row[] {
 function readRows(tree: CConfig, rows: readonly unknown[], readItems: (cell: string) => string[]): void {
   for (const row of rows) {
     if (!Array.isArray(row) || row.length < 4) continue;
-    const [path, name, word, cell] = row as [unknown, unknown, unknown, unknown];
-    if (word === "KEY") tree.CreateSubkey(String(path));
-    const type = valueTypes.get(word as string);
+    const [path, name, typeName, cell] = row as [unknown, unknown, unknown, unknown];
+    if (typeName === "KEY") tree.CreateSubkey(String(path));
+    const type = valueTypes.get(typeName as string);
     if (!type) continue;
     const { eType, store } = type;
     const value = eType === TYPE.STRING_SET && !Array.isArray(cell) ? readItems(String(cell)) : cell;
@@ -243,7 +247,7 @@ function jsonCell(cell: Row[3]): string {
 
 export function saveJson(root: KeyNode, separator: string): string {
   const rows = rowsOf(root).map(
-    ([path, name, word, value]) => `[${jsonText(path)},${jsonText(name)},"${word}",${jsonCell(value)}]`,
+    ([path, name, typeName, value]) => `[${jsonText(path)},${jsonText(name)},"${typeName}",${jsonCell(value)}]`,
   );
   return rows.length === 0 ? "[]" : `[${separator}${rows.join(`,${separator}`)}${separator}]`;
 }
@@ -261,10 +265,10 @@ export function openJson(tree: CConfig, text: string): boolean {
 }
 
 export function saveCsv(root: KeyNode): string {
-  const rows = rowsOf(root).map(([path, name, word, value]) => [
+  const rows = rowsOf(root).map(([path, name, typeName, value]) => [
     path,
     name,
-    word,
+    typeName,
     Array.isArray(value) ? CSV.Export([value], CSV.QT_IN_DEMAND, "\n", ";", "`") : value,
   ]);
   return CSV.Export(rows);

@@ -20,7 +20,7 @@ export function WriteValueByType(tree: CConfig, name: string, type: number, valu
   else if (textTypes.includes(type)) tree.WriteString(path, name, value);
 }
 
-/** Copies one value as it is stored; lists and decimals keep all that they hold. */
+/** Copies a value with its type. Unlike `GetValueByType`, it copies whole lists and doesn't round decimals. */
 export function copyValue(from: CConfig, to: CConfig, name: string): void {
   const value = from.ReadRawValue("", name);
   if (value === undefined) return;

@@ -10,7 +10,7 @@ const open = (...rows: string[]) => {
 };
 
 describe("names and paths", () => {
-  it("ignores case in names; a rewritten value takes the new spelling, a key keeps the first one", () => {
+  it("ignores case in names; a value takes the spelling of the last write, a key keeps that of the first", () => {
     const tree = new CConfig();
     tree.WriteString("", "Title", "a");
     tree.WriteString("", "Other", "");
@@ -25,7 +25,7 @@ describe("names and paths", () => {
     ]);
   });
 
-  it("iterates integer names first, in ascending order, then the others as added", () => {
+  it("lists integer names first, in ascending order, and then other names in order of addition", () => {
     const tree = new CConfig();
     for (const name of ["10", "2", "b", "02", "a", "4294967295", "__proto__"]) tree.WriteDWord("", name, 1);
     const names: string[] = [];
@@ -33,7 +33,7 @@ describe("names and paths", () => {
     expect(names).toEqual(["2", "10", "b", "02", "a", "4294967295", "__proto__"]);
   });
 
-  it("removes, detaches and reports missing keys", () => {
+  it("removes and detaches keys, and names the missing key in errors", () => {
     const tree = open("[A\\B]", "x:DWORD=1");
     expect(tree.IsSubkeyExist("")).toBe(true);
     const detached = tree.DetachSubkey("A\\B\\");
@@ -108,7 +108,7 @@ describe("values", () => {
 });
 
 describe("whole trees", () => {
-  it("copies deeply, merges with and without overwriting, and shares what was inserted", () => {
+  it("copies deeply, merges with and without overwriting, and shares inserted trees", () => {
     const tree = open("a:STRING=old", "[S]", "l:STRING_SET=x");
     const source = open("A:STRING=new", "b:STRING=b", "[s\\T]", "c:BOOL=yes");
     const copy = tree.Export();
@@ -125,7 +125,7 @@ describe("whole trees", () => {
     expect([tree.GainSubkey("CUST").IsEmpty(), source.ReadDWord("", "late")]).toEqual([true, 3]);
   });
 
-  it("copies a tree below itself", () => {
+  it("copies a tree into one of its own subkeys", () => {
     const tree = open("a:STRING=x", "[B]", "b:STRING=y");
     tree.Import("Copy", tree);
     expect(tree.GetAllSubkeys()).toEqual(["B", "Copy", "Copy\\B"]);
@@ -133,7 +133,7 @@ describe("whole trees", () => {
     expect(tree.GetAllSubkeys()).toContain("B\\Copy\\B");
   });
 
-  it("finds a tree that was inserted below itself", () => {
+  it("detects a tree that was inserted into one of its own subkeys", () => {
     const tree = open("[A\\B]");
     tree.Insert("A\\B", tree);
     expect(() => tree.CheckCircularReferernce()).toThrow("subkey = B");
@@ -161,15 +161,15 @@ describe("INI text", () => {
   });
 
   it.each([
-    ["a bare word is an empty text", "word", ["word", 1, ""]],
-    ["no type word means a text", "n:=v", ["n", 1, "v"]],
-    ["type words in lower case", "n: string =v", ["n", 1, "v"]],
-    ["BOOL takes words only", "n:BOOL=1", ["n", 8, false]],
-    ["blanks at the end are lost, breaks are kept", "n:STRING=v~r~n  ", ["n", 1, "v\r\n"]],
-    ["a LF alone ends no line", "n:STRING=a\nb", ["n", 1, "a\nb"]],
-    ["a lone CR is dropped", "n:STRING=a\rb", ["n", 1, "ab"]],
-    ["an escaped name", "~#a~:b:STRING=v=w", ["#a:b", 1, "v=w"]],
-  ])("%s", (_, line, [name, type, value]) => {
+    ["a name alone as an empty text", "word", ["word", 1, ""]],
+    ["a value without a type as text", "n:=v", ["n", 1, "v"]],
+    ["types in lower case", "n: string =v", ["n", 1, "v"]],
+    ["the BOOL 1 as false: only words are true", "n:BOOL=1", ["n", 8, false]],
+    ["escaped line breaks at the end, but no spaces", "n:STRING=v~r~n  ", ["n", 1, "v\r\n"]],
+    ["a LF without CR as part of the value", "n:STRING=a\nb", ["n", 1, "a\nb"]],
+    ["a CR without LF as nothing", "n:STRING=a\rb", ["n", 1, "ab"]],
+    ["escaped names", "~#a~:b:STRING=v=w", ["#a:b", 1, "v=w"]],
+  ])("reads %s", (_, line, [name, type, value]) => {
     const tree = open(line as string);
     expect(tree.GetAllValues().map(({ stValue }) => stValue)).toEqual([name]);
     expect([tree.GetValueType("", name as string), tree.ReadRawValue("", name as string)]).toEqual([type, value]);
@@ -234,9 +234,9 @@ describe("JSON and CSV rows", () => {
         ["b", ""],
       ],
     ],
-    ["text behind a closing quote ends the reading", 'a\r\n"b"c\r\nd', [["a"]]],
-    ["a quote left open", 'a\r\n"b', [["a"]]],
-    ["blank lines only", "\r\n\r\n", []],
+    ["text behind a closing quote, up to that record", 'a\r\n"b"c\r\nd', [["a"]]],
+    ["a missing closing quote, up to that record", 'a\r\n"b', [["a"]]],
+    ["only empty lines", "\r\n\r\n", []],
   ])("reads CSV with %s", (_, text, rows) => {
     expect(CSV.Import(text)).toEqual(rows);
   });

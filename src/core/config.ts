@@ -12,7 +12,7 @@ import {
   toDWord,
   toQWord,
   toTexts,
-  typeToWord,
+  typeNameOf,
   type ValueRecord,
 } from "./config-node.ts";
 import { openCsv, openIni, openJson, saveCsv, saveIni, saveJson } from "./config-text.ts";
@@ -158,34 +158,34 @@ export class CConfig {
     return record.eType;
   }
 
-  ReadString(path: string, name: string, otherwise?: string): string {
+  ReadString(path: string, name: string, defaultValue?: string): string {
     const record = this.record(path, name);
     if (record?.eType === TYPE.STRING_EXP) return record.mixValue as string;
-    return this.typed<string>("ReadString", TYPE.STRING, path, name, record) ?? (otherwise || "");
+    return this.typed<string>("ReadString", TYPE.STRING, path, name, record) ?? (defaultValue || "");
   }
 
-  ReadBlob(path: string, name: string, otherwise?: string): string {
-    return this.typed<string>("ReadBlob", TYPE.BLOB, path, name) ?? (otherwise || "");
+  ReadBlob(path: string, name: string, defaultValue?: string): string {
+    return this.typed<string>("ReadBlob", TYPE.BLOB, path, name) ?? (defaultValue || "");
   }
 
-  ReadDWord(path: string, name: string, otherwise?: number): number {
-    return this.typed<number>("ReadDWord", TYPE.DWORD, path, name) ?? (otherwise || 0);
+  ReadDWord(path: string, name: string, defaultValue?: number): number {
+    return this.typed<number>("ReadDWord", TYPE.DWORD, path, name) ?? (defaultValue || 0);
   }
 
-  ReadQWord(path: string, name: string, otherwise?: string | number): string {
-    return this.typed<string>("ReadQWord", TYPE.QWORD, path, name) ?? String(otherwise || "0");
+  ReadQWord(path: string, name: string, defaultValue?: string | number): string {
+    return this.typed<string>("ReadQWord", TYPE.QWORD, path, name) ?? String(defaultValue || "0");
   }
 
-  ReadVStr(path: string, name: string, otherwise?: string[]): string[] {
-    return this.typed<string[]>("ReadVStr", TYPE.STRING_SET, path, name) ?? (otherwise || []);
+  ReadVStr(path: string, name: string, defaultValue?: string[]): string[] {
+    return this.typed<string[]>("ReadVStr", TYPE.STRING_SET, path, name) ?? (defaultValue || []);
   }
 
-  ReadDouble(path: string, name: string, otherwise?: number): number {
-    return this.typed<number>("ReadDouble", TYPE.FLOAT, path, name) ?? (otherwise || 0);
+  ReadDouble(path: string, name: string, defaultValue?: number): number {
+    return this.typed<number>("ReadDouble", TYPE.FLOAT, path, name) ?? (defaultValue || 0);
   }
 
-  ReadBool(path: string, name: string, otherwise?: boolean): boolean {
-    return this.typed<boolean>("ReadBool", TYPE.BOOL, path, name) ?? (otherwise || false);
+  ReadBool(path: string, name: string, defaultValue?: boolean): boolean {
+    return this.typed<boolean>("ReadBool", TYPE.BOOL, path, name) ?? (defaultValue || false);
   }
 
   /** Returns a value of any type, or undefined if it is missing. */
@@ -258,7 +258,7 @@ export class CConfig {
   }
 
   Import(path: string, src: CConfig, bWithSubkeys = true, bOverwrite = true): void {
-    // copy first: the source may contain the target, or the other way round, and would grow while it is read
+    // copy first: source and target may be parts of the same tree, which would grow while it is read
     const source = copyNode(src.m_iKey);
     mergeNode(this.gain(path), source, bWithSubkeys, bOverwrite);
   }
@@ -270,7 +270,7 @@ export class CConfig {
     if (bWithSubkeys) node.tblSubkeys = copy.tblSubkeys;
   }
 
-  /** Inserts the other tree without copying it: later changes show in both. */
+  /** Inserts `src` without copying it: both trees then share their values and subkeys. */
   Insert(path: string, src: CConfig): void {
     const node = this.gain(path);
     node.tblValues = src.m_iKey.tblValues;
@@ -319,7 +319,7 @@ export class CConfig {
     return saveCsv(this.m_iKey);
   }
 
-  static TypeToStr = typeToWord;
+  static TypeToStr = typeNameOf;
   static HexToBlob = hexToBlob;
   static BlobToHex = blobToHex;
 
@@ -352,8 +352,8 @@ export class CConfig {
   private gain(path: string): KeyNode {
     let node = this.m_iKey;
     for (const name of namesOf(path)) {
-      const folded = name.toLowerCase();
-      node = node.tblSubkeys[folded] ??= makeNode(name);
+      const lowerCaseName = name.toLowerCase();
+      node = node.tblSubkeys[lowerCaseName] ??= makeNode(name);
     }
     return node;
   }
@@ -385,7 +385,7 @@ export class CConfig {
     if (!record) return undefined;
     if (record.eType === eType) return record.mixValue as T;
     throw new Error(
-      `TOLM.CConfig.${operation} - invalid type\n  subkey path = ${path}\n  value name  = ${name}\n  value type  = ${typeToWord(record.eType)}`,
+      `TOLM.CConfig.${operation} - invalid type\n  subkey path = ${path}\n  value name  = ${name}\n  value type  = ${typeNameOf(record.eType)}`,
     );
   }
 }

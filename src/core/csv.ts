@@ -32,39 +32,39 @@ function Export(
 
 /** Stops at the first malformed record. Empty lines are skipped. */
 function Import(text: string, lineBreak?: string, delimiter?: string, quote?: string): string[][] {
-  const [end, next, mark] = [lineBreak || "\r\n", delimiter || ",", quote || '"'];
+  const [lineEnd, separator, quoteMark] = [lineBreak || "\r\n", delimiter || ",", quote || '"'];
   const rows: string[][] = [];
   let position = 0;
 
   function plain(): string {
     const start = position;
-    while (position < text.length && text[position] !== next && text[position] !== end[0]) position += 1;
+    while (position < text.length && text[position] !== separator && text[position] !== lineEnd[0]) position += 1;
     return text.slice(start, position);
   }
   /** Returns null if the closing quote is missing. */
   function quoted(): string | null {
-    for (let cell = ""; ; cell += mark) {
+    for (let cell = ""; ; cell += quoteMark) {
       const start = position + 1;
-      position = text.indexOf(mark, start);
+      position = text.indexOf(quoteMark, start);
       if (position < 0) return null;
       cell += text.slice(start, position);
       position += 1;
-      if (text[position] !== mark) return cell;
+      if (text[position] !== quoteMark) return cell;
     }
   }
   function record(): string[] | null {
     const cells: string[] = [];
     for (; ; position += 1) {
-      const cell = text[position] === mark ? quoted() : plain();
+      const cell = text[position] === quoteMark ? quoted() : plain();
       if (cell === null) return null;
       cells.push(cell);
-      if (text[position] !== next) break;
+      if (text[position] !== separator) break;
     }
-    return position >= text.length || text[position] === end[0] ? cells : null;
+    return position >= text.length || text[position] === lineEnd[0] ? cells : null;
   }
 
-  for (; position < text.length; position += end.length) {
-    if (text[position] === end[0]) continue;
+  for (; position < text.length; position += lineEnd.length) {
+    if (text[position] === lineEnd[0]) continue;
     const cells = record();
     if (!cells) break;
     rows.push(cells);

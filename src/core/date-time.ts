@@ -6,9 +6,10 @@ export type MicroTime = number;
 /** 0001-01-01, which means "not set". */
 export const NOT_VALID_Number = -62135596800000000;
 
-/** The latest time that `Date` can represent. */
+/** The latest time that `Date` can represent, in microseconds. */
 const lastTime = 8.64e18;
 
+/** In microseconds. */
 export const nOneDayMs = 86400000000;
 
 const daysInMonth = (february: number): number[] => [31, february, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
@@ -23,7 +24,7 @@ export const TimeFormat = {
   HM: "hh:mm",
 } as const;
 
-const two = (value: number): string => String(value).padStart(2, "0");
+const twoDigits = (value: number): string => String(value).padStart(2, "0");
 
 /** Converts a stored time to milliseconds; returns null if it isn't set. */
 export function millisecondsOf(value: string | number | null | undefined): number | null {
@@ -40,7 +41,7 @@ export function GetUTCSecond(day?: string | null): MicroTime {
 }
 
 export const FormatUTCDate = (date: Date): string =>
-  `${date.getUTCFullYear()}-${two(date.getUTCMonth() + 1)}-${two(date.getUTCDate())}`;
+  `${date.getUTCFullYear()}-${twoDigits(date.getUTCMonth() + 1)}-${twoDigits(date.getUTCDate())}`;
 
 export function ReadDate(time: string | number | null | undefined): string {
   const milliseconds = millisecondsOf(time);
@@ -48,9 +49,9 @@ export function ReadDate(time: string | number | null | undefined): string {
 }
 
 export function FormatTime(date: Date, layout: string = TimeFormat.YMDHMS): string {
-  const day = `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
-  const time = `${two(date.getHours())}:${two(date.getMinutes())}`;
-  const withSeconds = `${time}:${two(date.getSeconds())}`;
+  const day = `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
+  const time = `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
+  const withSeconds = `${time}:${twoDigits(date.getSeconds())}`;
   switch (layout) {
     case TimeFormat.YMDHM:
       return `${day} ${time}`;
@@ -94,7 +95,7 @@ export function GetMinutes(text?: string | null): number {
 }
 
 /** Formats minutes as "hh:mm"; the hours may exceed 24. */
-export const clockOf = (minutes: number): string => `${two(Math.floor(minutes / 60))}:${two(minutes % 60)}`;
+export const clockOf = (minutes: number): string => `${twoDigits(Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}`;
 
 export function FormatTimeByOffsetMinutes(minutes?: number | null, bEndOfDay = false): string {
   if (!minutes) return bEndOfDay ? "24:00" : "00:00";
@@ -106,8 +107,8 @@ export function FormatTimeByOffsetMinutes(minutes?: number | null, bEndOfDay = f
 /** Lists the times from 00:00 on, every `interval` minutes. */
 export function timesOfDay(hours: number, interval: number): string[] {
   return Array.from({ length: hours }, (_, hour) => {
-    const times = [`${two(hour)}:00`];
-    for (let minute = interval; minute < 60; minute += interval) times.push(`${two(hour)}:${minute}`);
+    const times = [`${twoDigits(hour)}:00`];
+    for (let minute = interval; minute < 60; minute += interval) times.push(`${twoDigits(hour)}:${minute}`);
     return times;
   }).flat();
 }

@@ -91,12 +91,12 @@ describe("numbers", () => {
 });
 
 describe("texts and values", () => {
-  it("tells empty values", () => {
+  it("recognises empty values", () => {
     expect([0, false, () => 1].map((value) => IsEmpty(value))).toEqual([false, false, false]);
     expect([[], { a: 0, b: "" }, { a: 1 }].map((value) => IsEmpty(value, { x: 1 }))).toEqual([true, true, false]);
   });
 
-  it("decodes entities once and drops tags", () => {
+  it("removes tags and decodes entities once", () => {
     expect(HtmlDecode("&amp;lt;")).toBe("&lt;");
     expect(HtmlDecode("&amp;lt;&#39;", { bUseRegExp: true })).toBe("&lt;'");
     expect(HtmlDecode("<b>a&#x41;</b> < b")).toBe("aA < b");
@@ -108,7 +108,7 @@ describe("texts and values", () => {
     expect(markup).toContain('href="http://www.a.com/?a=1&amp;b=2"');
   });
 
-  it("handle long texts without an address or tag quickly", () => {
+  it("handles long texts without an address or tag quickly", () => {
     const started = performance.now();
     ReplaceStrToURL("a".repeat(100_000));
     HtmlDecode("<a".repeat(50_000));

@@ -1,7 +1,7 @@
 export type LangPackTable = Record<string, unknown>;
 type ListMember = "Title" | "Tip" | "Help" | "Data";
 
-/** The texts of one language by key. For a missing title the key itself is returned. */
+/** Texts of one language, by key. If a title is missing, the key itself is returned. */
 export class CLangPack {
   readonly m_iLpk: LangPackTable;
 
@@ -54,7 +54,7 @@ export class CLangPack {
   GetLpkName = (): string => this.header("Name");
   GetLpkEnglishName = (): string => this.header("AsciiName");
   GetLpkCanonicalNames = (): string => this.header("CanonicalName");
-  // the files have five spaces at the end of this name
+  // the language files have five spaces at the end of this name
   GetLpkCodePages = (): string => this.header("CodePage     ");
   GetLpkOriginEncode = (): string => this.header("OriginEncode");
   GetLpkReadDirection = (): string => this.header("ReadDirection");

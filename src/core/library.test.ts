@@ -36,9 +36,9 @@ describe("task queue", () => {
     queue.GoNext();
     expect(log).toEqual(["broken", "later"]);
     queue.AppendTask(() => {
-      throw new Error("nobody listens");
+      throw new Error("no finally callback");
     });
-    expect(() => queue.GoNext()).toThrow("nobody listens");
+    expect(() => queue.GoNext()).toThrow("no finally callback");
   });
 
   it("keeps the variables until the finally callback has handled a thrown error", () => {
@@ -54,7 +54,7 @@ describe("task queue", () => {
 });
 
 describe("message bus and keyword tree", () => {
-  it("queues messages until their processor registers, also if one of them fails", () => {
+  it("queues messages until a processor registers, and keeps the rest if the processor throws", () => {
     const bus = new CApiNexus();
     const seen: unknown[] = [];
     expect([1, 2, 3].map((message) => bus.PostCall("Base", message))).toEqual([false, false, false]);
@@ -68,7 +68,7 @@ describe("message bus and keyword tree", () => {
     expect(() => bus.MakeCall("Other", 1)).toThrow("api = Other");
   });
 
-  it("doesn't deliver messages that a processor has cleared", () => {
+  it("doesn't deliver queued messages after a processor has cleared the queue", () => {
     const bus = new CApiNexus();
     const seen: number[] = [];
     for (const message of [1, 2]) bus.PostCall("Base", message);
@@ -79,7 +79,7 @@ describe("message bus and keyword tree", () => {
     expect(seen).toEqual([1]);
   });
 
-  it("matches the longest keyword that begins a text", () => {
+  it("returns the value of the longest keyword with which a text begins", () => {
     const rights = new CKeywordTree();
     rights.SetItem("#gen.dmgr.doc.", 7);
     rights.SetItem("#gen.dmgr.doctree.", 1);
@@ -94,13 +94,13 @@ describe("message bus and keyword tree", () => {
 });
 
 describe("language pack", () => {
-  it("returns the key for a missing title, also for the names of built-in members", () => {
+  it("returns the key if the title is missing, also for keys such as 'constructor'", () => {
     const pack = new CLangPack({ a: { Title: ["A", ""], Tip: ["tip"] }, plain: "text" });
     expect(["a", "b", "plain", "constructor"].map((key) => pack._(key))).toEqual(["A", "b", "plain", "constructor"]);
     expect([pack._("a", 1), pack._("a", 2), pack.$("a"), pack.$("b")]).toEqual(["", "a", "tip", ""]);
   });
 
-  it("merges all but the header", () => {
+  it("merges everything except the header", () => {
     const pack = new CLangPack({ _HEADER: { Name: "English" }, a: { Title: ["old"] } });
     pack.Merge({ _HEADER: { Name: "x" }, a: { Title: ["new"] } }, false);
     expect([pack._("a"), pack.GetLpkName()]).toEqual(["old", "English"]);

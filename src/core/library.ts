@@ -1,8 +1,8 @@
 const literal = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
 
 function wildcardPattern(rule: string): string {
-  return rule.replace(/\\([\s\S])|[\s\S]/g, (part, protectedCharacter: string | undefined) => {
-    if (protectedCharacter !== undefined) return literal(/[?*\\]/.test(protectedCharacter) ? protectedCharacter : part);
+  return rule.replace(/\\([\s\S])|[\s\S]/g, (part, escapedCharacter: string | undefined) => {
+    if (escapedCharacter !== undefined) return literal(/[?*\\]/.test(escapedCharacter) ? escapedCharacter : part);
     if (part === "?") return ".";
     if (part === "*") return ".*";
     return part === "\\" ? "" : literal(part);
@@ -18,8 +18,8 @@ export function CompileRule(rule: string, bIgnoreCase = true): (text: string) =>
 }
 
 /**
- * Compiles a rule that a user types. An invalid regular expression is searched for as plain text. iPhones separate the
- * syllables of an IME input by U+2006, which is removed.
+ * Compiles a rule that a user types. An invalid regular expression is searched for as plain text. U+2006 is removed: iPhones
+ * insert it between syllables while the user types with an IME.
  */
 export function searchRule(typed: string): (candidate: string) => boolean {
   const text = typed.replaceAll("\u2006", "").trim();
@@ -33,6 +33,7 @@ export function searchRule(typed: string): (candidate: string) => boolean {
 
 let sortKey: (text: string) => string = (text) => text;
 
+/** Sets how texts are sorted. `map` gives characters a text to sort by, such as Pinyin. An empty map only ignores case. */
 export function ResetCharcodeMap(map?: Record<string, string> | null): void {
   if (!map) sortKey = (text) => text;
   else if (Object.keys(map).length === 0) sortKey = (text) => text.toLowerCase();

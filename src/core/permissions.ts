@@ -1,4 +1,4 @@
-/** Bits of a right. The user has the right if (mask & bits) isn't 0. */
+/** Bits of a right. The user may do something if at least one of its bits is set. */
 export const BIT_VIEW = 1;
 export const BIT_EDIT = 2;
 export const BIT_MANAGE = 4;

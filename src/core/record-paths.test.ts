@@ -2,9 +2,9 @@ import { expect, it } from "vitest";
 import { joinSegments, pathSegments, samePath, treeFromPaths } from "./record-paths.ts";
 
 it("paths keep segments with any characters", () => {
-  const steps = ["Sales", "North\\West", "a `quote`", "two\r\nlines"];
+  const segments = ["Sales", "North\\West", "a `quote`", "two\r\nlines"];
   expect([joinSegments(["A", "B"]), joinSegments(["A\\B"])]).toEqual(["A\\B", "`A\\B`"]);
-  expect(pathSegments(joinSegments(steps))).toEqual(steps);
+  expect(pathSegments(joinSegments(segments))).toEqual(segments);
   expect([pathSegments(""), samePath(["A\\B"], ["A", "B"])]).toEqual([[], false]);
 });
 
@@ -24,7 +24,7 @@ it("the tree has one node per path, also if a folder's name contains a backslash
   const tree = treeFromPaths(
     rows,
     ([, path]) => pathSegments(path),
-    (steps, row): Node => ({ text: steps.at(-1)!, id: row?.[0] ?? 0, children: [] }),
+    (segments, row): Node => ({ text: segments.at(-1)!, id: row?.[0] ?? 0, children: [] }),
   );
   const shown = (nodes: Node[]): string =>
     nodes.map(({ text, id, children }) => `${text}${id || ""}(${shown(children)})`).join();

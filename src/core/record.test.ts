@@ -7,7 +7,7 @@ const money = { stName: r.text("Name"), nExchangeRate: r.double("Exchange Rate")
 class CPartCurrency extends r.listRow(money) {}
 class CCurrency extends r.fullRecord({ ...money, stRemarks: r.text("Remarks") }) {
   CustCanRead() {
-    return this.may("#fin.exp.currency.cust.", BITS_READ);
+    return this.hasRight("#fin.exp.currency.cust.", BITS_READ);
   }
 }
 
@@ -45,7 +45,7 @@ describe("columns", () => {
     ]);
   });
 
-  it("read missing values as defaults; a list row without that value counts as deprecated, a new record doesn't", () => {
+  it("read missing values as defaults; a list row without the value `Deprecated` is deprecated, a new record isn't", () => {
     const row = new CPartCurrency("12", new CConfig());
     expect([row.nId, row.stName, row.nExchangeRate, row.bIsDeprecated, row.stDeprecatedDisValue]).toEqual([
       12,
@@ -70,7 +70,7 @@ describe("columns", () => {
     expect(again.iPendingSolution).toBeUndefined();
   });
 
-  it("keep 64-bit ids, days and gaps", () => {
+  it("keep 64-bit ids, days and empty list positions", () => {
     const columns = {
       id: r.qword("ID"),
       date: r.day("Date"),
@@ -98,7 +98,7 @@ describe("columns", () => {
     ]);
   });
 
-  it("send optional values by their rules; `section` clears its subkey, `nested` doesn't", () => {
+  it("leave out unset optional values; `section` clears its subkey, `nested` doesn't", () => {
     const columns = {
       a: r.sentIfGiven(r.dword("a")),
       b: r.sentIfNonZero(r.dword("b")),

@@ -1,5 +1,5 @@
 /** Base classes of records: lists of columns plus methods. */
-import { type Bag, readColumns, writeColumns } from "./column-groups.ts";
+import { type Members, readColumns, writeColumns } from "./column-groups.ts";
 import { type Columns, type Fields, type Id, qword, type RecordClass, text } from "./columns.ts";
 import { CConfig } from "./config.ts";
 import { NOT_VALID_Number, ReadTime } from "./date-time.ts";
@@ -9,23 +9,23 @@ export * from "./column-groups.ts";
 export * from "./columns.ts";
 
 /**
- * Members are read from columns. Subclasses may add methods and getters, but no fields: field initializers run after the
- * constructor of the base class and would overwrite what it has read.
+ * Base class of objects whose members are read from columns. Subclasses may add methods and getters, but no fields: a field
+ * is initialised after the base class's constructor, and would overwrite the value that was read.
  */
-export class Columned {
+export class RecordBase {
   declare cfgPermInfo: CConfig;
 
   protected get columns(): Columns {
     return {};
   }
 
-  protected may(right: string, bits: number): boolean {
+  protected hasRight(right: string, bits: number): boolean {
     return (this.cfgPermInfo.ReadDWord("", right) & bits) !== 0;
   }
 }
 
 export function withColumns(base: unknown, columns: Columns): never {
-  class Made extends (base as typeof Columned) {
+  class Made extends (base as typeof RecordBase) {
     protected override get columns(): Columns {
       return columns;
     }
@@ -33,7 +33,7 @@ export function withColumns(base: unknown, columns: Columns): never {
   return Made as never;
 }
 
-export class Row extends Columned {
+export class Row extends RecordBase {
   constructor(id: Id = 0, tree?: CConfig) {
     super();
     this.Import(id, tree ?? new CConfig());
@@ -53,10 +53,10 @@ export class Row extends Columned {
     return writeColumns(this.columns, tree, this, server);
   }
 
-  /** Copies the members that both records have: updates a list row after its full record was saved. */
+  /** Updates a list row after its full record was saved: copies the members that both have. */
   AssignFrom(full: Row): void {
     for (const member of Object.keys(this.columns)) {
-      if (member in full) (this as unknown as Bag)[member] = (full as unknown as Bag)[member];
+      if (member in full) (this as unknown as Members)[member] = (full as unknown as Members)[member];
     }
   }
 }
@@ -83,7 +83,7 @@ export class ListRow extends Row {
   }
 
   override Import(id: Id, tree: CConfig): void {
-    // before the table's own columns, which take precedence: some tables store the search phrase as "SP"
+    // first, so that the table's own columns overwrite these: some tables store the search phrase as "SP"
     Object.assign(this, readColumns(timestamps, tree));
     super.Import(id, tree);
     this.nId = Number(id);
@@ -172,11 +172,11 @@ export function withRights<A extends unknown[], T extends object, const R extend
 ): new (
   ...args: A
 ) => T & Record<TestNames<R>, () => boolean> {
-  class Made extends (base as unknown as typeof Columned) {}
+  class Made extends (base as unknown as typeof RecordBase) {}
   const add = (name: string, right: string, bits: number) =>
     Object.defineProperty(Made.prototype, name, {
       value(this: Made) {
-        return this.may(right, bits);
+        return this.hasRight(right, bits);
       },
     });
   for (const [name, test] of Object.entries(tests)) {
@@ -190,7 +190,7 @@ export function withRights<A extends unknown[], T extends object, const R extend
   return Made as never;
 }
 
-/** Returns a record as a server sends it. */
+/** Returns a record as the server sends it. For the practice server and tests. */
 export function serve<T extends Row>(row: RecordClass<T>, values: Partial<T>, tree = new CConfig()): CConfig {
   return Object.assign(new row(), values).write(tree, true);
 }

@@ -1,7 +1,7 @@
 import { hmac } from "@noble/hashes/hmac.js";
 import { sha1 } from "@noble/hashes/legacy.js";
 
-/** Keeps the low 8 bits of each UTF-16 code unit, as the server does with login texts. */
+/** Keeps only the low 8 bits of each UTF-16 code unit. The server does this, too, when it checks a login. */
 function bytesOf(text: string): Uint8Array {
   return Uint8Array.from({ length: text.length }, (_, index) => text.charCodeAt(index) & 0xff);
 }

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { once, perKey, shareInFlight } from "./shared-work.ts";
 
-it("concurrent calls share a promise; later calls run again, or reuse a success", async () => {
+it("concurrent calls share a promise; after a success, `once` returns it again, and `shareInFlight` runs again", async () => {
   const answers = [Promise.reject(new Error("lost")), Promise.resolve("a"), Promise.resolve("b")];
   for (const [share, later] of [
     [once, "a"],

@@ -21,7 +21,7 @@ export function shareInFlight<A extends unknown[], T>(work: (...given: A) => Pro
   };
 }
 
-/** Applies `once` or `shareInFlight` separately for each value of the first argument. */
+/** Applies `once` or `shareInFlight` separately for each value of the first argument, such as an address. */
 export function perKey<K, A extends unknown[], T>(
   wrap: typeof once | typeof shareInFlight,
   work: (name: K, ...given: A) => Promise<T>,

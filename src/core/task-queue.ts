@@ -1,6 +1,6 @@
-/** Gets the queue and its own argument; the finally callback also gets the error after a failure. */
+/** `args` is the value that was added together with the task. Only the finally callback gets `error`. */
 export type QueueTask<A = unknown> = {
-  // declared as a method because its parameters are checked less strictly: a task may require a subclass of the queue
+  // declared as a method, because TypeScript checks a method's parameters less strictly: a task may need a subclass of the queue
   run(this: unknown, queue: CTaskQueue, args: A, error?: unknown): unknown;
 }["run"];
 
@@ -58,7 +58,7 @@ export class CTaskQueue {
     }
   }
 
-  /** Ends the queue: the finally callback gets the error and may still read the variables. */
+  /** Ends the queue. The finally callback gets the error, and can still read the variables. */
   ThrowError(error: unknown): void {
     if (!this.m_fnDone) throw error;
     try {
@@ -73,8 +73,8 @@ export class CTaskQueue {
     else this.m_tblVars.set(name, value);
   }
 
-  GetVar<T = unknown>(name: string, otherwise?: T): T | null {
-    return (this.m_tblVars.has(name) ? this.m_tblVars.get(name) : (otherwise ?? null)) as T | null;
+  GetVar<T = unknown>(name: string, defaultValue?: T): T | null {
+    return (this.m_tblVars.has(name) ? this.m_tblVars.get(name) : (defaultValue ?? null)) as T | null;
   }
 
   IsVarExist(name: string): boolean {

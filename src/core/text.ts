@@ -1,6 +1,6 @@
 import { parseJsonText } from "./json.ts";
 
-/** 0 and false are not empty. */
+/** Texts, lists and objects without content are empty. 0 and false aren't. */
 export function IsEmpty(value: unknown, ignored: Record<string, unknown> = {}): boolean {
   if (value === undefined || value === null || value === "") return true;
   if (Array.isArray(value)) return value.length === 0;
@@ -20,8 +20,8 @@ export function SafeToStr(value: unknown): string {
 export const withNumber = (name: string, number: string): string => (number ? `${name} [${number}]` : name);
 
 /**
- * Collapses white space, to compare texts: phone keyboards add spaces behind words, and the server doesn't store all of
- * them.
+ * Replaces each run of white space by one space. Needed to compare texts: phone keyboards add spaces behind words, and the
+ * server doesn't store all of them.
  */
 export const normalizeSpaces = (text: string): string => text.replace(/\s+/g, " ").trim();
 
@@ -38,7 +38,7 @@ const entities: Record<string, string> = {
 };
 const characters = Object.fromEntries(Object.entries(entities).map(([character, entity]) => [entity, character]));
 
-/** Removes the characters that change the writing direction: with them "bill\u202efdp.exe" shows as "billexe.pdf". */
+/** Removes characters that change the writing direction: "bill\u202efdp.exe" would be shown as "billexe.pdf". */
 export const plainFileName = (name: string): string => name.replace(/[\u202a-\u202e\u2066-\u2069]/g, "");
 
 export const escapeHtml = (text: string): string => text.replace(/[&<>'"]/g, (character) => entities[character]!);
@@ -51,7 +51,7 @@ function decodeEntity(whole: string, name: string): string {
   return code <= 0x10ffff ? String.fromCodePoint(code) : whole;
 }
 
-/** Each entity is decoded once: "&amp;lt;" is the text "&lt;". */
+/** Removes tags and decodes each entity once: "&amp;lt;" becomes "&lt;". */
 export function HtmlDecode(text?: string | null, { bUseRegExp = false } = {}): string {
   if (!text) return "";
   if (bUseRegExp) return text.replace(/&(?:amp|lt|gt|nbsp|#39|quot);/g, (entity) => characters[entity]!);
@@ -68,11 +68,14 @@ export function FormatColumnQTip(text: string): string {
   return `<span data-qtip="${escapeHtml(safe.replaceAll("\n", "<br/>"))}">${safe}</span>`;
 }
 
-/** Finds any word, so that a long one is looked at once; it is an address when something follows behind a dot. */
+/**
+ * Matches all words. The group is set only for web addresses, which contain a dot. Without the plain words, the search would
+ * begin again at each of their letters, and be slow for long ones.
+ */
 const wordOrAddress =
   /(?:https?:\/\/)?(?:(?!https?:\/\/)[\w-])+((?:\.[\w-]+)+(?:[\w\-.,@?^=%&:/~+#]*[\w\-@?^=%&/~+#])?)?/g;
 
-/** Markup in which every web address is a link and all else is plain text. */
+/** Returns markup with links for web addresses. All other text is escaped. */
 export function ReplaceStrToURL(text?: string | null): string {
   if (!text) return "";
   let markup = "";
@@ -88,12 +91,12 @@ export function ReplaceStrToURL(text?: string | null): string {
   return markup + escapeHtml(text.slice(end));
 }
 
-/** Reads a language pack or another data file: JSON, with or without a byte-order mark and round brackets. */
+/** Parses a language pack or another data file: JSON, which may have a byte-order mark and be enclosed in round brackets. */
 export function ParseJson(text: string): unknown {
   if (text === "") return {};
   const data = text.replace(/^\ufeff/, "").trim();
   return parseJsonText(data.startsWith("(") && data.endsWith(")") ? data.slice(1, -1) : data);
 }
 
-/** Names one tap or one chosen file: a server that gets the same token twice does the work once. */
+/** Returns a new token for one tap or one chosen file. If the server gets a token twice, it does the work only once. */
 export const makeToken = (): string => `${Date.now().toString(36)}-${Math.random().toString(36).slice(2)}`;

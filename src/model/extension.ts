@@ -1,5 +1,5 @@
 import { CConfig } from "../core/config.ts";
-import { Columned, type Columns, type Fields, readColumns, withColumns, writeColumns } from "../core/record.ts";
+import { type Columns, type Fields, RecordBase, readColumns, withColumns, writeColumns } from "../core/record.ts";
 import { CBaseModel } from "../net/base-model.ts";
 
 /** Data that business modules store with a user or a site, and the rights on it. */
@@ -8,7 +8,7 @@ export interface RecordExtInfo {
   cfgPermInfo: CConfig;
 }
 
-export class Extension extends Columned {
+export class Extension extends RecordBase {
   constructor(info: RecordExtInfo = { cfgExt: new CConfig(), cfgPermInfo: new CConfig() }) {
     super();
     this.Import(info);
