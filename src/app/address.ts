@@ -12,9 +12,7 @@ export const environment = {
   version: 0,
   /** Set by third-party code. Sent with every request. */
   temporarySession: "",
-  /**
-   * URL prefix that makes the phone app fetch a picture or sound by a native request. Only these have the session's cookie.
-   */
+  /** URL prefix that makes the phone app load a picture or sound by a native request, which has the session's cookie. */
   mediaProxy: "",
 };
 
@@ -24,8 +22,8 @@ export const serverUrl = (path: string): string => (path.includes("://") ? path 
 /** Address of a picture, sound or file on the server that the page loads itself, for example in an `<img>`. */
 export function mediaUrl(path: string): string {
   const address = serverUrl(path);
-  const isServers = environment.mediaProxy !== "" && address.startsWith(`${environment.serverBase}/`);
-  return isServers ? environment.mediaProxy + encodeURIComponent(address) : address;
+  const isOnServer = environment.mediaProxy !== "" && address.startsWith(`${environment.serverBase}/`);
+  return isOnServer ? environment.mediaProxy + encodeURIComponent(address) : address;
 }
 
 /** Reverses `mediaUrl`. */
@@ -50,7 +48,7 @@ export function loginPageUrl(): string {
 
 let requestCount = Math.random();
 
-/** Makes an address unique, so that no cache answers. */
+/** Returns a query that makes an address unique, so that no cached response is used. */
 export function GetXhrQueryString(): string {
   const query = `?cp=${requestCount}`;
   requestCount += 1;

@@ -36,7 +36,7 @@ export function showFailure(operationKey: string, failure: Failure, done?: () =>
   showErrorBox(`${lpkMarkup(operationKey)}<br/>${lpkMarkup(failure.stErrId)}`, failure.stErrMsg, done);
 }
 
-/** Matches the errors of a script or style that failed to load: each browser has its own text. */
+/** Matches the browsers' error texts for a script or style that failed to load. */
 const loadError =
   /dynamically imported module|Importing a module script failed|valid JavaScript MIME type|Unable to (pre)?load /;
 
@@ -50,8 +50,8 @@ export function showException(operationKey: string, error: unknown, done?: () =>
 }
 
 /**
- * `message` may consist of operation, error and detail, joined by "<br/>". It may come from anywhere, so any other markup is
- * escaped.
+ * `message` may consist of operation, error and detail, joined by "<br/>". It may contain text from any source, so all other
+ * markup is escaped.
  */
 export function ShowError(title: string, message?: string, fnDone?: () => void): void {
   const parts = (message ?? "").split("<br/>");
@@ -64,7 +64,7 @@ export function ShowInfo(title: string, message: string, fn?: () => void): void 
   screens.showBox({ title, markup: message, buttons: [okButton()], done: () => fn?.(), dismissed: fn });
 }
 
-/** Shows a secret, such as a first password, which is hidden until it is tapped. */
+/** Shows a secret, such as an initial password. It is hidden until the user taps it. */
 export function showSecret(title: string, text: string, secret: string, done?: () => void): void {
   screens.showBox({ title, markup: escapeHtml(text), secret, buttons: [okButton()], done, dismissed: done });
 }
@@ -72,8 +72,8 @@ export function showSecret(title: string, text: string, secret: string, done?: (
 const okAndCancel = (): BoxButton[] => [okButton(), { id: "cancel", text: lpk("Cancel") }];
 
 /**
- * Returns the id of the tapped button; undefined if the box was closed without an answer: by the user, or because another
- * view has replaced the one that it asks about.
+ * Returns the id of the tapped button. Returns undefined if the box was closed without a choice. `isQuestion` is explained
+ * in `Box`.
  */
 export const askChoice = (
   title: string,
@@ -121,15 +121,15 @@ export function GlobalErrorHandler(error: unknown, url?: string, line?: number):
   showErrorBox(shown, location ? message : undefined);
 }
 
-/** `take` returns true if the error is reported elsewhere, as those of module scripts are. */
-export const pageErrors = { take: (_event: ErrorEvent): boolean => false };
+/** `isHandledElsewhere` is replaced while business modules load, because errors of their scripts are reported separately. */
+export const pageErrors = { isHandledElsewhere: (_event: ErrorEvent): boolean => false };
 
 export function installErrorHandler(): void {
   window.addEventListener("error", (event) => {
     event.preventDefault();
     // harmless: the browser delivers the remaining resize events in the next frame
     if (event.message.startsWith("ResizeObserver loop")) return;
-    if (pageErrors.take(event)) return;
+    if (pageErrors.isHandledElsewhere(event)) return;
     GlobalErrorHandler(event.message, event.filename, event.lineno);
   });
   window.addEventListener("unhandledrejection", (event) => {
@@ -138,7 +138,7 @@ export function installErrorHandler(): void {
   });
 }
 
-/** For functions that only the desktop client has. */
+/** Tells the user that a function exists only in the desktop client. */
 export const ShowToPcProcess = (): void =>
   ShowInfo(lpk("Message"), lpkMarkup("Please login the desktop version to continue"));
 

@@ -1,4 +1,4 @@
-/** State of the main page that several parts share, and hooks for business modules. */
+/** Shared state of the main page, and hooks for business modules. */
 import type { CTaskQueue } from "../core/task-queue.ts";
 
 function sharedValue<T>(first: T): [get: () => T, set: (next: T) => void] {

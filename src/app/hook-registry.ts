@@ -15,31 +15,33 @@ export interface WftTypeEntry {
   stCategory: string;
 }
 
-type Asked = (this: CWorkFlowPanel, goOn: () => void) => unknown;
+/** The action continues when the hook calls `proceed`, perhaps later. */
+type ConfirmHook = (this: CWorkFlowPanel, proceed: () => void) => unknown;
 /** `form` is the form that is sent. Its view may already be closed, or show another request. */
-type Told<V = undefined> = (this: CWorkFlowPanel, value: V, form?: LiveForm) => unknown;
+type EventHook<V = undefined> = (this: CWorkFlowPanel, value: V, form?: LiveForm) => unknown;
 
-/** Events of a request. With `goOn`, the action waits until the hook calls it; it stops if the hook returns exactly false. */
+/** Hooks of a request's actions. A hook that runs before an action can stop it by returning exactly false. */
 export interface RequestEvents {
-  OnSave: Asked;
-  OnSubmit: Asked;
-  OnApprove: Asked;
-  OnSaveApprove: Asked;
-  BeforeSubmit: Told<WfeSubmitValue>;
-  OnBeforeApprove: Told<{ cfgFormData: CConfig; bIsApprove: boolean }>;
-  OnAfterSubmit: Told;
-  OnAfterApproved: Told<{ bIsApprove: boolean }>;
+  OnSave: ConfirmHook;
+  OnSubmit: ConfirmHook;
+  OnApprove: ConfirmHook;
+  OnSaveApprove: ConfirmHook;
+  BeforeSubmit: EventHook<WfeSubmitValue>;
+  OnBeforeApprove: EventHook<{ cfgFormData: CConfig; bIsApprove: boolean }>;
+  OnAfterSubmit: EventHook;
+  OnAfterApproved: EventHook<{ bIsApprove: boolean }>;
   OnFinished: (this: CWorkflowCtl, value: { bIsApprove: boolean }, form?: LiveForm) => unknown;
 }
 
-type Renewal = (
+/** Completes a new request that was created from an earlier one. */
+type SuccessorHook = (
   this: CWorkFlowPanel,
   from: { nSchemeType: number; nModelWfeId: string; cfgModelForm: CConfig },
 ) => unknown;
 /** Completes the new form `cfgForm` by the scheme's options. */
-type RequestCompletion = (given: { cfgForm: CConfig; cfgCust: CConfig }) => unknown;
-type StepCompletion = (given: { cfgForm: CConfig; cfgScheme: CConfig; nUseNextStep: number }) => unknown;
-type ById = (id: string) => unknown;
+type ApplicantFormHook = (given: { cfgForm: CConfig; cfgCust: CConfig }) => unknown;
+type ApproveFormHook = (given: { cfgForm: CConfig; cfgScheme: CConfig; nUseNextStep: number }) => unknown;
+type IdHook = (id: string) => unknown;
 
 export interface ExtInfoTranslator {
   stCategory: string;
@@ -47,7 +49,7 @@ export interface ExtInfoTranslator {
   fnTransCb(request: { nWftId: number; stExtInfo: string; stWfeId: string }): { stColTitle: string; stDesc: string };
 }
 
-/** Id of the built-in form, which serves all request types without a form of their own. */
+/** Id of the built-in form, which is used for all request types without their own form. */
 export const defaultWft = 4294967295;
 
 /** One hook per key: a later registration replaces the earlier one. */
@@ -73,9 +75,9 @@ export class CBModeWindowMgrCtl {
   private readonly types = new Map<number, WftTypeEntry>();
   private readonly builders = new Hooks<number, ReturnType<typeof formBuilder>>();
   private readonly events = new Map<number, Partial<RequestEvents>>();
-  private readonly fromModel = new Hooks<number, Renewal>();
-  private readonly applicantForms = new Hooks<number, RequestCompletion>();
-  private readonly approveForms = new Hooks<number, StepCompletion>();
+  private readonly successorHooks = new Hooks<number, SuccessorHook>();
+  private readonly applicantForms = new Hooks<number, ApplicantFormHook>();
+  private readonly approveForms = new Hooks<number, ApproveFormHook>();
   private readonly translators = new Map<string, ExtInfoTranslator>();
   private readonly neverCreated: number[] = [];
 
@@ -109,14 +111,14 @@ export class CBModeWindowMgrCtl {
     return hooks ? hooks[name] : null;
   }
 
-  AddEditWfeFromModelCallback = this.fromModel.add;
-  DoEditWfeFromModelCallback = this.fromModel.run;
+  AddEditWfeFromModelCallback = this.successorHooks.add;
+  DoEditWfeFromModelCallback = this.successorHooks.run;
 
   AddEditWfeGetApplicantFormCallBack = this.applicantForms.addIfGiven;
-  DoEditWfeGetApplicantFormCallback = (type: number, given: Parameters<RequestCompletion>[0]): unknown =>
+  DoEditWfeGetApplicantFormCallback = (type: number, given: Parameters<ApplicantFormHook>[0]): unknown =>
     this.applicantForms.run(null, type, given);
   AddEditWfeGetApproveFormCallBack = this.approveForms.addIfGiven;
-  DoEditWfeGetApproveFormCallback = (type: number, given: Parameters<StepCompletion>[0]): unknown =>
+  DoEditWfeGetApproveFormCallback = (type: number, given: Parameters<ApproveFormHook>[0]): unknown =>
     this.approveForms.run(null, type, given);
 
   AddWftExtInfoTransObj(translator: ExtInfoTranslator): void {
@@ -130,12 +132,12 @@ export class CBModeWindowMgrCtl {
   GetCanNotCreateWft = (): number[] => this.neverCreated;
 
   // ---- to-dos and messages ----
-  private readonly todoEditors = new Hooks<number, ById>();
-  private readonly todoTexts = new Hooks<number, ById>();
+  private readonly todoEditors = new Hooks<number, IdHook>();
+  private readonly todoTexts = new Hooks<number, IdHook>();
   private readonly todoTitles: Record<number, string> = {};
-  private readonly messageTexts = new Hooks<string, ById>();
+  private readonly messageTexts = new Hooks<string, IdHook>();
 
-  AddTodoTypeForShowEditor(type: number, editor: ById, title = ""): void {
+  AddTodoTypeForShowEditor(type: number, editor: IdHook, title = ""): void {
     this.todoEditors.add(type, editor);
     this.todoTitles[type] = title;
   }

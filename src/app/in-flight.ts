@@ -20,7 +20,7 @@ export const inFlight = {
     return work;
   },
 
-  /** Calls `changed` when something has been sent, and again when its response has been handled. */
+  /** Calls `changed` when an operation starts, and again when its result has been handled. */
   onChange(changed: () => void): void {
     notify = changed;
   },
@@ -29,7 +29,7 @@ export const inFlight = {
     return running.size === 0;
   },
 
-  /** Waits for everything, also for what begins meanwhile. Returns false after `timeout` ms. */
+  /** Waits until nothing is in flight. Returns false if this takes longer than `timeout` ms. */
   async whenDone(timeout: number): Promise<boolean> {
     const end = Date.now() + timeout;
     while (running.size > 0) {

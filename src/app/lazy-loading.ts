@@ -1,14 +1,15 @@
 /**
- * Loads scripts and styles after the page's start. Each file is fetched first, and the page then takes it from the
- * browser's cache: browsers remember a module that failed to load until the page is reloaded, and wait for minutes on a
- * dead connection.
+ * Loads scripts and styles after the page's start. Each file is first requested by `fetchClientText`, which has a timeout and
+ * retries. The browser's own loading then finds it in the cache. Without this:
+ * - a module that failed to load once would fail until the page is reloaded
+ * - the browser would wait for minutes on a dead connection
  */
 import { pause } from "../core/pause.ts";
 import { once, perKey } from "../core/shared-work.ts";
 import { environment } from "./address.ts";
 import { fetchClientText } from "./page.ts";
 
-/** Resolves when the element has loaded. Third-party code finds a loaded file by its address as the element's id. */
+/** Resolves when the element has loaded. Sets the address as its id, by which third-party code finds loaded files. */
 function whenLoaded(element: HTMLScriptElement | HTMLLinkElement, address: string): Promise<void> {
   return new Promise((resolve, reject) => {
     element.onload = () => {
@@ -19,7 +20,7 @@ function whenLoaded(element: HTMLScriptElement | HTMLLinkElement, address: strin
   });
 }
 
-/** Everything that `whenScriptsLoaded` waits for; the key is a script's address, or a list of scripts. */
+/** Scripts that `whenScriptsLoaded` waits for. The key is a script's address, or a list of scripts. */
 export const requestedScripts = new Map<unknown, Promise<unknown>>();
 
 /** Resolves when all requested scripts have run or failed, including those that they request themselves. */
@@ -38,7 +39,7 @@ async function runScript(src: string): Promise<void> {
   await hasRun;
 }
 
-/** Runs a classic script; each address once. */
+/** Runs a classic script, but each address only once. */
 export const loadScript = perKey(once, (src: string) => {
   const running = runScript(src);
   requestedScripts.set(src, running);
@@ -47,7 +48,7 @@ export const loadScript = perKey(once, (src: string) => {
 
 const links = new Map<string, HTMLLinkElement>();
 
-/** Loads a style sheet; each address once. Later sheets override earlier ones, so the order is that of the first calls. */
+/** Loads a style sheet, but each address only once. The sheets are in the order of the calls, because later ones override. */
 export const loadStyle = perKey(once, async (href: string): Promise<void> => {
   const failed = links.get(href);
   const isOnPage = !failed && [...document.styleSheets].some((sheet) => sheet.href === href);

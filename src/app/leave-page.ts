@@ -5,9 +5,10 @@ const checkInterval = 10_000;
 const checkTimeout = 30_000;
 
 /**
- * Leaves the page by `navigate`, which opens `address`. A navigation can get lost: a step in the browser's history cancels
- * it, and a dead connection keeps the old page on the screen for minutes. `navigate` is then called again, in the second
- * case only after the new page could be fetched, because another call would also abort a slow response.
+ * Leaves the page by calling `navigate`, which opens `address`. Calls it again if the navigation has failed:
+ * - "Back" and "forward" cancel a navigation.
+ * - A dead connection keeps the old page on the screen for minutes. So the new page is requested regularly, and `navigate` is
+ *   called after a response. An earlier call could abort a navigation that is only slow.
  */
 export function leavePage(navigate: () => void, address = globalThis.location?.href): void {
   const page: Window | undefined = globalThis.window;
@@ -16,7 +17,7 @@ export function leavePage(navigate: () => void, address = globalThis.location?.h
     const { status } = await fetchText(address, { cache: "no-store" }, checkTimeout);
     if (status === 200 && !hasLeft) navigate();
   };
-  // the phone app would open pages several times
+  // not in the phone app, where each call would open the page again
   const timer = page && !environment.isNative ? setInterval(check, checkInterval) : undefined;
   const stop = () => {
     hasLeft = true;

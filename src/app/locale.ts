@@ -6,5 +6,5 @@ export const GetLocale = (): string => locale;
 export const SetLocale = (next: string): void => {
   locale = next || nearestLocale("");
 };
-/** The standard name of the language, for the `lang` attribute. Screen readers need it. */
+/** The language's standard name, for the page's `lang` attribute. Screen readers use it. */
 export const pageLanguage = (): string => (locale === "chs" ? "zh-CN" : locale);

@@ -1,3 +1,4 @@
+/** Texts in the page's language. They come from a language pack, "lpk" for short. */
 import { shallowRef } from "vue";
 import { CLangPack } from "../core/lang-pack.ts";
 import { escapeHtml } from "../core/text.ts";
@@ -17,7 +18,7 @@ export function setMainPack(newPack: CLangPack): void {
   for (const run of waiting.splice(0)) run();
 }
 
-/** Runs a function that needs texts, which may not be loaded yet. */
+/** Calls `run` as soon as the texts are loaded. */
 export function whenTextsLoaded(run: () => void): void {
   if (loaded) run();
   else waiting.push(run);
@@ -29,18 +30,18 @@ type Filling = Record<string, string | number>;
 export const fill = (text: string, values: Filling = {}): string =>
   text.replace(/\{([^{}]+)\}/g, (whole, name: string) => (Object.hasOwn(values, name) ? String(values[name]) : whole));
 
-/** Returns the text of a key. A key may stand for a list of texts: then `index` selects one. */
+/** Returns the text of a key. If the key has a list of texts, `index` selects one. */
 export const lpk = (key: string, values?: Filling | null, index = 0): string => {
   const text = pack.value.GetTitle(key, index);
   return values ? fill(text, values) : text;
 };
 
-/** Returns the texts of a key that stands for a list, with their indexes. */
+/** Returns the first `count` texts of a key that has a list of texts, with their indexes. */
 export const lpkList = (key: string, count: number): [code: number, title: string][] =>
   Array.from({ length: count }, (_, code) => [code, lpk(key, null, code)]);
 
 export const lpkTip = (key: string, values?: Filling): string => fill(pack.value.GetTip(key), values);
 
-/** Returns the text of a key as markup. A key that isn't in the pack may come from anywhere, so it is escaped. */
+/** Returns the text of a key as markup. If the pack doesn't contain the key, the key itself is returned, escaped. */
 export const lpkMarkup = (key: string): string =>
   Object.hasOwn(pack.value.GetJsonValue(), key) ? pack.value.GetTitle(key) : escapeHtml(key);

@@ -1,4 +1,4 @@
-/** Access to the main page for lower layers. null on other pages. */
+/** Access to the main page for lower layers. `mainPage()` is null on other pages. */
 import type { MainApp } from "../shell/main/main-app.ts";
 
 export interface UserDetailArgs {

@@ -1,4 +1,4 @@
-/** Messages to third-party pages. They wait until such a page registers a processor. */
+/** Messages to third-party pages. They are queued until such a page registers a processor. */
 import { CApiNexus } from "../core/api-nexus.ts";
 
 /** The arguments are in `options`; a few types use `iOption` instead. */

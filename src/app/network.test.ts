@@ -17,7 +17,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it("a file whose connection dies half way is requested again", async () => {
+it("a file is requested again if its connection dies after the first data", async () => {
   vi.useRealTimers();
   timeouts.beforeRetry = [100, 1000];
   let requests = 0;
@@ -83,7 +83,7 @@ it.each<[string, Parameters<typeof sendTo>[0], string[]]>([
   expect(log).toEqual(expected);
 });
 
-it("a server that has been slow gets more time", async () => {
+it("retries start later if the server has been slow", async () => {
   sendTo([5]);
   await vi.advanceTimersByTimeAsync(6000);
   const log = sendTo([undefined, 1]);
@@ -91,7 +91,7 @@ it("a server that has been slow gets more time", async () => {
   expect(log).toEqual(["send 0", "send 16", "abort 1 17", "status 200 17"]);
 });
 
-it("one of six dead connections is closed, so that the retries leave the browser", async () => {
+it("one of six dead connections is closed, so that the browser can send the retries", async () => {
   const logs = Array.from({ length: 6 }, () => sendTo([]));
   await vi.advanceTimersByTimeAsync(30_000);
   expect(logs.flat().filter((line) => line.startsWith("abort"))).toEqual(["abort 1 21"]);

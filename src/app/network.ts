@@ -4,15 +4,15 @@ import { unlessUnloading } from "./unload.ts";
 
 /** In ms. */
 export const timeouts = {
-  /** For a request in which no data arrives. */
+  /** Time without data after which a request fails. */
   idle: 60_000,
   /** The server answers a long poll within 50 seconds, with or without news. */
   longPoll: 65_000,
-  /** Silence before the first and before the second retry. */
+  /** Time without data before the first and before the second retry. */
   beforeRetry: [6000, 15_000],
 };
 
-/** Calls `abort` when `reset` hasn't been called for that long. */
+/** Calls `abort` if `reset` isn't called for `timeout` ms. */
 export function startIdleTimer(abort: () => void, timeout = timeouts.idle) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const idle = {
@@ -42,7 +42,7 @@ async function readText(response: Response, onData: () => void): Promise<string>
   }
 }
 
-/** One of several equal requests that run side by side. */
+/** One of several identical requests that run at the same time. */
 export interface Attempt {
   signal?: AbortSignal;
   /** Called whenever a part of the response arrives. */
@@ -81,7 +81,7 @@ declare global {
     | {
         /** The client's own files, by address. */
         files: Map<string, Promise<Reply>>;
-        /** Requests without any response yet. */
+        /** Requests for which no data has arrived yet. */
         silent: Set<unknown>;
         /** The longest time in ms until a response began. */
         slowest: number;
@@ -96,13 +96,13 @@ globalThis.networkState ??= {
 };
 const state = globalThis.networkState;
 
-/** Browsers open no more connections to a server (HTTP/1.1). */
-const mostConnections = 6;
+/** Largest number of connections that browsers open to one server (HTTP/1.1). */
+const maxConnections = 6;
 
 /**
- * For requests that may be sent twice. A phone that changes its network leaves dead connections behind, which never bring a
- * response. So a silent request is sent again beside the first one, which may only be slow; whichever responds first counts,
- * and the others are aborted.
+ * For requests that may be sent twice. When a phone changes its network, its old connections are dead, but don't report an
+ * error. So if no data arrives, the request is sent again. The first one continues, because it may only be slow. The first
+ * response counts, and the other requests are aborted.
  */
 export function retryOnTimeout(send: (attempt: Attempt, isRetry: boolean) => Promise<Reply>): Promise<Reply> {
   const attempts = new Set<AbortController>();
@@ -117,8 +117,8 @@ export function retryOnTimeout(send: (attempt: Attempt, isRetry: boolean) => Pro
   return new Promise((resolve, reject) => {
     const waitForData = () => {
       clearTimeout(timer);
-      const silence = timeouts.beforeRetry[retries];
-      if (silence) timer = setTimeout(retry, silence + 2 * state.slowest);
+      const delay = timeouts.beforeRetry[retries];
+      if (delay) timer = setTimeout(retry, delay + 2 * state.slowest);
     };
 
     const start = async () => {
@@ -143,8 +143,8 @@ export function retryOnTimeout(send: (attempt: Attempt, isRetry: boolean) => Pro
 
     const retry = () => {
       retries += 1;
-      // with all connections dead, no retry would leave the browser
-      if (retries > 1 && state.silent.size >= mostConnections) {
+      // if all connections are in use, the browser would hold the retry back, so abort a request that is probably dead
+      if (retries > 1 && state.silent.size >= maxConnections) {
         state.silent.delete(attempts);
         abort([...attempts][0]!);
       }
@@ -157,18 +157,18 @@ export function retryOnTimeout(send: (attempt: Attempt, isRetry: boolean) => Pro
 }
 
 async function requestFile(address: string): Promise<Reply> {
-  // with any other cache mode a retry would wait for the silent request
+  // "no-store" for retries, because the browser's cache makes them wait for the first request
   const cacheFor = (isRetry: boolean) => (isRetry ? "no-store" : "default");
   const reply = await retryOnTimeout((attempt, isRetry) =>
     fetchText(address, { cache: cacheFor(isRetry), ...attempt }),
   );
-  // the browser may have cached a proxy's page, which would otherwise come again and again
+  // the browser may have cached a proxy's page in place of the file, so request the file without the cache
   return reply.status === 200 && !isValidFile(reply) ? fetchText(address, { cache: "reload" }) : reply;
 }
 
 /**
- * Concurrent calls share one request. Until the main list shows, later calls get its response, too: the page's inline script
- * requests files before their scripts do.
+ * Loads one of the client's own files. Concurrent calls share one request. Until the main list is shown, later calls also get
+ * its response, because the page's inline script requests files before other scripts need them.
  */
 export async function fetchClientFile(address: string): Promise<Reply> {
   const { files } = state;

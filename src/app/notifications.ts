@@ -1,4 +1,4 @@
-/** Local notifications of the phone: one per type, with the number of events that it stands for. */
+/** Local notifications of the phone. There is one for each type, and it counts the type's events. */
 import { LatestOnly } from "../core/latest-only.ts";
 import { phone } from "./phone.ts";
 
@@ -15,12 +15,12 @@ export const NotificationType = {
 /** Number of events by type, since the notification was cancelled. */
 export const tblScheduleCount: Record<string, number | undefined> = {};
 
-/** By type: ignores a text that loads after its notification was replaced or cancelled. */
+/** By type. Used to ignore a text that loads after its notification was replaced or cancelled. */
 const latest = new Map<string, LatestOnly>();
 
 type Text = string | Promise<string>;
 
-/** Shows the notification of type `id`. `text` gets the number of events. */
+/** Shows the notification of type `id`. `text` gets the number of events. If it returns "", the event is only counted. */
 export function raiseNotification(id: string, title: string, text: (count: number) => Text, data?: string): void {
   const device = phone();
   if (!device) return;
@@ -30,12 +30,11 @@ export function raiseNotification(id: string, title: string, text: (count: numbe
   latest.set(id, ofType);
   const isLatest = ofType.start();
   void Promise.resolve(text(count)).then((shown) => {
-    // an empty text only counts
     if (shown !== "" && isLatest()) device.notify({ id, title, text: shown, data });
   });
 }
 
-/** 0 after `CancelNotification`; undefined if there was none since the app's start. */
+/** Number of events of a type. undefined if there was none since the app's start. */
 export const notificationCount = (id: string): number | undefined => tblScheduleCount[id];
 
 export function CancelNotification(id: string): void {
@@ -49,23 +48,23 @@ export interface TappedNotification {
   id: string;
   data?: string;
 }
-type Tap = (notification: TappedNotification) => unknown;
-const taps = new Map<string, Tap>();
-/** Taps without a handler. The one that has started the app comes before its handler is registered. */
+type TapHandler = (notification: TappedNotification) => unknown;
+const tapHandlers = new Map<string, TapHandler>();
+/** Taps that came before their handler was registered, such as the tap that has started the app. */
 const pendingTaps = new Map<string, TappedNotification>();
 
-export function RegistNotificationClickCb({ mixType, fnCb }: { mixType: string; fnCb: Tap }): void {
-  taps.set(mixType, fnCb);
+export function RegistNotificationClickCb({ mixType, fnCb }: { mixType: string; fnCb: TapHandler }): void {
+  tapHandlers.set(mixType, fnCb);
   const pending = pendingTaps.get(mixType);
   if (!pending) return;
   pendingTaps.delete(mixType);
   fnCb(pending);
 }
 
-export const isTapTaken = (id: string): boolean => taps.has(id);
+export const hasTapHandler = (id: string): boolean => tapHandlers.has(id);
 
 export function OnNotificationClick(notification: TappedNotification): unknown {
-  const tap = taps.get(notification.id);
+  const tap = tapHandlers.get(notification.id);
   if (!tap) pendingTaps.set(notification.id, notification);
   return tap?.(notification);
 }

@@ -5,7 +5,7 @@ import { loadTexts, RemoveCookieVarible, RetriveCookieVarible, SetCookieVarible 
 
 afterEach(() => vi.unstubAllGlobals());
 
-it("cookies are found by their whole name and stay as they were written", () => {
+it("cookies are found by their whole name, and returned as they are stored", () => {
   SetCookieVarible("xappver", "1");
   SetCookieVarible("appver", "2 3");
   SetCookieVarible("empty", "");

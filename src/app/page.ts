@@ -48,14 +48,14 @@ export const IsOnIos = (): boolean => (device() & 0x10000) !== 0;
 export const IsIpadDevice = (): boolean => device() === 0x10001;
 export const IsOnAndroid = (): boolean => (device() & 0x20000) !== 0;
 
-/** The content of one of the client's own files. Rejects if it can't be loaded, with the status as the error's cause. */
+/** Returns the content of one of the client's own files. Rejects if it can't be loaded: the error's cause is the status. */
 export async function fetchClientText(address: string): Promise<string> {
   const reply = await fetchClientFile(address);
   if (!isValidFile(reply)) throw new Error(`Unable to load ${address}: ${reply.status}`, { cause: reply.status });
   return reply.text;
 }
 
-/** True if `textAt` has failed because the server doesn't have the file. */
+/** True if `fetchClientText` has failed because the server doesn't have the file. */
 export const isNotFound = (error: unknown): boolean => (error as Error | undefined)?.cause === 404;
 
 /** Like `fetchClientText`, for a path and version. */
@@ -66,7 +66,7 @@ export async function loadPack(path: string, version?: string | number): Promise
   return new CLangPack(ParseJson(await loadFile(path, version)) as Record<string, unknown>);
 }
 
-/** Calls `load` for the current language. If the client doesn't have that, calls it for the nearest language that it has. */
+/** Calls `load` for the current language. If there are no files in that language, calls it for the client's nearest one. */
 export async function inNearestLocale<T>(load: (locale: string) => Promise<T>): Promise<T> {
   const [locale, nearest] = [GetLocale(), nearestLocale(GetLocale())];
   return load(locale).catch((error) => {
@@ -76,7 +76,7 @@ export async function inNearestLocale<T>(load: (locale: string) => Promise<T>): 
   });
 }
 
-/** Also sets the page's language to that of the texts. */
+/** Loads the texts of a page, and sets the page's language to that of the texts. */
 export const loadTexts = (page: "login" | "main"): Promise<CLangPack> =>
   inNearestLocale(async (locale) => {
     const pack = await loadPack(`/lpk/${locale}/${page}.json`);

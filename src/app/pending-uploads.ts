@@ -1,6 +1,6 @@
 /**
- * Uploads that continue after a reload. Their files are kept in the browser's database, by owner and upload token. All errors
- * are ignored: without the database an upload works until its page ends.
+ * Uploads that continue after a reload. Their files are kept in the browser's database, by owner and upload token. Errors of
+ * the database are ignored: without it, uploads work, but don't survive a reload.
  */
 import { pause } from "../core/pause.ts";
 import { models } from "./models.ts";
@@ -11,7 +11,7 @@ const table = "files";
 const oneDay = 86_400_000;
 /** In ms. */
 const timeout = 10_000;
-/** In ms: the user waits for it while logging out. */
+/** In ms. Short, because the user waits for it while logging out. */
 const removalTimeout = 2000;
 /** In bytes. */
 const maxCopySize = 20_000_000;
@@ -28,11 +28,11 @@ function open(): Promise<IDBDatabase> {
   return resultOf(request);
 }
 
-/** Stays open, because an unloading page has no time to open it. */
+/** Isn't closed, because an unloading page has no time to open it again. */
 let database: Promise<IDBDatabase> | null = null;
 
-/** Runs one step on the database; null if it fails. */
-async function access<T>(step: (files: IDBObjectStore) => IDBRequest<T>): Promise<T | null> {
+/** Runs `step` on the database. Returns null if it fails. */
+async function runOnDatabase<T>(step: (files: IDBObjectStore) => IDBRequest<T>): Promise<T | null> {
   const run = async () => {
     database ??= open();
     const transaction = (await database).transaction(table, "readwrite");
@@ -51,7 +51,7 @@ async function access<T>(step: (files: IDBObjectStore) => IDBRequest<T>): Promis
   }
 }
 
-/** Saved as JSON with the input to which the file belongs. */
+/** Saved as JSON, together with the unsaved input to which the file belongs. */
 export interface PendingUpload {
   stToken: string;
   name: string;
@@ -59,7 +59,7 @@ export interface PendingUpload {
   path?: string;
 }
 
-/** Files whose bytes had to be copied; also those of an earlier version of the client. */
+/** Stored in place of a file if the browser can't store files. An earlier version of the client stored all files in this way. */
 interface Copy {
   content: ArrayBuffer;
   type: string;
@@ -69,13 +69,13 @@ type Key = [owner: string, stToken: string];
 const keyOf = ({ stToken }: PendingUpload): Key => [userKey(models().GetAppMgr().GetLoginUserId()), stToken];
 
 /** Removes files of closed tabs. */
-async function removeOld(): Promise<void> {
-  // tokens begin with their time
+async function removeOldFiles(): Promise<void> {
+  // a token begins with the time when it was made
   const oldest = (Date.now() - oneDay).toString(36);
-  const keys = (await access((files) => files.getAllKeys())) as (Key | string)[] | null;
+  const keys = (await runOnDatabase((files) => files.getAllKeys())) as (Key | string)[] | null;
   for (const key of keys ?? []) {
     const token = typeof key === "string" ? key : key[1];
-    if (token < oldest) void access((files) => files.delete(key));
+    if (token < oldest) void runOnDatabase((files) => files.delete(key));
   }
 }
 
@@ -85,7 +85,7 @@ async function readFile(upload: PendingUpload): Promise<File | null> {
     const sound = await phone()?.readClip?.(path);
     return sound ? new File([sound], name, { type: "audio/mpeg" }) : null;
   }
-  const read = (key: Key | string) => access<File | Copy | undefined>((files) => files.get(key));
+  const read = (key: Key | string) => runOnDatabase<File | Copy | undefined>((files) => files.get(key));
   // an earlier version of the client used the token alone as key
   const found = (await read(keyOf(upload))) ?? (await read(stToken));
   if (!found) return null;
@@ -97,31 +97,31 @@ async function removeFile(upload: PendingUpload): Promise<void> {
     await phone()?.deleteClip?.(upload.path);
     return;
   }
-  await access((files) => {
+  await runOnDatabase((files) => {
     files.delete(upload.stToken);
     return files.delete(keyOf(upload));
   });
 }
 
-/** The pending uploads of one request, comment or conversation, which saves their list with its unsaved input. */
+/** The pending uploads of one request, comment or conversation. Their list is saved together with its unsaved input. */
 export class PendingUploads<U extends PendingUpload = PendingUpload> extends Set<U> {
   start(upload: U, file: File): void {
     this.add(upload);
-    void this.keep(upload, file);
+    void this.storeFile(upload, file);
   }
 
-  private async keep(upload: U, file: File): Promise<void> {
-    const store = (value: File | Copy) => access((files) => files.put(value, keyOf(upload)));
+  private async storeFile(upload: U, file: File): Promise<void> {
+    const store = (value: File | Copy) => runOnDatabase((files) => files.put(value, keyOf(upload)));
     const isStored = (await store(file)) !== null;
     // private windows on iPhones store bytes, but no files
     if (!isStored && file.size <= maxCopySize) {
       const content = await file.arrayBuffer().catch(() => null);
       if (content && this.has(upload)) await store({ content, type: file.type });
     }
-    await removeOld();
+    await removeOldFiles();
   }
 
-  /** Returns the file of an upload that an earlier page has started; null if the file is gone. */
+  /** Returns the file of an upload that was started before a reload. Returns null if the file doesn't exist any more. */
   async resume(upload: U): Promise<File | null> {
     this.add(upload);
     const file = await readFile(upload);
@@ -129,17 +129,17 @@ export class PendingUploads<U extends PendingUpload = PendingUpload> extends Set
     return file;
   }
 
-  /** Call it when the upload has arrived or was given up. */
+  /** Call this when the upload has succeeded, or won't be continued. */
   finish(upload: U): void {
     if (this.delete(upload)) void removeFile(upload);
   }
 }
 
-/** At logout: removes the user's files of all tabs. Takes 2 seconds at most. */
+/** Removes the user's files of all tabs. Called at logout. Takes 2 seconds at most. */
 export async function removePendingUploads(user: number): Promise<void> {
   const owner = userKey(user);
   const { message } = collectUnsavedInput() as { message?: { clips?: PendingUpload[] } };
   const recordings = (message?.clips ?? []).filter(({ path }) => path !== undefined);
-  const all = access((files) => files.delete(IDBKeyRange.bound([owner], [owner, []])));
+  const all = runOnDatabase((files) => files.delete(IDBKeyRange.bound([owner], [owner, []])));
   await Promise.race([Promise.allSettled([all, ...recordings.map(removeFile)]), pause(removalTimeout)]);
 }

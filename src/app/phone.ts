@@ -1,14 +1,14 @@
 /** Functions of the phone app. `phone()` is null in a browser. */
 export interface Phone {
-  /** Reads a text that was stored as a file; "" if there is none. */
+  /** Reads a text that the app stores as a file. Returns "" if there is none. */
   readSavedText(name: string): Promise<string>;
-  /** "" deletes the text, also on a full phone. Returns false if it can't be stored: the old one stays, and the user is told. */
+  /** "" deletes the text, even on a full phone. If the text can't be stored, keeps the old one, tells the user and returns false. */
   writeSavedText(name: string, text: string): Promise<boolean>;
-  /** Reads a value of the database that third-party code uses, too. null for a missing key; rejects if it can't be read. */
+  /** Reads from the database that third-party code also uses. Returns null for a missing key. Rejects if the read fails. */
   readLocal(key: string): Promise<string | null>;
-  /** If the value can't be stored, the old one stays. */
+  /** Keeps the old value if the new one can't be stored. */
   writeLocal(key: string, value: string): Promise<void>;
-  /** The phone's protected storage. */
+  /** Reads from the phone's protected storage. */
   readSecret(key: string): Promise<string>;
   writeSecret(key: string, value: string): Promise<boolean>;
   /** Sets a cookie of native requests, which don't use the page's cookies. "" deletes it. */
@@ -22,14 +22,16 @@ export interface Phone {
   notify(notification: { id: string; title: string; text: string; data?: string }): void;
   /** Downloads an attachment if needed, and opens it if `isLatest` is still true. */
   viewFile(file: AttachedFile, isLatest?: () => boolean): Promise<void>;
-  /** Plays or pauses an attachment. `changed` gets the id of the one that plays, or null. */
+  /** Plays or pauses an attachment. `changed` gets the id of the attachment that is playing, or null. */
   playAudio(file: AttachedFile, changed: (playingId: string | null) => void): Promise<void>;
   stopAudio?(): void;
-  /** A picture or video from the library or the camera (`cameraDirection` 1: front); null if the user cancels. */
+  /** Returns a picture or video; null if the user cancels. `cameraDirection` 1 is the front camera. */
   pickFile(source: "library" | "camera", cameraDirection: number): Promise<File | null>;
   /**
-   * Records a voice clip of at most so many seconds. Returns null if the user discards it or doesn't allow the microphone,
-   * if `isLatest` is false when the recording starts, and after a failure, about which the user has been told.
+   * Records a voice clip that is at most `seconds` long. Returns null if there is no clip:
+   * - The user has discarded it, or doesn't allow the microphone.
+   * - `isLatest` was false when the recording would have started.
+   * - The recording has failed. The user has been told.
    */
   record?(seconds: number, isLatest?: () => boolean): Promise<{ path: string; name: string } | null>;
   /** Reads a recorded clip; null if it doesn't exist any more. */
@@ -38,15 +40,15 @@ export interface Phone {
   measureClip?(path: string): Promise<number | null>;
   deleteClip?(path: string): Promise<void>;
   /**
-   * Reports positions (WGS-84) until the returned function is called. Rejects if the user doesn't allow it or positioning is
-   * switched off.
+   * Reports positions (WGS-84) until the returned function is called. Rejects if the user doesn't allow it, or if positioning
+   * is switched off.
    */
   watchPosition?(found: (fix: PositionFix) => void): Promise<() => void>;
   /** Asks for an Android permission if needed, and tells the user if it is denied. */
   isAllowed?(permission: string): Promise<boolean>;
-  /** Opens a page in the phone's browser. An attachment opens in the app for its file type. */
+  /** Opens a page in the phone's browser, or an attachment in the app for its file type. */
   openAddress?(url: string, fileName?: string, isLatest?: () => boolean): Promise<void>;
-  /** Checks the page's files after a failure. Reloads the page if one was damaged. */
+  /** Checks the page's files after an error. If one is damaged, repairs it and reloads the page. */
   repairPage?(): Promise<void>;
   lockPortrait(): void;
   unlockOrientation(): void;
@@ -78,6 +80,6 @@ export const setPhone = (newDevice: Phone | null): void => {
   device = newDevice;
 };
 
-/** Asks for an Android permission in the phone app. Always true in a browser, which asks by itself. */
+/** Asks for an Android permission in the phone app. Returns true in a browser, which asks the user itself. */
 export const isAllowed = async (permission: string): Promise<boolean> =>
   (await phone()?.isAllowed?.(permission)) ?? true;

@@ -1,4 +1,4 @@
-/** For iOS 15, and for web views that aren't updated any more. */
+/** Functions that are missing in iOS 15, and in web views that aren't updated any more. */
 
 URL.canParse ??= (address, base) => {
   try {

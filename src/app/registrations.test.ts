@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from "vitest";
 import { AddGeoLocation, GetAllGeoLocation, geo } from "./context.ts";
 import { hooks } from "./hook-registry.ts";
-import { GetUserDetailTopBtn, RegistUserDetailTopBtn } from "./user-parts.ts";
+import { GetUserDetailTopBtn, RegistUserDetailTopBtn } from "./user-buttons.ts";
 
 const type = (nId: number) => ({ nId, stName: `T${nId}`, bCanRevoke: true, stCategory: "" });
 
@@ -16,7 +16,7 @@ describe("registrations of business modules", () => {
     expect(hooks.GetWft({ bSecondEleForDisplay: true })[0]!.slice(0, 2)).toEqual([66577, "T66577"]);
   });
 
-  it("uses the last hook of a type, and none for other types", () => {
+  it("calls only the latest hook of a type, and none for other types", () => {
     const [first, second] = [vi.fn(), vi.fn()];
     hooks.AddTodoTypeForShowEditor(7, first, "First");
     hooks.AddTodoTypeForShowEditor(7, second);
@@ -43,7 +43,7 @@ describe("registrations of business modules", () => {
 });
 
 describe("positions", () => {
-  it("only the latest ones are kept", () => {
+  it("keeps only the latest ones", () => {
     geo.maxCount = 2;
     AddGeoLocation(null);
     for (const fLongitude of [1, 2, 3]) AddGeoLocation({ fLongitude, fAatitude: 0, fAccuracy: false });

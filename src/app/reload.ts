@@ -1,4 +1,4 @@
-/** Offers to reload the page when files of it can't be loaded. Unsaved input survives that. */
+/** Offers to reload the page if some of its files can't be loaded. Unsaved input survives the reload. */
 import { escapeHtml } from "../core/text.ts";
 import { environment } from "./address.ts";
 import { leavePage } from "./leave-page.ts";
@@ -19,8 +19,8 @@ export function offerReload(title: string, message: string, done?: () => void): 
 }
 
 /**
- * True if a file couldn't be loaded because the server has a new build, without the files of the old one. A server that is
- * just being updated may have no page, either: then a reload would only lose the old one.
+ * True if a file couldn't be loaded because the server has a new build, without the files of the old one. The server must
+ * already have the new page: during an update it may have none, and a reload would then lose the old page.
  */
 export async function isPageOutdated(error: unknown): Promise<boolean> {
   if (environment.isNative || !isNotFound(error)) return false;
@@ -29,7 +29,7 @@ export async function isPageOutdated(error: unknown): Promise<boolean> {
   return status === 200 && !text.includes(script.src.split("/").at(-1)!);
 }
 
-/** Tells whether it has. */
+/** Returns true if it has offered a reload. */
 export async function offerReloadIfOutdated(error: unknown, done?: () => void): Promise<boolean> {
   const isOutdated = await isPageOutdated(error);
   if (isOutdated) offerReload(lpk("Message"), lpk("mob.There is a new version"), done);

@@ -8,13 +8,13 @@ export interface Reply {
 
 /** The server wasn't reached, or the request was aborted. */
 export const networkErrorReply: Reply = { status: 0, header: () => null, text: "" };
-/** The server didn't respond in time: it may have done the work or not. Compare by identity. */
+/** The server didn't respond in time. It may have executed the request. Compare by identity. */
 export const timeoutReply: Reply = { ...networkErrorReply };
 
 /** Error id of `timeoutReply`. */
 export const timeoutErrorId = "err.network.no_answer";
 
-/** True for a page of a proxy or captive portal: the server never responds with HTML. */
+/** True if a proxy or captive portal has responded: the server itself never responds with HTML. */
 export const isHtml = (text: string): boolean => /^\s*</.test(text);
 
 /**
@@ -53,7 +53,7 @@ export function takePrefetched(url: string, locale?: string): Promise<Reply> | u
 /** True until the main list is shown. */
 export const isStarting = (): boolean => globalThis.prefetchedReplies !== undefined;
 
-/** Ends the start. Unused responses are dropped, because they would be outdated when they are needed. */
+/** Called when the main list is shown. Drops unused responses, because they would be outdated when they are needed. */
 export function dropPrefetched(): void {
   globalThis.prefetchedReplies = undefined;
 }

@@ -20,7 +20,7 @@ it.each([
   expect([ask.mock.calls.length, ended.mock.calls[0]?.[0]]).toEqual([times, outcome]);
 });
 
-it("a refresh returns its first result, and only the latest call is retried", async () => {
+it("a refresh returns the result of its first attempt, and only the latest call is retried", async () => {
   const asked: [string, boolean][] = [];
   const read = refreshWithRetry(async (what: string, isAgain) => {
     asked.push([what, isAgain]);

@@ -12,7 +12,7 @@ export interface RetryResult {
 /** In ms. The delay doubles after each failure. */
 const [firstDelay, maxDelay] = [1000, 60_000];
 
-/** Resolves after `delay` ms with false, or at once with true when the network returns or the user opens the page again. */
+/** Resolves with false after `delay` ms. Resolves earlier, with true, if the network returns or the user opens the page again. */
 export function waitForRetry(delay: number): Promise<boolean> {
   return new Promise((resolve) => {
     const end = (isEarly: boolean) => {
@@ -30,8 +30,8 @@ export function waitForRetry(delay: number): Promise<boolean> {
 }
 
 /**
- * Repeats `attempt` until it succeeds, the server refuses, the session ends, or `isNeeded` returns false. Returns whether it
- * has succeeded.
+ * Repeats `attempt` until it succeeds, the server refuses, the session ends, or `isNeeded` returns false. Returns true after a
+ * success.
  */
 export async function retryUntilDone(attempt: () => Promise<RetryResult>, isNeeded = () => true): Promise<boolean> {
   for (let failures = 0; ; ) {
@@ -43,34 +43,34 @@ export async function retryUntilDone(attempt: () => Promise<RetryResult>, isNeed
   }
 }
 
-/** In ms after the page's start. Until then a 404 for a file is retried, because the server may just be getting a new version. */
+/** Time in ms after the page's start in which a 404 for a file is retried, because the server may be in an update. */
 const deploymentGracePeriod = 300_000;
 
-/** The result of a loading that has rejected with `error`. */
+/** Converts an error of a function that loads files. */
 export const loadingFailure = (error: unknown): RetryResult => ({
   bOk: false,
   isFinal: isNotFound(error) && performance.now() > deploymentGracePeriod,
 });
 
-/** `retryUntilDone` for functions that reject when they fail, such as those that load scripts. */
+/** `retryUntilDone` for functions that load files, and reject if they fail. */
 export const retryLoadingUntilDone = (load: () => Promise<unknown>): Promise<boolean> =>
   retryUntilDone(() => load().then(() => ({ bOk: true }), loadingFailure));
 
 /**
- * For data that is requested again and again. Returns a function that resolves with the result of the first attempt; after a
- * failure, retries go on in the background. Each call ends the retries of the previous one.
+ * For data that is refreshed repeatedly. Returns a function that resolves with the result of its first attempt. After a
+ * failure, it retries in the background, until it is called again.
  */
-export function refreshWithRetry<T extends RetryResult, O = void>(
-  attempt: (o: O, isRetry: boolean) => Promise<T>,
+export function refreshWithRetry<T extends RetryResult, I = void>(
+  attempt: (input: I, isRetry: boolean) => Promise<T>,
   isNeeded = () => true,
-): (o: O) => Promise<T> {
+): (input: I) => Promise<T> {
   const { start } = new LatestOnly();
-  return async (o) => {
+  return async (input) => {
     const isLatest = start();
-    const first = await attempt(o, false);
+    const first = await attempt(input, false);
     const results = [first];
     void retryUntilDone(
-      async () => results.pop() ?? attempt(o, true),
+      async () => results.pop() ?? attempt(input, true),
       () => isLatest() && isNeeded(),
     );
     return first;

@@ -16,14 +16,14 @@ export interface Box {
   /** Hidden until the user taps it. */
   secret?: string;
   buttons?: BoxButton[];
-  /** The box asks about the view below it, and closes when that view does. Other boxes stay until the user closes them. */
+  /** True if the box asks about the view below it: it is closed together with that view. Other boxes stay open. */
   isQuestion?: boolean;
   done?(id: string): void;
-  /** Called if the box is closed without a choice: by the back button, or with the view below it. */
+  /** Called if the box is closed without a choice: by the back button, or together with the view below it. */
   dismissed?(): void;
 }
 
-/** Shown until each `Show` has had its `Hide`. With a `holder`, `Hide` ends only the `Show` of the same holder. */
+/** Shown until `Hide` was called for each `Show`. With a `holder`, `Hide` only counts for the `Show` with the same holder. */
 export interface LoadMask {
   Show(holder?: object): void;
   Hide(holder?: object): void;
@@ -38,13 +38,13 @@ function goTo(address: string, replace = false): void {
 
 const noMask: LoadMask = { Show() {}, Hide() {}, EnsureHide() {} };
 
-/** The client's part of the state of the current entry in the browser's history. Third-party code may store other keys. */
+/** State that the client has stored in the current entry of the browser's history. Third-party code may add other keys. */
 export const ownHistoryState = (): { depth?: number; view?: string } => globalThis.history?.state?.mobileClient ?? {};
 
-/** Number of the main page's entries below the current one in the browser's history, as `ui/page-nav.ts` has stored it. */
+/** Number of entries of the main page before the current one in the browser's history. `ui/page-nav.ts` stores it. */
 export const entriesBelow = (): number => ownHistoryState().depth ?? 0;
 
-/** Hash of a login page below which the browser's history has entries of the main page. */
+/** Hash of the login page if the browser's history has entries of the main page before it. */
 const overMain = "#over-main";
 
 export const screens = {
@@ -59,8 +59,8 @@ export const screens = {
   hideInfoTip(): void {},
   goTo,
   /**
-   * Login and main page replace each other in the history, so that "back" leads to where the user came from. Entries that
-   * the main page has added for open views stay below the login page, and the next main page reuses them.
+   * Login and main page replace each other in the history, so that "back" leads to where the user came from. If the main page
+   * has added entries for open views, they stay before the login page, and the next main page reuses them.
    */
   goToLogin(): void {
     const page = loginPageUrl();
@@ -77,7 +77,7 @@ export const screens = {
     leavePage(() => {
       if (isOverMain) history.back();
       else screens.goTo(page, true);
-      // a second step back would leave the client
+      // `leavePage` may call this again, but a second step back would leave the client
       isOverMain = false;
     }, page);
   },
@@ -87,6 +87,6 @@ export const screens = {
 export function withLoadMask<T>(wait: Promise<T>): Promise<T> {
   const holder = {};
   screens.loadMask.Show(holder);
-  // hides it later, so that it doesn't flicker if the caller shows it again at once
+  // hidden a moment later, so that it doesn't flicker if the caller shows it again immediately
   return wait.finally(() => setTimeout(() => screens.loadMask.Hide(holder)));
 }

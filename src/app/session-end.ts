@@ -3,7 +3,7 @@ import { sessionFlag } from "./web-storage.ts";
 
 let end: "lost" | "loggedOut" | null = null;
 
-/** Makes the login page say that the session has ended. The next main page resets it. */
+/** If set, the login page tells the user that the session has ended. The next main page resets it. */
 export const sessionLost = sessionFlag("sessionEnded");
 
 export const hasSessionEnded = (): boolean => end !== null;

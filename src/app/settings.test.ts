@@ -5,7 +5,7 @@ it("the settings are requested again after a failure; only a missing file means 
   const own = '{ "schemeTag": "AB02" }';
   const answers = [
     new Response("", { status: 503 }),
-    // a second request, past the cache, gets the captive portal's page as well
+    // the same call requests the file again without the cache, and gets the captive portal's page again
     new Response("<html>"),
     new Response("<html>"),
     new Response("404 page not found", { status: 404 }),

@@ -4,13 +4,13 @@ import { fetchClientText, isNotFound } from "./page.ts";
 
 /** The company's settings: /mobile/settings.json. docs/deploy.md describes them. */
 export interface Settings {
-  /** Part of every login digest; must equal the server's. */
+  /** Part of every login digest. Must be the same as on the server. */
   schemeTag: string;
-  /** Where a page goes if its host doesn't provide the service. */
+  /** Address that is opened if the host doesn't provide the service. */
   productSite: string;
   /** Host name endings that the phone app offers: ".erp.example.com". */
   serviceDomains: string[];
-  /** Hosts with this label in their name are called by https, all other typed hosts by http. */
+  /** Hosts with this label in their name are called by https. All other hosts that a user types are called by http. */
   serviceLabel: string;
   androidStore: string;
   appleStore: string;
@@ -18,11 +18,11 @@ export interface Settings {
   mapTiles: string;
   /** Coordinate system of the tiles. Markers are converted to it. */
   mapSystem: "WGS84" | "GCJ02" | "BD09";
-  /** Source that the map names in its corner. */
+  /** Source of the map's data, shown in the map's corner. */
   mapCredit: string;
-  /** Searches for {keyword}, with {key}; answers a list of `lat`, `lon`, `display_name`. */
+  /** Address that searches places by {keyword}, with {key}. The response is a list of `lat`, `lon` and `display_name`. */
   mapSearch: string;
-  /** Returns the address at {lat}, {lon}, with {key}. */
+  /** Address that returns the street address at {lat}, {lon}, with {key}. */
   mapAddress: string;
   mapKey: string;
 }
@@ -50,8 +50,8 @@ const load = perKey(
 );
 
 /**
- * A missing file means default settings. This isn't cached, because a restarting server also answers 404. Rejects after any
- * other failure.
+ * A missing file means default settings. This result isn't cached, because a server also answers 404 while it restarts.
+ * Rejects after any other failure.
  */
 const read = (address: string): Promise<Partial<Settings>> =>
   load(address).catch((error) => {

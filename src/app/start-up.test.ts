@@ -3,7 +3,7 @@ import { pause } from "../core/pause.ts";
 import { CTaskQueue } from "../core/task-queue.ts";
 import { asStartUpTask, runQueue, startUpQueue } from "./start-up.ts";
 
-it("failures of tasks are reported, and each of the other tasks runs once, and alone", async () => {
+it("failures of tasks are reported, and the other tasks run once, one after the other", async () => {
   const [ran, reported]: [string[], unknown[]] = [[], []];
   const tasks = new CTaskQueue();
   let running = 0;
@@ -43,7 +43,7 @@ it("failures of tasks are reported, and each of the other tasks runs once, and a
   expect(ran).toEqual(reported.flatMap((name) => [`after ${name}`, `last after ${name}`]));
 });
 
-it("a third-party start-up task that only loads tables starts the next task when they are loaded, and only once", async () => {
+it("a third-party task that only loads tables starts the next task when they are loaded, and only once", async () => {
   const ran: string[] = [];
   const load = asStartUpTask(async (name: string) => {
     await Promise.resolve();

@@ -22,7 +22,7 @@ export function asStartUpTask<A extends unknown[], T>(work: (...args: A) => Prom
   };
 }
 
-/** If a task fails before it has started the next one, starts that. Wraps each task only when it starts: tasks can add tasks. */
+/** Starts the next task if a task fails without having done so. Tasks are wrapped when they start, because they can add others. */
 function continueAfterFailures(tasks: CTaskQueue, report: (error: unknown) => void): void {
   type Entry = (typeof tasks.m_queTasks)[number];
   const guarded = (entry: Entry): Entry => ({

@@ -2,12 +2,12 @@ import { ref } from "vue";
 import { GetNowDate } from "../core/date-time.ts";
 
 const day = ref(GetNowDate());
-const look = (): void => {
+const update = (): void => {
   day.value = GetNowDate();
 };
-setInterval(look, 30_000);
+setInterval(update, 30_000);
 // timers of hidden pages may be paused
-globalThis.document?.addEventListener("visibilitychange", look);
+globalThis.document?.addEventListener("visibilitychange", update);
 
 /** Returns the current day. Reactive: changes at midnight. */
 export const today = (): string => day.value;

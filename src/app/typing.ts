@@ -16,13 +16,13 @@ globalThis.document?.addEventListener(
 
 /** The single-line field that the user has submitted with Enter, until another key is pressed. */
 let submitted: EventTarget | null = null;
-const noteSubmit = ({ key, keyCode, target }: KeyboardEvent): void => {
+const updateSubmitted = ({ key, keyCode, target }: KeyboardEvent): void => {
   // keyCode 229 means IME composition: this Enter confirms a word and submits nothing
   submitted = key === "Enter" && keyCode !== 229 && target instanceof HTMLInputElement ? target : null;
 };
-globalThis.document?.addEventListener("keydown", noteSubmit, true);
+globalThis.document?.addEventListener("keydown", updateSubmitted, true);
 
-/** True if the next key would go into a text, even if the last one was long ago. */
+/** True if a text field has the focus, unless the user has just submitted it. */
 export function hasTextFocus(): boolean {
   const { activeElement } = document;
   return activeElement !== submitted && activeElement?.matches(":read-write") === true;
@@ -32,7 +32,7 @@ const typingTimeLeft = (): number => lastInput + typingPause - performance.now()
 
 export const isTyping = (): boolean => typingTimeLeft() > 0;
 
-/** Call it before a reload that the user hasn't asked for. Requests in flight are waited for at most `timeout` ms. */
+/** Call this before an automatic reload. It waits while the user types, and at most `timeout` ms for requests in flight. */
 export async function waitUntilIdle(timeout: number): Promise<void> {
   do {
     while (isTyping()) await pause(typingTimeLeft());

@@ -1,18 +1,18 @@
 import { pause } from "../core/pause.ts";
 
-/** If the next page hasn't come by then (ms), the navigation has failed, and the page stays. */
+/** In ms. If the page still exists after this time, the navigation has failed. */
 const navigationTimeout = 20_000;
 
-let isStaying: Promise<void> | undefined;
+let navigationHasFailed: Promise<void> | undefined;
 globalThis.window?.addEventListener("beforeunload", () => {
-  isStaying = pause(navigationTimeout);
+  navigationHasFailed = pause(navigationTimeout);
 });
 
 /**
- * Returns the failure of a request, but late if the page is unloading. Firefox and Safari then abort all requests while the
- * page is still shown, and the user would see errors.
+ * Returns the failure of a request. While the page is unloading, it waits until the navigation has failed: Firefox and Safari
+ * abort all requests then, and the user would see errors on the old page.
  */
 export async function unlessUnloading<T>(failure: T): Promise<T> {
-  await isStaying;
+  await navigationHasFailed;
   return failure;
 }

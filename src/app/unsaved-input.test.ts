@@ -4,7 +4,7 @@ import { environment } from "./address.ts";
 import type { Phone } from "./phone.ts";
 
 const [author, other] = [1, 2];
-const notes = new Map<string, string>();
+const savedTexts = new Map<string, string>();
 let isFull = false;
 let device: Phone | null;
 
@@ -15,10 +15,10 @@ beforeEach(() => {
 });
 
 const store = {
-  readSavedText: async (name: string) => notes.get(name) ?? "",
+  readSavedText: async (name: string) => savedTexts.get(name) ?? "",
   async writeSavedText(name: string, text: string) {
-    if (text === "") notes.delete(name);
-    else if (!isFull) notes.set(name, text);
+    if (text === "") savedTexts.delete(name);
+    else if (!isFull) savedTexts.set(name, text);
     return text === "" || !isFull;
   },
 } as unknown as Phone;
@@ -72,7 +72,7 @@ it("a full phone keeps the stored input, and stores the new one when there is sp
   });
 });
 
-it("input that the phone hasn't stored in time reaches the next page, which stores it", async () => {
+it("input that the phone couldn't store before a reload is restored and stored by the next page", async () => {
   device = store;
   isFull = true;
   (await nextPage()).saveUnsavedInput(author, ["typed as the page ended"]);

@@ -1,15 +1,15 @@
 /**
- * Text that a user is typing, and other input that isn't sent yet. It survives the page, and is restored for the same user
- * at the same host, until they log out.
+ * Text that a user is typing, and other input that isn't sent yet. It survives a reload, and is restored for the same user at
+ * the same host, until they log out.
  */
 import { environment } from "./address.ts";
 import { phone } from "./phone.ts";
 import { hasLoggedOut, recordSessionEnd } from "./session-end.ts";
 import { readJson, readSessionStorage, writeSessionStorage } from "./web-storage.ts";
 
-/** Functions that read the current input, by the name of the place where it is typed. */
+/** Functions that return the current input, by name. */
 const sources = new Map<string, () => object>();
-/** Input of the previous page that no source has taken yet. */
+/** Input of the previous page whose source isn't registered yet. */
 let restored: Record<string, object> = {};
 
 export function restoreUnsavedInput(saved: object): void {
@@ -17,8 +17,8 @@ export function restoreUnsavedInput(saved: object): void {
 }
 
 /**
- * Returns the restored input of `name`. From then on `read` is called often: it must return everything that would be lost
- * with the page, as plain JSON, without side effects.
+ * Registers `read` as the source of the input `name`, and returns that input if the previous page has saved it. `read` is
+ * called often. It must return everything that a reload would lose, as plain JSON, and have no side effects.
  */
 export function registerUnsavedInput<T extends object>(name: string, read: () => T): T | undefined {
   sources.set(name, read);
@@ -34,14 +34,14 @@ export function collectUnsavedInput(): Record<string, object> {
   return Object.fromEntries(all.filter(([, input]) => Object.keys(input).length > 0));
 }
 
-// ---- storage: the tab's, and in the phone app a saved text, too, because the tab ends with the app ----
+// ---- storage: `sessionStorage`. The phone app also stores a saved text, because its `sessionStorage` ends with the app ----
 
 /** Identifies a user at the current host. */
 export const userKey = (user: number): string =>
   `${user} ${environment.serverBase || (globalThis.location?.origin ?? "")}`;
 const keyOf = (user: number): string => `input ${userKey(user)}`;
 
-/** What the most durable storage contains; null if unknown. */
+/** Content of the storage that lasts longest. null if unknown. */
 let stored: string | null = "";
 
 export async function readUnsavedInput(user: number): Promise<object> {
@@ -52,12 +52,12 @@ export async function readUnsavedInput(user: number): Promise<object> {
   return readJson<object>(saved) ?? {};
 }
 
-/** Cheap if nothing has changed. If the input can't be stored, the next call tries again. */
+/** Does nothing if the input hasn't changed. If it can't be stored, the next call tries again. */
 export function saveUnsavedInput(user: number, input: object = collectUnsavedInput()): void {
   const value = Object.keys(input).length > 0 ? JSON.stringify(input) : "";
   if (hasLoggedOut() || value === stored) return;
   stored = value;
-  // in the phone app the tab keeps an empty value: without one, the next page would read the older saved text
+  // the phone app stores "" instead of removing the value: if it is missing, the next page reads the older saved text
   const isInTab = writeSessionStorage(keyOf(user), value === "" && !phone() ? null : value);
   void Promise.resolve(phone()?.writeSavedText(keyOf(user), value) ?? isInTab).then((isStored) => {
     if (!isStored) stored = null;

@@ -1,4 +1,4 @@
-/** `localStorage` first. If it is full, `sessionStorage` keeps a value at least until the app ends. */
+/** Values are stored in `localStorage`. If that is full, `sessionStorage` keeps them at least until the tab is closed. */
 const stores = [() => localStorage, () => sessionStorage];
 
 function attempt<T>(step: () => T): T | undefined {
@@ -17,7 +17,7 @@ export const readLocalStorage = (key: string): string =>
   stores.map((store) => attempt(() => store().getItem(key))).find(Boolean) ?? "";
 
 export function writeLocalStorage(key: string, value: string): void {
-  // frees its space first; if the new value can't be stored, the old one must not be read in its place
+  // first removes the old value: this frees its space, and the old value isn't read if the new one can't be stored
   for (const store of stores) attempt(() => store().removeItem(key));
   if (value !== "") stores.some((store) => attempt(() => [store().setItem(key, value)]));
 }
@@ -27,7 +27,7 @@ export const readSessionStorage = (key: string): string | null => attempt(() => 
 
 /** null removes the value. Returns false if it can't be stored. */
 export function writeSessionStorage(key: string, value: string | null): boolean {
-  // if the new value can't be stored, the old one must not be read in its place
+  // first removes the old value, so that it isn't read if the new one can't be stored
   attempt(() => sessionStorage.removeItem(key));
   return value === null || attempt(() => [sessionStorage.setItem(key, value)]) !== undefined;
 }

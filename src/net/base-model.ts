@@ -20,7 +20,7 @@ export interface AjaxOptions {
   fnCallBack?: AjaxCallback | null;
   iCallbackScope?: unknown;
   bShowLoadMask?: boolean;
-  /** Treats a lost session as a failure, instead of leaving for the login page. */
+  /** Treats a lost session as a failure, instead of logging in again or opening the login page. */
   bLoginInvoke?: boolean;
   iHeader?: Record<string, string>;
 }

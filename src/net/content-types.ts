@@ -1,2 +1,2 @@
-/** In which form a request carries its config tree. */
+/** Content types of config trees. */
 export const MIMETYPE = { INI: "text/ini", JSON: "application/json" } as const;

@@ -1,4 +1,4 @@
-/** Requests with config trees: sends one, reads one, and handles every status of the server. */
+/** Requests whose body and response are config trees. Retries or logs in again if the server's status code asks for it. */
 import { environment, GetXhrQueryString, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/locale.ts";
 import { isStarting, timeoutErrorId } from "../app/reply.ts";
@@ -65,7 +65,7 @@ function headersOf({ contentType = MIMETYPE.INI, header }: ExchangeOptions): Rec
   return { ...Object.fromEntries(own), ...header };
 }
 
-/** A retry may succeed: timeout, too early, too many requests. */
+/** Status codes after which a retry may succeed: timeout, too early, too many requests. */
 const temporary = [408, 425, 429];
 /** A 4xx without X-HelpID comes from a proxy, for example while the server restarts, so it may be retried. */
 const isRefusal = ({ status, header }: Reply): boolean =>
@@ -96,14 +96,14 @@ function leaveForLogin(): Promise<never> {
   return new Promise(() => {});
 }
 
-/** The user waits for everything that the start reads, so silent requests are retried early. */
-const sendOnce: Transport = (request) =>
+/** While the page starts, GET requests without a response are sent again early, because the user waits for them. */
+const sendRequest: Transport = (request) =>
   request.method === "GET" && isStarting() ? sendWithRetry(request) : send(request);
 
 /** Retries while the server is busy (status 600). */
 export async function sendWithBusyRetry(request: Request): Promise<Reply> {
   for (let retries = 0; ; retries += 1) {
-    const reply = await sendOnce(request);
+    const reply = await sendRequest(request);
     if (reply.status !== 600 || retries === retryDelays.length) return reply;
     await trackInFlight(request, pause(retryDelays[retries]!));
   }
@@ -117,7 +117,7 @@ export async function sendInSession(makeRequest: () => Request): Promise<Reply> 
     const reply = await sendWithBusyRetry(request);
     if (reply.status !== 401) return reply;
     if (!environment.isNative) return leaveForLogin();
-    // the logins succeed, but the server still refuses the session
+    // each login has succeeded, but the server still refuses the session
     if (logins === retryDelays.length) return reply;
     if (!(await trackInFlight(request, relogin(isLatest)))) return leaveForLogin();
     await trackInFlight(request, pause(retryDelays[logins]!));

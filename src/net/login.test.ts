@@ -59,7 +59,7 @@ describe("the login handshake", () => {
     expect([asked, left, done.mock.calls[0]?.[0]]).toEqual([["LoginAnswer"], places, reply]);
   });
 
-  it("repeats only the first step if there is no response, and sets the cookie of its challenge", async () => {
+  it("repeats only the first step if there is no response, and stores the challenge of the attempt that succeeds", async () => {
     const cookies: string[] = [];
     const setCookie = async (_: string, value: string) => void cookies.push(value);
     setPhone({ setCookie } as unknown as Phone);

@@ -36,7 +36,10 @@ function asReply(reply: Reply): LoginReply {
   return { bReqIsOk: reply.status === 200, stErrorId: reply.header("X-HelpID") ?? "", iReturnData: reply.text };
 }
 
-/** Returns an error id if the company's settings can't be loaded: with a wrong `schemeTag`, the password would be refused. */
+/**
+ * Returns an error id if the company's settings can't be loaded. The digest needs their `schemeTag`: with a wrong one, the
+ * server would refuse the right password.
+ */
 async function typedLogin(typed: string, password: string): Promise<SavedLogin | string> {
   const user = typed.toLowerCase().trim();
   const settings = await companySettings().catch((error) =>
@@ -50,7 +53,7 @@ async function typedLogin(typed: string, password: string): Promise<SavedLogin |
 type LoginCallback = (reply: LoginReply) => unknown;
 type QueryCallback = (this: never, bOk: boolean, ...rest: string[]) => unknown;
 
-/** Logs in by challenge and response; the password itself is never sent. */
+/** Logs in by challenge and response. The password itself is never sent. */
 export class CLoginMgr extends CBaseModel {
   nRetryCount = 0;
   m_stSID = "";
@@ -68,7 +71,7 @@ export class CLoginMgr extends CBaseModel {
     for (;;) {
       await useSession("");
       let isRepeated = false;
-      const reply = await this.ask("/KVB/Auth/LoginBegin", stay ? { "X-StayLoggedIn": "yes" } : {}, (request) =>
+      const reply = await this.sendStep("/KVB/Auth/LoginBegin", stay ? { "X-StayLoggedIn": "yes" } : {}, (request) =>
         retryOnTimeout((attempt, isRetry) => {
           isRepeated ||= isRetry;
           return send({ ...request, ...attempt });
@@ -79,7 +82,7 @@ export class CLoginMgr extends CBaseModel {
         const answer = asReply(reply);
         if (!answer.bReqIsOk) return answer;
         this.m_stSID = reply.header("X-SID") ?? "";
-        // each response sets its own challenge as cookie, and another one may have come last
+        // each response stores its challenge in the cookie, which may now contain that of another attempt
         if (isRepeated) await useSession(this.m_stSID);
         return this.m_stSID === "" ? failed : answer;
       }
@@ -111,7 +114,7 @@ export class CLoginMgr extends CBaseModel {
     if (!login) return failed;
     if (typeof login === "string") return { ...failed, stErrorId: login };
     const { nPlatform, stToken } = push;
-    const reply = await this.ask("/KVB/Auth/LoginAnswer", {
+    const reply = await this.sendStep("/KVB/Auth/LoginAnswer", {
       "X-User": login.user,
       "X-Answer": HexHmacSha1(login.digest, this.m_stSID),
       ...(nPlatform && stToken ? { "X-PSP": String(nPlatform), "X-DevID": stToken } : {}),
@@ -124,8 +127,8 @@ export class CLoginMgr extends CBaseModel {
   }
 
   /**
-   * Runs both steps. Browsers and phones may repeat a request by themselves. The server refuses the challenge then, because
-   * it has been used, so this starts once more with a new one.
+   * Runs both steps. Browsers and phones sometimes send a request twice. The server then refuses the challenge, because it has
+   * already been used. In this case, both steps are repeated once with a new challenge.
    */
   async logIn(user: string, password: string, stay: boolean, stored = false, push?: PushDevice): Promise<LoginReply> {
     for (let isRetry = false; ; isRetry = true) {
@@ -136,7 +139,7 @@ export class CLoginMgr extends CBaseModel {
     }
   }
 
-  private async ask(path: string, headers: Record<string, string>, transport: Transport = send): Promise<Reply> {
+  private async sendStep(path: string, headers: Record<string, string>, transport: Transport = send): Promise<Reply> {
     this.nStatus = null;
     const common = { "Content-Type": MIMETYPE.INI, Accept: MIMETYPE.INI, "X-Locale": GetLocale() };
     const url = serverUrl(path) + GetXhrQueryString();
@@ -171,13 +174,13 @@ export class CLoginMgr extends CBaseModel {
   }
 }
 
-/** Lockouts, expired challenges and network errors don't mean that the saved login is wrong, so keep it. */
+/** False for lockouts, expired challenges and network errors: they don't mean that the saved login is wrong. */
 const isWrongLogin = (id: string): boolean =>
   !["", "err.websvo.auth_cd", invalidChallenge].includes(id) && !id.startsWith("err.network");
 
 /**
- * Logs in without asking the user, to replace a lost session. Deletes the saved login only if the server refuses it, or if it
- * is incomplete.
+ * Replaces a lost session without asking the user. Deletes the saved login only if the server refuses it, or if it is
+ * incomplete.
  */
 export async function loginWithSavedLogin(): Promise<boolean> {
   const device = phone();

@@ -2,12 +2,12 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { CLpWaitMessageMgr } from "./long-poll.ts";
 import { setTransport } from "./transport.ts";
 
-interface Waiting {
+interface PendingPoll {
   body: string;
-  isOver: () => boolean;
+  isAborted: () => boolean;
   answer(status: number, text?: string, helpId?: string): Promise<unknown>;
 }
-let asked: Waiting[];
+let asked: PendingPoll[];
 let events: CLpWaitMessageMgr;
 
 beforeEach(() => {
@@ -20,7 +20,7 @@ beforeEach(() => {
           resolve({ header: () => helpId, status, text });
           return vi.advanceTimersByTimeAsync(0);
         };
-        asked.push({ body: String(body), isOver: () => signal!.aborted, answer });
+        asked.push({ body: String(body), isAborted: () => signal!.aborted, answer });
       }),
   );
   events = new CLpWaitMessageMgr();
@@ -93,7 +93,7 @@ it.each(["online", "visibilitychange"])("%s ends the delay after failures", asyn
   vi.unstubAllGlobals();
 });
 
-describe("lists are loaded again", () => {
+describe("lists are refreshed", () => {
   const reload = vi.fn();
   beforeEach(() => {
     reload.mockClear();
@@ -124,15 +124,15 @@ describe("lists are loaded again", () => {
   });
 });
 
-it("there is only one long poll after a restart, and none after the page is left", async () => {
+it("only one long poll runs after a restart, and none after the page was left", async () => {
   const page = new EventTarget();
   vi.stubGlobal("addEventListener", page.addEventListener.bind(page));
   events.StartLpWaitMsg();
   events.ReStartLpWaitMsg();
   await vi.advanceTimersByTimeAsync(0);
   await asked[0]!.answer(200, pushed(3, "a"));
-  expect(asked.map((one) => one.isOver())).toEqual([true, false]);
+  expect(asked.map((one) => one.isAborted())).toEqual([true, false]);
   page.dispatchEvent(new Event("pagehide"));
-  expect(asked.map((one) => one.isOver())).toEqual([true, true]);
+  expect(asked.map((one) => one.isAborted())).toEqual([true, true]);
   vi.unstubAllGlobals();
 });

@@ -10,9 +10,9 @@ export type LpEvent = [unused: string, payload: string, upTo?: string];
 type LpCallback = (event: LpEvent) => unknown;
 
 /** In ms. */
-const [minInterval, refusalPause] = [1000, 1_800_000];
+const [minInterval, refusalDelay] = [1000, 1_800_000];
 
-/** Returns null for an invalid response. `before` is the last event that was known. */
+/** Returns null for an invalid response. `before` is the number of the last known event. */
 function read(answer: CConfig, before: string) {
   try {
     const events = answer.ObtainSubkeyIfExist("Events");
@@ -31,8 +31,8 @@ function read(answer: CConfig, before: string) {
 /** Long poll: the server responds as soon as there are events. Each one goes to the callback of its key. */
 export class CLpWaitMessageMgr extends CBaseModel {
   private readonly callbacks = new Map<string, LpCallback>();
-  private readonly normalPass: (() => void)[] = [];
-  private readonly upperLimit: (() => void)[] = [];
+  private readonly responseListeners: (() => void)[] = [];
+  private readonly lostEventsListeners: (() => void)[] = [];
   private loop: AbortController | null = null;
   /** Set after a failure: the server may have restarted, and lost events. */
   private mayHaveLostEvents = false;
@@ -44,16 +44,16 @@ export class CLpWaitMessageMgr extends CBaseModel {
   }
 
   RegistLpNormalCb(fn: () => void): void {
-    this.normalPass.push(fn);
+    this.responseListeners.push(fn);
   }
 
   /** Calls `fn` when events may have been lost, so that lists must be loaded again. */
   RegistUpLimitCb(fn: () => void): void {
-    this.upperLimit.push(fn);
+    this.lostEventsListeners.push(fn);
   }
 
   refreshLists(): void {
-    for (const run of this.upperLimit) runSafely(run);
+    for (const run of this.lostEventsListeners) runSafely(run);
   }
 
   StartLpWaitMsg(): void {
@@ -65,7 +65,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
     this.loop?.abort();
     const loop = new AbortController();
     this.loop = loop;
-    // a page in the back/forward cache would keep the connection, and browsers open only six to a server
+    // a page in the back/forward cache would keep its connection, but browsers open only six to a server
     globalThis.addEventListener?.("pagehide", () => loop.abort(), { signal: loop.signal });
     void this.wait(loop.signal);
   }
@@ -73,8 +73,8 @@ export class CLpWaitMessageMgr extends CBaseModel {
   private async wait(signal: AbortSignal): Promise<void> {
     while (!signal.aborted) {
       const hasSucceeded = await retryUntilDone(() => this.request(signal));
-      // nothing updates without the long poll, so try again even after a refusal
-      if (!hasSucceeded) await waitForRetry(refusalPause);
+      // the page shows no changes without the long poll, so try again even after a refusal
+      if (!hasSucceeded) await waitForRetry(refusalDelay);
     }
   }
 
@@ -110,6 +110,6 @@ export class CLpWaitMessageMgr extends CBaseModel {
     this.mayHaveLostEvents = false;
     for (const { key, event } of all) runSafely(() => this.callbacks.get(key)?.(event));
     if (hasLostEvents) this.refreshLists();
-    if (!isLimit) for (const run of this.normalPass) runSafely(run);
+    if (!isLimit) for (const run of this.responseListeners) runSafely(run);
   }
 }

@@ -134,7 +134,7 @@ describe("requests", () => {
     fetched.mockRestore();
   });
 
-  it("hides the load mask after every outcome, but not between two steps", async () => {
+  it("hides the load mask after every outcome, but not between two requests of one operation", async () => {
     const counts: number[] = [0];
     const count = (step: number) => () => counts.push(counts.at(-1)! + step);
     screens.loadMask = { Show: count(1), Hide: count(-1), EnsureHide() {} };
@@ -276,7 +276,7 @@ describe("a lost session", () => {
     expect([(await readSavedLogin())?.user ?? "kim", (await savedSession()) || "kim's"]).toEqual(["kim", "kim's"]);
   });
 
-  it("survives a wrong password, and ends with logging out even if the phone can't delete anything", async () => {
+  it("can be replaced after a wrong password, but not after logging out, even if the protected storage fails", async () => {
     const store = makePhone(saved());
     always = (path) => (path.endsWith("LoginBegin") ? { headers: { "X-SID": "a" } } : { status: 403 });
     const login = new CLoginMgr();
@@ -307,7 +307,7 @@ describe("login", () => {
     expect(store).toMatchObject({ QXFE_SID: "0123456789abcdef", uname: "alice" });
   });
 
-  it("fails without the company's settings: the right password would be refused", async () => {
+  it("fails without the company's settings, because the server would refuse the right password", async () => {
     always = () => ({ headers: { "X-SID": "a" } });
     vi.mocked(companySettings).mockRejectedValueOnce(new Error("lost"));
     const login = new CLoginMgr();
@@ -359,7 +359,7 @@ describe("a missing or foreign response", () => {
     for (const one of [parts, silent]) one.close();
   });
 
-  it("is requested again by the GET requests of the start only, and not if it was prefetched", async () => {
+  it("is requested again only for GET requests during the page's start, and not if it was prefetched", async () => {
     timeouts.beforeRetry = [20];
     globalThis.networkState!.slowest = 0;
     const requests: string[] = [];

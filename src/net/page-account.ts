@@ -1,7 +1,6 @@
 /**
- * Binds a page to its user. All tabs of a browser share one session: after another user's login in another tab, this page
- * would send requests in that user's name. So when the session cookie has changed, the page checks the user before it sends
- * the next request.
+ * Binds a page to its user. All tabs of a browser share one session. If another user logs in in another tab, this page would
+ * send its requests as that user. So if the session cookie has changed, the page checks the user before its next request.
  */
 import { GetXhrQueryString, serverUrl } from "../app/address.ts";
 import { retryOnTimeout } from "../app/network.ts";
@@ -17,7 +16,7 @@ let session = "";
 
 const sessionId = (): string => cookieIn(document.cookie, sessionCookie);
 
-/** False if another tab has logged in or out. */
+/** False if another tab has logged in or out since the last check. */
 export const isOwnSession = (): boolean => sessionId() === session;
 
 function userIn(reply: Reply): number {
@@ -26,8 +25,8 @@ function userIn(reply: Reply): number {
   return self.ReadDWord("", "ID");
 }
 
-/** Returns null if the session belongs to `user`; else the reply for all requests, which must not be sent. */
-const checkUser = shareInFlight(async (user: number, other: (user: number) => void): Promise<Reply | null> => {
+/** Returns null if the session belongs to `user`. Otherwise requests must not be sent, and get the returned reply. */
+const checkUser = shareInFlight(async (user: number, onOtherUser: (user: number) => void): Promise<Reply | null> => {
   while (!isOwnSession()) {
     const checked = sessionId();
     const url = serverUrl("/KVB/LCore/Self/Get") + GetXhrQueryString();
@@ -35,12 +34,12 @@ const checkUser = shareInFlight(async (user: number, other: (user: number) => vo
       sendUnchecked({ method: "GET", url, headers: { Accept: MIMETYPE.INI }, ...attempt }),
     );
     if (checked !== sessionId()) continue;
-    // only this check timed out; the actual request wasn't sent, so its outcome is known
+    // not `timeoutReply`, which means that a request may have been executed: the actual request wasn't even sent
     if (reply === timeoutReply) return networkErrorReply;
     if (reply.status !== 200 || foreignHtmlError(reply)) return reply;
     const found = userIn(reply);
     if (found !== user) {
-      other(found);
+      onOtherUser(found);
       return new Promise(() => {});
     }
     session = checked;
@@ -48,8 +47,8 @@ const checkUser = shareInFlight(async (user: number, other: (user: number) => vo
   return null;
 });
 
-/** Blocks requests once another user has logged in. `other` is called with that user's id, and must reload the page. */
-export function bindPageToUser(user: number, other: (user: number) => void): void {
+/** Blocks all requests if another user has logged in. `onOtherUser` gets that user's id, and must reload the page. */
+export function bindPageToUser(user: number, onOtherUser: (user: number) => void): void {
   session = cookieIn(globalThis.prefetchCookies ?? document.cookie, sessionCookie);
-  setGuard(() => (isOwnSession() ? null : checkUser(user, other)));
+  setGuard(() => (isOwnSession() ? null : checkUser(user, onOtherUser)));
 }

@@ -1,11 +1,11 @@
 /**
- * Host, session and login that the phone app keeps for its next start. Each is a saved text, except for the user's name and
- * password digest, which are in the phone's protected storage.
+ * Host, session and login that the phone app keeps for its next start. Host and session are saved texts. The user's name and
+ * the password digest are in the phone's protected storage.
  *
- * A login is valid only if the same mark is stored in both places:
- * - Logging out deletes the text with the mark, which also works on a full phone.
+ * A login is valid only if the same mark is stored as a saved text and in the protected storage:
+ * - Logging out deletes the saved text, which also works on a full phone.
  * - If the protected storage is full, it still contains the previous login, with another mark.
- * - The mark begins with the host: a proof made with the digest must never be sent to another one.
+ * - The mark begins with the host, because the login must never be sent to another one.
  *
  * Third-party code reads some of the values from the phone's database.
  */
@@ -20,22 +20,22 @@ export interface SavedLogin {
   digest: string;
 }
 
-const [hostNote, loginNote, sessionNote] = ["host", "login", "session"];
+const [hostKey, loginKey, sessionKey] = ["host", "login", "session"];
 
-/** "" if the user hasn't chosen one yet. */
-export const savedHost = async (): Promise<string> => (await phone()?.readSavedText(hostNote)) ?? "";
+/** Returns "" if the user hasn't chosen a host yet. */
+export const savedHost = async (): Promise<string> => (await phone()?.readSavedText(hostKey)) ?? "";
 
 export async function saveHost(host: string): Promise<void> {
   const device = phone();
-  // if the host can't be stored, the old one would be wrong, so the app asks again
-  if (!(await device?.writeSavedText(hostNote, host))) await device?.writeSavedText(hostNote, "");
+  // if the host can't be stored, delete the old one: the next start then asks for the host
+  if (!(await device?.writeSavedText(hostKey, host))) await device?.writeSavedText(hostKey, "");
   void device?.writeLocal("qx_domain", host);
   void device?.writeLocal("qx_islogin", "false");
 }
 
 /** The mark of the login at the current host; "" if there is none. */
 async function currentMark(): Promise<string> {
-  const mark = (await phone()?.readSavedText(loginNote)) ?? "";
+  const mark = (await phone()?.readSavedText(loginKey)) ?? "";
   return mark.startsWith(`${environment.serverBase} `) ? mark : "";
 }
 
@@ -43,37 +43,37 @@ export const isLoginKept = async (): Promise<boolean> => (await currentMark()) !
 
 export async function readSavedLogin(): Promise<SavedLogin | null> {
   const [device, mark] = [phone(), await currentMark()];
-  if (!device || mark === "" || (await device.readSecret(loginNote)) !== mark) return null;
+  if (!device || mark === "" || (await device.readSecret(loginKey)) !== mark) return null;
   const [user, digest] = [await device.readSecret("uname"), CConfig.HexToBlob(await device.readSecret("bsha1"))];
   return user !== "" && digest !== "" ? { user, digest } : null;
 }
 
 /** Session id for the next start of the app; "" if there is none. */
 export const savedSession = async (): Promise<string> =>
-  (await isLoginKept()) ? ((await phone()?.readSavedText(sessionNote)) ?? "") : "";
+  (await isLoginKept()) ? ((await phone()?.readSavedText(sessionKey)) ?? "") : "";
 
 export async function saveSession(id: string): Promise<void> {
   void phone()?.writeLocal(sessionCookie, id);
-  await phone()?.writeSavedText(sessionNote, id);
+  await phone()?.writeSavedText(sessionKey, id);
 }
 
-/** Call it after the server has accepted the login. The previous login is removed even if this one can't be stored. */
+/** Call this after the server has accepted the login. Removes the previous login even if this one can't be stored. */
 export async function saveLogin({ user, digest }: SavedLogin, session: string): Promise<void> {
   const device = phone();
   if (!device) return;
-  await Promise.all([loginNote, sessionNote].map((note) => device.writeSavedText(note, "")));
+  await Promise.all([loginKey, sessionKey].map((key) => device.writeSavedText(key, "")));
   const mark = `${environment.serverBase} ${Date.now()}${Math.random()}`;
-  const secrets = { uname: user, bsha1: CConfig.BlobToHex(digest, false, ""), [loginNote]: mark };
-  // the mark is last, so that an incomplete login isn't valid
+  const secrets = { uname: user, bsha1: CConfig.BlobToHex(digest, false, ""), [loginKey]: mark };
+  // the mark is stored last, so that an incomplete login isn't valid
   for (const [key, value] of Object.entries(secrets)) if (!(await device.writeSecret(key, value))) break;
-  await device.writeSavedText(loginNote, mark);
+  await device.writeSavedText(loginKey, mark);
   await saveSession(session);
 }
 
-/** The first step invalidates the login; the others only clean up. */
+/** Deleting the mark makes the login invalid, even if the other steps fail. */
 export async function forgetLogin(): Promise<void> {
   const device = phone();
-  await device?.writeSavedText(loginNote, "");
+  await device?.writeSavedText(loginKey, "");
   void device?.writeLocal("qx_islogin", "false");
   await Promise.all([saveSession(""), device?.writeSecret("uname", ""), device?.writeSecret("bsha1", "")]);
 }

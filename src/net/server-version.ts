@@ -1,11 +1,11 @@
-/** The version of a server, which needs no login. */
+/** Requests the server's version, for which no login is needed. */
 import { environment, GetXhrQueryString } from "../app/address.ts";
 import { CConfig } from "../core/config.ts";
 import { MIMETYPE } from "./content-types.ts";
 import { type Reply, send, sendWithRetry } from "./transport.ts";
 
 const maxRetries = 5;
-/** For all hosts together. */
+/** Number of retries since the page's start, for all hosts together. */
 let retries = 0;
 
 /** Retries at once while the server is busy (status 600). */
@@ -22,7 +22,7 @@ export async function fetchVersion(
   return fetchVersion(host, accept, signal);
 }
 
-/** Returns 0 if there is no version. The response may come from another program, with any content. */
+/** Returns 0 if the response contains no version. It may come from another program, and have any content. */
 export function versionIn({ status, text }: Reply): number {
   const tree = new CConfig();
   if (status === 200) tree.OpenIni(text);

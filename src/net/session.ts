@@ -20,7 +20,7 @@ export const setRelogin = (newLogin: typeof login): void => {
 };
 
 const sessions = new LatestOnly();
-/** Call it before a request: the returned function tells whether the session is still the same. */
+/** Call this before a request. The returned function returns true as long as the session is the same. */
 export const currentSession = sessions.peek;
 
 const loginOnce = shareInFlight(async () => {

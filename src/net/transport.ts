@@ -17,7 +17,7 @@ export interface Request extends Attempt {
   isLongPoll?: boolean;
 }
 
-/** Throws only if a request can't be sent at all, for example with a header that HTTP can't carry. */
+/** Rejects only if a request can't be sent at all, for example because a header has invalid characters. */
 export type Transport = (request: Request) => Promise<Reply>;
 
 const viaFetch: Transport = async ({ url, isLongPoll, signal, onData, ...request }) => {
@@ -31,7 +31,7 @@ const viaFetch: Transport = async ({ url, isLongPoll, signal, onData, ...request
   return fetchText(prepared, options, isLongPoll ? timeouts.longPoll : timeouts.idle);
 };
 
-/** Used for files, which may take long: `fetch` doesn't report the progress of an upload. */
+/** Used for uploads. `fetch` doesn't report their progress, so slow ones would time out. */
 const viaXhr: Transport = ({ method, url, headers = {}, body }) =>
   new Promise((resolve) => {
     const request = new XMLHttpRequest();
@@ -62,7 +62,7 @@ export const setTransport = (newTransport: Transport | null): void => {
   transport = newTransport ?? viaBrowser;
 };
 
-/** Some POST requests only read; they are recognised by their URL. */
+/** Matches the URLs of POST requests that only read. */
 const readOnlyPost = /\/(Calc|Get|Is|Query|\w*Retrive)([A-Z]\w*)?(\?|$)/;
 
 /** Counts a step of a request as in flight, unless the request only reads. */
@@ -72,7 +72,7 @@ export const trackInFlight = <T>({ method, url, isLongPoll }: Request, step: Pro
 /** Sends a request without the check of `setGuard`. */
 export const sendUnchecked: Transport = (request) => trackInFlight(request, transport(request));
 
-/** Runs before each request. null lets it pass; a reply is returned instead of the server's. */
+/** Runs before each request. If it returns a reply, the request isn't sent, and its caller gets this reply. */
 export type Guard = () => Promise<Reply | null> | null;
 
 let guard: Guard = () => null;

@@ -1,4 +1,4 @@
-/** Public API for modules (`#client`): for their entry script and managers. */
+/** Public API for the entry scripts and managers of modules: `#client`. */
 export { attachmentUrl, mediaUrl, serverUrl } from "../app/address.ts";
 export {
   askChoice,
@@ -19,7 +19,7 @@ export { phone } from "../app/phone.ts";
 export { timeoutErrorId } from "../app/reply.ts";
 export { refreshWithRetry, retryUntilDone } from "../app/retry.ts";
 export { asStartUpTask } from "../app/start-up.ts";
-export { RegistUserDetailTopBtn } from "../app/user-parts.ts";
+export { RegistUserDetailTopBtn } from "../app/user-buttons.ts";
 export { LatestOnly } from "../core/latest-only.ts";
 export { rethrowLater, runSafely } from "../core/rethrow.ts";
 export * from "../model/conditions.ts";

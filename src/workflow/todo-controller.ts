@@ -7,7 +7,7 @@ import { models } from "../app/models.ts";
 import { NotificationType, raiseNotification } from "../app/notifications.ts";
 import { phone } from "../app/phone.ts";
 import { refreshWithRetry } from "../app/retry.ts";
-import { RegistUserDetailTopBtn } from "../app/user-parts.ts";
+import { RegistUserDetailTopBtn } from "../app/user-buttons.ts";
 import { CConfig } from "../core/config.ts";
 import type { Result } from "../model/service.ts";
 import { PageList, type PageSource } from "../ui/page-list.ts";
@@ -45,7 +45,7 @@ export class CTodoTaskCtl {
 
   /** Number of pages that are loading. */
   private loadingPages = 0;
-  // after a long absence one response of the server may have many events
+  // after a long absence, one response may have many events
   private readonly updateRequests = oncePerTask(() => mainPage()?.UpdateWorkFlow());
   private readonly scheduleCount = oncePerTask(() => queueMicrotask(() => void this.count()));
 
@@ -81,7 +81,10 @@ export class CTodoTaskCtl {
     return answer;
   }
 
-  /** A page that is loading may lack the pushed change, and the count may already have had it. */
+  /**
+   * Loads the count again, because it may have included the pushed change already. Marks the list as stale if a page is in
+   * flight, because that page may lack the change.
+   */
   private refreshAfterPush(): void {
     if (this.loadingPages > 0) this.list.invalidate();
     this.scheduleCount();

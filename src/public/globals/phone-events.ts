@@ -1,5 +1,5 @@
 /** Events of the phone for third-party modules, which can add listeners, or remove all of a kind. */
-import { isTapTaken, OnNotificationClick, type TappedNotification } from "../../app/notifications.ts";
+import { hasTapHandler, OnNotificationClick, type TappedNotification } from "../../app/notifications.ts";
 import * as buttons from "../../device/buttons.ts";
 import { afterLocation } from "../../device/location-timer.ts";
 import { attempt } from "../../device/native.ts";
@@ -9,7 +9,7 @@ type Listener = (...args: never[]) => unknown;
 const away: Listener[] = [];
 const back: Listener[] = [];
 const tapped: Listener[] = [];
-/** The notification whose tap has started the app, unless it was handled: third-party modules listen only later. */
+/** A tapped notification that nothing has handled yet. Third-party modules, which add their listeners later, get it then. */
 let missed: TappedNotification | null = null;
 
 const add =
@@ -30,9 +30,9 @@ export function listenToAbsence(): void {
   });
 }
 
-/** If the handler for the notification's type returns false, no other listener gets the tap. */
+/** Handles a tap. If the handler for the notification's type returns false, the other listeners aren't called. */
 export function NotificationClickHandler(notification: TappedNotification): void {
-  const isTaken = isTapTaken(notification.id);
+  const isTaken = hasTapHandler(notification.id);
   if (OnNotificationClick(notification) === false) return;
   missed = tapped.length === 0 && !isTaken ? notification : null;
   for (const listener of tapped) void attempt(() => listener(notification as never));

@@ -13,7 +13,7 @@ import { fetchClientText, inNearestLocale, isNotFound, loadPack } from "../../ap
 import { phone } from "../../app/phone.ts";
 import { offerReload } from "../../app/reload.ts";
 import { startUpQueue } from "../../app/start-up.ts";
-import { userButtons } from "../../app/user-parts.ts";
+import { userButtons } from "../../app/user-buttons.ts";
 import type { LangPackTable } from "../../core/lang-pack.ts";
 import type { BModInfo } from "../../model/app-mgr.ts";
 import { moduleFolder, registeredModules } from "../../public/module.ts";
@@ -34,7 +34,7 @@ interface LoadedModule {
 
 const loaded = new Map<string, LoadedModule>();
 
-/** Called by the scripts of modules, once with the texts and once with the entry. Nothing runs before its turn. */
+/** Called by the scripts of modules, with their texts and their entry. `runEntries` runs the entries later, in order. */
 const mobileModule = (name: string, part: LoadedModule): void => {
   loaded.set(name, { ...loaded.get(name), ...part });
 };
@@ -42,25 +42,25 @@ Object.assign(globalThis, { mobileModule });
 
 const isBuiltWithClient = ({ stBModName }: BModInfo): boolean => stBModName in (globalThis.ownModules ?? {});
 
-/** The module could not be downloaded. */
+/** Thrown if a module could not be downloaded. */
 class ModuleNotLoaded extends Error {}
 
 const thirdPartyEntryFile = "mobile/js/entry.js";
 const addressOf = ({ stBModName, stVer }: BModInfo, file: string): string =>
   versionedUrl(`${moduleFolder(stBModName)}/${file}`, stVer);
 
-/** Keeps errors of module entry scripts from the global error box, because `runEntries` reports them itself. */
+/** Used to keep errors of module entry scripts out of the global error box, because `runEntries` reports them. */
 const isModuleEntryScript = (): boolean => /\/GatherFiles\?|\/DRes\/Plugin\/(?!.*\/js\/view\/)/.test(runningScript());
 
-/** If the response is an error, `loadModuleSeparately` finds the module that causes it. */
+/** Ignores failures, because `loadModuleSeparately` then loads each module. */
 async function loadModulesInOneRequest(modules: readonly BModInfo[]): Promise<void> {
   if (environment.isNative || modules.length === 0) return;
   await loadScript(moduleBatchUrl(modules, GetLocale())).catch(() => {});
 }
 
-/** A failure is reported later, when it is the module's turn to run. */
+/** Ignores failures, because `runEntries` reports them. */
 async function loadModuleSeparately(module: BModInfo): Promise<void> {
-  // third-party modules don't have this file: a retry would only cost time
+  // third-party modules don't have this file, so a retry would only cost time
   const load = () => loadScript(addressOf(module, moduleEntryFile));
   if (!loaded.get(module.stBModName)?.run)
     await (isBuiltWithClient(module) ? retryLoading(load) : load()).catch(() => {});
@@ -69,7 +69,7 @@ async function loadModuleSeparately(module: BModInfo): Promise<void> {
 async function textsOf({ stBModName, stVer }: BModInfo): Promise<LangPackTable | undefined> {
   const { texts } = loaded.get(stBModName) ?? {};
   if (texts) return texts;
-  // a company may have added a language to the client's texts, but not to the module's
+  // a company may have translated the client, but not the module
   const load = (locale: string) => loadPack(`${moduleFolder(stBModName)}/lpk/${locale}/main.json`, stVer);
   const pack = await inNearestLocale(load).catch(() => undefined);
   return pack?.GetJsonValue();
@@ -78,7 +78,7 @@ async function textsOf({ stBModName, stVer }: BModInfo): Promise<LangPackTable |
 async function runBuiltModule(module: BModInfo): Promise<void> {
   const texts = await textsOf(module);
   if (!texts) {
-    // the phone app gets a new module's files with its next update; files that it has may be damaged
+    // the phone app gets the files of a new module with its next update, and files that it has may be damaged
     if (!environment.isNative) throw new ModuleNotLoaded();
     void phone()?.repairPage?.();
     return;
@@ -90,7 +90,7 @@ async function runBuiltModule(module: BModInfo): Promise<void> {
   if (!registeredModules().has(module.stBModName)) throw new Error("The module has not registered");
 }
 
-/** The lists that entry scripts add to. */
+/** Returns the lists to which entry scripts add callbacks and tasks. */
 const registrations = (): unknown[][] => [
   GetInitMainViewCb(),
   GetViewportReadyCb(),
@@ -123,7 +123,7 @@ async function runThirdPartyModule(module: BModInfo, address = addressOf(module,
   if (!hasLoadedOthers) throw error;
   // removes what the failed run has registered
   for (const [index, list] of registrations().entries()) list.length = lengths[index]!;
-  // another address, because each one runs only once
+  // use another address, because the script of an address runs only once
   await runThirdPartyModule(module, `${address}&`);
 }
 
@@ -144,14 +144,14 @@ async function runEntries(modules: readonly BModInfo[], run: typeof runBuiltModu
 /** Calls `loadGlobals`, which creates the globals for third-party code, only if there is a third-party module. */
 export async function loadModules(loadGlobals: () => Promise<void>): Promise<void> {
   const modules = models().GetAppMgr().GetBModList();
-  const { take } = pageErrors;
-  pageErrors.take = isModuleEntryScript;
-  // the others get requests of their own: a missing file is an error for the whole batch
+  const { isHandledElsewhere } = pageErrors;
+  pageErrors.isHandledElsewhere = isModuleEntryScript;
+  // only modules that were built with the client, because one missing file makes the whole request fail
   const inBatch = modules.filter(isBuiltWithClient);
   const batch = loadModulesInOneRequest(inBatch).then(() => Promise.all(inBatch.map(loadModuleSeparately)));
   await Promise.all([batch, ...modules.filter((module) => !isBuiltWithClient(module)).map(loadModuleSeparately)]);
   const isOwn = (module: BModInfo) =>
-    // the phone app may be older than the module, and not have its files yet
+    // the phone app may not have the module's files yet
     (isBuiltWithClient(module) && !environment.isNative) ||
     loaded.get(module.stBModName)?.run !== undefined ||
     scriptErrorOf(addressOf(module, moduleEntryFile)) !== undefined;
@@ -169,24 +169,24 @@ export async function loadModules(loadGlobals: () => Promise<void>): Promise<voi
   }
   if (missing.length > 0)
     offerReload(lpk("err.network"), lpk("mob.Not all parts have come: {PARTS}", { PARTS: missing.join(", ") }));
-  pageErrors.take = take;
+  pageErrors.isHandledElsewhere = isHandledElsewhere;
 }
 
 /** Fetches the scripts of all views in parallel. `viewLoader.load` runs them after the libraries that they share. */
 export async function loadViews(): Promise<void> {
-  const sharing = loadSharedLibraries();
+  const libraries = loadSharedLibraries();
   const fetched = new Map<string, Promise<unknown>>();
   viewLoader.load = async (address) => {
-    const first = fetched.get(address);
+    const firstFetch = fetched.get(address);
     fetched.delete(address);
-    await (first ?? loadSharedLibraries());
+    await (firstFetch ?? loadSharedLibraries());
     await loadScript(address);
   };
   for (const address of viewLoader.views.keys()) {
-    const first = sharing.then(() => retryLoading(() => fetchClientText(address)));
-    // `viewLoader.load` reports it
-    first.catch(() => {});
-    fetched.set(address, first);
+    const firstFetch = libraries.then(() => retryLoading(() => fetchClientText(address)));
+    // `viewLoader.load` reports failures
+    firstFetch.catch(() => {});
+    fetched.set(address, firstFetch);
   }
-  await sharing;
+  await libraries;
 }

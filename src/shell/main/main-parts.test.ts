@@ -12,7 +12,7 @@ import { models, setModels } from "../../app/models.ts";
 import { type Phone, setPhone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { registerUnsavedInput, saveUnsavedInput } from "../../app/unsaved-input.ts";
-import { RegistUserDetailTopBtn } from "../../app/user-parts.ts";
+import { RegistUserDetailTopBtn } from "../../app/user-buttons.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { isLoginKept, saveLogin } from "../../net/saved-login.ts";
@@ -118,13 +118,13 @@ describe("logging out", () => {
   });
 
   type Held = ReturnType<typeof holdNextReply>;
-  it.each<[string, (answer: Held) => void]>([
-    ["it has succeeded", (answer) => answer.send()],
+  it.each<[string, (reply: Held) => void]>([
+    ["it has succeeded", (reply) => reply.send()],
     [
       "it has failed",
-      (answer) => {
+      (reply) => {
         server.lost.add("PUT /KVB/LCore/Settings/Set");
-        answer.send();
+        reply.send();
       },
     ],
     ["five seconds are over", () => vi.advanceTimersByTime(5000)],
@@ -132,33 +132,33 @@ describe("logging out", () => {
     ["the page is closed", () => window.dispatchEvent(new Event("pagehide"))],
     ["the page is hidden", () => document.dispatchEvent(new Event("visibilitychange", { bubbles: true }))],
   ])("waits for a pending request until %s", async (_, end) => {
-    const answer = holdNextReply(server);
+    const reply = holdNextReply(server);
     const saving = models().GetBrowserMgr().SetBrowserCfg("CUST");
     void saving.then((saved) => saved.bOk || showFailure("Not saved", saved));
-    await answer.isHandled;
+    await reply.isHandled;
     void new MainPanel({}).logOut();
     await soon();
     // the saved login is removed at once, because the app may be closed now
     expect([server.calls.includes(logout), await isLoginKept()]).toEqual([false, false]);
-    end(answer);
+    end(reply);
     await soon();
     expect(server.calls.at(-1)).toBe(logout);
     expect([...notes.values()].join()).not.toContain("said");
     await vi.advanceTimersByTimeAsync(2000);
     window.dispatchEvent(new Event("pagehide"));
     expect([goToLogin.mock.calls.length, server.calls.filter((call) => call === logout).length]).toEqual([1, 1]);
-    answer.send();
+    reply.send();
     await saving;
   });
 
   it("doesn't wait for requests that only read", async () => {
-    const answer = holdNextReply(server);
+    const reply = holdNextReply(server);
     const reading = models().GetUserMgr().GetUserById(manager);
-    await answer.isHandled;
+    await reply.isHandled;
     void new MainPanel({}).logOut();
     await soon();
     expect(server.calls.at(-1)).toBe(logout);
-    answer.send();
+    reply.send();
     await reading;
   });
 });
@@ -173,15 +173,15 @@ it("a tap uses lists of requests that are still loading; a pushed event loads th
   const arrival = new Promise<void>((resolve) => {
     arrive = resolve;
   });
-  const answer = vi.fn(() => arrival);
-  server.holdBack = answer;
+  const holdBack = vi.fn(() => arrival);
+  server.holdBack = holdBack;
   app.loadRequestLists();
-  await vi.waitFor(() => expect(answer).toHaveBeenCalledTimes(2));
-  const book = requestsOf(server.company);
-  const { id } = book.seed({ scheme: book.schemes[0]!, applicant: employee, state: State.submitted, days: 0 });
+  await vi.waitFor(() => expect(holdBack).toHaveBeenCalledTimes(2));
+  const requests = requestsOf(server.company);
+  const { id } = requests.seed({ scheme: requests.schemes[0]!, applicant: employee, state: State.submitted, days: 0 });
   app.ActiveWorkFlowPnl();
   await app.AdvanceLoadWorkFlowPnl();
-  expect(answer).toHaveBeenCalledTimes(2);
+  expect(holdBack).toHaveBeenCalledTimes(2);
   app.UpdateWorkFlow();
   arrive();
   await vi.waitFor(() => expect(app.pnlWorkFlow!.lists.requests.rows[0]!.IdDisplayValue).toBe(id));

@@ -4,7 +4,7 @@ import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import type { UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
-import { GetUserDetailTopBtn, RegistUserDetailTopBtn } from "../../app/user-parts.ts";
+import { GetUserDetailTopBtn, RegistUserDetailTopBtn } from "../../app/user-buttons.ts";
 import { openWhenLoaded } from "../../ui/lazy-view.ts";
 import { viewport } from "../../ui/viewport.ts";
 import type { UserDetailPanel } from "./user-detail.ts";

@@ -5,7 +5,7 @@ import { mainPage, type UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import type { PendingUpload } from "../../app/pending-uploads.ts";
 import { registerUnsavedInput } from "../../app/unsaved-input.ts";
-import { GetUserDetailTopBtn } from "../../app/user-parts.ts";
+import { GetUserDetailTopBtn } from "../../app/user-buttons.ts";
 import { uploadedRow } from "../../attachments/attachments.ts";
 import { FileUpload, uploadUrl } from "../../attachments/file-upload.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
@@ -65,7 +65,7 @@ export class UserDetailPanel implements CardPanel {
     };
   }
 
-  /** Users can replace only their own portrait. Another user's card may be open when the upload has finished. */
+  /** Shows the user's own new portrait. When the upload has finished, another user's card may be open. */
   private showPortrait(id: string): void {
     const user = models().GetUserMgr().GetUserEntityById(models().GetAppMgr().GetLoginUserId());
     if (user) user.iBasic.stPortrait = id;

@@ -16,7 +16,7 @@ export interface UserDetailButton {
   isUrgent?(): boolean;
 }
 
-/** Reactive, because modules add buttons when the card may already be open. */
+/** Reactive, because modules may add buttons while the card is open. */
 export const userButtons: UserDetailButton[] = shallowReactive([]);
 
 export function RegistUserDetailTopBtn(button: UserDetailButton): void {
