@@ -1,10 +1,10 @@
 import { defineModule, models } from "#client";
 import module from "./module.json";
-import { createStartTables } from "./name-tables.ts";
 import type { JournalPanel } from "./panels/journal.ts";
 import { rangeNotificationId } from "./panels/range-notification.ts";
 import { requestTypes } from "./request-types.ts";
-import { TranslateOper } from "./summaries.ts";
+import { createStartTables } from "./start-tables.ts";
+import { TranslateOper } from "./summary.ts";
 
 /** The view adds the methods that only desktop pages call. */
 class CHrAmCtl {

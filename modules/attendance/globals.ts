@@ -1,16 +1,25 @@
-/** The module's globals for third-party code. */
+/** Globals for third-party code. They exist once this module's view has loaded. */
 import { CPartAttendantLog } from "./day-record.ts";
 import { CAttendantLog } from "./day-texts.ts";
 import { CAttendantLogMgr } from "./days.ts";
 import { CDefaultCheckTypeMgr } from "./default-attendance-types.ts";
 import { DisplayDayByMinutes } from "./durations.ts";
+import { CExtSite, CHRAMSiteExtMgr, CHRAMUserExtMgr, CUserExt } from "./extensions.ts";
 import { BatchCreateLeaveWft } from "./leave-import.ts";
 import { CHRAMModelMgr } from "./model-mgr.ts";
 import { CAmPrdMgr } from "./periods.ts";
 import { CAmPrd, CPartAmPrd, CPartSchdRule, CPartVacationType } from "./records.ts";
-import { formModels } from "./requests/all.ts";
+import { CWftChangeVacation } from "./requests/adjustment/model.ts";
+import { CWftBatchOtInfo } from "./requests/batch-sheet.ts";
+import { CWftFloatCheckAttend } from "./requests/floating-attendance.ts";
+import { CWftFreeCheckAttend } from "./requests/free-statistics.ts";
+import { CWftLeave } from "./requests/leave.ts";
+import { CWftOT } from "./requests/overtime.ts";
+import { CWftSchdRule } from "./requests/schedule-change.ts";
+import { CWftSimpleCheckAttend } from "./requests/simple-attendance.ts";
+import { CWftSpecialCheckAttend } from "./requests/special-attendance.ts";
+import { CWftTravel } from "./requests/travel.ts";
 import { CSchdRuleMgr, EditedRule } from "./schedule-rules.ts";
-import { CExtSite, CHRAMSiteExtMgr } from "./site-sections.ts";
 import {
   MakeRedFlagStates,
   TranslateStates,
@@ -18,8 +27,7 @@ import {
   TranslateStatesNoneShowEYA,
   toMarkup,
 } from "./states.ts";
-import { TranslateDesc, TranslateOper, TranslateTime } from "./summaries.ts";
-import { CHRAMUserExtMgr, CUserExt } from "./user-sections.ts";
+import { TranslateDesc, TranslateOper, TranslateTime } from "./summary.ts";
 import { CVacationType } from "./vacation-type.ts";
 import { CVacationTypeMgr } from "./vacation-types.ts";
 
@@ -35,7 +43,10 @@ export const pageGlobals = {
     MakeRedFlagStates: (stText: string, stStates: string) => toMarkup(MakeRedFlagStates(stText, stStates)),
   },
   "app.IMPL.BMOD.HRAM.ctlAm": { BatchCreateLeaveWft },
-  "QXMS.MODEL": { ...formModels, CHRAMModelMgr },
+  "QXMS.MODEL": {
+    ...{ CHRAMModelMgr, CWftChangeVacation, CWftSchdRule, CWftOT, CWftBatchOtInfo, CWftLeave, CWftTravel },
+    ...{ CWftSimpleCheckAttend, CWftSpecialCheckAttend, CWftFloatCheckAttend, CWftFreeCheckAttend },
+  },
   "QXMS.MODEL.HRAM": {
     ...{ CHRAMModelMgr, CDefaultCheckTypeMgr, CAttendantLogMgr, CPartAttendantLog, CAttendantLog },
     ...{ CAmPrdMgr, CPartAmPrd, CAmPrd, CSchdRuleMgr, CPartSchdRule, CSchdRule: EditedRule },

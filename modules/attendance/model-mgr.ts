@@ -1,11 +1,10 @@
 import { type StartTables, TablesMgr } from "#client";
 import { CAttendantLogMgr } from "./days.ts";
 import { CDefaultCheckTypeMgr } from "./default-attendance-types.ts";
+import { CHRAMSiteExtMgr, CHRAMUserExtMgr } from "./extensions.ts";
 import { CAmPrdMgr } from "./periods.ts";
 import { offerDayQueries } from "./query-fields.ts";
 import { CSchdRuleMgr } from "./schedule-rules.ts";
-import { CHRAMSiteExtMgr } from "./site-sections.ts";
-import { CHRAMUserExtMgr } from "./user-sections.ts";
 import { CVacationTypeMgr } from "./vacation-types.ts";
 
 declare global {

@@ -1,4 +1,4 @@
-/** The ids of the module's request types. The names are globals. */
+/** Ids of request types, under the names that third-party code uses. */
 export const requestTypes = {
   nChangeVaTypeWftId: 66577,
   nChangeSchdRuleWftId: 66578,

@@ -14,7 +14,7 @@ import requests from "./lpk/en/requests.json";
 import texts from "./lpk/en/texts.json";
 import { CHRAMModelMgr } from "./model-mgr.ts";
 import { MakeRedFlagStates, TranslateStates, TranslateStatesForEYA, TranslateStatesNoneShowEYA } from "./states.ts";
-import { TranslateDesc, TranslateOper, TranslateTime } from "./summaries.ts";
+import { TranslateDesc, TranslateOper, TranslateTime } from "./summary.ts";
 
 beforeEach(() => {
   setMainPack(new CLangPack({ ...shellPack, ...requests, ...texts }));

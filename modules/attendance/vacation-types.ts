@@ -1,9 +1,9 @@
 import { gridRow, lpk, type RevisionQuery, SettingTable } from "#client";
 import { BIT_MANAGE, type CConfig, double, dword, type Id, sentIfGiven, text } from "#records";
+import type { CUserExt } from "./extensions.ts";
 import { managers } from "./managers.ts";
 import module from "./module.json";
 import { CPartVacationType } from "./records.ts";
-import type { CUserExt } from "./user-sections.ts";
 import { CVacationType } from "./vacation-type.ts";
 
 type Row = [id: number, name: string, auto: boolean, natureDay: boolean, pending: boolean, desc: string, sp: string];

@@ -17,7 +17,7 @@ import {
 } from "#forms";
 import { CConfig } from "#records";
 import { sectionOf, setsOf, sorted, type Variable, type VariableSet } from "./definitions.ts";
-import { valueKey, variableKind } from "./editors.ts";
+import { valueKey, variableFieldType } from "./editors.ts";
 import { events } from "./events.ts";
 import { FormScripts } from "./form-scripts.ts";
 import { loadInterpreter } from "./interpreter.ts";
@@ -55,7 +55,7 @@ function briefOf(columns: readonly Variable[]): SummaryCells {
 
 function rowsField(set: VariableSet): FieldType<Rows> {
   const columns = sorted(set.variables);
-  const cells = Object.fromEntries(columns.map((one) => [valueKey(one.name), variableKind(one, set)]));
+  const cells = Object.fromEntries(columns.map((one) => [valueKey(one.name), variableFieldType(one, set)]));
   const kind = rowList(cells, { summary: briefOf(columns) }) as FieldType<Rows>;
   return { ...kind, create: (place) => kind.create({ ...place, tree: place.tree && rowsWithValues(place.tree) }) };
 }
@@ -66,7 +66,7 @@ function fieldSetOf(set: VariableSet): FieldSet {
   const isList = set.isList && set.variables.length > 0;
   const fields = isList
     ? [["Lines", rowsField(set)] as const]
-    : sorted(set.variables).map((one) => [valueKey(one.name), variableKind(one, set)] as const);
+    : sorted(set.variables).map((one) => [valueKey(one.name), variableFieldType(one, set)] as const);
   return fieldSet(set.name, [["Type", typeField(set)], ...fields]);
 }
 

@@ -83,7 +83,7 @@ function kindOf(
 
 export const valueKey = (name: string): string => `Vars\\${name}`;
 
-export function variableKind(variable: Variable, { name: set, isList }: VariableSet): FieldType<Field> {
+export function variableFieldType(variable: Variable, { name: set, isList }: VariableSet): FieldType<Field> {
   const { name, type, isReadOnly, isRequired } = variable;
   const editor = { label: name, ...defaultEditor(variable, isList), ...scriptedEditor(variable) };
   const o = { required: isRequired, readOnly: isReadOnly, name: `${set}_${name}` };

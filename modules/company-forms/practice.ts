@@ -6,8 +6,8 @@ import { say } from "../../server/say.ts";
 import { eventOptions, springOuting } from "./practice/scheme.ts";
 
 export default function companyFormsArea(company: Company): Area {
-  const book = requestsOf(company);
-  const scheme = book.addScheme({
+  const requests = requestsOf(company);
+  const scheme = requests.addScheme({
     name: say("活动申请|Company Event"),
     phrase: "company event activity",
     type: 769,
@@ -15,6 +15,6 @@ export default function companyFormsArea(company: Company): Area {
     options: eventOptions,
     steps: [{ path: "M,1" }, { path: "R,2" }],
   });
-  book.seed({ scheme, applicant: 1, state: State.rejected, days: 30, form: springOuting });
+  requests.seed({ scheme, applicant: 1, state: State.rejected, days: 30, form: springOuting });
   return {};
 }

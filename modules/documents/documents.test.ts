@@ -7,7 +7,7 @@ import { viewport } from "../../src/ui/viewport.ts";
 import { CDocMgr } from "./documents.ts";
 import type { CDocTreeMgr } from "./folders.ts";
 import { CDocModelMgr } from "./model-mgr.ts";
-import { DocMgrFramePanel } from "./panels/browser.ts";
+import { DocMgrFramePanel } from "./panels/documents.ts";
 import documentsArea from "./practice.ts";
 
 const path = "/KVB/DAPI/GEN/DMGR";

@@ -7,7 +7,7 @@ import { samplePicture } from "../../server/sample-picture.ts";
 import { say } from "../../server/say.ts";
 import { PracticeTable } from "../../server/setting-table.ts";
 import { values } from "../../server/trees.ts";
-import { keepFile } from "../../server/uploads.ts";
+import { storeFile } from "../../server/uploads.ts";
 import { CDoc, CDocTree, CPartDoc, CPartDocTree } from "./records.ts";
 
 const path = "/KVB/DAPI/GEN/DMGR";
@@ -55,12 +55,12 @@ const textWithScript = `<p onclick="document.title = 'clicked'">${say("请先阅
 
 function seedDocuments(company: Company, documents: PracticeList<CDoc>): void {
   const everybody = () => true;
-  const picture = keepFile(
+  const picture = storeFile(
     company,
     { name: say("厂区.png|Plant.png"), type: "image/png", content: samplePicture() },
     everybody,
   );
-  const plan = keepFile(
+  const plan = storeFile(
     company,
     {
       name: say("请假流程.txt|How to take leave.txt"),

@@ -4,7 +4,7 @@ import { CDocTreeMgr } from "./folders.ts";
 import { managers } from "./managers.ts";
 import { CDocModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
-import { DocMgrFramePanel } from "./panels/browser.ts";
+import { DocMgrFramePanel } from "./panels/documents.ts";
 import { documentFields } from "./query-fields.ts";
 import * as records from "./records.ts";
 

@@ -158,14 +158,14 @@ it("desktop grids get the company's currency, and lose totals without rows", () 
 });
 
 it("the practice server refuses totals that don't match the rows", async () => {
-  const book = requestsOf(practice.server.company);
+  const requests = requestsOf(practice.server.company);
   const user = practice.server.company.people.get(1)!;
-  const draft = book.list(user, { nExportFor: 0, nWfType: 131348, nState: State.preparing })[0]!;
+  const draft = requests.list(user, { nExportFor: 0, nWfType: 131348, nState: State.preparing })[0]!;
   const submit = (total: string, id = 4) => {
     const form = draft.form.Export();
     form.RemoveSubkey("Subtotal\\Currency");
     if (total) form.WriteDouble(`Subtotal\\Currency\\${id}`, "Subtotal", total);
-    return () => book.submit({ user, push: () => {} }, draft.id, form);
+    return () => requests.submit({ user, push: () => {} }, draft.id, form);
   };
   for (const wrong of [submit("879"), submit(""), submit("880", 1)]) expect(wrong).toThrow();
   submit("880")();

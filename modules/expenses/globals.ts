@@ -1,6 +1,12 @@
-/** Globals for desktop pages and third-party modules. Our own code doesn't use them. */
+/** Globals for third-party code. They exist once this module's view has loaded. */
 import { lpk, models } from "#client";
 import { ToFixedStr } from "#records";
+import { CWftExpense } from "./requests/claim.ts";
+import { CWftLoan } from "./requests/loan.ts";
+import { CWftPayment } from "./requests/payment-request.ts";
+import { CWftPurchase } from "./requests/purchase.ts";
+import { CWftRepayment } from "./requests/repayment.ts";
+import { CWftUsage } from "./requests/usage.ts";
 
 /** Returns "1.5 hours", "2 Days" or "1 Days and 2 hours". */
 export function DisplayDayByMinutes(minutes: number, hoursOfDay?: number): string {
@@ -42,6 +48,7 @@ export class CFINCtl {
 }
 
 export const pageGlobals = {
+  "QXMS.MODEL": { CWftExpense, CWftLoan, CWftRepayment, CWftPayment, CWftPurchase, CWftUsage },
   "QXMS.FIN": {
     CONSTANT: { FINSETTINGSTARTMENUITEMS: "FinSettingStartMenuItems", FINSETTINGWESTICON: "FINSettingWestIcon" },
   },

@@ -4,7 +4,7 @@ import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { say } from "../../server/say.ts";
 import { PracticeTable } from "../../server/setting-table.ts";
-import { addSchemes } from "./practice/schemes.ts";
+import { addRequests } from "./practice/requests.ts";
 import { seedRequests } from "./practice/seeds.ts";
 import { CCurrency, CPartCurrency } from "./records.ts";
 
@@ -34,7 +34,7 @@ export default function expenseArea(company: Company): Area {
   });
   seedRequests(
     company,
-    addSchemes(company, (currency) => table.get(currency)?.nExchangeRate ?? 0),
+    addRequests(company, (currency) => table.get(currency)?.nExchangeRate ?? 0),
   );
   const { area } = table;
   return { ...area, [`POST ${path}/GetMinInfo`]: area[`POST ${path}/GetMinInfoRev`]! };

@@ -1,4 +1,4 @@
-/** Ids of the request types that have a total amount. */
+/** Ids of the request types with a total amount, under the names that third-party code uses. */
 export const requestTypes = {
   nExpenseWftId: 131345,
   nLoanWftId: 131346,

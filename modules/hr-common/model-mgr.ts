@@ -1,9 +1,9 @@
 import { showFailure, TablesMgr } from "#client";
 import { CHRCMNBankAcctMgr } from "./bank-accounts.ts";
 import { CHRCMNCmPmDlMgr } from "./competencies.ts";
+import { CHRCMNUserExtMgr } from "./extensions.ts";
 import { CHRCMNJobPositionMgr } from "./job-positions.ts";
 import { CHRCMNPayGradMgr } from "./pay-grades.ts";
-import { CHRCMNUserExtMgr } from "./user-sections.ts";
 
 declare global {
   interface ModuleModels {

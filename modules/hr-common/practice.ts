@@ -16,8 +16,8 @@ import {
   CPartJobPosition,
   CPartPayGrd,
   CPayGrd,
-  userSections,
 } from "./records.ts";
+import { userSections } from "./sections.ts";
 
 function addAppeals(company: Company): void {
   requestsOf(company).addScheme({

@@ -1,23 +1,15 @@
-/** Records of the module's tables, and its sections of a user's data. The columns are in the order in which they are sent. */
+/** Records of the module's tables. The columns are sent in this order. */
 import {
   type CConfig,
   type Column,
-  certificateRow,
-  day,
-  double,
   dword,
   fullRecord,
   type Id,
   key,
   LocaleCompare,
-  languageRow,
   listRow,
   mapColumn,
-  nested,
-  qword,
   rows,
-  schoolRow,
-  section,
   sentIf,
   subtree,
   text,
@@ -141,67 +133,3 @@ export class CBankAcct extends withRights(fullRecord(accountSet), {
   Further: "#hr.bankacct.further.",
   Cust: "#hr.bankacct.cust.",
 }) {}
-
-// ---- the sections of a user ----
-
-const period = { BeginDate: day("Begin date"), EndDate: day("End date") };
-const background = "#user.hr.edubak.\\";
-
-export const userSections = {
-  gEdList: rows(`${background}Educational Background`, schoolRow, "index"),
-  gLsList: rows(`${background}Language Skill`, languageRow, "index"),
-  gJobHisList: rows(
-    "#user.hr.jobhis.",
-    {
-      ID: key(),
-      ...period,
-      JobPosition: text("Position"),
-      ChildDpt: text("Branch"),
-      Dpt: text("Department"),
-      Manager: text("Manager"),
-      Type: dword("Type"),
-      Reason: text("Reason"),
-      Remarks: text("Remarks"),
-      InternalLoS: double("_LoS"),
-      WfID: sentIf(qword("WfID"), Boolean),
-    },
-    3,
-  ),
-  gWorkexpList: rows(
-    "#user.hr.workexp.",
-    {
-      ID: key(),
-      ...period,
-      Company: text("Company"),
-      Department: text("Department"),
-      Position: text("Position"),
-      Title: text("Title"),
-      Remarks: text("Remarks"),
-      TotalLoS: double("_LoS"),
-    },
-    3,
-  ),
-  gRnpList: rows("#user.hr.rnp.", [key(), day("Date"), dword("Type"), text("Title"), text("Desc")], "index"),
-  iJobInfo: nested("#user.hr.jobpos.", {
-    nJobPosition: dword("Job Position"),
-    nSalary: double("Salary"),
-    nSalaryType: dword("Salary Type"),
-    _fJobLoS: double("_Job LoS"),
-    _fTotalInternalLoS: double("_Total Internal LoS"),
-    _fTotalSocialLoS: double("_Total Social LoS"),
-    _fContinuesLoS: double("_Continuous LoS"),
-    _fJobCumuLoS: double("_Job Cumu LoS"),
-  }),
-  iBankAcct: section("#user.hr.bankacct.", {
-    nAccountSet: dword("Account Set"),
-    ggstCards: rows("Cards", [
-      key(),
-      text("Bank"),
-      text("Card No."),
-      text("Account Code"),
-      text("Open At"),
-      text("SWIFT Code"),
-    ]),
-  }),
-  gVcList: rows(`${background}Vocational Certificate`, certificateRow, "index"),
-};

@@ -1,7 +1,8 @@
 import { defineModule, lpk, models } from "#client";
-import { CHREMModelMgr, CHREMUserExtMgr, CUserExt } from "./model-mgr.ts";
+import { CHREMUserExtMgr, CUserExt } from "./extensions.ts";
+import { CHREMModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
-import { CONTRACT_INVALID_PERIOD } from "./records.ts";
+import { CONTRACT_INVALID_PERIOD } from "./sections.ts";
 
 /** A to-do about an employee's record. Only the desktop pages can edit that, so a tap only shows a message. */
 const employeeTodo = (key: string) => ({

@@ -1,23 +1,9 @@
-import { ExtensionMgr, extension } from "#client";
-import { userSections } from "./records.ts";
+import { CHREMUserExtMgr } from "./extensions.ts";
 
 declare global {
   interface ModuleModels {
     mdlHREMMgr: CHREMModelMgr;
   }
-}
-
-export class CUserExt extends extension(userSections) {
-  /** Returns "" if the last contract has no end date, and undefined if there is no contract. */
-  GetLastContractEndDate(): string | undefined {
-    return this.gCtList.at(-1)?._Enddate;
-  }
-}
-
-export class CHREMUserExtMgr extends ExtensionMgr<CUserExt> {
-  record = CUserExt;
-  SetCurSelUserExtInfo = this.set;
-  GetCurUserExt = this.get;
 }
 
 export class CHREMModelMgr {

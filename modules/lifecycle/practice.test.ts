@@ -4,18 +4,18 @@ import { CConfig } from "#records";
 import { requestsOf, State } from "../../server/requests.ts";
 import { noPush, todosOf } from "../../server/todos.ts";
 import { type ValueTree, values } from "../../server/trees.ts";
+import { CHREMUserExtMgr, CUserExt } from "./extensions.ts";
 import { type Practice, startPractice } from "./for-tests/start-practice.ts";
-import { CHREMUserExtMgr, CUserExt } from "./model-mgr.ts";
 
 let practice: Practice;
 beforeEach(async () => {
   practice = await startPractice();
 });
 
-const book = () => requestsOf(practice.server.company);
+const serverRequests = () => requestsOf(practice.server.company);
 function addApproved(type: number, form: ValueTree, applicant = 3) {
-  const scheme = book().schemes.find((one) => one.type === type)!;
-  return book().seed({ scheme, applicant, state: State.approved, days: 0, form });
+  const scheme = serverRequests().schemes.find((one) => one.type === type)!;
+  return serverRequests().seed({ scheme, applicant, state: State.approved, days: 0, form });
 }
 const todos = (type: number) =>
   todosOf(practice.server.company)
@@ -60,7 +60,7 @@ it.each([
     const { company } = practice.server;
     const leaver = company.people.get(1)!;
     addApproved(type, form, applicant);
-    const [checkOut] = book().list(company.people.get(3)!, { nExportFor: 0, nWfType: 66306 });
+    const [checkOut] = serverRequests().list(company.people.get(3)!, { nExportFor: 0, nWfType: 66306 });
     const section = checkOut!.form.ObtainSubkey("Check Out");
     expect([section.ReadDWord("", "Type"), section.ReadString("", "Name"), checkOut!.target]).toEqual([
       exit,
@@ -68,12 +68,12 @@ it.each([
       1,
     ]);
     const hr = { user: company.people.get(3)!, push: noPush };
-    book().submit(hr, checkOut!.id, checkOut!.form);
+    serverRequests().submit(hr, checkOut!.id, checkOut!.form);
     for (const id of [4, 3]) {
       const acting = { user: company.people.get(id)!, push: noPush };
       const decision = { comments: "no", form: new CConfig() };
-      expect(() => book().decide(acting, checkOut!.id, { ...decision, result: 1 })).toThrow();
-      book().decide(acting, checkOut!.id, { ...decision, result: 0 });
+      expect(() => serverRequests().decide(acting, checkOut!.id, { ...decision, result: 1 })).toThrow();
+      serverRequests().decide(acting, checkOut!.id, { ...decision, result: 0 });
     }
     expect([leaver.status, leaver.ext.ReadDWord("#user.hr.exitinfo.\\00", "Type")]).toEqual([status, exit]);
     if (status !== 8) return;

@@ -22,11 +22,11 @@ it("only new notices that the user hasn't read refresh the list and show a notif
   vi.spyOn(root.GetLpWaitMessageMgr(), "RegistLpCallback").mockImplementation(({ stKey, fnCallback }) => {
     events.set(stKey, fnCallback as never);
   });
-  const [notify, cancelNotification, renew] = [vi.fn(), vi.fn(), vi.fn()];
+  const [notify, cancelNotification, refresh] = [vi.fn(), vi.fn(), vi.fn()];
   vi.spyOn(HTMLMediaElement.prototype, "play").mockResolvedValue();
   setPhone({ notify, cancelNotification } as unknown as Phone);
   await import("./entry.ts");
-  completeView(module.name, { name: "Notices", component: {}, LoadFirst: async () => true, renew } as never);
+  completeView(module.name, { name: "Notices", component: {}, LoadFirst: async () => true, refresh } as never);
   await new Promise((resolve) => setTimeout(resolve));
 
   const push = (key: string, payload: string) => events.get(key)!(["", payload]);
@@ -38,7 +38,7 @@ it("only new notices that the user hasn't read refresh the list and show a notif
     push("IPubMsg.Add", notice.SaveIni());
   }
   push("IPubMsg.Add", "[no tree");
-  expect([renew.mock.calls.length, notify.mock.calls.length]).toEqual([0, 0]);
+  expect([refresh.mock.calls.length, notify.mock.calls.length]).toEqual([0, 0]);
   notice.WriteDWord("", "PendingState", 1);
   push("IPubMsg.Add", notice.SaveIni());
   const text = `${"$& ".repeat(40).slice(0, 80)}...`;
@@ -46,9 +46,9 @@ it("only new notices that the user hasn't read refresh the list and show a notif
   expect(notify.mock.calls).toEqual([[{ id: "5", title: "", text, data: "9007199254740993" }]]);
   push("IPubMsg.Status", "");
   push("IPubMsg.Remove", "");
-  expect([renew.mock.calls.length, cancelNotification.mock.calls]).toEqual([3, [["5"]]]);
+  expect([refresh.mock.calls.length, cancelNotification.mock.calls]).toEqual([3, [["5"]]]);
   // browsers have no notifications
   setPhone(null);
   push("IPubMsg.Add", notice.SaveIni());
-  expect([renew.mock.calls.length, notify.mock.calls.length]).toEqual([4, 1]);
+  expect([refresh.mock.calls.length, notify.mock.calls.length]).toEqual([4, 1]);
 });

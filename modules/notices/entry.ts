@@ -50,14 +50,14 @@ const view = defineModule<InfoPubIFramePanel>({
       const notice = new CConfig();
       notice.OpenIni(payload);
       if (notice.ReadDWord("", "PendingState") !== noticeState.unread) return;
-      view.use((panel) => panel.renew());
+      view.use((panel) => panel.refresh());
       notifyAboutNotice(notice);
     },
     "IPubMsg.Remove"(_, view) {
-      view.use((panel) => panel.renew());
+      view.use((panel) => panel.refresh());
       CancelNotification(NotificationType.INFOPUB);
     },
-    "IPubMsg.Status": (_, view) => view.use((panel) => panel.renew()),
+    "IPubMsg.Status": (_, view) => view.use((panel) => panel.refresh()),
   },
   notifications: { [NotificationType.INFOPUB]: (id, view) => view.open((panel) => panel.ShowInfoPubItem(id)) },
 });
@@ -65,4 +65,4 @@ const view = defineModule<InfoPubIFramePanel>({
 // refresh when the long poll may have missed events
 models()
   .GetLpWaitMessageMgr()
-  .RegistUpLimitCb(() => view.use((panel) => panel.renew()));
+  .RegistUpLimitCb(() => view.use((panel) => panel.refresh()));

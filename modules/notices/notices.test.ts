@@ -142,7 +142,7 @@ describe("the panel", () => {
     const unread = notices.GetListInfo().map(([id]) => id);
     const last = unread.pop()!;
     for (const id of unread) await notices.read(id);
-    panel.renew();
+    panel.refresh();
     await vi.waitFor(() => expect(panel.notices.rows.filter((row) => row.nPendingState === 1)).toHaveLength(1));
     expect(panel.hasUnread).toBe(true);
     await panel.ShowInfoPubItem(last);
@@ -158,7 +158,7 @@ describe("the panel", () => {
     await first.isHandled;
     await publish();
     server.userId = employee;
-    panel.renew();
+    panel.refresh();
     first.send();
     await vi.waitFor(() => expect(panel.hasUnread).toBe(true));
   });
@@ -169,7 +169,7 @@ describe("the panel", () => {
     notices.FindUnread = async () => ({ bOk: false, stErrId: "", stErrMsg: "" });
     await panel.LoadFirst();
     notices.FindUnread = ask;
-    panel.renew();
+    panel.refresh();
     await vi.waitFor(() => expect(panel.hasUnread).toBe(true));
   });
 

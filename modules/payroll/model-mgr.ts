@@ -1,8 +1,8 @@
 import { type StartTables, TablesMgr } from "#client";
 import { offerQueryFields } from "#forms";
+import { CHRPRSiteExtMgr, CHRPRUserExtMgr } from "./extensions.ts";
 import { CPayRollMgr } from "./payslips.ts";
 import { payslipFields } from "./query-fields.ts";
-import { CHRPRSiteExtMgr, CHRPRUserExtMgr } from "./sections.ts";
 import { CPayRollSsobMgr } from "./tables/books.ts";
 import { CPayRollPrdMgr } from "./tables/periods.ts";
 import { CPayRollSosecMgr } from "./tables/social-security.ts";

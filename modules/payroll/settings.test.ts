@@ -3,12 +3,12 @@ import { CConfig, GetUTCSecond, NOT_VALID_Number } from "#records";
 import type { InProcess } from "../../server/for-tests/in-process.ts";
 import { startPractice } from "../../server/for-tests/try-forms.ts";
 import { models } from "../../src/app/models.ts";
+import { CExtSite, CHRPRUserExtMgr, CUserExt } from "./extensions.ts";
 import { CPayRollModelMgr } from "./model-mgr.ts";
 import payrollArea from "./practice.ts";
 import { CWftSalaryAdj } from "./requests/salary-adjustment.ts";
 import { CWftSalarySchemeAdj } from "./requests/salary-plan.ts";
 import { GetSalaryGradeStatisticsModelData } from "./salary-grades.ts";
-import { CExtSite, CHRPRUserExtMgr, CUserExt } from "./sections.ts";
 
 const path = "/KVB/DAPI/HR/PR";
 const [hr, admin] = [3, 4];

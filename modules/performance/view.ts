@@ -6,4 +6,4 @@ import module from "./module.json";
 import { improvement } from "./requests/improvement.ts";
 
 models().mdlHrPeMgr = new CHRPEModelMgr().reuseStartupResponse(models().performanceStartTables);
-defineView(module.name, { globals: pageGlobals, requests: [improvement] });
+defineView(module.name, { requests: [improvement], globals: pageGlobals });

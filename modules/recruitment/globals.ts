@@ -4,8 +4,7 @@ import { CExtGroup, CHrStaffingGroupExtMgr, CHrStaffingUserExtMgr, CUserExt } fr
 import { CStaffingModelMgr } from "./model-mgr.ts";
 import { CPartJobPos } from "./posting-records.ts";
 import { CJobPos, CJobPosMgr } from "./postings.ts";
-import { CExamPro, CTalPro } from "./provider-records.ts";
-import * as providerRows from "./provider-rows.ts";
+import * as providerRecords from "./provider-records.ts";
 import { CExamProMgr, CTalProMgr } from "./providers.ts";
 import { CWftHire } from "./requests/hire.ts";
 import { CWftInterview } from "./requests/interview.ts";
@@ -16,7 +15,7 @@ import { CTalentMgr } from "./talents.ts";
 export const pageGlobals = {
   "QXMS.MODEL": { CStaffingModelMgr, CWftJobRequstion, CWftInterview, CWftHire },
   "QXMS.MODEL.HRSTAFFING": {
-    ...{ ...providerRows, CExamPro, CTalPro, CExamProMgr, CTalProMgr },
+    ...{ ...providerRecords, CExamProMgr, CTalProMgr },
     ...{ CPartJobPos, CJobPos, CJobPosMgr, CPartTalent, CTalent, CTalentMgr },
     ...{ CExtGroup, CUserExt, CHrStaffingGroupExtMgr, CHrStaffingUserExtMgr },
   },

@@ -3,8 +3,8 @@ import { offerQueryFields } from "#forms";
 import { CHrStaffingGroupExtMgr, CHrStaffingUserExtMgr } from "./extensions.ts";
 import { CJobPosMgr } from "./postings.ts";
 import { CExamProMgr, CTalProMgr } from "./providers.ts";
-import { listFields, recordFields } from "./query/postings.ts";
-import { talentFields } from "./query/talents.ts";
+import { listFields, recordFields } from "./query-fields/postings.ts";
+import { talentFields } from "./query-fields/talents.ts";
 import { CTalentMgr } from "./talents.ts";
 
 declare global {

@@ -22,8 +22,8 @@ import {
   writeColumns,
 } from "#records";
 
-export const PostingState = { preparing: 1, submitted: 2, closed: 3 } as const;
-export const CandidateState = { refused: 0, waiting: 1, passed: 2, hired: 3, onboard: 4 } as const;
+export const postingState = { preparing: 1, submitted: 2, closed: 3 } as const;
+export const candidateState = { refused: 0, waiting: 1, passed: 2, hired: 3, onboard: 4 } as const;
 
 const postingColumns = {
   nId: ownId(),
@@ -100,13 +100,13 @@ export class JobPosting extends withRights(
   },
 ) {
   IsPreparing(): boolean {
-    return this.nStatus === PostingState.preparing;
+    return this.nStatus === postingState.preparing;
   }
   IsSubmitted(): boolean {
-    return this.nStatus === PostingState.submitted;
+    return this.nStatus === postingState.submitted;
   }
   IsClosed(): boolean {
-    return this.nStatus === PostingState.closed;
+    return this.nStatus === postingState.closed;
   }
 
   override write(tree: CConfig, server = false): CConfig {
@@ -123,7 +123,7 @@ export class JobPosting extends withRights(
   /** Returns the waiting candidates who don't have an interview request yet. */
   GetWfeCanUseCandi(): [id: string, name: string][] {
     return this.iJobPost.ggmixCandidates
-      .filter(([, state, , , , , , workflow]) => state === CandidateState.waiting && !isRequestId(workflow))
+      .filter(([, state, , , , , , workflow]) => state === candidateState.waiting && !isRequestId(workflow))
       .map(([, , , id, name]) => [id, name]);
   }
 }

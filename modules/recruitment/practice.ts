@@ -10,8 +10,7 @@ import { makeQuotas } from "./practice/quotas.ts";
 import { addRequisitions } from "./practice/requisitions.ts";
 import { seedRequests } from "./practice/seeds.ts";
 import { makeTalents } from "./practice/talents.ts";
-import { CExamPro, CTalPro } from "./provider-records.ts";
-import { CPartExamPro, CPartTalPro } from "./provider-rows.ts";
+import { CExamPro, CPartExamPro, CPartTalPro, CTalPro } from "./provider-records.ts";
 
 const path = "/KVB/DAPI/HR/STF";
 const parts: RestrictedPart[] = ["basic", ["contact", "Contact"], ["account", "Account"], "cust"];

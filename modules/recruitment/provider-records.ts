@@ -1,7 +1,10 @@
-/** Full records of companies that examine candidates (exam providers) or propose them (talent providers). */
-import { fullRecord, partnerDetails, partnerRights, partnerRow, withRights } from "#records";
+/** Records of companies that examine candidates (exam providers) or propose them (talent providers). */
+import { fullRecord, listRow, partnerDetails, partnerRights, partnerRow, withRights } from "#records";
 
 const { stCategory, ...talentProvider } = partnerRow;
+
+export class CPartExamPro extends listRow(partnerRow) {}
+export class CPartTalPro extends listRow(talentProvider) {}
 
 export class CExamPro extends withRights(
   fullRecord({ ...partnerRow, ...partnerDetails }),

@@ -1,8 +1,7 @@
 import { gridRow, type RevisionQuery, SettingTable } from "#client";
 import { BIT_MANAGE, type CConfig, type FullRecord, type Id, type ListRow } from "#records";
 import module from "./module.json";
-import { CExamPro, CTalPro } from "./provider-records.ts";
-import { CPartExamPro, CPartTalPro } from "./provider-rows.ts";
+import { CExamPro, CPartExamPro, CPartTalPro, CTalPro } from "./provider-records.ts";
 
 /** Base class of the tables of talent providers and exam providers. */
 abstract class ProviderMgr<R extends ListRow, F extends FullRecord> extends SettingTable<R, F> {

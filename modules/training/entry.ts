@@ -1,12 +1,14 @@
 import { defineModule, existingIdsOr, models, post, ShowToPcProcess } from "#client";
-import { createStartTables } from "./course-names.ts";
 import module from "./module.json";
-import { messages, registrationType, TranslateExtInfo, todos } from "./summary.ts";
+import { requestTypes } from "./request-types.ts";
+import { createStartTables } from "./start-tables.ts";
+import { TranslateExtInfo } from "./summary.ts";
+import { messages, todos } from "./todos.ts";
 
 defineModule({
   ...module,
   globals: {
-    "app.IMPL.BMOD.HRTRN": { ...existingIdsOr("HRTRN", { nLessonRegistWftId: registrationType }), TranslateExtInfo },
+    "app.IMPL.BMOD.HRTRN": { ...existingIdsOr("HRTRN", requestTypes), TranslateExtInfo },
   },
   models: () => ({ trainingStartTables: createStartTables() }),
   startUp: [() => models().trainingStartTables?.BatchRetriveList({ bShowLoadMask: false })],

@@ -2,14 +2,14 @@
 import { ShowToPcProcess } from "#client";
 import { CCourse } from "./course-record.ts";
 import { CCourseMgr } from "./courses.ts";
+import * as sections from "./extensions.ts";
 import { CTrnOrg } from "./institution-record.ts";
 import { CTrnOrgMgr } from "./institutions.ts";
 import { CLesson, CPartLesson } from "./lesson-records.ts";
 import { CLessonMgr } from "./lessons.ts";
 import { CPartCourse, CPartTrnOrg } from "./list-rows.ts";
 import { CTrnModelMgr } from "./model-mgr.ts";
-import { CWftCourseRegister } from "./requests/register.ts";
-import * as sections from "./sections.ts";
+import { CWftCourseRegister } from "./requests/registration.ts";
 import { CPartTeacher, CTeacher } from "./teacher-records.ts";
 import { CTeacherMgr } from "./teachers.ts";
 

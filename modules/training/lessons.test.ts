@@ -181,8 +181,8 @@ it("empty filters aren't sent, and empty responses and failures give empty value
 
 it("a registration is refused without a lesson, if it is full, after the deadline, and the second time", async () => {
   const { company } = practice.server;
-  const book = requestsOf(company);
-  const scheme = book.schemes.find(({ type }) => type === 67360)!;
+  const requests = requestsOf(company);
+  const scheme = requests.schemes.find(({ type }) => type === 67360)!;
   const lessons = trainings.GetLessonMgr();
   await lessons.RetriveList({ nStatus: lessonState.registering, nLimit: 99 });
   const rows = lessons.GetListInfo();
@@ -195,7 +195,7 @@ it("a registration is refused without a lesson, if it is full, after the deadlin
   ];
   const file = (LessonID: string, state: number) => () => {
     const form = { "Register Info": { Employee: 12, LessonID } };
-    return book.seed({ scheme, applicant: 1, state, days: 0, form });
+    return requests.seed({ scheme, applicant: 1, state, days: 0, form });
   };
   const errors = { [full]: "full", [late]: "deadline", "0": "none" };
   for (const [id, reason] of Object.entries(errors)) {

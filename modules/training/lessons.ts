@@ -1,9 +1,9 @@
 import { type Args, lpk, lpkList, models, type Operation, PagedService } from "#client";
 import { BIT_MANAGE, BITS_READ, BITS_WRITE, bool, dword, type Id, nested, qword, sentIfNonZero, text } from "#records";
-import { courseName } from "./course-names.ts";
 import { evaluationColumns } from "./evaluation-columns.ts";
 import { CLesson, CPartLesson } from "./lesson-records.ts";
 import { cityName, departmentName } from "./record-names.ts";
+import { courseName } from "./start-tables.ts";
 
 const personCount = (count: number): string => lpk("hr_trn.{NUM} Persons", { NUM: count });
 

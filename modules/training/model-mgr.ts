@@ -1,11 +1,11 @@
 import { lpk, models, type StartTables, TablesMgr } from "#client";
 import { CCourseMgr } from "./courses.ts";
+import { CTRNJobPositionExtMgr, CTRNUserExtMgr } from "./extensions.ts";
 import { CTrnOrgMgr } from "./institutions.ts";
 import { CLessonMgr } from "./lessons.ts";
-import { offerCourseFields } from "./query/courses.ts";
-import { offerLessonFields } from "./query/lessons.ts";
-import { offerTeacherFields } from "./query/teachers.ts";
-import { CTRNJobPositionExtMgr, CTRNUserExtMgr } from "./sections.ts";
+import { offerCourseFields } from "./query-fields/courses.ts";
+import { offerLessonFields } from "./query-fields/lessons.ts";
+import { offerTeacherFields } from "./query-fields/teachers.ts";
 import { CTeacherMgr } from "./teachers.ts";
 
 declare global {

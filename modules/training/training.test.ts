@@ -3,8 +3,9 @@ import { CConfig } from "#records";
 import { models } from "../../src/app/models.ts";
 import { type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
 import type { CTrnModelMgr } from "./model-mgr.ts";
-import { titlesOf, withOuterCommas } from "./query/teachers.ts";
-import { messages, TranslateExtInfo, todos } from "./summary.ts";
+import { titlesOf, withOuterCommas } from "./query-fields/teachers.ts";
+import { TranslateExtInfo } from "./summary.ts";
+import { messages, todos } from "./todos.ts";
 
 let practice: Practice;
 let trainings: CTrnModelMgr;

@@ -1,17 +1,15 @@
-/** The module's request types, in the order in which users see them. */
+/** The module's request types. */
 import { managers } from "../managers.ts";
-import { CWftChangeVacation } from "./adjustment/model.ts";
 import { vacationAdjustment } from "./adjustment/vacation-adjustment.ts";
 import { batchOvertime } from "./batch-overtime.ts";
-import { CWftBatchOtInfo } from "./batch-sheet.ts";
-import { CWftFloatCheckAttend, floatingAttendance } from "./floating-attendance.ts";
-import { CWftFreeCheckAttend, freeStatistics } from "./free-statistics.ts";
-import { CWftLeave, leave } from "./leave.ts";
-import { CWftOT, overtime } from "./overtime.ts";
-import { CWftSchdRule, scheduleChange } from "./schedule-change.ts";
-import { CWftSimpleCheckAttend, simpleAttendance } from "./simple-attendance.ts";
-import { CWftSpecialCheckAttend, specialAttendance } from "./special-attendance.ts";
-import { CWftTravel, travel } from "./travel.ts";
+import { floatingAttendance } from "./floating-attendance.ts";
+import { freeStatistics } from "./free-statistics.ts";
+import { leave } from "./leave.ts";
+import { overtime } from "./overtime.ts";
+import { scheduleChange } from "./schedule-change.ts";
+import { simpleAttendance } from "./simple-attendance.ts";
+import { specialAttendance } from "./special-attendance.ts";
+import { travel } from "./travel.ts";
 
 const types = [
   scheduleChange,
@@ -25,18 +23,7 @@ const types = [
   freeStatistics,
   vacationAdjustment,
 ];
-export const requests: readonly object[] = types.map((type) => ({ ...type, tables: () => [managers()] }));
-
-/** The models with which third-party code reads saved requests. */
-export const formModels = {
-  CWftChangeVacation,
-  CWftSchdRule,
-  CWftOT,
-  CWftBatchOtInfo,
-  CWftLeave,
-  CWftTravel,
-  CWftSimpleCheckAttend,
-  CWftSpecialCheckAttend,
-  CWftFloatCheckAttend,
-  CWftFreeCheckAttend,
-};
+export const requests: readonly { id: number; title: string; model: unknown }[] = types.map((type) => ({
+  ...type,
+  tables: () => [managers()],
+}));

@@ -1,7 +1,7 @@
 /** The vacation types that an employee can choose. */
 import { type Choice, choice, type Field } from "#forms";
+import type { CUserExt } from "../extensions.ts";
 import { managers } from "../managers.ts";
-import type { CUserExt } from "../user-sections.ts";
 import type { CPartVacationType } from "../vacation-type.ts";
 
 export const asChoice = ({ nId, stName }: CPartVacationType): Choice<number> => ({ value: nId, text: stName });
@@ -21,7 +21,7 @@ export const vacationType = choice("id", "hr_am.wf.Vacation Type:", {
 export const typeIn = ({ value }: Field<number | null>): CPartVacationType | null => types().GetEntityById(value ?? 0);
 
 /** Separates types with a balance from the others. Choosing it clears the field. */
-export const separator = { value: -1, text: "-".repeat(24), isLine: true };
+export const separator = { value: -1, text: "-".repeat(24), isSeparator: true };
 
 /** First the types with a remaining balance, then the types without one, if the scheme allows them. */
 export function offeredTypes(

@@ -1,12 +1,10 @@
-/** A reload restores the form with all input, whether only some fields or all have been filled in. */
+/** A reload of the page restores the form with all unsaved input, whether some fields or all have been filled in. */
 import { expect, it } from "vitest";
 import { reloadForms } from "../../../server/for-tests/reload-forms.ts";
 import { startPractice } from "../for-tests/start-practice.ts";
 import { requests } from "./all.ts";
 
-const types = requests as { title: string }[];
-
-it.each(types)("$title", async (type) => {
+it.each(requests)("$title", async (type) => {
   for (const count of [4, 99]) {
     const { before, after } = await reloadForms(await startPractice(), type, count);
     expect(after).toEqual(before);

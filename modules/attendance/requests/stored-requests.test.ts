@@ -1,10 +1,11 @@
-/** Requests that were saved by current and earlier clients: their texts are read, and they are saved in the current format. */
+/** Saved requests of this and earlier versions: third-party code can read them, and they are saved in the current format. */
 import { beforeAll, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
-import { lines, startPractice, tree } from "../for-tests/start-practice.ts";
+import { lines, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { friday, storedDays } from "../for-tests/stored-days.ts";
 import { storedSheets } from "../for-tests/stored-sheets.ts";
 import { CWftChangeVacation } from "./adjustment/model.ts";
+import { requests } from "./all.ts";
 import { CWftLeave } from "./leave.ts";
 import { CWftOT } from "./overtime.ts";
 
@@ -86,3 +87,19 @@ it("third-party code can set the values of a section", () => {
     ).sort(),
   );
 });
+
+// a vacation adjustment shows today's balance in a draft, so it has its own test
+const { "vacation adjustment": _, ...sheets } = storedSheets;
+
+it.each(Object.entries({ ...storedDays, ...sheets }))(
+  "a draft that is opened and saved without changes stays the same: %s",
+  async (name, { model, current }) => {
+    const practice = await startPractice(4);
+    const type = requests.find((one) => one.model === model)!;
+    const isDaySheet = ["floating attendance", "free statistics"].includes(name);
+    // these types save the applicant's current department and site
+    const stored = isDaySheet ? current.replace("Department then", "恒远精密").replace("Site then", "苏州") : current;
+    const form = await tryForms(practice, type, model).open(stored, isDaySheet ? { options: new CConfig() } : {});
+    expect(lines(form.export()).sort()).toEqual(lines(tree(stored)).sort());
+  },
+);

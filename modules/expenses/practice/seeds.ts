@@ -15,7 +15,7 @@ import {
   projector,
   travelCategory,
   travelItems,
-} from "./schemes.ts";
+} from "./requests.ts";
 
 const march = 1_709_251_200_000_000n;
 const day = 86_400_000_000n;

@@ -25,7 +25,7 @@ export const precursor = (query: number | Partial<PrecursorQuery>) => precursorR
 export const payer = (label: Label = "fin_exp.wf.Pay Department:") => department(label, requiredIfPresent);
 
 /** Third-party code reads the manager under this name. */
-export const headAliases = { GetManageTxt: "GetManagerTxt" };
+export const extraGetters = { GetManageTxt: "GetManagerTxt" };
 
 export const applicant = {
   Employee: user("usr.Name:", { readOnly: true }),

@@ -18,7 +18,7 @@ import {
 import { type CConfig, ReadTime, ToFixed } from "#records";
 import { requestTypes } from "../request-types.ts";
 import { type Amount, formatMoney, sum } from "./amounts.ts";
-import { applicant, bindApplicant, headAliases, payer, precursor, requiredIfPresent } from "./applicant.ts";
+import { applicant, bindApplicant, extraGetters, payer, precursor, requiredIfPresent } from "./applicant.ts";
 import { bindCategory, category, subCategory } from "./categories.ts";
 import { currency } from "./choices.ts";
 import { bindPayment, payment, setCardChoices } from "./payment.ts";
@@ -118,7 +118,7 @@ const sections = {
 type DetailRow = FieldsOf<(typeof sections)["Details"]["fields"]>["Grid"]["rows"][number];
 const amountOf = ({ Currency, Amount }: DetailRow): Amount => [Currency.value, Amount.value ?? 0];
 
-export class CWftExpense extends formModel(sections, headAliases) {
+export class CWftExpense extends formModel(sections, extraGetters) {
   constructor(form?: CConfig) {
     super(form);
     this.SetPrecursorOwnerObjName("iExpenseInfo");

@@ -2,7 +2,7 @@
 import { defineWorkflow, fieldSet, formModel, selectOnlyChoice } from "#forms";
 import { requestTypes } from "../request-types.ts";
 import { amountRows, bindAmounts } from "./amount-rows.ts";
-import { applicant, bindApplicant, headAliases, payer, precursor } from "./applicant.ts";
+import { applicant, bindApplicant, extraGetters, payer, precursor } from "./applicant.ts";
 import { optionField } from "./choices.ts";
 import { bindPayment, payment, setCardChoices } from "./payment.ts";
 import { totalsList } from "./totals.ts";
@@ -28,7 +28,7 @@ const sections = {
   Subtotal: fieldSet("fin_exp.loan.Subtotal", { ...payment, Grid: totalsList("Currency") }),
 };
 
-export class CWftLoan extends formModel(sections, headAliases) {}
+export class CWftLoan extends formModel(sections, extraGetters) {}
 
 export const loan = defineWorkflow({
   id: loanType,

@@ -193,9 +193,9 @@ it("a payment request can refer to payment requests and approved purchases; the 
   const form = await open(columns(), { isBlank: true });
   const head = model.fields["Payment Info"];
   await head.Precursor.loadMore();
-  const book = requestsOf(practice.server.company);
+  const requests = requestsOf(practice.server.company);
   const reader = practice.server.company.people.get(1)!;
-  const offered = head.Precursor.choices.map(({ value }) => book.find(String(value), reader));
+  const offered = head.Precursor.choices.map(({ value }) => requests.find(String(value), reader));
   expect(offered.map(({ scheme, state }) => [scheme.type, state])).toEqual([
     [131349, State.approved],
     [131348, State.approved],

@@ -2,7 +2,7 @@
 import { defineWorkflow, fieldSet, formModel, selectOnlyChoice, textBox } from "#forms";
 import { requestTypes } from "../request-types.ts";
 import { amountRows, bindAmounts } from "./amount-rows.ts";
-import { applicant, bindApplicant, headAliases, payer, precursor, requiredIfPresent } from "./applicant.ts";
+import { applicant, bindApplicant, extraGetters, payer, precursor, requiredIfPresent } from "./applicant.ts";
 import { optionField } from "./choices.ts";
 import { totalsList } from "./totals.ts";
 
@@ -32,7 +32,7 @@ const sections = {
   }),
 };
 
-export class CWftPayment extends formModel(sections, headAliases) {}
+export class CWftPayment extends formModel(sections, extraGetters) {}
 
 export const paymentRequest = defineWorkflow({
   id: requestTypes.nPaymentWftId,

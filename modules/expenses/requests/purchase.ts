@@ -21,7 +21,7 @@ import { type Amount, formatMoney, formatShortMoney, product, sum } from "./amou
 import {
   applicant,
   bindApplicant,
-  headAliases,
+  extraGetters,
   payer,
   precursor,
   requiredIfPresent,
@@ -106,7 +106,7 @@ const sections = {
 type DetailRow = FieldsOf<(typeof sections)["Details"]["fields"]>["Grid"]["rows"][number];
 const sumOf = ({ Currency, Sum }: DetailRow): Amount => [Currency.value, Sum.value ?? 0];
 
-export class CWftPurchase extends formModel(sections, headAliases) {}
+export class CWftPurchase extends formModel(sections, extraGetters) {}
 
 /** Returns the difference between the paid amount and the total, in percent. */
 const rebate = (subtotal: number, paid: number): number =>

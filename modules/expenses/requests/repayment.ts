@@ -2,7 +2,7 @@
 import { defineWorkflow, fieldSet, formModel, request } from "#forms";
 import { requestTypes } from "../request-types.ts";
 import { amountRows, bindAmounts } from "./amount-rows.ts";
-import { applicant, bindApplicant, headAliases, payer, precursor } from "./applicant.ts";
+import { applicant, bindApplicant, extraGetters, payer, precursor } from "./applicant.ts";
 import { totalsList } from "./totals.ts";
 
 const repaymentType = requestTypes.nRepaymentWftId;
@@ -36,7 +36,7 @@ const sections = {
   Subtotal: fieldSet("fin_exp.repay.Subtotal", { Grid: totalsList("Subtotal") }),
 };
 
-export class CWftRepayment extends formModel(sections, headAliases) {}
+export class CWftRepayment extends formModel(sections, extraGetters) {}
 
 export const repayment = defineWorkflow({
   id: repaymentType,

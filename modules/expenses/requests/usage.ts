@@ -13,7 +13,7 @@ import {
 import {
   applicant,
   bindApplicant,
-  headAliases,
+  extraGetters,
   payer,
   precursor,
   requiredIfPresent,
@@ -58,7 +58,7 @@ const sections = {
   }),
 };
 
-export class CWftUsage extends formModel(sections, headAliases) {}
+export class CWftUsage extends formModel(sections, extraGetters) {}
 
 export const usage = defineWorkflow({
   id: usageType,

@@ -5,8 +5,8 @@ import type { Company, Person } from "../../../server/company.ts";
 import { type Request, requestsOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { values } from "../../../server/trees.ts";
-import { contractColumns } from "../records.ts";
-import { addContract, assignPosition, isHr, Status, setStatus } from "./people.ts";
+import { contractColumns } from "../sections.ts";
+import { addContract, assignPosition, isHr, setStatus, userStatus } from "./people.ts";
 
 const password = (): string => crypto.randomUUID().slice(0, 8);
 
@@ -15,7 +15,7 @@ function formerEmployee(company: Company, form: CConfig): Person | undefined {
   const number = form.ReadString("Recruitment", "Number");
   if (number === "") return undefined;
   const former = [...company.people.values()].find((person) => person.number === number);
-  if (former?.status !== Status.terminated) throw new Refusal("err.hr.em.wf.checkin.user_status", number, 409);
+  if (former?.status !== userStatus.terminated) throw new Refusal("err.hr.em.wf.checkin.user_status", number, 409);
   return former;
 }
 
@@ -36,7 +36,7 @@ function createEmployee(company: Company, request: Request, push: Push): CConfig
   });
   const terms = readColumns(contractColumns, contract);
   addContract(company, person, { ...terms, Type: type, WfID: id }, push);
-  setStatus(company, person, terms._ProbEnd ? Status.onProbation : recruitment.ReadDWord("", "Status"), push);
+  setStatus(company, person, terms._ProbEnd ? userStatus.onProbation : recruitment.ReadDWord("", "Status"), push);
   request.target = person.id;
   const first = password();
   company.openAccount(person, person.number, first);

@@ -4,9 +4,9 @@ import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { type Request, requestsOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
-import { contractColumns } from "../records.ts";
-import { Exit, openCheckOut } from "./exits.ts";
-import { addContract, addPastPosition, assignPosition, isHr, runOnDay, Status, setStatus } from "./people.ts";
+import { contractColumns } from "../sections.ts";
+import { exitType, openCheckOut } from "./exits.ts";
+import { addContract, addPastPosition, assignPosition, isHr, runOnDay, setStatus, userStatus } from "./people.ts";
 
 const scores = {
   Performance: "dword",
@@ -52,13 +52,13 @@ function applyTransfer(company: Company, request: Request): void {
 }
 
 export function addDecisions(company: Company): void {
-  const book = requestsOf(company);
+  const requests = requestsOf(company);
   const mayApply = (person: Person) => isHr(person) || company.groups.some(({ manager }) => manager === person.id);
   const common = { mayApply, target, steps: toHr };
   const mustExist = (request: Request) => void employeeOf(company, request);
   const startCheckOut = (type: number) => (request: Request, push: Push) => openCheckOut(company, request, type, push);
 
-  book.addScheme({
+  requests.addScheme({
     ...common,
     name: say("试用期转正|End of Probation"),
     phrase: "probation",
@@ -69,16 +69,16 @@ export function addDecisions(company: Company): void {
     },
     check(request) {
       const { status } = employeeOf(company, request);
-      if (status !== Status.onProbation) throw new Refusal("err.hr.em.wf.probation.user_status", "", 409);
+      if (status !== userStatus.onProbation) throw new Refusal("err.hr.em.wf.probation.user_status", "", 409);
     },
     approved(request, push) {
       const { form } = request;
-      if (!form.ReadBool("Suggestion", "Positive", true)) startCheckOut(Exit.onProbation)(request, push);
+      if (!form.ReadBool("Suggestion", "Positive", true)) startCheckOut(exitType.onProbation)(request, push);
       else setStatus(company, employeeOf(company, request), form.ReadDWord("Employee", "Status"), push);
     },
   });
 
-  book.addScheme({
+  requests.addScheme({
     ...common,
     name: say("合同续签|Contract Renewal"),
     phrase: "contract renewal",
@@ -92,12 +92,12 @@ export function addDecisions(company: Company): void {
     approved(request, push) {
       const { form, id } = request;
       const terms = readColumns(contractColumns, form.ObtainSubkey("Contract"));
-      if (!form.ReadBool("Suggestion", "Renew", true)) startCheckOut(Exit.contractEnded)(request, push);
+      if (!form.ReadBool("Suggestion", "Renew", true)) startCheckOut(exitType.contractEnded)(request, push);
       else addContract(company, employeeOf(company, request), { ...terms, WfID: id }, push);
     },
   });
 
-  book.addScheme({
+  requests.addScheme({
     ...common,
     name: say("员工调动|Transfer"),
     phrase: "transfer",
@@ -117,7 +117,7 @@ export function addDecisions(company: Company): void {
     approved: (request) => applyTransfer(company, request),
   });
 
-  book.addScheme({
+  requests.addScheme({
     ...common,
     name: say("员工辞退|Dismissal"),
     phrase: "dismissal",
@@ -128,27 +128,27 @@ export function addDecisions(company: Company): void {
     },
     check(request) {
       const { status } = employeeOf(company, request);
-      if (status === Status.onProbation) throw new Refusal("err.hr.em.wf.fire.user_status", "", 409);
+      if (status === userStatus.onProbation) throw new Refusal("err.hr.em.wf.fire.user_status", "", 409);
     },
-    approved: startCheckOut(Exit.dismissed),
+    approved: startCheckOut(exitType.dismissed),
   });
 
   // about the applicant
   const own = { steps: [{ path: "M,1" }] };
-  book.addScheme({
+  requests.addScheme({
     ...own,
     name: say("辞职申请|Resignation"),
     phrase: "resignation",
     type: 66310,
     columns: { Employee: { Precursor: "qword", Reason: "text" } },
-    approved: startCheckOut(Exit.resigned),
+    approved: startCheckOut(exitType.resigned),
   });
-  book.addScheme({
+  requests.addScheme({
     ...own,
     name: say("退休申请|Retirement"),
     phrase: "retirement",
     type: 66312,
     columns: { Employee: { Precursor: "qword", "Early retirement": "bool", Reason: "text" } },
-    approved: startCheckOut(Exit.retired),
+    approved: startCheckOut(exitType.retired),
   });
 }

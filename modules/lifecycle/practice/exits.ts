@@ -4,9 +4,9 @@ import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
-import { endEmployment, hr, runOnDay, Status } from "./people.ts";
+import { endEmployment, hr, runOnDay, userStatus } from "./people.ts";
 
-export const Exit = { onProbation: 0, dismissed: 1, resigned: 2, contractEnded: 3, retired: 4 } as const;
+export const exitType = { onProbation: 0, dismissed: 1, resigned: 2, contractEnded: 3, retired: 4 } as const;
 const checkOutType = 66306;
 
 /** Creates the check-out. Its data about the employee comes from the request that led to it, such as a resignation. */
@@ -47,7 +47,7 @@ function completeCheckOut(company: Company, { id, form, target, decisions }: Req
     Manager: text("Manager"),
     WfID: id,
   };
-  const status = type === Exit.retired ? Status.retired : Status.terminated;
+  const status = type === exitType.retired ? userStatus.retired : userStatus.terminated;
   runOnDay(GetUTCSecond(exit.ExitDate), () => endEmployment(company, company.people.get(target)!, exit, status, push));
 }
 

@@ -3,11 +3,11 @@ import { AddUTCMonth, BITS_WRITE, GetNowDate, GetUTCSecond, writeColumns } from 
 import { type Push, permissionBits } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { noPush, todosOf } from "../../../server/todos.ts";
-import { userSections as commonSections } from "../../hr-common/records.ts";
-import { userSections } from "../records.ts";
+import { userSections as commonSections } from "../../hr-common/sections.ts";
 import { runAt } from "../run-at.ts";
+import { userSections } from "../sections.ts";
 
-export const Status = { onDuty: 0, onProbation: 2, retired: 6, terminated: 8 } as const;
+export const userStatus = { onDuty: 0, onProbation: 2, retired: 6, terminated: 8 } as const;
 export const hr = 3;
 export const isHr = (user: Person): boolean =>
   user.account !== undefined && (permissionBits({ user }, "#user.hr.") & BITS_WRITE) > 0;
@@ -26,9 +26,9 @@ const isSoon = (day = ""): boolean => day !== "" && GetUTCSecond(day) / 1000 - D
 function updateReminders(company: Company, { id, status, ext }: Person, push: Push): void {
   const todos = todosOf(company);
   const last = userSections.gCtList.read(ext, "").at(-1);
-  const isGone = status === Status.terminated || status === Status.retired;
+  const isGone = status === userStatus.terminated || status === userStatus.retired;
   const due = {
-    66307: status === Status.onProbation && isSoon(last?._ProbEnd),
+    66307: status === userStatus.onProbation && isSoon(last?._ProbEnd),
     66308: !isGone && isSoon(last?._Enddate),
   };
   for (const [name, isDue] of Object.entries(due)) {
@@ -85,7 +85,7 @@ export function addPastPosition({ ext }: Person, past: object): void {
 export function addFirstContracts(company: Company): void {
   for (const person of company.people.values()) {
     const { id, number, type, department, status } = person;
-    const isNew = status === Status.onProbation;
+    const isNew = status === userStatus.onProbation;
     const isDue = id === 5 || id === 17;
     const BeginDate = AddUTCMonth(GetNowDate(), isNew ? (isDue ? -5 : -1) : isDue ? -35 : -(id % 24));
     const end = (months: number) => AddUTCMonth(BeginDate, months, "-", isDue ? -10 : -1);

@@ -2,7 +2,7 @@
 import { lpk } from "#client";
 import { date, type Field, type FieldType, type Form, number, withSetup } from "#forms";
 import { AddUTCMonth, day, ToFixedStr } from "#records";
-import { CONTRACT_INVALID_PERIOD } from "../records.ts";
+import { CONTRACT_INVALID_PERIOD } from "../sections.ts";
 
 type MonthsField = Field<number | null>;
 const maxMonths = 1200;

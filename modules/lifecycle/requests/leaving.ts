@@ -35,13 +35,13 @@ const commonFields = {
   "!Status": statusDetail(names),
   "!EndDate": contractEndDetail(names),
 };
-const resignation = {
+const resignationSections = {
   Employee: fieldSet("hr_em.wf.Employee", {
     ...commonFields,
     Reason: textArea("hr_em.resign.Reason:", { required: true }),
   }),
 };
-const retirement = {
+const retirementSections = {
   Employee: fieldSet("hr_em.wf.Employee", {
     ...commonFields,
     "Early retirement": choice("bool", "hr_em.retire.Type:", {
@@ -52,9 +52,9 @@ const retirement = {
   }),
 };
 
-type Leaving = Form<typeof resignation>;
-export class CWftResign extends formModel(resignation) {}
-export class CWftRetire extends formModel(retirement, { GetEarlyRetirement: "GetEarlyretirement" }) {}
+type Leaving = Form<typeof resignationSections>;
+export class CWftResign extends formModel(resignationSections) {}
+export class CWftRetire extends formModel(retirementSections, { GetEarlyRetirement: "GetEarlyretirement" }) {}
 
 /** The current user's record by form. The user manager's current record can't be used: other forms also load users into it. */
 const loadedUsers = new WeakMap<object, Person>();
@@ -81,14 +81,14 @@ function fillUserDetails(form: Leaving): void {
 
 const leaving = { load: loadUser, prepareSuccessor: linkSamePrecursor };
 
-export const resign = defineWorkflow({
+export const resignation = defineWorkflow({
   ...leaving,
   id: 66310,
   title: "hr_em.Resign WF",
   model: CWftResign,
   rules: { Employee: fillUserDetails },
 });
-export const retire = defineWorkflow({
+export const retirement = defineWorkflow({
   ...leaving,
   id: 66312,
   title: "hr_em.Retire WF",

@@ -1,4 +1,4 @@
-/** Requests that this version or earlier ones have saved: they show their texts, and are saved in the current format. */
+/** Saved requests of this and earlier versions: third-party code can read them, and they are saved in the current format. */
 import { beforeAll, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { openForm } from "../../../server/for-tests/open-form.ts";
@@ -7,7 +7,7 @@ import { CWftCheckIn, checkIn } from "./check-in.ts";
 import { CWftCheckOut, checkOut } from "./check-out.ts";
 import { CWftRenewOrStop, contract } from "./contract.ts";
 import { CWftFire, dismissal } from "./dismissal.ts";
-import { CWftResign, CWftRetire, resign, retire } from "./leaving.ts";
+import { CWftResign, CWftRetire, resignation, retirement } from "./leaving.ts";
 import { CWftHireOrFire, probation } from "./probation.ts";
 import { CWftTransfer, transfer } from "./transfer.ts";
 
@@ -15,7 +15,7 @@ beforeAll(async () => {
   await startPractice();
 });
 
-const types = [checkIn, checkOut, contract, dismissal, resign, retire, probation, transfer];
+const types = [checkIn, checkOut, contract, dismissal, resignation, retirement, probation, transfer];
 
 interface Readable {
   exportSection(name: string, tree: CConfig): void;

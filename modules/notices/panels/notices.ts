@@ -48,7 +48,7 @@ export class InfoPubIFramePanel implements Panel {
     return this.notices.load({ bShowLoadMask: false });
   }
   LoadInfoPubInfo = () => this.notices.refresh();
-  renew(): void {
+  refresh(): void {
     this.notices.invalidate();
     this.unread.invalidate();
   }

@@ -2,7 +2,7 @@ import { CAttMgr } from "#records";
 import type { Company } from "../../../server/company.ts";
 import { samplePicture } from "../../../server/sample-picture.ts";
 import { say } from "../../../server/say.ts";
-import { keepFile } from "../../../server/uploads.ts";
+import { storeFile } from "../../../server/uploads.ts";
 import type { NoticeBoard } from "./board.ts";
 
 const [hour, day] = [3_600_000, 86_400_000];
@@ -27,7 +27,7 @@ export function seedNotices(company: Company, board: NoticeBoard): void {
     { nAuthor: 3, stTitle: say("谨防 <钓鱼> 邮件|Beware of <phishing> mails"), stContent: withScript },
     now - 3 * day,
   );
-  const picture = keepFile(
+  const picture = storeFile(
     company,
     { name: say("活动.png|Outing.png"), type: "image/png", content: samplePicture() },
     everybody,
@@ -37,7 +37,7 @@ export function seedNotices(company: Company, board: NoticeBoard): void {
   );
   const iAttInfo = new CAttMgr();
   iAttInfo.AddAtt(
-    keepFile(company, { name: say("日程.txt|Schedule.txt"), type: "text/plain", content: list }, everybody),
+    storeFile(company, { name: say("日程.txt|Schedule.txt"), type: "text/plain", content: list }, everybody),
   );
   const trip = `<p>${say("本周六公司组织<b>登山活动</b>，欢迎家属参加。|We are <b>going hiking</b> this Saturday. Families are welcome.")}</p>
 <p><img src="/KVB/GEN/ATT/Retrive?att_id=${picture[0]}" alt="${say("活动|Outing")}"></p>

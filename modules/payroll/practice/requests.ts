@@ -12,9 +12,9 @@ const shown = { "!UID": "text", "!Manager": "text", "!Dpt": "text", "!JobPositio
 
 /** Returns a function that creates a request for a salary plan. */
 export function addSalaryRequests(company: Company): (form: CConfig, creator: number, push: Push) => string {
-  const book = requestsOf(company);
+  const requests = requestsOf(company);
   const salaryOf = (person: number) => company.people.get(person)?.ext.ReadDouble(basePay, "Value") ?? 0;
-  const adjustment = book.addScheme({
+  const adjustment = requests.addScheme({
     name: say("调薪申请|Salary Adjustment"),
     phrase: "salary adjustment raise",
     type: 66849,
@@ -43,9 +43,9 @@ export function addSalaryRequests(company: Company): (form: CConfig, creator: nu
       Reason: say("转正|End of probation"),
     },
   };
-  book.seed({ scheme: adjustment, applicant: 1, state: State.approved, days: 200, form });
+  requests.seed({ scheme: adjustment, applicant: 1, state: State.approved, days: 200, form });
 
-  const plan = book.addScheme({
+  const plan = requests.addScheme({
     name: say("薪资方案调整|Salary Plan Adjustment"),
     phrase: "salary plan grid adjustment",
     type: 66850,
@@ -62,5 +62,5 @@ export function addSalaryRequests(company: Company): (form: CConfig, creator: nu
     // only the server creates these requests
     mayApply: () => false,
   });
-  return (content, creator, push) => book.createFor(creator, plan, content, push).id;
+  return (content, creator, push) => requests.createFor(creator, plan, content, push).id;
 }

@@ -5,7 +5,7 @@ import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
-import { CandidateState } from "../posting-records.ts";
+import { candidateState } from "../posting-records.ts";
 import { requestTypes } from "../request-types.ts";
 import type { Postings } from "./postings.ts";
 import { requireValues } from "./required-values.ts";
@@ -91,7 +91,7 @@ export function addInterviews(company: Company, postings: Postings): Scheme {
     approved(request) {
       const { posting, candidate, score, isHired } = resultOf(request);
       postings.changeCandidate(posting, candidate, (one) => {
-        one[1] = isHired ? CandidateState.passed : CandidateState.refused;
+        one[1] = isHired ? candidateState.passed : candidateState.refused;
         [one[2], one[5], one[6]] = [GetNowDate(), score, isHired];
       });
     },
@@ -136,7 +136,7 @@ export function addHires(company: Company, postings: Postings): Scheme {
         one.nHiredCount += 1;
       });
       postings.changeCandidate(posting, form.ReadQWord("Hire Info", "CandiID"), (one) => {
-        one[1] = CandidateState.hired;
+        one[1] = candidateState.hired;
       });
     },
   });

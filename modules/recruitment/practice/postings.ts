@@ -5,7 +5,7 @@ import type { Company } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { todosOf } from "../../../server/todos.ts";
 import { jobs } from "../../hr-common/practice/jobs.ts";
-import { CandidateState, CPartJobPos, JobPosting, PostingState } from "../posting-records.ts";
+import { CPartJobPos, candidateState, JobPosting, postingState } from "../posting-records.ts";
 import type { Talents } from "./talents.ts";
 
 const path = "/KVB/DAPI/HR/STF/SVO/JobPosting";
@@ -15,8 +15,8 @@ const applied = 67088;
 export type Candidate = JobPosting["iJobPost"]["ggmixCandidates"][number];
 const noDay = "0";
 
-export const makeCandidate = (id: string, name: string, state: number = CandidateState.waiting): Candidate => {
-  const isPassed = state >= CandidateState.passed;
+export const makeCandidate = (id: string, name: string, state: number = candidateState.waiting): Candidate => {
+  const isPassed = state >= candidateState.passed;
   return ["", state, noDay, id, name, isPassed ? 4 : 0, isPassed, "0", false];
 };
 
@@ -63,7 +63,7 @@ function postingArea(company: Company, postings: List, talents: Talents): Area {
     if (!states.includes(postings.get(id).nStatus)) throw new Refusal("err.jobpost.state", id, 409);
     return id;
   }
-  const { preparing, submitted, closed } = PostingState;
+  const { preparing, submitted, closed } = postingState;
   const save = (call: Call, nStatus?: number) => {
     const id = mayChange(call, [preparing, submitted]);
     const { iJobPost } = new JobPosting(id, call.body.ObtainSubkeyIfExist("JobPosting"));
@@ -119,7 +119,7 @@ export function makePostings(company: Company, talents: Talents) {
   function add(values: Partial<JobPosting>, applicants: Candidate[] = []): string {
     const blank = new JobPosting();
     blank.iJobPost.ggmixCandidates = applicants;
-    return postings.add({ nStatus: PostingState.submitted, nCreator: 3, iJobPost: blank.iJobPost, ...values });
+    return postings.add({ nStatus: postingState.submitted, nCreator: 3, iJobPost: blank.iJobPost, ...values });
   }
 
   for (let number = 0; number < 36; number += 1) {
@@ -129,7 +129,7 @@ export function makePostings(company: Company, talents: Talents) {
     const isOpen = number >= 3;
     const applicants = [0, 1, 2, 3, 4, 5].map((step) => {
       const [id, candidate] = talents.all[(number + step) % talents.all.length]!;
-      return makeCandidate(id, candidate, step < 2 ? CandidateState.waiting : [0, 2, 3, 4][step - 2]);
+      return makeCandidate(id, candidate, step < 2 ? candidateState.waiting : [0, 2, 3, 4][step - 2]);
     });
     const job = { nJobPos, stJobName, nJobGrade, stJobLevel, nJobCount: 1 + (number % 4) };
     add({ ...job, ...place(departments[number % 4]!, 1 + (number % 3)), nStatus: isOpen ? 2 : 1 + number }, applicants);

@@ -14,10 +14,10 @@ export function seedRequests(
   postings: Postings,
   { requisition, interview, hire }: Record<"requisition" | "interview" | "hire", Scheme>,
 ): void {
-  const book = requestsOf(company);
+  const requests = requestsOf(company);
   const job = { Department: "12", JobPos: 5, Site: 3, "Hire Count": 1, Reason: say("新产品线|New product line") };
   const approvedRequest = { scheme: requisition, applicant: manager, state: State.approved, days: 40 };
-  const { id } = book.seed({ ...approvedRequest, form: { "Job Requstion": job } });
+  const { id } = requests.seed({ ...approvedRequest, form: { "Job Requstion": job } });
   const posting = postings.successorOf(id);
 
   function passed(name: string, days: number): Request {
@@ -36,14 +36,14 @@ export function seedRequests(
       Name: name,
     };
     const form = { "Interview Info": { ...info, ...place, ...position }, "Special Interviewer": { "01": manager } };
-    const request = book.seed({ scheme: interview, applicant: hr, state: State.submitted, days, form });
+    const request = requests.seed({ scheme: interview, applicant: hr, state: State.submitted, days, form });
     const record = {
       "Interview Record": { Score: 4.5, Remarks: say("基础扎实|Solid knowledge") },
       "Final Decision": { Hire: true },
     };
     for (let step = 0; step < interview.steps.length; step += 1) {
-      const acting = { user: book.approverOf(request)!, push: noPush };
-      book.decide(acting, request.id, {
+      const acting = { user: requests.approverOf(request)!, push: noPush };
+      requests.decide(acting, request.id, {
         result: 0,
         step,
         comments: say("同意|Approved"),
@@ -66,7 +66,7 @@ export function seedRequests(
   };
   const place = { Department: "12", "!Department": read("Dpt. Path"), Site: 3, "!Site": read("Site Path") };
   const terms = { "Cost Center": 3, Branch: "1", Employer: "1", Type: 1, Status: 0 };
-  const hired = book.seed({
+  const hired = requests.seed({
     scheme: hire,
     applicant: hr,
     state: State.approved,

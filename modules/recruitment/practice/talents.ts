@@ -6,7 +6,7 @@ import { PracticeList } from "../../../server/practice-list.ts";
 import { samplePicture } from "../../../server/sample-picture.ts";
 import { say } from "../../../server/say.ts";
 import { values } from "../../../server/trees.ts";
-import { keepFile } from "../../../server/uploads.ts";
+import { storeFile } from "../../../server/uploads.ts";
 import { CPartTalent, CTalent } from "../talent-records.ts";
 
 const [path, table] = ["/KVB/DAPI/HR/STF/SVO/Talent", "/KVB/DAPI/HR/STF/Talent"];
@@ -71,7 +71,7 @@ export function makeTalents(company: Company) {
       mustWrite(call);
       const id = idIn(call, "TalentID");
       const picture = { name: "portrait.png", type: "image/png", content: samplePicture() };
-      const [file] = keepFile(company, picture, (user) => talents.mayRead(id, user));
+      const [file] = storeFile(company, picture, (user) => talents.mayRead(id, user));
       talents.change(id, (talent) => {
         talent.stPortrait = file;
       });

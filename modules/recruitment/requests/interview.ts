@@ -21,7 +21,7 @@ import {
 } from "#forms";
 import { CConfig } from "#records";
 import { jobGrades, jobPositions } from "../jobs.ts";
-import { type JobPosting, PostingState } from "../posting-records.ts";
+import { type JobPosting, postingState } from "../posting-records.ts";
 import { requestTypes } from "../request-types.ts";
 import { bindInterviewRecord, interviewRecord } from "./interview-record.ts";
 import { setIfPresent } from "./set-if-present.ts";
@@ -46,7 +46,7 @@ const interviewInfo = fieldSet("hr_stf.wfiv.Interview Info", {
   JobPosting: paged(
     "hr_stf.wfiv.Job-posting:",
     jobPostings,
-    { nStatus: PostingState.submitted },
+    { nStatus: postingState.submitted },
     { ...required, savedText: true },
   ),
   Department: department("hr_stf.wfiv.Department:", { ...required, savedText: "Dpt. Path" }),

@@ -5,7 +5,7 @@ import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { type CLesson, lessonState } from "../lesson-records.ts";
-import { registrationType } from "../summary.ts";
+import { requestTypes } from "../request-types.ts";
 import { type Lessons, requireState } from "./lessons.ts";
 
 const lessonIn = ({ form }: Request) => form.ReadQWord("Register Info", "LessonID");
@@ -28,7 +28,7 @@ export function addRegistrations(company: Company, lessons: Lessons): void {
   const scheme = requestsOf(company).addScheme({
     name: say("培训报名|Training Registration"),
     phrase: "training course registration",
-    type: registrationType,
+    type: requestTypes.nLessonRegistWftId,
     columns: {
       "Register Info": {
         Precursor: "qword",

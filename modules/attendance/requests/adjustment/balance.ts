@@ -1,8 +1,8 @@
 /** The section "Vacation Adj.": the employee's balance of the chosen type, before and after the adjustment. */
 import type { Ask, Form, Person } from "#forms";
+import type { CUserExt } from "../../extensions.ts";
 import { managers } from "../../managers.ts";
 import type { CPartVacationType } from "../../records.ts";
-import type { CUserExt } from "../../user-sections.ts";
 import { requireDuration } from "../duration-field.ts";
 import { typeIn } from "../offered-types.ts";
 import { wholeDay } from "../time-span.ts";

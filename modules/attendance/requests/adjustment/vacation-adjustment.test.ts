@@ -350,8 +350,14 @@ it('the picked trip fills in its days; only the latest pick counts, and "none" c
     const begin = 1_709_251_200_000_000n;
     const span = { "Begin Day": begin, "End Day": begin + BigInt(days - 1) * 86_400_000_000n, "End Offset": 1440 };
     const filed = { Employee: 1, Destination: place, ...span };
-    const book = requestsOf(practice.server.company);
-    return book.seed({ scheme: schemeOf("出差"), applicant: 1, state: 3, days: 9, form: { "Travel Info": filed } }).id;
+    const serverRequests = requestsOf(practice.server.company);
+    return serverRequests.seed({
+      scheme: schemeOf("出差"),
+      applicant: 1,
+      state: 3,
+      days: 9,
+      form: { "Travel Info": filed },
+    }).id;
   };
   const [short, long] = [trip(1, 102), trip(3, 103)];
   const requests = models().GetWorkFlowMgr();

@@ -41,8 +41,8 @@ const steps = [{ path: "M,1" }];
 
 export type ExpenseType = "claim" | "loan" | "repayment" | "payment" | "purchase" | "usage";
 
-export function addSchemes(company: Company, rateOf: RateOf): Record<ExpenseType, Scheme> {
-  const book = requestsOf(company);
+export function addRequests(company: Company, rateOf: RateOf): Record<ExpenseType, Scheme> {
+  const requests = requestsOf(company);
   const about = (section: string) => (form: CConfig) => form.ReadDWord(section, "Employee");
   const counted = (section: string, amount = "Amount", mayLack = false) => ({
     target: about(section),
@@ -53,7 +53,7 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<ExpenseType
     },
   });
   return {
-    claim: book.addScheme({
+    claim: requests.addScheme({
       name: say("费用报销|Expense Claim"),
       phrase: "expense claim reimbursement",
       type: requestTypes.nExpenseWftId,
@@ -81,7 +81,7 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<ExpenseType
       steps,
       ...counted("Expense Info", "Amount", true),
     }),
-    loan: book.addScheme({
+    loan: requests.addScheme({
       name: say("员工借款|Cash Advance"),
       phrase: "loan advance",
       type: requestTypes.nLoanWftId,
@@ -95,7 +95,7 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<ExpenseType
       steps: [...steps, { path: "R,2", fields: { Subtotal: { "Pay Type": "dword", "Card Info": "text" } } }],
       ...counted("Loan Info"),
     }),
-    repayment: book.addScheme({
+    repayment: requests.addScheme({
       name: say("员工还款|Repayment of an Advance"),
       phrase: "repayment",
       type: requestTypes.nRepaymentWftId,
@@ -107,7 +107,7 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<ExpenseType
       steps,
       ...counted("Repayment Info"),
     }),
-    payment: book.addScheme({
+    payment: requests.addScheme({
       name: say("对外付款|Payment to a Third Party"),
       phrase: "payment request",
       type: requestTypes.nPaymentWftId,
@@ -120,7 +120,7 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<ExpenseType
       steps,
       ...counted("Payment Info"),
     }),
-    purchase: book.addScheme({
+    purchase: requests.addScheme({
       name: say("采购申请|Purchase Request"),
       phrase: "purchase",
       type: requestTypes.nPurchaseWftId,
@@ -146,7 +146,7 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<ExpenseType
       steps,
       ...counted("Purchase Info", "Sum", true),
     }),
-    usage: book.addScheme({
+    usage: requests.addScheme({
       name: say("设备领用|Equipment Loan"),
       phrase: "equipment",
       type: 131350,

@@ -1,4 +1,4 @@
-/** The module's data of users and job positions. */
+/** The module's sections of users and job positions. */
 import { ExtensionMgr, extension, type RecordExtInfo } from "#client";
 import { bool, dword, key, mapColumn, qword, rows, text, withRights } from "#records";
 import { dayAndTime, microsecondTime } from "./display-columns.ts";

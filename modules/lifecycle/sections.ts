@@ -1,4 +1,4 @@
-/** Data that this module stores with each user: contracts and exits. */
+/** The module's sections of users: contracts and exits. The columns are sent in this order. */
 import { type Column, day, double, dword, key, qword, rows, sentIf, text } from "#records";
 
 /** Stands for the number of months if the user has set the end date instead. */

@@ -1,8 +1,8 @@
+/** The module's sections of users: education, earlier jobs, current job, bank cards. */
 import { ExtensionMgr, extension, lpkList, models } from "#client";
 import { withRights } from "#records";
-import { userSections } from "./records.ts";
+import { userSections } from "./sections.ts";
 
-/** The module's sections of a user's data. */
 export class CUserExt extends withRights(extension(userSections), {
   HRCMNEducation: "#user.hr.edubak.",
   HRCMNJobHistory: "#user.hr.jobhis.",

@@ -1,4 +1,4 @@
-/** The module's data of users and sites. Only third-party code uses it: no screen of this client shows it. */
+/** The module's sections of users and sites. Only third-party code uses them: no screen of this client shows them. */
 import { ExtensionMgr, extension, type RecordExtInfo } from "#client";
 import {
   type CConfig,

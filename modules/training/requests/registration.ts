@@ -21,7 +21,7 @@ import {
 import { FormatBigId } from "#records";
 import { lessonState } from "../lesson-records.ts";
 import { cityName, departmentName } from "../record-names.ts";
-import { registrationType } from "../summary.ts";
+import { requestTypes } from "../request-types.ts";
 
 const payerOptions = { required: true, optionalColumn: true };
 
@@ -31,7 +31,7 @@ const trainingDetail = (label: string, name: string) =>
 
 const sections = {
   "Register Info": fieldSet("hr_trn.wfreg.Register Info", {
-    Precursor: precursorRequest("hr_trn.wf.Precursor:", registrationType),
+    Precursor: precursorRequest("hr_trn.wf.Precursor:", requestTypes.nLessonRegistWftId),
     LessonID: paged(
       "hr_trn.wfreg.Training:",
       lessons,
@@ -65,7 +65,7 @@ async function showTrainingName(training: Field<string>): Promise<void> {
 }
 
 export const registration = defineWorkflow({
-  id: registrationType,
+  id: requestTypes.nLessonRegistWftId,
   title: "hr_trn.Training Register",
   revocable: true,
   model: CWftCourseRegister,

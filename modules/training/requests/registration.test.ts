@@ -2,10 +2,10 @@ import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { models } from "../../../src/app/models.ts";
 import type { Field, Picker, PrecursorQuery } from "../../../src/workflow/forms/field.ts";
-import { createStartTables } from "../course-names.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CTrnModelMgr } from "../model-mgr.ts";
-import { CWftCourseRegister, registration } from "./register.ts";
+import { createStartTables } from "../start-tables.ts";
+import { CWftCourseRegister, registration } from "./registration.ts";
 
 let practice: Practice;
 let trainings: CTrnModelMgr;

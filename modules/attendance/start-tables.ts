@@ -7,4 +7,4 @@ const types = new NamedRows(CPartVacationType);
 const tablesBeforeView = { GetSchdRuleMgr: () => rules, GetVaTypeMgr: () => types };
 
 export const createStartTables = () => new StartTables("HR/AM", { SchdRule: rules.take, Type: types.take });
-export const nameTables = () => models().mdlHRAMMgr ?? tablesBeforeView;
+export const summaryTables = () => models().mdlHRAMMgr ?? tablesBeforeView;

@@ -1,0 +1,16 @@
+/** The module's sections of users: contracts and exits. */
+import { ExtensionMgr, extension } from "#client";
+import { userSections } from "./sections.ts";
+
+export class CUserExt extends extension(userSections) {
+  /** Returns "" if the last contract has no end date, and undefined if there is no contract. */
+  GetLastContractEndDate(): string | undefined {
+    return this.gCtList.at(-1)?._Enddate;
+  }
+}
+
+export class CHREMUserExtMgr extends ExtensionMgr<CUserExt> {
+  record = CUserExt;
+  SetCurSelUserExtInfo = this.set;
+  GetCurUserExt = this.get;
+}

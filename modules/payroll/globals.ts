@@ -1,0 +1,24 @@
+/** Globals for third-party code. They exist once this module's view has loaded. */
+import { CExtSite, CHRPRSiteExtMgr, CHRPRUserExtMgr, CUserExt } from "./extensions.ts";
+import { CPayRollModelMgr } from "./model-mgr.ts";
+import { CPartPayRoll, STATUS } from "./payslip-records.ts";
+import { CPayRoll, CPayRollMgr } from "./payslips.ts";
+import { CWftSalaryAdj } from "./requests/salary-adjustment.ts";
+import { CWftSalarySchemeAdj } from "./requests/salary-plan.ts";
+import { CPayRollSsobMgr, iActiveMonths, nActiveMonthsAny } from "./tables/books.ts";
+import { CPayRollPrdMgr } from "./tables/periods.ts";
+import * as records from "./tables/records.ts";
+import { CPayRollSosecMgr } from "./tables/social-security.ts";
+
+const { mapOfSubkeys, endOfMonth, ...tableRecords } = records;
+
+export const pageGlobals = {
+  "QXMS.PAYROLL": { STATUS },
+  "QXMS.SSOB": { iActiveMonths, nActiveMonthsAny },
+  "QXMS.MODEL": { CPayRollModelMgr, CWftSalaryAdj, CWftSalarySchemeAdj },
+  "QXMS.MODEL.PAYROLL": {
+    ...{ ...tableRecords, CPayRollPrdMgr, CPayRollSosecMgr, CPayRollSsobMgr },
+    ...{ CPayRollMgr, CPartPayRoll, CPayRoll },
+  },
+  "QXMS.MODEL.HRPR": { CUserExt, CHRPRUserExtMgr, CExtSite, CHRPRSiteExtMgr },
+};

@@ -1,0 +1,23 @@
+/** Texts of to-dos and messages about trainings. */
+import { lpk, models } from "#client";
+import type { CConfig } from "#records";
+import { courseName } from "./start-tables.ts";
+
+const courseIn = (content?: CConfig): string => courseName(content?.ReadDWord("", "CourseID") ?? 0);
+
+export const todos = {
+  67344: {
+    title: "hr_trn.Trainings",
+    text(id: string) {
+      const todo = models().GetTodoMgr().GetTodoById(id);
+      return lpk("hr_trn.les.todo.{COURSE} is waiting for your feedback", { COURSE: courseIn(todo?.cfgContent) });
+    },
+  },
+};
+
+export const messages = {
+  "TRN/LES/Diz"(id: string) {
+    const message = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
+    return lpk("hr_trn.I just replied to you in discussion forums of {COURSE}", { COURSE: courseIn(message?.cfgArgs) });
+  },
+};
