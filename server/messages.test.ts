@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { setModels } from "../src/app/models.ts";
 import type { CConfig } from "../src/core/config.ts";
-import { userCutPoint } from "../src/messaging/records.ts";
+import { firstGroupId } from "../src/messaging/records.ts";
 import { CModelMgr } from "../src/model/model-mgr.ts";
 import { exchange } from "../src/net/exchange.ts";
 import { messagesOf } from "./areas/messages.ts";
@@ -29,7 +29,7 @@ beforeEach(async () => {
   const list = (await ask(employee, "POST GetConJs", { Offset: 0, Limit: 50 })) as CConfig;
   const ids = list.ObtainSubkey("Content").GetAllSubkeys(false);
   const all = ids.map((name) => list.ReadQWord(`Content\\${name}`, "ID"));
-  group = all.find((id) => BigInt(id) >= userCutPoint)!;
+  group = all.find((id) => BigInt(id) >= firstGroupId)!;
 });
 
 const page = { Offset: 0, Limit: 5 };

@@ -4,10 +4,10 @@ import { writeColumns } from "../../src/core/record.ts";
 import {
   BASE_IMSG_BASETYPE,
   type ConversationRecord,
+  firstGroupId,
   GroupAction,
   type MessageRecord,
   messageColumns,
-  userCutPoint,
 } from "../../src/messaging/records.ts";
 import { type Call, Refusal } from "../area.ts";
 import type { Company, Person } from "../company.ts";
@@ -24,9 +24,9 @@ export interface Group {
 type Acting = Pick<Call, "user" | "push" | "session">;
 type Given = Partial<Pick<MessageRecord, "stType" | "stBody">> & { args?: ValueTree; minutesAgo?: number };
 
-const isGroupId = (id: string): boolean => BigInt(id) >= userCutPoint;
+const isGroupId = (id: string): boolean => BigInt(id) >= firstGroupId;
 
-export class MessageBook {
+export class MessageStore {
   readonly groups = new Map<string, Group>();
   /** Messages by the conversation's key: a group's id, or the ids of two people, "1-2". */
   private readonly messages = new Map<string, MessageRecord[]>();
@@ -124,7 +124,7 @@ export class MessageBook {
   write({ user, push, session }: Acting, id: string, given: Given, without: readonly number[] = []): MessageRecord {
     const key = this.keyOf(user.id, id);
     const { stType = BASE_IMSG_BASETYPE.TXT, stBody = "", args = {}, minutesAgo = 0 } = given;
-    // each message needs a time of its own
+    // the times of messages must be unique
     this.lastTime = Math.max(this.lastTime + 1, (Date.now() - minutesAgo * 60_000) * 1000);
     const message: MessageRecord = {
       stId: this.company.nextId(),
@@ -143,7 +143,7 @@ export class MessageBook {
 
   // ---- groups ----
 
-  private mustLead({ id, account }: Person, group: Group): void {
+  private requireLeader({ id, account }: Person, group: Group): void {
     if (group.leader !== id && !account?.super) throw new Refusal("err.websvo.no_right", "", 403);
   }
 
@@ -187,7 +187,7 @@ export class MessageBook {
     const isLeaving = members.length === 1 && members[0] === user.id;
     if (isLeaving && this.groups.get(id)?.members.includes(user.id) === false) return;
     const group = this.groupFor(user, id);
-    if (!isLeaving) this.mustLead(user, group);
+    if (!isLeaving) this.requireLeader(user, group);
     if (members.includes(group.leader)) throw new Refusal("err.im.leader_stays", "", 403);
     const Action = isLeaving ? GroupAction.left : GroupAction.removed;
     const removed = members.filter((one) => group.members.includes(one));
@@ -214,13 +214,13 @@ export class MessageBook {
   changeLeader(acting: Acting, id: string, leader: number): void {
     const group = this.groupFor(acting.user, id);
     if (group.leader === leader) return;
-    this.mustLead(acting.user, group);
+    this.requireLeader(acting.user, group);
     if (!group.members.includes(leader)) throw new Refusal("err.im.members", "", 400);
     group.leader = leader;
     this.writeNotice(acting, group, { Action: GroupAction.newLeader, Leader: leader });
   }
 }
 
-export const messagesOf = memoizeByOwner((company: Company) => new MessageBook(company));
+export const messagesOf = memoizeByOwner((company: Company) => new MessageStore(company));
 
 const asTree = (message: MessageRecord): CConfig => writeColumns(messageColumns, new CConfig(), message, true);

@@ -78,10 +78,10 @@ export class ActiveConversation {
   }
 
   get unsavedMessages(): UnsavedMessages {
-    const begun = [...this.unsavedTexts, [this.conJId, this.state.typed] as const];
-    const texts = Object.fromEntries(begun.filter(([id, text]) => id !== "" && text !== ""));
+    const typedTexts = [...this.unsavedTexts, [this.conJId, this.state.typed] as const];
+    const texts = Object.fromEntries(typedTexts.filter(([id, text]) => id !== "" && text !== ""));
     const { files, state } = this.outbox;
-    // without a session the server has refused the text: put it back into the input field
+    // the session has ended, so the server has refused the text: it returns to the input field
     const refused = sessionLost.isSet && state.sending?.stBody ? state.sending : null;
     if (refused) {
       const typed = texts[refused.stTo];
@@ -91,7 +91,7 @@ export class ActiveConversation {
     return { texts, unsent, clips: [...files] };
   }
 
-  /** True if the open conversation has unsaved input: it is opened again after a reload. */
+  /** True if the open conversation has unsaved input. It then opens again after a reload. */
   get hasUnsavedInput(): boolean {
     const { conJId, state, outbox } = this;
     return state.typed !== "" || [...this.unsent, ...outbox.files].some(({ stTo }) => stTo === conJId);

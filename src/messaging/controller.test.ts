@@ -158,14 +158,14 @@ describe("a message that arrives", () => {
     async (isTheirs) => {
       const group = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
       if (!isTheirs) await renamed(group.stId);
-      const answer = holdNextReply(client.server);
+      const reply = holdNextReply(client.server);
       const done = client.panel.groups.ChangeGrpName(group, "Ours");
-      await answer.isHandled;
+      await reply.isHandled;
       if (isTheirs) {
         await renamed(group.stId);
         await client.receive();
       }
-      answer.send();
+      reply.send();
       await done;
       await client.receive();
       await vi.waitFor(() => expect(client.panel.GetConJName(group.stId)).toBe(isTheirs ? "Moving" : "Ours"));

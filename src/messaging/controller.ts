@@ -41,7 +41,7 @@ export class CInstantMessagerCtl {
   private readonly mdl: CInstantMessageMgr;
   private readonly status = new CContainerStatus();
   private readonly userId = models().GetAppMgr().GetLoginUserId();
-  /** Id of the open conversation that got messages while the page was hidden. */
+  /** Id of the open conversation if it got messages while the page was hidden. */
   private acknowledgeLater = "";
   /** Names of the requests that are waiting in the queue. */
   private readonly queued = new Set<string>();
@@ -76,24 +76,24 @@ export class CInstantMessagerCtl {
     const message = this.mdl.GetMsgEntityById(read.stId) ?? read;
     const isOwn = message.nFrom === this.userId;
     const id = isOwn || ConJIDIsGrpID(message.stTo) ? message.stTo : String(message.nFrom);
-    // already handled; a message that was only loaded with the history is not
+    // the message was handled before; it must still be handled if it was only loaded with the history
     if (message.bIsSendTxtSyn) return;
-    // a file that this client has sent itself
+    // this client has sent the file itself
     if (isOwn && this.mdl.FindConJAtt(id, message.attachment)) return;
     const isFetched = this.mdl.FindConJMsg(id, message.stId) !== undefined;
     message.bIsSendTxtSyn = true;
-    const isLine = message.stType === BASE_IMSG_BASETYPE.GRP;
-    // apply the change also if the message itself was already fetched
-    if (isLine && !this.changeGroup(id, message)) return;
+    const isGroupChange = message.stType === BASE_IMSG_BASETYPE.GRP;
+    // also necessary if the message itself was already fetched
+    if (isGroupChange && !this.changeGroup(id, message)) return;
     if (isFetched) {
-      // fetched but not shown: in a conversation that wasn't listed, no count includes it yet
+      // the message was fetched with its conversation, but maybe no unread count includes it
       if (!isOwn) this.mdl.AddOneConJUnReadCount(id, message.stSent);
       return;
     }
     const isReading = this.panel?.isReading(id) ?? false;
     if (this.panel) this.appendMessage(id, message, { isOwn, isReading });
     else this.mdl.AddMsgToTbl(message);
-    if (!isOwn && !isLine) this.notifyUser(id, message, isReading);
+    if (!isOwn && !isGroupChange) this.notifyUser(id, message, isReading);
   }
 
   /** Returns false if the user is no longer a member. */
@@ -126,20 +126,20 @@ export class CInstantMessagerCtl {
   }
 
   /** Queues a request once, even if many messages arrive together. */
-  private queueOnce(name: string, ask: () => Promise<unknown>): void {
+  private queueOnce(name: string, request: () => Promise<unknown>): void {
     if (this.queued.has(name)) return;
     this.queued.add(name);
     void this.mdl.queue(() => {
       this.queued.delete(name);
-      return ask();
+      return request();
     });
   }
 
-  /** Tells the server that the user has read a conversation. After a failure this is repeated with its next message. */
+  /** Tells the server that the user has read a conversation. After a failure, the next message of it retries. */
   async acknowledge(stConJId: string): Promise<Result<unknown>> {
-    const answer = await this.mdl.AckConj({ stConJId });
-    if (!answer.bOk) this.mdl.MarkNeedSendAck(stConJId, true);
-    return answer;
+    const response = await this.mdl.AckConj({ stConJId });
+    if (!response.bOk) this.mdl.MarkNeedSendAck(stConJId, true);
+    return response;
   }
 
   async AppBackToFrontSendAck(): Promise<void> {
@@ -177,7 +177,7 @@ export class CInstantMessagerCtl {
     return lpk("im.{BUDDY}: Sent a file '{FILENAME}'", { BUDDY, FILENAME: fileName(message) });
   }
 
-  /** Also forgets its conversations, so that the next notification only opens its own. */
+  /** Also clears `notifiedIds`, so that the next notification opens only its own conversation. */
   CancelNotification(): void {
     this.notifiedIds.clear();
     CancelNotification(NotificationType.MSG);

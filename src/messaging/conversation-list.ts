@@ -3,7 +3,7 @@ import { showFailure } from "../app/boxes.ts";
 import { type RetryResult, refreshWithRetry } from "../app/retry.ts";
 import { serialQueue } from "../core/shared-work.ts";
 import type { RequestOptions, Result } from "../model/service.ts";
-import { isPart, type LoadOptions } from "../ui/page-list.ts";
+import { isPageLoad, type LoadOptions } from "../ui/page-list.ts";
 import type { CConJ } from "./conversation.ts";
 
 interface Source {
@@ -14,7 +14,7 @@ interface Source {
   load(o: RequestOptions): Promise<Result<unknown>>;
 }
 
-const [mostRows, pageSize] = [100, 20];
+const [maxRows, pageSize] = [100, 20];
 
 /** Shows one of the manager's tables in a `PageListView`: at most 100 rows at a time. */
 export class ConversationList {
@@ -24,13 +24,13 @@ export class ConversationList {
     failed: null as LoadOptions | null,
     /** Number of rows above the visible ones. */
     above: 0,
-    /** Increased by each refresh; the view then scrolls to the top. */
-    beginnings: 0,
+    /** Number of refreshes by the user; after each, the view scrolls to the top. */
+    refreshCount: 0,
   });
-  private readonly shown = computed(() => this.source.rows().slice(this.above, this.above + mostRows));
+  private readonly shown = computed(() => this.source.rows().slice(this.above, this.above + maxRows));
   private readonly queue = serialQueue();
   private readonly reload = refreshWithRetry((o: LoadOptions, isAgain) =>
-    this.queue(() => this.turn(isAgain ? { bShowLoadMask: false } : o, isAgain)),
+    this.queue(() => this.loadOrScroll(isAgain ? { bShowLoadMask: false } : o, isAgain)),
   );
 
   constructor(source: Source, ready = false) {
@@ -46,7 +46,7 @@ export class ConversationList {
     return Math.min(this.state.above, this.maxAbove);
   }
   private get maxAbove(): number {
-    return Math.max(0, this.source.rows().length - mostRows);
+    return Math.max(0, this.source.rows().length - maxRows);
   }
   get ready(): boolean {
     return this.state.ready;
@@ -64,14 +64,14 @@ export class ConversationList {
     return this.hasBelow || this.source.hasMore();
   }
   get refreshCount(): number {
-    return this.state.beginnings;
+    return this.state.refreshCount;
   }
   isFresh = (): boolean => false;
   key = ({ stId }: CConJ): string => stId;
 
   /** Without a load mask, a failure shows in the list instead of a message box. */
   async load(o: LoadOptions = {}): Promise<boolean> {
-    const { bOk } = await (isPart(o) ? this.queue(() => this.turn(o)) : this.reload(o));
+    const { bOk } = await (isPageLoad(o) ? this.queue(() => this.loadOrScroll(o)) : this.reload(o));
     return bOk;
   }
 
@@ -81,30 +81,31 @@ export class ConversationList {
 
   /** Reloads and scrolls to the top. */
   async refresh(): Promise<boolean> {
-    const hasCome = await this.load();
-    if (hasCome) Object.assign(this.state, { above: 0, beginnings: this.refreshCount + 1 });
-    return hasCome;
+    const bOk = await this.load();
+    if (bOk) Object.assign(this.state, { above: 0, refreshCount: this.refreshCount + 1 });
+    return bOk;
   }
 
-  private async turn(o: LoadOptions, isAgain = isPart(o)): Promise<RetryResult> {
+  /** Shows the next rows of the table. Requests more rows only if the table doesn't have them yet, or for a refresh. */
+  private async loadOrScroll(o: LoadOptions, isAgain = isPageLoad(o)): Promise<RetryResult> {
     const { above } = this;
     const { bIsTopLoad = false, bIsBottomLoad = false } = o;
-    const isHere = bIsTopLoad || (bIsBottomLoad && (this.hasBelow || !this.bHasNext));
-    const answer = isHere ? { bOk: true } : await this.ask(o, isAgain);
-    if (!answer.bOk) return answer;
+    const hasRows = bIsTopLoad || (bIsBottomLoad && (this.hasBelow || !this.bHasNext));
+    const response = hasRows ? { bOk: true } : await this.requestRows(o, isAgain);
+    if (!response.bOk) return response;
     if (bIsBottomLoad) this.state.above = Math.min(above + pageSize, this.maxAbove);
     if (bIsTopLoad) this.state.above = Math.max(0, above - pageSize);
-    return answer;
+    return response;
   }
 
-  private async ask(o: LoadOptions, isAgain: boolean): Promise<RetryResult> {
+  private async requestRows(o: LoadOptions, isAgain: boolean): Promise<RetryResult> {
     if (!o.bIsBottomLoad) this.source.startOver();
-    const answer = await this.source.load({ bShowLoadMask: o.bShowLoadMask });
+    const response = await this.source.load({ bShowLoadMask: o.bShowLoadMask });
     const isAwaited = o.bShowLoadMask !== false;
-    if (answer.bOk) Object.assign(this.state, { ready: true, failed: null });
-    // after the first silent failure keep the rows without an error: the automatic retry mostly succeeds
-    else if (isAwaited || isAgain || answer.isFinal || !this.ready) this.state.failed = o;
-    if (!answer.bOk && isAwaited) showFailure("err.im.loadconj", answer);
-    return answer;
+    if (response.bOk) Object.assign(this.state, { ready: true, failed: null });
+    // the first failure of an automatic refresh shows no error, because the automatic retry usually succeeds
+    else if (isAwaited || isAgain || response.isFinal || !this.ready) this.state.failed = o;
+    if (!response.bOk && isAwaited) showFailure("err.im.loadconj", response);
+    return response;
   }
 }

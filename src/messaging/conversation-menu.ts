@@ -7,7 +7,7 @@ interface Item {
   isShown?: boolean;
 }
 
-/** Returns the menu of the open conversation. Groups have more entries, and their leaders the most. */
+/** Returns the menu of the open conversation. It has more entries for groups, and also for their leaders. */
 export function conversationMenu(panel: IMsgIFramePanel): Item[] {
   const { conversation, groups, userId, state } = panel;
   const { conj } = conversation.state;

@@ -52,39 +52,39 @@ export abstract class ConversationRequests extends ConversationStore {
     const nOffset = startsOver ? 0 : paging.offset;
     paging.startsOver = false;
     const { groupChanges } = this;
-    const held = startsOver ? this.tables[table].length - paging.addedLocally : 0;
-    const ask = this.request(call, queries.conversations, (answer) => {
+    const loadedCount = startsOver ? this.tables[table].length - paging.addedLocally : 0;
+    const ask = this.request(call, queries.conversations, (response) => {
       if (!isLatest()) return;
-      const { rows, bMore: hasMore } = readColumns(conversationPage, answer);
+      const { rows, bMore: hasMore } = readColumns(conversationPage, response);
       this.fill(table, rows, nOffset === 0, groupChanges);
       const offset = nOffset + rows.length;
       Object.assign(paging, { offset, addedLocally: this.tables[table].length - offset, hasMore });
     });
-    return (o, ...rest) => ask({ nOffset, nLimit: Math.max(pageSize, held), ...o }, ...rest);
+    return (o, ...rest) => ask({ nOffset, nLimit: Math.max(pageSize, loadedCount), ...o }, ...rest);
   }
 
-  private fill(table: Table, rows: Page["rows"], isAnew: boolean, changesThen: number): void {
-    const held = this.tables[table];
+  private fill(table: Table, rows: Page["rows"], isFirstPage: boolean, changesThen: number): void {
+    const current = this.tables[table];
     const page = rows.flatMap((row) => {
-      const known = held.find(({ stId }) => stId === row.stConJId);
+      const known = current.find(({ stId }) => stId === row.stConJId);
       if (table === "recent" && !known && (this.removedAt.get(row.stConJId) ?? 0) > changesThen) return [];
       const conj = this.applyRow(row, known, changesThen);
       // events may have been missed, so load the messages again
-      if (isAnew) conj.bNeedRetrive = true;
+      if (isFirstPage) conj.bNeedRetrive = true;
       return conj;
     });
-    this.tables[table] = isAnew
+    this.tables[table] = isFirstPage
       ? this.withKeptRows(page, rows, table)
-      : [...held, ...page.filter((conj) => !held.includes(conj))];
+      : [...current, ...page.filter((conj) => !current.includes(conj))];
     this.lastPage[table] = page;
   }
 
-  /** Returns a new first page together with the rows that must stay although it doesn't contain them. */
+  /** Returns a new first page, together with older rows that it lacks but that must stay in the list. */
   private withKeptRows(page: readonly CConJ[], rows: Page["rows"], table: Table): readonly CConJ[] {
     if (table !== "recent") return page;
     const others = this.tables.recent.filter((conj) => !page.includes(conj));
     for (const conj of others) conj.bNeedRetrive = true;
-    // has a message that is newer than the response
+    // true if the conversation has a message that is newer than the response
     const isNewer = ({ latest }: CConJ) => rows.every(({ stLast }) => latest > BigInt(stLast));
     const above = others.filter((conj) => this.isProtected(conj) || isNewer(conj));
     const below = others.filter((conj) => !above.includes(conj) && conj.unread.isOnlyKnownHere);
@@ -123,7 +123,7 @@ export abstract class ConversationRequests extends ConversationStore {
   private readonly askExistence = this.request(
     "POST IsConJExist",
     queries.existence,
-    (answer) => readColumns(existence, answer),
+    (response) => readColumns(existence, response),
     { bExist: false, stTime: "" },
   );
   /** The callback gets (value, bOk, …). */
@@ -133,8 +133,8 @@ export abstract class ConversationRequests extends ConversationStore {
   /** Loads the unread counts. Used when a message arrives for a conversation that wasn't listed. */
   readonly RecountNewest = refreshWithRetry(() => {
     const { groupChanges } = this;
-    const ask = this.request("POST GetConJs", queries.conversations, (answer) => {
-      for (const row of readColumns(conversationPage, answer).rows) {
+    const ask = this.request("POST GetConJs", queries.conversations, (response) => {
+      for (const row of readColumns(conversationPage, response).rows) {
         const held = this.recent(row.stConJId);
         if (held) this.applyRow(row, held, groupChanges);
       }
@@ -142,11 +142,11 @@ export abstract class ConversationRequests extends ConversationStore {
     return ask({ nOffset: 0, nLimit: pageSize, bShowLoadMask: false });
   });
 
-  /** Called when the server reports that the user is no longer a member. The panel replaces it. */
+  /** Called when the server reports that the user is no longer a member. The panel replaces this function. */
   lostGroup = (id: string): void => this.RemoveTblConJById(id);
   private readonly askGroup = this.request("POST GetGroup", { stGID: qword("GID") }, conversationColumns);
 
-  /** Loads name, members and unread count of a group unless its members are known. */
+  /** Loads a group's name, members and unread count, unless its members are known. */
   async RetriveGroupConJ(wanted: { stBuddy2: ConJId; bRetrive?: boolean }): Promise<void> {
     const stGID = String(wanted.stBuddy2);
     wanted.bRetrive = !this.recent(stGID)?.gnMembers.length;
@@ -178,14 +178,14 @@ export abstract class ConversationRequests extends ConversationStore {
 
   private async loadGroup(stGID: string): Promise<RetryResult> {
     const { groupChanges } = this;
-    const answer = await this.askGroup({ stGID, bShowLoadMask: false });
+    const response = await this.askGroup({ stGID, bShowLoadMask: false });
     const held = this.recent(stGID);
-    if (held && !answer.bOk && answer.stErrId === noRight) this.lostGroup(stGID);
-    if (!answer.bOk || !held) return answer;
+    if (held && !response.bOk && response.stErrId === noRight) this.lostGroup(stGID);
+    if (!response.bOk || !held) return response;
     // changed while the request was in flight: the response may be outdated
     if (held.lastChange > groupChanges) return this.loadGroup(stGID);
-    this.applyRow(answer.value, held);
-    return answer;
+    this.applyRow(response.value, held);
+    return response;
   }
 
   /** Adds the conversation to the recent ones if necessary, and loads the group's data. */

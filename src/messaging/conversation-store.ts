@@ -1,4 +1,4 @@
-/** The conversations and messages that the client holds, and what is unread in them. No requests here. */
+/** Stores the loaded conversations and messages, and counts unread messages. Sends no requests. */
 import { shallowReactive } from "vue";
 import { models } from "../app/models.ts";
 import { GetNowDateTime, ReadTime } from "../core/date-time.ts";
@@ -9,7 +9,7 @@ import { CConJ, CImMsg, ConJIDIsGrpID, type ConJId } from "./conversation.ts";
 import { type ConversationRecord, idsOf } from "./records.ts";
 
 /** Limit of the recent conversations. The least recently used one is removed. */
-const mostConversations = 200;
+const maxConversations = 200;
 
 /** A change of a group. Ids are joined by commas. */
 export interface GroupInfo {
@@ -20,7 +20,7 @@ export interface GroupInfo {
   stRemoveMembers?: ConJId;
 }
 
-/** Without `stUpTo`, all messages of the conversation. */
+/** Messages of a conversation up to a time. Without `stUpTo` all of them. */
 interface ReadUpTo {
   stConJId: ConJId;
   stUpTo?: string;
@@ -36,7 +36,7 @@ export interface NewConJ {
 type Named = Pick<CConJ, "stId" | "stName" | "gnMembers">;
 export interface NameOptions {
   bIsUseAsyn?: boolean;
-  /** Gets the name, which may have to be loaded first. */
+  /** Called with the name, possibly after loading it. */
   fnGetConJNameCb?(name: string): void;
 }
 
@@ -94,7 +94,7 @@ export abstract class ConversationStore extends Service {
     this.removedAt.set(String(id), this.groupChanges);
   }
 
-  IsConJOverFlow = (): boolean => this.tables.recent.length > mostConversations;
+  IsConJOverFlow = (): boolean => this.tables.recent.length > maxConversations;
 
   /** Returns the least recently used conversation. New ones without a message are skipped. */
   GetFarContactConJ(): string {
@@ -120,14 +120,14 @@ export abstract class ConversationStore extends Service {
     const removed = idsOf(o.stRemoveMembers ?? "");
     const left = [...members, ...idsOf(o.stAddMembers ?? "")].filter((id) => !removed.includes(id));
     const leader = o.nLeader ?? conj.nGrpLeader;
-    // while the members aren't loaded, a new one must not pass for the only member
+    // if the members aren't loaded yet, adding the new ones would make them look like the only members
     if (members.length > 0) conj.setMembers(left, removed.includes(leader) ? 0 : leader);
     conj.stName = o.stGrpName ?? conj.stName;
     this.groupChanges += 1;
     conj.lastChange = this.groupChanges;
   }
 
-  /** Updates or creates a conversation from a server row. */
+  /** Updates a conversation from a row of the server, or creates it. */
   protected applyRow(row: ConversationRecord, held?: CConJ, changesThen = this.groupChanges): CConJ {
     const conj = held ?? new CConJ(row.stConJId);
     // skip name and members if the group has changed since the request was sent
@@ -173,12 +173,12 @@ export abstract class ConversationStore extends Service {
   GetMsgEntityById = (id: string): CImMsg | undefined => this.messages.get(String(id));
 
   AddMsgToTbl(message: CImMsg): void {
-    // third-party code may pass plain objects and expects the same ones back
+    // third-party code may pass a plain object, and expects that the store keeps this same object
     if (!(message instanceof CImMsg)) Object.setPrototypeOf(message, CImMsg.prototype);
     this.messages.set(message.stId, message);
   }
 
-  /** Updates the message object with the same id, or adds the new one. */
+  /** Updates the stored message with the same id, or stores the new one. */
   protected mergeMessage(message: CImMsg): CImMsg {
     const held = this.messages.get(message.stId)?.AssignFrom(message) ?? message;
     this.AddMsgToTbl(held);
@@ -230,7 +230,7 @@ export abstract class ConversationStore extends Service {
   GetConJUnReadCount = (id: ConJId): number => this.recent(id)?.nUnread ?? 0;
   HasUnreadMsgForView = (): boolean => this.tables.recent.some(({ nUnread }) => nUnread > 0);
 
-  /** Called after each own message. Messages to oneself don't count. */
+  /** Called after each message that the user has sent. Ignores messages to the user's own account. */
   AddOneConJDstUnReadCount({ stConJId, stSent }: { stConJId: ConJId; stSent?: string }): void {
     if (String(stConJId) === String(models().GetAppMgr().GetLoginUserId())) return;
     this.change(stConJId, ({ dstUnread }) => ({ dstUnread: dstUnread.addMessage(stSent) }));

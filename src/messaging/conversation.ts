@@ -2,13 +2,13 @@ import { shallowReactive } from "vue";
 import { lpk } from "../app/lpk.ts";
 import type { CConfig } from "../core/config.ts";
 import { ReadTime } from "../core/date-time.ts";
-import { BASE_IMSG_BASETYPE, type MessageRecord, userCutPoint } from "./records.ts";
+import { BASE_IMSG_BASETYPE, firstGroupId, type MessageRecord } from "./records.ts";
 import { latestOf, Unread } from "./unread.ts";
 
 /** Id of the other user or the group. Group ids have 64 bits and are kept as text. */
 export type ConJId = string | number;
 
-export const ConJIDIsGrpID = (id: ConJId): boolean => /^\d+$/.test(String(id)) && BigInt(id) >= userCutPoint;
+export const ConJIDIsGrpID = (id: ConJId): boolean => /^\d+$/.test(String(id)) && BigInt(id) >= firstGroupId;
 
 /** A message. Reactive. */
 export class CImMsg {
@@ -30,8 +30,8 @@ export class CImMsg {
   /** Sent with each retry, so that the server creates only one message. */
   stToken = "";
   /**
-   * Time of the latest known message when this failed text was sent. An equal text with a later time means that it did
-   * arrive.
+   * For a failed text: the time of the latest message that was known when it was sent. If the server later returns the same
+   * text with a later time, the failed text has arrived.
    */
   stKnown = "";
 
@@ -78,8 +78,9 @@ export class CConJ {
   stName = "";
   /** Value of `groupChanges` at the latest change of this group. Older responses must not overwrite it. */
   lastChange = 0;
-  /** Messages that the user hasn't seen, and the user's messages that the other side hasn't seen. */
+  /** Messages that the user hasn't seen. */
   unread = new Unread();
+  /** The user's messages that the other side hasn't seen. */
   dstUnread = new Unread();
   bNeedSendAck = false;
   bNeedRetrive = true;
@@ -110,7 +111,7 @@ export class CConJ {
     return latestOf(this.unread.latest, this.dstUnread.latest);
   }
 
-  /** True if a message couldn't be sent and would be lost with the conversation. */
+  /** True if the conversation has a message that couldn't be sent. Removing the conversation would lose it. */
   get hasUnsent(): boolean {
     return this.giMsgs.some(({ bSendFailure }) => bSendFailure);
   }

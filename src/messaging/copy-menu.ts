@@ -2,8 +2,7 @@
 import { type InjectionKey, shallowReactive } from "vue";
 import { phone } from "../app/phone.ts";
 
-/** In ms. */
-const longPress = 1000;
+const longPressTime = 1000;
 
 export class CopyMenu {
   readonly state = shallowReactive({ text: null as string | null, left: 0, top: 0, isBelow: false });
@@ -16,7 +15,7 @@ export class CopyMenu {
       const { left, width, top, bottom } = element.getBoundingClientRect();
       const isBelow = top - 48 < 48;
       Object.assign(this.state, { text, left: left + width / 2 - 40, top: isBelow ? bottom + 8 : top - 48, isBelow });
-    }, longPress);
+    }, longPressTime);
   }
 
   lift = (): void => clearTimeout(this.timer);

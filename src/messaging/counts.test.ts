@@ -19,7 +19,7 @@ function dice(seed: number): (sides: number) => number {
 /** A client whose responses and events arrive late and out of order while others read and write. */
 class Trial {
   private readonly client: TestClient;
-  private readonly book;
+  private readonly store;
   private roll = dice(0);
   private done: string[] = [];
   /** Responses that haven't reached the client yet. */
@@ -32,7 +32,7 @@ class Trial {
 
   constructor(client: TestClient) {
     this.client = client;
-    this.book = messagesOf(client.server.company);
+    this.store = messagesOf(client.server.company);
     this.delivered = client.server.events.newest;
     const group = client.mdl.tables.recent.find(({ stId }) => ConJIDIsGrpID(stId))!.stId;
     this.people = [manager, hr, 7];
@@ -42,8 +42,8 @@ class Trial {
   }
 
   private firstUnread(id: string): bigint {
-    const others = this.book.all(employee, id).filter(({ nFrom }) => nFrom !== employee);
-    const { nUnread } = this.book.row(employee, id);
+    const others = this.store.all(employee, id).filter(({ nFrom }) => nFrom !== employee);
+    const { nUnread } = this.store.row(employee, id);
     return BigInt(others.at(-1 - nUnread)?.stSent ?? 0);
   }
 
@@ -66,18 +66,18 @@ class Trial {
     "somebody writes": () => {
       const id = this.pick(this.conversations);
       const from = ConJIDIsGrpID(id) ? manager : Number(id);
-      this.book.write(this.as(from, "theirs"), ConJIDIsGrpID(id) ? id : String(employee), { stBody: "news" });
+      this.store.write(this.as(from, "theirs"), ConJIDIsGrpID(id) ? id : String(employee), { stBody: "news" });
     },
-    "somebody reads": () => this.book.read(this.as(this.pick(this.people), "theirs"), String(employee)),
+    "somebody reads": () => this.store.read(this.as(this.pick(this.people), "theirs"), String(employee)),
     "the user reads elsewhere": () => {
       const id = this.pick(this.conversations);
       // the server sends no event for messages that it already counts as read
-      if (this.book.row(employee, id).nUnread === 0) return;
-      this.book.read(this.as(employee, "other"), id);
-      this.see(id, this.book.row(employee, id).stLast);
+      if (this.store.row(employee, id).nUnread === 0) return;
+      this.store.read(this.as(employee, "other"), id);
+      this.see(id, this.store.row(employee, id).stLast);
     },
     "the user writes elsewhere": () =>
-      this.book.write(this.as(employee, "other"), this.pick(this.conversations), { stBody: "from elsewhere" }),
+      this.store.write(this.as(employee, "other"), this.pick(this.conversations), { stBody: "from elsewhere" }),
     opens: () => void this.client.panel.OnSessionConJItemClick(this.pick(this.conversations)),
     "goes back": () => this.client.panel.showLists(),
     refreshes: () => this.client.panel.isListing() && void this.client.panel.lists.refresh(),
@@ -87,14 +87,14 @@ class Trial {
       talk.state.typed = "mine";
       void talk.SendTxt();
     },
-    "an event comes": () => this.deliver(1 + this.roll(3)),
-    "an answer comes": () => this.waiting.splice(this.roll(this.waiting.length), 1)[0]?.(),
+    "an event arrives": () => this.deliver(1 + this.roll(3)),
+    "a response arrives": () => this.waiting.splice(this.roll(this.waiting.length), 1)[0]?.(),
   };
 
-  private async deliver(most: number): Promise<void> {
+  private async deliver(maxCount: number): Promise<void> {
     const { events } = await this.client.server.events.after(employee, this.delivered, 0, "own");
     const { ctl } = this.client;
-    for (const { key, data, time, number } of events.slice(0, most)) {
+    for (const { key, data, time, number } of events.slice(0, maxCount)) {
       if (key === "IM.Msg") ctl.LongPollingImMsg(["", data]);
       if (key === "IM.Read") ctl.LoingPollingImRead(["", data, time]);
       if (key === "IM.DstRead") ctl.LoingPollingDstRead(["", data, time]);
@@ -129,8 +129,8 @@ class Trial {
         const { events } = await this.client.server.events.after(employee, this.delivered, 0, "own");
         if (events.length === 0) break;
       }
-      await this.step("an answer comes");
-      await this.step("an event comes");
+      await this.step("a response arrives");
+      await this.step("an event arrives");
     }
     const { mdl } = this.client;
     const counts = (count: (id: string) => unknown) =>
@@ -139,9 +139,9 @@ class Trial {
       done: this.done,
       shown: counts((id) => [mdl.GetConJUnReadCount(id), ConJIDIsGrpID(id) ? 0 : mdl.GetConJDstUnReadCount(id)]),
       recounted: counts((id) => {
-        const others = this.book.all(employee, id).filter(({ nFrom }) => nFrom !== employee);
+        const others = this.store.all(employee, id).filter(({ nFrom }) => nFrom !== employee);
         const isNew = ({ stSent }: { stSent: string }) => BigInt(stSent) > this.seen.get(id)!;
-        return [others.filter(isNew).length, this.book.dstUnread(employee, id)];
+        return [others.filter(isNew).length, this.store.dstUnread(employee, id)];
       }),
     };
   }

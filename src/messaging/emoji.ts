@@ -21,7 +21,7 @@ export function emojiText(name: string): string {
   return known || lpk("im.Emoji");
 }
 
-/** Names come from other users, so they are escaped for the URL and for HTML. */
+/** Returns the emoji's picture as HTML. Names come from other users, so they are escaped. */
 export function emojiMarkup(name: string): string {
   const file = `${encodeURIComponent(name)}.png`;
   const [src, big] = [fileUrl(`/images/emoji/${file}`), fileUrl(`/images/emoji/2x/${file}`)].map(escapeHtml);
@@ -42,16 +42,16 @@ export const IMsgReplaceImgToEmj = (markup: string): string =>
   });
 
 /** Longer texts are shown without emoji and links, so that they can't block the page. */
-const [longestText, mostEmoji] = [20_000, 500];
+const [maxTextLength, maxEmoji] = [20_000, 500];
 
 /** Returns HTML with emoji and links; everything else is escaped. */
 export function textMarkup(text: string): string {
-  const parts = text.length > longestText ? [] : text.split(code);
-  if (parts.length === 0 || parts.length > 2 * mostEmoji) return escapeHtml(text);
+  const parts = text.length > maxTextLength ? [] : text.split(code);
+  if (parts.length === 0 || parts.length > 2 * maxEmoji) return escapeHtml(text);
   return parts.map((part, index) => (index % 2 === 1 ? emojiMarkup(part) : ReplaceStrToURL(part))).join("");
 }
 
-/** Pasted lines are separate blocks; an empty line is a block with a <br>. */
+/** Browsers put pasted lines into blocks. An empty line is a block that contains a <br>. */
 const lineBreak = /<(?:div|p)\b[^>]*>(?:<br\s*\/?>)?|<br\s*\/?>/gi;
 
 /** Converts the HTML of the input field to the text that is sent. */

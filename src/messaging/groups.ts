@@ -36,20 +36,20 @@ export class Groups {
     call: Promise<Result<V>>,
     done: (value: V) => void,
   ): Promise<boolean> {
-    const answer = await call;
-    if (answer.bOk) done(answer.value);
-    else showFailure(failure, answer);
-    return answer.bOk;
+    const response = await call;
+    if (response.bOk) done(response.value);
+    else showFailure(failure, response);
+    return response.bOk;
   }
 
   async create(members: readonly number[], stToken: string): Promise<boolean> {
-    const isWanted = startNavigation();
+    const isLatest = startNavigation();
     const stMembers = [this.userId, ...members.filter((id) => id !== this.userId)].join(",");
     const call = this.calls.create({ stMembers, stToken });
     return this.showFailureOr("err.im.Failed to create the group", call, ({ stGID: stConJId }) => {
       this.mdl.ensureListed({ stConJId, nLeader: this.userId, stMembers });
       this.mdl.Contacted(stConJId);
-      if (isWanted()) this.opened(stConJId);
+      if (isLatest()) this.opened(stConJId);
     });
   }
 

@@ -11,7 +11,7 @@ export type Turn = "earlier" | "later" | "latest";
 function pageSize(): number {
   const settings = models().GetBrowserMgr();
   const size = settings.GetCustDWord("Basic\\IMsg", "HistoryConJ_PageSize") || settings.GetDefaultItemsPerPage();
-  // 0 would load forever
+  // with 0, even an empty page would count as full
   return size > 0 ? size : 50;
 }
 
@@ -47,10 +47,10 @@ export class History {
     this.mdl = mdl;
   }
 
-  /** Shows the newest page. Returns false and keeps the old state if loading fails or the user has gone elsewhere. */
-  async open(conj: CConJ, audited = 0, isWanted = () => true): Promise<boolean> {
+  /** Shows the newest page. If loading fails or the user cancels it, returns false and keeps the old state. */
+  async open(conj: CConJ, audited = 0, isLatest = () => true): Promise<boolean> {
     const messages = await this.load(conj, audited, { nLimit: this.size });
-    if (!messages || !isWanted()) return false;
+    if (!messages || !isLatest()) return false;
     const can = possibleTurns("open", messages.length >= this.size, audited !== 0);
     Object.assign(this.state, { conj, audited, messages, can, turn: "latest" });
     return true;
@@ -58,9 +58,9 @@ export class History {
 
   private async load(conj: CConJ, audited: number, page: { nLimit: number; stLastMsg?: string }) {
     const wanted = { stConJId: conj.stId, ...page, ...(audited === 0 ? {} : { nAsUID: audited }) };
-    const answer = await this.mdl.queue(() => this.mdl.RetriveHistoryMsgs(wanted));
-    if (answer.bOk) return answer.value;
-    showFailure("err.im.loadlist", answer);
+    const response = await this.mdl.queue(() => this.mdl.RetriveHistoryMsgs(wanted));
+    if (response.bOk) return response.value;
+    showFailure("err.im.loadlist", response);
     return null;
   }
 
@@ -73,7 +73,7 @@ export class History {
     const messages = await this.load(conj, audited, edge ? { nLimit, stLastMsg: edge.stId } : { nLimit });
     if (!messages || this.state.conj !== conj || this.state.audited !== audited) return;
     this.state.can = possibleTurns(turn, messages.length >= this.size, audited !== 0);
-    // an empty page means that the end is reached: keep the current one
+    // keep the current page if the new one is empty, because the end is reached
     if (messages.length > 0) Object.assign(this.state, { messages, turn });
   });
 

@@ -7,18 +7,18 @@ import { makeToken } from "../core/text.ts";
 import type { CConJ } from "./conversation.ts";
 import type { Groups } from "./groups.ts";
 
-const leastMembers = 3;
+const minMembers = 3;
 
 export interface Candidate {
   id: number;
   name: string;
-  /** True if the user may not change this member. */
+  /** True if the user can't add or remove this person. */
   isLocked: boolean;
   /** Texts that the search compares. */
   texts: string[];
 }
 
-export const withMark = (Name: string, isLeader: boolean): string =>
+export const withLeaderMark = (Name: string, isLeader: boolean): string =>
   isLeader ? lpk("im.{Name} - [LEADER]", { Name }) : Name;
 
 export class MemberPick {
@@ -48,8 +48,8 @@ export class MemberPick {
   async load(): Promise<void> {
     const users = models().GetUserMgr();
     if (users.GetUserInfo().length === 0) {
-      const answer = await users.RetriveUserList();
-      if (!answer.bOk) showFailure("err.basic.user.loadcfg", answer);
+      const response = await users.RetriveUserList();
+      if (!response.bOk) showFailure("err.basic.user.loadcfg", response);
     }
     const all = users.GetUserInfo().map((row) => this.asCandidate(row));
     this.state.candidates = all.sort((a, b) => Number(b.id === this.leader) - Number(a.id === this.leader));
@@ -57,7 +57,7 @@ export class MemberPick {
 
   private asCandidate(row: readonly (string | number)[]): Candidate {
     const id = Number(row[0]);
-    const name = withMark(String(row[2]), id === this.leader);
+    const name = withLeaderMark(String(row[2]), id === this.leader);
     return { id, name, isLocked: this.isLocked(id), texts: [row[2], row[9], row[21]].map(String) };
   }
 
@@ -91,20 +91,20 @@ export class MemberPick {
 
   private async create(): Promise<boolean> {
     const members = this.selected.map(({ id }) => id);
-    if (members.length < leastMembers) {
+    if (members.length < minMembers) {
       ShowError(lpk("Error"), lpk("im.Select at least 3 members to create a group"));
       return false;
     }
     return this.groups.create(members, this.token);
   }
 
-  /** Successful steps are remembered, so that "OK" after a failure only repeats the rest. */
+  /** Removes and adds members. If one step fails, the next "OK" repeats only the steps that have not succeeded. */
   private async change(conj: CConJ): Promise<boolean> {
     const { ticked } = this.state;
     const removed = this.initial.filter((id) => !ticked.has(id));
     const added = [...ticked].filter((id) => !this.initial.includes(id));
     const steps = [() => this.remove(conj, removed), () => this.add(conj, added)];
-    // after removing oneself one can't add members, so do that first
+    // add members first if the user leaves the group, because that is impossible afterwards
     if (removed.includes(this.groups.userId)) steps.reverse();
     for (const step of steps) if (!(await step())) return false;
     return true;

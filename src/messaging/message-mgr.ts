@@ -35,13 +35,13 @@ export interface HistoryPage extends RequestOptions {
 }
 
 /**
- * Returns true if a text that counts as failed has arrived after all, and removes it from `news`: each received text
- * matches one failed text only.
+ * Returns true if a failed text is among the newly received messages, so it did arrive. Removes the found message from
+ * `received`, because it can match only one failed text.
  */
-function hasArrived({ stKnown, nFrom, stBody }: CImMsg, news: CImMsg[]): boolean {
-  const isIt = (one: CImMsg) => one.nFrom === nFrom && one.stBody === stBody && BigInt(one.stSent) > BigInt(stKnown);
-  const place = stKnown === "" ? -1 : news.findIndex(isIt);
-  return place >= 0 && news.splice(place, 1).length > 0;
+function hasArrived({ stKnown, nFrom, stBody }: CImMsg, received: CImMsg[]): boolean {
+  const isSame = (one: CImMsg) => one.nFrom === nFrom && one.stBody === stBody && BigInt(one.stSent) > BigInt(stKnown);
+  const index = stKnown === "" ? -1 : received.findIndex(isSame);
+  return index >= 0 && received.splice(index, 1).length > 0;
 }
 
 export class CInstantMessageMgr extends ConversationRequests {
@@ -59,17 +59,17 @@ export class CInstantMessageMgr extends ConversationRequests {
     const stConJId = String(o.stConJId);
     const before = new Set(this.GetConJMsgs(stConJId));
     const { unread } = this.recent(stConJId) ?? new CConJ(stConJId);
-    const ask = this.request("POST GetMsgs", queries.messages, (answer) => {
+    const ask = this.request("POST GetMsgs", queries.messages, (response) => {
       const conj = this.recent(stConJId);
       if (!conj) return;
-      const page = readColumns(messagePage, answer);
+      const page = readColumns(messagePage, response);
       this.refill(conj, page, before);
       this.countFetched(conj, page, unread);
     });
     return ask({ ...o, stConJId, nLimit: this.nMaxMsgs }, ...rest);
   };
 
-  /** Fetching marks the messages as read on the server; `Unread` still counts those that the user hasn't seen. */
+  /** The server marks fetched messages as read. `Unread` still counts those that the user hasn't seen. */
   private countFetched(conj: CConJ, { messages, nDstUnread }: Page, before: Unread): void {
     const last = messages.at(-1)?.stSent ?? "0";
     const own = models().GetAppMgr().GetLoginUserId();
@@ -80,10 +80,10 @@ export class CInstantMessageMgr extends ConversationRequests {
 
   private refill(conj: CConJ, page: Page, before: ReadonlySet<CImMsg>): void {
     const fetched = page.messages.map((row) => this.mergeMessage(CImMsg.read(row)));
-    const news = fetched.filter((one) => !before.has(one));
+    const received = fetched.filter((one) => !before.has(one));
     const isFetched = (message: CImMsg) =>
       fetched.some((one) => one === message || (one.attachment !== "" && one.attachment === message.attachment)) ||
-      hasArrived(message, news);
+      hasArrived(message, received);
     const late = conj.giMsgs.filter((message) => !isFetched(message) && (message.bSendFailure || !before.has(message)));
     const sent = late.filter(({ bSendFailure }) => !bSendFailure);
     conj.giMsgs = [...fetched, ...late];
@@ -91,13 +91,17 @@ export class CInstantMessageMgr extends ConversationRequests {
     conj.bNeedSendAck = sent.some(({ nFrom }) => nFrom !== models().GetAppMgr().GetLoginUserId());
   }
 
-  private readonly askHistory = this.request("POST GetHistoryMsgs", queries.history, (answer, { stConJId, nAsUID }) => {
-    const page = readColumns(messagePage, answer).messages.map((row) => this.mergeMessage(CImMsg.read(row)));
-    // an empty page means that the end is reached: the previous one stays on the screen
-    if (page.length > 0) this.fetchedPage = page;
-    (nAsUID === undefined ? this.historyPages : this.auditPages).set(stConJId, page);
-    return page;
-  });
+  private readonly askHistory = this.request(
+    "POST GetHistoryMsgs",
+    queries.history,
+    (response, { stConJId, nAsUID }) => {
+      const page = readColumns(messagePage, response).messages.map((row) => this.mergeMessage(CImMsg.read(row)));
+      // an empty page means that the end is reached, so the previous page stays on the screen
+      if (page.length > 0) this.fetchedPage = page;
+      (nAsUID === undefined ? this.historyPages : this.auditPages).set(stConJId, page);
+      return page;
+    },
+  );
   RetriveHistoryMsgs: Operation<[HistoryPage], CImMsg[]> = (o, ...rest) =>
     this.askHistory({ ...o, stConJId: String(o.stConJId) }, ...rest);
   RetriveAuditUserMsgs = this.RetriveHistoryMsgs;
@@ -115,29 +119,29 @@ export class CInstantMessageMgr extends ConversationRequests {
 
   private readonly askSend = this.request("POST SendTxt", queries.text, { stId: text("ID"), stSent: qword("Time") });
 
-  /** Returns a message also if sending fails. With the token of an earlier attempt the server creates no second one. */
+  /** Returns a message even if sending fails. To retry, pass the same token: the server then creates no second message. */
   async SendTxt(
     o: { nFrom: number; stConJId: ConJId; stMsg: string; stToken?: string },
     fnCb?: (message: CImMsg, bOk: boolean, stErrId: string) => void,
     scope?: unknown,
-  ): Promise<{ iMsg: CImMsg; answer: Result<unknown> }> {
+  ): Promise<{ iMsg: CImMsg; response: Result<unknown> }> {
     const { nFrom, stMsg, stToken = makeToken() } = o;
     const stTo = String(o.stConJId);
-    const answer = await this.askSend({ stConJId: stTo, stMsg, stToken, bShowLoadMask: false });
-    const { stId, stSent } = answer.bOk ? answer.value : { stId: makeToken(), stSent: "" };
+    const response = await this.askSend({ stConJId: stTo, stMsg, stToken, bShowLoadMask: false });
+    const { stId, stSent } = response.bOk ? response.value : { stId: makeToken(), stSent: "" };
     const iMsg = new CImMsg(stId, new CConfig());
     iMsg.AssignFrom({ nFrom, stTo, stTime: ReadTime(stSent || null) || GetNowDateTime(), stBody: stMsg });
     Object.assign(iMsg, { stToken, stSent });
-    runSafely(() => fnCb?.call(scope as never, iMsg, answer.bOk, answer.bOk ? "" : answer.stErrId));
-    return { iMsg, answer };
+    runSafely(() => fnCb?.call(scope as never, iMsg, response.bOk, response.bOk ? "" : response.stErrId));
+    return { iMsg, response };
   }
 
   /** Marks a conversation as read. The server includes messages that arrive while the request is in flight. */
   AckConj: Operation<[{ stConJId: ConJId }]> = (o, ...rest) => {
     const before = this.recent(o.stConJId)?.unread;
-    const ask = this.request("PUT Ack", { stConJId: qword("ConJ") }, (answer) => {
+    const ask = this.request("PUT Ack", { stConJId: qword("ConJ") }, (response) => {
       const conj = this.recent(o.stConJId);
-      if (conj && before) conj.unread = conj.unread.applyFetched(before, answer.ReadQWord("", "Time"));
+      if (conj && before) conj.unread = conj.unread.applyFetched(before, response.ReadQWord("", "Time"));
     });
     return ask({ stConJId: String(o.stConJId), bShowLoadMask: false }, ...rest);
   };

@@ -1,4 +1,4 @@
-/** Texts of messages, by their kind. */
+/** Texts of messages, depending on their kind. */
 import { hooks } from "../app/hook-registry.ts";
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
@@ -50,7 +50,7 @@ export function messageText(message: CImMsg): string {
   return runSafely(() => hooks.GetCauseByWithIMsgTypeCallback(message.stType, message.stId)) ?? "";
 }
 
-/** Leaves out the day if it is today, and the year if it is this year. */
+/** Returns a time without the day if it is today, and without the year if it is this year. */
 export function whenText(time: string, now = today()): string {
   const [day = "", clock = ""] = time.split(" ");
   const minutes = clock.slice(0, clock.lastIndexOf(":"));
@@ -58,7 +58,7 @@ export function whenText(time: string, now = today()): string {
   return `${day.slice(0, 4) === now.slice(0, 4) ? day.slice(5) : day} ${minutes}`;
 }
 
-/** Only the user's own messages to single users show "Read" or "Unread". */
+/** Returns true if "Read" or "Unread" shows beside a message: only for the user's own messages, and not in groups. */
 const hasFlag = (message: CImMsg, user: number): boolean =>
   message.nFrom === user && !message.bSendFailure && kindOf(message) !== "system" && !ConJIDIsGrpID(message.stTo);
 

@@ -1,4 +1,4 @@
-/** Sends the user's messages. Each stays in the conversation where it was written, even if another one is open by then. */
+/** Sends the user's messages. Each stays in the conversation where it was written, even if the user opens another one. */
 import { shallowReactive } from "vue";
 import { ShowAppDownloadTips } from "../app/boxes.ts";
 import { lpk } from "../app/lpk.ts";
@@ -80,20 +80,20 @@ export class Outbox {
     this.appendMessage(Object.assign(this.makeMessage(stTo, BASE_IMSG_BASETYPE.TXT), { ...text, bSendFailure: true }));
   }
   async restoreFile(upload: MessageUpload): Promise<void> {
-    const way = await this.prepareUpload(upload);
-    const message = this.SendFileFailed(way?.file ?? new File([], upload.name), way?.send, upload.stTo);
+    const prepared = await this.prepareUpload(upload);
+    const message = this.SendFileFailed(prepared?.file ?? new File([], upload.name), prepared?.send, upload.stTo);
     // the previous page was closed before the file was stored
-    if (!way) message.stErrId = "err.att.no_file";
+    if (!prepared) message.stErrId = "err.att.no_file";
   }
 
   async sendText(stTo: string, stBody: string): Promise<void> {
     const stKnown = String(this.mdl.GetConJById(stTo)?.latest ?? 0);
     const text = { stTo, stBody, stToken: makeToken(), stKnown };
     this.state.sending = text;
-    const { iMsg, answer } = await this.deliver(text);
+    const { iMsg, response } = await this.deliver(text);
     this.state.sending = null;
-    if (!answer.bOk) Object.assign(iMsg, { stKnown, bSendFailure: true, stErrId: answer.stErrId });
-    // the server's own message of it may have been quicker
+    if (!response.bOk) Object.assign(iMsg, { stKnown, bSendFailure: true, stErrId: response.stErrId });
+    // the server may already have pushed this message
     if (!this.mdl.FindConJMsg(stTo, iMsg.stId)) this.appendMessage(iMsg);
   }
 
@@ -103,7 +103,7 @@ export class Outbox {
 
   // ---- files and voice ----
 
-  /** Returns the file button's upload for a conversation. */
+  /** Returns the upload that the file button of a conversation starts. */
   uploadFrom(stTo: string): FileUpload {
     const { state } = this;
     return new FileUpload({
@@ -121,10 +121,10 @@ export class Outbox {
     });
   }
 
-  SendFileSuccess(answer: UploadResult, stConJId: string): void {
-    const { cfgArgs, stSent } = readSent(answer);
+  SendFileSuccess(response: UploadResult, stConJId: string): void {
+    const { cfgArgs, stSent } = readSent(response);
     const message = Object.assign(this.makeMessage(stConJId, BASE_IMSG_BASETYPE.ATT, cfgArgs), { stSent });
-    // the server's own message of it may have been quicker
+    // the server may already have pushed this message
     if (!this.mdl.FindConJAtt(stConJId, message.attachment)) this.appendMessage(message);
   }
 
@@ -151,12 +151,12 @@ export class Outbox {
   }
 
   private async sendFile(upload: MessageUpload, chosen?: File): Promise<boolean> {
-    const way = await this.prepareUpload(upload, chosen);
-    if (!way) return false;
-    const answer = await way.send();
-    if (answer) this.SendFileSuccess(answer, upload.stTo);
-    else this.SendFileFailed(way.file, way.send, upload.stTo);
-    return answer !== null;
+    const prepared = await this.prepareUpload(upload, chosen);
+    if (!prepared) return false;
+    const response = await prepared.send();
+    if (response) this.SendFileSuccess(response, upload.stTo);
+    else this.SendFileFailed(prepared.file, prepared.send, upload.stTo);
+    return response !== null;
   }
 
   /** Returns the file and a function that sends it. The file stays stored until it has arrived. */
@@ -165,11 +165,11 @@ export class Outbox {
     if (!file) return null;
     const post = senderOf(file, uploadTo(upload.stTo), upload);
     const send = async () => {
-      const answer = await post();
-      if (answer) this.files.finish(upload);
-      return answer;
+      const response = await post();
+      if (response) this.files.finish(upload);
+      return response;
     };
-    return { file: file, send };
+    return { file, send };
   }
 
   /** Deletes the pending files of a conversation that the user has left. */
@@ -193,9 +193,9 @@ export class Outbox {
   }
 
   private async resendText(message: CImMsg): Promise<boolean> {
-    const { iMsg, answer } = await this.deliver(message);
-    message.stErrId = answer.bOk ? "" : answer.stErrId;
-    if (!answer.bOk || this.removeDuplicate(message, this.mdl.FindConJMsg(message.stTo, iMsg.stId))) return false;
+    const { iMsg, response } = await this.deliver(message);
+    message.stErrId = response.bOk ? "" : response.stErrId;
+    if (!response.bOk || this.removeDuplicate(message, this.mdl.FindConJMsg(message.stTo, iMsg.stId))) return false;
     Object.assign(message, { stId: iMsg.stId, stSent: iMsg.stSent });
     this.mdl.AddMsgToTbl(message);
     return true;
@@ -204,10 +204,10 @@ export class Outbox {
   private async resendFile(message: CImMsg): Promise<boolean> {
     const send = this.failedUploads.get(message);
     if (!send) this.mdl.RemoveConJMsg({ stConJId: message.stTo, iMsg: message });
-    const answer = await send?.();
-    if (!answer) return false;
+    const response = await send?.();
+    if (!response) return false;
     this.failedUploads.delete(message);
-    const sent = readSent(answer);
+    const sent = readSent(response);
     if (this.removeDuplicate(message, this.mdl.FindConJAtt(message.stTo, sent.cfgArgs.ReadQWord("", "ID"))))
       return false;
     Object.assign(message, sent);

@@ -102,10 +102,10 @@ describe("the list of conversations", () => {
     const before = row(hr).nUnread;
     mdl.ClearSessionConJCache();
     const late = mdl.RetriveConJs();
-    await write(hr, "not in the answer");
+    await write(hr, "not in the response");
     await late;
     expect(row(hr).nUnread).toBe(before + 1);
-    await client.as(hr, (other) => other.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "in the answer" }));
+    await client.as(hr, (other) => other.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "in the response" }));
     mdl.ClearSessionConJCache();
     const knowing = mdl.RetriveConJs();
     await client.receive();
@@ -146,9 +146,9 @@ describe("opening a conversation", () => {
     await write(hr, "one");
     const ack = client.mdl.AckConj;
     vi.spyOn(client.mdl, "AckConj").mockImplementationOnce(async (...given) => {
-      const answer = await ack(...given);
+      const reply = await ack(...given);
       await write(hr, "two");
-      return answer;
+      return reply;
     });
     await open(hr);
     expect(texts(hr).slice(-2)).toEqual(["one", "two"]);
@@ -280,13 +280,13 @@ describe("sending", () => {
     const refreshed = client.panel.lists.refresh();
     await list.isHandled;
     client.server.lost.add(call("SendTxt"));
-    const answer = holdNextReply(client.server);
+    const reply = holdNextReply(client.server);
     const sent = send("unsent");
-    await answer.isHandled;
+    await reply.isHandled;
     await open(hr);
     list.send();
     await refreshed;
-    answer.send();
+    reply.send();
     await sent;
     expect(texts(71)).toEqual(["unsent"]);
   });
@@ -325,10 +325,10 @@ describe("sending", () => {
     await write(manager, "answered");
     client.server.refused.add(call("SendTxt"));
     await send("refused");
-    const answer = holdNextReply(client.server);
+    const reply = holdNextReply(client.server);
     client.server.refused.clear();
     void send("leaving");
-    await answer.isHandled;
+    await reply.isHandled;
     restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
 
     client = await startClient(employee, client.server);

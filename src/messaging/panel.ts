@@ -75,9 +75,9 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     this.groups = new Groups(mdl, this.conversation.outbox);
     this.lists = new PanelLists(mdl, (id) => this.writeTo(id));
     mdl.lostGroup = (id) => this.lostGroup(id);
-    const left = registerUnsavedInput("message", () => this.unsavedInput);
-    this.restoredId = left?.to ?? "";
-    this.conversation.restore({ ...left });
+    const restored = registerUnsavedInput("message", () => this.unsavedInput);
+    this.restoredId = restored?.to ?? "";
+    this.conversation.restore({ ...restored });
     this.groups.opened = (id) => void this.OnSessionConJItemClick(id);
     this.groups.left = (id) => this.ExitGroupSuccess(id);
     layers.open({ kind: "sheet", name: "IMsgEmoji", isOpen: this.IsIMsgShowEmoji, close: this.HideIMsgShowEmoji });
@@ -88,13 +88,13 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
       () => viewport.state.active === this,
       (isShown) => (isShown ? ctl.CancelNotification() : this.player.StopPlayAudio()),
     );
-    // when the conversation becomes visible again, load and acknowledge what arrived in the meantime
+    // when the conversation becomes visible again, load and acknowledge the messages that have arrived since
     const isSeen = (id: string) => !isPageHidden() && this.isReading(id);
     const isBehind = (id: string) => isSeen(id) && !this.receipts.isReady(id);
     const catchUp = refreshWithRetry((id: string) => this.receipts.catchUp(id, () => isSeen(id)));
     watch(
       () => (isBehind(this.GetCurConJId()) ? this.conversation.state.conj?.unread : null),
-      (news) => news && void catchUp(this.GetCurConJId()),
+      (unread) => unread && void catchUp(this.GetCurConJId()),
     );
     void this.readEmoji();
   }
@@ -177,9 +177,9 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   private get unsavedInput(): UnsavedPanelInput {
     const { unsavedMessages, hasUnsavedInput } = this.conversation;
-    const held = Object.entries(unsavedMessages).filter(([, some]) => Object.keys(some).length > 0);
+    const unsaved = Object.entries(unsavedMessages).filter(([, list]) => Object.keys(list).length > 0);
     const to = hasUnsavedInput && this.isOnScreen("talk") && { to: this.GetCurConJId() };
-    return { ...Object.fromEntries(held), ...to };
+    return { ...Object.fromEntries(unsaved), ...to };
   }
 
   /** Called when the user was removed from a group. Shows their unsent text, which would be lost otherwise. */
@@ -204,28 +204,28 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   // ---- a conversation ----
 
-  /** Opens the conversation with a user, also a new one. */
+  /** Opens the conversation with a user, and creates it if necessary. */
   writeTo(stConJId: string): Promise<void> {
     this.lists.contacts.clear();
     this.AddSessionConJIfNotExist({ stConJId });
     return this.OnSessionConJItemClick(stConJId);
   }
 
-  /** The current page stays until the conversation has loaded. */
+  /** Opens a conversation after it has loaded. Until then, the current page stays. */
   OnSessionConJItemClick = (id: ConJId): Promise<void> =>
-    runCancellable((isWanted) => this.openConversation(String(id), isWanted, showFailure));
+    runCancellable((isLatest) => this.openConversation(String(id), isLatest, showFailure));
 
   /** Opens the conversation that was open before a reload. */
-  async restoreConversation(isWanted: () => boolean): Promise<void> {
-    if (this.restoredId === "" || !isWanted()) return;
+  async restoreConversation(isLatest: () => boolean): Promise<void> {
+    if (this.restoredId === "" || !isLatest()) return;
     this.mdl.KeepListed(this.restoredId);
-    await this.openConversation(this.restoredId, isWanted);
+    await this.openConversation(this.restoredId, isLatest);
   }
 
-  private async openConversation(id: string, isWanted: () => boolean, tell?: typeof showFailure): Promise<void> {
-    const { bOk } = await this.receipts.prepare(id, isWanted, tell);
+  private async openConversation(id: string, isLatest: () => boolean, onFailure?: typeof showFailure): Promise<void> {
+    const { bOk } = await this.receipts.prepare(id, isLatest, onFailure);
     const conj = this.mdl.GetConJById(id);
-    if (!bOk || !isWanted() || !conj) return;
+    if (!bOk || !isLatest() || !conj) return;
     this.receipts.markShown(id);
     this.conversation.show(conj);
     this.enter("talk");
@@ -243,19 +243,19 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     const { conj } = this.conversation.state;
     if (!conj) return;
     this.lists.state.shown = "recent";
-    await runCancellable((isWanted) => this.findHistory(conj, isWanted));
+    await runCancellable((isLatest) => this.findHistory(conj, isLatest));
   }
 
-  private async findHistory(conj: CConJ, isWanted: () => boolean): Promise<void> {
+  private async findHistory(conj: CConJ, isLatest: () => boolean): Promise<void> {
     if (!this.hasHistoryList) {
       const list = await this.mdl.queue(() => this.mdl.RetriveHistoryConJs());
       this.hasHistoryList = list.bOk;
       if (!list.bOk) showFailure("err.im.loadconj", list);
     }
-    if (!isWanted()) return;
-    const answer = await this.mdl.queue(() => this.mdl.IsConJExist({ stBuddy2: conj.stId }));
-    if (!answer.bOk) showFailure("err.im.loadconj", answer);
-    if (!answer.bOk || !answer.value.bExist || !isWanted()) return;
+    if (!isLatest()) return;
+    const response = await this.mdl.queue(() => this.mdl.IsConJExist({ stBuddy2: conj.stId }));
+    if (!response.bOk) showFailure("err.im.loadconj", response);
+    if (!response.bOk || !response.value.bExist || !isLatest()) return;
     this.mdl.AddHistoryConJ({ stConJId: conj.stId });
     await this.OnHistoryConJItemClick(conj.stId);
   }
@@ -269,8 +269,8 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     );
 
   private openHistory(conj: CConJ, audited = 0): Promise<void> {
-    return runCancellable(async (isWanted) => {
-      if (await this.history.open(conj, audited, isWanted)) this.enter("history");
+    return runCancellable(async (isLatest) => {
+      if (await this.history.open(conj, audited, isLatest)) this.enter("history");
     });
   }
 

@@ -6,7 +6,7 @@ import type { CInstantMessagerCtl } from "./controller.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 
 const read: RetryResult = { bOk: true };
-const unwanted: RetryResult = { bOk: false, isFinal: true };
+const cancelled: RetryResult = { bOk: false, isFinal: true };
 
 export class ReadReceipts {
   private readonly mdl: CInstantMessageMgr;
@@ -20,34 +20,34 @@ export class ReadReceipts {
 
   isReady = (id: string): boolean => !this.mdl.IsConJNeedRetrive(id) && !this.mdl.IsConJNeedSendAck(id);
 
-  /** @param tell shows failures */
-  async prepare(id: string, isWanted: () => boolean, tell?: typeof showFailure): Promise<RetryResult> {
-    return this.isReady(id) ? read : this.mdl.queue(() => this.loadAndAcknowledge(id, isWanted, tell));
+  /** Loads and acknowledges the messages before a conversation opens. The load mask shows only if `onFailure` is given. */
+  async prepare(id: string, mayContinue: () => boolean, onFailure?: typeof showFailure): Promise<RetryResult> {
+    return this.isReady(id) ? read : this.mdl.queue(() => this.loadAndAcknowledge(id, mayContinue, onFailure));
   }
 
   private async loadAndAcknowledge(
     stConJId: string,
-    isWanted: () => boolean,
-    tell?: typeof showFailure,
+    mayContinue: () => boolean,
+    onFailure?: typeof showFailure,
   ): Promise<RetryResult> {
-    if (!isWanted()) return unwanted;
+    if (!mayContinue()) return cancelled;
     if (this.mdl.IsConJNeedRetrive(stConJId)) {
-      const answer = await this.mdl.RetriveMsgs({ stConJId, bShowLoadMask: Boolean(tell) });
-      if (!answer.bOk) {
-        tell?.("err.im.loadlist", answer);
-        return answer;
+      const response = await this.mdl.RetriveMsgs({ stConJId, bShowLoadMask: Boolean(onFailure) });
+      if (!response.bOk) {
+        onFailure?.("err.im.loadlist", response);
+        return response;
       }
     }
-    // the user has gone elsewhere, so don't mark the messages as read
-    if (!isWanted()) return unwanted;
+    // the user has cancelled the opening, so don't mark the messages as read
+    if (!mayContinue()) return cancelled;
     if (!this.mdl.IsConJNeedSendAck(stConJId)) return read;
     const last = () => this.mdl.GetConJMsgs(stConJId).at(-1);
     const before = last();
-    // messages that arrive while this request is in flight stay unread, so repeat it for them
-    const answer = await this.ctl.acknowledge(stConJId);
-    // fails if the user has just been removed from the group, which is reported elsewhere
-    if (!answer.bOk && this.mdl.IsConJModelExist(stConJId)) tell?.("err.im.ackconj", answer);
-    return answer.bOk && last() !== before ? this.loadAndAcknowledge(stConJId, isWanted, tell) : answer;
+    // this request doesn't include messages that arrive while it is in flight, so it is repeated for them below
+    const response = await this.ctl.acknowledge(stConJId);
+    // if the user has just been removed from the group, `lostGroup` reports that
+    if (!response.bOk && this.mdl.IsConJModelExist(stConJId)) onFailure?.("err.im.ackconj", response);
+    return response.bOk && last() !== before ? this.loadAndAcknowledge(stConJId, mayContinue, onFailure) : response;
   }
 
   /** Like `prepare`, for a conversation that is already on the screen. Failures aren't shown. */

@@ -13,13 +13,13 @@ import {
   text,
 } from "../core/record.ts";
 
-/** TEMPSYS: notes that the client adds to a conversation and never sends. */
+/** Types of messages: text, attachment, change of a group. TEMPSYS is a note that the client adds and never sends. */
 export const BASE_IMSG_BASETYPE = { TXT: "TXT", ATT: "ATT", GRP: "GRP", TEMPSYS: "TEMPSYS" } as const;
 
-/** Codes in system messages about changes to a group. */
+/** The value `nAction` of a message about a change of a group. */
 export const GroupAction = { created: 0, added: 1, removed: 2, renamed: 3, newLeader: 4, left: 5 } as const;
 
-/** Arguments of such a system message; which ones are set depends on the action. */
+/** Arguments of a message about a change of a group. Each action uses some of them. */
 export const groupChange = {
   nAction: dword("Action"),
   stMembers: text("Members"),
@@ -28,8 +28,8 @@ export const groupChange = {
 };
 export type GroupChange = Partial<Fields<typeof groupChange>>;
 
-/** Ids below this number are users, others are groups. */
-export const userCutPoint = 4294967295n;
+/** Smaller ids are ids of users. */
+export const firstGroupId = 4294967295n;
 
 const moment = (wire: string) => qword(wire, String(NOT_VALID_Number));
 

@@ -6,22 +6,22 @@ import { onActivated, onBeforeUnmount, onMounted, type ShallowRef } from "vue";
  */
 export function useStickToBottom(box: Readonly<ShallowRef<HTMLElement | null>>): { scrollToBottom(): void } {
   let isAtEnd = true;
-  let place = 0;
+  let lastTop = 0;
   const scrollToBottom = () => {
     isAtEnd = true;
     if (!box.value) return;
     box.value.scrollTop = box.value.scrollHeight;
-    place = box.value.scrollTop;
+    lastTop = box.value.scrollTop;
   };
-  const follow = () => isAtEnd && scrollToBottom();
+  const onResize = () => isAtEnd && scrollToBottom();
   const watchScroll = () => {
     const { scrollTop = 0, scrollHeight = 0, clientHeight = 0 } = box.value ?? {};
-    // The event may come after new content has made the box higher. Only scrolling up leaves the bottom.
-    const hasStayed = isAtEnd && scrollTop >= place;
-    place = scrollTop;
+    // content may have been added before this event, so only a smaller position means that the user has left the end
+    const hasStayed = isAtEnd && scrollTop >= lastTop;
+    lastTop = scrollTop;
     isAtEnd = hasStayed || scrollHeight - scrollTop - clientHeight < 60;
   };
-  const sizes = new ResizeObserver(follow);
+  const sizes = new ResizeObserver(onResize);
   onMounted(() => {
     const element = box.value!;
     element.addEventListener("scroll", watchScroll, { passive: true });
@@ -29,10 +29,10 @@ export function useStickToBottom(box: Readonly<ShallowRef<HTMLElement | null>>):
     if (element.firstElementChild) sizes.observe(element.firstElementChild);
     scrollToBottom();
   });
-  // elements lose their scroll position while they are out of the document
+  // elements lose their scroll position when they are removed from the page
   onActivated(() => {
     if (isAtEnd) scrollToBottom();
-    else if (box.value) box.value.scrollTop = place;
+    else if (box.value) box.value.scrollTop = lastTop;
   });
   onBeforeUnmount(() => sizes.disconnect());
   return { scrollToBottom };

@@ -5,7 +5,7 @@ interface State {
   counted: { count: number; upTo: bigint };
   /** Times of messages that the count doesn't include. */
   uncounted: readonly bigint[];
-  /** Fetching messages marks them as read on the server, up to this time, even if the user hasn't seen them. */
+  /** The server counts all messages up to this time as read: it does so when they are fetched, even if nobody sees them. */
   serverReadUpTo: bigint;
   /** Number of unseen messages that are too old to be in `uncounted`. */
   tooOld: number;
@@ -44,7 +44,7 @@ export class Unread {
     return tooOld + uncounted.length + (counted.upTo > latestOf(seenUpTo, serverReadUpTo) ? counted.count : 0);
   }
 
-  /** True if only this client knows that some messages are unread: the server counts them as read. */
+  /** True if some messages are unread here, but count as read on the server. */
   get isOnlyKnownHere(): boolean {
     const { uncounted, serverReadUpTo, tooOld } = this.state;
     return tooOld > 0 || uncounted.some((time) => time <= serverReadUpTo);
@@ -59,7 +59,7 @@ export class Unread {
   applyCount(count: number, last: string): Unread {
     const { seenUpTo, counted, uncounted, serverReadUpTo } = this.state;
     const upTo = timeOf(last);
-    // the server doesn't know yet what the user has seen
+    // the count is wrong, because the server doesn't know yet what the user has seen
     if (seenUpTo > serverReadUpTo) return this;
     // outdated count
     if (upTo < counted.upTo) return this;
@@ -70,7 +70,7 @@ export class Unread {
     });
   }
 
-  /** Adds a message. Without a time it counts as the latest. */
+  /** Adds a message with the server's time. Without a time, the message counts as the latest. */
   addMessage(sent = ""): Unread {
     const { seenUpTo, counted, uncounted, serverReadUpTo } = this.state;
     const time = timeOf(sent) || this.latest + 1n;
@@ -78,12 +78,12 @@ export class Unread {
     return isKnown ? this : this.with({ uncounted: [...uncounted, time] });
   }
 
-  /** The user has seen the messages up to a time, by default all. */
+  /** Applies that the user has seen the messages up to a time, by default all. */
   markShown(upTo = ""): Unread {
     return this.see(timeOf(upTo) || this.latest);
   }
 
-  /** Like `markShown`, for what the server has reported as read. */
+  /** Like `markShown`, but also applies that the server counts these messages as read. */
   markRead(upTo = ""): Unread {
     const time = timeOf(upTo) || this.latest;
     return this.see(time).with({ serverReadUpTo: latestOf(time, this.state.serverReadUpTo) });
@@ -96,7 +96,7 @@ export class Unread {
   }
 
   /**
-   * The server has marked all messages up to a time as read because they were fetched: keeps the unseen ones here.
+   * Called after messages were fetched, which the server then counts as read. Keeps those that the user hasn't seen.
    * @param before the state when the request was sent
    * @param page times of the fetched messages
    */

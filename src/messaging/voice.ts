@@ -1,4 +1,4 @@
-/** Voice messages. The phone records them; they are uploaded as files, with their length in a header. */
+/** Voice messages. The phone records them, and they are uploaded as files with their duration in a header. */
 import type { PendingUpload } from "../app/pending-uploads.ts";
 import { phone } from "../app/phone.ts";
 import { fileSender, type SendFile } from "../attachments/file-upload.ts";
@@ -13,11 +13,11 @@ const maxSeconds = 60;
 /** A file or recording that hasn't arrived yet. Saved as JSON with the unsaved input. */
 export interface MessageUpload extends PendingUpload {
   stTo: string;
-  /** Length of a recording; files have none. */
+  /** Duration of a recording. Missing for files. */
   seconds?: number;
 }
 
-/** Returns null if there is nothing to send. A double tap starts one recording. */
+/** Records a voice message. Returns null if there is nothing to send. Concurrent calls share one recording. */
 export const recordClip = shareInFlight(async (stTo: string): Promise<MessageUpload | null> => {
   const recorded = await runCancellable(async (isLatest) => phone()?.record?.(maxSeconds, isLatest));
   const seconds = recorded && (await phone()?.measureClip?.(recorded.path));

@@ -1,4 +1,4 @@
-/** Public API for modules (`#forms`): for their views. */
+/** Public API for the views of modules: `#forms`. */
 
 import { mainPage } from "../app/main-page.ts";
 import { lazyComponent } from "../ui/lazy-view.ts";
@@ -52,7 +52,7 @@ export { computeFields } from "../workflow/scripts/computed-fields.ts";
 export { loadScripts, type Outcome, requestScripts, type Scripts } from "../workflow/scripts/scripts.ts";
 export type { Panel } from "./module-view.ts";
 
-// lazy, because the sanitiser and the markdown converter are large and rarely needed
+// lazy, because the sanitizer and the markdown converter are large and rarely needed
 export const TextPage = lazyComponent(() => import("../attachments/TextPage.vue"));
 export const DiscussThread = lazyComponent(() => import("../discussion/DiscussThread.vue"));
 
@@ -62,7 +62,7 @@ interface View {
   panel?(): Panel;
   /** Name of the panel on the main page for third-party code: "iPayRollPnl". */
   panelName?: string;
-  /** As for `defineModule`. */
+  /** The same as in `defineModule`. */
   globals?: Record<string, object>;
 }
 

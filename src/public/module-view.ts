@@ -1,4 +1,4 @@
-/** The view of a module. Its script loads after the main list; a tap before that waits for it. */
+/** The view of a module. Its script loads after the main list. If the user opens it earlier, the load mask shows. */
 import { showException } from "../app/boxes.ts";
 import { mainPage } from "../app/main-page.ts";
 import { runSafely } from "../core/rethrow.ts";
@@ -8,8 +8,8 @@ import { type CardPanel, viewport } from "../ui/viewport.ts";
 
 export interface Panel extends CardPanel {
   /**
-   * Loads what the panel shows first, without the load mask. Called when the view's script has loaded, if the user has the
-   * module's row in the main list. If it returns false, the next opening calls it again.
+   * Loads the panel's first data, without a load mask. Called when the view's script has loaded, if the main list has a row
+   * for this module. If it returns false, it is called again when the user opens the panel.
    */
   LoadFirst(): Promise<unknown>;
 }
@@ -33,13 +33,13 @@ export class ModuleView<P extends Panel = Panel> {
     this.status.open(() => this.show());
   }
 
-  /** Calls `run` with the panel, now or when it has loaded. For pushed events. */
+  /** Calls `run` with the panel when it has loaded. Used for pushed events. */
   use(run: Use<P>): void {
     if (this.status.isLoaded) this.give(run);
     else this.uses.push(run);
   }
 
-  /** Called when the script has run. A waiting tap opens the panel after the first load, even if that has failed. */
+  /** Called when the script has run. With `loadsNow`, loads the first data before the panel can open. */
   async complete(panel: P | undefined, loadsNow: boolean): Promise<void> {
     this.isDefined = true;
     this.panel = panel;
@@ -49,9 +49,9 @@ export class ModuleView<P extends Panel = Panel> {
     for (const run of this.uses.splice(0)) this.give(run);
   }
 
-  /** The next tap calls `again`. */
-  fail(error: unknown, again?: () => void): void {
-    this.status.fail(error, again);
+  /** Called when the script couldn't be loaded. The next tap on the module calls `retry`. */
+  fail(error: unknown, retry?: () => void): void {
+    this.status.fail(error, retry);
   }
 
   private show(): void {

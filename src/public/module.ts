@@ -23,27 +23,27 @@ import { loadView, viewLoader } from "./view-loader.ts";
 interface MainRow<P = never> {
   id: string;
   title: string;
-  /** A class of `ui/style/icons.css`. */
+  /** A class from `ui/style/icons.css`. */
   icon: string;
   order: number;
   window: string;
   rights?: string[];
-  /** Whether the row has a dot. Recomputed when the panel's reactive state changes. */
+  /** Returns true if the row should have a dot. Called again when the panel's reactive state changes. */
   hasNews?(panel: P): boolean;
 }
 
 export interface ModuleDeclaration<P extends Panel = Panel> {
-  /** Its folder on the server, "BMOD - HR Common". */
+  /** Name of the module's folder on the server: "BMOD - HR Common". */
   name: string;
   /** Name for third-party code: "HRCMN". */
   id?: string;
   /** Globals for third-party code, by the object that holds them: "QXMS.MODEL". */
   globals?: Record<string, object>;
   models?(): Partial<ModuleModels>;
-  /** Requests that are sent at once, for all modules in parallel. The start-up queue waits for them. */
+  /** Functions that send the first requests. All modules send theirs in parallel. The start-up queue waits for them. */
   startUp?: (() => Promise<unknown> | undefined)[];
   mainRow?: MainRow<P>;
-  /** The summary of a request in the lists, made from the text that the server stores for it. Amounts are right-aligned. */
+  /** Makes the summary that the lists show for a request, from a text that the server stores. Amounts are right-aligned. */
   summary?: { text(type: number, info: string, request: string): string; isAmount?: boolean };
   todos?: Record<number, { title: string; text(id: string): string; open?(id: string, view: ModuleView<P>): void }>;
   messages?: Record<string, (id: string) => string>;
@@ -53,7 +53,7 @@ export interface ModuleDeclaration<P extends Panel = Panel> {
   notifications?: Record<string, (data: string, view: ModuleView<P>) => void>;
   /** Request types without a phone form. */
   desktopOnly?: number[];
-  /** Name of the script that loads after the main list. */
+  /** File name of the view's script, without ".js". It loads after the main list. */
   view?: string;
 }
 
@@ -100,7 +100,7 @@ function exposeModuleGlobals<P extends Panel>(
   exposeGlobals(names);
 }
 
-/** Sends the request now. The task in the start-up queue only waits for it, and continues after a failure, too. */
+/** Sends a request at once. The start-up queue waits for the response, and continues even after a failure. */
 function waitFor(name: string, send: () => Promise<unknown> | undefined): void {
   const response = Promise.resolve(runSafely(send));
   startUpQueue().AppendTask(async (queue) => {
@@ -156,7 +156,7 @@ function moduleOf(name: string): RunningModule {
   return found;
 }
 
-/** The category by which the summaries of a module's requests are found; "" if the module has none. */
+/** Returns the category under which a module's `summary` is registered, or "" if the module has none. */
 export const requestCategory = (name: string): string => (moduleOf(name).declaration.summary ? name : "");
 
 function markRow({ id, hasNews }: MainRow<Panel>, panel: Panel): void {

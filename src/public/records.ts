@@ -1,4 +1,4 @@
-/** Public API for modules (`#records`): records, dates and numbers. It also works in Node, for the practice server. */
+/** Public API with records, dates and numbers: `#records`. It also works in Node, because the practice server uses it. */
 
 export { attachments, CAttMgr, uploadedRow } from "../attachments/attachments.ts";
 export * from "../core/config.ts";

@@ -1,15 +1,15 @@
-/** Loads the scripts of the modules' views. They are fetched in parallel, and run after the libraries that they share. */
+/** Loads the scripts of the modules' views. They download in parallel, and run after the libraries that they share. */
 import { loadingFailure, type RetryResult } from "../app/retry.ts";
 import type { ModuleView } from "./module-view.ts";
 
 export const viewLoader = {
-  /** The shell replaces it. */
+  /** Loads and runs a script. The shell replaces this function. */
   load: async (_address: string): Promise<void> => {},
-  /** By the addresses of their scripts. */
+  /** The views, by the addresses of their scripts. */
   views: new Map<string, Pick<ModuleView, "isDefined" | "fail">>(),
 };
 
-/** After a failure, the next tap on the module retries. */
+/** Loads a view. After a failure, the next tap on the module retries. */
 export async function loadView(address: string): Promise<RetryResult> {
   const view = viewLoader.views.get(address)!;
   try {

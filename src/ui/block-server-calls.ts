@@ -15,7 +15,7 @@ function plainPath(path: string): string {
     try {
       plain = decodeURIComponent(plain);
     } catch {
-      // a "%" that begins no valid encoding stays as it is
+      // the path has a "%" that isn't part of a valid encoding
     }
     plain = new URL(plain.replace(/[\\/]+/g, "/").replace(/[?#]/g, "_"), "http://host/").pathname;
   }
@@ -42,14 +42,14 @@ function isForbidden(address: string): boolean {
   });
 }
 
-const loading = ["src", "srcset", "poster", "background"];
+const mediaAttributes = ["src", "srcset", "poster", "background"];
 const isLink = (element: Element): boolean => /^(a|area)$/i.test(element.tagName);
 
 // false without a window, as in Node
 if (DOMPurify.isSupported) {
   DOMPurify.addHook("uponSanitizeAttribute", (element, attribute) => {
     const { attrName, attrValue } = attribute;
-    const isLoaded = loading.includes(attrName) || (/^(xlink:)?href$/.test(attrName) && !isLink(element));
+    const isLoaded = mediaAttributes.includes(attrName) || (/^(xlink:)?href$/.test(attrName) && !isLink(element));
     const addresses = attrName === "srcset" ? attrValue.split(/[\s,]+/) : [attrValue];
     if (isLoaded && addresses.some(isForbidden)) attribute.keepAttr = false;
   });

@@ -3,7 +3,7 @@ import { runSafely } from "../core/rethrow.ts";
 import { runCancellable, showLoadingError } from "./lazy-view.ts";
 import { cancelNavigation } from "./pending-navigation.ts";
 
-/** Whether a view has loaded. A tap on one that is still loading waits for it under the load mask. */
+/** Tells whether a view has loaded. If the user opens it before, the load mask shows until the view is ready. */
 export class CContainerStatus {
   isLoaded = false;
   private pending: { run: () => void; isLatest: () => boolean; end: () => void } | null = null;
@@ -19,7 +19,7 @@ export class CContainerStatus {
     } else if (failure && !failure.retry) {
       failure.show();
     } else {
-      // of two taps in a row, the first one counts
+      // if the user taps twice, the first tap counts
       void runCancellable((isLatest) => {
         const loading = new Promise<void>((end) => {
           this.pending = { run: first ?? run, isLatest, end };
@@ -41,7 +41,7 @@ export class CContainerStatus {
     return run !== undefined;
   }
 
-  /** Shows the error to a user who waits, and at each later tap. With `retry`, a later tap loads the view again instead. */
+  /** Shows the error if the user is waiting, and at each later tap. With `retry`, a later tap calls `retry` instead. */
   fail(error: unknown, retry?: () => void): void {
     if (this.isLoaded) return;
     const show = () => showLoadingError(error);
@@ -49,7 +49,7 @@ export class CContainerStatus {
     if (this.takePending()) show();
   }
 
-  /** Ends the waiting, and returns what the tap wanted to open, unless the user has cancelled it. */
+  /** Hides the load mask, and returns the function that the tap has passed to `open`, unless the user has cancelled it. */
   private takePending(): (() => void) | undefined {
     const { pending } = this;
     pending?.end();

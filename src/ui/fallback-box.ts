@@ -4,13 +4,13 @@ import { type Box, screens } from "../app/screens.ts";
 export const loadBoxes = () => import("./message-boxes.ts").catch(() => null);
 
 const linesOf = ({ markup }: Box): string[] => markup.split("<br/>");
-/** Identifies the cause of an error. The last line of a box names it. */
+/** Returns a key that is equal for two boxes with the same cause. Boxes name the cause in their last line. */
 const causeOf = (box: Box): string => JSON.stringify([box.title, box.detail, box.buttons, linesOf(box).at(-1)]);
 const isNotice = ({ secret, buttons = [] }: Box): boolean => !secret && buttons.length < 2;
 
 /**
- * Adds a box to one that already shows if both have the same cause, such as a lost connection: then it gets a line for each
- * failed operation. A question that is asked twice shows once. Returns false if the boxes have different causes.
+ * Merges a new box into a visible one if both report the same cause, such as a lost connection. The visible box then has a
+ * line for each failed operation. A repeated question is dismissed. Returns false if the new box needs to be shown.
  */
 export function mergeBox(shown: Box, added: Box): boolean {
   if (added.isQuestion && shown.markup === added.markup && causeOf(shown) === causeOf(added)) {
@@ -32,7 +32,7 @@ export function mergeBox(shown: Box, added: Box): boolean {
 }
 
 const pending: Box[] = [];
-/** Delay in ms in which further errors are merged into one box, because the browser's box blocks the page. */
+/** Delay in ms before the browser's box shows. Errors that follow are merged into it, because it blocks the page. */
 const mergeTime = 500;
 
 /** Shows the browser's own box, for example when a lost connection keeps the script of the message boxes from loading. */

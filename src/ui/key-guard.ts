@@ -1,22 +1,22 @@
 /**
- * Ignores Enter and Space on a control that got the focus too recently to be read, and while they are held down. When code
- * has moved the focus, they work again after a pause in the user's typing.
+ * Ignores Enter and Space on a control that has just got the focus through `moveFocus`: the user may have meant the control
+ * before. They work again after a pause in the user's typing. Also ignores the repeated events of a key that is held down.
  */
 
-/** Time in ms that people need to read a new button and press a key. */
+/** The length of that pause in ms. People need this time to read a new button and press a key. */
 const readingTime = 500;
 const buttonRoles = ["button", "radio", "checkbox", "switch"].map((role) => `[role=${role}]`).join();
 const controls = `button, a, select, input, ${buttonRoles}`;
 
-/** The control that code has focused, until the user pauses. */
-let unread: Element | null = null;
+/** The control that `moveFocus` has focused; null after the pause. */
+let guarded: Element | null = null;
 /** Time of the last key, or of the last `moveFocus`. */
 let lastActivity = 0;
 
-/** Sets the focus where the user didn't ask for it. */
+/** Sets the focus when the user hasn't asked for it, for example to a box that has opened. */
 export function moveFocus(to: HTMLElement): void {
   to.focus({ preventScroll: true });
-  unread = to;
+  guarded = to;
   lastActivity = performance.now();
 }
 
@@ -24,11 +24,11 @@ const isPress = ({ key }: KeyboardEvent): boolean => key === "Enter" || key === 
 
 function guard(event: KeyboardEvent): void {
   const now = performance.now();
-  if (now - lastActivity >= readingTime) unread = null;
+  if (now - lastActivity >= readingTime) guarded = null;
   lastActivity = now;
   const control = event.target as Element;
   if (!isPress(event) || !control.matches(controls) || control.matches(":read-write")) return;
-  if (!event.repeat && control !== unread) return;
+  if (!event.repeat && control !== guarded) return;
   event.preventDefault();
   event.stopPropagation();
 }

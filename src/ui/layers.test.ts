@@ -66,7 +66,7 @@ it("only the top layer can be used; it gets the focus, which returns to where it
   expect(closed).toEqual(["box", "menu", "record"]);
 });
 
-it("another view closes the sheets and questions over the one before, but neither its pages nor unread news", () => {
+it("another view closes the sheets and questions over the previous one, but not its pages, and not unread errors", () => {
   for (const kind of ["news", "page", "sheet", "question"] as const) openLayer(kind, kind);
   viewport.show(other);
   expect(closed).toEqual(["question", "sheet"]);

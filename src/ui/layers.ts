@@ -6,7 +6,7 @@
  *   typing gets it only after Tab or a tap outside the text.
  * - Back and Escape close the top layer. The focus returns to where it was.
  * - `comeToFront` is called, through `viewport`, when another view shows, or another request or conversation in the same
- *   view. It closes the sheets and questions over the one before.
+ *   view. It closes the sheets and questions over the previous one.
  */
 import { nextTick, shallowRef } from "vue";
 import { hasTextFocus } from "../app/typing.ts";
@@ -27,17 +27,17 @@ export type LayerKind = "page" | "third-party" | "sheet" | "question" | "news";
 export interface Layer {
   readonly kind: LayerKind;
   readonly name: string;
-  /** Closes it without an answer. */
+  /** Closes the layer without an answer. */
   close(): void;
-  /** The element that it shows. Without one, the view below can still be used, as beside the emoji picker. */
+  /** Returns the layer's element. Without one, the view below stays usable, as with the emoji picker. */
   element?(): HTMLElement | null;
-  /** For a layer that opens and closes by itself: whether it shows. */
+  /** Only for layers that open and close by themselves: returns whether the layer shows. */
   isOpen?(): boolean;
 }
 
 /** Boxes are above sheets, and sheets above pages, in whichever order they opened. */
-const height: Record<LayerKind, number> = { page: 0, "third-party": 1, sheet: 2, question: 3, news: 3 };
-const isBox = ({ kind }: Layer): boolean => height[kind] === height.news;
+const level: Record<LayerKind, number> = { page: 0, "third-party": 1, sheet: 2, question: 3, news: 3 };
+const isBox = ({ kind }: Layer): boolean => level[kind] === level.news;
 
 interface Entry {
   layer: Layer;
@@ -59,10 +59,10 @@ const shown = (): Entry[] =>
 
 // ---- only the top layer can be used ----
 
-/** A view can add elements beside its page while that is open. */
+/** Also makes elements inert that a view adds while a layer covers it. */
 const observer = globalThis.MutationObserver && new MutationObserver(() => updateInert());
 
-/** Returns the elements that `top` covers. The load mask and tips are no layers, and are never among them. */
+/** Returns the elements that `top` covers, without the load mask and tips. */
 function elementsBelow(top: Element, others: Element[]): Element[] {
   const found = [document.getElementById("app"), ...others];
   for (let at = top; at.parentElement && at.parentElement !== document.body; at = at.parentElement) {
@@ -91,7 +91,7 @@ function focusIn(element: HTMLElement): void {
   moveFocus(element.querySelector<HTMLElement>("[data-first]") ?? element);
 }
 
-/** Moves the focus from a text field into a message box that has opened meanwhile. Returns false if there is none. */
+/** Moves the focus from a text field into the open message box. Returns false if there is no box. */
 function focusBox(): boolean {
   const isBoxWaiting = hasTextFocus() && openBoxes().length > 0;
   if (isBoxWaiting) {
@@ -117,7 +117,7 @@ export const layers = {
   open(layer: Layer): () => boolean {
     if (!isBox(layer) && !layer.isOpen) cancelNavigation();
     const entry = { layer, view, focusBefore: layer.element ? document.activeElement : null };
-    const isAbove = (one: Entry) => height[one.layer.kind] > height[layer.kind];
+    const isAbove = (one: Entry) => level[one.layer.kind] > level[layer.kind];
     stack.value = [...stack.value.filter((one) => !isAbove(one)), entry, ...stack.value.filter(isAbove)];
     if (layer.element) void nextTick(updateInert);
     return () => remove(entry);
@@ -127,7 +127,7 @@ export const layers = {
     return shown().length === 0;
   },
   isOpen: (name: string): boolean => shown().some(({ layer }) => layer.name === name),
-  /** Number of open layers without message boxes, which open by themselves. */
+  /** Number of open layers, without message boxes: these open by themselves. */
   get openedByUser(): number {
     return shown().filter(({ layer }) => !isBox(layer)).length;
   },

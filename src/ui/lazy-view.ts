@@ -12,8 +12,8 @@ export const showLoadingError = (error: unknown): void =>
   showException("Unable to accomplish the specified operation", error);
 
 /**
- * Runs `run`, which loads something and then opens it. "Back" cancels that, like any open layer. After each `await`, `run`
- * must check with `isLatest()` whether the user still waits.
+ * Calls `run`, which loads something and then opens it. "Back" cancels this, like any open layer. After each `await`, `run`
+ * must check with `isLatest()` whether the user is still waiting.
  */
 export async function runCancellable<T>(run: (isLatest: () => boolean) => Promise<T>): Promise<T> {
   const isLatest = startNavigation();
@@ -52,11 +52,11 @@ export function lazyComponent<T extends Component>(load: () => Promise<T | { def
     else retry();
   }
   const button = () => h("button", { type: "button", class: "link-button", onClick: refresh }, lpk("Refresh"));
-  // the classes of EmptyView
+  // looks like EmptyView
   const failure = () =>
     h("div", { class: "empty small" }, [h("p", lpk("Unable to accomplish the specified operation")), button()]);
 
-  /** Doesn't reject: what shows until the component has loaded stays the same after a failure. */
+  /** Never rejects, so that Vue keeps showing `loadingComponent`, which contains the error. */
   const loader = () =>
     new Promise<T | { default: T }>((resolve) => {
       const attempt = () =>

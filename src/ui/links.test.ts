@@ -91,10 +91,10 @@ describe("pictures, links and texts that users have written", () => {
     setPhone({ openAddress } as Partial<Phone> as Phone);
     OpenWindow("https://erp.example/KVB/GEN/ATT/Retrive?att_id=1", "_blank", "plan.pdf");
     setPhone(null);
-    const isWanted = openAddress.mock.calls[0]![2];
-    expect(isWanted()).toBe(true);
+    const isLatest = openAddress.mock.calls[0]![2];
+    expect(isLatest()).toBe(true);
     cancelNavigation();
-    expect(isWanted()).toBe(false);
+    expect(isLatest()).toBe(false);
   });
 
   it("a link with a script does nothing", () => {

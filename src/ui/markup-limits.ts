@@ -1,6 +1,6 @@
 /** Shows markup as plain text if it is so large that it would block the page for seconds. */
 
-/** Sanitizing and rendering this many takes a browser 1 to 2 seconds. Enough for a table of 1,000 rows. */
+/** Browsers need 1 to 2 seconds to sanitize and render this many elements. Enough for a table of 1,000 rows. */
 const maxElements = 40_000;
 const maxDepth = 100;
 const tagsPerPiece = 100;

@@ -1,4 +1,4 @@
-/** Sanitizes markup that others have written: posts, notices, documents, the about page. No other code may insert it. */
+/** Sanitizes HTML that people have written: posts, notices, documents, the about page. It must always pass through here. */
 import DOMPurify from "dompurify";
 import { environment, mediaUrl, serverUrl } from "../app/address.ts";
 import "./block-server-calls.ts";
@@ -10,14 +10,14 @@ export const sanitize = (markup: string): string => DOMPurify.sanitize(markup, o
 
 const atServer = (address: string): string => {
   const base = new URL(serverUrl("/"), location.href);
-  const isFine = address.startsWith("/") && !environment.serverBase;
-  return isFine || !URL.canParse(address, base.href) ? address : new URL(address, base).href;
+  const isComplete = address.startsWith("/") && !environment.serverBase;
+  return isComplete || !URL.canParse(address, base.href) ? address : new URL(address, base).href;
 };
 
 /** The address from which the page loads a picture or other media. */
 const loadedFrom = (address: string): string => mediaUrl(atServer(address));
 
-/** Addresses can contain commas, but not at the beginning or end. */
+/** One entry of `srcset`: an address and its size. Addresses can contain commas, but not at the beginning or end. */
 const sourceSetEntry = /([^\s,](?:\S*[^\s,])?)(\s+[^\s,]+)?\s*(?:,|$)/g;
 /** The regular expression takes too long for longer lists: its time grows faster than their length. */
 const maxSourceSetLength = 1000;
@@ -55,7 +55,7 @@ function textStylesOf(style: CSSStyleDeclaration): string {
 /** DOMPurify adds this to the ids and names in a document. */
 const idPrefix = "user-content-";
 
-/** Returns the text itself if it can't be decoded: old documents use other encodings, or a plain "%". */
+/** Decodes a text. Returns it unchanged if that fails, because old documents use other encodings or a plain "%". */
 function decoded(text: string): string {
   try {
     return decodeURIComponent(text);
@@ -76,7 +76,7 @@ export function documentMarkup(markup: string): string {
   for (const element of body.querySelectorAll<HTMLElement>("[style]")) {
     element.style.cssText = textStylesOf(element.style);
   }
-  // without autoplay the reader needs them
+  // the reader needs the controls, because autoplay is removed
   for (const player of body.querySelectorAll("audio, video")) player.setAttribute("controls", "");
   for (const picture of body.querySelectorAll("[usemap]")) {
     picture.setAttribute("usemap", picture.getAttribute("usemap")!.replace("#", `#${idPrefix}`));

@@ -11,10 +11,10 @@ const loaded = new WeakSet<object>();
 export async function loadPeople(): Promise<boolean> {
   const users = models().GetUserMgr();
   if (loaded.has(users)) return true;
-  const answer = await users.RetriveMinInfoList(null, null, { bShowLoadMask: false });
-  if (answer.bOk) loaded.add(users);
-  else showFailure("err.basic.user.loadcfg", answer);
-  return answer.bOk;
+  const response = await users.RetriveMinInfoList(null, null, { bShowLoadMask: false });
+  if (response.bOk) loaded.add(users);
+  else showFailure("err.basic.user.loadcfg", response);
+  return response.bOk;
 }
 
 export const loadMiniUsers = async (): Promise<MiniUserRow[]> =>

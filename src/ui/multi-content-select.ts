@@ -63,7 +63,7 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
     if (config.value !== undefined) this.SetValue({ value: config.value });
   }
 
-  /** The text in the list, which shows the path separately. */
+  /** Returns the text without the path, because the list shows the path separately. */
   titleOf = (row: PickRow): string => String(row[this.raw] ?? "").trim() || this.textOf(row);
   pathOf = (row: PickRow): string => (this.path < 0 ? "" : String(row[this.path] ?? ""));
 

@@ -12,14 +12,14 @@ export interface LoadOptions {
 const pageSize = 20;
 const maxRows = 100;
 
-/** Whether the load adds a page above or below; otherwise it refreshes the list. */
-export const isPart = ({ bIsTopLoad, bIsBottomLoad }: LoadOptions): boolean => Boolean(bIsTopLoad || bIsBottomLoad);
+/** Returns true if the load adds a page above or below the rows, and false if it refreshes the list. */
+export const isPageLoad = ({ bIsTopLoad, bIsBottomLoad }: LoadOptions): boolean => Boolean(bIsTopLoad || bIsBottomLoad);
 
 /** Consecutive pages of the server's list. */
-interface Part<R> {
+interface PageRange<R> {
   bOk: true;
   pages: R[][];
-  /** Number of rows above them. */
+  /** Number of rows that the server has above these pages. */
   nOffset: number;
   /** The last page was full, so there may be more rows below. */
   isFull: boolean;
@@ -37,8 +37,8 @@ const withoutLoadMask = { bShowLoadMask: false };
 /**
  * Loads a long list from the server page by page in both directions, and keeps at most 100 rows.
  *
- * The server's list can change between two requests, and the rows of a page can have an order of their own. So a new page
- * only fits if it has a row in common with those that show.
+ * The server's list can change between two requests, and the server may sort each page separately. So a new page is only
+ * added if it shares a row with the visible ones.
  */
 export class PageList<R> {
   private readonly source: PageSource<R>;
@@ -58,12 +58,12 @@ export class PageList<R> {
     refreshCount: 0,
   });
   private readonly refreshes = new LatestOnly();
-  /** False once a later refresh has started: then the response is ignored. */
+  /** Returns false after a later refresh has started. The response is then ignored. */
   private isLatest = this.refreshes.start();
   private running: Promise<RetryResult> | null = null;
-  /** The view reports it with `reachTop`. */
+  /** True while the user sees the top of the list. The view reports this with `reachTop`. */
   private isAtTop = true;
-  private isOutdated = false;
+  private isStale = false;
   /** Retries only at the top of the list, because a refresh would replace the rows that a user has scrolled to. */
   private readonly refreshHead = refreshWithRetry(
     ([o, onFailure]: [LoadOptions, OnFailure], isAgain) =>
@@ -114,7 +114,7 @@ export class PageList<R> {
   loadQuietly(o: LoadOptions): void {
     const quiet = { ...o, ...withoutLoadMask };
     // a failed refresh shows no button while rows show, because it is retried automatically
-    void this.read(quiet, ({ isFinal }) => (isFinal || isPart(o) || !this.ready) && this.offerRetry(quiet));
+    void this.read(quiet, ({ isFinal }) => (isFinal || isPageLoad(o) || !this.ready) && this.offerRetry(quiet));
   }
   private offerRetry(o: LoadOptions): void {
     this.state.failed = o;
@@ -127,11 +127,11 @@ export class PageList<R> {
     return bOk;
   }
 
-  /** Marks the list as outdated. It refreshes at once if the user is at its top, else when they return there. */
+  /** Marks the list as stale. It refreshes at once if the user is at its top, otherwise when they return there. */
   invalidate(): void {
-    // a list that hasn't been loaded yet can't be outdated
+    // a list that hasn't been loaded yet can't be stale
     if (!this.state.ready && !this.failed && !this.running) return;
-    this.isOutdated = true;
+    this.isStale = true;
     // several changes at once need only one refresh
     queueMicrotask(() => this.reachTop(this.isAtTop));
   }
@@ -139,18 +139,20 @@ export class PageList<R> {
   /** Called by the view when the user reaches or leaves the top of the list. */
   reachTop(isAtTop: boolean): void {
     this.isAtTop = isAtTop;
-    if (isAtTop && this.isOutdated) this.loadQuietly({});
+    if (isAtTop && this.isStale) this.loadQuietly({});
   }
 
   private async read(o: LoadOptions, onFailure: OnFailure): Promise<boolean> {
-    const { bOk } = await (isPart(o) ? (this.running ?? this.start(o, onFailure)) : this.refreshHead([o, onFailure]));
+    const { bOk } = await (isPageLoad(o)
+      ? (this.running ?? this.start(o, onFailure))
+      : this.refreshHead([o, onFailure]));
     return bOk;
   }
 
   private start(o: LoadOptions, onFailure: OnFailure): Promise<RetryResult> {
-    if (!isPart(o)) {
+    if (!isPageLoad(o)) {
       this.isLatest = this.refreshes.start();
-      this.isOutdated = false;
+      this.isStale = false;
     }
     const run = this.request(o, onFailure, this.isLatest).finally(() => {
       if (this.running === run) this.running = null;
@@ -163,20 +165,24 @@ export class PageList<R> {
     const { bIsTopLoad: isAbove = false, bIsBottomLoad: isBelow = false } = o;
     const response = await (isAbove ? this.loadAbove(o) : isBelow ? this.loadBelow(o) : this.loadPart(0, pageSize, o));
     if (!isLatest()) return this.running ?? response;
-    this.isOutdated ||= !response.bOk && !response.isFinal && !isPart(o);
+    this.isStale ||= !response.bOk && !response.isFinal && !isPageLoad(o);
     if (response.bOk) this.addPages(response, isAbove);
     else onFailure(response);
     return response;
   }
 
-  private async loadPart(nOffset: number, nLimit: number, { bShowLoadMask }: LoadOptions): Promise<Part<R> | Failure> {
+  private async loadPart(
+    nOffset: number,
+    nLimit: number,
+    { bShowLoadMask }: LoadOptions,
+  ): Promise<PageRange<R> | Failure> {
     const response = await this.source.load({ nOffset, nLimit, bShowLoadMask });
     if (!response.bOk) return response;
     return { bOk: true, pages: [response.value], nOffset, isFull: response.value.length >= nLimit };
   }
 
   /** Loads more pages until they overlap the current rows: new rows at the head of the list may have pushed these down. */
-  private async loadAbove(o: LoadOptions): Promise<Part<R> | Failure> {
+  private async loadAbove(o: LoadOptions): Promise<PageRange<R> | Failure> {
     const { above } = this.state;
     const nOffset = Math.max(0, above - pageSize);
     let part = await this.loadPart(nOffset, above - nOffset + 1, o);
@@ -188,8 +194,8 @@ export class PageList<R> {
     return part;
   }
 
-  /** Starts further up until the pages overlap the current rows: these move up when rows above them are removed. */
-  private async loadBelow(o: LoadOptions): Promise<Part<R> | Failure> {
+  /** Loads earlier pages until they overlap the current rows: rows removed on the server may have moved these up. */
+  private async loadBelow(o: LoadOptions): Promise<PageRange<R> | Failure> {
     const { above, rows } = this.state;
     let part = await this.loadPart(Math.max(0, above + rows.length - 1), pageSize + 1, o);
     while (part.bOk && part.nOffset > 0 && !this.overlaps(part.pages)) {
@@ -211,9 +217,9 @@ export class PageList<R> {
     return ids.size === 0 || rows.length >= maxRows || rows.some((row) => ids.has(this.source.id(row)));
   }
 
-  private addPages({ pages, nOffset, isFull }: Part<R>, isAbove: boolean): void {
+  private addPages({ pages, nOffset, isFull }: PageRange<R>, isAbove: boolean): void {
     const { state, source } = this;
-    // the part begins with the first row, so it replaces all current rows
+    // the pages begin with the first row of the list, so they replace all current rows
     const isHead = !isAbove && nOffset === 0;
     const ids = isHead ? new Set<string>() : this.ids;
     // a row that has moved between two requests is in both responses
@@ -223,7 +229,7 @@ export class PageList<R> {
       this.show([...fresh, ...this.pages], true);
     } else {
       this.pagesWithoutNewRows = fresh.flat().length > 0 ? 0 : this.pagesWithoutNewRows + 1;
-      // more pages than that can't consist of current rows only, unless the server repeats itself
+      // this many pages without a new row mean that the server always returns the same rows
       state.hasNext = isFull && this.pagesWithoutNewRows <= maxRows / pageSize;
       this.show(isHead ? fresh : [...this.pages, ...fresh]);
       state.above = nOffset + pages.flat().length - state.rows.length;
@@ -233,7 +239,7 @@ export class PageList<R> {
     state.failed = null;
   }
 
-  /** Removes whole pages if there are too many rows, because the rows of a page can have an order of their own. */
+  /** Removes whole pages if there are too many rows, because the server may sort each page separately. */
   private show(pages: R[][], isAbove = false): void {
     this.pages = pages;
     while (this.pages.length > 1 && this.pages.flat().length > maxRows) {
@@ -257,7 +263,7 @@ export class PageList<R> {
     const { state, source } = this;
     if (!state.ready || this.ids.has(source.id(row))) return;
     if (this.hasPrevious) {
-      // the user will find it with the pages above
+      // the row will load with the pages above
       state.above += 1;
     } else {
       this.show([[row], ...this.pages], true);

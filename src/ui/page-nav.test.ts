@@ -108,9 +108,9 @@ it("back cancels a pending navigation and stays in the view", async () => {
   });
   viewport.show(list);
   await waitForDepth(2);
-  const opened = runCancellable(async (isWanted) => {
+  const opened = runCancellable(async (isLatest) => {
     await loading;
-    return isWanted();
+    return isLatest();
   });
   await waitForDepth(3);
   await pressBack();

@@ -63,7 +63,7 @@ export class CPageNav {
   private onUserInput(): void {
     this.tappedAt = performance.now();
     this.isUnloading = false;
-    // in reserve, for a box that opens by itself
+    // keep entries in reserve for a box that opens by itself
     if (this.highest === 0) this.addEntriesUpTo(2);
     this.update();
   }
@@ -127,7 +127,7 @@ export class CPageNav {
     history[how]({ ...state, mobileClient }, title, `${location.href.split("#")[0]}#${query}`);
   }
 
-  /** Third-party code adds an entry for each of its places. Without a recent tap there is one already. */
+  /** Third-party code calls this for each place that it shows. After a step back the place has an entry already. */
   PushState(page: PageState): void {
     cancelNavigation();
     if (this.canAddEntries && this.isAtRest) this.addEntry(page);
@@ -137,7 +137,7 @@ export class CPageNav {
     this.write("replaceState", page);
   }
 
-  /** Third-party views register here how to reopen them. "Back" works without it. */
+  /** Third-party views register here how they can be reopened. Does nothing, because "back" works without that. */
   Push(): void {}
   BatchPush(): void {}
 

@@ -14,7 +14,7 @@ it("shows known people at once; names that load later don't change the order", a
   const [first, second] = [people.get(1)!, people.get(2)!];
   const texts = () => [first, second].map(({ name, number }) => `${name} [${number}]`);
 
-  const answer = holdNextReply(server);
+  const reply = holdNextReply(server);
   people.delete(1);
   second.name = "Renamed";
   const opened = search.open();
@@ -24,8 +24,8 @@ it("shows known people at once; names that load later don't change the order", a
   search.field.showMore();
   expect(shown()).toEqual([texts()[0]]);
   search.field.ClearFilter();
-  await answer.isHandled;
-  answer.send();
+  await reply.isHandled;
+  reply.send();
   await opened;
   expect(shown().slice(0, 30)).toEqual([before[0], texts()[1], ...before.slice(2)]);
 });
@@ -35,15 +35,15 @@ it("the fallback rows disappear when a match has loaded", async () => {
   setModels(new CModelMgr());
   await models().BatchRetriveList();
   const search = new PeopleSearch({ placeHolder: "", chosen() {}, fallbackRows: () => [[1, 1, "Author"]] });
-  const answer = holdNextReply(server);
+  const reply = holdNextReply(server);
   server.company.people.get(2)!.name = "Newcomer";
   const opened = search.open();
   search.field.state.search = "newcomer";
   search.field.showMore();
   const shown = () => search.field.state.matches.map(search.field.valueOf);
   expect(shown()).toEqual([1]);
-  await answer.isHandled;
-  answer.send();
+  await reply.isHandled;
+  reply.send();
   await opened;
   expect(shown()).toEqual([2]);
 });

@@ -30,6 +30,6 @@ export class PeopleSearch {
     if (await people) this.field.refreshMatches();
   }
 
-  /** Call it if the choice opens another view, so that the field is empty afterwards. */
+  /** Must be called if the choice opens another view: otherwise the field still shows the choice when the user returns. */
   clear = (): void => this.field.ClearValue();
 }

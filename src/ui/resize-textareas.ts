@@ -5,7 +5,7 @@ export function resizeTextareasOnRotate(): void {
     if (innerWidth === width) return;
     width = innerWidth;
     for (const field of document.querySelectorAll("textarea")) {
-      // the height of the others is fixed by CSS
+      // without this style, the height is fixed by CSS
       if (!field.style.height) continue;
       field.style.height = "auto";
       field.style.height = `${field.scrollHeight}px`;

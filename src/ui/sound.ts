@@ -2,7 +2,7 @@ import { fileUrl } from "../app/address.ts";
 
 const elementId = "idOnlyOneInstanceBgSound";
 
-/** Plays a sound, which replaces the one before. With `bStart: false` it stops. */
+/** Plays a sound, and stops the previous one. `bStart: false` only stops it. */
 export function PlaySound({ bStart = true, src = fileUrl("/sounds/beep.mp3") } = {}): void {
   let sound = document.getElementById(elementId) as HTMLAudioElement | null;
   if (!sound) {

@@ -4,12 +4,13 @@ import { type FunctionalComponent, h } from "vue";
 export type StyledText = string | readonly (string | { text: string; tone: "ok" | "no" | "wait" | "quiet" })[];
 
 /** Prevents line breaks within dates, where browsers would break after a hyphen. */
-const withDays = (text: string) =>
+const withUnbrokenDates = (text: string) =>
   text
     .split(/(\d{4}-\d\d-\d\d)/)
     .map((part, index) => (index % 2 === 0 ? part : h("span", { style: { whiteSpace: "nowrap" } }, part)));
 
-const shown = (text: string, color?: string) => h("span", { style: { whiteSpace: "pre-wrap", color } }, withDays(text));
+const shown = (text: string, color?: string) =>
+  h("span", { style: { whiteSpace: "pre-wrap", color } }, withUnbrokenDates(text));
 
 /** Shows a `StyledText` with its line breaks. */
 export const StyledTextView: FunctionalComponent<{ words: StyledText }> = ({ words }) =>

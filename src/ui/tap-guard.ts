@@ -1,5 +1,5 @@
 /**
- * Ignores taps on what has appeared under the finger too recently to be read, such as the second half of a double tap.
+ * Ignores taps on a control that has just appeared under the finger, such as the second half of a double tap.
  *
  * After a tap, `check` notes when another control comes to lie at that point. It runs only when something may have moved
  * controls, so a page at rest does nothing.
@@ -7,20 +7,20 @@
 
 /** Time in ms that people need to read a new button and tap it. A double tap, also a slow one, is faster. */
 const readingTime = 600;
-/** A "Back" button under a "Back" button needs no reading. */
+/** The time in ms if a "Back" button has appeared where the user tapped another "Back" button. */
 const backAgainTime = 350;
-/** Repeated taps prolong the block, but at most until this many ms after the control appeared. */
-const longestBlock = 1500;
+/** Each ignored tap prolongs the block, but at most until this many ms after the control appeared. */
+const maxBlockTime = 1500;
 /** Time in ms after which the last tap is forgotten, unless something has changed under the finger. */
 const watchTime = 10_000;
 /** Largest distance in px between the two halves of a double tap. */
-const reach = 20;
+const maxDistance = 20;
 
 interface Tap {
   x: number;
   y: number;
   control: Element | null;
-  /** The control that lies there now. */
+  /** The control that is at this point now. */
   current: Element | null;
   /** When `current` appeared, or began to slide in. */
   changedAt: number;
@@ -33,7 +33,7 @@ let pendingCheck = 0;
 
 const wheel = ".van-picker-column";
 const controls = "button, a, input, textarea, label, [role], .van-cell";
-/** Returns null while something slides in there: it takes no taps yet. */
+/** Returns null while a view slides in at this point, because it doesn't react to taps yet. */
 function controlAt(x: number, y: number): Element | null {
   const found = document.elementFromPoint(x, y);
   if (!found || found.matches("html, body, #app") || found.querySelector(":scope > [class*=-enter-active]"))
@@ -68,7 +68,7 @@ function stopWatching(): void {
 }
 
 function isTooEarly({ clientX, clientY, timeStamp }: MouseEvent): boolean {
-  if (!last || Math.max(Math.abs(clientX - last.x), Math.abs(clientY - last.y)) > reach) return false;
+  if (!last || Math.max(Math.abs(clientX - last.x), Math.abs(clientY - last.y)) > maxDistance) return false;
   // on a busy phone the tap may arrive before the scheduled check
   if (pendingCheck) check();
   if (!last || last.current === last.control) return false;
@@ -76,7 +76,7 @@ function isTooEarly({ clientX, clientY, timeStamp }: MouseEvent): boolean {
   const wait = isBack(control) && isBack(current) ? backAgainTime : readingTime;
   // `timeStamp` is the time of the tap itself; a busy page handles the event later
   if (timeStamp >= Math.max(changedAt + wait, blockedUntil)) return false;
-  last.blockedUntil = Math.min(timeStamp + wait, changedAt + longestBlock);
+  last.blockedUntil = Math.min(timeStamp + wait, changedAt + maxBlockTime);
   return true;
 }
 
@@ -101,14 +101,14 @@ function onMouseDown(event: MouseEvent): void {
 }
 
 function onClick(event: MouseEvent): void {
-  // clicks by keys and scripts have no detail
+  // `detail` is 0 for clicks by keys and scripts
   if (isIgnored && event.isTrusted && event.detail > 0) ignore(event);
 }
 
 export function installTapGuard(): void {
   window.addEventListener("mousedown", onMouseDown, true);
   window.addEventListener("click", onClick, true);
-  // these events can move controls without a change of the DOM; `load` is a picture's
+  // these events can move controls without a change of the DOM; `load` means that a picture has loaded
   for (const type of ["load", "scroll", "animationend"]) document.addEventListener(type, scheduleCheck, true);
   window.addEventListener("resize", scheduleCheck);
   // after scrolling, the user has seen what is under the finger

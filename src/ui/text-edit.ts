@@ -35,7 +35,7 @@ export const GetLineCntByRowNumber = ({ txt, nRowNumber }: { txt: TextBox; nRowN
 export const GetCursorLineCnt = (box: TextBox): string =>
   GetLineCntByRowNumber({ txt: box, nRowNumber: GetCursorLineIndex(box) });
 
-/** `left` and `right` tell which sides must match; an empty string is never tested. */
+/** Returns in `left` and `right` which sides must match. An empty string needs no match. */
 function sides({ stBeforeStr = "", stEndStr = "", bDetectLeft = true, bDetectRight = true }: Pair) {
   const left = bDetectLeft && stBeforeStr !== "";
   const right = bDetectRight && stEndStr !== "";

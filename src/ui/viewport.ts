@@ -6,7 +6,7 @@ import { cancelNavigation } from "./pending-navigation.ts";
 export interface CardPanel {
   readonly name: string;
   readonly component: Component;
-  /** Goes one step back. The main list has none, because "back" leaves the client there. */
+  /** Goes one step back. The main list doesn't have this method, because "back" leaves the client there. */
   GoBack?(): void;
   /** Number of steps from the view's first page to the current one. */
   readonly depth?: number;

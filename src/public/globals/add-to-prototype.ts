@@ -5,8 +5,8 @@ function define(prototype: object, name: string, property: PropertyDescriptor): 
 }
 
 /**
- * Adds methods for third-party code to a prototype. They aren't enumerable and never replace an existing member; each gets
- * the object as its first argument.
+ * Adds methods for third-party code to a prototype. They aren't enumerable and never replace an existing member. Each
+ * method gets its object as the first argument.
  */
 export function addPrototypeMethods(prototype: object, operations: Record<string, Operation>): void {
   for (const [name, run] of Object.entries(operations)) {
@@ -17,7 +17,7 @@ export function addPrototypeMethods(prototype: object, operations: Record<string
   }
 }
 
-/** Adds getters for third-party code in the same way. */
+/** Adds getters for third-party code. They follow the rules of `addPrototypeMethods`. */
 export function addPrototypeGetters(prototype: object, values: Record<string, (self: never) => unknown>): void {
   for (const [name, read] of Object.entries(values)) {
     const get = function (this: never) {

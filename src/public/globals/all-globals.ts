@@ -1,4 +1,4 @@
-/** Collects the globals for third-party pages and modules. There is no logic here: our own code imports the functions. */
+/** Collects the globals for third-party pages and modules. The functions themselves are in other files. */
 import { environment, GetQueryStringByName, loginPageUrl } from "../../app/address.ts";
 import * as context from "../../app/context.ts";
 import { CBModeWindowMgrCtl } from "../../app/hook-registry.ts";
@@ -54,7 +54,7 @@ import { CMobileWidgetCreator } from "./widget-creator.ts";
 type Members = Record<string, unknown>;
 
 /** Defines getters for values that may change. */
-function live(target: object, values: Record<string, (() => unknown) | PropertyDescriptor>): void {
+function defineGetters(target: object, values: Record<string, (() => unknown) | PropertyDescriptor>): void {
   for (const [name, value] of Object.entries(values)) {
     const accessors = typeof value === "function" ? { get: value } : value;
     Object.defineProperty(target, name, { ...accessors, configurable: true, enumerable: true });
@@ -113,14 +113,14 @@ const managers = {
 };
 const records = { CUser, CWorkFlow, CWfs, CBaseWft: callableClass(CBaseWft), CAttMgr };
 
-/** Third-party modules add these functions when they cover the page with a layer of their own. */
+/** Third-party modules add these functions to `app` if they cover the page with their own layer. */
 interface PageContext {
   IMPL: object;
   IsShowCustErrorLayer?(): boolean;
   HideCustErrorLayer?(): void;
 }
 
-/** `shell`: globals from the shell's own files. `controllers`: functions that return its controllers. */
+/** `shell` has globals from the files of `src/shell`. `controllers` has functions that return the controllers. */
 export function exposeAllGlobals(shell: Members, controllers: Record<string, () => unknown>): void {
   addValueOperations();
   addSteps();
@@ -155,7 +155,7 @@ export function exposeAllGlobals(shell: Members, controllers: Record<string, () 
   });
   const g_stBModInitPath = "/DRes/Plugin/{PluginName}/fend/mobile/js/entry.js";
   Object.assign(globalThis, shell, { g_rootApiNexus, g_stBModInitPath, GetQueryStringByName });
-  live(globalThis, {
+  defineGetters(globalThis, {
     g_lpkMain: mainPack,
     g_iLoadMask: () => screens.loadMask,
     g_bIsNative: () => environment.isNative,
@@ -164,7 +164,7 @@ export function exposeAllGlobals(shell: Members, controllers: Record<string, () 
     g_stFendRootDir: () => environment.fendRoot,
   });
   const page = (globalThis as unknown as { app: PageContext }).app;
-  live(page, {
+  defineGetters(page, {
     stLoginPageUrl: loginPageUrl,
     iGeoLocation: () => context.geo.last,
     gnMaxLocationCount: () => context.geo.maxCount,
@@ -175,7 +175,7 @@ export function exposeAllGlobals(shell: Members, controllers: Record<string, () 
       },
     },
   });
-  live(page.IMPL, {
+  defineGetters(page.IMPL, {
     stLocale: { get: GetLocale, set: SetLocale },
     stTitle: { get: context.GetTitle, set: context.SetTitle },
   });

@@ -1,4 +1,4 @@
-/** The global `appNative`, by which third-party modules use the phone's services. Our own code imports them. */
+/** The global `appNative`, through which third-party modules use the phone's services. */
 import { Directory, Filesystem } from "@capacitor/filesystem";
 import { fileUrl } from "../../app/address.ts";
 import { models } from "../../app/models.ts";
@@ -23,7 +23,7 @@ import { events, listenToAbsence, NotificationClickHandler } from "./phone-event
 type Done = (() => void) | undefined;
 
 const store = {
-  // reading waits until the database is open
+  // not necessary, because reading waits until the database is open
   OpenDb() {},
   RegistDbReadyCb: (fn?: (option: unknown) => void, option?: unknown) => fn?.(option),
   ResetDbReadyHandler() {},
@@ -41,18 +41,18 @@ interface FileEntry {
   toURL(): string;
 }
 
-const filing = {
+const fileFunctions = {
   stAttFileCachePath: files.stAttFileCachePath,
   stNativeFilePath: "",
   GetFile: async (path: string, fn: (file: File | null) => void) => fn(await readFile(path)),
   RemoveFile: async (path: string, fn?: (bOk: boolean) => void) => {
-    const isGone = await files.removeFile(path);
-    fn?.(isGone);
+    const bOk = await files.removeFile(path);
+    fn?.(bOk);
   },
   async GetPersistentFile(name: string, fn: (entry: FileEntry) => void) {
-    const place = { path: name, directory: Directory.Data };
-    const there = await attempt(() => Filesystem.stat(place));
-    const uri = there?.uri ?? (await attempt(() => Filesystem.writeFile({ ...place, data: "" })))?.uri;
+    const location = { path: name, directory: Directory.Data };
+    const existing = await attempt(() => Filesystem.stat(location));
+    const uri = existing?.uri ?? (await attempt(() => Filesystem.writeFile({ ...location, data: "" })))?.uri;
     if (uri) fn({ name, toURL: () => uri });
   },
   async WriteFile(entry: FileEntry, data: Blob | string, fn?: () => void) {
@@ -135,7 +135,7 @@ const other = {
 export async function exposeAppNative(): Promise<void> {
   listenToAbsence();
   const stScheduleIcon = fileUrl("/images/app/logo.png");
-  const appNative = { ...events, ...store, ...filing, ...sounds, ...other, stScheduleIcon };
+  const appNative = { ...events, ...store, ...fileFunctions, ...sounds, ...other, stScheduleIcon };
   Object.assign(globalThis, { appNative });
   appNative.stNativeFilePath = (await attemptWithTimeout(files.folderAddress)) ?? "";
 }

@@ -1,6 +1,7 @@
 /** A text area for short comments: it grows with its text up to a limit, and shrinks to one line when it is emptied. */
 
-const wait = 200;
+/** Debounce time in ms. */
+const adjustDelay = 200;
 
 export class AutoWrapTextArea {
   /** Skips the next adjustment. */
@@ -25,10 +26,10 @@ export class AutoWrapTextArea {
     this.setHeight(this.lineHeight);
   }
 
-  /** Debounced, because events come in bursts. */
+  /** Debounced, because one change causes several events. */
   private readonly adjustSoon = (): void => {
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.adjust(), wait);
+    this.timer = setTimeout(() => this.adjust(), adjustDelay);
   };
 
   private adjust(): void {

@@ -1,6 +1,6 @@
 /**
- * Lets third-party code call a class without `new`. Its constructors are functions: they set their own members first, and
- * then call the base class as a function on `this`. Such a call adds the members that are missing.
+ * Lets third-party code call a class without `new`. The constructors of such code are functions. They first set their own
+ * members, and then call the base class as a function on `this`. This call adds the missing members.
  */
 export function callableClass<T extends new () => object>(base: T): T {
   return new Proxy(base, {
@@ -8,7 +8,7 @@ export function callableClass<T extends new () => object>(base: T): T {
       for (const name of Object.getOwnPropertyNames(base.prototype)) {
         if (!(name in self)) self[name] = base.prototype[name];
       }
-      // `self` may inherit from one shared object: fields with requests and records must be its own
+      // only own members count, because `self` may inherit fields from an object that it shares with others
       for (const [name, value] of Object.entries(new base())) {
         if (!Object.hasOwn(self, name)) self[name] = value;
       }

@@ -38,13 +38,13 @@ interface BlockingRequest {
   contentType?: string;
   cfgSendData?: CConfig;
   iHeader?: Record<string, string>;
-  /** Return a lost session as a failure instead of going to the login page. */
+  /** True: if the session has ended, return a failure instead of going to the login page. */
   bLoginInvoke?: boolean;
 }
 
 const failure = (iReturnData = ""): RequestResult => ({ bReqIsOk: false, stErrorId: "", iReturnData });
 
-function sendNow(request: XMLHttpRequest, o: BlockingRequest): void {
+function sendSync(request: XMLHttpRequest, o: BlockingRequest): void {
   const { url, method = "POST", contentType = MIMETYPE.INI, iHeader = {} } = o;
   const headers = new Headers({ "Content-Type": contentType, Accept: MIMETYPE.INI });
   for (const [name, value] of Object.entries(iHeader)) headers.set(name, value);
@@ -55,16 +55,16 @@ function sendNow(request: XMLHttpRequest, o: BlockingRequest): void {
   request.send(bodyOf(o) || null);
 }
 
-/** The alert is shown once. */
+/** True after the alert has been shown, because it should show only once. */
 let hasReportedHost = false;
 function reportRefusedHost(): void {
   if (!hasReportedHost) screens.alert(lpk("Specified host does not providing RA VIV service"));
   hasReportedHost = true;
 }
 
-function requestNow(o: BlockingRequest, request: XMLHttpRequest): RequestResult {
+function requestSync(o: BlockingRequest, request: XMLHttpRequest): RequestResult {
   for (let tries = 0; tries < 21; tries += 1) {
-    sendNow(request, o);
+    sendSync(request, o);
     if (request.status !== 600) break;
     const free = Date.now() + 500;
     while (Date.now() < free);
@@ -82,7 +82,7 @@ export function SynAjax(options: BlockingRequest): RequestResult {
   // another tab may have logged in somebody else
   if (!IsXhrReady(xhr) || !isOwnSession()) return failure();
   try {
-    return requestNow(options, xhr);
+    return requestSync(options, xhr);
   } catch (error) {
     return failure(String(error));
   }

@@ -1,4 +1,4 @@
-/** Registrations that business modules make for the desktop client. This client stores them, but doesn't use them. */
+/** Functions by which business modules register parts for the desktop client. This client only stores them. */
 import { Hooks, hooks } from "../../app/hook-registry.ts";
 import { screens } from "../../app/screens.ts";
 

@@ -1,7 +1,8 @@
-/** Creates mouse events from touch events, so that elements that only handle the mouse can be dragged. Taps stay taps. */
+/** Creates mouse events from touch events, so that users can drag elements that only handle the mouse. Ignores taps. */
 import { IsMobileRuntime } from "../../app/page.ts";
 
-const farEnough = 16 * 16;
+/** Square of the distance in px from which a touch counts as dragging. */
+const minDistanceSquared = 16 * 16;
 
 let start: Touch | null = null;
 let isDragging = false;
@@ -9,11 +10,11 @@ let isDragging = false;
 function send(type: string, touch: Touch, target: EventTarget, keys: TouchEvent): boolean {
   const { screenX, screenY, clientX, clientY } = touch;
   const { ctrlKey, altKey, shiftKey, metaKey } = keys;
-  const place = { screenX, screenY, clientX, clientY, ctrlKey, altKey, shiftKey, metaKey };
-  return target.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, ...place }));
+  const details = { screenX, screenY, clientX, clientY, ctrlKey, altKey, shiftKey, metaKey };
+  return target.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, ...details }));
 }
 
-const distance = (a: Touch, b: Touch): number => (a.clientX - b.clientX) ** 2 + (a.clientY - b.clientY) ** 2;
+const distanceSquared = (a: Touch, b: Touch): number => (a.clientX - b.clientX) ** 2 + (a.clientY - b.clientY) ** 2;
 
 function translate(event: TouchEvent): void {
   const touch = event.changedTouches[0];
@@ -22,7 +23,7 @@ function translate(event: TouchEvent): void {
     start = touch;
     isDragging = false;
   } else if (start && event.type === "touchmove") {
-    if (!isDragging && distance(start, touch) < farEnough) return;
+    if (!isDragging && distanceSquared(start, touch) < minDistanceSquared) return;
     if (!isDragging) send("mousedown", start, touch.target, event);
     isDragging = true;
     if (!send("mousemove", touch, touch.target, event)) event.preventDefault();

@@ -2,14 +2,14 @@
 import { RemoveCookieVarible, RetriveCookieVarible, SetCookieVarible } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 
-/** The two parts of a saved login: only the phone's protected store may have them. */
+/** Keys of the two parts of a saved login. They may only be in the phone's protected store. */
 export const secrets = ["uname", "bsha1"];
 
 function webStorage(): Storage | null {
   try {
     return globalThis.localStorage ?? null;
   } catch {
-    return null; // switched off
+    return null; // the user has switched it off
   }
 }
 
@@ -23,7 +23,7 @@ function writeInBrowser(key: string, value: string, bIsUseCookie: boolean): void
 
 const readCookie = (key: string): string => decodeURIComponent(RetriveCookieVarible(key));
 
-/** Reads a cookie only if there is no localStorage: the page may have cookies of other programs. */
+/** Reads a cookie only if there is no localStorage, because the page may also have cookies of other programs. */
 function readInBrowser(key: string): string {
   const storage = webStorage();
   return storage ? (storage.getItem(key) ?? "") : readCookie(key);

@@ -1,7 +1,7 @@
 import { makeApp } from "../../ui/make-app.ts";
 import { CMarkDownEditor as Editor, type EditorOptions } from "../../ui/markdown-editor.ts";
 
-/** For third-party code: an editor that builds itself into an element. Its text can be set before its view has loaded. */
+/** The editor for third-party code. It adds its view to an element. The text can be set before the view has loaded. */
 export class CMarkDownEditor extends Editor {
   constructor({ renderTo, ...options }: EditorOptions & { renderTo?: string } = {}) {
     super(options);

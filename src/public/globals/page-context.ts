@@ -1,4 +1,4 @@
-/** The global `app`, by which third-party code finds the controllers, the managers and the user's settings. */
+/** The global `app`, from which third-party code gets the controllers, the managers and the user's settings. */
 import * as boxes from "../../app/boxes.ts";
 import * as ownContext from "../../app/context.ts";
 import * as locale from "../../app/locale.ts";
@@ -29,7 +29,7 @@ type Members = Record<string, unknown>;
 const context = { ...ownContext, ...locale, ...themeIcons };
 
 /** Creates `GetX` and `SetX`. `GetX` returns the client's own value until third-party code has set another. */
-function slot(name: string, current: () => unknown): Members {
+function getterAndSetter(name: string, current: () => unknown): Members {
   let stored: unknown;
   return {
     [`Get${name}`]: () => stored ?? current(),
@@ -56,7 +56,7 @@ function SetReloadAllWfeFlag(flag: unknown): void {
   for (const name of Object.keys(gbReLoadWfe)) gbReLoadWfe[name] = flag;
 }
 
-/** `controllers`: functions that return the controllers. */
+/** `controllers` has functions that return the controllers. */
 export function contextGlobals(controllers: Record<string, () => unknown>): Record<string, Members> {
   const tip = new CPageTip({ stMsgDomId: "idInfoTopMsg" });
   screens.hideInfoTip = () => tip.Hide();
@@ -85,18 +85,18 @@ export function contextGlobals(controllers: Record<string, () => unknown>): Reco
     GetInfoPageTip: () => tip,
     GetPicViewer: picViewer,
     ctlMobileApp: new CMobileAppCtl(),
-    ...slot("CtlBmodWinMgr", () => allHooks),
-    ...slot("TblCodeMapping", () => null),
-    ...slot("IAdvCfgOpt", () => options),
+    ...getterAndSetter("CtlBmodWinMgr", () => allHooks),
+    ...getterAndSetter("TblCodeMapping", () => null),
+    ...getterAndSetter("IAdvCfgOpt", () => options),
   };
   const base = {
     ...context,
     // evaluated at each call, because modules register their request types later
-    ...slot("WfsType", () => allHooks.GetWft({ bSecondEleForDisplay: true })),
+    ...getterAndSetter("WfsType", () => allHooks.GetWft({ bSecondEleForDisplay: true })),
     ...precursor,
     ...controllers,
-    ...slot("AppCtl", () => appCtl),
-    ...slot("WfsCtl", () => schemes),
+    ...getterAndSetter("AppCtl", () => appCtl),
+    ...getterAndSetter("WfsCtl", () => schemes),
     GetMdlMgr: models,
     SetMdlMgr: setModels,
     tqInitModel: startUpQueue(),
@@ -107,7 +107,7 @@ export function contextGlobals(controllers: Record<string, () => unknown>): Reco
     fnDiscussShowAtt,
   };
   for (const [name, get] of Object.entries(controllers)) {
-    if (/^Get\w+Ctl$/.test(name)) Object.assign(base, slot(name.slice("Get".length), get));
+    if (/^Get\w+Ctl$/.test(name)) Object.assign(base, getterAndSetter(name.slice("Get".length), get));
   }
   return { app, "app.IMPL": implementation, "app.IMPL.BASE": base };
 }

@@ -127,7 +127,7 @@ export function AttachPanel(panel: DetachablePanel): void {
   panel.bIsDetach = false;
 }
 
-/** Third-party panels are built into the page. If no tap waits for the panel any more, it is detached until the next one. */
+/** Detaches a third-party panel from the page if no tap is waiting for it when it has loaded. */
 export class CContainerStatus extends ViewStatus {
   override ChangeStatusToCompleted(panel?: DetachablePanel): boolean {
     const isShown = super.ChangeStatusToCompleted();

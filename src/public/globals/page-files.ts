@@ -9,7 +9,7 @@ import { CLangPack, type LangPackTable } from "../../core/lang-pack.ts";
 import { ParseJson } from "../../core/text.ts";
 
 /** Synchronous, because third-party entry scripts need their texts before they register anything. */
-function readNow(address: string): string {
+function readSync(address: string): string {
   const request = new XMLHttpRequest();
   request.open("GET", address, false);
   request.send();
@@ -21,18 +21,18 @@ function readNow(address: string): string {
 /** Returns a file's text by its full address. After a failure it shows an error box and returns undefined. */
 export function LoadFile(address: string, bNoVersion = false): string | undefined {
   try {
-    return readNow(bNoVersion ? address : `${address}?${versionQuery(environment.version)}`);
+    return readSync(bNoVersion ? address : `${address}?${versionQuery(environment.version)}`);
   } catch (error) {
     ShowError(lpk("Error"), String(error));
     return undefined;
   }
 }
 
-const isThere = (url: string): boolean => document.getElementById(url) !== null;
+const isLoaded = (url: string): boolean => document.getElementById(url) !== null;
 
-/** Runs a script of the server. Always as a file, because the page's Content-Security-Policy forbids inline scripts. */
+/** Loads a script with a <script> element, because the page's Content-Security-Policy forbids inline scripts. */
 export async function LoadJs(url: string, operation = "LoadJs"): Promise<void> {
-  if (isThere(url)) return;
+  if (isLoaded(url)) return;
   await loadScript(url).catch(({ cause, message }) => {
     const address = `  url             = ${url}\n  response status = ${cause ?? message}`;
     throw new Error(`TOLM.IO.${operation} - failed retirve the url\n${address}`);
@@ -40,7 +40,7 @@ export async function LoadJs(url: string, operation = "LoadJs"): Promise<void> {
 }
 
 export async function LoadJsAsync(url: string, fnDone?: (url: string, ok: boolean, error: unknown) => void) {
-  if (isThere(url)) return;
+  if (isLoaded(url)) return;
   try {
     await LoadJs(url, "LoadJsAsync");
   } catch (error) {
@@ -51,14 +51,14 @@ export async function LoadJsAsync(url: string, fnDone?: (url: string, ok: boolea
 }
 
 export function LoadJsFromOtherSite(url: string, fnLoaded?: (url: string) => void): void {
-  if (isThere(url)) return;
+  if (isLoaded(url)) return;
   const script = Object.assign(document.createElement("script"), { id: url, src: url });
   script.onload = () => fnLoaded?.(url);
   document.head.append(script);
 }
 
 export function LoadCss(url: string): void {
-  if (isThere(url)) return;
+  if (isLoaded(url)) return;
   document.head.append(Object.assign(document.createElement("link"), { id: url, rel: "stylesheet", href: url }));
 }
 
@@ -68,7 +68,7 @@ export const RemoveCss = (url: string): void => document.getElementById(url)?.re
 
 export function LoadPlgHelpLpkInfo(path: string): CLangPack {
   try {
-    return new CLangPack(path === "" ? {} : (ParseJson(readNow(versionedUrl(path))) as LangPackTable));
+    return new CLangPack(path === "" ? {} : (ParseJson(readSync(versionedUrl(path))) as LangPackTable));
   } catch {
     return new CLangPack();
   }

@@ -29,7 +29,7 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
   /** Loads the next page. Resolves to false if that fails. Concurrent calls share one request. */
   readonly loadMore = shareInFlight(() => this.load());
 
-  /** `loadMore` for third-party forms. */
+  /** Called by third-party forms. Calls `fnCb` after a success. */
   async fnLoadData({ fnCb }: { fnCb?(): void } = {}): Promise<void> {
     if (await this.loadMore()) fnCb?.();
   }

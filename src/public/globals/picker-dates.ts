@@ -1,4 +1,4 @@
-/** The date functions of core, with an option for third-party date pickers: they get the parts of the day as an object. */
+/** Date functions with an option for third-party date pickers: it returns year, month and day as an object. */
 import { FormatUTCDate, ReadDate } from "../../core/date-time.ts";
 
 const shown = (day: string, { bForMobileDatePicker = false } = {}) => {

@@ -51,10 +51,10 @@ export const ClearImgRotate = (picture: HTMLElement): void => turn(picture, 0);
 export function RegistZoomImg(picture: HTMLElement): void {
   const fingers = new Map<number, PointerEvent>();
   const between = ([a, b] = [...fingers.values()]) => (a && b ? Math.hypot(a.x - b.x, a.y - b.y) : 0);
-  let [x, y, scale, way] = [0, 0, 1, 0];
+  let [x, y, scale, distance] = [0, 0, 1, 0];
   picture.style.touchAction = "none";
   picture.addEventListener("pointerdown", (event) => {
-    if (fingers.size === 0) way = 0;
+    if (fingers.size === 0) distance = 0;
     fingers.set(event.pointerId, event);
   });
   picture.addEventListener("pointermove", (event) => {
@@ -63,7 +63,7 @@ export function RegistZoomImg(picture: HTMLElement): void {
     const before = between();
     fingers.set(event.pointerId, event);
     const [right, down] = [event.x - last.x, event.y - last.y];
-    way += Math.hypot(right, down);
+    distance += Math.hypot(right, down);
     if (before > 0) scale *= between() / before;
     else [x, y] = [x + right, y + down];
     // `translate` and `scale`, because `transform` has the rotation
@@ -71,8 +71,8 @@ export function RegistZoomImg(picture: HTMLElement): void {
   });
   const lift = (event: PointerEvent): void => {
     const isLast = fingers.delete(event.pointerId) && fingers.size === 0;
-    // a finger moves a little while it taps
-    if (isLast && way < 8 && event.type === "pointerup") picture.style.display = "none";
+    // a small distance is still a tap
+    if (isLast && distance < 8 && event.type === "pointerup") picture.style.display = "none";
   };
   for (const type of ["pointerup", "pointercancel", "pointerleave"] as const) picture.addEventListener(type, lift);
 }

@@ -15,23 +15,23 @@ const pickerOf = (panel: CWorkFlowPanel, name: string): RequestPicker | undefine
 /** For "OnSave" and "OnSubmit": links the chosen precursor, and then continues the action. */
 export function GetSaveOrSubmitCb({ stPrecursorId }: FieldName) {
   if (!stPrecursorId) return undefined;
-  return async function (this: CWorkFlowPanel, goOn: () => void): Promise<boolean> {
+  return async function (this: CWorkFlowPanel, next: () => void): Promise<boolean> {
     const picker = pickerOf(this, stPrecursorId);
-    const isCited = !picker || (await linkRequests([picker], this.mdlWorkFlow.GetCurWf().stId));
-    if (isCited) goOn.call(this);
-    return isCited;
+    const isLinked = !picker || (await linkRequests([picker], this.mdlWorkFlow.GetCurWf().stId));
+    if (isLinked) next.call(this);
+    return isLinked;
   };
 }
 
 type Preset = [panel: CWorkFlowPanel, name: string, id: string];
 
-/** Third-party forms pass the panel as first argument, or call the function on the panel. */
+/** Chooses a precursor. Third-party forms pass the panel as the first argument, or call the function on the panel. */
 export function SetWfePrecursorFromModel(this: unknown, ...args: Preset | [name: string, id: string]): void {
   const [panel, name, id] = (args.length < 3 ? [this, ...args] : args) as Preset;
   pickerOf(panel, name)?.preset(id);
 }
 
-/** For "Renew from this": links the new request to the one that it was made from, or to `stPrecursor`. */
+/** For "Renew from this": links the new request to the renewed one, or to `stPrecursor`. */
 export function GetCreateFromModelCb({ stPrecursorId, stPrecursor }: FieldName & { stPrecursor?: string }) {
   if (!stPrecursorId) return undefined;
   return function (this: CWorkFlowPanel, { nModelWfeId }: { nModelWfeId: string; cfgModelForm: CConfig }): void {

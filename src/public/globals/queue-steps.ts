@@ -1,4 +1,4 @@
-/** Operations that third-party code runs as steps of its task queues. Results are in the queue's variables. */
+/** Functions that third-party code calls as steps of its task queues. They store results in the queue's variables. */
 import { phone } from "../../app/phone.ts";
 import { CConfig } from "../../core/config.ts";
 import { pause } from "../../core/pause.ts";
@@ -10,7 +10,7 @@ import { CUserMgr } from "../../model/user-mgr.ts";
 import { addPrototypeMethods } from "./add-to-prototype.ts";
 import type { RequestQueue } from "./task-queue.ts";
 
-/** Sets the variables "bIsRecordingOk" and "iRecordingResult". */
+/** Records a voice message. Sets the variables "bIsRecordingOk" and "iRecordingResult". */
 export async function StartRecording(queue: RequestQueue, { nDuration = 60 } = {}): Promise<void> {
   const clip = await phone()
     ?.record?.(nDuration)
@@ -22,7 +22,7 @@ export async function StartRecording(queue: RequestQueue, { nDuration = 60 } = {
 
 type Step<G> = (mdl: CInstantMessageMgr, queue: RequestQueue, args: G) => Promise<void>;
 
-/** `done` is called after a success. */
+/** Makes a step that sends a request. Calls `done` after a success. */
 function step<G, V>(
   send: (args: G) => Promise<Result<V>>,
   done?: (mdl: CInstantMessageMgr, args: G, value: V, queue: RequestQueue) => void,
@@ -48,7 +48,7 @@ interface OptionName {
   stName: string;
 }
 
-/** Adds operations to the managers that only third-party code calls. */
+/** Adds methods to the managers that only third-party code calls. */
 export function addSteps(): void {
   addPrototypeMethods(CUserMgr.prototype, {
     async RetriveUserPortraitByIds(users: CUserMgr, queue: RequestQueue, ids: number[]) {
@@ -64,7 +64,7 @@ export function addSteps(): void {
     },
   });
   addPrototypeMethods(CInstantMessageMgr.prototype, {
-    /** A task sends one request. The next task waits until that request's callback has run. */
+    /** Runs a task that sends one request. The next task starts after the callback of this request. */
     AppendTask(mdl: CInstantMessageMgr, task: () => unknown) {
       void mdl.queue(async () => {
         const { Ajax } = mdl;

@@ -1,7 +1,7 @@
 import { expect, it, vi } from "vitest";
 import { post } from "../../app/messages.ts";
 import { allHooks as hooks } from "./desktop-hooks.ts";
-import { appCtl, takeRegistrations } from "./registrations.ts";
+import { appCtl, handleRegistrations } from "./registrations.ts";
 
 const form = (nWft: number, options: object, callback?: () => void) =>
   post({ type: "WFS/AddWftFormDef", callback, options: { nWft, ...options } });
@@ -12,7 +12,7 @@ it("messages wait until the third-party globals exist, and are then processed in
   form(500, { bInnerExt: true }, () => {});
   late(1);
   expect(hooks.IsWftExist(500)).toBe(false);
-  takeRegistrations();
+  handleRegistrations();
   expect(hooks.IsSupportWft(500)).toBe(true);
   late(2);
   appCtl.RegisterProcessor("Test/Late", ({ options }: { options: { n: number } }) => seen.push(options.n));

@@ -1,4 +1,4 @@
-/** Messages by which third-party modules register with the shell. Our own code calls the registry itself. */
+/** Handles the messages by which third-party modules register callbacks, request types and menu items. */
 import { g_rootApiNexus, type Message } from "../../app/messages.ts";
 import { CApiNexus, type Processor } from "../../core/api-nexus.ts";
 import { allHooks as hooks } from "./desktop-hooks.ts";
@@ -9,7 +9,7 @@ type Operation = (this: any, ...args: any[]) => unknown;
 const addGeneralMenuItem = (name: string, items: unknown): unknown =>
   hooks.GetBModSelfMgrCb(name).push(...[items].flat());
 
-/** A message is stored by calling `store` with `args`, unless one of the values in `needs` is missing. */
+/** For a message `name`, `store` is called with the values in `args`, unless a value in `needs` is missing. */
 const registrations: readonly [name: string, needs: string, store: Operation, args: string][] = [
   ["Desktop/BeforeShortcutLoaded", "bInnerExt", hooks.AddBModDesktopShortcutItems, "iconInfo"],
   ["Desktop/BeforeShortcutLoaded", "bInnerExt", hooks.AddDeskTopShortcutClick, "fnIconClick"],
@@ -49,8 +49,8 @@ function store(message: Message): void {
   // numbers may be passed as strings
   const argument = (name: string) => (/^n[A-Z]/.test(name) ? Number(values[name]) : values[name]);
   for (const [name, needs, operation, args] of registrations) {
-    const isMeant = name === message.type && needs.split(" ").every((one) => values[one]);
-    if (isMeant) operation.apply(hooks, args.split(" ").map(argument));
+    const applies = name === message.type && needs.split(" ").every((one) => values[one]);
+    if (applies) operation.apply(hooks, args.split(" ").map(argument));
   }
 }
 
@@ -69,7 +69,7 @@ export class CAppCtl {
 
 export const appCtl = new CAppCtl();
 
-export function takeRegistrations(): void {
+export function handleRegistrations(): void {
   for (const [name] of registrations) appCtl.RegisterProcessor(name, store);
   g_rootApiNexus.RegisterProcessor("Base", appCtl.BaseMsgProcessor, appCtl);
 }

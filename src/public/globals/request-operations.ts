@@ -1,4 +1,4 @@
-/** Adds operations to the requests panel and its managers that only third-party code calls. */
+/** Adds methods to the requests panel and its managers that only third-party code calls. */
 import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
 import type { LoadOptions as PageOptions } from "../../ui/page-list.ts";
@@ -57,7 +57,7 @@ export function addRequestOperations(): void {
     GetNextOperRender: (_: Panel, row: RequestRow) => nextOperator(row),
   });
   addPrototypeMethods(CWorkflowCtl.prototype, {
-    /** Only for desktop pages: this client opens requests in its panel. */
+    /** Does nothing here. Desktop pages open a window for the request. */
     EditWorkFlow() {},
     RegistWftEntityIsCanRevoke: (_ctl, type: number, test: () => boolean): unknown => revocable.set(type, test),
     GetCurWftEntityIsCanRevoke: () => revocable.get(models().GetWorkFlowMgr().GetCurWf().nSchemeType)?.() ?? true,

@@ -3,7 +3,7 @@
 class PagingStatus {
   nMaxSize = 100;
   nLimit = 20;
-  /** Index in the full list after the last visible row. */
+  /** Index of the first row below the visible ones. */
   nBottomOffset = 0;
   nDisplayCount = 0;
   bHasNext = true;
@@ -17,7 +17,7 @@ type LoadMore = (o: { bIsTopLoad?: boolean; bIsBottomLoad?: boolean }) => void;
 
 /** Keeps at most 100 rows of a longer list on the page. */
 export class SlidingPagingStruct extends PagingStatus {
-  /** Before the first scroll event. */
+  /** The direction before the first scroll event. */
   readonly INIT_NOSCROLL = -1;
   readonly NOSCROLL = 0;
   readonly SCROLLUP = 1;

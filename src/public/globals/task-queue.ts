@@ -8,10 +8,10 @@ import { asRequest } from "../../net/base-model.ts";
 import { type ExchangeOptions, exchange } from "../../net/exchange.ts";
 
 /**
- * Makes the client's own request look as if `request` had sent it, because third-party code reads the response there. Ends
- * when that code opens `request` itself.
+ * Shows the state of the client's own request in `request`, because third-party code reads the response from there. The
+ * original members of `request` return when third-party code opens it.
  */
-function showOn(request: XMLHttpRequest, shown: Partial<XMLHttpRequest>): void {
+function showStateIn(request: XMLHttpRequest, shown: Partial<XMLHttpRequest>): void {
   const members: Partial<XMLHttpRequest> = {
     ...shown,
     open(...args: [string, string]) {
@@ -36,12 +36,12 @@ export class RequestQueue extends CTaskQueue {
     const { url } = options;
     if (!url) return;
     const request = GetXhrByTqTask(this);
-    const ending = new AbortController();
-    const { signal } = ending;
-    showOn(request, { ...asRequest(null), readyState: 1, abort: () => ending.abort() });
+    const controller = new AbortController();
+    const { signal } = controller;
+    showStateIn(request, { ...asRequest(null), readyState: 1, abort: () => controller.abort() });
     void exchange({ ...options, url, signal }).then(({ bOk, stErrId, stErrMsg, cfgResult, reply }) => {
       if (signal.aborted) return;
-      showOn(request, asRequest(reply));
+      showStateIn(request, asRequest(reply));
       this.SetVar("nRetryWaitTime", 0);
       this.SetVar("bReqIsOk", bOk);
       if (bOk) {
@@ -63,7 +63,7 @@ export class RequestQueue extends CTaskQueue {
     if (bNewResult) this.SetVar("cfgResult", new CConfig());
   }
 
-  /** Pause in ms before the next retry. It doubles with each call. */
+  /** Returns the pause in ms before the next retry. It gets longer with each call. */
   GetRetryWaitTime(): number {
     const wait = Number(this.GetVar("nRetryWaitTime")) || 50;
     this.SetVar("nRetryWaitTime", wait < 100 ? 200 : wait < 1600 ? wait * 2 : 65535);

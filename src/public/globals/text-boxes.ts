@@ -1,4 +1,4 @@
-/** Text field functions that only third-party code uses. Those that the markdown editor needs are in text-edit.ts. */
+/** Functions for text fields that only third-party code uses. The markdown editor uses those in ui/text-edit.ts. */
 import {
   GetSelectText,
   IsExistSelectText,
@@ -40,7 +40,7 @@ export function GetCursorLeftTop(o: { txt: HTMLTextAreaElement; nLineHeight?: nu
 export const CursorIsLineEnd = ({ txt }: { txt: TextBox }): boolean =>
   txt.selectionStart === txt.value.length || txt.value[txt.selectionStart] === "\n";
 
-/** For a text field, or an editable element without a selection. */
+/** Works for a text field, and for an editable element if nothing is selected. */
 export function MoveCursorToEnd(box: HTMLTextAreaElement | HTMLElement): void {
   if ("setSelectionRange" in box) {
     SelectText(box, box.value.length, box.value.length);

@@ -1,4 +1,4 @@
-/** Third-party modules have two generations of icons. */
+/** Third-party modules have two sets of icons: "gen1" and "gen2". */
 import { modelsIfAny } from "../../app/models.ts";
 
 let chosen = "";
@@ -7,7 +7,7 @@ export const SetThemeIconPath = (generation: string): void => {
   chosen = generation;
 };
 
-/** Returns "gen1" or "gen2", depending on the theme; "" before the settings have loaded. */
+/** Returns the set of icons for the user's theme, or "" before the settings have loaded. */
 export function GetThemeIconGen(): string {
   const settings = modelsIfAny()?.GetBrowserMgr();
   if (chosen === "" && settings) {

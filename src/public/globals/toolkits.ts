@@ -27,7 +27,7 @@ import { CPicViewer, ShowPic } from "../../ui/pic-viewer.ts";
 import { PlaySound } from "../../ui/sound.ts";
 import type { SuggestSelectField } from "../../ui/suggest-select.ts";
 import * as textEdit from "../../ui/text-edit.ts";
-import * as sentElsewhere from "./blocking-requests.ts";
+import * as blockingRequests from "./blocking-requests.ts";
 import * as moreDates from "./dates.ts";
 import * as dragDrop from "./drag-drop.ts";
 import * as localData from "./local-data.ts";
@@ -87,7 +87,7 @@ function RemoveSegBtnPressedCls(buttons: Iterable<Element>): void {
   for (const button of buttons) button.ariaPressed = "false";
 }
 
-/** Text field functions return undefined if they are called without a field. Two of them have another default. */
+/** Functions for text fields. They return undefined if the caller passes no field, except the last two. */
 const forTextBoxes = {
   ...Object.fromEntries(
     Object.entries({ ...textEdit, ...moreTextEdit }).map(([name, run]) => [
@@ -125,7 +125,7 @@ export const TOOLS = {
   AddServerUrlPrefixForDomEl,
   OpenWindow,
   ...otherBoxes,
-  ...sentElsewhere,
+  ...blockingRequests,
   LoadCss(addresses: string[]) {
     for (const address of addresses) pageFiles.LoadCss(address);
   },

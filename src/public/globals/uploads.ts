@@ -13,7 +13,7 @@ import { RequestQueue } from "./task-queue.ts";
 
 interface SentFile {
   result: UploadResult;
-  /** The upload's address. The page may show another record by now. */
+  /** The upload's address. It tells to which record the file belongs, because the page may show another one by now. */
   stUrl: string;
 }
 
@@ -24,18 +24,18 @@ export interface FailedUpload {
 }
 
 export class CFileUpload extends FileUpload {
-  /** Id of the element that opens the file choice. */
+  /** Id of the element whose tap opens the file dialog. */
   stDomId = "";
   stUrl = "";
   bCreateRegist = true;
-  /** False: use the browser's file choice in the phone app, too. */
+  /** False: also use the browser's file dialog in the phone app. */
   bUseNativeFileSystem = true;
   /** 0: the back camera, 1: the front one. */
   nCameraDirection = 0;
   iHeader?: Record<string, string>;
-  /** Returning false cancels the choice. */
+  /** Called before the file dialog opens. Returning false cancels it. */
   fnBeforeClickCb?: (upload: CFileUpload) => unknown;
-  /** Must call `queue.GoNext()` to continue the upload. */
+  /** Called before the upload. Must call `queue.GoNext()` to continue. */
   fnBeforeChangeCb?: (queue: RequestQueue) => void;
   fnSuccessCb?: (sent: SentFile) => void;
   fnFailureCb?: (failure: FailedUpload | CFileUpload) => void;
@@ -80,8 +80,8 @@ export class CFileUpload extends FileUpload {
   }
 
   override async upload(chosen: File): Promise<boolean> {
-    await new Promise<void>((goOn) => {
-      const queue = new RequestQueue(() => goOn());
+    await new Promise<void>((resolve) => {
+      const queue = new RequestQueue(() => resolve());
       if (this.fnBeforeChangeCb) queue.PrependTask(() => this.fnBeforeChangeCb?.(queue));
       queue.GoNext();
     });
@@ -97,7 +97,7 @@ export class CFileUpload extends FileUpload {
     document.getElementById(this.stDomId)?.addEventListener("click", () => this.chooseFile(() => {}));
   }
 
-  /** Puts an invisible label over the element, which opens the file choice. */
+  /** Puts an invisible label over the element. A tap on it opens the file dialog. */
   RegistFileUploadForFormData(): void {
     const element = document.getElementById(this.stDomId);
     if (!element) return;
@@ -118,7 +118,7 @@ export class CFileUpload extends FileUpload {
 
 interface AttachmentOptions {
   fnBeforeChangeCb?(upload: CFileUpload, queue: RequestQueue): void;
-  /** Without it, attachments can't be added. */
+  /** Called after an upload. Without this function, attachments can't be added. */
   fnSendFileSuccess?(sent: SentFile): void;
   fnRemoveCb?(id: string, removed: () => void): void;
 }

@@ -2,7 +2,7 @@ import type { CConfig } from "../../core/config.ts";
 
 type Read = "ReadString" | "ReadQWord" | "ReadDWord" | "ReadBool" | "ReadDouble";
 
-/** Reads stored forms, whose values have current or older names. The first value found decides which names are used. */
+/** Reads stored forms. Old forms use older names for their values. The first found value decides which names are used. */
 export class CWftValueReader {
   private readonly tree: CConfig;
   private format: "current" | "older" | null = null;

@@ -47,7 +47,7 @@ export function Format(date: Date, pattern: string): string {
   });
 }
 
-/** Makes two lists equally long: deals the additional members of the longer one out alternately, beginning with `first`. */
+/** Makes two lists equally long: appends the excess members of the longer one alternately to both, beginning with `first`. */
 export function AvgMaxArr(first: unknown[], second: unknown[]): void {
   const shorter = Math.min(first.length, second.length);
   const rest = [...first.splice(shorter), ...second.splice(shorter)];

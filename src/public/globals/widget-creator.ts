@@ -24,7 +24,7 @@ const withNone = (config: SuggestConfig & { bAddNone?: boolean }): SuggestConfig
 /** Third-party forms use a searchable picker through its text field. */
 type PickerText = ReturnType<MultiContentSelectField["GetTxt"]>;
 
-/** "24:00" is valid: the end of the day. */
+/** Returns true for a valid time of day, including "24:00" for the end of the day. */
 export function isTimeOfDay(text: string): boolean {
   const parts = text.split(":").filter((part) => part !== "");
   if (parts.length !== 2 || !parts.every((part) => /^\d+$/.test(part))) return false;
@@ -63,7 +63,7 @@ export class CMobileWidgetCreator {
     new SuggestSelectField(
       withNone({ ...config, ggmixData: models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo() }),
     );
-  /** The caller passes the working schedule rules of the employee's site. */
+  /** Creates a field for a working schedule rule. The caller passes the rules in `ggmixData`. */
   GetSchuleRuleEditor = (config: SuggestConfig = {}): SuggestSelectField => new SuggestSelectField(withNone(config));
   GetTimeEditor = (config: SuggestConfig = {}): TimeSelectField =>
     new TimeSelectField(withNone({ fnTransDsiplayValue: String, ...config }));

@@ -1,4 +1,4 @@
-/** Addresses by which many files come in one response. The inline script of the main page prefetches some of them. */
+/** Makes addresses that return many files in one response. The inline script of the main page prefetches some of them. */
 import { versionQuery } from "../../app/version-query.ts";
 
 export const batchUrl = (paths: readonly string[], version: string | number): string =>
@@ -7,7 +7,7 @@ export const batchUrl = (paths: readonly string[], version: string | number): st
 /** The entry script of a module that was built with the client. */
 export const moduleEntryFile = "mobile/js/module.js";
 
-/** The texts and entry scripts of such modules. */
+/** Returns the address of the texts and entry scripts of modules that were built with the client. */
 export function moduleBatchUrl(modules: readonly { stBModName: string; stVer: string }[], locale: string): string {
   const files = [`lpk/${locale}/main.js`, moduleEntryFile];
   const paths = modules.flatMap(({ stBModName }) => files.map((file) => `/DRes/Plugin/${stBModName}/fend/${file}`));

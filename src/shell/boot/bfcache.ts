@@ -1,7 +1,7 @@
-/** Tells whether a page from the back/forward cache may be shown as it was left. The main page replaces the function. */
+/** `canKeepPage` returns true if a page from the back/forward cache needs no reload. The main page replaces this function. */
 export const bfcache = { canKeepPage: (): boolean => false };
 
-/** A page from the back/forward cache may show data of a session that has ended, or a typed password. */
+/** Reloads pages from the back/forward cache, because they may show a typed password or data of a session that has ended. */
 export function reloadWhenRestored(): void {
   window.addEventListener("pageshow", ({ persisted }) => {
     if (persisted && !bfcache.canKeepPage()) location.reload();

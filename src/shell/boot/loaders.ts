@@ -5,9 +5,9 @@ import { loadScript, loadStyle, requestedScripts } from "../../app/lazy-loading.
 import { lpk } from "../../app/lpk.ts";
 import { batchUrl } from "./batch-url.ts";
 
-/** Errors that scripts have thrown while they ran for the first time, by the scripts' full addresses. */
+/** Errors that scripts have thrown when they first ran, by the scripts' full addresses. */
 const scriptErrors = new Map<string, string>();
-/** The address of the script that runs now. An error event can't tell it: Firefox names the file that created the error. */
+/** Returns the address of the running script. Don't use the error event's file name: in Firefox it can be another file. */
 export const runningScript = (): string => (document.currentScript as HTMLScriptElement | null)?.src ?? "";
 globalThis.addEventListener?.("error", ({ message }) => scriptErrors.set(runningScript(), message), true);
 export const scriptErrorOf = (address: string): string | undefined =>
@@ -15,7 +15,7 @@ export const scriptErrorOf = (address: string): string | undefined =>
 
 const chunkSize = 10;
 
-/** A browser loads all files in one request, and after a failure in chunks. Returns the lists that could not be loaded. */
+/** Loads all files in one request, after a failure in chunks, in the phone app one by one. Returns the paths that failed. */
 async function loadInOrder(
   load: (address: string) => Promise<void>,
   paths: readonly string[],

@@ -1,19 +1,19 @@
-/** Part of a page's inline script: shows "Try again" when the page's own script or style doesn't load. */
+/** Part of each page's inline script: shows a button "Try again" if the page's own script or style doesn't load. */
 import { pause } from "../../core/pause.ts";
 
 declare global {
-  /** The page's script calls it first of all. */
+  /** The page's own script calls this function first. */
   var pageHasStarted: (() => void) | undefined;
 }
 
-/** In ms. A dead connection fails only after minutes. */
+/** Timeout in ms, because a dead connection fails only after minutes. */
 const startTimeout = 20_000;
 
 const button = Object.assign(document.createElement("button"), { className: "reload", textContent: "Try again" });
 button.onclick = async () => {
-  // shows the spinner again
+  // without the button, the spinner shows again
   button.remove();
-  // browsers may have cached the foreign response
+  // the browser may have cached a captive portal's response, so load the files again
   const parts = document.querySelectorAll<HTMLScriptElement & HTMLLinkElement>("script[src],link[href]");
   const refreshed = Array.from(parts, ({ src, href }) => fetch(src || href, { cache: "reload" }));
   await Promise.race([Promise.allSettled(refreshed), pause(5000)]);
@@ -34,7 +34,7 @@ function check({ target, type }: Event): void {
 
 // the phone app repairs its own files: see rescue.js
 if (localStorage.getItem("bIsNative") !== "true") {
-  // `load` events of elements don't reach the window
+  // listen on the document, because `load` events of elements don't reach the window
   for (const type of ["error", "load"]) document.addEventListener(type, check, true);
   const timer = setTimeout(offerReload, startTimeout);
   globalThis.pageHasStarted = () => {

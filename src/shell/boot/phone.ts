@@ -2,9 +2,9 @@ import { environment } from "../../app/address.ts";
 import { IsMobileRuntime } from "../../app/page.ts";
 import type { PhonePage } from "../../device/start.ts";
 
-/** Makes the phone's services available. A browser doesn't load their code. */
+/** Starts the services of the phone app. Browsers don't load this code. */
 export async function startDeviceIfNative(page: PhonePage): Promise<void> {
-  // the stored setting says "phone app", but this is a desktop browser
+  // a desktop browser can have the stored setting of the phone app
   if (!IsMobileRuntime()) environment.isNative = false;
   if (!environment.isNative) return;
   const device = await import("../../device/start.ts");

@@ -6,23 +6,23 @@ import { fetchVersion, versionIn } from "../../net/server-version.ts";
 
 export interface Probe {
   version: number;
-  /** The host has answered, but it isn't a server of this product. */
+  /** True if the host has responded, but isn't a server of this product. */
   isForeign: boolean;
 }
 
 async function probe(): Promise<Probe> {
   const reply = await fetchVersion();
-  // the server is busy: with a random version no cache answers with old files
+  // the server is busy: a random version keeps caches from returning old files
   if (reply.status === 600) return { version: Math.random() * 10000, isForeign: false };
   if (reply.status === 410) {
-    // the host is unknown: accept only addresses of pages, not "javascript:"
+    // the server doesn't know this host, and names the page to go to. Accept only addresses of pages, not "javascript:"
     if (!IsMobileRuntime() && !environment.isNative && /^(https?:\/)?\//i.test(reply.text.trim())) {
       screens.goTo(reply.text.trim());
       return new Promise(() => {});
     }
     return { version: 0, isForeign: true };
   }
-  // an empty response or a captive portal's page doesn't mean that the host is wrong: the phone app must not forget it
+  // an empty response or a captive portal's page doesn't mean that the host is wrong, so the phone app keeps it
   if (reply.status !== 200 || reply.text === "" || foreignHtmlError(reply)) return { version: 0, isForeign: false };
   const version = versionIn(reply);
   return { version, isForeign: version === 0 };

@@ -6,11 +6,11 @@ import { savedHost, saveHost } from "../../net/saved-login.ts";
 import { addressOf, connectToHost, isProductServer, probeHost } from "./hosts.ts";
 import { migrateOldStorage } from "./migrate-storage.ts";
 
-/** The phone app's first page. It asks for the company's host once, and later goes on to the host's pages. */
+/** The phone app's first page. It asks for the company's host once. Later it goes to the client's pages at once. */
 export class CViewCtl {
   private readonly settings: Settings;
   private readonly attempts = new LatestOnly();
-  /** False as soon as the user has submitted a host: then the saved one, which may load slowly, is ignored. */
+  /** Returns false after the user has submitted a host. The saved host, which may load slowly, is then ignored. */
   private readonly isUntouched = this.attempts.start();
 
   constructor(settings: Settings) {

@@ -20,7 +20,7 @@ import HostFormView from "./HostForm.vue";
 import { HostForm } from "./host-form.ts";
 import { CViewCtl } from "./host-page.ts";
 
-/** If it fails, the page shows the texts' keys, which can be read, too. */
+/** Loads the page's texts. If this fails, the page shows their keys, which are readable English. */
 async function readTexts(locale: string): Promise<void> {
   const texts: Record<string, string> = await (await fetch(`local_lpk/${locale}/main.json`)).json();
   const titles = Object.entries(texts).map(([key, text]) => [key, { Title: [text || key] }]);

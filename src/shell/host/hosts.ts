@@ -12,7 +12,7 @@ const product = "QXERP";
 /** Version of the phone app that contains these pages. */
 const shellVersion = "2.1.11";
 
-/** Hosts with the service's label in their name have a certificate; any other host may not. */
+/** Uses HTTPS only for hosts with the service's label in their name, because other hosts may not have a certificate. */
 export function addressOf(host: string, label: string): string {
   return (label !== "" && host.includes(`.${label}.`) ? "https://" : "http://") + host;
 }
@@ -20,7 +20,7 @@ export function addressOf(host: string, label: string): string {
 export const probeHost = (...args: Parameters<typeof fetchVersion>): Promise<Reply> =>
   fetchVersion(...args).catch(() => networkErrorReply);
 
-/** An unknown server may reply with anything, also with what can't be parsed. */
+/** Returns true if the response names this product. An unknown server may return anything, even text that can't be parsed. */
 export function isProductServer({ status, text }: Reply): boolean {
   const tree = new CConfig();
   try {

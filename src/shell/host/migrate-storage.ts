@@ -10,13 +10,13 @@ import { savedHost, saveHost } from "../../net/saved-login.ts";
 const markPrefix = "mark of ";
 const done = "taken over";
 
-/** Does nothing if it has succeeded before. Rejects if the table can't be read; the next start continues. */
+/** Does nothing if it has succeeded before. Rejects if the table can't be read. The next start then tries again. */
 export async function migrateOldStorage(): Promise<void> {
   const device = phone();
   if (!device || readLocalStorage(done) !== "") return;
   const login = readLocalStorage("login");
   if ((await savedHost()) === "") {
-    // a saved login begins with its host
+    // the text of a saved login begins with its host
     const marked = login.replace(/^https?:\/\/| .*/g, "");
     const read = device.readLocal("qx_domain");
     const host = (await (marked === "" ? read : read.catch(() => ""))) || marked;

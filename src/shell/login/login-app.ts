@@ -14,14 +14,14 @@ import { isLoginKept, saveHost } from "../../net/saved-login.ts";
 import { relogin } from "../../net/session.ts";
 import type { Probe } from "../boot/version.ts";
 
-/** Error texts by status, for responses without an error id. null: the name can't be sent in a header, so no user has it. */
+/** Error texts by status, for responses without an error id. null: a name that can't be sent in a header must be wrong. */
 const reasons = new Map<number | null, string>([
   [410, "Specified host does not providing RA VIV service"],
   [600, "err.websvo.busy"],
   [null, "err.websvo.auth"],
 ]);
 
-/** The login page. It goes on to the main page if there is a live session or a saved login, and else shows its form. */
+/** The login page. Goes to the main page if there is a session or a saved login, and otherwise shows its form. */
 export class LoginApp {
   readonly mdlLoginMgr = new CLoginMgr();
   readonly form = reactive({
@@ -31,7 +31,7 @@ export class LoginApp {
     password: "",
     stay: false,
     busy: false,
-    /** The main page has ended because its session was lost: the form says so. */
+    /** True if the session of the main page has ended. The form then says so. */
     hasEnded: sessionLost.isSet,
   });
   /** Focuses a field. */
@@ -46,7 +46,7 @@ export class LoginApp {
     SetLocale((await this.mdlLoginMgr.AutoPickLanguage()) || "chs");
     const readTexts = async () => setMainPack(await loadTexts("login"));
     const texts = readTexts().catch(() => {
-      // shows the texts' keys, which can be read, too
+      // shows the texts' keys, which are readable English
       setMainPack(new CLangPack());
       void retryLoadingUntilDone(readTexts);
     });
@@ -61,7 +61,7 @@ export class LoginApp {
       this.LoginSuccessJumpToMain();
       return;
     }
-    // the next user may be another person
+    // another person may log in next
     void phone()?.removeUserData?.();
     phone()?.preparePush?.();
     this.form.title = await this.mdlLoginMgr.GetSystemTitle();

@@ -1,4 +1,4 @@
-// single styles: Vant's complete style sheet has an icon font of 30 KB
+// only single styles, because Vant's complete style sheet has an icon font of 30 KB
 import "vant/es/style/base.css";
 import "vant/es/button/index.css";
 import "vant/es/cell/index.css";
@@ -26,12 +26,12 @@ reloadWhenRestored();
 screens.loadMask = new CLoadMask();
 screens.showBox = async (box) => ((await loadBoxes())?.showBox ?? showNativeBox)(box);
 
-// `screens.goToLogin` adds the hash. It belongs to this history entry, and must not get into a bookmark
+// `screens.goToLogin` adds the hash. Move it from the address to the history entry, so that bookmarks don't contain it
 if (location.hash) history.replaceState(location.hash, "", location.pathname + location.search);
 
 const app = new LoginApp();
 makeApp(LoginPage, { app }).mount("#app");
-// "back" leaves the app
+// on this page, "back" leaves the app
 void startDeviceIfNative({ isAtHome: () => true, goBack() {} })
   .then(() => {
     // tells rescue.js that the page works

@@ -21,7 +21,7 @@ function reloadForOtherAccount(other: number): void {
   ShowInfo(lpk(key), escapeHtml(lpkTip(key, values)), () => void leavePageWhenSent(() => location.reload()));
 }
 
-/** Another tab may have logged in somebody else. Only a request finds that out, so send one when the page gets the focus. */
+/** Called when the page becomes visible. If another tab has changed the session, a request checks whose session it is. */
 function recheckSession(): void {
   if (document.visibilityState === "visible" && !isOwnSession())
     void exchange({ url: "/KVB/CLI/VerifySession", bShowLoadMask: false });
@@ -34,7 +34,7 @@ export function watchAccountChange(): void {
   window.addEventListener("focus", recheckSession);
   screens.sessionEnded = shareInFlight(async () => {
     recordSessionEnd("lost");
-    // short, because the server refuses most pending requests, too
+    // a short timeout, because the server refuses most of the pending requests
     await waitUntilIdle(5000);
     screens.goToLogin();
   });

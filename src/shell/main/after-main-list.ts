@@ -2,10 +2,10 @@
 import { once } from "../../core/shared-work.ts";
 import type { Controllers } from "./controllers.ts";
 
-/** The scripts of modules' views need these libraries. */
+/** Loads the libraries that the scripts of modules' views need. */
 export const loadSharedLibraries = once(async () => (await import("./shared-libraries.ts")).exposeSharedLibraries());
 
-/** Creates the globals for third-party code. Called last, or before a third-party module runs. */
+/** Creates the globals for third-party code. Called after all views have loaded, or before a third-party module runs. */
 export const loadThirdPartyGlobals = once(async (controllers: Controllers) => {
   // load the largest chunk separately: one long task would block typing
   await import("../../ui/markdown.ts");

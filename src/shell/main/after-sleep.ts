@@ -4,16 +4,15 @@ import { waitUntilIdle } from "../../app/typing.ts";
 import { pause } from "../../core/pause.ts";
 import { exchange } from "../../net/exchange.ts";
 
-/** In ms. */
-const longSleep = 5_400_000;
+const longSleepTime = 90 * 60_000;
 
-/** Calls `reconnect` after the page was hidden for long, or in the back/forward cache: its long poll may be dead without an error. */
+/** Calls `reconnect` after a long time in the background, because the long poll may have ended without an error. */
 export function reconnectAfterSleep(reconnect: () => void): void {
   let hiddenSince = 0;
   window.addEventListener("pageshow", ({ persisted }) => persisted && reconnect());
   document.addEventListener("visibilitychange", () => {
     if (document.visibilityState === "hidden") hiddenSince = Date.now();
-    else if (hiddenSince > 0 && Date.now() - hiddenSince >= longSleep) reconnect();
+    else if (hiddenSince > 0 && Date.now() - hiddenSince >= longSleepTime) reconnect();
   });
 }
 
@@ -21,8 +20,8 @@ const zoneNow = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone;
 const checkInterval = 1000;
 
 /**
- * Reloads the page after a time zone change, because times on the screen aren't formatted again. Waits until the server is
- * reachable, nobody is typing and the current view can be restored.
+ * Reloads the page after a time zone change, because the shown times aren't formatted again. Waits until the server is
+ * reachable, the user isn't typing and the current view can be restored.
  */
 export async function reloadOnTimeZoneChange(canRestoreView: () => boolean): Promise<void> {
   const zone = zoneNow();

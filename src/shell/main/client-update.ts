@@ -8,7 +8,7 @@ import { type UpdateResult, type UpdateScreen, updateClient } from "../../device
 import { saveOpenedNotification } from "./opened-notification.ts";
 import { wasUpdateAsked } from "./update-now.ts";
 
-const news: Record<UpdateResult, string> = {
+const resultTexts: Record<UpdateResult, string> = {
   newest: "You have the newest version",
   updated: "The app has been updated",
   unreachable: "err.network",
@@ -35,9 +35,9 @@ function makeScreen(isAwaited: boolean): UpdateScreen {
       if (isAwaited) screens.alert(text);
       else if (!models().GetBrowserMgr().IsIgnoreUncaughtException()) alertOncePerDay(text, text);
     },
-    showResult(what) {
+    showResult(result) {
       tips.remove();
-      ShowInfo(lpk("Update now"), lpk(news[what]));
+      ShowInfo(lpk("Update now"), lpk(resultTexts[result]));
     },
   };
 }

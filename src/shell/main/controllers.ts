@@ -6,7 +6,7 @@ export interface Controllers {
   readonly user: CMobileUserCtl;
   readonly todo: CTodoTaskCtl;
   readonly workflow: CWorkflowCtl;
-  /** Call it when the modules' data has loaded. */
+  /** Must be called after the modules' data has loaded. */
   register(): void;
 }
 

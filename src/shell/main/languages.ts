@@ -5,7 +5,7 @@ import { ParseJson } from "../../core/text.ts";
 export interface Language {
   name: string;
   locale: string;
-  /** What Vant calls it. */
+  /** Vant's name of the language. */
   vant: string;
 }
 

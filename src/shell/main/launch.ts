@@ -50,7 +50,7 @@ async function phoneApp() {
   return import("./phone-app.ts");
 }
 
-/** For failures without which no view can be shown. Closing the box reloads the page. In English, because the texts may be missing. */
+/** Shows an error that prevents the start. Closing the box reloads the page. In English, because the texts may be missing. */
 function showStartError(text: string): void {
   screens.loadMask.EnsureHide();
   const reload = async () => {
@@ -69,14 +69,14 @@ function showStartError(text: string): void {
   pageNav();
 }
 
-/** The failure's English text. */
+/** Returns the failure's English text. */
 async function reasonOf({ stErrId, stErrMsg }: Failure): Promise<string> {
   if (stErrMsg) return stErrMsg;
   const texts = await loadPack("/lpk/en/main.json").catch(() => null);
   return texts?.GetTitle(stErrId) ?? (stErrId.startsWith("err.network") ? "Network failure" : stErrId);
 }
 
-/** False if the user's data or settings can't be loaded. */
+/** Returns false and shows an error if the user's data or settings can't be loaded. */
 async function readUser(): Promise<boolean> {
   const mgr = models().GetAppMgr();
   const results = [await mgr.GetSelfInfo(), await models().GetBrowserMgr().GetBrowserCfg()];
@@ -98,7 +98,7 @@ function applyTheme(): void {
   document.body.classList.add(theme);
 }
 
-/** False if the texts can't be loaded. A missing title is only reported. */
+/** Returns false and shows an error if the texts can't be loaded. Without the title, the page still starts. */
 async function readTitleAndTexts(): Promise<boolean> {
   const title = models().GetAppMgr().GetSystemTitle();
   try {
@@ -133,7 +133,7 @@ export async function launch(): Promise<void> {
   const lists = (models() as Models).BatchRetriveList(null, null, { bShowLoadMask: false });
   const [hasTexts] = await Promise.all([readTitleAndTexts(), lists]);
   if (!hasTexts) return;
-  // before the modules: their entry scripts may use it
+  // created before the modules load, because their entry scripts may use it
   const app = new MainApp(controllers);
   setMainPage(app);
   await onPhone?.beforeModules();
@@ -153,7 +153,7 @@ export async function launch(): Promise<void> {
   void onPhone?.startBackgroundWork(app, controllers);
 }
 
-/** Resolves after the browser has drawn the page. A page in the background isn't drawn: then after 500 ms. */
+/** Resolves after the browser has drawn the page, at the latest after 500 ms: a page in the background isn't drawn. */
 function nextPaint(): Promise<void> {
   return new Promise((resolve) => {
     requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(resolve)));
@@ -172,32 +172,32 @@ async function startBackgroundWork(
   controllers: Controllers,
   unsavedInput: UnsavedInputStore,
 ): Promise<void> {
-  // first of all, because most people open this view first
+  // loads first, because most people open this view first
   const requests = app.AdvanceLoadWorkFlowPnl();
   unsavedInput.saveRegularly();
   controllers.todo.UpdateMainPanelTodoCount();
   void phone()?.writeLocal("qx_islogin", "true");
   const pushes = models().GetLpWaitMessageMgr();
-  // earlier events are in the lists already, and must not count twice
+  // skip earlier events: the lists include them already
   pushes.last = models().GetAppMgr().GetLastEvent() || "0";
   pushes.StartLpWaitMsg();
   reconnectAfterSleep(() => pushes.ReStartLpWaitMsg());
   const views = new CTaskQueue();
   for (const task of GetViewportReadyCb()) views.AppendTask(task as never);
   const report = (error: unknown) => showException(failed, error);
-  // if unsaved input is to be restored, its user waits for the other views, too
+  // don't wait for an idle browser if unsaved input must be restored, because that needs the other views
   const canLoadRest = unsavedInput.restoresViews ? requests : requests.then(whenBrowserIdle);
   void canLoadRest.then(() => retryLoadingUntilDone(app.AdvanceLoadMsgPnl));
-  // later, because browsers take long for the first question about the time zone
+  // starts late, because reading the time zone for the first time takes browsers long
   void canLoadRest.then(() => reloadOnTimeZoneChange(() => app.canRestoreView));
   const moduleTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
   const viewsLoaded = Promise.race([canLoadRest, moduleTapped])
     .then(loadViews)
     .catch(() => {});
   controllers.workflow.loadMissingTypes = async () => (await retryFailedViews()).bOk;
-  // third-party tasks request scripts that register request types, without waiting for them
+  // third-party tasks request scripts that register request types, but don't wait for them
   controllers.workflow.typesLoaded = viewsLoaded.then(() => runQueue(views, report)).then(whenScriptsLoaded);
-  // retried without a tap, because the views mark their rows in the main list when there is news
+  // also retry without a tap: only a loaded view can show the dot for news in the main list
   void controllers.workflow.typesLoaded.then(() => retryUntilDone(retryFailedViews));
   void controllers.workflow.typesLoaded.then(() => retryLoadingUntilDone(() => loadThirdPartyGlobals(controllers)));
   // the views of modules register the request types that restored requests need

@@ -2,7 +2,7 @@ import { inFlight } from "../../app/in-flight.ts";
 import { leavePage } from "../../app/leave-page.ts";
 import { screens } from "../../app/screens.ts";
 
-/** Waits for pending requests before the page ends: an aborted request leaves it open whether the server has done the work. */
+/** Waits for pending requests before the page ends. If they were aborted, the user wouldn't know whether they succeeded. */
 export async function leavePageWhenSent(navigate: () => void): Promise<void> {
   if (!inFlight.isEmpty) screens.loadMask.Show();
   await inFlight.whenDone(30_000);

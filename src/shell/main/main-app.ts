@@ -13,16 +13,16 @@ import type { Controllers } from "./controllers.ts";
 import { MainPanel } from "./main-list.ts";
 import type { SettingPanel } from "./settings.ts";
 
-/** Opens the views of the main page. The other layers reach it through `mainPage()`. */
+/** Opens the views of the main page. Code in other folders gets this object from `mainPage()`. */
 export class MainApp {
   readonly iMain: MainPanel;
-  /** For third-party modules, which push the states of their pages. */
+  /** For third-party modules, which add entries to the browser's history. */
   readonly iPageNav = pageNav();
   pnlSetting: SettingPanel | null = null;
   pnlWorkFlow: CWorkFlowPanel | null = null;
   iMsgPnl: IMsgIFramePanel | null = null;
   private readonly workflow: CContainerStatus;
-  /** Created and loaded before the panel that shows them. */
+  /** Created before the panel that shows them, so that they can load earlier. */
   private readonly requests = new RequestLists();
   private readonly controllers: Controllers;
 
@@ -85,7 +85,7 @@ export class MainApp {
 
   // ---- requests and approvals ----
 
-  /** The panel shows failures in the lists. */
+  /** Loads the lists of requests. The panel shows failures in the lists. */
   loadRequestLists(): void {
     void this.requests.reload({ bShowLoadMask: false });
   }
@@ -95,7 +95,7 @@ export class MainApp {
     this.workflow.open(() => this.pnlWorkFlow!.opened.showPanel());
   }
 
-  /** With `bReturn`, "back" leads to the view from which the request was opened, and else to the lists of requests. */
+  /** With `bReturn`, "back" leads to the view from which the request was opened, otherwise to the lists of requests. */
   private openRequest(id: string, bReturn = false): void {
     this.workflow.open(() => {
       const before = viewport.active;

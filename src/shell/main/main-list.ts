@@ -33,14 +33,14 @@ export function rowsOfModules(): MainListItem[] {
   return rows;
 }
 
-/** Width of a text in Latin letters. A Chinese character is almost twice as wide. */
+/** Returns a text's width, measured in Latin letters. A Chinese character is almost twice as wide. */
 const lengthOf = (text: string): number =>
   [...text].reduce((length, letter) => length + (letter > "\u2e7f" ? 1.75 : 1), 0);
 
-/** How long logging out waits for pending requests, in ms. */
+/** Timeout in ms for pending requests before logging out. */
 const logoutTimeout = 5000;
 
-/** Makes the page unusable while it waits. Resolves when the user presses "back" to stop waiting. */
+/** Covers the page with the load mask, so that it can't be used. Resolves when the user presses "back" to stop waiting. */
 const coverPage = (): Promise<void> =>
   new Promise((close) => {
     screens.loadMask.Show();
@@ -60,7 +60,7 @@ export class MainPanel implements CardPanel {
   });
   readonly title = GetTitle();
   readonly userId = models().GetAppMgr().GetLoginUserId();
-  /** Texts for everything that would be lost by logging out. */
+  /** Returns descriptions of the unsaved input that would be lost by logging out. */
   unsent = (): string[] => [];
   private readonly taps: Record<string, () => void>;
 
@@ -98,21 +98,21 @@ export class MainPanel implements CardPanel {
     const warning = lost.length > 0 ? ["", lpk("mob.This would be lost:"), ...lost] : [];
     if (!(await askYesNo(lpk("dlg.logout"), [lpk("dlg.logout", null, 1), ...warning].join("\n")))) return;
     const back = coverPage();
-    // first of all, because the page may be closed before the rest is done
+    // do this first, because the page may be closed at any time
     await forgetLogin();
     const leave = once(() => this.leave());
-    // a hidden page may never run again
+    // don't wait if the page is hidden, because it may never run again
     for (const event of ["pagehide", "visibilitychange"]) window.addEventListener(event, leave);
-    // pending requests still belong to this user
+    // wait for pending requests, because they need this user's session
     await Promise.race([inFlight.whenDone(logoutTimeout), back]);
     await leave();
   }
 
-  /** From now on no input is saved, and any refused request may end the page. */
+  /** Ends the session and goes to the login page. From now on, no input is saved. */
   private async leave(): Promise<void> {
     discardUnsavedInput(this.userId);
     const end = [models().GetAppMgr().Logout(), removePendingUploads(this.userId)];
-    // the server may be unreachable
+    // with a timeout, because the server may be unreachable
     await Promise.race([Promise.allSettled(end), pause(2000)]);
     // the logout request may have failed, so remove the session's cookie, unless another tab has started a new session
     if (isOwnSession()) await useSession("");

@@ -2,7 +2,7 @@
 import "vant/es/style/base.css";
 import "vant/es/cell/index.css";
 import "vant/es/cell-group/index.css";
-// overrides styles of the cell, so it must follow them
+// must follow the cell's styles, because it overrides some of them
 import "vant/es/field/index.css";
 import "../../ui/style/tokens.css";
 import "../../ui/style/base.css";
@@ -37,8 +37,8 @@ screens.showBox = async (box) => {
   else if (!boxes) showNativeBox(box);
   else boxes.showBox(box);
 };
-// The session has ended before a view is open. Go to the login page from the first entry of this page in the history:
-// otherwise "back" would lead through all entries, and each would open the login page again.
+// Used if the session has ended before the first view opens. Goes to the login page from this page's first history entry:
+// otherwise "back" would lead through all entries of this page, and each would open the login page again.
 screens.sessionEnded = () => {
   const below = entriesBelow();
   if (below === 0) return screens.goToLogin();

@@ -1,4 +1,4 @@
-/** Opens the notification that has started the app again, if an update reloads the page while its view shows. */
+/** A tapped notification may start the app. If an update then reloads the page, the notification's view opens again. */
 import { watch } from "vue";
 import type { TappedNotification } from "../../app/notifications.ts";
 import { readJson, readSessionStorage, writeSessionStorage } from "../../app/web-storage.ts";
@@ -11,7 +11,7 @@ const storeKey = "openedByTap";
 let opened: { tap: TappedNotification; view: CardPanel } | null = null;
 
 export function openNotification(tap: TappedNotification): void {
-  // the notification's record may load later than the views that are restored at the start
+  // stop restoring views: one could show before the notification's view, and be taken for it
   cancelNavigation();
   if (viewport.active?.name === "Main") {
     const stop = watch(
@@ -25,7 +25,7 @@ export function openNotification(tap: TappedNotification): void {
   NotificationClickHandler(tap);
 }
 
-/** Does nothing if the user has opened another view since. */
+/** Called before the reload. Does nothing if the user has opened another view since. */
 export function saveOpenedNotification(): void {
   if (!opened || opened.view !== viewport.active) return;
   writeSessionStorage(storeKey, JSON.stringify({ tap: opened.tap, owner: currentUser.key }));

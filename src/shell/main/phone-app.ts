@@ -22,10 +22,10 @@ import "vant/es/button/index.css";
 
 export { LoadBModListAndReadyUpdate } from "./client-update.ts";
 
-// tells rescue.js that the page works: this is the last script that the app needs to update itself
+// tells rescue.js that the page works, because no further script is needed to update the app
 document.documentElement.dataset.runs = "true";
 
-/** Before the modules, because their entry scripts look for these globals. */
+/** Called before the modules load, because their entry scripts use these globals. */
 export async function beforeModules(): Promise<void> {
   setCurrentUser(models().GetAppMgr().GetLoginUserId());
   // removes old notifications; new ones appear when the server has been reached
@@ -47,11 +47,11 @@ const openPushed =
     else if (type.startsWith("todo")) app.showUser();
   };
 
-function answerTaps({ workflow }: Controllers): void {
+function handleTaps({ workflow }: Controllers): void {
   const on = (mixType: string, fnCb: (data?: string) => unknown) =>
     RegistNotificationClickCb({ mixType, fnCb: ({ data }) => fnCb(data) });
   on(NotificationType.TODO, () => CancelNotification(NotificationType.TODO));
-  // false ends the handling of this tap
+  // returning false ends the handling of this tap
   on(NotificationType.WORKFLOW, (id) => (id && id !== "0" ? workflow.openRequest(id) : false));
   on(NotificationType.UPDATE, () => void updateNow());
 }
@@ -61,7 +61,7 @@ export async function startBackgroundWork(app: MainApp, controllers: Controllers
   models()
     .GetLpWaitMessageMgr()
     .RegistLpNormalCb(() => void CheckUpdate());
-  answerTaps(controllers);
+  handleTaps(controllers);
   startFileSweep();
   const send = (device: { nPlatform: number; stToken: string }) => models().GetAppMgr().SendPlatformPushToken(device);
   restoreOpenedNotification();

@@ -41,10 +41,10 @@ if (localStorage.getItem("bIsNative") !== "true") {
   const version = prefetch("/KVB/CLI/GetAppVersion");
   const self = prefetch("/KVB/LCore/Self/Get");
   const settings = prefetch("/KVB/LCore/Settings/Get");
-  // language and modules are most likely those of the last visit, so don't wait for the responses above. On a first visit
-  // there is nothing to guess, and the connection is needed for the scripts
-  const likely = localStorage.getItem("locale") ?? nearestLocale(navigator.language);
-  for (const path of localStorage.getItem("asksFirst")?.split(" ") ?? [listsPath]) prefetchOnce(likely, path);
+  // Language and modules are most likely the same as on the last visit, so request their data without waiting for the
+  // responses above. On a first visit, only the lists are requested, because the scripts need the connection.
+  const likelyLocale = localStorage.getItem("locale") ?? nearestLocale(navigator.language);
+  for (const path of localStorage.getItem("asksFirst")?.split(" ") ?? [listsPath]) prefetchOnce(likelyLocale, path);
   settings.then(async (reply) => {
     if (reply.status !== 200) return;
     const locale = (valueIn(reply, "Locale") ?? "chs") || nearestLocale("");

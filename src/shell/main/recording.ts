@@ -2,7 +2,7 @@ import { makeApp } from "../../ui/make-app.ts";
 import RecordingScreen from "./RecordingScreen.vue";
 import "vant/es/button/index.css";
 
-/** Shows that the phone is recording, until the user ends it or the time is over. False: the user doesn't want the recording. */
+/** Shows that the phone is recording, until the user ends it or the time is over. Resolves to false if the user cancels it. */
 export function showRecording(seconds: number): Promise<boolean> {
   return new Promise((resolve) => {
     const holder = document.createElement("div");

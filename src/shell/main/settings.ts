@@ -1,4 +1,4 @@
-/** Language, theme, the desktop version and the about page. */
+/** The views for the settings and for the about page. */
 import { reactive } from "vue";
 import { serverUrl } from "../../app/address.ts";
 import { ShowError, showFailure } from "../../app/boxes.ts";
@@ -33,7 +33,7 @@ export class SettingPanel implements CardPanel {
   readonly theme = GetUseTheme();
   private readonly about = new AboutPanel();
 
-  /** Called whenever the view opens, so that a failure is retried. */
+  /** Called each time the view opens, so that it retries after a failure. */
   async loadLanguages(): Promise<void> {
     if (this.state.languages.length > 0) return;
     try {
@@ -55,7 +55,7 @@ export class SettingPanel implements CardPanel {
     return this.save("CUST", (settings) => settings.GetCustKey().WriteString("Mobile", "theme", theme));
   }
 
-  /** Reads the settings first, so as not to overwrite changes from another device, and reloads the page when they are saved. */
+  /** Saves a setting and reloads the page. Reads the settings first, to keep changes from another device. */
   private async save(part: "STD" | "CUST", choose: (settings: CBrowserMgr) => void): Promise<void> {
     const settings = models().GetBrowserMgr();
     let result = await settings.GetBrowserCfg();

@@ -1,4 +1,4 @@
-/** The libraries that the scripts of modules' views share as globals: Vue, Vant and the public API for screens. */
+/** Creates the globals that the scripts of modules' views share: Vue, Vant and the public API for views. */
 import "vant/lib/index.css";
 import * as vant from "vant";
 import enUS from "vant/es/locale/lang/en-US";
@@ -9,7 +9,7 @@ import * as vue from "../../public/vue.ts";
 import { loadBoxes } from "../../ui/fallback-box.ts";
 import { readLanguages } from "./languages.ts";
 
-/** Sets the language of Vant's own texts. Its default is Chinese; a language without a translation here gets English. */
+/** Sets the language of Vant's own texts: Chinese, which is Vant's default, or English for all other languages. */
 async function chooseVantTexts(): Promise<void> {
   const own = (await readLanguages()).find(({ locale }) => locale === GetLocale())?.vant ?? "en-US";
   SetExtLocale(own);
@@ -17,9 +17,9 @@ async function chooseVantTexts(): Promise<void> {
 }
 
 export function exposeSharedLibraries(): void {
-  // load the message boxes now: later they may have to report a lost connection
+  // load the message boxes early, because they must also report a lost connection
   void loadBoxes();
-  // Vant's pickers and swipes handle only touch events; on a desktop this creates them from mouse events
+  // Vant's pickers and swipes handle only touch events. On a desktop, this library creates them from mouse events.
   if (!("ontouchstart" in globalThis)) void import("@vant/touch-emulator").catch(() => {});
   Object.assign(globalThis, { Vue: vue, vant, mobileForms: forms });
   // views also work without the list of languages

@@ -8,7 +8,7 @@ import { getMessageServices } from "../../messaging/message-services.ts";
 import { BASE_IMSG_BASETYPE } from "../../messaging/records.ts";
 import { exposeGlobals } from "../../public/expose-globals.ts";
 import { exposeAllGlobals } from "../../public/globals/all-globals.ts";
-import { takeRegistrations } from "../../public/globals/registrations.ts";
+import { handleRegistrations } from "../../public/globals/registrations.ts";
 import { CheckIsInMobile } from "../../public/globals/small-screen.ts";
 import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs } from "../boot/loaders.ts";
@@ -29,7 +29,7 @@ function exposeMessageGlobals(): void {
 }
 
 export function exposeThirdPartyGlobals({ user, todo, workflow }: Controllers): void {
-  takeRegistrations();
+  handleRegistrations();
   exposeMessageGlobals();
   const loaders = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile };
   const getters = {
@@ -45,6 +45,6 @@ export function exposeThirdPartyGlobals({ user, todo, workflow }: Controllers): 
     "QXMS.CONTROLLER": { CMobileUserCtl },
     app: { GetUserDetailPnl, GetWorkFlowMainPnl: getters.GetWorkFlowMainPnl },
   });
-  // third-party code knows panel and form as two classes; here they are one
+  // third-party code uses two classes, for the panel and its form. Here both are one class
   exposeGlobals({ "QXMS.UI.MOBILE": { CWorkFlowPanel, UserDetailPanel, UserDetailForm: UserDetailPanel } });
 }

@@ -23,33 +23,31 @@ interface UnsavedInput {
   replies: UnsavedReplies;
 }
 
-/** Set when a page ends on the requests view: the next one then also reopens requests without unsaved input. */
+/** Set when a page ends while the requests view shows. The next page then also reopens requests without unsaved input. */
 const nextPage = sessionFlag("nextPage");
 
-/** How long the load mask covers the page while views are restored, in ms. */
+/** The load mask covers the page for at most this many ms while views are restored. */
 const maskTimeout = 3000;
-/** In ms. Comparing the input regularly is cheaper than listening to every key and tap. */
+/** Interval in ms. Checking the input regularly is cheaper than listening to every key and tap. */
 const saveInterval = 1000;
 
 export class UnsavedInputStore {
-  /** Requests will be restored. */
-  private readonly hasRequests: boolean;
-  /** A conversation will be restored. */
-  private readonly hasConversation: boolean;
+  private readonly restoresRequests: boolean;
+  private readonly restoresConversation: boolean;
   private readonly app: MainApp;
   private readonly user = models().GetAppMgr().GetLoginUserId();
-  /** False as soon as the user opens something else; a tapped notification that has started the app counts, too. */
+  /** Returns false after the user has opened something else, also by a tap on the notification that has started the app. */
   private readonly isLatest = startNavigation();
 
-  /** `kept` is what the previous page has saved. It may come from an older version of the client. */
-  constructor(app: MainApp, kept: Partial<UnsavedInput>) {
+  /** `saved` is the input from the previous page, which may have been an older version of the client. */
+  constructor(app: MainApp, saved: Partial<UnsavedInput>) {
     this.app = app;
-    const { requests = [], ...others } = kept;
-    // after a new start of the app, or if another view was open, requests that were only read stay closed
+    const { requests = [], ...others } = saved;
+    // without the flag, don't reopen requests that the user has only read
     const reopened = nextPage.isSet ? requests : requests.filter(({ input, isRenewed }) => input || isRenewed);
     restoreUnsavedInput({ ...others, requests: reopened });
-    this.hasRequests = reopened.length > 0;
-    this.hasConversation = Boolean(others.message?.to);
+    this.restoresRequests = reopened.length > 0;
+    this.restoresConversation = Boolean(others.message?.to);
     sessionLost.set(false);
     app.iMain.unsent = () => this.names;
     inFlight.onChange(this.save);
@@ -57,7 +55,7 @@ export class UnsavedInputStore {
     window.addEventListener("pagehide", () => {
       if (viewport.active === app.pnlWorkFlow) nextPage.set();
       this.save();
-      // pending requests are aborted now, and must not be saved as failed ones
+      // the browser aborts pending requests now; save nothing more, because they would be saved as failed
       document.removeEventListener("visibilitychange", this.save);
       inFlight.onChange(() => {});
     });
@@ -65,12 +63,12 @@ export class UnsavedInputStore {
 
   /** True if requests or a conversation will open again. */
   get restoresViews(): boolean {
-    return this.hasRequests || this.hasConversation;
+    return this.restoresRequests || this.restoresConversation;
   }
 
   readonly save = (): void => saveUnsavedInput(this.user);
 
-  /** An exception ends the loop, so that it is reported only once. */
+  /** Saves in a loop. An exception ends it, so that the error is reported only once. */
   saveRegularly(): void {
     setTimeout(() => {
       this.save();
@@ -78,12 +76,13 @@ export class UnsavedInputStore {
     }, saveInterval);
   }
 
-  /** Texts for the question before logging out: unsaved input, and requests that are just being sent. */
+  /** Descriptions of unsaved input, and of requests that are being sent, for the question before logging out. */
   private get names(): string[] {
     const { requests = [], message = {}, replies = {} } = collectUnsavedInput() as Partial<UnsavedInput>;
     const unsaved = requests.filter(({ input }) => input).map(({ scheme }) => scheme);
-    const leaving = this.app.pnlWorkFlow?.opened.all.filter(({ state, hasInput }) => state.busy && !hasInput) ?? [];
-    const schemes = [...unsaved, ...leaving.map(({ forms }) => forms.scheme)];
+    const inFlightRequests =
+      this.app.pnlWorkFlow?.opened.all.filter(({ state, hasInput }) => state.busy && !hasInput) ?? [];
+    const schemes = [...unsaved, ...inFlightRequests.map(({ forms }) => forms.scheme)];
     const { texts = {}, unsent = [], clips = [] } = message;
     const counts = {
       "mob.Unsent messages: {Count}": unsent.length + Object.keys(texts).length + clips.length,
@@ -95,16 +94,16 @@ export class UnsavedInputStore {
     ];
   }
 
-  /** Opens the saved views when `ready` has resolved: request types must be known by then. */
+  /** Opens the saved views after `ready` has resolved. The request types must be registered by then. */
   async restore(ready: Promise<unknown>): Promise<void> {
-    const isBack = ready.then(() => this.open());
+    const opened = ready.then(() => this.open());
     if (!this.restoresViews) return;
-    await withLoadMask(Promise.race([isBack, pause(maskTimeout)]));
+    await withLoadMask(Promise.race([opened, pause(maskTimeout)]));
   }
 
   private async open(): Promise<void> {
     const isLatest = (await this.app.pnlWorkFlow?.restoreRequests(this.isLatest)) ?? this.isLatest;
-    if (this.hasConversation) await (await this.app.AdvanceLoadMsgPnl()).panel.restoreConversation(isLatest);
+    if (this.restoresConversation) await (await this.app.AdvanceLoadMsgPnl()).panel.restoreConversation(isLatest);
     nextPage.set(false);
   }
 }

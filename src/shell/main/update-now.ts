@@ -5,7 +5,7 @@ import { leavePageWhenSent } from "./leave-when-sent.ts";
 
 const wasRequested = sessionFlag("updateAsked");
 
-/** Reloads the main page, which looks for new files at its start. The flag makes it report the result to the user. */
+/** Reloads the main page, which checks for new files at its start. With the flag, it also shows the result to the user. */
 export async function updateNow(): Promise<void> {
   await globalThis.caches
     ?.keys()
@@ -17,7 +17,7 @@ export async function updateNow(): Promise<void> {
   );
 }
 
-/** True only for the first call after `updateNow`. */
+/** Returns true only for the first call after `updateNow`. */
 export function wasUpdateAsked(): boolean {
   const isAwaited = wasRequested.isSet;
   wasRequested.set(false);

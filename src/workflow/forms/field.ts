@@ -18,7 +18,7 @@ export interface Choice<V = unknown> {
   /** Another spelling for the search. */
   phrase?: string;
   /** A separator, which can't be chosen. */
-  isLine?: boolean;
+  isSeparator?: boolean;
 }
 export type Choices<V> = readonly Choice<NonNullable<V>>[];
 
@@ -27,7 +27,7 @@ export interface Field<V = unknown> {
   readonly name: string;
   readonly label: string;
   readonly control: string;
-  /** False if the form doesn't have the field. Rules may use it all the same. */
+  /** False if the form doesn't have the field. Rules can still read and set it. */
   readonly present: boolean;
   /** null and "" are empty; 0, false and "0" aren't. */
   value: V;
@@ -45,7 +45,7 @@ export interface Field<V = unknown> {
   decimals: number | undefined;
   /** The field's own check. Returns true, false, or the error text. Views call it, too, so it must have no side effects. */
   valid: () => boolean | string;
-  /** Why the form can't be submitted with this value, or "". */
+  /** The error text of an invalid value, or "". */
   readonly error: string;
   /** The name of the chosen record if it was deleted since, else "". If the name is unknown: the field's label. */
   readonly deletedName: string;
@@ -53,7 +53,7 @@ export interface Field<V = unknown> {
   derivedFrom: readonly string[];
   /** The text of a value that isn't among the choices. Reactive: it may read other fields. */
   show?(value: NonNullable<V>): StyledText;
-  /** Changes the value as the user does: rules are notified. */
+  /** Changes the value and notifies the rules, as if the user had entered it. Setting `value` doesn't notify them. */
   input(value: V, text?: string): void;
 }
 
@@ -124,11 +124,11 @@ export interface Options<V> {
   legacyNames?: string | readonly string[];
   /** The field is present if the section has this other value. */
   with?: string;
-  /** Not saved if the scheme lacks the column. All other values are always saved. */
+  /** The value isn't saved if the scheme lacks the column. Without this option it is always saved. */
   optionalColumn?: boolean;
   /**
-   * Saves the field's text, too, for readers who can't look up the value: as "!Key", or under the given name. Further names
-   * are read from requests of earlier versions. If the first name is "", the text isn't saved, only read.
+   * Also saves the field's text, for readers who can't look up the value: as "!Key", or under the given name. Further names
+   * are only read, from requests of earlier versions. If the first name is "", the text isn't saved.
    */
   savedText?: boolean | string | readonly [name: string, ...legacyNames: string[]];
   /** False if the value isn't saved. */
