@@ -12,7 +12,9 @@ export const environment = {
   version: 0,
   /** Set by third-party code. Sent with every request. */
   temporarySession: "",
-  /** URL prefix that makes the phone app load a picture or sound by a native request, which has the session's cookie. */
+  /**
+   * URL prefix that makes the phone app load a picture or sound by a native request, which has the session's cookie.
+   */
   mediaProxy: "",
 };
 

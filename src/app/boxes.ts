@@ -50,8 +50,8 @@ export function showException(operationKey: string, error: unknown, done?: () =>
 }
 
 /**
- * `message` may consist of operation, error and detail, joined by "<br/>". It may contain text from any source, so all other
- * markup is escaped.
+ * `message` may consist of operation, error and detail, joined by "<br/>". It may contain text from any source, so all
+ * other markup is escaped.
  */
 export function ShowError(title: string, message?: string, fnDone?: () => void): void {
   const parts = (message ?? "").split("<br/>");
@@ -72,8 +72,8 @@ export function showSecret(title: string, text: string, secret: string, done?: (
 const okAndCancel = (): BoxButton[] => [okButton(), { id: "cancel", text: lpk("Cancel") }];
 
 /**
- * Returns the id of the tapped button. Returns undefined if the box was closed without a choice. `isQuestion` is explained
- * in `Box`.
+ * Returns the id of the tapped button. Returns undefined if the box was closed without a choice. `isQuestion` is
+ * explained in `Box`.
  */
 export const askChoice = (
   title: string,
@@ -121,7 +121,10 @@ export function GlobalErrorHandler(error: unknown, url?: string, line?: number):
   showErrorBox(shown, location ? message : undefined);
 }
 
-/** `isHandledElsewhere` is replaced while business modules load, because errors of their scripts are reported separately. */
+/**
+ * `isHandledElsewhere` is replaced while business modules load, because errors of their scripts are reported
+ * separately.
+ */
 export const pageErrors = { isHandledElsewhere: (_event: ErrorEvent): boolean => false };
 
 export function installErrorHandler(): void {

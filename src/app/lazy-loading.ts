@@ -1,6 +1,6 @@
 /**
- * Loads scripts and styles after the page's start. Each file is first requested by `fetchClientText`, which has a timeout and
- * retries. The browser's own loading then finds it in the cache. Without this:
+ * Loads scripts and styles after the page's start. Each file is first requested by `fetchClientText`, which has a
+ * timeout and retries. The browser's own loading then finds it in the cache. Without this:
  * - a module that failed to load once would fail until the page is reloaded
  * - the browser would wait for minutes on a dead connection
  */
@@ -48,7 +48,10 @@ export const loadScript = perKey(once, (src: string) => {
 
 const links = new Map<string, HTMLLinkElement>();
 
-/** Loads a style sheet, but each address only once. The sheets are in the order of the calls, because later ones override. */
+/**
+ * Loads a style sheet, but each address only once. The sheets are in the order of the calls, because later ones
+ * override.
+ */
 export const loadStyle = perKey(once, async (href: string): Promise<void> => {
   const failed = links.get(href);
   const isOnPage = !failed && [...document.styleSheets].some((sheet) => sheet.href === href);

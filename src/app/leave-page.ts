@@ -7,8 +7,8 @@ const checkTimeout = 30_000;
 /**
  * Leaves the page by calling `navigate`, which opens `address`. Calls it again if the navigation has failed:
  * - "Back" and "forward" cancel a navigation.
- * - A dead connection keeps the old page on the screen for minutes. So the new page is requested regularly, and `navigate` is
- *   called after a response. An earlier call could abort a navigation that is only slow.
+ * - A dead connection keeps the old page on the screen for minutes. So the new page is requested regularly, and
+ *   `navigate` is called after a response. An earlier call could abort a navigation that is only slow.
  */
 export function leavePage(navigate: () => void, address = globalThis.location?.href): void {
   const page: Window | undefined = globalThis.window;

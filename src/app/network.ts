@@ -100,9 +100,9 @@ const state = globalThis.networkState;
 const maxConnections = 6;
 
 /**
- * For requests that may be sent twice. When a phone changes its network, its old connections are dead, but don't report an
- * error. So if no data arrives, the request is sent again. The first one continues, because it may only be slow. The first
- * response counts, and the other requests are aborted.
+ * For requests that may be sent twice. When a phone changes its network, its old connections are dead, but don't report
+ * an error. So if no data arrives, the request is sent again. The first one continues, because it may only be slow. The
+ * first response counts, and the other requests are aborted.
  */
 export function retryOnTimeout(send: (attempt: Attempt, isRetry: boolean) => Promise<Reply>): Promise<Reply> {
   const attempts = new Set<AbortController>();
@@ -167,8 +167,8 @@ async function requestFile(address: string): Promise<Reply> {
 }
 
 /**
- * Loads one of the client's own files. Concurrent calls share one request. Until the main list is shown, later calls also get
- * its response, because the page's inline script requests files before other scripts need them.
+ * Loads one of the client's own files. Concurrent calls share one request. Until the main list is shown, later calls
+ * also get its response, because the page's inline script requests files before other scripts need them.
  */
 export async function fetchClientFile(address: string): Promise<Reply> {
   const { files } = state;

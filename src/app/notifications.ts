@@ -20,7 +20,9 @@ const latest = new Map<string, LatestOnly>();
 
 type Text = string | Promise<string>;
 
-/** Shows the notification of type `id`. `text` gets the number of events. If it returns "", the event is only counted. */
+/**
+ * Shows the notification of type `id`. `text` gets the number of events. If it returns "", the event is only counted.
+ */
 export function raiseNotification(id: string, title: string, text: (count: number) => Text, data?: string): void {
   const device = phone();
   if (!device) return;

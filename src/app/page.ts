@@ -48,7 +48,9 @@ export const IsOnIos = (): boolean => (device() & 0x10000) !== 0;
 export const IsIpadDevice = (): boolean => device() === 0x10001;
 export const IsOnAndroid = (): boolean => (device() & 0x20000) !== 0;
 
-/** Returns the content of one of the client's own files. Rejects if it can't be loaded: the error's cause is the status. */
+/**
+ * Returns the content of one of the client's own files. Rejects if it can't be loaded: the error's cause is the status.
+ */
 export async function fetchClientText(address: string): Promise<string> {
   const reply = await fetchClientFile(address);
   if (!isValidFile(reply)) throw new Error(`Unable to load ${address}: ${reply.status}`, { cause: reply.status });
@@ -66,7 +68,9 @@ export async function loadPack(path: string, version?: string | number): Promise
   return new CLangPack(ParseJson(await loadFile(path, version)) as Record<string, unknown>);
 }
 
-/** Calls `load` for the current language. If there are no files in that language, calls it for the client's nearest one. */
+/**
+ * Calls `load` for the current language. If there are no files in that language, calls it for the client's nearest one.
+ */
 export async function inNearestLocale<T>(load: (locale: string) => Promise<T>): Promise<T> {
   const [locale, nearest] = [GetLocale(), nearestLocale(GetLocale())];
   return load(locale).catch((error) => {

@@ -1,6 +1,6 @@
 /**
- * Uploads that continue after a reload. Their files are kept in the browser's database, by owner and upload token. Errors of
- * the database are ignored: without it, uploads work, but don't survive a reload.
+ * Uploads that continue after a reload. Their files are kept in the browser's database, by owner and upload token.
+ * Errors of the database are ignored: without it, uploads work, but don't survive a reload.
  */
 import { pause } from "../core/pause.ts";
 import { models } from "./models.ts";
@@ -59,7 +59,10 @@ export interface PendingUpload {
   path?: string;
 }
 
-/** Stored in place of a file if the browser can't store files. An earlier version of the client stored all files in this way. */
+/**
+ * Stored in place of a file if the browser can't store files. An earlier version of the client stored all files in this
+ * way.
+ */
 interface Copy {
   content: ArrayBuffer;
   type: string;
@@ -121,7 +124,9 @@ export class PendingUploads<U extends PendingUpload = PendingUpload> extends Set
     await removeOldFiles();
   }
 
-  /** Returns the file of an upload that was started before a reload. Returns null if the file doesn't exist any more. */
+  /**
+   * Returns the file of an upload that was started before a reload. Returns null if the file doesn't exist any more.
+   */
   async resume(upload: U): Promise<File | null> {
     this.add(upload);
     const file = await readFile(upload);

@@ -2,9 +2,14 @@
 export interface Phone {
   /** Reads a text that the app stores as a file. Returns "" if there is none. */
   readSavedText(name: string): Promise<string>;
-  /** "" deletes the text, even on a full phone. If the text can't be stored, keeps the old one, tells the user and returns false. */
+  /**
+   * "" deletes the text, even on a full phone. If the text can't be stored, keeps the old one, tells the user and
+   * returns false.
+   */
   writeSavedText(name: string, text: string): Promise<boolean>;
-  /** Reads from the database that third-party code also uses. Returns null for a missing key. Rejects if the read fails. */
+  /**
+   * Reads from the database that third-party code also uses. Returns null for a missing key. Rejects if the read fails.
+   */
   readLocal(key: string): Promise<string | null>;
   /** Keeps the old value if the new one can't be stored. */
   writeLocal(key: string, value: string): Promise<void>;
@@ -40,8 +45,8 @@ export interface Phone {
   measureClip?(path: string): Promise<number | null>;
   deleteClip?(path: string): Promise<void>;
   /**
-   * Reports positions (WGS-84) until the returned function is called. Rejects if the user doesn't allow it, or if positioning
-   * is switched off.
+   * Reports positions (WGS-84) until the returned function is called. Rejects if the user doesn't allow it, or if
+   * positioning is switched off.
    */
   watchPosition?(found: (fix: PositionFix) => void): Promise<() => void>;
   /** Asks for an Android permission if needed, and tells the user if it is denied. */

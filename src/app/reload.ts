@@ -19,8 +19,8 @@ export function offerReload(title: string, message: string, done?: () => void): 
 }
 
 /**
- * True if a file couldn't be loaded because the server has a new build, without the files of the old one. The server must
- * already have the new page: during an update it may have none, and a reload would then lose the old page.
+ * True if a file couldn't be loaded because the server has a new build, without the files of the old one. The server
+ * must already have the new page: during an update it may have none, and a reload would then lose the old page.
  */
 export async function isPageOutdated(error: unknown): Promise<boolean> {
   if (environment.isNative || !isNotFound(error)) return false;

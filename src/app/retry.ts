@@ -12,7 +12,10 @@ export interface RetryResult {
 /** In ms. The delay doubles after each failure. */
 const [firstDelay, maxDelay] = [1000, 60_000];
 
-/** Resolves with false after `delay` ms. Resolves earlier, with true, if the network returns or the user opens the page again. */
+/**
+ * Resolves with false after `delay` ms. Resolves earlier, with true, if the network returns or the user opens the page
+ * again.
+ */
 export function waitForRetry(delay: number): Promise<boolean> {
   return new Promise((resolve) => {
     const end = (isEarly: boolean) => {
@@ -30,8 +33,8 @@ export function waitForRetry(delay: number): Promise<boolean> {
 }
 
 /**
- * Repeats `attempt` until it succeeds, the server refuses, the session ends, or `isNeeded` returns false. Returns true after a
- * success.
+ * Repeats `attempt` until it succeeds, the server refuses, the session ends, or `isNeeded` returns false. Returns true
+ * after a success.
  */
 export async function retryUntilDone(attempt: () => Promise<RetryResult>, isNeeded = () => true): Promise<boolean> {
   for (let failures = 0; ; ) {

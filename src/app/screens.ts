@@ -23,7 +23,10 @@ export interface Box {
   dismissed?(): void;
 }
 
-/** Shown until `Hide` was called for each `Show`. With a `holder`, `Hide` only counts for the `Show` with the same holder. */
+/**
+ * Shown until `Hide` was called for each `Show`. With a `holder`, `Hide` only counts for the `Show` with the same
+ * holder.
+ */
 export interface LoadMask {
   Show(holder?: object): void;
   Hide(holder?: object): void;
@@ -38,7 +41,9 @@ function goTo(address: string, replace = false): void {
 
 const noMask: LoadMask = { Show() {}, Hide() {}, EnsureHide() {} };
 
-/** State that the client has stored in the current entry of the browser's history. Third-party code may add other keys. */
+/**
+ * State that the client has stored in the current entry of the browser's history. Third-party code may add other keys.
+ */
 export const ownHistoryState = (): { depth?: number; view?: string } => globalThis.history?.state?.mobileClient ?? {};
 
 /** Number of entries of the main page before the current one in the browser's history. `ui/page-nav.ts` stores it. */
@@ -59,8 +64,8 @@ export const screens = {
   hideInfoTip(): void {},
   goTo,
   /**
-   * Login and main page replace each other in the history, so that "back" leads to where the user came from. If the main page
-   * has added entries for open views, they stay before the login page, and the next main page reuses them.
+   * Login and main page replace each other in the history, so that "back" leads to where the user came from. If the
+   * main page has added entries for open views, they stay before the login page, and the next main page reuses them.
    */
   goToLogin(): void {
     const page = loginPageUrl();

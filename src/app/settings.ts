@@ -20,7 +20,9 @@ export interface Settings {
   mapSystem: "WGS84" | "GCJ02" | "BD09";
   /** Source of the map's data, shown in the map's corner. */
   mapCredit: string;
-  /** Address that searches places by {keyword}, with {key}. The response is a list of `lat`, `lon` and `display_name`. */
+  /**
+   * Address that searches places by {keyword}, with {key}. The response is a list of `lat`, `lon` and `display_name`.
+   */
   mapSearch: string;
   /** Address that returns the street address at {lat}, {lon}, with {key}. */
   mapAddress: string;

@@ -8,8 +8,8 @@ export const startUpQueue = (): CTaskQueue => queue;
 const currentTasks = new WeakMap<CTaskQueue, object>();
 
 /**
- * Wraps functions such as `BatchRetriveList`, which have no callback. Third-party start-up tasks may only call one of them,
- * and expect it to start the next task. The wrapper does this, unless the task has already done it.
+ * Wraps functions such as `BatchRetriveList`, which have no callback. Third-party start-up tasks may only call one of
+ * them, and expect it to start the next task. The wrapper does this, unless the task has already done it.
  */
 export function asStartUpTask<A extends unknown[], T>(work: (...args: A) => Promise<T>): (...args: A) => Promise<T> {
   return async (...args) => {
@@ -22,7 +22,10 @@ export function asStartUpTask<A extends unknown[], T>(work: (...args: A) => Prom
   };
 }
 
-/** Starts the next task if a task fails without having done so. Tasks are wrapped when they start, because they can add others. */
+/**
+ * Starts the next task if a task fails without having done so. Tasks are wrapped when they start, because they can add
+ * others.
+ */
 function continueAfterFailures(tasks: CTaskQueue, report: (error: unknown) => void): void {
   type Entry = (typeof tasks.m_queTasks)[number];
   const guarded = (entry: Entry): Entry => ({

@@ -32,7 +32,9 @@ const typingTimeLeft = (): number => lastInput + typingPause - performance.now()
 
 export const isTyping = (): boolean => typingTimeLeft() > 0;
 
-/** Call this before an automatic reload. It waits while the user types, and at most `timeout` ms for requests in flight. */
+/**
+ * Call this before an automatic reload. It waits while the user types, and at most `timeout` ms for requests in flight.
+ */
 export async function waitUntilIdle(timeout: number): Promise<void> {
   do {
     while (isTyping()) await pause(typingTimeLeft());

@@ -1,6 +1,6 @@
 /**
- * Text that a user is typing, and other input that isn't sent yet. It survives a reload, and is restored for the same user at
- * the same host, until they log out.
+ * Text that a user is typing, and other input that isn't sent yet. It survives a reload, and is restored for the same
+ * user at the same host, until they log out.
  */
 import { environment } from "./address.ts";
 import { phone } from "./phone.ts";
@@ -17,8 +17,8 @@ export function restoreUnsavedInput(saved: object): void {
 }
 
 /**
- * Registers `read` as the source of the input `name`, and returns that input if the previous page has saved it. `read` is
- * called often. It must return everything that a reload would lose, as plain JSON, and have no side effects.
+ * Registers `read` as the source of the input `name`, and returns that input if the previous page has saved it. `read`
+ * is called often. It must return everything that a reload would lose, as plain JSON, and have no side effects.
  */
 export function registerUnsavedInput<T extends object>(name: string, read: () => T): T | undefined {
   sources.set(name, read);
@@ -34,7 +34,8 @@ export function collectUnsavedInput(): Record<string, object> {
   return Object.fromEntries(all.filter(([, input]) => Object.keys(input).length > 0));
 }
 
-// ---- storage: `sessionStorage`. The phone app also stores a saved text, because its `sessionStorage` ends with the app ----
+// ---- storage: `sessionStorage`. The phone app also stores a saved text, because its `sessionStorage` ends with the
+// app ----
 
 /** Identifies a user at the current host. */
 export const userKey = (user: number): string =>

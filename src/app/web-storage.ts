@@ -1,4 +1,6 @@
-/** Values are stored in `localStorage`. If that is full, `sessionStorage` keeps them at least until the tab is closed. */
+/**
+ * Values are stored in `localStorage`. If that is full, `sessionStorage` keeps them at least until the tab is closed.
+ */
 const stores = [() => localStorage, () => sessionStorage];
 
 function attempt<T>(step: () => T): T | undefined {

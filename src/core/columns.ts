@@ -117,7 +117,9 @@ export const key = (): Column<string> & { readonly isKey: true } => ({
   isKey: true,
 });
 
-/** The record's id. If the response doesn't contain it, this is the requested id. New records are sent without an id. */
+/**
+ * The record's id. If the response doesn't contain it, this is the requested id. New records are sent without an id.
+ */
 export const ownId = (): Column<string> => ({
   sent: true,
   has: () => true,

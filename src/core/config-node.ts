@@ -7,7 +7,10 @@ export interface ValueRecord {
   stNameWithCase: string;
 }
 
-/** Object without a prototype. Loops get integer names first, in ascending order, and then other names in order of addition. */
+/**
+ * Object without a prototype. Loops get integer names first, in ascending order, and then other names in order of
+ * addition.
+ */
 export type Table<T> = Record<string, T>;
 
 export interface KeyNode {
@@ -29,7 +32,9 @@ export const TYPE = {
 };
 const typeNames = Object.keys(TYPE);
 
-/** Constructor for objects without inherited members. JavaScript engines read them faster than `Object.create(null)`. */
+/**
+ * Constructor for objects without inherited members. JavaScript engines read them faster than `Object.create(null)`.
+ */
 function Plain() {}
 Plain.prototype = Object.create(null);
 

@@ -41,7 +41,10 @@ function trimBlanks(line: string): string {
 
 const escaped: Record<string, string> = { r: "\r", n: "\n" };
 
-/** Reads from a position to the next unescaped `stop` character. Returns the unescaped text and the position behind `stop`. */
+/**
+ * Reads from a position to the next unescaped `stop` character. Returns the unescaped text and the position behind
+ * `stop`.
+ */
 function readField(line: string, from: number, stop: string): [text: string, next: number] {
   let text = "";
   let index = from;

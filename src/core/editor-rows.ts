@@ -13,8 +13,8 @@ function readOlderRows(json: string): unknown[][] {
 }
 
 /**
- * Rows of the desktop client's editor, stored as CSV beside the tree that the server makes from them. Older records have
- * them as JSON in the value `olderName`.
+ * Rows of the desktop client's editor, stored as CSV beside the tree that the server makes from them. Older records
+ * have them as JSON in the value `olderName`.
  */
 export function editorRows(path: string, name: string, olderName = ""): Column<unknown[][]> {
   return {

@@ -18,8 +18,8 @@ export function CompileRule(rule: string, bIgnoreCase = true): (text: string) =>
 }
 
 /**
- * Compiles a rule that a user types. An invalid regular expression is searched for as plain text. U+2006 is removed: iPhones
- * insert it between syllables while the user types with an IME.
+ * Compiles a rule that a user types. An invalid regular expression is searched for as plain text. U+2006 is removed:
+ * iPhones insert it between syllables while the user types with an IME.
  */
 export function searchRule(typed: string): (candidate: string) => boolean {
   const text = typed.replaceAll("\u2006", "").trim();
@@ -33,7 +33,9 @@ export function searchRule(typed: string): (candidate: string) => boolean {
 
 let sortKey: (text: string) => string = (text) => text;
 
-/** Sets how texts are sorted. `map` gives characters a text to sort by, such as Pinyin. An empty map only ignores case. */
+/**
+ * Sets how texts are sorted. `map` gives characters a text to sort by, such as Pinyin. An empty map only ignores case.
+ */
 export function ResetCharcodeMap(map?: Record<string, string> | null): void {
   if (!map) sortKey = (text) => text;
   else if (Object.keys(map).length === 0) sortKey = (text) => text.toLowerCase();

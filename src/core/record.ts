@@ -9,8 +9,8 @@ export * from "./column-groups.ts";
 export * from "./columns.ts";
 
 /**
- * Base class of objects whose members are read from columns. Subclasses may add methods and getters, but no fields: a field
- * is initialised after the base class's constructor, and would overwrite the value that was read.
+ * Base class of objects whose members are read from columns. Subclasses may add methods and getters, but no fields: a
+ * field is initialised after the base class's constructor, and would overwrite the value that was read.
  */
 export class RecordBase {
   declare cfgPermInfo: CConfig;

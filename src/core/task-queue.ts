@@ -1,6 +1,7 @@
 /** `args` is the value that was added together with the task. Only the finally callback gets `error`. */
 export type QueueTask<A = unknown> = {
-  // declared as a method, because TypeScript checks a method's parameters less strictly: a task may need a subclass of the queue
+  // declared as a method, because TypeScript checks a method's parameters less strictly: a task may need a subclass of
+  // the queue
   run(this: unknown, queue: CTaskQueue, args: A, error?: unknown): unknown;
 }["run"];
 

@@ -20,8 +20,8 @@ export function SafeToStr(value: unknown): string {
 export const withNumber = (name: string, number: string): string => (number ? `${name} [${number}]` : name);
 
 /**
- * Replaces each run of white space by one space. Needed to compare texts: phone keyboards add spaces behind words, and the
- * server doesn't store all of them.
+ * Replaces each run of white space by one space. Needed to compare texts: phone keyboards add spaces behind words, and
+ * the server doesn't store all of them.
  */
 export const normalizeSpaces = (text: string): string => text.replace(/\s+/g, " ").trim();
 
@@ -69,8 +69,8 @@ export function FormatColumnQTip(text: string): string {
 }
 
 /**
- * Matches all words. The group is set only for web addresses, which contain a dot. Without the plain words, the search would
- * begin again at each of their letters, and be slow for long ones.
+ * Matches all words. The group is set only for web addresses, which contain a dot. Without the plain words, the search
+ * would begin again at each of their letters, and be slow for long ones.
  */
 const wordOrAddress =
   /(?:https?:\/\/)?(?:(?!https?:\/\/)[\w-])+((?:\.[\w-]+)+(?:[\w\-.,@?^=%&:/~+#]*[\w\-@?^=%&/~+#])?)?/g;
@@ -91,7 +91,10 @@ export function ReplaceStrToURL(text?: string | null): string {
   return markup + escapeHtml(text.slice(end));
 }
 
-/** Parses a language pack or another data file: JSON, which may have a byte-order mark and be enclosed in round brackets. */
+/**
+ * Parses a language pack or another data file: JSON, which may have a byte-order mark and be enclosed in round
+ * brackets.
+ */
 export function ParseJson(text: string): unknown {
   if (text === "") return {};
   const data = text.replace(/^\ufeff/, "").trim();

@@ -8,10 +8,10 @@ import { fileOnPhone, rememberFile } from "./downloads.ts";
 import { errorText, pageAddress } from "./native.ts";
 
 let player: { id: string; audio: HTMLAudioElement } | null = null;
-const taps = new LatestOnly();
+const starts = new LatestOnly();
 
 export function stopAudio(): void {
-  taps.cancel();
+  starts.cancel();
   player?.audio.pause();
   player = null;
 }
@@ -28,7 +28,7 @@ function toggle({ id, audio }: NonNullable<typeof player>, changed: (id: string 
 
 async function start(file: AttachedFile, changed: (id: string | null) => void): Promise<void> {
   stopAudio();
-  const isLatest = taps.start();
+  const isLatest = starts.start();
   const path = await fileOnPhone(file).catch((error) => {
     if (isLatest()) screens.alert(errorText(error));
     return null;
@@ -51,12 +51,12 @@ export const playAudio: Phone["playAudio"] = (file, changed) =>
 
 const message = { sound: null as HTMLAudioElement | null };
 
-/** The sound of a new message. */
+/** Plays the sound of a new message. */
 export function PlaySound(): void {
   message.sound?.pause();
   message.sound = new Audio(fileUrl("/sounds/beep.mp3"));
   message.sound.play().catch((error) => {
-    // the sound of the next message has started
+    // the next message has stopped this sound and started its own
     if (error.name !== "AbortError") GlobalErrorHandler(String(error));
   });
 }

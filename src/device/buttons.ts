@@ -11,7 +11,7 @@ export const listeners = {
   keyboard: [] as ((state: KeyboardState) => unknown)[],
 };
 
-/** Locks of the back button, by name. It does nothing while one of them is set. */
+/** Locks of the back button, by name. The button does nothing while one of them is set. */
 export const tblPreventBackButton: Record<string, boolean> = {};
 export const SetPreventBackButton = (name: string, isSet: boolean): void => {
   tblPreventBackButton[name] = isSet;
@@ -24,7 +24,10 @@ export interface Page {
   goBack(): void;
 }
 
-/** In ms. If the back button closes the keyboard, `keyboardDidHide` fires first and `backButton` up to 100 ms later; ignore that press. */
+/**
+ * In ms. If the back button closes the keyboard, `backButton` fires up to 100 ms after `keyboardDidHide`, and is
+ * ignored.
+ */
 const backButtonDelay = 100;
 let isKeyboardOpen = false;
 let closingTimer: ReturnType<typeof setTimeout> | undefined;
@@ -57,7 +60,7 @@ function notifyKeyboard(state: KeyboardState): void {
 export function listenToButtons(page: Page): void {
   if (hasPlugin("App")) void attempt(() => App.addListener("backButton", () => pressBack(page)));
   if (!hasPlugin("Keyboard")) return;
-  // iPhones would push the whole page up
+  // otherwise iPhones move the whole page up when the keyboard opens
   if (isIos()) void attempt(() => Keyboard.setScroll({ isDisabled: true }));
   const shown = ({ keyboardHeight }: { keyboardHeight: number }) => {
     clearTimeout(closingTimer);

@@ -1,4 +1,4 @@
-/** Pictures and films from the library or the camera. */
+/** Pictures and videos from the library or the camera. */
 import { Camera, CameraDirection, CameraErrorCode, MediaTypeSelection } from "@capacitor/camera";
 import type { Phone } from "../app/phone.ts";
 

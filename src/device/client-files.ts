@@ -59,7 +59,7 @@ async function readOwnFile({ file, hash }: FileEntry): Promise<Blob | null> {
   return hashOfBytes(new Uint8Array(await content.arrayBuffer())) === hash ? content : null;
 }
 
-/** A file that the server didn't send. The next try continues with the files that are already there. */
+/** Error for a file that couldn't be downloaded. The next try keeps the files that were already downloaded. */
 class DownloadError extends Error {}
 
 /** Returns the content in base64. Checks it only if the file has a hash. */
@@ -78,7 +78,7 @@ export const withHashes = (list: readonly FileEntry[], server: string): Promise<
 
 const parallelTasks = 6;
 
-/** After a failure starts no more tasks, and rejects when the running ones have ended. */
+/** After a failure, starts no more tasks, waits for the running ones, and rejects. */
 async function forEachParallel<T>(all: readonly T[], work: (one: T) => Promise<unknown>): Promise<void> {
   const left = [...all];
   const worker = async (): Promise<void> => {
@@ -110,7 +110,7 @@ export async function repairFolder(folder: string, server: string): Promise<bool
   return damaged.length > 0;
 }
 
-/** Fills the folder of a new version. It isn't used before `install`. */
+/** Writes the files of a new version to its folder. The phone uses them only after `install`. */
 export async function fillFolder(wanted: readonly FileEntry[], installed: readonly FileEntry[], server: string) {
   const has = new Map(installed.map(({ file, hash }) => [file, hash]));
   const isResumed = await attempt(() => Filesystem.stat(locationOf(`/${newFolder}`)));
@@ -121,7 +121,7 @@ export async function fillFolder(wanted: readonly FileEntry[], installed: readon
       await write(entry.file, own ? await toBase64(own) : await download(entry, server));
     });
   } catch (error) {
-    // the phone may be full: free the space
+    // the phone may be full, so free its space
     if (!(error instanceof DownloadError)) await attempt(() => removeFolder(newFolder));
     throw error;
   }
@@ -145,7 +145,7 @@ export async function completeFolder(list: readonly FileEntry[], release: object
   return decodeURI(uri.replace(/^file:\/\//, ""));
 }
 
-/** Makes the phone serve its pages from this folder. Reloads the page, perhaps before the calls resolve. */
+/** Makes the app use this folder. The page is reloaded, perhaps before the calls resolve. */
 export async function install(path: string): Promise<void> {
   await Promise.all([WebView.setServerBasePath({ path }), WebView.persistServerBasePath()]);
 }
@@ -153,7 +153,7 @@ export async function install(path: string): Promise<void> {
 /** Removes the folders of earlier versions. */
 export async function removeOldFolders(): Promise<void> {
   const inUse = await currentFolder();
-  // the app uses the files that it was installed with, but its next start may still use one of the folders
+  // "" means that the app uses the files that it was installed with. Its next start may still use one of the folders.
   if (inUse === "") return;
   const { files } = await Filesystem.readdir(locationOf());
   for (const { name } of files) if (name !== newFolder && name !== inUse) await removeFolder(name);

@@ -1,6 +1,6 @@
 /**
- * Repairs the client's files. A phone that was full or lost its power during an update may have empty or incomplete files:
- * they are found by their hashes and downloaded again.
+ * Repairs the client's files. If the phone was full or lost its power during an update, some files may be empty or
+ * incomplete. They are found by their hashes, and downloaded again.
  */
 import { WebView } from "@capacitor/core";
 import { environment } from "../app/address.ts";
@@ -12,36 +12,36 @@ import { currentFolder, repairFolder } from "./client-files.ts";
 import { attempt, attemptWithTimeout, withTimeout } from "./native.ts";
 
 /** Key of the folder whose files have been checked. rescue.js removes the value. */
-const wholeKey = "wholeClient";
+const checkedFolderKey = "wholeClient";
 /** In ms. The phone writes files to the disk with a delay, so a newer folder is checked again at the next start. */
 const diskWriteDelay = 120_000;
 
 /** Returns true if files were damaged. */
 async function repair(folder: string): Promise<boolean> {
-  writeLocalStorage(wholeKey, "");
-  const isMended = await repairFolder(folder, environment.serverBase);
-  // `abs`, because a phone with a wrong clock may have a folder from the future
-  if (Math.abs(Date.now() - Number(folder)) > diskWriteDelay) writeLocalStorage(wholeKey, folder);
-  return isMended;
+  writeLocalStorage(checkedFolderKey, "");
+  const wasDamaged = await repairFolder(folder, environment.serverBase);
+  // `abs`, because the folder's name may be a future time if the phone's clock was wrong
+  if (Math.abs(Date.now() - Number(folder)) > diskWriteDelay) writeLocalStorage(checkedFolderKey, folder);
+  return wasDamaged;
 }
 
 /** Returns "" for the files that the app was installed with: they can't be damaged. */
 const updatedFolder = async (): Promise<string> => (await attemptWithTimeout(currentFolder)) ?? "";
 
-/** Call it on the app's first page, before it opens another one. */
+/** Call this on the app's first page, before it opens another one. */
 export async function repairOnStart(): Promise<void> {
   const folder = await updatedFolder();
-  if (folder === "" || readLocalStorage(wholeKey) === folder) return;
+  if (folder === "" || readLocalStorage(checkedFolderKey) === folder) return;
   try {
     await repair(folder);
   } catch {
-    // return to the files that the app was installed with; they update themselves
+    // return to the files that the app was installed with, which will then be updated
     await withTimeout(WebView.setServerAssetPath({ path: "public" }));
     await new Promise(() => {});
   }
 }
 
-/** Call it if a part of the page can't be loaded. Reloads the page if its files were damaged. */
+/** Call this if a part of the page can't be loaded. Reloads the page if its files were damaged. */
 export const repairPage = once(() =>
   attempt(async () => {
     const folder = await updatedFolder();

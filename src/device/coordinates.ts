@@ -1,5 +1,6 @@
 /**
- * Converts coordinates. Positions are measured and stored in WGS-84. Maps of China use other systems; `GeoMap` takes BD-09.
+ * Converts coordinates. Positions are measured and stored in WGS-84. Maps of China use other systems; `GeoMap` takes
+ * BD-09.
  */
 import { once } from "../core/shared-work.ts";
 
@@ -27,7 +28,7 @@ export function convertDegrees(point: Degrees, from: CoordinateSystem, to: Coord
   return { longitude, latitude };
 }
 
-/** A point is converted only once, in either direction. `bIsTranslate` is set afterwards. */
+/** A point can be converted only once, in either direction. This sets `bIsTranslate`. */
 export interface ConvertiblePoint {
   coords: Degrees;
   bIsTranslate?: boolean;

@@ -7,5 +7,5 @@ export function setCurrentUser(id: number): void {
   currentUser.key = `${id} ${environment.serverBase}`;
 }
 
-/** Check it for a tapped notification: another user may have logged in since it was shown. */
-export const isCurrentUsers = (owner = currentUser.key): boolean => owner === currentUser.key;
+/** Used for notifications: another user may have logged in before a notification is tapped. */
+export const isOwnedByCurrentUser = (owner = currentUser.key): boolean => owner === currentUser.key;

@@ -15,7 +15,7 @@ import { fileNameOf } from "./saved-texts.ts";
 
 const directory = Directory.Cache;
 const root = "qxerp.tmp";
-/** Each user has a folder of their own, because users of different hosts may have attachments with the same id. */
+/** Each user has a separate folder, because attachments of different hosts may have the same id. */
 const folder = (): string => `${root}/${fileNameOf(currentUser.key)}`;
 const oneDay = 86_400_000;
 const twiceADay = 43_200_000;
@@ -25,7 +25,10 @@ export const stAttFileCachePath = "qx_native_attfilepath";
 /** Path and download time of each attachment, by its id. */
 type CacheMap = Record<string, { filePath?: string; time?: number } | null>;
 
-/** Changes run one after the other, so that none is lost. Errors are ignored, and if the map can't be read it isn't overwritten. */
+/**
+ * Changes run one after the other, so that none is lost. Errors are ignored. If the map can't be read, it isn't
+ * changed.
+ */
 const queue = serialQueue();
 const changeMap = (change: (map: CacheMap) => Promise<unknown> | unknown): Promise<void> =>
   queue(() =>
@@ -44,7 +47,7 @@ export const rememberFile = (attId: string, filePath: string): Promise<void> =>
 export const removeFile = async (path: string): Promise<boolean> =>
   (await attemptWithTimeout(() => Filesystem.deleteFile({ path }).then(() => true))) ?? false;
 
-const removeOld = (isOld: (time?: number) => boolean): Promise<void> =>
+const removeFilesIf = (isOld: (time?: number) => boolean): Promise<void> =>
   changeMap(async (map) => {
     for (const [id, entry] of Object.entries(map)) {
       if (entry?.filePath && !isOld(entry.time)) continue;
@@ -54,23 +57,23 @@ const removeOld = (isOld: (time?: number) => boolean): Promise<void> =>
   });
 
 /** Deletes files that are older than a day. */
-export const sweepFiles = (now = Date.now()): Promise<void> => removeOld((time = now) => now - time > oneDay);
+export const removeOldFiles = (now = Date.now()): Promise<void> => removeFilesIf((time = now) => now - time > oneDay);
 
-export function startFileSweep(): void {
-  void sweepFiles();
-  setInterval(() => sweepFiles(), twiceADay);
+export function removeOldFilesRegularly(): void {
+  void removeOldFiles();
+  setInterval(() => removeOldFiles(), twiceADay);
 }
 
 /** Deletes all files except unsent voice messages. */
-export async function removeFiles(): Promise<void> {
-  await removeOld(() => true);
+export async function removeAllFiles(): Promise<void> {
+  await removeFilesIf(() => true);
   await attempt(() => Filesystem.rmdir({ path: root, directory, recursive: true }));
 }
 
 export const folderAddress = async (): Promise<string> =>
   `${(await Filesystem.getUri({ path: folder(), directory })).uri}/`;
 
-/** Downloads under another name first, so that `path` is always a complete file. */
+/** Downloads a file. It has another name until it is complete, so that `path` never contains an incomplete one. */
 export async function download(url: string, path: string): Promise<string> {
   const unfinished = `${path}.part`;
   await attemptWithTimeout(() => Filesystem.mkdir({ path: folder(), directory, recursive: true }));
@@ -86,7 +89,7 @@ export async function download(url: string, path: string): Promise<string> {
   return path;
 }
 
-/** Throws if the name would lead out of the folder: names may come from other users. */
+/** Throws if the name would lead out of the folder, because names may come from other users. */
 function pathOf(fileName: string): string {
   if (/^\.{0,2}$|[\\/\0]/.test(fileName)) throw new Error(`No name of a file: ${fileName}`);
   return `${folder()}/${fileName}`;
@@ -98,7 +101,7 @@ const fetchFile = perKey(shareInFlight, async (fileName: string, url: string): P
   return found && found.size > 0 ? found.uri : download(url, (await withTimeout(Filesystem.getUri(file))).uri);
 });
 
-/** Downloads the attachment unless it is there. Returns its address on the phone. */
+/** Downloads the attachment if the phone doesn't have it yet. Returns its address on the phone. */
 export const fileOnPhone = ({ url, fileName }: Pick<AttachedFile, "url" | "fileName">): Promise<string> =>
   fetchFile(fileName, url);
 

@@ -27,7 +27,7 @@ test("a long poll times out after more than 50 seconds", async () => {
   expect(ended).toHaveBeenCalledWith(timeoutReply);
 });
 
-test("an aborted request ends at once, and finished requests remove their abort listeners", async () => {
+test("an aborted request ends immediately, and finished requests remove their abort listeners", async () => {
   vi.useFakeTimers();
   vi.stubGlobal("navigator", { languages: ["en"] });
   const abort = new AbortController();

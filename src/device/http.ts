@@ -1,4 +1,7 @@
-/** Requests that the phone app sends instead of the page, because the server is another origin. The app holds the session's cookie. */
+/**
+ * Sends requests through the phone app, because a page can't send them to another origin. The app has the session's
+ * cookie.
+ */
 import { CapacitorCookies, CapacitorHttp, type HttpOptions } from "@capacitor/core";
 import { environment } from "../app/address.ts";
 import { timeouts } from "../app/network.ts";
@@ -16,13 +19,13 @@ function asReply(status: number, headers: Record<string, string>, data: unknown)
   return { status, header: (name) => values.get(name.toLowerCase()) ?? null, text };
 }
 
-/** Resolves at once when the signal aborts. The plugin can't cancel its request. */
+/** Resolves immediately when the signal aborts, although the plugin can't cancel its request. */
 function unlessAborted(answer: Promise<Reply>, signal: AbortSignal): Promise<Reply> {
   return new Promise((resolve, reject) => {
-    const giveUp = () => resolve(networkErrorReply);
+    const endEarly = () => resolve(networkErrorReply);
     // one signal may be used for many requests
-    const end = () => signal.removeEventListener("abort", giveUp);
-    signal.addEventListener("abort", giveUp);
+    const end = () => signal.removeEventListener("abort", endEarly);
+    signal.addEventListener("abort", endEarly);
     answer.finally(end).then(resolve, reject);
   });
 }

@@ -16,7 +16,7 @@ const opened = once(async () => {
   await CapacitorSQLite.execute({ database, statements: table, transaction: false });
 });
 
-/** A timeout doesn't cancel the opening: later calls use the database once it is open. */
+/** If this times out, the database is still being opened, and later calls may succeed. */
 const whenOpen = <T>(step: () => Promise<T>): Promise<T> => withTimeout(opened().then(step));
 
 /** Returns null for a missing key. Rejects if the database can't be read. */
@@ -28,7 +28,7 @@ export async function readLocal(key: string): Promise<string | null> {
   return values.find((row) => typeof row.Value === "string")?.Value ?? null;
 }
 
-/** Errors are ignored. */
+/** Runs `statement` in the database, or `inStorage` if there is none. Errors are ignored. */
 const change = (statement: string, values: string[], inStorage: () => void): Promise<void> =>
   attempt(async () => {
     if (hasDatabase()) await whenOpen(() => CapacitorSQLite.run({ database, statement, values, transaction: false }));

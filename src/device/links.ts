@@ -5,7 +5,7 @@ import { screens } from "../app/screens.ts";
 import { viewFile } from "./downloads.ts";
 import { attempt, hasPlugin } from "./native.ts";
 
-/** Relative addresses belong to the server, also if the page has already resolved them with its own origin. */
+/** Relative addresses mean the server, even if the browser has already resolved them with the page's own origin. */
 function resolveUrl(address: string): string {
   const home = new URL("/", location.href).href;
   const { href } = new URL(address, home);
@@ -25,7 +25,7 @@ async function openAttachment(url: string, fileName: string, isLatest?: () => bo
 
 export async function openAddress(address: string, fileName = "", isLatest?: () => boolean): Promise<void> {
   const url = resolveUrl(address);
-  // the phone's browser isn't logged in
+  // attachments need the session, which the phone's browser doesn't have
   if (url.startsWith(environment.serverBase + attachmentPath)) await openAttachment(url, fileName, isLatest);
   else if (hasPlugin("AppLauncher") && (await attempt(() => AppLauncher.openUrl({ url })))) return;
   // the app opens addresses of other hosts in the browser

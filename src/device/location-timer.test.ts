@@ -53,7 +53,7 @@ test.each([
   expect(getCurrentPosition).toHaveBeenCalledTimes(times);
 });
 
-test("tracking measures the position every five minutes, and keeps the recent ones", async () => {
+test("tracking measures the position every five minutes, and keeps the recent positions", async () => {
   userWith(true);
   await startLocation();
   vi.advanceTimersByTime(600_000);

@@ -18,7 +18,7 @@ export const IsNeedGetLocation = isIos;
 /** Called with each position. */
 export const afterLocation: ((position: GeoLocation) => unknown)[] = [];
 
-function take({ coords }: GeolocationPosition): void {
+function addPosition({ coords }: GeolocationPosition): void {
   const { longitude: fLongitude, latitude: fAatitude, accuracy: fAccuracy } = coords;
   geo.last = { fLongitude, fAatitude, fAccuracy };
   AddGeoLocation(geo.last);
@@ -27,7 +27,7 @@ function take({ coords }: GeolocationPosition): void {
 
 const ignore = (): void => {};
 
-/** In ms. Longer timers would fire at once. */
+/** In ms. Timers with a longer delay fire immediately. */
 const maxTimerDelay = 2 ** 31 - 1;
 
 export function GetLocation(): void {
@@ -39,9 +39,9 @@ export function GetLocation(): void {
   if (!IsNeedGetLocation() || !navigator.geolocation) return;
   const timeout = 30_000;
   const watching = { maximumAge: wait, timeout, enableHighAccuracy: geo.tracking };
-  navigator.geolocation.watchPosition(take, ignore, watching);
+  navigator.geolocation.watchPosition(addPosition, ignore, watching);
   if (!geo.tracking) return;
-  const ask = () => navigator.geolocation.getCurrentPosition(take, ignore, { maximumAge: 150_000, timeout });
+  const ask = () => navigator.geolocation.getCurrentPosition(addPosition, ignore, { maximumAge: 150_000, timeout });
   ask();
   setInterval(ask, wait);
 }
@@ -51,7 +51,7 @@ export async function startLocation(): Promise<void> {
   const users = models().GetUserMgr();
   const wanted: Parameters<typeof users.GetUserForTempUse>[0] = { nId: models().GetAppMgr().GetLoginUserId() };
   await retryUntilDone(() => users.GetUserForTempUse(wanted));
-  const place = [GetEnableGeoPosTrackingKey(), GetEnableGeoPosTrackingName()] as const;
-  SetEnableGeoPosTracking(["true", "1"].includes(String(wanted.iOutUser?.cfgFendOpt.ReadRawValue(...place))));
+  const option = [GetEnableGeoPosTrackingKey(), GetEnableGeoPosTrackingName()] as const;
+  SetEnableGeoPosTracking(["true", "1"].includes(String(wanted.iOutUser?.cfgFendOpt.ReadRawValue(...option))));
   GetLocation();
 }

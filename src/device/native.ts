@@ -17,8 +17,8 @@ export async function attempt<T>(step: () => Promise<T> | T): Promise<T | undefi
 const timeout = 3000;
 
 /**
- * Rejects after 3 seconds: some plugins never respond. Don't use it for calls that may take long, such as saving a recording,
- * opening a file or asking for a permission.
+ * Rejects after 3 seconds: some plugins never respond. Don't use it for calls that may take long, such as saving a
+ * recording, opening a file or asking for a permission.
  */
 export function withTimeout<T>(answer: Promise<T>): Promise<T> {
   return new Promise((resolve, reject) => {

@@ -14,7 +14,7 @@ vi.mock("@capacitor/local-notifications", () => ({
   },
 }));
 
-it("a tap on the notification of another user opens nothing", async () => {
+it("a tap on another user's notification is ignored", async () => {
   currentUser.key = "1 http://one";
   notify({ id: "4", title: "", text: "A request", data: "77" });
   const schedule = vi.mocked(LocalNotifications.schedule);
@@ -31,7 +31,7 @@ it("a tap on the notification of another user opens nothing", async () => {
   expect(tapped.mock.calls).toEqual([[{ id: "4", data: "77" }]]);
 });
 
-it("a notification that is cancelled while it is being shown is removed, also on a slow phone", async () => {
+it("a notification that is cancelled before a slow phone has shown it is removed afterwards", async () => {
   vi.useFakeTimers();
   const showBox = vi.spyOn(screens, "alert").mockReturnValue();
   const done: string[] = [];

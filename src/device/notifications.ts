@@ -3,7 +3,7 @@ import { GlobalErrorHandler } from "../app/boxes.ts";
 import type { TappedNotification } from "../app/notifications.ts";
 import type { Phone } from "../app/phone.ts";
 import { serialQueue } from "../core/shared-work.ts";
-import { currentUser, isCurrentUsers } from "./current-user.ts";
+import { currentUser, isOwnedByCurrentUser } from "./current-user.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
 import { attempt, attemptWithTimeout, errorText, hasPlugin } from "./native.ts";
 
@@ -16,7 +16,7 @@ export async function askForNotifications(): Promise<void> {
   await writeLocal("enableNotification", "true");
 }
 
-/** Calls run one after the other. Otherwise a notification could show after it was cancelled. */
+/** Calls run one after the other. Otherwise a notification could appear after it was cancelled. */
 const queue = serialQueue();
 
 async function schedule(notification: LocalNotificationSchema): Promise<void> {
@@ -42,10 +42,10 @@ export async function cancelAllNotifications(): Promise<void> {
   if (isAvailable()) await queue(() => attemptWithTimeout(() => LocalNotifications.removeAllDeliveredNotifications()));
 }
 
-/** If a tap has started the app, the phone reports it to the first listener. */
+/** Calls `tapped` for each tapped notification. If a tap has started the app, only the first listener gets it. */
 export async function listenToTaps(tapped: (notification: TappedNotification) => unknown): Promise<void> {
   if (!isAvailable()) return;
   await LocalNotifications.addListener("localNotificationActionPerformed", ({ notification: { id, extra } }) => {
-    if (isCurrentUsers(extra?.reader)) tapped({ id: String(id), data: extra?.data });
+    if (isOwnedByCurrentUser(extra?.reader)) tapped({ id: String(id), data: extra?.data });
   });
 }

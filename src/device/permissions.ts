@@ -4,27 +4,29 @@ import { VoiceRecorder } from "@independo/capacitor-voice-recorder";
 import { screens } from "../app/screens.ts";
 import { attemptWithTimeout, hasPlugin } from "./native.ts";
 
-async function mayRecord(): Promise<boolean> {
+async function askForMicrophone(): Promise<boolean> {
   if (!hasPlugin("VoiceRecorder")) return true;
   const has = await attemptWithTimeout(() => VoiceRecorder.hasAudioRecordingPermission());
-  // if the phone doesn't respond, the user may have allowed it
+  // if the phone doesn't respond, assume that the user has allowed it
   return has?.value !== false || (await VoiceRecorder.requestAudioRecordingPermission()).value;
 }
 
 /** Rejects if the phone's location services are turned off. */
-export async function mayLocate(): Promise<boolean> {
+export async function askForLocation(): Promise<boolean> {
   if (!hasPlugin("Geolocation")) return true;
   const { location, coarseLocation } = await Geolocation.requestPermissions();
   return location === "granted" || coarseLocation === "granted";
 }
 
 const requestsByName: Record<string, () => Promise<boolean>> = {
-  RECORD_AUDIO: mayRecord,
+  RECORD_AUDIO: askForMicrophone,
   // if location services are off, the caller's own request fails, and tells the user to turn them on
-  ACCESS_FINE_LOCATION: () => mayLocate().catch(() => true),
+  ACCESS_FINE_LOCATION: () => askForLocation().catch(() => true),
 };
 
-/** Asks the user if necessary. Shows a message if they refuse. Returns true for permissions that the app doesn't need. */
+/**
+ * Asks the user if necessary. Shows a message if they refuse. Returns true for permissions that the app doesn't need.
+ */
 export async function isAllowed(permission: string): Promise<boolean> {
   const allowed = await (requestsByName[permission]?.() ?? Promise.resolve(true)).catch(() => false);
   if (!allowed) screens.alert("permission is not turned on");

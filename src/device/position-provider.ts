@@ -1,10 +1,10 @@
 import { Geolocation } from "@capacitor/geolocation";
 import type { Phone } from "../app/phone.ts";
 import { attempt } from "./native.ts";
-import { mayLocate } from "./permissions.ts";
+import { askForLocation } from "./permissions.ts";
 
 export const watchPosition: Phone["watchPosition"] = async (found) => {
-  if (!(await mayLocate())) throw new Error("permission is not turned on");
+  if (!(await askForLocation())) throw new Error("permission is not turned on");
   const options = { enableHighAccuracy: true, maximumAge: 0, timeout: 30_000, minimumUpdateInterval: 500 };
   const id = await Geolocation.watchPosition(options, (position) => {
     if (position) found(position.coords);

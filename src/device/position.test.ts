@@ -4,10 +4,10 @@ import { setPhone } from "../app/phone.ts";
 import { CalcDistanceOnMap, TransGpsPointToMapPoint } from "./coordinates.ts";
 import { GetCurrentAccuracyPosition } from "./position.ts";
 
-let walk: MovingPhone;
+let phone: MovingPhone;
 beforeEach(async () => {
   vi.useFakeTimers();
-  walk = new MovingPhone();
+  phone = new MovingPhone();
 });
 afterEach(() => {
   vi.advanceTimersByTime(60_000);
@@ -15,7 +15,7 @@ afterEach(() => {
   setPhone(null);
 });
 
-test("distances on the ground", () => {
+test("distances are calculated in metres", () => {
   const from = (fDegLONG2: number) => ({ fDegLAT1: 0, fDegLONG1: 0, fDegLAT2: 0, fDegLONG2 });
   expect(CalcDistanceOnMap(from(1))).toBeCloseTo(111319.49, 2);
   expect(CalcDistanceOnMap(from(0))).toBe(0);
@@ -37,40 +37,40 @@ test("a request without a position fails after 30 seconds, and the provider stop
   const failed = vi.fn();
   const answer = GetCurrentAccuracyPosition(undefined, failed);
   await vi.advanceTimersByTimeAsync(29_000);
-  walk.moveTo(0, 0);
-  expect(walk.isWatched).toBe(true);
+  phone.moveTo(0, 0);
+  expect(phone.isWatched).toBe(true);
   await vi.advanceTimersByTimeAsync(1_001);
   expect(await answer).toBeNull();
   expect(failed).toHaveBeenCalledOnce();
-  expect(walk.isWatched).toBe(false);
+  expect(phone.isWatched).toBe(false);
 });
 
 test("the provider runs for 10 seconds after a request, and answers the next one at once", async () => {
   const first = GetCurrentAccuracyPosition();
   await vi.advanceTimersByTimeAsync(500);
-  walk.moveTo(121.4, 31.2);
+  phone.moveTo(121.4, 31.2);
   expect(await first).toMatchObject({ nGps_Longitude: 121.4, nGps_Latitude: 31.2, bIsTranslate: true });
   await vi.advanceTimersByTimeAsync(5_000);
-  walk.moveTo(121.5, 31.3);
-  walk.moveTo(0, 31.4);
+  phone.moveTo(121.5, 31.3);
+  phone.moveTo(0, 31.4);
   expect(await GetCurrentAccuracyPosition()).toMatchObject({ nGps_Longitude: 121.5, nGps_Latitude: 31.3 });
   await vi.advanceTimersByTimeAsync(9_000);
-  expect(walk.isWatched).toBe(true);
+  expect(phone.isWatched).toBe(true);
   await vi.advanceTimersByTimeAsync(1_001);
-  expect(walk.isWatched).toBe(false);
+  expect(phone.isWatched).toBe(false);
 });
 
 test("a provider that has been silent for a minute is restarted", async () => {
-  walk.moveTo(121.4, 31.2);
+  phone.moveTo(121.4, 31.2);
   await GetCurrentAccuracyPosition();
-  // the phone sleeps, its timers too
+  // the phone is in standby: its timers don't run
   vi.setSystemTime(Date.now() + 3_600_000);
-  walk.moveTo(0, 0);
+  phone.moveTo(0, 0);
   const next = GetCurrentAccuracyPosition();
   await vi.advanceTimersByTimeAsync(500);
-  walk.moveTo(121.5, 31.3);
+  phone.moveTo(121.5, 31.3);
   expect(await next).toMatchObject({ nGps_Longitude: 121.5, measuredAt: Date.now() });
-  expect(walk.isWatched).toBe(true);
+  expect(phone.isWatched).toBe(true);
 });
 
 test("without the user's permission a request fails at once", async () => {

@@ -3,7 +3,9 @@ import { type PositionFix, phone } from "../app/phone.ts";
 import { pause } from "../core/pause.ts";
 import { type ConvertiblePoint, loadConverter, translateNow } from "./coordinates.ts";
 
-/** Compute distances with `nGps_…` (WGS-84, as measured); draw on a map with `coords`. */
+/**
+ * `nGps_…` are the measured coordinates (WGS-84), for computing distances. `coords` are for drawing on a map (BD-09).
+ */
 export interface MeasuredPoint extends ConvertiblePoint {
   nGps_Longitude: number;
   nGps_Latitude: number;
@@ -14,13 +16,13 @@ export interface MeasuredPoint extends ConvertiblePoint {
 
 /** In ms. */
 const timeout = 30_000;
-/** In ms: after a request the provider keeps running, so that the next one is answered at once. */
+/** In ms. The provider runs on after a request, so that another request gets a position immediately. */
 const keepRunning = 10_000;
 const oneMinute = 60_000;
 
 const ageOf = ({ measuredAt }: Pick<MeasuredPoint, "measuredAt">): number => Date.now() - measuredAt;
 
-/** True if the position is too old to tell where the user is, for example because the phone has slept since. */
+/** True if the position is too old to show where the user is, for example because the phone was in standby. */
 export const isStalePosition = (point: MeasuredPoint): boolean => ageOf(point) > 5 * oneMinute;
 
 type Fix = PositionFix & Pick<MeasuredPoint, "measuredAt">;
@@ -53,7 +55,7 @@ function start(): Run {
   let watching: Promise<() => void>;
   const found = new Promise<void>((resolve, reject) => {
     watching = phone()!.watchPosition!((fix) => {
-      // some providers begin with zeros
+      // some providers report zeros first
       if (fix.longitude !== 0 && fix.latitude !== 0) lastFix = withTime(fix);
       if (lastFix) resolve();
     });
@@ -69,7 +71,7 @@ function start(): Run {
 async function askPhone(): Promise<Fix> {
   clearTimeout(stopTimer);
   if (lastFix && ageOf(lastFix) > oneMinute) {
-    // restart a silent provider: it may have stopped while the phone slept
+    // the provider has been silent, so restart it: it may have stopped while the phone was in standby
     lastFix = null;
     run?.stop();
   }
@@ -95,7 +97,7 @@ const askWebView = (): Promise<Fix> =>
     navigator.geolocation.getCurrentPosition(({ coords }) => resolve(withTime(coords)), reject, options);
   });
 
-/** Returns the current position; null if there is none. Calls one of the callbacks, once. */
+/** Returns the current position, or null after a failure. Also calls `fnOk` or `fnError`. */
 export async function GetCurrentAccuracyPosition(
   fnOk?: (point: MeasuredPoint) => void,
   fnError?: (error: unknown) => void,

@@ -16,7 +16,10 @@ export function GetPushPlatform(userAgent = navigator.userAgent, isApple = isIos
 interface Events {
   /** Called with the token by which the server reaches this phone. */
   token(token: string): void;
-  /** Called with the server's text when the user taps a push. A tap that starts the app goes to the first listener. */
+  /**
+   * Called with the server's text when the user taps a push. If a tap has started the app, only the first listener gets
+   * it.
+   */
   payload?(text: string): void;
 }
 
@@ -34,7 +37,7 @@ export function readPayload(push: string): string {
 /** Plugin for Huawei or Xiaomi, which a company may add to its app. */
 interface ChannelPlugin {
   getToken(): Promise<{ token: string }>;
-  /** Optional: without this event a tap only opens the app. */
+  /** A plugin without this event is allowed: a tap then only opens the app. */
   addListener(name: "tapped", tapped: (push: { payload: string }) => void): Promise<unknown>;
 }
 

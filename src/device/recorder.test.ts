@@ -28,14 +28,14 @@ test("the recording stops if its screen can't open", async () => {
   vi.useRealTimers();
 });
 
-test("the recording screen doesn't open if the user has left meanwhile", async () => {
+test("the recording screen doesn't open if the user has left the view in the meantime", async () => {
   vi.mocked(VoiceRecorder.stopRecording).mockClear();
   const show = vi.fn(async () => true);
   expect(await recordWith(show)(60, () => false)).toBeNull();
   expect([show.mock.calls.length, vi.mocked(VoiceRecorder.stopRecording).mock.calls.length]).toEqual([0, 1]);
 });
 
-test("a recording is kept even if the phone takes long to save it; the back button works meanwhile", async () => {
+test("a recording is returned even if the phone needs long to save it; the back button works during this time", async () => {
   vi.useFakeTimers();
   const end = new Promise((resolve) =>
     setTimeout(resolve, 10_000, { value: { uri: "file:///a.m4a", msDuration: 7000 } }),
@@ -51,14 +51,14 @@ test("a recording is kept even if the phone takes long to save it; the back butt
 
 test.each([
   ["shows an error", true, ["phone.no_recording"]],
-  ["is ignored if the user has left meanwhile", false, []],
+  ["shows no error if the user has left the view in the meantime", false, []],
 ])("a recording that can't start, for example during a phone call, %s", async (_, isLatest, expected) => {
   vi.mocked(VoiceRecorder.startRecording).mockRejectedValueOnce(new Error("MICROPHONE_BEING_USED"));
   expect(await recordWith(async () => true)(60, () => isLatest)).toBeNull();
   expect([boxes, IsPreventBackButton()]).toEqual([expected, false]);
 });
 
-test("a recording that starts after the timeout is stopped; the back button works meanwhile", async () => {
+test("a recording that starts after the timeout is stopped; the back button works even before", async () => {
   vi.useFakeTimers();
   vi.mocked(VoiceRecorder.stopRecording).mockClear();
   let begin = (_: { value: boolean }): void => {};

@@ -53,7 +53,7 @@ async function recordOnScreen(
 async function record(show: RecordingScreen, seconds: number, isLatest: () => boolean) {
   const isKept = await recordOnScreen(show, seconds, isLatest);
   if (isKept === null) return null;
-  // no timeout: a long recording may take a while to save
+  // no timeout, because saving a long recording may take a while
   const stopped = VoiceRecorder.stopRecording();
   if (!isKept) {
     const uri = (await attempt(() => stopped))?.value.uri;
@@ -78,7 +78,7 @@ export const recordWith =
     }
   };
 
-export async function readFile(path: string): Promise<File | null> {
+export async function readClip(path: string): Promise<File | null> {
   const answer = await attempt(() => fetch(pageAddress(path)));
   if (!answer?.ok) return null;
   const content = await answer.blob();

@@ -1,11 +1,11 @@
-/** Saves small texts as files. Unlike web storage, a file can be deleted on a full phone, and it is never written partly. */
+/** Saves small texts as files. Unlike web storage, they can be deleted on a full phone, and are never incomplete. */
 import { Directory, Encoding, Filesystem } from "@capacitor/filesystem";
 import { serialQueue } from "../core/shared-work.ts";
 import { attempt, attemptWithTimeout, withTimeout } from "./native.ts";
 
 const options = { directory: Directory.Library, encoding: Encoding.UTF8 };
 
-/** Names contain hosts: "a.b" and "a-b" must not give the same file name. */
+/** Replaces characters that aren't allowed. Names contain hosts, so "a.b" and "a-b" must give different file names. */
 export const fileNameOf = (name: string): string => name.replaceAll("-", "--").replace(/[^\w-]+/g, "-");
 const pathOf = (name: string): string => `notes/${fileNameOf(name)}`;
 

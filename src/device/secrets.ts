@@ -1,4 +1,4 @@
-/** The phone's protected storage for secrets. Without the plugin nothing is stored. */
+/** The phone's protected storage for secrets. If the app has no plugin for it, nothing is stored. */
 import { SecureStorage } from "@aparajita/capacitor-secure-storage";
 import { hasPlugin, withTimeout } from "./native.ts";
 

@@ -13,7 +13,7 @@ import { listenToButtons, type Page } from "./buttons.ts";
 import { pickFile } from "./camera.ts";
 import { repairOnStart, repairPage } from "./client-repair.ts";
 import { alertOncePerDay } from "./daily-alert.ts";
-import { removeFiles, viewFile } from "./downloads.ts";
+import { removeAllFiles, viewFile } from "./downloads.ts";
 import { mediaProxy, setCookie, viaPhone } from "./http.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
 import { handleLinks, openAddress } from "./links.ts";
@@ -22,12 +22,12 @@ import { askForNotifications, cancelAllNotifications, cancelNotification, notify
 import { isAllowed } from "./permissions.ts";
 import { watchPosition } from "./position-provider.ts";
 import { pushDevice, startPush } from "./push.ts";
-import { deleteClip, measureClip, type RecordingScreen, readFile, recordWith } from "./recorder.ts";
+import { deleteClip, measureClip, type RecordingScreen, readClip, recordWith } from "./recorder.ts";
 import { readSavedText, writeSavedText } from "./saved-texts.ts";
 import { readSecret, writeSecret } from "./secrets.ts";
 
 export interface PhonePage extends Page {
-  /** Without it the page can't record voice messages. */
+  /** If this isn't set, the page can't record voice messages. */
   recordingScreen?: RecordingScreen;
 }
 
@@ -37,7 +37,7 @@ const lockPortrait = (): void => void attempt(() => ScreenOrientation.lock({ ori
 const unlockOrientation = (): void => void attempt(() => ScreenOrientation.unlock());
 
 const notSavedAlert = "phone.keeps_nothing";
-/** If a write fails, shows an alert once a day and continues: the phone may be full. */
+/** If a write fails, the phone may be full. Shows an alert about it, at most once a day, and returns false. */
 const alertIfFull =
   (write: (key: string, value: string) => Promise<void>): Phone["writeSavedText"] =>
   async (key, value) => {
@@ -49,7 +49,7 @@ const alertIfFull =
 function makePhone({ recordingScreen }: PhonePage): Phone {
   const canRecord = recordingScreen && hasPlugin("VoiceRecorder");
   return {
-    readSavedText: readSavedText,
+    readSavedText,
     writeSavedText: alertIfFull(writeSavedText),
     readLocal,
     writeLocal,
@@ -58,7 +58,7 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
     setCookie,
     preparePush: () => void startPush({}),
     pushDevice,
-    removeUserData: async () => void (await Promise.allSettled([removeFiles(), cancelAllNotifications()])),
+    removeUserData: async () => void (await Promise.allSettled([removeAllFiles(), cancelAllNotifications()])),
     notify,
     cancelNotification,
     viewFile,
@@ -66,12 +66,12 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
     stopAudio,
     pickFile,
     record: canRecord ? recordWith(recordingScreen) : undefined,
-    readClip: readFile,
+    readClip,
     measureClip,
     deleteClip,
     watchPosition: hasPlugin("Geolocation") ? watchPosition : undefined,
     isAllowed,
-    repairPage: repairPage,
+    repairPage,
     openAddress,
     lockPortrait,
     unlockOrientation,
@@ -85,14 +85,14 @@ export async function startPhone(page: PhonePage): Promise<void> {
   environment.mediaProxy = mediaProxy;
   setTransport(viaPhone);
   setRelogin(loginWithSavedLogin);
-  // before anything asynchronous: the user may tap as soon as the page shows
+  // before all asynchronous steps, because the user may tap as soon as the page is shown
   setPhone(makePhone(page));
   const version = readLocalStorage("appver");
   // the server reads the client's version from this cookie
   if (version !== "") void attempt(() => setCookie("appver", version));
   handleLinks();
   lockPortrait();
-  // not on the first page, which a new user doesn't know yet
+  // not on the app's first page: a new user doesn't know yet what the notifications are for
   if (environment.isNative) void attempt(() => askForNotifications());
   listenToButtons(page);
   if (isFirstPage()) await attempt(repairOnStart);

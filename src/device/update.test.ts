@@ -103,7 +103,7 @@ test("the settings with which the app was built are never updated", async () => 
   expect(fillFolder).not.toHaveBeenCalled();
 });
 
-test("if the phone rejects the new files, the next try is an hour later; a requested update always tries and shows its result", async () => {
+test("files that the phone rejects are tried again after an hour, or when the user requests the update", async () => {
   const newer = { ...shell, hash: "7" };
   lists = { "/files.json": { list: [newer] } };
   const starts: { isRequested?: boolean; has?: object; installs: number; shown?: string }[] = [
@@ -154,7 +154,7 @@ test("the next start tries again after a failure, and after the app has ended du
   expect(install).toHaveBeenCalledTimes(2);
 });
 
-test("a corrected clock doesn't delay the next try", async () => {
+test("correcting a clock that was a day ahead doesn't delay the next try", async () => {
   lists = { "/files.json": { list: [{ ...shell, hash: "9" }] } };
   const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 86_400_000);
   await updateClient([], screen);

@@ -28,7 +28,7 @@ export interface UpdateScreen {
   ProcessError(): void;
   /** Called if the update fails. The client continues with its old files. */
   failed(reason: string): void;
-  showResult(news: UpdateResult): void;
+  showResult(result: UpdateResult): void;
 }
 
 interface Manifest {
@@ -40,7 +40,7 @@ interface Manifest {
 const moduleFolder = (name: string): string => `DRes/Plugin/${name}/fend/`;
 
 /** Throws if the path leads out of the client's folder. */
-function checked(entry: FileEntry, folder: string): FileEntry {
+function checkEntry(entry: FileEntry, folder: string): FileEntry {
   const own = typeof entry?.file === "string" ? entry.file.replace(/^\//, "") : "";
   const file = folder + own;
   const isInside = file.split("/").every((part) => part !== "" && part !== "." && part !== "..");
@@ -56,10 +56,12 @@ async function readManifest(folder: string): Promise<Manifest | null> {
   const list: unknown = JSON.parse(reply.text) ?? [];
   if (!Array.isArray(list)) throw new Error(`${folder}${listName} is no list`);
   const time = Date.parse(reply.header("Last-Modified") ?? "");
-  return { files: list.map((entry) => checked(entry, folder)), time: Math.max(1, time || 1) };
+  return { files: list.map((entry) => checkEntry(entry, folder)), time: Math.max(1, time || 1) };
 }
 
-/** Lists the files of the shell and of all modules. If the list of a module can't be loaded, its installed files stay. */
+/**
+ * Lists the files of the shell and of all modules. If the list of a module can't be loaded, its installed files stay.
+ */
 async function readAll(modules: readonly string[], installed: readonly FileEntry[]): Promise<Manifest | null> {
   const all = await readManifest("");
   if (!all) return null;
@@ -80,7 +82,7 @@ const fingerprint = (files: readonly FileEntry[]): string =>
       .join("\n"),
   );
 
-/** Saved before the page reloads. The next page finds out whether the phone uses the new files. */
+/** Saved before the page reloads. The next page checks whether the phone uses the new files. */
 interface LastTry {
   time: number;
   version: string;
@@ -93,7 +95,7 @@ const anHour = 3_600_000;
 const readLastTry = (): LastTry | null => readJson(readLocalStorage(tryKey));
 const saveLastTry = (last: LastTry | null): void => writeLocalStorage(tryKey, last ? JSON.stringify(last) : "");
 
-/** Never updated: the host selection needs the settings with which the app was built. */
+/** This file isn't updated, because the host selection needs the settings with which the app was built. */
 const appSettings = "mobile/settings.json";
 const withOwnSettings = (files: readonly FileEntry[], installed: readonly FileEntry[]): FileEntry[] =>
   files.map((entry) => (entry.file === appSettings && installed.find(({ file }) => file === appSettings)) || entry);
@@ -112,7 +114,7 @@ const releaseOf = ({ time }: Manifest): object => ({
   min_native_interface: 1,
 });
 
-/** If there is nothing to update, tells the user the result that they are waiting for. */
+/** If this returns false and the user has requested the update, it shows the result. */
 function isUpdateNeeded(wanted: string, installed: string, isRequested: boolean, screen: UpdateScreen): boolean {
   const last = readLastTry();
   if (wanted === installed) {
@@ -120,7 +122,7 @@ function isUpdateNeeded(wanted: string, installed: string, isRequested: boolean,
     if (isRequested || last?.isAsked) screen.showResult(last?.version === wanted ? "updated" : "newest");
     return false;
   }
-  // a phone that rejects the new files would otherwise download them at each start
+  // if the phone rejects the new files, don't download them at each start
   const wasJustTried = last?.version === wanted && Math.abs(Date.now() - last.time) < anHour;
   if (!wasJustTried || isRequested) return true;
   if (last.isAsked) screen.showResult("notTaken");
@@ -152,8 +154,8 @@ async function update(modules: readonly string[], screen: UpdateScreen, isReques
 }
 
 /**
- * Updates in the background, and reloads the page afterwards. If the user has requested the update, it also checks each file
- * for damage, and shows the result.
+ * Updates in the background, and then reloads the page. If the user has requested the update, this also checks each
+ * file for damage, and shows the result.
  */
 export async function updateClient(
   modules: readonly string[],

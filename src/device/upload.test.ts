@@ -11,7 +11,7 @@ vi.mock("@capacitor/core", async (original) => ({
   CapacitorHttp: { request: vi.fn() },
 }));
 
-test("a form is sent with the same bytes as by a browser", async () => {
+test("a form is sent with the same bytes that a browser sends", async () => {
   const form = new FormData();
   form.append("text", "a");
   form.append("file", new File(["<b>\r\n\u0000"], '计划 "1"\n.txt', { type: "text/plain" }));

@@ -1,4 +1,7 @@
-/** Sends request bodies that contain files. The phone's plugins take them only as base64 text or as a file on the disk. */
+/**
+ * Sends request bodies that contain files. The phone's plugins accept them only as base64 text, or as a file on the
+ * disk.
+ */
 import { CapacitorHttp, type HttpOptions, type HttpResponse } from "@capacitor/core";
 import { FileTransfer } from "@capacitor/file-transfer";
 import { Directory, Filesystem } from "@capacitor/filesystem";
@@ -33,7 +36,7 @@ const maxTextSize = 4 * sliceSize;
 async function writeToDisk(content: Blob): Promise<string> {
   const token = makeToken();
   const { uri: path } = await Filesystem.getUri({ path: `uploads/${token}`, directory: Directory.Cache });
-  // if the app ends before the upload, the daily sweep removes the file
+  // if the app ends before the upload, `removeOldFiles` deletes the file
   void rememberFile(token, path);
   try {
     for (let start = 0; start < content.size; start += sliceSize) {
@@ -70,7 +73,9 @@ async function sendFromDisk(path: string, options: HttpOptions): Promise<HttpRes
   }
 }
 
-/** Rejects if the body can't be read, or if a phone that is full can't copy it. The result sends the request. */
+/**
+ * Returns a function that sends the request. Rejects if the body can't be read, or if the phone is too full to copy it.
+ */
 export async function prepareUpload(body: Blob | FormData): Promise<(options: HttpOptions) => Promise<HttpResponse>> {
   const content = encodeBody(body);
   const withType = (options: HttpOptions): HttpOptions => ({

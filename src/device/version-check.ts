@@ -7,17 +7,17 @@ import { shareInFlight } from "../core/shared-work.ts";
 import { fetchVersion, versionIn } from "../net/server-version.ts";
 
 const twoHours = 7_200_000;
-let last: number | undefined;
+let lastCheck: number | undefined;
 
-/** Called often; asks the server every two hours. */
+/** Call this often. It asks the server at most every two hours. */
 export const CheckUpdate = shareInFlight(async (now: number = Date.now()): Promise<void> => {
-  last ??= now;
-  if (now - last < twoHours) return;
+  lastCheck ??= now;
+  if (now - lastCheck < twoHours) return;
   try {
     const version = versionIn(await fetchVersion());
     if (version === 0) return;
-    last = now;
-    // if the page didn't get the version when it started, take the first one as its own
+    lastCheck = now;
+    // if the page couldn't load its version when it started, assume that it has the server's current one
     if (environment.version === 0 || !Number.isInteger(environment.version)) environment.version = version;
     else if (version !== environment.version) {
       raiseNotification(NotificationType.UPDATE, "", () => lpk("New version detected, click to update Quixal"));

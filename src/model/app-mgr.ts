@@ -42,7 +42,7 @@ export class CAppMgr extends Service {
     return this.loaded.nId;
   }
 
-  /** Id of the latest event when the response was made: the long poll continues from there. */
+  /** Number of the last event before the user's data was loaded. The long poll starts with the next one. */
   GetLastEvent(): string {
     return this.loaded.stLastEvent;
   }
@@ -88,7 +88,9 @@ export class CAppMgr extends Service {
     stToken: text("Token"),
   }) as (device: PushDevice, fnCb?: () => void) => Promise<Result>;
 
-  /** The request also reaches the server if the page is closed. Wait for it before deleting the session's cookie. */
+  /**
+   * The server gets this request even if the page is closed. Wait for the result before deleting the session's cookie.
+   */
   async Logout(): Promise<void> {
     const url = serverUrl("/KVB/Auth/Logout") + GetXhrQueryString();
     await send({

@@ -16,12 +16,12 @@ export interface Paging {
   nLimit?: number;
 }
 
-const isReady = (asked: Conditions): asked is Exclude<Conditions, Condition[]> =>
+const isCompleteBody = (asked: Conditions): asked is Exclude<Conditions, Condition[]> =>
   "bWithCConfig" in asked && asked.bWithCConfig;
 
 /** Writes offset and limit into the conditions that have `bWithLimit`. */
 export function limitTo({ nStart = 0, nLimit = 0 }: Paging, asked: Conditions): void {
-  if (isReady(asked)) return;
+  if (isCompleteBody(asked)) return;
   for (const { cfgQueryExprData, bWithLimit } of asked) {
     if (!bWithLimit) continue;
     cfgQueryExprData.WriteDWord("", "Offset", nStart);
@@ -34,8 +34,8 @@ export const conditions = (path: string): Column<Conditions> => ({
   has: () => true,
   read: () => [],
   write(tree, asked) {
-    const below = tree.GainSubkey(path);
-    if (isReady(asked)) below.Import("", asked.cfgQueryCondition);
-    else for (const { stQueryKey = "", cfgQueryExprData } of asked) below.Import(stQueryKey, cfgQueryExprData);
+    const subkey = tree.GainSubkey(path);
+    if (isCompleteBody(asked)) subkey.Import("", asked.cfgQueryCondition);
+    else for (const { stQueryKey = "", cfgQueryExprData } of asked) subkey.Import(stQueryKey, cfgQueryExprData);
   },
 });

@@ -8,6 +8,7 @@ export interface RecordExtInfo {
   cfgPermInfo: CConfig;
 }
 
+/** Base class for a business module's part of that data. */
 export class Extension extends RecordBase {
   constructor(info: RecordExtInfo = { cfgExt: new CConfig(), cfgPermInfo: new CConfig() }) {
     super();

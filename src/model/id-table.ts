@@ -4,10 +4,12 @@ import type { Id, RecordClass } from "../core/record.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { loadMissingTables } from "./missing-tables.ts";
 
-/** Records by id, from a list of the server. Rows are parsed when they are first used, because most of thousands never are. */
+/**
+ * Rows of a list from the server, by id. They are parsed on first use: there may be thousands, and most are never used.
+ */
 export class IdTable<T extends object> {
   /** null until the list has loaded. A ref, so that views update when the list changes. */
-  private readonly newest = shallowRef<CConfig | null>(null);
+  private readonly loadedList = shallowRef<CConfig | null>(null);
   private rows = new Map<string, T | undefined>();
   private readonly row: () => RecordClass<T>;
 
@@ -18,12 +20,12 @@ export class IdTable<T extends object> {
   /** @param path subkey that contains one subkey per row, named by the row's id */
   refill(list: CConfig, path = "Content"): void {
     this.rows = new Map();
-    this.newest.value = list.ObtainSubkeyIfExist(path);
+    this.loadedList.value = list.ObtainSubkeyIfExist(path);
   }
 
   private get list(): CConfig {
-    if (!this.newest.value) loadMissingTables();
-    return this.newest.value ?? new CConfig();
+    if (!this.loadedList.value) loadMissingTables();
+    return this.loadedList.value ?? new CConfig();
   }
 
   get(id: Id): T | undefined {
@@ -31,7 +33,7 @@ export class IdTable<T extends object> {
     const key = String(id);
     if (!this.rows.has(key) && /^[^\\]+$/.test(key) && list.IsSubkeyExist(key)) {
       const row = this.row();
-      // a row that fails to parse is reported and skipped, so the others still load
+      // if a row can't be parsed, report it and continue with the others
       this.rows.set(
         key,
         runSafely(() => new row(key, list.ObtainSubkey(key))),
@@ -53,7 +55,7 @@ export class IdTable<T extends object> {
 
   set(id: Id, row: T): void {
     this.rows.set(String(id), row);
-    triggerRef(this.newest);
+    triggerRef(this.loadedList);
   }
 
   delete(id: Id): void {

@@ -1,4 +1,6 @@
-/** Remembers tables that failed to load. Reading one of them loads it again, and views update. */
+/**
+ * Remembers tables that failed to load. If a row of such a table is read, the table is loaded again, and views update.
+ */
 import { models } from "../app/models.ts";
 import { retryUntilDone } from "../app/retry.ts";
 import { pause } from "../core/pause.ts";
@@ -11,7 +13,10 @@ interface Tables {
 
 const missing = new Map<Tables, Failure>();
 
-/** Refreshes lists that were loaded without these tables' names. Waits 100 ms, because several tables may load at once. */
+/**
+ * Refreshes lists that may lack names from a missing table. Waits 100 ms, because several tables may load at the same
+ * time.
+ */
 export const refreshLists = shareInFlight(async () => {
   await pause(100);
   models().GetLpWaitMessageMgr().refreshLists();
@@ -24,16 +29,16 @@ export function recordTableLoad(tables: Tables, answer: Result<unknown>): void {
 
 export const isTableMissing = (tables: Tables): boolean => missing.has(tables);
 
-const wanted = (): Tables[] => [...missing].flatMap(([tables, { isFinal }]) => (isFinal ? [] : tables));
+const retryableTables = (): Tables[] => [...missing].flatMap(([tables, { isFinal }]) => (isFinal ? [] : tables));
 
-const askOn = shareInFlight(() =>
+const retryMissingTables = shareInFlight(() =>
   retryUntilDone(async () => {
-    await Promise.all(wanted().map((tables) => tables.ensureLoaded()));
-    return { bOk: wanted().length === 0 };
+    await Promise.all(retryableTables().map((tables) => tables.ensureLoaded()));
+    return { bOk: retryableTables().length === 0 };
   }),
 );
 
 /** Starts loading all missing tables. Called when a row of a missing table is read. */
 export function loadMissingTables(): void {
-  if (wanted().length > 0) void askOn();
+  if (retryableTables().length > 0) void retryMissingTables();
 }

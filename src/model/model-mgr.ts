@@ -24,7 +24,7 @@ export class CModelMgr extends TablesMgr {
   GetTzTpMgr = always(new CTzTpMgr());
   GetLpWaitMessageMgr = always(new CLpWaitMessageMgr());
 
-  /** Loads a part of the response into each table. Third-party code may add entries. */
+  /** Functions that fill the tables from the response. Third-party code may add entries. */
   readonly lists: Parts = {
     ...this.GetUserMgr().parts,
     ...this.GetSiteGeoMgr().parts,

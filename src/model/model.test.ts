@@ -119,7 +119,7 @@ describe("operations", () => {
 });
 
 describe("people", () => {
-  it("have names, departments and managers at once", () => {
+  it("have names, departments and managers without further requests", () => {
     const users = models().GetUserMgr();
     const [id, department] = [15, "141"];
     const { name, alias } = server.company.people.get(id)!;
@@ -146,7 +146,7 @@ describe("people", () => {
     expect(users.GetMiniUser(null, "")).toBeUndefined();
   });
 
-  it("are listed without the one whose record can't be parsed, which is reported", () => {
+  it("are listed even if one record can't be parsed; that one is left out and reported", () => {
     const list = new CConfig();
     for (const id of ["1", "3"]) list.WriteString(`Content\\${id}`, "Name", `P${id}`);
     list.WriteDWord("Content\\2", "Name", 2);
@@ -158,7 +158,7 @@ describe("people", () => {
     vi.useRealTimers();
   });
 
-  it("who aren't in the lists are loaded; the callback is always called", async () => {
+  it("are loaded separately if the lists don't contain them; the callback is always called", async () => {
     const users = models().GetUserMgr();
     const newcomer = { ...server.company.people.get(5)!, id: 500, name: "新人" };
     server.company.people.set(500, newcomer);
@@ -176,7 +176,7 @@ describe("people", () => {
   });
   const nameOf = (id: number): string => server.company.people.get(id)!.name;
 
-  it("are loaded in full; a failure or a separate look-up doesn't change the current one", async () => {
+  it("are loaded as the current record, which doesn't change after a failure or with `GetUserForTempUse`", async () => {
     const users = models().GetUserMgr();
     await users.GetUserById(1);
     const current = users.GetCurUser();
@@ -238,7 +238,7 @@ describe("the session", () => {
     expect(boxes).toHaveLength(1);
   });
 
-  it("start-up tasks of third-party code that load the lists again run one after the other", async () => {
+  it("runs third-party start-up tasks one after the other if they load the lists again", async () => {
     const steps: string[] = [];
     const task = (name: string) =>
       startUpQueue().AppendTask((queue) => {

@@ -24,11 +24,11 @@ export class PathTable<T extends { stName: string; stSp: string }> extends IdTab
     if (!row) return "";
     let path = this.paths.get(row);
     if (path === undefined) {
-      const upwards = new Set<T>();
-      for (let next: T | undefined = row; next && !upwards.has(next); next = this.get(this.idsOf(next)[1])) {
-        upwards.add(next);
+      const ancestors = new Set<T>();
+      for (let next: T | undefined = row; next && !ancestors.has(next); next = this.get(this.idsOf(next)[1])) {
+        ancestors.add(next);
       }
-      path = [...upwards]
+      path = [...ancestors]
         .map(({ stName }) => stName)
         .reverse()
         .join("\\");

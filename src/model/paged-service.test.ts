@@ -144,7 +144,7 @@ it("doesn't change the current record when another one is loaded separately", as
   expect([wanted.iOutVisit, manager.GetCurVisit()]).toMatchObject([{ nId: "0", stHost: "" }, { stHost: "Ann" }]);
 });
 
-it("fills the record object that screens hold, and saves their changes", async () => {
+it("reads other records into the object that screens hold, and saves their changes", async () => {
   const [ann, bob] = ids as [string, string];
   await manager.GetById(ann);
   const shown = manager.GetCurVisit()!;
@@ -190,13 +190,13 @@ it("loads a row that isn't on the page once, and reports unknown ids", async () 
   ]);
 });
 
-it("returns 0 for a record without an id", async () => {
+it("sends the id 0 for a record without an id", async () => {
   manager.GetCurVisit(true);
   await manager.Close();
   expect(created.ReadRawValue("", "ID")).toBe("0");
 });
 
-it("writes the new id into the record that was sent, even if another one is current by then", async () => {
+it("writes the new id into the record that was sent, even if another record has become the current one", async () => {
   const sent = Object.assign(manager.GetCurVisit(true)!, { stHost: "Eve" });
   const saving = manager.SaveDraft();
   manager.GetCurVisit(true);

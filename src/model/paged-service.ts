@@ -31,11 +31,11 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   protected readonly currentRecord = new CurrentRecord<F>(() => this.record);
 
   /** Rows that aren't on the page and were loaded by id. */
-  private readonly known = new Map<string, Promise<R | null>>();
+  private readonly loadedById = new Map<string, Promise<R | null>>();
 
   protected readonly setPage = (found: R[]): void => {
     this.page = found;
-    this.known.clear();
+    this.loadedById.clear();
   };
 
   protected rowsOf(answer: CConfig): R[] {
@@ -43,8 +43,8 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   }
 
   /**
-   * Loads a page. A missing offset or limit is written into the caller's query.
-   * @param take receives the rows; by default they become the current page
+   * Loads a page. If the query has no offset or limit, the defaults are written into it.
+   * @param take gets the rows; by default they become the current page
    */
   protected list<const C extends Columns>(
     filters: C,
@@ -114,13 +114,16 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     return [...rows, ...specialChoices(...last)];
   }
 
-  /** Finds a row on the page or loads it, once until the page changes; null if there is no such record. */
+  /**
+   * Returns a row of the page, or loads it. Returns null if there is no such record. Results are kept until the page
+   * changes.
+   */
   protected lookUp(id: Id): Promise<R | null> {
     const key = String(id);
     const row = this.find(id);
     if (row || isNone(id)) return Promise.resolve(row);
-    const asked = this.known.get(key) ?? this.askRow(key, null, null, { bShowLoadMask: false }).then(rowOrNull<R>);
-    this.known.set(key, asked);
+    const asked = this.loadedById.get(key) ?? this.askRow(key, null, null, { bShowLoadMask: false }).then(rowOrNull<R>);
+    this.loadedById.set(key, asked);
     return asked;
   }
   /** Like `nameOf`, but loads records that aren't on the page. */

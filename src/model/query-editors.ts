@@ -27,7 +27,7 @@ export const choiceEditor =
   (rows: () => Rows, canType = false): ValueEditor =>
   () => ({ m_stValueEditorType: "combo", bDisableEdit: !canType, m_gValueEditorValue: rows() });
 
-/** Offers the titles of a language-pack entry; `values` has the value for each title. */
+/** Offers the titles of an entry of the language pack. `values` contains the value for each title. */
 export const titlesEditor = (key: string, values: readonly unknown[]): ValueEditor =>
   choiceEditor(() => values.map((value, index) => [value, lpk(key, null, index)]));
 export const yesOrNo = titlesEditor("chi.query.value.bool", [true, false]);
@@ -43,20 +43,20 @@ interface PlaceNode {
 }
 
 function placesOf(rows: readonly PathRow[]): PlaceNode[] {
-  const inner = new Set(rows.map(([, , , , above]) => above));
-  const fromTheTop = [...rows].sort((a, b) => a[5].length - b[5].length);
+  const parentPaths = new Set(rows.map(([, , , , parentPath]) => parentPath));
+  const parentsFirst = [...rows].sort((a, b) => a[5].length - b[5].length);
   return treeFromPaths(
-    fromTheTop,
+    parentsFirst,
     (row) => row[5].split("\\"),
-    (steps, row): PlaceNode => {
-      const text = steps.at(-1)!;
-      const leaf = !inner.has(steps.join("\\"));
+    (segments, row): PlaceNode => {
+      const text = segments.at(-1)!;
+      const leaf = !parentPaths.has(segments.join("\\"));
       return { stId: row?.[0] ?? "", text, stSp: row?.[2] ?? "", sorttext: text, leaf, children: [] };
     },
   );
 }
 
-/** Offers a tree. With `leavesOnly`, inner nodes can only be selected for the operator "Belong to". */
+/** Offers a tree. With `leavesOnly`, nodes that have children can only be selected for the operator "Belong to". */
 export const treeEditor =
   (rows: () => readonly PathRow[], leavesOnly = false): ValueEditor =>
   (operator) => ({

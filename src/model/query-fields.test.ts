@@ -54,7 +54,7 @@ function edited({ fnBeforeEdit }: QueryNode, Field: number | string, Oper = 0) {
   return { operators, editor };
 }
 
-it("are offered as a list and as trees, with the titles and ids of their folders", () => {
+it("query fields are offered as a list and as trees, with the titles and ids of their folders", () => {
   const manager: Record<string, () => unknown> = {};
   offerQueryFields(manager, basic, advanced);
   expect(manager.GetQueryField!()).toEqual([
@@ -79,7 +79,7 @@ it("are offered as a list and as trees, with the titles and ids of their folders
   expect((manager.GetSetOperByValueField!() as ReturnType<typeof basic.sending>)["9"]!("10")).toEqual([600]);
 });
 
-it("provide the operators and the input field of each condition", async () => {
+it("query fields provide the operators and the input field of each condition", async () => {
   answerInProcess([]);
   setModels(new CModelMgr());
   await models().BatchRetriveList();

@@ -25,8 +25,8 @@ function operatorRows(operators: Operators): readonly OperatorRow[] {
 
 export interface QueryField {
   /**
-   * A number, or the value's path in the record: "Ext~~Score~~Hours". Inside a folder "Ext~~Score~~", "Hours" is enough.
-   * A folder without an id only shows in the tree.
+   * A number, or the value's path in the record: "Ext~~Score~~Hours". Inside the folder "Ext~~Score~~", "Hours" is
+   * enough. A folder without an id is only shown in the tree.
    */
   id?: number | string;
   /** Index in the list of titles, or a key of the language pack. */
@@ -34,7 +34,7 @@ export interface QueryField {
   /** "equality": = !=; "comparison": also > >= < <=; "text": also patterns; "membership": = != and "Belong to". */
   operators?: Operators;
   editor?: ValueEditor;
-  /** Converts the typed value for the request; may also replace the operator. */
+  /** Converts the typed value for the request. May also return another operator. */
   send?(typed: string): readonly [value: unknown, operator?: number];
   /** Fields in this folder. The folder itself can be selected if it has operators. */
   fields?: readonly QueryField[];
@@ -57,13 +57,13 @@ export interface QueryNode {
 
 const [operatorColumn, valueColumn] = [4, 5];
 
-interface Placed {
+interface FieldNode {
   id: number | string;
   text: string;
   /** Titles of the folders and the field, joined by "\". */
   path: string;
   field: QueryField;
-  within: Placed[];
+  children: FieldNode[];
 }
 
 function titleOf({ title }: QueryField, titles: string): string {
@@ -72,23 +72,23 @@ function titleOf({ title }: QueryField, titles: string): string {
   return lpk(key, null, index);
 }
 
-function place(fields: readonly QueryField[], titles: string, folder?: Placed): Placed[] {
+function makeNodes(fields: readonly QueryField[], titles: string, folder?: FieldNode): FieldNode[] {
   return fields.map((field) => {
     const { id = "" } = field;
     const isShort = typeof id === "string" && !id.startsWith("Ext~~") && String(folder?.id).endsWith("~~");
     const text = titleOf(field, titles);
     const path = folder ? `${folder.path}\\${text}` : text;
-    const placed: Placed = { id: isShort ? `${folder!.id}${id}` : id, text, path, field, within: [] };
-    placed.within = place(field.fields ?? [], titles, placed);
-    return placed;
+    const node: FieldNode = { id: isShort ? `${folder!.id}${id}` : id, text, path, field, children: [] };
+    node.children = makeNodes(field.fields ?? [], titles, node);
+    return node;
   });
 }
 
-const flatten = (list: readonly Placed[]): Placed[] => list.flatMap((one) => [one, ...flatten(one.within)]);
+const flatten = (list: readonly FieldNode[]): FieldNode[] => list.flatMap((one) => [one, ...flatten(one.children)]);
 
 /** @param titles key of the language pack whose entry lists the fields' titles */
 export function queryFields(titles: string, table: readonly QueryField[]) {
-  const top = () => place(table, titles);
+  const top = () => makeNodes(table, titles);
   const all = () => flatten(top());
   const rows = () => all().flatMap(({ id, path }): [number | string, string][] => (id === "" ? [] : [[id, path]]));
 
@@ -101,13 +101,13 @@ export function queryFields(titles: string, table: readonly QueryField[]) {
 
   const nodeOf =
     (isChoice: boolean) =>
-    ({ id, text, path, field, within }: Placed): QueryNode => ({
+    ({ id, text, path, field, children }: FieldNode): QueryNode => ({
       text,
       stId: id,
       stSp: isChoice ? "" : path,
       leaf: !field.fields,
       ...((isChoice || field.fields) && { bCanSelect: !field.fields || field.operators !== undefined }),
-      ...(field.fields && { children: within.map(nodeOf(isChoice)) }),
+      ...(field.fields && { children: children.map(nodeOf(isChoice)) }),
       fnBeforeEdit,
     });
   const choiceTree = () => top().map(nodeOf(true));

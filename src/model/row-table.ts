@@ -1,4 +1,4 @@
-/** Rows of a setting table that are already loaded, with their look-ups. */
+/** Rows of a table of settings, which are already loaded, and functions that find them. */
 import { lpk } from "../app/lpk.ts";
 import type { CConfig } from "../core/config.ts";
 import type { Id, ListRow, RecordClass } from "../core/record.ts";
@@ -17,7 +17,7 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
     return (row as { stName?: string }).stName ?? "";
   }
 
-  /** @param bRevision uses the list that was loaded for a past time */
+  /** @param bRevision true: uses the list that was loaded for a past time */
   GetNameById(id: Id, bRevision = false): string {
     return this.nameOf(id, undefined, undefined, bRevision);
   }

@@ -24,7 +24,9 @@ export interface Failure {
 /** Result of an operation. Its promise never rejects. */
 export type Result<V = void> = { bOk: true; value: V } | Failure;
 
-/** Gets (bOk, stErrId, stErrMsg, cfgResult); for operations that return a value, (value, bOk, …). */
+/**
+ * Gets the arguments (bOk, stErrId, stErrMsg, cfgResult). For some operations, the value comes first: (value, bOk, …).
+ */
 export type Callback = (...given: never[]) => void;
 export type Operation<A extends unknown[], V = void> = (
   ...args: [...A, fnCb?: Callback | null, scope?: unknown, o?: RequestOptions]
@@ -32,6 +34,7 @@ export type Operation<A extends unknown[], V = void> = (
 
 export type Args<C, F = Fields<C>> = RequestOptions &
   Partial<F> & { [K in keyof F as undefined extends F[K] ? never : K]: F[K] };
+/** Argument of an operation that sends `S`. */
 export type Given<S> = S extends () => CConfig
   ? []
   : S extends Column<infer T>
@@ -67,7 +70,7 @@ function bodyOf(sends: Sends, given: unknown): CConfig | undefined {
   return tree;
 }
 
-function takeAnswer(takes: Takes, answer: CConfig, given: unknown[]): unknown {
+function readAnswer(takes: Takes, answer: CConfig, given: unknown[]): unknown {
   if (typeof takes === "function") return takes(answer, ...(given as never[]));
   if (!takes) return undefined;
   const values = readColumns(takes, answer);
@@ -84,8 +87,8 @@ export abstract class Service extends CBaseModel {
    * Declares a request.
    * @param call method and name, such as "POST Get"
    * @param sends columns of the argument, or a function that returns the body
-   * @param takes handles a successful response; or columns that are read into the argument
-   * @param none if given, the callback gets the value as its first argument, and `none` after a failure
+   * @param takes a function that reads a successful response, or columns that are read into the argument
+   * @param none if set, the callback gets the value as its first argument, or `none` after a failure
    */
   protected request<const S extends Sends = undefined, V = void>(
     call: string,
@@ -100,16 +103,16 @@ export abstract class Service extends CBaseModel {
   ): Operation<[Args<S> & Partial<Fields<R>>], Fields<R>>;
   protected request(call: string, sends?: unknown, takes?: unknown, none?: unknown): never {
     const [method = "GET", name = ""] = call.split(" ");
-    const [asked, taken] = [sends as Sends, takes as Takes];
+    const [content, reader] = [sends as Sends, takes as Takes];
     const givenCount = sends === undefined || typeof sends === "function" ? 0 : 1;
     return (async (...args: unknown[]) => {
       const given = args.slice(0, givenCount);
       const [fnCb, scope, o] = args.slice(givenCount) as [Callback | undefined, unknown, RequestOptions | undefined];
-      const { bShowLoadMask } = o ?? (isColumn(asked) ? {} : ((given[0] ?? {}) as RequestOptions));
+      const { bShowLoadMask } = o ?? (isColumn(content) ? {} : ((given[0] ?? {}) as RequestOptions));
       const outcome = await this.Ajax({
         stUrl: this.urlOf(name),
         stMethod: method,
-        cfgSendData: bodyOf(asked, given[0]),
+        cfgSendData: bodyOf(content, given[0]),
         bShowLoadMask,
       });
       let answer: Result<unknown>;
@@ -118,7 +121,7 @@ export abstract class Service extends CBaseModel {
         answer = { bOk, stErrId, stErrMsg, isFinal };
       } else {
         try {
-          answer = { bOk, value: takeAnswer(taken, cfgResult, given) };
+          answer = { bOk, value: readAnswer(reader, cfgResult, given) };
         } catch (error) {
           // the server has carried out the request, so don't report a network error
           answer = { bOk: false, stErrId: "err.answer_not_read", stErrMsg: String(error), isFinal: true };
@@ -132,19 +135,19 @@ export abstract class Service extends CBaseModel {
     }) as never;
   }
 
-  /** Loads a record into the member `out` of the query object. After a failure that record is empty. */
+  /** Loads a record into the member `out` of the query object. After a failure, that member is an empty record. */
   protected loadInto<F extends Row, const M extends string, const I extends string>(
     make: () => F,
-    asked: { call: string; sends: Column<Id>; id: I; out: M },
+    request: { call: string; sends: Column<Id>; id: I; out: M },
   ): Operation<[LoadTarget<M, F, I>], F> {
     return (query, ...rest) => {
       const record = make();
-      Object.assign(query, { [asked.out]: record });
-      const ask = this.request(asked.call, asked.sends, (answer: CConfig, id: Id) => {
+      Object.assign(query, { [request.out]: record });
+      const ask = this.request(request.call, request.sends, (answer: CConfig, id: Id) => {
         record.Import(id, answer);
         return record;
       });
-      return ask(query[asked.id], ...rest);
+      return ask(query[request.id], ...rest);
     };
   }
 

@@ -21,7 +21,7 @@ import { RowTable } from "./row-table.ts";
 import { idWithRights, type LoadTarget, type Operation } from "./service.ts";
 import { markFormer, type Page } from "./table-rows.ts";
 
-/** Query object of the views that show earlier revisions; results are written into it. */
+/** Query of the views that show earlier revisions. Results are written into the same object. */
 export interface RevisionQuery extends Page {
   nId?: Id;
   stToPoint?: string;
@@ -107,7 +107,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   }
 
   private readonly body = (): CConfig => this.current().Export();
-  /** Writes the new id into the record that was sent, even if another one is current by then. */
+  /** Writes the new id into the record that was sent, even if another record has become the current one. */
   protected add: Operation<[]> = this.currentRecord.updateWith((update) =>
     this.request("POST Add", this.body, (answer) =>
       update((record) => {
@@ -130,7 +130,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     );
   }
 
-  // ---- queries: `takeFound` returns the latest result once ----
+  // ---- queries: `takeFound` returns the latest result and removes it ----
 
   private found: R[] = [];
   protected keepFound(answer: CConfig): R[] {

@@ -6,7 +6,7 @@ import { CSite } from "./records/company.ts";
 import { idWithRights, Service } from "./service.ts";
 import type { Parts } from "./tables-mgr.ts";
 
-/** Sites and geographic places; both share one numbering. */
+/** Sites and geographic places. No site has the same id as a place. */
 export class CSiteGeoMgr extends Service {
   path = "/KVB/LCore/Site";
   private readonly sites = new NamedTable();
@@ -26,7 +26,7 @@ export class CSiteGeoMgr extends Service {
     return this.sites.pathOf(id);
   }
 
-  /** Of a site or a place: "中国\\广州", as the lists show it from which people pick. */
+  /** Returns the path of a site or place, such as "中国\\广州". */
   GetPathById(id: number): string {
     return this.sites.pathOf(id) || this.places.pathOf(id);
   }
@@ -78,7 +78,7 @@ export class CCostCenterMgr extends ListMgr {
 
 type ComboRows = [value: number, text: string][];
 
-/** Only the desktop client fills these. */
+/** Its lists are empty, because only the desktop client loads them. */
 export class CRacePartyMgr extends Service {
   path = "/KVB/LCore/RaceParty";
   GetRaceForComboInfo = (): ComboRows => [];

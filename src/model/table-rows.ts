@@ -10,7 +10,10 @@ export interface Page {
 
 export type Cell = string | number;
 
-/** Makes a row for third-party grids: id, cells, times, times as text. In deprecated rows the `greyed` columns are grey. */
+/**
+ * Makes a row for third-party grids: id, cells, times, times as text. In deprecated rows, the columns in `greyed` are
+ * grey.
+ */
 export function gridRow(row: ListRow, cells: readonly Cell[], greyed: readonly number[]): Cell[] {
   const { nId, stCreated, stTimestamp, stDeprecated } = row;
   const shown = [row.stCreatedDisValue, row.stTimestampDisValue, row.stDeprecatedDisValue];

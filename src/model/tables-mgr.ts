@@ -7,29 +7,29 @@ import { isTableMissing, recordTableLoad } from "./missing-tables.ts";
 import { RowTable } from "./row-table.ts";
 import { type RequestOptions, type Result, Service } from "./service.ts";
 
-/** Loads each subkey of a response into a table. */
+/** Functions that fill tables from a response. The key is the name of the table's subkey. */
 export type Parts = Record<string, (part: CConfig) => void>;
 
 type Load = (o?: RequestOptions) => Promise<Result<unknown>>;
 
 export abstract class TablesMgr extends Service {
-  private askForAll: Load = async () => ({ bOk: true, value: undefined });
-  private newest: Promise<Result<unknown>> | undefined;
+  private fullLoad: Load = async () => ({ bOk: true, value: undefined });
+  private latestLoad: Promise<Result<unknown>> | undefined;
   private parts: Parts = {};
 
-  /** Fills the tables of a view from the response that start-up has already requested. */
+  /** Fills a view's tables from the response that `StartTables` has already requested. */
   reuseStartupResponse(start?: TablesMgr): this {
-    const answer = start?.newest?.then((answer) => {
+    const answer = start?.latestLoad?.then((answer) => {
       if (answer.bOk) this.fill(answer.value as CConfig);
       return answer;
     });
-    if (answer) this.expect(answer);
+    if (answer) this.trackLoad(answer);
     return this;
   }
 
-  private expect(answer: Promise<Result<unknown>>): void {
-    this.newest = answer;
-    void answer.then((come) => recordTableLoad(this, come));
+  private trackLoad(answer: Promise<Result<unknown>>): void {
+    this.latestLoad = answer;
+    void answer.then((result) => recordTableLoad(this, result));
   }
 
   protected loadAllInOneRequest(parts: Parts): Load {
@@ -53,25 +53,25 @@ export abstract class TablesMgr extends Service {
 
   /** Sets the operation that loads all tables. */
   protected setFullLoad(ask: Load): Load {
-    this.askForAll = (o) => {
+    this.fullLoad = (o) => {
       const answer = ask(o);
-      this.expect(answer);
+      this.trackLoad(answer);
       return answer;
     };
-    return this.askForAll;
+    return this.fullLoad;
   }
 
   /** True if loading the tables has failed. */
   get isMissing(): boolean {
     return isTableMissing(this);
   }
-  /** Waits for the tables, and loads them again if that has failed. */
+  /** Waits for the tables. Loads them again if they have failed to load. */
   async ensureLoaded(): Promise<Result<unknown>> {
-    const { newest } = this;
-    const answer = await newest;
+    const { latestLoad } = this;
+    const answer = await latestLoad;
     if (answer?.bOk) return answer;
     // another caller may have started a new request in the meantime
-    return newest === this.newest ? this.askForAll({ bShowLoadMask: false }) : this.ensureLoaded();
+    return latestLoad === this.latestLoad ? this.fullLoad({ bShowLoadMask: false }) : this.ensureLoaded();
   }
 
   /** Loads lists one after the other. Stops at the first failure and shows it with its key. */
@@ -89,7 +89,7 @@ export abstract class TablesMgr extends Service {
   }
 }
 
-/** A table that only provides names, for use before the module's view is loaded. */
+/** A table from which only names are needed, because the module's view isn't loaded yet. */
 export class NamedRows<R extends ListRow> extends RowTable<R, R> {
   path = "";
   row: RecordClass<R>;

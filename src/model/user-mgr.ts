@@ -39,7 +39,7 @@ const avatarColours = ["#b4532a", "#2f7d6b", "#4667a8", "#8a5a9e", "#9a6b1f", "#
 export class CUserMgr extends GroupTable {
   private readonly users = new IdTable(() => CPartUser);
   /** Users that were loaded one by one, because the list didn't contain them. Refreshing the list keeps them. */
-  private readonly strangers = new Map<number, CPartUser>();
+  private readonly separatelyLoaded = new Map<number, CPartUser>();
   private readonly types = new NamedTable();
   private readonly details = new IdTable(() => CUserTableRow);
   private advOpt = new CConfig();
@@ -52,7 +52,7 @@ export class CUserMgr extends GroupTable {
   };
   refillUsers(list: CConfig): void {
     this.users.refill(list);
-    for (const [id, user] of this.strangers) if (!this.users.get(id)) this.users.set(id, user);
+    for (const [id, user] of this.separatelyLoaded) if (!this.users.get(id)) this.users.set(id, user);
   }
 
   // ---- names ----
@@ -67,7 +67,7 @@ export class CUserMgr extends GroupTable {
     return bWithAlias && user.stAlias ? `${user.stName} (${user.stAlias})` : user.stName;
   }
 
-  /** Returns the name; loads the user if the tables don't contain them. Returns "" if there is no such user. */
+  /** Returns a user's name. Loads the user if the tables don't contain them. Returns "" if there is no such user. */
   async fetchName(id: number): Promise<string> {
     if (id !== 0 && !this.users.get(id)) await this.lookUp(id);
     return this.GetUserNameById(id);
@@ -75,9 +75,9 @@ export class CUserMgr extends GroupTable {
 
   /** Loads each user once. */
   private readonly lookUp = perKey(once, (id: number) => {
-    const ask = refreshWithRetry(async (_, isAgain) => {
+    const ask = refreshWithRetry(async (_, isRetry) => {
       const answer = await this.loadName(id, null, null, { bShowLoadMask: false });
-      if (answer.bOk && isAgain) void refreshLists();
+      if (answer.bOk && isRetry) void refreshLists();
       return answer;
     });
     return ask();
@@ -121,9 +121,9 @@ export class CUserMgr extends GroupTable {
   }
 
   GetMiniUser(id: number | null | "", number?: string): MiniUser | undefined {
-    // some users have no number: an empty one must not find them
-    const numbered = () => (number ? this.users.all.find((one) => one.stNumber === number) : undefined);
-    const user = id ? this.users.get(id) : numbered();
+    // don't search for an empty number, because some users have none
+    const findByNumber = () => (number ? this.users.all.find((one) => one.stNumber === number) : undefined);
+    const user = id ? this.users.get(id) : findByNumber();
     return user && this.miniUser(user);
   }
 
@@ -138,16 +138,18 @@ export class CUserMgr extends GroupTable {
   }
 
   AddPartUserEntity(user: Partial<CPartUser> & { nId: number }): void {
-    const stranger = Object.assign(new CPartUser(user.nId), user);
-    this.strangers.set(user.nId, stranger);
-    this.users.set(user.nId, stranger);
+    const row = Object.assign(new CPartUser(user.nId), user);
+    this.separatelyLoaded.set(user.nId, row);
+    this.users.set(user.nId, row);
   }
 
   // ---- lists ----
 
   RetriveMinInfoList = this.request("GET User/RetriveMinInfoList", undefined, (answer) => this.refillUsers(answer));
 
-  /** Returns rows of [id, id, name with number, alias, site, site path, department, department path, phrase, number]. */
+  /**
+   * Returns rows of [id, id, name with number, alias, site, site path, department, department path, phrase, number].
+   */
   GetMiniUserInfo(_flag?: unknown, except?: number): (string | number)[][] {
     return [...this.eachMiniUser()].filter(([id]) => id !== except);
   }

@@ -1,4 +1,6 @@
-/** Requests whose body and response are config trees. Retries or logs in again if the server's status code asks for it. */
+/**
+ * Requests whose body and response are config trees. Retries or logs in again if the server's status code asks for it.
+ */
 import { environment, GetXhrQueryString, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/locale.ts";
 import { isStarting, timeoutErrorId } from "../app/reply.ts";

@@ -37,8 +37,8 @@ function asReply(reply: Reply): LoginReply {
 }
 
 /**
- * Returns an error id if the company's settings can't be loaded. The digest needs their `schemeTag`: with a wrong one, the
- * server would refuse the right password.
+ * Returns an error id if the company's settings can't be loaded. The digest needs their `schemeTag`: with a wrong one,
+ * the server would refuse the right password.
  */
 async function typedLogin(typed: string, password: string): Promise<SavedLogin | string> {
   const user = typed.toLowerCase().trim();
@@ -127,8 +127,8 @@ export class CLoginMgr extends CBaseModel {
   }
 
   /**
-   * Runs both steps. Browsers and phones sometimes send a request twice. The server then refuses the challenge, because it has
-   * already been used. In this case, both steps are repeated once with a new challenge.
+   * Runs both steps. Browsers and phones sometimes send a request twice. The server then refuses the challenge, because
+   * it has already been used. In this case, both steps are repeated once with a new challenge.
    */
   async logIn(user: string, password: string, stay: boolean, stored = false, push?: PushDevice): Promise<LoginReply> {
     for (let isRetry = false; ; isRetry = true) {

@@ -1,6 +1,7 @@
 /**
- * Binds a page to its user. All tabs of a browser share one session. If another user logs in in another tab, this page would
- * send its requests as that user. So if the session cookie has changed, the page checks the user before its next request.
+ * Binds a page to its user. All tabs of a browser share one session. If another user logs in in another tab, this page
+ * would send its requests as that user. So if the session cookie has changed, the page checks the user before its next
+ * request.
  */
 import { GetXhrQueryString, serverUrl } from "../app/address.ts";
 import { retryOnTimeout } from "../app/network.ts";

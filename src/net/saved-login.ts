@@ -1,6 +1,6 @@
 /**
- * Host, session and login that the phone app keeps for its next start. Host and session are saved texts. The user's name and
- * the password digest are in the phone's protected storage.
+ * Host, session and login that the phone app keeps for its next start. Host and session are saved texts. The user's
+ * name and the password digest are in the phone's protected storage.
  *
  * A login is valid only if the same mark is stored as a saved text and in the protected storage:
  * - Logging out deletes the saved text, which also works on a full phone.

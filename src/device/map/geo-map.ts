@@ -9,8 +9,8 @@ import { escapeHtml } from "../../core/text.ts";
 import type { CoordinateSystem } from "../coordinates.ts";
 import { convertPoint, type MapPoint } from "./map-point.ts";
 
-export const closeView = 16;
-const rangeLook: L.PathOptions = { color: "blue", weight: 1, opacity: 0.3, fillColor: "blue", fillOpacity: 0.3 };
+export const defaultZoom = 16;
+const circleStyle: L.PathOptions = { color: "blue", weight: 1, opacity: 0.3, fillColor: "blue", fillOpacity: 0.3 };
 const pin = L.divIcon({ className: "map-pin", iconSize: [26, 34], iconAnchor: [13, 34], html: "<i></i>" });
 
 /** A marker, circle or line. Pass it to `remove`. */
@@ -23,8 +23,8 @@ export class GeoMap {
   private readonly map: L.Map;
   private readonly drawings = L.layerGroup();
   private readonly system: CoordinateSystem;
-  /** A panel that is just opening has no size yet. */
-  private readonly sizes = new ResizeObserver(() => this.map.invalidateSize({ pan: true }));
+  /** Adapts the map to its element, which has no size yet while its panel opens. */
+  private readonly sizeObserver = new ResizeObserver(() => this.map.invalidateSize({ pan: true }));
 
   constructor(element: HTMLElement, settings: Settings) {
     this.system = settings.mapSystem;
@@ -38,14 +38,14 @@ export class GeoMap {
       tiles.addTo(this.map);
     }
     this.drawings.addTo(this.map);
-    this.sizes.observe(element);
+    this.sizeObserver.observe(element);
   }
 
-  center(point: MapPoint, zoom = closeView): void {
+  center(point: MapPoint, zoom = defaultZoom): void {
     this.map.setView(this.toTiles(point), zoom, { animate: false });
   }
 
-  /** Zooms so that all points show. */
+  /** Zooms so that all points are visible. */
   fit(points: readonly MapPoint[]): void {
     const places = points.map((point) => this.toTiles(point));
     if (places.length > 0)
@@ -57,7 +57,7 @@ export class GeoMap {
   }
 
   circle(point: MapPoint, metres: number): Drawing {
-    return L.circle(this.toTiles(point), { ...rangeLook, radius: metres, interactive: false }).addTo(this.drawings);
+    return L.circle(this.toTiles(point), { ...circleStyle, radius: metres, interactive: false }).addTo(this.drawings);
   }
 
   line(points: readonly MapPoint[]): Drawing {
@@ -85,11 +85,11 @@ export class GeoMap {
     this.map.on("click", ({ latlng }) => tapped(this.fromTiles(latlng.wrap())));
   }
 
-  /** Removes the map. Its element can be used for another one. */
+  /** Removes the map. Its element can be used for another map. */
   close(): void {
     if (this.isClosed) return;
     this.isClosed = true;
-    this.sizes.disconnect();
+    this.sizeObserver.disconnect();
     this.map.remove();
   }
 

@@ -1,4 +1,4 @@
-/** Types for maps. They are apart from geo-map.ts, which is loaded only when a map opens. */
+/** Types for maps. They aren't in geo-map.ts, because that file is loaded only when a map opens. */
 import { type CoordinateSystem, convertDegrees } from "../coordinates.ts";
 import type { GeoMap } from "./geo-map.ts";
 
@@ -20,7 +20,7 @@ export interface MapOptions extends Partial<MapPoint> {
   stSearchKeyword?: string;
   /** Radius of the circle around the point in metres; 0 for none. */
   nPunchRange?: number;
-  /** Taps don't pick a place. */
+  /** If true, the user can't pick a place. */
   bReadOnly?: boolean;
   fnCreatedCb?(map: GeoMap): void;
   fnMapClickCb?(point: MapPoint): void;

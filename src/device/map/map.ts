@@ -1,4 +1,4 @@
-/** Opens maps. The code that draws them is loaded with the first one. */
+/** Opens maps. The code that draws them is loaded when the first map opens. */
 import { loadSettings } from "../../app/settings.ts";
 import { loadConverter } from "../coordinates.ts";
 import type { GeoMap } from "./geo-map.ts";
@@ -38,7 +38,9 @@ export async function CreateGeoMap(o: {
   return map;
 }
 
-/** Centres the map on the first result, or on the default centre. Does nothing if the user has picked a place meanwhile. */
+/**
+ * Centres the map on the first result, or on the default centre. Does nothing if the user has picked a place meanwhile.
+ */
 export async function SearchKeywordInGeoMap(o: {
   iMap: GeoMap;
   stSearchKeyword?: string;

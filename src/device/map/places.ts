@@ -1,4 +1,6 @@
-/** Searches places and addresses with the services from the settings. They use the coordinate system of the map tiles. */
+/**
+ * Searches places and addresses with the services from the settings. They use the coordinate system of the map tiles.
+ */
 import { serverUrl } from "../../app/address.ts";
 import { timeouts } from "../../app/network.ts";
 import type { Settings } from "../../app/settings.ts";

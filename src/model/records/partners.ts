@@ -1,5 +1,4 @@
 /** External partners of the company: providers of exams and talents, training institutions. */
-
 import type { CConfig } from "../../core/config.ts";
 import { type Column, dword, nested, text } from "../../core/record.ts";
 
@@ -38,7 +37,10 @@ export const partnerDetails = {
     stTelephone: text("Telephone"),
     stRemarks: text("Remarks"),
   }),
-  /** The password is for the partner's own service. It is never shown, only sent back unchanged when the record is saved. */
+  /**
+   * Account at the partner's own service. The client never shows the password, but sends it back when the record is
+   * saved.
+   */
   iAccount: nested("Account", { stUser: text("User"), stPass: text("Pass"), iPlugin: connector }),
 };
 

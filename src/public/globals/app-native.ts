@@ -14,7 +14,7 @@ import { GetLocation, IsNeedGetLocation } from "../../device/location-timer.ts";
 import { attempt, attemptWithTimeout, hasPlugin, isAndroid, isIos, toBase64 } from "../../device/native.ts";
 import { isAllowed } from "../../device/permissions.ts";
 import { GetPushPlatform, ParseLocalPushToken, startPush } from "../../device/push.ts";
-import { readFile } from "../../device/recorder.ts";
+import { readClip } from "../../device/recorder.ts";
 import { writeSecret } from "../../device/secrets.ts";
 import { CheckUpdate } from "../../device/version-check.ts";
 import { ReadLocalData, SaveLocalData, secrets } from "./local-data.ts";
@@ -44,7 +44,7 @@ interface FileEntry {
 const fileFunctions = {
   stAttFileCachePath: files.stAttFileCachePath,
   stNativeFilePath: "",
-  GetFile: async (path: string, fn: (file: File | null) => void) => fn(await readFile(path)),
+  GetFile: async (path: string, fn: (file: File | null) => void) => fn(await readClip(path)),
   RemoveFile: async (path: string, fn?: (bOk: boolean) => void) => {
     const bOk = await files.removeFile(path);
     fn?.(bOk);
@@ -76,7 +76,7 @@ const fileFunctions = {
   },
   AddFilePathToLocalStorage: (o: { attId: string; fileFullPath: string }) =>
     files.rememberFile(o.attId, o.fileFullPath),
-  CheckAndRemoveCacheAttFile: () => files.sweepFiles(),
+  CheckAndRemoveCacheAttFile: () => files.removeOldFiles(),
 };
 
 interface AudioOptions extends AttachedFile {

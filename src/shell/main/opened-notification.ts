@@ -2,7 +2,7 @@
 import { watch } from "vue";
 import type { TappedNotification } from "../../app/notifications.ts";
 import { readJson, readSessionStorage, writeSessionStorage } from "../../app/web-storage.ts";
-import { currentUser, isCurrentUsers } from "../../device/current-user.ts";
+import { currentUser, isOwnedByCurrentUser } from "../../device/current-user.ts";
 import { NotificationClickHandler } from "../../public/globals/phone-events.ts";
 import { cancelNavigation } from "../../ui/pending-navigation.ts";
 import { type CardPanel, viewport } from "../../ui/viewport.ts";
@@ -34,5 +34,5 @@ export function saveOpenedNotification(): void {
 export function restoreOpenedNotification(): void {
   const saved = readJson<{ tap: TappedNotification; owner: string }>(readSessionStorage(storeKey));
   writeSessionStorage(storeKey, null);
-  if (saved && isCurrentUsers(saved.owner)) openNotification(saved.tap);
+  if (saved && isOwnedByCurrentUser(saved.owner)) openNotification(saved.tap);
 }

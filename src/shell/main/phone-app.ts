@@ -4,7 +4,7 @@ import { models } from "../../app/models.ts";
 import { CancelNotification, NotificationType, RegistNotificationClickCb } from "../../app/notifications.ts";
 import { appSettings } from "../../app/settings.ts";
 import { setCurrentUser } from "../../device/current-user.ts";
-import { startFileSweep } from "../../device/downloads.ts";
+import { removeOldFilesRegularly } from "../../device/downloads.ts";
 import { startLocation } from "../../device/location-timer.ts";
 import { cancelAllNotifications, listenToTaps } from "../../device/notifications.ts";
 import { startPush } from "../../device/push.ts";
@@ -62,7 +62,7 @@ export async function startBackgroundWork(app: MainApp, controllers: Controllers
     .GetLpWaitMessageMgr()
     .RegistLpNormalCb(() => void CheckUpdate());
   handleTaps(controllers);
-  startFileSweep();
+  removeOldFilesRegularly();
   const send = (device: { nPlatform: number; stToken: string }) => models().GetAppMgr().SendPlatformPushToken(device);
   restoreOpenedNotification();
   await Promise.allSettled([
