@@ -3,11 +3,11 @@ import { resolve } from "node:path";
 import vue from "@vitejs/plugin-vue";
 import { defineConfig, type Plugin } from "vite";
 import { asScript, bundleScript } from "./scripts/as-script.ts";
-import { buildIdMark } from "./scripts/build-id.ts";
+import { buildIdPlaceholder } from "./scripts/build-id.ts";
 import { iconSheetPlugin } from "./scripts/icon-sheet.ts";
 import { languagePacks } from "./scripts/language-packs.ts";
 import { lazyLoading, preloadFiles } from "./scripts/lazy-loading.ts";
-import { chunkGroups, prefetchRequestsChunk, requestsMark } from "./scripts/requests-chunk.ts";
+import { chunkGroups, prefetchRequestsChunk, requestsChunkPlaceholder } from "./scripts/requests-chunk.ts";
 import { inlineSplashScreen } from "./scripts/splash-screen.ts";
 import { wasmLoopLimit } from "./scripts/wasm-loop-limit.ts";
 
@@ -28,7 +28,11 @@ const prefetchScript: Plugin = {
     async handler(html) {
       const [mark, program] = /\/\* (\S+\.ts) \*\//.exec(html) ?? [];
       if (!mark) return html;
-      const values = { OWN_MODULES: ownModules(), REQUESTS_SCRIPT: requestsMark, BUILD_ID: buildIdMark };
+      const values = {
+        OWN_MODULES: ownModules(),
+        REQUESTS_SCRIPT: requestsChunkPlaceholder,
+        BUILD_ID: buildIdPlaceholder,
+      };
       const define = Object.fromEntries(Object.entries(values).map(([name, value]) => [name, JSON.stringify(value)]));
       const code = await bundleScript(resolve(`src/shell/${program}`), define);
       return html.replace(mark, () => code.trim());

@@ -1,4 +1,4 @@
-/** `import code from "./program.ts?as-script"` gives a program, with its imports, as the text of one script. */
+/** `import code from "./program.ts?as-script"` bundles the program with its imports, and gives the script as text. */
 import { build, type Plugin, type Rolldown } from "vite";
 
 const query = "?as-script";

@@ -1,13 +1,13 @@
 import { mkdir, readFile, rm, writeFile } from "node:fs/promises";
 import { afterAll, expect, it } from "vitest";
-import { buildIdMark, insertBuildId } from "./build-id.ts";
+import { buildIdPlaceholder, insertBuildId } from "./build-id.ts";
 
 const root = `build/id-${process.pid}`;
 afterAll(() => rm(root, { recursive: true, force: true }));
 
 async function build(files: Record<string, string>): Promise<string> {
   await Promise.all(["mobile", "lpk"].map((folder) => mkdir(`${root}/${folder}`, { recursive: true })));
-  const pages = { "mobile/main.html": buildIdMark, "mobile/login.html": buildIdMark };
+  const pages = { "mobile/main.html": buildIdPlaceholder, "mobile/login.html": buildIdPlaceholder };
   for (const [path, text] of Object.entries({ ...pages, ...files })) await writeFile(`${root}/${path}`, text);
   await insertBuildId(root);
   return readFile(`${root}/mobile/main.html`, "utf8");

@@ -1,10 +1,10 @@
-/** The build's id in the pages, which is part of the addresses of texts and modules (src/app/version-query.ts). */
+/** Writes the build's id into the pages. They add it to the addresses of texts and modules (src/app/version-query.ts). */
 import { createHash } from "node:crypto";
 import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
 
-/** Stands for the id until all files have been built. */
-export const buildIdMark = "id of this build";
+/** Is in the pages until all files have been built, because the id depends on them. */
+export const buildIdPlaceholder = "id of this build";
 
 const pages = ["mobile/login.html", "mobile/main.html"];
 
@@ -25,7 +25,7 @@ export async function insertBuildId(root: string): Promise<void> {
   const id = await hashOf(root);
   for (const page of pages) {
     const html = await readFile(join(root, page), "utf8");
-    if (!html.includes(buildIdMark)) throw new Error(`${page} has no place for the build's id`);
-    await writeFile(join(root, page), html.replace(buildIdMark, id));
+    if (!html.includes(buildIdPlaceholder)) throw new Error(`${page} has no place for the build's id`);
+    await writeFile(join(root, page), html.replace(buildIdPlaceholder, id));
   }
 }

@@ -6,7 +6,8 @@ import { type PackTable, readMainPack, readPackFolder } from "./language-packs.t
 import { duplicateTypeIds } from "./request-types.ts";
 import { uncalledMembers } from "./uncalled-members.ts";
 
-const below: Record<string, string[]> = {
+/** The folders of src/ from which each folder may import. */
+const allowedImports: Record<string, string[]> = {
   core: [],
   app: ["core"],
   net: ["core", "app"],
@@ -63,7 +64,7 @@ for (const file of await sources("src")) {
   for (const source of importsOf(await readFile(file, "utf8"))) {
     if (!source.startsWith(".")) continue;
     const other = folderOf(relative(".", resolve(dirname(file), source)));
-    if (other !== own && below[own] && !below[own].includes(other)) {
+    if (other !== own && allowedImports[own] && !allowedImports[own].includes(other)) {
       problems.push(`${file} must not import ${source}: ${own} isn't above ${other}`);
     }
   }
@@ -86,15 +87,15 @@ function keysOf(text: string): string[] {
   return [...text.matchAll(calls)].map(([, , key]) => key!);
 }
 
-/** "hr_am.Workday" begins with "hr_am." */
-const beginningOf = (key: string): string => /^[a-z]\w*\./.exec(key)?.[0] ?? "";
+/** "hr_am." for "hr_am.Workday". */
+const prefixOf = (key: string): string => /^[a-z]\w*\./.exec(key)?.[0] ?? "";
 
 /**
- * Finds strings that look like keys, but that no language pack has, such as the labels of a form's fields. They begin like
- * other keys, or end like a label. A string may also be the beginning of several keys.
+ * Finds strings that look like keys of a language pack, but aren't in any. They have the prefix of other keys, or end with a
+ * colon like a label. Beginnings of keys are allowed, because code adds the rest.
  */
-function misspeltLabels(text: string, keys: readonly string[], beginnings: ReadonlySet<string>): string[] {
-  const isLabel = (one: string) => beginnings.has(beginningOf(one)) || /^(?:[A-Z]|[a-z]\w*\.)[^/]*\w:$/.test(one);
+function unknownKeys(text: string, keys: readonly string[], prefixes: ReadonlySet<string>): string[] {
+  const isLabel = (one: string) => prefixes.has(prefixOf(one)) || /^(?:[A-Z]|[a-z]\w*\.)[^/]*\w:$/.test(one);
   const code = text.replace(/^\s*(?:\/\*|\*|\/\/).*$/gm, "");
   const literals = [...code.matchAll(/(["'])((?:(?!\1)[^\n\\])+)\1/g)].map(([, , literal]) => literal!);
   return literals.filter((one) => isLabel(one) && !keys.some((key) => key.startsWith(one)));
@@ -131,7 +132,7 @@ async function checkKeys(folder: string, pack: PackTable): Promise<void> {
 
 await checkKeys("src/shell/login", login);
 for (const folder of await readdir("src")) {
-  if (folder in below && folder !== "shell") await checkKeys(`src/${folder}`, main);
+  if (folder in allowedImports && folder !== "shell") await checkKeys(`src/${folder}`, main);
 }
 await checkKeys("src/shell/main", main);
 
@@ -146,10 +147,10 @@ for (const module of modules) {
   await checkKeys(module, { ...main, ...en });
   allKeys.push(...Object.keys(en));
 }
-const beginnings = new Set(allKeys.map(beginningOf).filter(Boolean));
+const prefixes = new Set(allKeys.map(prefixOf).filter(Boolean));
 for (const file of (await Promise.all(["src/workflow", ...modules].map(sources))).flat()) {
   if (!file.endsWith(".ts") || /practice[\w-]*\.ts$/.test(file)) continue;
-  for (const label of misspeltLabels(await readFile(file, "utf8"), allKeys, beginnings)) {
+  for (const label of unknownKeys(await readFile(file, "utf8"), allKeys, prefixes)) {
     problems.push(`${file}: no language pack has "${label}"`);
   }
 }

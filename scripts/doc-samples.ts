@@ -9,7 +9,7 @@ const sources = ["../../docs/sample-context.ts", "#records", "#client", "#forms"
 const folder = resolve("modules/samples");
 
 interface Sample {
-  /** A path that doesn't exist, in a module's folder, so that imports are resolved as in a module. */
+  /** The path of a file that isn't written. It is in a module's folder, so that imports are resolved as in a module. */
   path: string;
   code: string;
   document: string;
@@ -25,7 +25,7 @@ async function samplesOf(document: string): Promise<Sample[]> {
 }
 
 /** Completes samples that show only the rules or events of a request type. */
-const whole = (code: string): string =>
+const completeSample = (code: string): string =>
   /^(?:rules|events): /.test(code) ? `defineWorkflow({ id: 1, title: "", model: SampleForm, ${code}});` : code;
 
 const options = (): ts.CompilerOptions => {
@@ -82,7 +82,7 @@ function withImports(code: string, names: Map<string, string>): string {
   return `${imports.join(" ")} export {};\n${code}`;
 }
 
-/** The returned program has all source files, for other checks. */
+/** Also returns the compiled program with all source files, so that other checks can reuse it. */
 export async function checkDocSamples(): Promise<{ problems: string[]; program: ts.Program }> {
   const samples = (await Promise.all(documents.map(samplesOf))).flat();
   const list = `${folder}/sources.ts`;
@@ -91,7 +91,7 @@ export async function checkDocSamples(): Promise<{ problems: string[]; program: 
   const roots = [list, ...all.filter((file) => !/for-tests|\.test\.ts$/.test(file))];
   const first = ts.createProgram(roots, options(), hostWith(files));
   const names = namesOf(first, list);
-  for (const { path, code } of samples) files.set(path, withImports(whole(code), names));
+  for (const { path, code } of samples) files.set(path, withImports(completeSample(code), names));
   const program = ts.createProgram([...roots, ...samples.map(({ path }) => path)], options(), hostWith(files), first);
   const problems = samples.flatMap(({ path, document, line }) => {
     const file = program.getSourceFile(path)!;

@@ -3,7 +3,8 @@ import { cp, readdir, stat } from "node:fs/promises";
 import { join } from "node:path";
 
 const assets = "mobile/assets";
-const oneBuild = 10 * 60_000;
+/** In ms. Scripts that are older than the page by more than this belong to an earlier build. */
+const maxBuildTime = 10 * 60_000;
 
 /**
  * Copies the scripts of the previous build into the new one, for pages that are open and load some of them later. Scripts
@@ -15,6 +16,7 @@ export async function keepPreviousChunks(before: string, now: string): Promise<v
   for (const name of await readdir(join(before, assets))) {
     const [old, target] = [join(before, assets, name), join(now, assets, name)];
     const { mtimeMs } = await stat(old);
-    if (page.mtimeMs - mtimeMs < oneBuild && !existsSync(target)) await cp(old, target, { preserveTimestamps: true });
+    if (page.mtimeMs - mtimeMs < maxBuildTime && !existsSync(target))
+      await cp(old, target, { preserveTimestamps: true });
   }
 }

@@ -11,7 +11,7 @@ interface FileEntry {
 const listName = "files.json";
 const modules = "DRes/Plugin";
 /** Files that a company may change after the build. The phone app always downloads them. */
-const changing = ["mobile/settings.json"];
+const changeableFiles = ["mobile/settings.json"];
 
 async function listOf(folder: string, without: (file: string) => boolean = () => false): Promise<FileEntry[]> {
   const found = await readdir(folder, { recursive: true, withFileTypes: true });
@@ -42,7 +42,7 @@ export async function writeManifests(root: string): Promise<void> {
   const list = await listOf(root, isModules);
   await write(
     root,
-    list.map((entry) => (changing.includes(entry.file) ? { ...entry, hash: "" } : entry)),
+    list.map((entry) => (changeableFiles.includes(entry.file) ? { ...entry, hash: "" } : entry)),
   );
 }
 

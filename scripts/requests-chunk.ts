@@ -11,7 +11,7 @@ const panel = resolve("src/workflow/panel/workflow-panel.ts");
 
 type Graph = Pick<Rolldown.ChunkingContext, "getModuleInfo">;
 
-/** A source file and all its static imports. */
+/** Returns a source file with all files that it imports statically, also indirectly. */
 function partsOf(graph: Graph, start: string, found = new Set<string>()): Set<string> {
   if (!found.has(start)) {
     found.add(start);
@@ -34,22 +34,22 @@ export function chunkGroups(): Rolldown.CodeSplittingGroup[] {
       return parts.has(id) ? name : null;
     },
   };
-  // without a group of its own, the page's code would be split into thirty chunks
+  // without this group, the page's code would be split into thirty chunks
   return [{ name: "page", tags: ["$initial"], includeDependenciesRecursively: false, priority: 1 }, requests];
 }
 
 /** Placeholder in the page for the chunk's file name. */
-export const requestsMark = "script of the requests";
+export const requestsChunkPlaceholder = "script of the requests";
 
 export const prefetchRequestsChunk: Plugin = {
   name: "fetch-requests",
   transformIndexHtml: {
     order: "post",
     handler(html, { bundle }) {
-      if (!bundle || !html.includes(requestsMark)) return html;
+      if (!bundle || !html.includes(requestsChunkPlaceholder)) return html;
       const script = Object.keys(bundle).find((file) => new RegExp(`/${name}-[^/]*\\.js$`).test(file));
       if (!script) throw new Error("The requests have no script of their own");
-      return html.replace(requestsMark, script.replace(/^mobile\//, ""));
+      return html.replace(requestsChunkPlaceholder, script.replace(/^mobile\//, ""));
     },
   },
 };

@@ -1,4 +1,4 @@
-/** Adds a spinner to the pages that shows before styles and scripts have loaded, which takes seconds on a slow connection. */
+/** Shows a spinner in the pages until styles and scripts have loaded, which takes seconds on a slow connection. */
 import type { Plugin } from "vite";
 
 /* Neutral colours, because the theme isn't known yet. Delayed, so that a fast start doesn't show it. */
@@ -11,7 +11,7 @@ const splash = `<style>
 </style>
 <div id="app"><div class="splash"><i></i></div></div>`;
 
-/** Moves the style sheets from the page's head to behind the spinner: browsers draw nothing before those in the head have loaded. */
+/** Also moves the style sheets behind the spinner: browsers draw nothing until those in the page's head have loaded. */
 export const inlineSplashScreen: Plugin = {
   name: "splash-screen",
   transformIndexHtml: {

@@ -1,4 +1,4 @@
-// npm test: everything that must hold, on a machine with only Node and npm. "--quick" leaves the tests out.
+// npm test: runs all checks and tests. It needs only Node and npm. "--quick" skips the build and the tests.
 import { spawnSync } from "node:child_process";
 import { installPackages } from "./install-packages.mjs";
 

@@ -6,7 +6,7 @@ import { fixedNames } from "./fixed-names.ts";
 
 type Member = ts.Declaration & { name: ts.Identifier };
 
-/** Without tests and samples: a member that only they call is unused. */
+/** Leaves out tests and samples: a member that only they call counts as uncalled. */
 const ownFile = /^(src|modules(?!\/samples)|server)\//;
 const practiceFile = /^server\/|\/practice[\w-]*(\/|\.)/;
 const pathOf = (node: ts.Node): string => relative(".", node.getSourceFile().fileName);
@@ -22,8 +22,8 @@ function isMember(node: ts.Node): node is Member {
   return ts.isObjectLiteralExpression(parent) && ts.isFunctionLike(value) && /^[A-Z]/.test(name.text);
 }
 
-/** True for a value in a response of the practice server: the client reads it by its name. */
-const isAnswered = (node: ts.Node): boolean => ts.isPropertyAssignment(node) && practiceFile.test(pathOf(node));
+/** True for a value in a response of the practice server. The client reads it by its name, so the name counts as used. */
+const isResponseValue = (node: ts.Node): boolean => ts.isPropertyAssignment(node) && practiceFile.test(pathOf(node));
 
 class Names {
   readonly members: Member[] = [];
@@ -47,7 +47,7 @@ class Names {
       const others = this.calls.get(name.text);
       if (others) others.push(name);
       else this.calls.set(name.text, [name]);
-    } else if (ts.isBindingElement(parent) || ts.isShorthandPropertyAssignment(parent) || isAnswered(parent)) {
+    } else if (ts.isBindingElement(parent) || ts.isShorthandPropertyAssignment(parent) || isResponseValue(parent)) {
       this.words.add(name.text);
     }
   }
@@ -66,14 +66,14 @@ export async function uncalledMembers(program: ts.Program): Promise<string[]> {
   const { members, calls, words } = await namesIn(program);
   const listed = new Set((await fixedNames()).flatMap(({ names }) => names));
   const checker = program.getTypeChecker();
-  /** Distinguishes members of the same name in two classes. A call through an interface may mean either. */
-  const means = (call: ts.Node, member: Member) => {
+  /** False if the call is of another class's member with the same name. A call through an interface may mean both. */
+  const mayCall = (call: ts.Node, member: Member) => {
     const found = checker.getSymbolAtLocation(call)?.declarations ?? [];
     return found.length === 0 || found.some((one) => one === member || !ts.isClassLike(one.parent) || !isMember(one));
   };
   const isNeeded = (member: Member) => {
     const { text } = member.name;
-    return words.has(text) || listed.has(text) || calls.get(text)?.some((call) => means(call, member));
+    return words.has(text) || listed.has(text) || calls.get(text)?.some((call) => mayCall(call, member));
   };
   return members
     .filter((member) => !practiceFile.test(pathOf(member)) && !isNeeded(member))

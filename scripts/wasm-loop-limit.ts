@@ -1,7 +1,7 @@
 /**
  * Adds a loop limit to WebAssembly programs: `import location from "wasm-loop-limit:./engine.wasm"` gives the address of the
  * changed program. Each loop iteration decreases a counter in the program's memory, and the program aborts when it reaches
- * 0. So the caller can limit how long a call runs, which the program itself offers no way to do.
+ * 0. This limits how long a call can run.
  */
 import { createHash } from "node:crypto";
 import { mkdir, readFile, writeFile } from "node:fs/promises";
@@ -19,8 +19,8 @@ const number = (value: number): number[] =>
 
 const zero = [0x41, 0];
 const load = [...zero, 0x28, 2, counterAt];
-/** counter -= 1; if (counter === 0) abort; */
-const count = [...zero, ...load, 0x41, 1, 0x6b, 0x36, 2, counterAt, ...load, 0x45, op.if, 0x40, 0x00, op.end];
+/** Instructions for: counter -= 1; if (counter === 0) abort; */
+const countDown = [...zero, ...load, 0x41, 1, 0x6b, 0x36, 2, counterAt, ...load, 0x45, op.if, 0x40, 0x00, op.end];
 
 class Reader {
   readonly bytes: Uint8Array;
@@ -45,26 +45,26 @@ class Reader {
 }
 
 /** Number of integer operands of an instruction. */
-const numbersAfter = (code: number): number => {
+const operandCount = (code: number): number => {
   if ([op.block, op.loop, op.if, 0x0c, 0x0d, 0x10, 0x41, 0x42, 0xd0, 0xd2].includes(code)) return 1;
   if (code === 0x11 || (code >= 0x28 && code <= 0x3e)) return 2;
   return (code >= 0x20 && code <= 0x26) || code === 0x3f || code === 0x40 ? 1 : 0;
 };
-/** The same for instructions with the prefix 0xfc, by their second number. */
-const numbersAfterLong = [0, 0, 0, 0, 0, 0, 0, 0, 2, 1, 2, 1, 2, 1, 2, 1, 1, 1];
+/** Number of integer operands of the instructions that begin with 0xfc, by the number that follows it. */
+const longOperandCounts = [0, 0, 0, 0, 0, 0, 0, 0, 2, 1, 2, 1, 2, 1, 2, 1, 1, 1];
 
 function skipOperands(reader: Reader, code: number): void {
   if (code === 0x43) reader.skip(4);
   else if (code === 0x44) reader.skip(8);
   else if (code === 0x0e) reader.numbers(reader.number() + 1);
   else if (code === 0x1c) reader.numbers(reader.number());
-  else if (code === 0xfc) reader.numbers(numbersAfterLong[reader.number()]!);
+  else if (code === 0xfc) reader.numbers(longOperandCounts[reader.number()]!);
   else if (code > 0xd2 || (code >= 0x06 && code <= 0x0a) || code === 0x12 || code === 0x13)
     throw new Error(`Unknown WebAssembly instruction: ${code}`);
-  else reader.numbers(numbersAfter(code));
+  else reader.numbers(operandCount(code));
 }
 
-function countIn(body: Uint8Array): Uint8Array {
+function addCounters(body: Uint8Array): Uint8Array {
   const reader = new Reader(body);
   for (let groups = reader.number(); groups > 0; groups -= 1) reader.numbers(2);
   const parts: Uint8Array[] = [];
@@ -73,21 +73,21 @@ function countIn(body: Uint8Array): Uint8Array {
     const code = reader.byte();
     skipOperands(reader, code);
     if (code !== op.loop) continue;
-    parts.push(body.subarray(done, reader.at), Uint8Array.from(count));
+    parts.push(body.subarray(done, reader.at), Uint8Array.from(countDown));
     done = reader.at;
   }
   return Buffer.concat([...parts, body.subarray(done)]);
 }
 
-const sized = (bytes: Uint8Array): Uint8Array => Buffer.concat([Uint8Array.from(number(bytes.length)), bytes]);
+const withLength = (bytes: Uint8Array): Uint8Array => Buffer.concat([Uint8Array.from(number(bytes.length)), bytes]);
 
-function countInAll(code: Uint8Array): Uint8Array {
+function addCountersToAll(code: Uint8Array): Uint8Array {
   const reader = new Reader(code);
   const total = reader.number();
   const bodies = Array.from({ length: total }, () => {
     const length = reader.number();
     reader.skip(length);
-    return sized(countIn(code.subarray(reader.at - length, reader.at)));
+    return withLength(addCounters(code.subarray(reader.at - length, reader.at)));
   });
   return Buffer.concat([Uint8Array.from(number(total)), ...bodies]);
 }
@@ -100,7 +100,7 @@ export function limitLoops(program: Uint8Array): Buffer {
     const length = reader.number();
     const content = program.subarray(reader.at, reader.at + length);
     reader.skip(length);
-    parts.push(Uint8Array.of(kind), sized(kind === section.code ? countInAll(content) : content));
+    parts.push(Uint8Array.of(kind), withLength(kind === section.code ? addCountersToAll(content) : content));
   }
   return Buffer.concat(parts);
 }

@@ -1,7 +1,7 @@
 /** Finds the approver of a step from a code such as "M,1" (direct manager) or "D,12" (manager of department 12). */
 import type { Company } from "./company.ts";
 
-/** Names of the codes. To a code without a comma the client adds its argument: "Role - HR Specialist". */
+/** Names of the codes. The client adds the argument to names of codes without a comma: "R,2" is "Role - HR Specialist". */
 export const pathNames: [code: string, en: string, chs: string][] = [
   ["A,", "Applicant", "申请人"],
   ["T,", "Target user", "相关员工"],

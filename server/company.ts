@@ -77,7 +77,7 @@ export interface Company {
   roles: Named[];
   userTypes: Named[];
   files: Map<string, StoredFile>;
-  /** Functions that write further lists for a client's start, by the list's name. */
+  /** Functions that write further lists into the response for the client's start, by the list's name. */
   lists: Record<string, (call: Call, tree: CConfig) => void>;
   /** Prefixes of sections that managers can't read without a permission, such as those about pay. */
   privateSections: string[];
@@ -116,7 +116,7 @@ export function allow(
     const { account } = user;
     account.windows.push(...windows.filter((window) => !account.windows.includes(window)));
     account.readable.push(...readable.filter((key) => !account.readable.includes(key)));
-    // only the longest matching key counts, so it has to include what shorter ones allow
+    // only the longest matching key counts, so it must include the permissions of the shorter ones
     for (const [key, bits] of Object.entries(rights)) account.rights[key] = bits | permissionBits({ user }, key);
   }
 }

@@ -6,7 +6,7 @@ import { type Area, type Call, Refusal } from "./area.ts";
 import { messagesOf } from "./areas/messages.ts";
 import type { Person } from "./company.ts";
 import type { ValueTree } from "./trees.ts";
-import { type FileRow, type Readers, takeUpload } from "./uploads.ts";
+import { type FileRow, type ReadCheck, takeUpload } from "./uploads.ts";
 
 interface ServedPost {
   stTitle: string;
@@ -22,7 +22,7 @@ interface GivenPost {
   content: string;
   /** Ids of the pending files to attach; all of them by default. */
   files?: readonly string[];
-  /** Identifies the post: clients send it again if the response got lost. */
+  /** Prevents duplicates: clients repeat a post with the same token if the response got lost. */
   token?: string;
 }
 
@@ -45,8 +45,8 @@ export class Thread {
     this.mayRead = mayRead;
   }
 
-  /** Before a file is posted, only its sender can read it. */
-  readersFor(sender: Person): Readers {
+  /** Returns the check for files in the thread. Before a file is posted, only its sender can read it. */
+  readCheckFor(sender: Person): ReadCheck {
     const isPosted = (id: string) => this.posts.some(({ gAtt }) => gAtt.some(([file]) => file === id));
     return (user, id) => this.mayRead(user) && (user === sender || isPosted(id));
   }
@@ -93,7 +93,7 @@ export class Thread {
 
 function notifyParticipants(call: Call, thread: Thread, { people, stType, args }: PostNotification): void {
   const others = new Set([...people, ...thread.authors].filter((id) => id !== 0 && id !== call.user.id));
-  // without a session, the page that has posted gets the messages, too
+  // an event isn't sent to the session that causes it, but here the author's page needs the messages, too
   const acting = { ...call, session: "" };
   for (const other of others) messagesOf(call.company).write(acting, String(other), { stType, args });
 }
@@ -126,7 +126,7 @@ export function discussionCalls(o: {
     },
     [`POST ${o.path}/AddPendAtt`]: (call) => {
       const thread = o.threadOf(call.query.get(o.query) ?? "", call.user);
-      return takeUpload(call, thread.readersFor(call.user), (row) => thread.addPending(call.user, row));
+      return takeUpload(call, thread.readCheckFor(call.user), (row) => thread.addPending(call.user, row));
     },
     [`DELETE ${o.path}/RemovePendAtt`]: (call) => {
       const file = call.body.ReadQWord("", "AttID");

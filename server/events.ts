@@ -38,7 +38,8 @@ export class Events {
   }
 
   /**
-   * Returns the events after `number`, and waits for the first one. `limit` is true if older events may have been dropped.
+   * Returns the events after `number`. If there are none, waits for the next one until the timeout. `limit` is true if older
+   * events may have been dropped.
    */
   async after(
     user: number,

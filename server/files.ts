@@ -44,7 +44,7 @@ export class Files {
     this.roots = roots.map((root) => resolve(root));
   }
 
-  /** Joins several scripts or style sheets into one response, each of them once and after the header. */
+  /** Joins several scripts or style sheets into one response. The given header comes before each of them. */
   async gather(query: URLSearchParams): Promise<Reply> {
     const paths = [...new Set((query.get("file_list") ?? "").split("|"))];
     const header = query.get("common_header") ?? "\r\n";

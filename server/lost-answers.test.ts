@@ -14,12 +14,12 @@ import { noPush } from "./todos.ts";
 import { type ValueTree, values } from "./trees.ts";
 
 let server: PracticeServer;
-let book: Requests;
+let requests: Requests;
 let cookie = "";
 
 beforeAll(async () => {
   server = await createPracticeServer({ webRoots: [] });
-  book = requestsOf(server.company);
+  requests = requestsOf(server.company);
   environment.serverBase = server.url;
   const { fetch } = globalThis;
   vi.stubGlobal("fetch", (request: globalThis.Request, init?: RequestInit) => {
@@ -44,7 +44,7 @@ async function withShortTimeout(run: () => Promise<string>): Promise<string> {
 
 const person = (id: number): Person => server.company.people.get(id)!;
 const form = () => ({ Form: { 用品: { 名称: "纸", 数量: 2 } } });
-const own = () => book.list(person(1), { nExportFor: 0 });
+const own = () => requests.list(person(1), { nExportFor: 0 });
 
 async function ask(user: number, method: string, call: string, body: ValueTree): Promise<string> {
   cookie = server.sessions.open(person(user)).split(";")[0]!;
@@ -81,7 +81,8 @@ const steps: Record<string, Step> = {
   }),
   submit: (draft) => ({
     run: () => ask(1, "POST", "Submit", { ID: BigInt(draft.id), ...form() }),
-    count: () => book.todos.of(person(2)).filter(({ content }) => content.ReadQWord("", "WfID") === draft.id).length,
+    count: () =>
+      requests.todos.of(person(2)).filter(({ content }) => content.ReadQWord("", "WfID") === draft.id).length,
   }),
   approve: decision(0),
   reject: decision(1),
@@ -118,8 +119,8 @@ const faults: [name: string, fault: Fault, isDone: boolean | "after retries"][] 
 describe.each(Object.entries(steps))("%s", (_, step) => {
   it.each(faults)("%s", async (__, fault, isDone) => {
     const acting = { user: person(1), push: noPush };
-    const [draft, sent] = [book.create(acting, 2), book.create(acting, 2)];
-    book.submit(acting, sent.id, values(form()).ObtainSubkey("Form"));
+    const [draft, sent] = [requests.create(acting, 2), requests.create(acting, 2)];
+    requests.submit(acting, sent.id, values(form()).ObtainSubkey("Form"));
     expect([draft.state, sent.approver]).toEqual([State.preparing, 2]);
     const { run, count } = step(draft, sent);
     server.faults.add({ path: "/KVB/GEN/WFE/", ...fault });

@@ -106,7 +106,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     if (name === "GET /GatherFiles") return files.gather(url.searchParams);
     if (open[name]) return toReply(open[name](call));
     if (login[name]) {
-      // otherwise a link or a picture with this address could end the user's session
+      // only scripts may send these requests: a link or a picture with such an address could end the user's session
       if (!["empty", undefined].includes(header("sec-fetch-dest"))) throw new Refusal("err.websvo.no_right", "", 403);
       return login[name](call, cookie);
     }

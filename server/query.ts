@@ -35,7 +35,7 @@ function compare(own: string | number, value: string): number {
   return left === right ? 0 : left < right ? -1 : 1;
 }
 
-/** The position is the operator's number: =, !=, >, >=, <, <=, wildcard, regular expression, one of a list. */
+/** Operators by their number: =, !=, >, >=, <, <=, wildcard, regular expression, one of a list. */
 const operators: ((own: string | number, value: string) => boolean)[] = [
   (own, value) => compare(own, value) === 0,
   (own, value) => compare(own, value) !== 0,
@@ -48,7 +48,7 @@ const operators: ((own: string | number, value: string) => boolean)[] = [
   (own, value) => value.split(",").includes(String(own)),
 ];
 
-/** Each subkey of "Expr" is a condition. Its "Conj" joins it to the ones before: 0 is "and", 1 is "or". */
+/** Each subkey of "Expr" is a condition. Its "Conj" combines it with the conditions before it: 0 is "and", 1 is "or". */
 export function matchesQuery<F>(fields: QueryFields<F>, query: CConfig, record: F): boolean {
   const conditions = query.ObtainSubkeyIfExist("Expr");
   return conditions.GetAllSubkeys(false).reduce((isMatch, key, index) => {

@@ -15,7 +15,7 @@ export interface GivenDecision {
   form: CConfig;
 }
 
-interface Rules {
+interface SchemeBase {
   name: string;
   /** Further search words, such as the name in another language. */
   phrase?: string;
@@ -51,7 +51,7 @@ interface StepOf<Columns, Values> {
 }
 export type Step = StepOf<CConfig, CConfig>;
 
-export interface Scheme extends Rules {
+export interface Scheme extends SchemeBase {
   id: number;
   /** Fields of the request form; each subkey is a section. */
   columns: CConfig;
@@ -60,7 +60,7 @@ export interface Scheme extends Rules {
   options: CConfig;
 }
 
-export interface SchemeDeclaration extends Rules {
+export interface SchemeDeclaration extends SchemeBase {
   columns: ColumnTree | CConfig;
   steps: StepOf<ColumnTree | CConfig, ValueTree | CConfig>[];
   options?: ValueTree | CConfig;

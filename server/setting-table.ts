@@ -23,7 +23,7 @@ export interface TableDeclaration<F extends FullRecord> {
   record: RecordClass<F>;
   /** Returns the texts to search by; by default the name. The first one must be unique. */
   names?(record: F): string[];
-  /** Error ids, if the table has its own. */
+  /** Error ids that replace the general ones. */
   notFoundError?: string;
   duplicateError?: string;
   /** Sample records; their ids are 1, 2, 3… */
@@ -51,7 +51,7 @@ export class PracticeTable<F extends FullRecord> {
     return tree && new this.declaration.record(id, tree);
   }
 
-  /** Writes the rows of the table as they were at `point`. */
+  /** Writes the rows of the table as they were at the time `point`, in microseconds. */
   list(point = Number.POSITIVE_INFINITY, tree = new CConfig()): CConfig {
     for (const id of this.histories.keys()) {
       const revision = this.revisionAt(id, point);
@@ -74,13 +74,13 @@ export class PracticeTable<F extends FullRecord> {
       [`GET ${path}/RetriveList`]: () => this.list(),
       [`POST ${path}/Get`]: get,
       [`POST ${path}/Add`]: (call) => {
-        this.mustManage(call);
+        this.requireManagePermission(call);
         const id = Math.max(0, ...this.histories.keys()) + 1;
         this.store(new this.declaration.record(id, call.body), call.user.id);
         return values({ ID: id });
       },
       [`POST ${path}/Reset`]: (call) => {
-        this.mustManage(call);
+        this.requireManagePermission(call);
         const { tree } = this.find(call.body);
         // clients don't send computed values
         tree.EnumValue((_, name) => {
@@ -89,14 +89,14 @@ export class PracticeTable<F extends FullRecord> {
         this.store(new this.declaration.record(call.body.ReadDWord("", "ID"), call.body), call.user.id);
       },
       [`DELETE ${path}/Remove`]: (call) => {
-        this.mustManage(call);
+        this.requireManagePermission(call);
         this.find(call.body);
         this.histories.delete(call.body.ReadDWord("", "ID"));
       },
       [`PUT ${path}/RecalcAllSearchingPhrases`]: () => undefined,
       [`GET ${path}/GetAdvOpt`]: () => this.advOpt,
       [`PUT ${path}/SetAdvOpt`]: (call) => {
-        this.mustManage(call);
+        this.requireManagePermission(call);
         this.advOpt = call.body;
       },
       [`POST ${path}/RetriveListRev`]: ({ body }) => this.list(point(body)),
@@ -117,7 +117,7 @@ export class PracticeTable<F extends FullRecord> {
     return revision;
   }
 
-  private mustManage(call: Call): void {
+  private requireManagePermission(call: Call): void {
     requirePermission(call, this.declaration.right, BIT_MANAGE);
   }
 

@@ -18,7 +18,7 @@ export interface Todo {
   content: CConfig;
 }
 
-/** Sends no event, for sample data. */
+/** A `Push` that sends no event, for sample data. */
 export const noPush: Push = () => {};
 
 function write({ id, owner, type, target, time, content }: Todo, tree: CConfig): CConfig {

@@ -8,8 +8,8 @@ import { memoizeByOwner } from "./memoize-by-owner.ts";
 import { values } from "./trees.ts";
 
 export type FileRow = [id: string, name: string, type: string];
-/** Decides who may read a file. It is called for each download, because permissions and owners change. */
-export type Readers = (user: Person, fileId: string) => boolean;
+/** True if the user may read the file. Called for each download, because permissions and owners change. */
+export type ReadCheck = (user: Person, fileId: string) => boolean;
 
 /** Reads the file from a multipart form. */
 function parseUpload({ raw, header }: Call): Pick<StoredFile, "name" | "type" | "content"> {
@@ -24,30 +24,29 @@ function parseUpload({ raw, header }: Call): Pick<StoredFile, "name" | "type" | 
   return { name: name.replace(/%(22|0D|0A)/g, decodeURIComponent), type, content: raw.subarray(headEnd + 4, end) };
 }
 
-/** Stores a file. `readers` decides who may read it. */
-export function keepFile(
+export function storeFile(
   company: Company,
   file: Pick<StoredFile, "name" | "type" | "content">,
-  readers: Readers,
+  mayRead: ReadCheck,
 ): FileRow {
   const id = company.nextId();
-  company.files.set(id, { ...file, id, mayRead: (user) => readers(user, id) });
+  company.files.set(id, { ...file, id, mayRead: (user) => mayRead(user, id) });
   return [id, file.name, file.type];
 }
 
-/** Responses to a user's uploads by their token, for clients that repeat an upload. */
+/** Responses to a user's uploads by token. Clients repeat an upload with the same token if the response got lost. */
 const repliesTo = memoizeByOwner((_: Person) => new Map<string, Reply>());
 
-/** Stores the uploaded file, and returns its id and name. `keep` adds it to its record. */
-export function takeUpload(call: Call, readers: Readers, keep: (row: FileRow, answer: CConfig) => void): Reply {
+/** Stores the uploaded file, and returns its id and name. `attach` adds it to its record. */
+export function takeUpload(call: Call, mayRead: ReadCheck, attach: (row: FileRow, answer: CConfig) => void): Reply {
   const token = call.header("x-token") ?? "";
   const answers = repliesTo(call.user);
   const before = answers.get(token);
   if (before) return before;
-  const row = keepFile(call.company, parseUpload(call), readers);
+  const row = storeFile(call.company, parseUpload(call), mayRead);
   const [ID, Name, Type] = row;
   const tree = values({ ID: BigInt(ID), Name, Type });
-  keep(row, tree);
+  attach(row, tree);
   const body = JSON.stringify({ success: true, result: tree.SaveCsv() });
   const reply = { headers: { "Content-Type": "application/json" }, body };
   if (token !== "") answers.set(token, reply);

@@ -18,8 +18,8 @@ const contractSeal = say("合同章|Contract seal");
 const unitPrice = say("单价|Price per Parcel");
 const parcels = say("件数|Parcels");
 
-function sealUse(book: Requests): Scheme {
-  return book.addScheme({
+function sealUse(requests: Requests): Scheme {
+  return requests.addScheme({
     name: say("用印申请|Company Seal"),
     phrase: "company seal stamp",
     type: plainForm,
@@ -44,21 +44,21 @@ function sealUse(book: Requests): Scheme {
   });
 }
 
-export function fillBook(book: Requests): void {
-  const seal = sealUse(book);
+export function addSampleRequests(requests: Requests): void {
+  const seal = sealUse(requests);
   const supplies = say("用品|Supplies");
   const [item, quantity] = [say("名称|Item"), say("数量|Quantity")];
   const columns: ColumnTree = { [supplies]: { [item]: "text", [quantity]: ["dword", 1] } };
   const plain = { type: plainForm, columns, steps: [{ path: "M,1" }] };
-  const office = book.addScheme({ ...plain, name: say("办公用品申请|Office Supplies"), phrase: "office supplies" });
-  const car = book.addScheme({
+  const office = requests.addScheme({ ...plain, name: say("办公用品申请|Office Supplies"), phrase: "office supplies" });
+  const car = requests.addScheme({
     ...plain,
     name: say("车辆申请|Company Car"),
     phrase: "company car vehicle",
     // a role that no employee has: nobody can approve the request
     steps: [{ path: "R,1" }],
   });
-  book.trustees.set(12, 2);
+  requests.trustees.set(12, 2);
 
   const [employee, colleague, developer] = [1, 5, 6];
   const things = [
@@ -78,44 +78,44 @@ export function fillBook(book: Requests): void {
   });
   for (let number = 110; number > 0; number -= 1) {
     const state = number % 10 === 0 ? State.rejected : State.approved;
-    book.seed({ scheme: office, applicant: employee, state, days: 10 + number, form: order(number) });
+    requests.seed({ scheme: office, applicant: employee, state, days: 10 + number, form: order(number) });
   }
   const { submitted, approved, revoked, preparing } = State;
-  book.seed({
+  requests.seed({
     scheme: seal,
     applicant: employee,
     state: revoked,
     days: 6,
     form: letter("框架协议|Framework agreement"),
   });
-  book.seed({
+  requests.seed({
     scheme: seal,
     applicant: employee,
     state: approved,
     days: 5,
     form: letter("年度采购合同|Annual purchase contract"),
   });
-  book.seed({ scheme: car, applicant: employee, state: submitted, days: 4, form: order(4) });
-  book.seed({
+  requests.seed({ scheme: car, applicant: employee, state: submitted, days: 4, form: order(4) });
+  requests.seed({
     scheme: seal,
     applicant: employee,
     state: submitted,
     days: 2,
     form: letter("保密协议|Non-disclosure agreement"),
   });
-  book.seed({ scheme: office, applicant: employee, state: preparing, days: 1, form: order(1) });
+  requests.seed({ scheme: office, applicant: employee, state: preparing, days: 1, form: order(1) });
   // the first of two steps is approved
-  const halfApproved = book.seed({
+  const halfApproved = requests.seed({
     scheme: seal,
     applicant: colleague,
     state: submitted,
     days: 1,
     form: letter("授权书|Power of attorney"),
   });
-  const acting = { user: book.approverOf(halfApproved)!, push: noPush };
-  book.decide(acting, halfApproved.id, { result: 0, step: 0, comments: say("同意|Approved"), form: new CConfig() });
+  const acting = { user: requests.approverOf(halfApproved)!, push: noPush };
+  requests.decide(acting, halfApproved.id, { result: 0, step: 0, comments: say("同意|Approved"), form: new CConfig() });
   for (let number = 24; number > 0; number -= 1) {
     const applicant = number % 8 === 0 ? developer : colleague;
-    book.seed({ scheme: office, applicant, state: submitted, days: 3 + number, form: order(number) });
+    requests.seed({ scheme: office, applicant, state: submitted, days: 3 + number, form: order(number) });
   }
 }

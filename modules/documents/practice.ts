@@ -128,7 +128,7 @@ export default function documentsArea(company: Company): Area {
   });
   seedDocuments(company, documents);
 
-  const mustWrite = (call: Call) => requirePermission(call, "#gen.dmgr.doc.", BITS_WRITE);
+  const requireWriteRight = (call: Call) => requirePermission(call, "#gen.dmgr.doc.", BITS_WRITE);
   /** Without an author, the document belongs to the user who sends it. Clients send the author as text. */
   const sentDocument = ({ body, user }: Call): Partial<CDoc> => {
     const nTreeNode = body.ReadDWord("", "Tree Node");
@@ -149,15 +149,15 @@ export default function documentsArea(company: Company): Area {
     },
     ...documents.area,
     [`POST ${path}/SVO/Doc/Create`]: (call) => {
-      mustWrite(call);
+      requireWriteRight(call);
       return values({ ID: BigInt(documents.add(sentDocument(call))) });
     },
     [`POST ${path}/SVO/Doc/Update`]: (call) => {
-      mustWrite(call);
+      requireWriteRight(call);
       documents.change(idIn(call), (document) => void Object.assign(document, sentDocument(call)));
     },
     [`DELETE ${path}/SVO/Doc/ATT/RemoveFrom`]: (call) => {
-      mustWrite(call);
+      requireWriteRight(call);
       const file = idIn(call, "AttID");
       documents.change(idIn(call, "DocID"), ({ iAttInfo }) => iAttInfo.RemoveAtt(file));
       company.files.delete(file);

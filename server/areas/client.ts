@@ -15,7 +15,7 @@ export interface PublicCall {
 
 export const localeOf = (languages = ""): string => (/^zh/i.test(languages) ? "chs" : "en");
 
-/** A real server has its desktop version at these addresses. */
+/** An ERP server has its desktop version at these addresses. */
 const desktop = (): Reply => ({
   headers: { "Content-Type": "text/html; charset=utf-8" },
   body: `<!doctype html><meta name="viewport" content="width=device-width"><title>Desktop</title>

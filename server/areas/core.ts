@@ -17,6 +17,7 @@ import type { Company, Group, Named, Person } from "../company.ts";
 import type { Events } from "../events.ts";
 import { say } from "../say.ts";
 import { type ValueTree, values } from "../trees.ts";
+import { localeOf } from "./client.ts";
 
 const longPollTimeout = 50_000;
 
@@ -51,7 +52,7 @@ function userRecord(company: Company, person: Person): CConfig {
   });
 }
 
-/** Writes those sections of business modules that the user may read, and the permissions for all. */
+/** Writes the user's permissions for all sections of business modules, and the sections that the user may read. */
 function writeSections(tree: CConfig, ext: CConfig | undefined, permissionsFor: (section: string) => number): CConfig {
   for (const name of ext?.GetAllSubkeys(false) ?? []) {
     const bits = permissionsFor(name);
@@ -84,7 +85,7 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
     "PUT /KVB/LCore/Self/SetPushToken": () => undefined,
     "GET /KVB/LCore/Settings/Get": ({ user, header }) => {
       const { std, custom } = user.account!;
-      const iStd = { ...std, stLocale: std.stLocale ?? (/^zh/i.test(header("accept-language") ?? "") ? "chs" : "en") };
+      const iStd = { ...std, stLocale: std.stLocale ?? localeOf(header("accept-language")) };
       return writeColumns(browserSettings, new CConfig(), { iStd, cfgCust: custom, cfgInfo: new CConfig() }, true);
     },
     "PUT /KVB/LCore/Settings/Set": ({ user, body }) => {

@@ -14,12 +14,12 @@ import type { Company } from "../company.ts";
 import { type ValueTree, values } from "../trees.ts";
 import { takeUpload } from "../uploads.ts";
 import { messagesOf } from "./messages.ts";
-import { fillMessages } from "./messages-seeds.ts";
+import { addSampleMessages } from "./messages-seeds.ts";
 
 const answer = (columns: Parameters<typeof writeColumns>[0], given: object): CConfig =>
   writeColumns(columns, new CConfig(), given, true);
 
-/** Reads the duration of a voice message. Other files have no supplements. */
+/** Reads the duration of a voice message from the request's header. Other files have none. */
 function supplementsOf({ header }: Call): ValueTree {
   const tree = new CConfig();
   try {
@@ -32,10 +32,10 @@ function supplementsOf({ header }: Call): ValueTree {
 }
 
 export default function messagesArea(company: Company): Area {
-  const book = messagesOf(company);
-  fillMessages(book, company);
+  const store = messagesOf(company);
+  addSampleMessages(store, company);
   const replies = new Map<string, CConfig>();
-  /** Runs `make` once for each token: clients repeat a call if the response got lost. */
+  /** Runs `make` once for each token, and returns its result to repeated calls: clients repeat a call if the response got lost. */
   const once = ({ user, body }: Call, make: () => CConfig): CConfig => {
     const token = body.ReadString("", "Token");
     if (token === "") return make();
@@ -45,15 +45,15 @@ export default function messagesArea(company: Company): Area {
     return answer;
   };
 
-  /** Returns whose conversations are asked for: with a permission, also those of other users. */
+  /** Returns the id of the user whose conversations are read. Reading those of other users needs a permission. */
   const readerOf = ({ user, body }: Call): number => {
     if (!body.IsValueExist("", "AsUID")) return user.id;
-    if (!book.mayAudit(user)) throw new Refusal("err.websvo.no_right", "", 403);
+    if (!store.mayAudit(user)) throw new Refusal("err.websvo.no_right", "", 403);
     return body.ReadDWord("", "AsUID");
   };
   const conversations = (call: Call): CConfig => {
     const { nOffset, nLimit } = readColumns(queries.conversations, call.body);
-    const all = book.rowsOf(readerOf(call));
+    const all = store.rowsOf(readerOf(call));
     return answer(conversationPage, {
       bMore: all.length > nOffset + nLimit,
       rows: all.slice(nOffset, nOffset + nLimit),
@@ -66,19 +66,19 @@ export default function messagesArea(company: Company): Area {
     "POST /KVB/GEN/IM/GetHistoryConJs": conversations,
     "POST /KVB/GEN/IM/IsConJExist": (call) => {
       const { stBuddy2 } = readColumns(queries.existence, call.body);
-      const last = book.all(readerOf(call), stBuddy2).at(-1);
+      const last = store.all(readerOf(call), stBuddy2).at(-1);
       return values({ Exist: last !== undefined, Time: BigInt(last?.stSent ?? 0) });
     },
     "POST /KVB/GEN/IM/GetMsgs": (call) => {
       const { stConJId, nLimit } = readColumns(queries.messages, call.body);
-      const messages = book.all(call.user.id, stConJId).slice(-nLimit);
-      book.read(call, stConJId);
-      return answer(messagePage, { nDstUnread: book.dstUnread(call.user.id, stConJId), messages });
+      const messages = store.all(call.user.id, stConJId).slice(-nLimit);
+      store.read(call, stConJId);
+      return answer(messagePage, { nDstUnread: store.dstUnread(call.user.id, stConJId), messages });
     },
     "POST /KVB/GEN/IM/GetHistoryMsgs": (call) => {
       const { stConJId, nLimit, stLastMsg, stBefore } = readColumns(queries.history, call.body);
       const isAsked = ({ stSent }: { stSent: string }) => stBefore === undefined || BigInt(stSent) < BigInt(stBefore);
-      const all = book.all(readerOf(call), stConJId).filter(isAsked);
+      const all = store.all(readerOf(call), stConJId).filter(isAsked);
       const at = all.findIndex(({ stId }) => stId === stLastMsg);
       if (stLastMsg !== undefined && at < 0) throw new Refusal("err.im.no_message", stLastMsg, 404);
       const older = all.slice(Math.max(0, at + nLimit), Math.max(0, at));
@@ -89,20 +89,20 @@ export default function messagesArea(company: Company): Area {
       once(call, () => {
         const { stConJId, stMsg } = readColumns(queries.text, call.body);
         if (stMsg.trim() === "") throw new Refusal("err.im.empty", "", 400);
-        const { stId, stSent } = book.write(call, stConJId, { stBody: stMsg });
+        const { stId, stSent } = store.write(call, stConJId, { stBody: stMsg });
         return values({ ID: stId, Time: BigInt(stSent) });
       }),
     "POST /KVB/GEN/IM/SendAtt": (call) => {
       const id = call.query.get("to_id") ?? "";
       const supplements = supplementsOf(call);
       // throws if the user isn't in the conversation
-      const key = book.keyOf(call.user.id, id);
+      const key = store.keyOf(call.user.id, id);
       return takeUpload(
         call,
-        (user) => book.mayRead(user, key),
+        (user) => store.mayRead(user, key),
         ([ID, Name, Type], tree) => {
           const args = { ID: BigInt(ID), Name, Type, ...supplements };
-          const message = book.write(call, id, { stType: BASE_IMSG_BASETYPE.ATT, args });
+          const message = store.write(call, id, { stType: BASE_IMSG_BASETYPE.ATT, args });
           tree.Insert("Supplements", message.cfgArgs.ObtainSubkeyIfExist("Supplements"));
           tree.WriteQWord("", "Time", message.stSent);
         },
@@ -110,17 +110,17 @@ export default function messagesArea(company: Company): Area {
     },
     "PUT /KVB/GEN/IM/Ack": (call) => {
       const id = call.body.ReadQWord("", "ConJ");
-      book.read(call, id);
-      return values({ Time: BigInt(book.row(call.user.id, id).stLast) });
+      store.read(call, id);
+      return values({ Time: BigInt(store.row(call.user.id, id).stLast) });
     },
     "POST /KVB/GEN/IM/GetGroup": ({ user, body }) =>
-      answer(conversationColumns, book.row(user.id, body.ReadQWord("", "GID"))),
+      answer(conversationColumns, store.row(user.id, body.ReadQWord("", "GID"))),
     "POST /KVB/GEN/IM/Create": (call) =>
-      once(call, () => values({ GID: BigInt(book.create(call, group(call).members).id) })),
-    "PUT /KVB/GEN/IM/AddMembers": (call) => void book.add(call, group(call).id, group(call).members),
-    "PUT /KVB/GEN/IM/RemoveMembers": (call) => void book.remove(call, group(call).id, group(call).members),
-    "PUT /KVB/GEN/IM/Rename": (call) => void book.rename(call, group(call).id, call.body.ReadString("", "Name")),
+      once(call, () => values({ GID: BigInt(store.create(call, group(call).members).id) })),
+    "PUT /KVB/GEN/IM/AddMembers": (call) => void store.add(call, group(call).id, group(call).members),
+    "PUT /KVB/GEN/IM/RemoveMembers": (call) => void store.remove(call, group(call).id, group(call).members),
+    "PUT /KVB/GEN/IM/Rename": (call) => void store.rename(call, group(call).id, call.body.ReadString("", "Name")),
     "PUT /KVB/GEN/IM/ChangeLeader": (call) =>
-      void book.changeLeader(call, group(call).id, call.body.ReadDWord("", "ID")),
+      void store.changeLeader(call, group(call).id, call.body.ReadDWord("", "ID")),
   };
 }

@@ -3,8 +3,8 @@ import type { Company } from "../company.ts";
 import { say } from "../say.ts";
 import { noPush } from "../todos.ts";
 import type { ValueTree } from "../trees.ts";
-import { keepFile } from "../uploads.ts";
-import type { MessageBook } from "./messages.ts";
+import { storeFile } from "../uploads.ts";
+import type { MessageStore } from "./messages.ts";
 
 interface Seed {
   from: number;
@@ -43,10 +43,10 @@ function tone(seconds: number): Buffer {
   return Buffer.concat([header, sound]);
 }
 
-export function fillMessages(book: MessageBook, company: Company): void {
+export function addSampleMessages(store: MessageStore, company: Company): void {
   const file = (name: string, type: string, content: string | Buffer, ...people: number[]): ValueTree => {
     const mayRead = ({ id }: { id: number }) => people.includes(id) || id === admin;
-    const [ID, Name, Type] = keepFile(company, { name, type, content: Buffer.from(content) }, mayRead);
+    const [ID, Name, Type] = storeFile(company, { name, type, content: Buffer.from(content) }, mayRead);
     return { ID: BigInt(ID), Name, Type };
   };
   const voice = (seconds: number): ValueTree => ({
@@ -147,7 +147,7 @@ export function fillMessages(book: MessageBook, company: Company): void {
   ];
 
   const all = [...long, ...colleagues, ...many, ...modules, ...today];
-  const write = ({ from, to, ...given }: Seed) => void book.write(acting(from), String(to), given);
+  const write = ({ from, to, ...given }: Seed) => void store.write(acting(from), String(to), given);
   const before =
     (minutes: number) =>
     ({ minutesAgo }: Seed) =>
@@ -155,8 +155,8 @@ export function fillMessages(book: MessageBook, company: Company): void {
   const groupBegins = 5 * day;
   all.sort((a, b) => b.minutesAgo - a.minutesAgo);
   all.filter(before(groupBegins)).forEach(write);
-  const { id } = book.create(acting(manager), [employee, hr, 5, 6, 8], groupBegins);
-  book.rename(acting(manager), id, say("新车间搬迁|Move to the new workshop"), groupBegins - 1);
+  const { id } = store.create(acting(manager), [employee, hr, 5, 6, 8], groupBegins);
+  store.rename(acting(manager), id, say("新车间搬迁|Move to the new workshop"), groupBegins - 1);
   const talk: Seed[] = [
     {
       from: 6,
@@ -171,7 +171,7 @@ export function fillMessages(book: MessageBook, company: Company): void {
 
   // unread: a few messages in one conversation, and in another more than a badge can show
   const unread = [String(manager), "7"];
-  for (const row of book.rowsOf(employee))
-    if (!unread.includes(row.stConJId)) book.read(acting(employee), row.stConJId);
-  for (const person of [manager, hr]) for (const row of book.rowsOf(person)) book.read(acting(person), row.stConJId);
+  for (const row of store.rowsOf(employee))
+    if (!unread.includes(row.stConJId)) store.read(acting(employee), row.stConJId);
+  for (const person of [manager, hr]) for (const row of store.rowsOf(person)) store.read(acting(person), row.stConJId);
 }

@@ -17,7 +17,7 @@ import { discussionCalls } from "../discussions.ts";
 import { type Request, requestsOf } from "../requests.ts";
 import { extInfoOf, type Scheme, schemeInfo } from "../schemes.ts";
 import { takeUpload } from "../uploads.ts";
-import { fillBook } from "../workflow-seeds.ts";
+import { addSampleRequests } from "../workflow-seeds.ts";
 
 const maxPageSize = 200;
 const micros = (time: number): string => (time === 0 ? "0" : String(time * 1000));
@@ -58,17 +58,17 @@ function writeList(requests: readonly Request[]): CConfig {
 }
 
 export default function workflowArea(company: Company): Area {
-  const book = requestsOf(company);
-  fillBook(book);
+  const requests = requestsOf(company);
+  addSampleRequests(requests);
   company.lists.WFS = (call, tree) => {
-    writeSchemes(book.schemes, tree);
+    writeSchemes(requests.schemes, tree);
     writePaths(call, tree);
   };
   company.lists.Todo = ({ user }, tree) => {
-    book.todos.write(user, tree);
+    requests.todos.write(user, tree);
   };
 
-  const offered = ({ user }: Call) => book.schemes.filter(({ mayApply }) => !mayApply || mayApply(user));
+  const offered = ({ user }: Call) => requests.schemes.filter(({ mayApply }) => !mayApply || mayApply(user));
   const id = ({ body }: Call) => body.ReadQWord("", "ID");
   const formIn = ({ body }: Call) => body.ObtainSubkeyIfExist("Form");
   const decided = ({ body }: Call) => {
@@ -77,10 +77,10 @@ export default function workflowArea(company: Company): Area {
   };
 
   return {
-    "GET /KVB/LCore/WFS/RetriveList": (call) => writePaths(call, writeSchemes(book.schemes, new CConfig())),
+    "GET /KVB/LCore/WFS/RetriveList": (call) => writePaths(call, writeSchemes(requests.schemes, new CConfig())),
     "GET /KVB/LCore/WFS/RetriveListForApplicant": (call) => writeSchemes(offered(call), new CConfig()),
     "POST /KVB/LCore/WFS/Get": ({ body }) => {
-      const scheme = book.scheme(body.ReadDWord("", "ID"));
+      const scheme = requests.scheme(body.ReadDWord("", "ID"));
       const cfgAp = schemeInfo(scheme).ObtainSubkeyIfExist("Approver Path");
       const { type: nType, extension: bExtension = false, columns: cfgColumns, options: cfgCust } = scheme;
       return serve(SchemeRecord, { nType, bExtension, cfgColumns, cfgCust, cfgAp });
@@ -88,47 +88,47 @@ export default function workflowArea(company: Company): Area {
 
     "POST /KVB/LCore/Todo/RetriveList": ({ user, body }) => {
       const limit = Math.min(body.ReadDWord("", "Limit", 20), maxPageSize);
-      return book.todos.write(user, new CConfig(), body.ReadDWord("", "Offset"), limit);
+      return requests.todos.write(user, new CConfig(), body.ReadDWord("", "Offset"), limit);
     },
 
     "POST /KVB/GEN/WFE/RetriveList": ({ user, body }) => {
       const query = readColumns(requestQuery, body);
       const limit = Math.min(query.nLimit || 20, maxPageSize);
-      return writeList(book.list(user, query).slice(query.nOffset, query.nOffset + limit));
+      return writeList(requests.list(user, query).slice(query.nOffset, query.nOffset + limit));
     },
     "POST /KVB/GEN/WFE/Get": (call) => {
-      const request = book.find(id(call), call.user);
-      if (call.body.ReadBool("", "WithPermInfo")) book.markSeen(call, request);
-      return book.write(request, call.user);
+      const request = requests.find(id(call), call.user);
+      if (call.body.ReadBool("", "WithPermInfo")) requests.markSeen(call, request);
+      return requests.write(request, call.user);
     },
     "POST /KVB/GEN/WFE/Create": (call) => {
       const { nWfsID, nFromTmpl, stToken } = readColumns(creation, call.body);
-      return book.write(book.create(call, nWfsID, nFromTmpl, stToken), call.user);
+      return requests.write(requests.create(call, nWfsID, nFromTmpl, stToken), call.user);
     },
     "PUT /KVB/GEN/WFE/SaveDraft": (call) => {
-      book.save(call, id(call), formIn(call));
+      requests.save(call, id(call), formIn(call));
     },
-    "POST /KVB/GEN/WFE/Submit": (call) => book.submit(call, id(call), formIn(call)),
+    "POST /KVB/GEN/WFE/Submit": (call) => requests.submit(call, id(call), formIn(call)),
     "POST /KVB/GEN/WFE/Approve": (call) => {
-      book.decide(call, id(call), decided(call));
+      requests.decide(call, id(call), decided(call));
     },
     "PUT /KVB/GEN/WFE/SaveApproveDraft": (call) => {
-      book.saveDecision(call, id(call), decided(call));
+      requests.saveDecision(call, id(call), decided(call));
     },
     "DELETE /KVB/GEN/WFE/Remove": (call) => {
-      book.remove(call, id(call));
+      requests.remove(call, id(call));
     },
     "PUT /KVB/GEN/WFE/SetRefBy": (call) => {
-      book.linkPrecursor(call, call.body.ReadQWord("", "Cited"), call.body.ReadQWord("", "RefBy"));
+      requests.linkPrecursor(call, call.body.ReadQWord("", "Cited"), call.body.ReadQWord("", "RefBy"));
     },
 
     "POST /KVB/GEN/WFE/ATT/AddTo": (call) => {
-      const request = book.ownDraft(call.query.get("wf_id") ?? "", call.user);
-      const readers = (user: Person) => book.mayRead(user, request);
-      return takeUpload(call, readers, (row) => request.files.push(row));
+      const request = requests.ownDraft(call.query.get("wf_id") ?? "", call.user);
+      const mayRead = (user: Person) => requests.mayRead(user, request);
+      return takeUpload(call, mayRead, (row) => request.files.push(row));
     },
     "DELETE /KVB/GEN/WFE/ATT/Remove": ({ body, user }) => {
-      const request = book.ownDraft(body.ReadQWord("", "WfID"), user);
+      const request = requests.ownDraft(body.ReadQWord("", "WfID"), user);
       const gone = request.files.findIndex(([file]) => file === body.ReadQWord("", "AttID"));
       for (const [file] of gone < 0 ? [] : request.files.splice(gone, 1)) company.files.delete(file);
     },
@@ -136,9 +136,9 @@ export default function workflowArea(company: Company): Area {
       path: "/KVB/GEN/WFE/DIZ",
       key: "WfID",
       query: "wf_id",
-      threadOf: (id, user) => book.find(id, user).thread,
+      threadOf: (id, user) => requests.find(id, user).thread,
       notificationFor: (id, user) => {
-        const { applicant, approver, decisions, scheme } = book.find(id, user);
+        const { applicant, approver, decisions, scheme } = requests.find(id, user);
         const people = [applicant.id, approver, ...decisions.map((one) => one.approver)];
         return { people, stType: "WF/Diz", args: { WfScheme: scheme.id } };
       },

@@ -81,7 +81,7 @@ export function answerInProcess(areas: ((company: Company) => Area)[]): InProces
   return server;
 }
 
-/** Holds the next response back: `isHandled` resolves when the call was executed, `send()` sends the response. */
+/** Delays the next response. `isHandled` resolves when the call was executed; `send()` sends the response. */
 export function holdNextReply(server: InProcess): { isHandled: Promise<void>; send(): void } {
   let send = () => {};
   const isHandled = new Promise<void>((made) => {

@@ -5,7 +5,7 @@ export class MovingPhone {
   private readonly listeners = new Set<(fix: PositionFix) => void>();
   private at: PositionFix | null = null;
 
-  /** Installs it as the app's phone, with further services if given. */
+  /** Makes this the client's phone. `others` adds further functions of the phone. */
   constructor(others: Partial<Phone> = {}) {
     setPhone({ ...others, watchPosition: (found) => this.watch(found) } as Phone);
   }

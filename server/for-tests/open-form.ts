@@ -15,8 +15,8 @@ export async function openForm(
 ): Promise<LiveForm> {
   const at = { editable: true, level: 0, options: new CConfig(), request: CWorkFlow.begin(1), ...given };
   const isNew = isBlank && at.level === 0;
-  const setting = { isNew, models: models(), trees: [tree], ...at };
-  const form = new LiveForm(type as never, model as never, setting);
+  const context = { isNew, models: models(), trees: [tree], ...at };
+  const form = new LiveForm(type as never, model as never, context);
   if (input) restoredInput.set(at.request, input);
   await form.build(isBlank);
   return form;

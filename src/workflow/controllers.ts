@@ -18,7 +18,7 @@ const todoTexts: Record<number, string> = {
 
 /** Connects requests with to-dos, messages and the modules that have their types. */
 export class CWorkflowCtl {
-  /** Opens a request, when the panel has loaded. "Back" leads to the lists; with `bReturn`, to the view before. */
+  /** Opens a request as soon as the panel has loaded. "Back" leads to the lists, or with `bReturn` to the previous view. */
   openRequest: (id: string, bReturn?: boolean) => void = () => {};
   /** Resolves when the view scripts of all modules have loaded, which register the request types. */
   typesLoaded: Promise<void> = Promise.resolve();
@@ -26,7 +26,7 @@ export class CWorkflowCtl {
   loadMissingTypes: () => Promise<boolean> = async () => true;
   private readonly panelStatus = new CContainerStatus();
 
-  /** Code that wants to show the panel waits here until it exists. */
+  /** Lets other code wait until the panel exists. */
   GetContainerStatus = (): CContainerStatus => this.panelStatus;
 
   constructor() {

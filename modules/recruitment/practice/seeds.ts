@@ -20,7 +20,7 @@ export function seedRequests(
   const { id } = requests.seed({ ...approvedRequest, form: { "Job Requstion": job } });
   const posting = postings.successorOf(id);
 
-  function passed(name: string, days: number): Request {
+  function addPassedInterview(name: string, days: number): Request {
     const candidate = postings.apply(posting.nId, name);
     const place = { Department: "12", "Dpt. Path": posting.stDptPath, Site: 3, "Site Path": posting.stSitePath };
     const position = {
@@ -54,9 +54,9 @@ export function seedRequests(
   }
 
   postings.apply(posting.nId, say("夏禾|He Xia"));
-  passed(say("林沐|Mu Lin"), 12);
-  const followed = passed(say("秦川|Chuan Qin"), 20);
-  const info = followed.form.ObtainSubkey("Interview Info");
+  addPassedInterview(say("林沐|Mu Lin"), 12);
+  const interviewOfHired = addPassedInterview(say("秦川|Chuan Qin"), 20);
+  const info = interviewOfHired.form.ObtainSubkey("Interview Info");
   const read = (name: string) => info.ReadString("", name);
   const candidate = {
     JobPosting: BigInt(posting.nId),
@@ -73,9 +73,9 @@ export function seedRequests(
     days: 5,
     form: {
       "Hire Info": { ...candidate, ...place, ...terms },
-      "Interview Info": { Precursor: BigInt(followed.id), Score: 4.5 },
+      "Interview Info": { Precursor: BigInt(interviewOfHired.id), Score: 4.5 },
       "Job Info": { "Job Position": 5, "!Job Position": read("JobName"), Salary: 12000 },
     },
   });
-  followed.referencedBy = hired.id;
+  interviewOfHired.referencedBy = hired.id;
 }

@@ -27,7 +27,7 @@ const names = [
   "乔安|An Qiao",
 ].map(say);
 
-const mustWrite = (call: Call) => requirePermission(call, right, BITS_WRITE);
+const requireWriteRight = (call: Call) => requirePermission(call, right, BITS_WRITE);
 
 export function makeTalents(company: Company) {
   const talents = new PracticeList(company, {
@@ -52,13 +52,13 @@ export function makeTalents(company: Company) {
       talent.stPortrait = stPortrait;
     });
   const add = (call: Call, tree: CConfig) => {
-    mustWrite(call);
+    requireWriteRight(call);
     const id = talents.add({});
     write(id, tree);
     return values({ ID: BigInt(id) });
   };
   const reset = (call: Call, tree: CConfig) => {
-    mustWrite(call);
+    requireWriteRight(call);
     write(idIn(call), tree);
   };
   let options = new CConfig();
@@ -68,7 +68,7 @@ export function makeTalents(company: Company) {
     [`POST ${path}/Create`]: (call) => add(call, call.body.ObtainSubkeyIfExist("Talent")),
     [`POST ${path}/Update`]: (call) => reset(call, call.body.ObtainSubkeyIfExist("Talent")),
     [`PUT ${path}/EditPortrait`]: (call) => {
-      mustWrite(call);
+      requireWriteRight(call);
       const id = idIn(call, "TalentID");
       const picture = { name: "portrait.png", type: "image/png", content: samplePicture() };
       const [file] = storeFile(company, picture, (user) => talents.mayRead(id, user));
@@ -82,7 +82,7 @@ export function makeTalents(company: Company) {
     [`PUT ${table}/RecalcAllSearchingPhrases`]: () => undefined,
     [`GET ${table}/GetAdvOpt`]: () => options,
     [`PUT ${table}/SetAdvOpt`]: (call) => {
-      mustWrite(call);
+      requireWriteRight(call);
       options = call.body;
     },
   };

@@ -13,14 +13,14 @@ import { isNone } from "./paged-lists.ts";
 export const additionalSection = "Additional Fields";
 
 /**
- * Controls whose values are numbers. For these, names of texts ("stArbiter", "stScore") mean the shown text. The same is true
- * for choices that are saved for readers: "stStatus" is "On duty".
+ * Controls whose values are numbers. For these, a property that begins with "st" is the shown text: "nArbiter" is the id of a
+ * person, and "stArbiter" the name. The same is true for choices with a key such as "!Status".
  */
 const numberControls = ["user", "site", "place", "costCenter", "jobPosition", "number"];
 
 /**
- * What a property name means: "nArbiter" is the id, "stArbiter" or "stArbiterSRV" the shown name. Texts without another value
- * are values themselves. For values with several parts, such as "!Duration", "nDurationDayLen" is a part.
+ * Returns the part of a field that a property name means: the value, the shown text, or one of several parts, such as
+ * "nDurationDayLen" for "!Duration". `type` is "n" or "st", and `ending` an ending such as "SRV", which means the shown text.
  */
 function partOf(key: string, field: Field, type: string, ending: string): Part {
   const { partNames } = asFormField(field);
@@ -63,7 +63,7 @@ function openForms(): CConfig[] {
   return scheme ? [scheme.GetColFields()] : [];
 }
 
-/** Third-party form models also extend this class. They have their records, such as `iLeaveInfo`, as ordinary members. */
+/** Third-party form models also extend this class. Their records, such as `iLeaveInfo`, are ordinary members. */
 export class CBaseWft {
   cfgAdditionalFieldsCust: CConfig | null = null;
   private additional: AdditionalValue[] | null = null;

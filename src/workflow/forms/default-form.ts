@@ -33,7 +33,7 @@ function fieldTypeOf(name: string, columns: CConfig, required: boolean): FieldTy
   };
   return fieldType(codec, name, {
     required: required && type !== CConfig.TYPE_BOOL,
-    // the scheme's values are the initial ones
+    // the values in the scheme are the initial values
     start: () => GetValueByType(columns, name) as unknown,
   }) as FieldType<Field>;
 }
@@ -49,7 +49,10 @@ function sectionOf(name: string, tree: CConfig): FieldSet {
   return fieldSet(name.split("\\").at(-1)!, fields);
 }
 
-/** The paths of all sections, each followed by its subsections. "Additional Fields" comes last; LiveForm adds the form's own. */
+/**
+ * The paths of all sections, each followed by its subsections, with "Additional Fields" last. Leaves out the "Additional
+ * Fields" of the form itself, which LiveForm adds.
+ */
 function sectionNames(tree: CConfig, path = ""): string[] {
   const names = tree.GetAllSubkeys(false);
   const isLast = (name: string) => Number(name === additionalSection);

@@ -22,7 +22,7 @@ export function telephoneOf({ iBasic }: CUser): string {
   return stMobile || stTel || stExt;
 }
 
-/** Each with its name in the page, its name in requests of earlier versions, and the function that reads it. */
+/** Each detail has its name in the page, its name in requests of earlier versions, and the function that reads it. */
 const employeeDetails = {
   branch: ["_UserBranch", "~UserBranchSaveRawValue", ({ stBranch }: CUser) => groupName(stBranch)],
   department: [
@@ -41,7 +41,7 @@ const employeeDetails = {
 export type EmployeeDetail = keyof typeof employeeDetails;
 
 /** For rules that fill in a detail themselves. */
-export const employeeDetailOf = (fact: EmployeeDetail, person: Person): string => employeeDetails[fact][2](person);
+export const employeeDetailOf = (detail: EmployeeDetail, person: Person): string => employeeDetails[detail][2](person);
 
 /** The name of the manager to whom a member of the department reports. `isHead` is true if that is the head of the department. */
 export function managerOfDepartment(department: string, isHead: boolean, user = 0): string {
@@ -55,10 +55,10 @@ const detailByField = new WeakMap<object, EmployeeDetail>();
  * Declares a read-only text that `bindEmployee` fills: `"!Branch": employeeDetail("branch", "usr.Branch:")`. It shows if the
  * section has "Employee"; for another column use the option `with`.
  */
-export function employeeDetail(fact: EmployeeDetail, label: Label, o?: Options<string>): FieldType<Field<string>> {
-  const [name, legacyNames] = employeeDetails[fact];
+export function employeeDetail(detail: EmployeeDetail, label: Label, o?: Options<string>): FieldType<Field<string>> {
+  const [name, legacyNames] = employeeDetails[detail];
   const type = readOnlyText(label, { with: "Employee", name, legacyNames, ...o });
-  return alwaysSaved(withSetup(type, (field) => detailByField.set(field, fact)));
+  return alwaysSaved(withSetup(type, (field) => detailByField.set(field, detail)));
 }
 
 export interface EmployeeOptions {

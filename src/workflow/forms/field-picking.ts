@@ -32,7 +32,6 @@ export function usePicking(field: Field, focus: FieldFocus) {
     if (picker && field.choices.length === 0) await picker.loadMore();
   }
 
-  /** Does nothing if it is open already. A tap after "back" starts again. */
   async function open() {
     if (field.readOnly || sheet.value || page.value?.state.isOpen) return;
     focus.enter();

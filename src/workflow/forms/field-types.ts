@@ -85,7 +85,7 @@ const make =
 
 export const textBox: Make<string> = make({ control: "text", ...codecs.text });
 export const textArea: Make<string> = make({ control: "area", ...codecs.text });
-/** A text that rules set. */
+/** A text that rules set, and that users can't edit. */
 export const readOnlyText: Make<string> = (label, o) =>
   fieldType({ control: "text", ...codecs.text }, label, { ...o, readOnly: true });
 /** A text field with suggestions. */
@@ -120,7 +120,7 @@ const endMinute: Make<NumberOrNone> = make({
   errorOf: (value) => (value > 0 ? "" : "mob.Not possible"),
   show: (value) => FormatTimeByOffsetMinutes(value),
 });
-/** The end of a period. 00:00 becomes 24:00 of the day before, and is saved as such. */
+/** The end time of a period. A saved 0 means the end of the day, so it becomes 24:00 and is saved as such. */
 export const endTime: Make<NumberOrNone> = (label, o) =>
   withSetup(endMinute(label, o), (field) => {
     // setting the value marks it as changed; otherwise a saved 0 would be copied unchanged
@@ -177,7 +177,7 @@ export function choice<W extends keyof CodecValues>(
   } as typeof o);
 }
 
-/** A record of the company. The id is saved, and the name for readers. */
+/** Declares a field for a record of the company. It saves the id, and also the name for readers. */
 function record(control: string, nameOf: (root: Models, id: number) => string): Make<NumberOrNone> {
   const show = (value: number) => nameOf(models(), value) || lpk("<Invalid>");
   const codec: ValueCodec<NumberOrNone> = { control, ...codecs.id, show };
@@ -229,7 +229,7 @@ export const request = (
   o: Options<string> & { link?: "always" | "never" } = {},
 ): FieldType<Picker<PrecursorQuery>> => requestPickerType(label, query, o);
 
-/** The earlier request to which this one refers. `query` is a request type, for its rejected requests, or a full query. */
+/** The earlier request to which this one refers. A number as `query` offers the rejected requests of that type. */
 export const precursorRequest = (
   label: Label,
   query: number | Partial<PrecursorQuery>,

@@ -54,13 +54,13 @@ export class FormField<V> implements Field<V> {
   decimals: number | undefined;
   valid: () => boolean | string = () => true;
   derivedFrom: readonly string[] = [];
-  /** A check of the whole form has marked this field; reset when the user changes something. */
+  /** A rule has marked this field with `markInvalid`. Reset when the user changes something. */
   hasRuleError = false;
-  /** The form was refused with an invalid value here, so the error shows beside the field. */
+  /** A check of the form has found this value invalid, so the error shows beside the field. */
   isMarked = false;
   /** The field's control takes the focus as soon as it can, and resets this. */
   wantsFocus = false;
-  /** The value is still as it was read. */
+  /** The value hasn't been set since the form was read. */
   isUnchanged = true;
   /** Typed text that isn't a valid number. It stays in the text field, and the form can't be saved. */
   invalidText: string | null = null;

@@ -16,20 +16,20 @@ export interface FieldInput {
   renewed?: string;
 }
 /** A row of a list. */
-export interface LineInput {
+export interface RowInput {
   /** The name of the row in the saved form. */
   name?: string | undefined;
   /** The values of the row before the user entered anything. */
   begun?: unknown[] | undefined;
   cells: SectionInput;
 }
-export type SectionInput = Record<string, FieldInput | LineInput[]>;
+export type SectionInput = Record<string, FieldInput | RowInput[]>;
 export type FormInput = Record<string, SectionInput>;
 
 export type NamedFields = Record<string, Record<string, Field | Rows>>;
 interface SavesInput {
-  saveInput(): FieldInput | LineInput[];
-  restoreInput(input: FieldInput | LineInput[]): void;
+  saveInput(): FieldInput | RowInput[];
+  restoreInput(input: FieldInput | RowInput[]): void;
 }
 
 const mapped = <V, W>(all: Readonly<Record<string, V>>, run: (one: V) => W): Record<string, W> =>

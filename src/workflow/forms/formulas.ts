@@ -6,9 +6,9 @@ import { requestScripts, type Scripts } from "../scripts/scripts.ts";
 import type { Form } from "./field.ts";
 
 /**
- * A formula that has timed out runs again at once, because the phone may have been busy; saving and submitting wait for it.
- * Formulas that were disabled after several timeouts get another try when a field loses the focus, because other values may
- * help.
+ * A formula that has timed out runs again at once, because the phone may have been busy. Saving and submitting wait for it.
+ * After several timeouts a formula is disabled. It runs again when a field loses the focus, because it may be faster with
+ * other values.
  */
 export class Formulas {
   scripts: GuardedScripts | null;

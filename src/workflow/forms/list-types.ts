@@ -30,7 +30,7 @@ export interface ExposedRows {
   list: string;
   /** The member of each row that has the row's name. */
   id: string;
-  /** Further members, or other forms of cells. */
+  /** Returns further members of a row, or other values for some of its members. */
   also?(row: CConfig): Record<string, unknown>;
 }
 
@@ -56,7 +56,7 @@ export interface Rows<C extends FieldTypes = FieldTypes> {
   readonly incomplete: readonly FieldsOf<C>[];
   /** The rows for totals: the filled ones on the screen, the complete ones while the form is being saved. */
   readonly counted: readonly FieldsOf<C>[];
-  /** Removes incomplete rows from `counted` while the rules that listen to the list run. */
+  /** Runs the rules that listen to the list, with only the complete rows in `counted`. Used before the form is saved. */
   excludeIncomplete(): void;
   /** Returns a function that restores the rows and their values. */
   takeSnapshot(): () => void;

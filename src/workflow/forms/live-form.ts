@@ -52,7 +52,7 @@ export class LiveForm extends FormContextBase implements Form {
   /** Rules are still loading the initial values, so empty fields don't show "<None>" yet. */
   isFilling = false;
   groups: readonly FieldGroup[] = [];
-  /** The field to which the last refusal moved the focus. */
+  /** The first invalid field of the last check, which got the focus. */
   focused: Field | undefined;
   private marked: readonly FormField<unknown>[] = [];
 
@@ -164,8 +164,8 @@ export class LiveForm extends FormContextBase implements Form {
   }
 
   /**
-   * Waits until the form is built and its rules have ended. False if something could not be loaded, which the user has
-   * been told: the form differs from what they saw when they tapped the button.
+   * Waits until the form is built and its rules have ended. Returns false if something could not be loaded, because the form
+   * then differs from what the user saw when they tapped the button. The error was shown.
    */
   private async isReady(): Promise<boolean> {
     const isUnchanged = await this.rules.whenDone(this.built);
@@ -173,7 +173,7 @@ export class LiveForm extends FormContextBase implements Form {
     return this.state === "ready" && isUnchanged;
   }
 
-  /** Before a draft is saved: text that isn't a valid number would get lost, so it is marked, and the result is false. */
+  /** To be called before a draft is saved. Marks texts that aren't valid numbers, and returns false, because they would get lost. */
   async isReadyToSave(): Promise<boolean> {
     if (!(await this.isReady())) return false;
     const invalid = this.withCellsOf("filled").filter((field) => field.invalidText !== null && !field.hidden);
@@ -181,7 +181,7 @@ export class LiveForm extends FormContextBase implements Form {
     return invalid.length === 0;
   }
 
-  /** Before the form is submitted: also loads again what the form needs and could not load before. */
+  /** To be called before the form is submitted. Also loads data again that the form needs and could not load before. */
   async isReadyToSubmit(): Promise<boolean> {
     return (await this.isReady()) && (await this.rules.retryFailed()) && this.isReady();
   }
@@ -191,7 +191,7 @@ export class LiveForm extends FormContextBase implements Form {
     this.clearRuleError();
     const all = this.withCellsOf("filled").filter(({ isInvalid }) => isInvalid);
     const editable = all.filter((field) => !field.readOnly);
-    // a computed value is mostly missing because the user hasn't filled in other fields: then mark only those
+    // a computed value is usually missing because other fields are: then mark only the others
     const computed = all.filter((field) => field.readOnly && (!field.isMissing || editable.length === 0));
     const invalid = [...editable, ...computed];
     this.mark(invalid);
@@ -199,7 +199,7 @@ export class LiveForm extends FormContextBase implements Form {
     return invalid.length === 0;
   }
 
-  /** Shows the errors of these fields alone, and moves the focus to the first one. */
+  /** Shows the errors of only these fields, and moves the focus to the first one. */
   private mark(fields: readonly FormField<unknown>[]): void {
     for (const field of this.marked) field.isMarked = false;
     for (const field of fields) field.isMarked = true;
@@ -238,7 +238,7 @@ export class LiveForm extends FormContextBase implements Form {
     return { ...Object.fromEntries(sections), [additionalSection]: Object.fromEntries(additional) };
   }
 
-  /** Restores the input from before a reload. Rules find it as if it had been saved. */
+  /** Restores the input from before a reload. For the rules, the form is then a saved one. */
   private restoreInput(input: FormInput): void {
     restoredInput.delete(this.request);
     restoreForm(this.editedSections, input);

@@ -15,7 +15,7 @@ const idCodec: ValueCodec<string> = {
   show: (id) => FormatBigId(id),
 };
 
-/** `paged("hr_trn.wfreg.Training:", lessons, { nStatus: 2 }, { none: true })` */
+/** Declares such a field: `paged("hr_trn.wfreg.Training:", lessons, { nStatus: 2 }, { none: true })` */
 export function paged<Q extends PageQuery>(
   label: Label,
   list: PagedList<Q>,

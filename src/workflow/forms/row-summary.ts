@@ -8,7 +8,7 @@ function detailTexts(cells: readonly Field[]): string[] {
   cells.forEach((cell, index) => {
     const before = cells[index - 1];
     const isEndOfPeriod = cell.control === "day" && before?.control === "day";
-    // days need no label; two in a row are a period
+    // days need no label; two days one after the other are a period
     if (!isEndOfPeriod) texts.push(cell.control === "day" ? cell.text : `${labelBeforeValue(cell.label)}${cell.text}`);
     else if (cell.text !== before.text) texts.push(`${texts.pop()} – ${cell.text}`);
   });

@@ -16,7 +16,7 @@ import type {
   Values,
 } from "./field.ts";
 import type { FormField } from "./form-field.ts";
-import { type LineInput, restoreFields, saveFields } from "./form-input.ts";
+import { type RowInput, restoreFields, saveFields } from "./form-input.ts";
 import { isEmptyValue } from "./stored-value.ts";
 
 type Cell = FormField<unknown>;
@@ -121,14 +121,14 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     return this.filledCells(row).every((key) => countsBy && !countsBy.includes(key));
   }
 
-  saveInput(): LineInput[] {
+  saveInput(): RowInput[] {
     return this.rows.map((row) => ({
       name: this.names.get(row),
       begun: this.initialValues.get(row),
       cells: saveFields(row),
     }));
   }
-  restoreInput(input: readonly LineInput[]): void {
+  restoreInput(input: readonly RowInput[]): void {
     const { stored } = this;
     this.state.items = input.map(({ name, begun, cells }) => {
       const row = name && stored.IsSubkeyExist(name) ? this.makeRow(stored.ObtainSubkey(name), name) : this.makeRow();

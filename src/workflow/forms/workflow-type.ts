@@ -48,7 +48,7 @@ export interface FormModel<S extends Sections> {
 export interface Form<S extends Sections = Sections> extends FormContext {
   readonly fields: FormModel<S>["fields"];
   readonly state: "loading" | "ready" | "failed";
-  /** The field to which the last refusal moved the focus. */
+  /** The first invalid field of the last check, which got the focus. */
   focused: Field | undefined;
   on(fields: readonly (Field | Rows)[], run: () => unknown, when?: FieldEvent): void;
   /**
@@ -75,7 +75,7 @@ export interface WorkflowEvents<S extends Sections> {
   OnBeforeApprove?(form: Form<S>, value: { cfgFormData: CConfig; bIsApprove: boolean }): unknown;
   OnAfterSubmit?(form: Form<S>): unknown;
   OnAfterApproved?(form: Form<S>, value: { bIsApprove: boolean }): unknown;
-  /** The last step has approved the request, or any step has rejected it. */
+  /** Runs after the last step has approved the request, or any step has rejected it. */
   OnFinished?(form: Form<S>, value: { bIsApprove: boolean }): unknown;
 }
 

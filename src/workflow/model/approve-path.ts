@@ -2,7 +2,7 @@
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 
-const wholeCodes = ["M,1", "M,2", "M,3", "TM,1", "TM,2", "TM,3"];
+const codesWithOwnName = ["M,1", "M,2", "M,3", "TM,1", "TM,2", "TM,3"];
 const specifiedByOptions = 17;
 
 export function TranslateApprovePathScope(type: string, argument: string): string {
@@ -18,7 +18,7 @@ export function TranslateApprovePath(code: string): string {
   if (code === "S,") return lpk("list.wfs.apvpath.type", null, specifiedByOptions);
   const names = models().GetWFSMgr().GetWfsAp();
   const nameOf = (wanted: string): string => names.find(([known]) => known === wanted)?.[1] ?? "";
-  if (wholeCodes.includes(code)) return nameOf(code);
+  if (codesWithOwnName.includes(code)) return nameOf(code);
   const [first = "", second = ""] = code.split(",");
   const [type, argument] = second === "" ? [code, ""] : [first, second];
   const name = nameOf(type);

@@ -28,11 +28,11 @@ let id: string;
 
 class CWftTrip extends formModel({ Trip: fieldSet("Trip", { To: textBox("To") }) }) {}
 
-const book = () => requestsOf(server.company);
+const serverRequests = () => requestsOf(server.company);
 const acting = (user: number) => ({ user: server.company.people.get(user)!, push() {} });
 /** The request on the server: its state, destination, and saved comments of the approver. */
 function stored() {
-  const request = book()
+  const request = serverRequests()
     .list(acting(employee).user, { nExportFor: 0 })
     .find((one) => one.id === id);
   return request && [request.state, request.form.ReadString("Trip", "To"), request.drafts.get(manager)?.comments ?? ""];
@@ -44,19 +44,20 @@ function shown() {
 }
 
 async function open(user: number, state: number): Promise<void> {
-  const trip = book().scheme(book().schemes.length);
-  id = book().seed({ scheme: trip, applicant: employee, state, days: 0, form: { Trip: { To: "Xi'an" } } }).id;
+  const trip = serverRequests().scheme(serverRequests().schemes.length);
+  id = serverRequests().seed({ scheme: trip, applicant: employee, state, days: 0, form: { Trip: { To: "Xi'an" } } }).id;
   panel = await openPanel(server, user);
   await panel.OnEditWfe(id);
 }
 
 const form = (To: string) => values({ Trip: { To } });
 const elsewhere = {
-  save: () => void book().save(acting(employee), id, form("Dali")),
-  submit: () => void book().submit(acting(employee), id, form("Dali")),
-  remove: () => book().remove(acting(employee), id),
-  decide: () => book().decide(acting(manager), id, { result: 0, comments: "by train", form: new CConfig() }),
-  "save a decision": () => book().saveDecision(acting(manager), id, { comments: "by train", form: new CConfig() }),
+  save: () => void serverRequests().save(acting(employee), id, form("Dali")),
+  submit: () => void serverRequests().submit(acting(employee), id, form("Dali")),
+  remove: () => serverRequests().remove(acting(employee), id),
+  decide: () => serverRequests().decide(acting(manager), id, { result: 0, comments: "by train", form: new CConfig() }),
+  "save a decision": () =>
+    serverRequests().saveDecision(acting(manager), id, { comments: "by train", form: new CConfig() }),
 };
 
 beforeEach(() => {
@@ -64,7 +65,7 @@ beforeEach(() => {
   boxes = [];
   screens.showBox = (box) => void boxes.push(box);
   registerWorkflow({ id: type, title: "Trip", model: CWftTrip } as never);
-  book().addScheme({ name: "Trip by train", type, columns, steps: [{ path: "M,1" }] });
+  serverRequests().addScheme({ name: "Trip by train", type, columns, steps: [{ path: "M,1" }] });
 });
 
 const { preparing, submitted, approved } = State;
@@ -135,7 +136,7 @@ describe("own changes aren't a conflict", () => {
 
   it("a refused submit shows only the reason, also if the server has saved the form", async () => {
     await open(employee, preparing);
-    book().schemes.at(-1)!.check = () => {
+    serverRequests().schemes.at(-1)!.check = () => {
       throw new Refusal("err.wfe.may_not_apply");
     };
     for (const to of ["Lhasa", "Lhasa and back"]) {
@@ -153,7 +154,7 @@ it("a draft with unsaved input that was removed elsewhere can be saved as a new 
   elsewhere.remove();
   await panel.SaveRequest();
   await panel.SaveRequest();
-  ({ id } = book().list(acting(employee).user, { nExportFor: 0 })[0]!);
+  ({ id } = serverRequests().list(acting(employee).user, { nExportFor: 0 })[0]!);
   expect([stored(), shown(), boxes.length]).toEqual([[preparing, "Lhasa", ""], "the lists", 1]);
 
   await panel.OnEditWfe(id);
@@ -166,13 +167,13 @@ it("a new request keeps its input while the client can't find out that it was su
   await open(employee, approved);
   const make = "POST /KVB/GEN/WFE/Create";
   await panel.OnEditWfe();
-  panel.cmbScheme.SetValue({ value: book().schemes.length });
+  panel.cmbScheme.SetValue({ value: serverRequests().schemes.length });
   await panel.OnSchemeChange();
   (panel.findField("Trip_To") as Field).input("Lhasa");
   server.lost.add(make);
   await panel.SaveRequest();
   server.lost.delete(make);
-  ({ id } = book()
+  ({ id } = serverRequests()
     .list(acting(employee).user, { nExportFor: 0 })
     .find(({ state }) => state === preparing)!);
   elsewhere.submit();
@@ -205,7 +206,7 @@ it("refreshing an unchanged request only loads new comments", async () => {
   ] as const) {
     await open(user, state);
     const { shown: before } = panel;
-    book().find(id, acting(employee).user).thread.post(acting(employee).user, { content: "Which train?" });
+    serverRequests().find(id, acting(employee).user).thread.post(acting(employee).user, { content: "Which train?" });
     const renewed = refreshRequest(before);
     panel.ActiveDiz();
     await renewed;
@@ -231,7 +232,7 @@ it.each([
 
 it("a decision isn't applied to a later step, also if the user has left the request", async () => {
   const path = "M,1";
-  book().addScheme({ name: "Trip by plane", type, columns, steps: [{ path }, { path }] });
+  serverRequests().addScheme({ name: "Trip by plane", type, columns, steps: [{ path }, { path }] });
   await open(manager, submitted);
   Object.assign(panel.shown.state, { comments: "by air", result: 0 });
   const look = holdNextReply(server);

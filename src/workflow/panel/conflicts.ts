@@ -73,8 +73,8 @@ interface UnsavedText {
 }
 
 /**
- * True if the unsaved input still applies to the request as the server has it now, false if the server's version shall be
- * shown, undefined if the user closed the question without an answer.
+ * Returns true if the unsaved input still applies to the request as the server has it now, false if the server's version
+ * shall be shown, and undefined if the user closed the question without an answer.
  */
 export async function resolveConflict(now: CWorkFlow, unsaved: UnsavedText): Promise<boolean | undefined> {
   const { name, remarksOrComments, baseline, isInBackground } = unsaved;
@@ -120,7 +120,7 @@ export async function saveUnlessConflict(
   send: () => Promise<Result<unknown>>,
 ): Promise<boolean> {
   const sent = fingerprintOf(remarksOrComments, form);
-  // this request only reads, but a reload must wait for it, too, or the one that saves would never start
+  // a reload waits for requests in flight; this one only reads, but the request that saves follows it
   const found = await inFlight.add(loadForView(open));
   if (!found.bOk) {
     // nothing was sent yet, so don't say that the outcome is unknown

@@ -58,13 +58,13 @@ export class OpenRequest {
   isObsolete = false;
   /** An error to show when the action ends: an upload has failed, or the action has failed in the background. */
   failure = "";
-  /** The running request that creates it on the server. */
+  /** The create request in flight. */
   creating: Promise<boolean> | null = null;
-  /** A request to create it was sent, but no response came: the server may have it. */
+  /** A create request was sent, but no response came, so the request may exist on the server. */
   mayExistOnServer = false;
   /** The running action. */
   action: Action | null = null;
-  /** The type's hook that is running. If the user starts another action meanwhile, its late agreement is ignored. */
+  /** The type's hook that is running. If the user starts another action meanwhile, the hook's result is ignored. */
   readonly pendingHook = new LatestOnly();
 
   constructor(panel: CWorkFlowPanel, request: CWorkFlow) {
@@ -80,7 +80,7 @@ export class OpenRequest {
     this.files = createFilesPanel(this);
   }
 
-  /** True if it isn't on the screen: the user has opened something else. */
+  /** True if the request isn't on the screen, because the user has opened something else. */
   get isInBackground(): boolean {
     const { isOpen, shown } = this.panel.opened.state;
     return !isOpen || shown !== this;
@@ -125,7 +125,7 @@ export class OpenRequest {
     showFiles(this);
   }
 
-  /** The next request starts with the same choice. */
+  /** Sets the choice, and preselects it for the next request. */
   choose(result: Result): void {
     this.state.result = result;
     this.panel.opened.lastResult = result;
@@ -200,7 +200,7 @@ export class OpenRequest {
     });
   }
 
-  // ---- creating it on the server ----
+  // ---- creating the request on the server ----
 
   /** The request and its files were deleted on the server: the next save creates a new one from the input. */
   private makeNewAgain(): void {

@@ -29,11 +29,17 @@ class CWftTrip extends formModel({
   Trip: fieldSet("Trip", { To: textBox("To"), Precursor: request("Precursor", { nState: 4 }) }),
 }) {}
 
-const book = () => requestsOf(server.company);
+const serverRequests = () => requestsOf(server.company);
 const seeded = (state: number, to = "Xi'an") =>
-  book().seed({ scheme: book().scheme(scheme), applicant: employee, state, days: 0, form: { Trip: { To: to } } });
+  serverRequests().seed({
+    scheme: serverRequests().scheme(scheme),
+    applicant: employee,
+    state,
+    days: 0,
+    form: { Trip: { To: to } },
+  });
 type Seeded = ReturnType<typeof seeded>;
-const own = () => book().list(server.company.people.get(employee)!, { nExportFor: 0 });
+const own = () => serverRequests().list(server.company.people.get(employee)!, { nExportFor: 0 });
 const to = () => panel.findField("Trip_To") as Field;
 const countCalls = (name: string) => server.calls.filter((one) => one.endsWith(call + name)).length;
 
@@ -43,7 +49,7 @@ beforeEach(async () => {
   screens.showBox = (box) => void boxes.push(box);
   registerWorkflow({ id: type, title: "Trip", model: CWftTrip } as never);
   const columns = { Trip: { To: "text", Precursor: "qword" } } as const;
-  scheme = book().addScheme({ name: "Trip by train", type, columns, steps: [{ path: "M,1" }] }).id;
+  scheme = serverRequests().addScheme({ name: "Trip by train", type, columns, steps: [{ path: "M,1" }] }).id;
   panel = await openPanel(server, employee);
 });
 
@@ -139,7 +145,7 @@ describe("an action that fails after the user has left the request", () => {
   it("shows an error if somebody else has submitted the request, and can open that version", async () => {
     const { id } = seeded(State.preparing);
     await panel.OnEditWfe(id);
-    book().submit({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
+    serverRequests().submit({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
     const removed = panel.RemoveWfe();
     boxes.pop()!.done!("ok");
     while (!panel.shown.state.busy) await null;
@@ -159,7 +165,7 @@ it("a draft that was removed elsewhere while it was being saved opens again as a
   const draft = own()[0]!;
   await panel.OnEditWfe(draft.id);
   to().input("Lhasa");
-  book().remove({ user: server.company.people.get(employee)!, push() {} }, draft.id);
+  serverRequests().remove({ user: server.company.people.get(employee)!, push() {} }, draft.id);
   const saved = panel.SaveRequest();
   panel.GoBack();
   await saved;
@@ -309,13 +315,13 @@ it("attachments need a scheme, and each shows once, also if a response is late o
   const { upload } = panel.shown.files;
   panel.GoBack();
   // the file is in the loaded request and in the late response to the upload
-  book().find(id, server.company.people.get(employee)!).files.push(["71", "a.txt", "text/plain"]);
+  serverRequests().find(id, server.company.people.get(employee)!).files.push(["71", "a.txt", "text/plain"]);
   await panel.OnEditWfe(id);
   const result = ",ID,QWORD,71\r\n,Name,STRING,a.txt\r\n,Type,STRING,text/plain\r\n";
   upload.options.sent!({ success: true, result }, "");
   expect(names()).toEqual(["a.txt"]);
   // the server has this file, but its response got lost
-  book().find(id, server.company.people.get(employee)!).files.push(["72", "b.txt", "text/plain"]);
+  serverRequests().find(id, server.company.people.get(employee)!).files.push(["72", "b.txt", "text/plain"]);
   panel.shown.files.upload.options.failed!({} as never, async () => null);
   await vi.waitFor(() => expect(names()).toEqual(["a.txt", "b.txt"]));
 });
@@ -328,7 +334,7 @@ it("a file that is uploaded while the request is being refreshed stays in the li
   const renewed = refreshRequest(panel.shown);
   await isMade;
   const file = ["71", "a.txt", "text/plain"] as const;
-  book()
+  serverRequests()
     .find(id, server.company.people.get(employee)!)
     .files.push([...file]);
   const result = ",ID,QWORD,71\r\n,Name,STRING,a.txt\r\n,Type,STRING,text/plain\r\n";
@@ -341,7 +347,7 @@ it("a file that is uploaded while the request is being refreshed stays in the li
 it("a failed upload to a request that was submitted elsewhere shows the submitted version", async () => {
   const { id } = seeded(State.preparing);
   await panel.OnEditWfe(id);
-  book().submit({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
+  serverRequests().submit({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
   server.refused.add(`POST ${call}ATT/AddTo`);
   void panel.shown.files.upload.upload(new File(["x"], "a.txt"));
   await vi.waitFor(() => expect(boxes).toHaveLength(1));
@@ -423,7 +429,7 @@ it("opening a request updates its row in the list", async () => {
   const { id } = seeded(State.submitted);
   await panel.lists.reload();
   const row = () => panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
-  book().find(id, server.company.people.get(employee)!).state = State.approved;
+  serverRequests().find(id, server.company.people.get(employee)!).state = State.approved;
   await panel.OnEditWfe(id);
   await vi.waitFor(() => expect(row().State).toBe(State.approved));
   expect(row().SubmitTime).toMatch(/\d/);
@@ -442,7 +448,7 @@ it("the row of a submitted request is updated, also if the response got lost", a
 it("an old response doesn't overwrite a newer row", async () => {
   const { id } = seeded(State.submitted);
   const answer = await panel.mdlWorkFlow.LoadForView(id);
-  book().find(id, server.company.people.get(employee)!).state = State.approved;
+  serverRequests().find(id, server.company.people.get(employee)!).state = State.approved;
   await panel.lists.reload();
   if (answer.bOk) await panel.lists.updateRow(answer.value);
   expect(panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!.State).toBe(State.approved);

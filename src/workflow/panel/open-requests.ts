@@ -114,7 +114,10 @@ export class OpenRequests {
     fnCb?.();
   }
 
-  /** The request will show again without its decision page: a second tap on "OK" must not hit another request. */
+  /**
+   * Closes the request, or keeps it if it has unsaved input. Its decision page doesn't show again: it would appear right after
+   * a tap on "OK" for another request, and a second tap would submit this decision, too.
+   */
   private suspend(open: OpenRequest): void {
     open.state.isDeciding = false;
     if (open.hasUnsavedInput) this.suspended.add(open);
@@ -176,7 +179,7 @@ export class OpenRequests {
     });
   }
 
-  /** Opened from the main list: shows the lists, or the request that has unsaved input. */
+  /** Called when the user opens the panel from the main list. Shows the lists, or the request that has unsaved input. */
   showPanel(): void {
     const { isOpen, shown } = this.state;
     if (isOpen && !shown.hasUnsavedInput) this.leave();

@@ -42,13 +42,13 @@ export class RequestList extends PageList<RequestRow> {
         const { query } = this.filter;
         const isUnfiltered = JSON.stringify(query) === JSON.stringify(emptyQuery(name));
         if (!isUnfiltered) this.hasUnappliedFilter = true;
-        const isNewest = this.queries.peek();
+        const isLatest = this.queries.peek();
         const decided = name === "approvals" && { nExportFor: query.nState === 0 ? 1 : 2 };
         const answer = await models()
           .GetWorkFlowMgr()
           .RetriveList({ ...query, ...decided, ...page });
         // also if "Clear Query" failed at first, and the list was loaded by a later retry
-        if (answer.bOk && isUnfiltered && page.nOffset === 0 && isNewest()) {
+        if (answer.bOk && isUnfiltered && page.nOffset === 0 && isLatest()) {
           this.filter.isActive = false;
           this.hasUnappliedFilter = false;
         }
@@ -63,8 +63,8 @@ export class RequestList extends PageList<RequestRow> {
 
   /** Returns true if the list was loaded and no newer search has started meanwhile. */
   private async search(): Promise<boolean> {
-    const isNewest = this.queries.start();
-    return (await this.refresh()) && isNewest();
+    const isLatest = this.queries.start();
+    return (await this.refresh()) && isLatest();
   }
 
   async applyQuery(): Promise<void> {

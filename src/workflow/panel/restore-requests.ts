@@ -79,8 +79,8 @@ async function read({ mdlWorkFlow, opened }: CWorkFlowPanel, id: string): Promis
 }
 
 /**
- * Finishes "Renew from this", which the reload interrupted, also if the user is doing something else: the new request must
- * be linked to the rejected one before it can be submitted. The token prevents a second one.
+ * Finishes "Renew from this", which the reload interrupted. It does so even if the user is doing something else, because the
+ * new request must be linked to the rejected one before it can be submitted. The token prevents a second new request.
  */
 async function finishSuccessor(
   panel: CWorkFlowPanel,
@@ -115,7 +115,10 @@ async function restoreRequest(panel: CWorkFlowPanel, saved: UnsavedRequest, isLa
   return true;
 }
 
-/** Stops when the user does something else. Returns a check of whether they still haven't. */
+/**
+ * Restores all requests with unsaved input. Opens no more of them after the user has done something else; the returned
+ * function then returns false.
+ */
 export async function restoreRequests(panel: CWorkFlowPanel, isLatestAtStart: () => boolean): Promise<() => boolean> {
   const all = [...panel.opened.unopened];
   let isLatest = isLatestAtStart;

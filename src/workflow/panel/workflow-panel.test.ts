@@ -23,7 +23,7 @@ const [employee, manager, clerk] = [1, 2, 3];
 const office = 2;
 const plain = { name: "", type: 4294967295, columns: {}, steps: [{ path: "M,1" }] };
 /** A scheme whose type no module has registered. */
-const unknownScheme = () => book().addScheme({ ...plain, type: 1 });
+const unknownScheme = () => serverRequests().addScheme({ ...plain, type: 1 });
 const call = "/KVB/GEN/WFE/";
 
 let server: InProcess;
@@ -51,8 +51,8 @@ const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, tim
 const settled = () => pause(5);
 
 const countCalls = (name: string) => server.calls.filter((one) => one.endsWith(call + name)).length;
-const book = () => requestsOf(server.company);
-const own = () => book().list(server.company.people.get(employee)!, { nExportFor: 0 });
+const serverRequests = () => requestsOf(server.company);
+const own = () => serverRequests().list(server.company.people.get(employee)!, { nExportFor: 0 });
 const field = (name: string) => panel.findField(name) as Field;
 
 const isPanelOf = (receiver: unknown, request: CWorkFlow) =>
@@ -239,7 +239,7 @@ describe("submitting a request", () => {
     await panel.SaveRequest();
     expect([panel.shown.state.missing, countCalls("Create"), boxes.length]).toEqual(["scheme", 0, 1]);
     server.refused.clear();
-    for (const { id } of [unknownScheme(), book().addScheme({ ...plain, extension: true })]) {
+    for (const { id } of [unknownScheme(), serverRequests().addScheme({ ...plain, extension: true })]) {
       panel.cmbScheme.SetValue({ value: id });
       await panel.OnSchemeChange();
       expect([panel.cmbScheme.GetValue(), panel.pnlRequestInfoForm.forms.length]).toEqual(["", 0]);
@@ -250,10 +250,10 @@ describe("submitting a request", () => {
 
 it("a form that could not be built doesn't overwrite the saved one", async () => {
   const type = 771;
-  const scheme = book().addScheme({ name: "", type, columns: new CConfig(), steps: [{ path: "M,1" }] });
+  const scheme = serverRequests().addScheme({ name: "", type, columns: new CConfig(), steps: [{ path: "M,1" }] });
   const form = new CConfig();
   form.WriteString("A", "B", "kept");
-  const stored = book().seed({ scheme, applicant: employee, state: State.preparing, days: 0, form });
+  const stored = serverRequests().seed({ scheme, applicant: employee, state: State.preparing, days: 0, form });
   let fails = true;
   registerWorkflow({
     id: type,
@@ -278,7 +278,12 @@ describe("opening a request", () => {
   it("changes nothing until the request has loaded and can be shown", async () => {
     const [first, second, third] = own().map(({ id }) => id) as [string, string, string];
     await panel.OnEditWfe(first);
-    const old = book().seed({ scheme: unknownScheme(), applicant: employee, state: State.submitted, days: 0 });
+    const old = serverRequests().seed({
+      scheme: unknownScheme(),
+      applicant: employee,
+      state: State.submitted,
+      days: 0,
+    });
     for (const id of ["7", old.id]) {
       await panel.OnEditWfe(id);
       expect([panel.iCurWf.stId, panel.mdlWorkFlow.GetCurWf().stId, boxes.length]).toEqual([first, first, 1]);
@@ -295,8 +300,8 @@ describe("opening a request", () => {
 
   it("waits for the modules that register the request types", async () => {
     const type = 772;
-    const scheme = book().addScheme({ name: "", type, columns: new CConfig(), steps: [{ path: "M,1" }] });
-    const { id } = book().seed({ scheme, applicant: employee, state: State.submitted, days: 0 });
+    const scheme = serverRequests().addScheme({ name: "", type, columns: new CConfig(), steps: [{ path: "M,1" }] });
+    const { id } = serverRequests().seed({ scheme, applicant: employee, state: State.submitted, days: 0 });
     const ctl = new CWorkflowCtl();
     ctl.typesLoaded = new Promise((resolve) => setTimeout(resolve, 60)).then(() =>
       hooks.AddWfsTypeRenderFormCallback(type, () => {}),
@@ -347,8 +352,14 @@ describe("approving", () => {
       { path: "M,1", fields: noted() },
       { path: "R,2", fields: noted() },
     ];
-    const scheme = book().addScheme({ name: "", type: defaultWft, columns: noted(), steps });
-    const { id } = book().seed({ scheme, applicant: employee, state: State.submitted, days: 0, form: noted("mine") });
+    const scheme = serverRequests().addScheme({ name: "", type: defaultWft, columns: noted(), steps });
+    const { id } = serverRequests().seed({
+      scheme,
+      applicant: employee,
+      state: State.submitted,
+      days: 0,
+      form: noted("mine"),
+    });
     await as(manager);
     await panel.OnEditWfe(id);
     return id;
@@ -414,7 +425,7 @@ describe("the lists", () => {
 
   it("are refreshed when the user opens them, and remove deleted requests", async () => {
     const acting = { user: server.company.people.get(employee)!, push: () => {} };
-    const [listed, open] = [book().create(acting, office).id, book().create(acting, office).id];
+    const [listed, open] = [serverRequests().create(acting, office).id, serverRequests().create(acting, office).id];
     panel.lists.invalidateLoaded();
     await vi.waitFor(() => expect(rowOf(listed)).toBeDefined());
     const waiting = own().find(({ state }) => state === State.submitted)!;
@@ -424,7 +435,7 @@ describe("the lists", () => {
     // the list isn't reloaded while the user has scrolled down
     panel.lists.requests.reachTop(false);
     await panel.OnEditWfe(open);
-    for (const id of [listed, open]) book().remove(acting, id);
+    for (const id of [listed, open]) serverRequests().remove(acting, id);
     await panel.SaveRequest();
     await panel.OnEditWfe(listed);
     expect([rowOf(listed), rowOf(open), boxes.length]).toEqual([undefined, undefined, 2]);

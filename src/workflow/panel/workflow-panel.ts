@@ -40,9 +40,9 @@ export class CWorkFlowPanel implements CardPanel {
   readonly opened: OpenRequests;
   /** One editor for all requests: it keeps the unsaved comments of each. */
   readonly thread = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => peopleOf(this.iCurWf) });
-  /** In an object, because the copies that `withRequest` makes share it. The same is true for `schemeChoices`. */
+  /** The request whose discussion is loaded. In an object, because the copies that `withRequest` makes share it. */
   private readonly discussed = { request: null as OpenRequest | null };
-  /** The schemes that the user may choose for a new request; loaded when first needed. */
+  /** The schemes that the user may choose for a new request, loaded when first needed. Also shared by the copies. */
   readonly schemeChoices: { schemes?: readonly PickRow[] } = {};
   readonly ctlWorkFlow: CWorkflowCtl;
 
@@ -54,13 +54,13 @@ export class CWorkFlowPanel implements CardPanel {
     void ctlWorkFlow.typesLoaded.then(() => lists.updateTypeColumns());
   }
 
-  // ---- the request that shows ----
+  // ---- the request on the screen ----
 
   get shown(): OpenRequest {
     return this.opened.state.shown;
   }
 
-  /** This panel, but always with the given request as the one that shows: for its view and the hooks of its type. */
+  /** Returns a copy of this panel whose `shown` is always the given request. Its view and the hooks of its type use the copy. */
   withRequest(open: OpenRequest): CWorkFlowPanel {
     const { manager } = open;
     return Object.create(this, { shown: { value: open }, mdlWorkFlow: { value: manager } });
@@ -128,7 +128,7 @@ export class CWorkFlowPanel implements CardPanel {
     return this.shown.forms.chooseScheme();
   }
 
-  // ---- its views ----
+  // ---- pages of the request ----
 
   ActiveEditWfeReqInfo(): void {
     this.shown.state.area = "info";
@@ -156,7 +156,7 @@ export class CWorkFlowPanel implements CardPanel {
     this.opened.showDecisionPage(this.shown);
   }
 
-  // ---- what can be done with it ----
+  // ---- actions ----
 
   SaveRequest(): Promise<void> {
     return this.opened.act(this.shown, save);
@@ -189,7 +189,7 @@ export class CWorkFlowPanel implements CardPanel {
   GoBack(): void {
     this.opened.goBack();
   }
-  /** A type's hook may call this when its request no longer shows: then nothing happens. */
+  /** Closes the request on the screen. Does nothing if a type's hook calls it for a request that isn't on the screen any more. */
   ActiveMain(): void {
     if (this.shown !== this.opened.state.shown) return;
     cancelNavigation();
@@ -199,7 +199,7 @@ export class CWorkFlowPanel implements CardPanel {
   OnReloadWorkFlow(): Promise<void> {
     return this.lists.refresh();
   }
-  /** The server reports a change. */
+  /** Called when the server reports a change. */
   UpdateWorkFlow(): void {
     this.lists.invalidate();
     CancelNotification(NotificationType.WORKFLOW);
@@ -211,6 +211,5 @@ export class CWorkFlowPanel implements CardPanel {
   saveInput(): UnsavedRequest[] {
     return [...this.opened.unopened, ...this.opened.all.flatMap((open) => saveRequestInput(open) ?? [])];
   }
-  /** Stops opening requests when `isLatest` is false: the user has started something else. */
   restoreRequests = (isLatest: () => boolean): Promise<() => boolean> => restoreRequests(this, isLatest);
 }

@@ -1,6 +1,6 @@
 import { type Inputs, type Outcome, type Scripts, ScriptTimeout } from "./scripts.ts";
 
-/** A script is disabled after so many timeouts. A single one may be the fault of a busy phone. */
+/** A script is disabled after so many timeouts. A single timeout may only mean that the phone was busy. */
 const maxTimeouts = 2;
 const disabledOutcome: Outcome<Inputs> = { value: undefined, isFunction: true, inputs: {}, readNames: [] };
 
@@ -11,7 +11,7 @@ export interface GuardedScripts extends Scripts {
   reset(script?: string): void;
 }
 
-/** The caller should retry once: then the script ends in time or is disabled. */
+/** True if a formula has timed out. The caller should compute it again, until it ends in time or is disabled. */
 export const isScriptTimeout = (error: unknown): boolean => (error as Error).cause instanceof ScriptTimeout;
 
 /**

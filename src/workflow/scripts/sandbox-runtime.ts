@@ -39,7 +39,7 @@ function reviveTrees(holder: object, fetch: FetchTree): void {
   }
 }
 
-/** `with` gives the script its inputs as variables. It isn't allowed in modules, but in `new Function`. */
+/** `with` gives the script its inputs as variables. Modules can't use it, but `new Function` can. */
 const runWith = new Function("with (arguments[0]) return eval(arguments[1])") as (
   names: object,
   code: string,
