@@ -17,7 +17,7 @@ const requests = "#idListRequestAndApproval";
 const leave = [requests, ".request-lists .bottom-bar button", "#idEditWorkFlowScheme", ".pick-page >> text=请假"];
 const decision = [requests, "text=My Approvals", ".record >> nth=0", ".request-view .bottom-bar >> text=Approve"];
 
-/** Selectors of what is tapped to reach each screen; the last one is of the screen itself. */
+/** For each screen: selectors of the elements to tap, and at the end a selector of the screen itself. */
 const screens: Record<string, readonly string[]> = {
   "the main list": [requests],
   "a question": [".icon-exit", ".message-box"],
@@ -54,7 +54,7 @@ it("axe finds no faults on the main screens", async () => {
   await check(login, "the login page");
   const page = await phones.open("manager");
   for (const [name, steps] of Object.entries(screens)) {
-    // otherwise the next page would restore unsaved input
+    // remove unsaved input, because the next page would restore it
     await page.goto(`${phones.server.url}/mobile/settings.json`);
     await page.evaluate("sessionStorage.clear()");
     await page.goto(`${phones.server.url}/mobile/main.html`);

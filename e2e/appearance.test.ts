@@ -36,7 +36,7 @@ it.each(["en-US", "zh-CN"])("the texts of %s fit on a narrow phone with a large 
   const check = async (name: string, selector: string) => {
     await page.waitForSelector(selector);
     await page.evaluate("document.documentElement.style.fontSize = '21px'");
-    // until the view has slid in
+    // wait until the view has slid in
     await page.waitForTimeout(500);
     const faults = await layoutErrors(page);
     if (faults.length > 0) allFaults[name] = faults;

@@ -115,7 +115,7 @@ it("entering the range shows a notification; a double tap sends one punch, and t
   await expect.poll(() => page.locator(".punch-times").innerText()).toContain(`To ${time}`);
   await app.pressBack();
   await page.waitForSelector(".punched", { state: "detached" });
-  // the phone sleeps, and wakes up without a signal
+  // simulate 6 minutes without a signal
   await app.moveTo(null);
   await page.evaluate(() => {
     const { now } = Date;

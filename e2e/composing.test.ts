@@ -1,4 +1,4 @@
-/** IME input, as with Chinese keyboards and all Android keyboards: a word is in its field before the user confirms it. */
+/** IME input, as with Chinese and Android keyboards: the field already contains a word that the user hasn't confirmed yet. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
@@ -30,7 +30,7 @@ async function createIme(page: Page) {
   };
 }
 
-it("Enter logs in with a name that isn't confirmed yet, but not if it only ends a word", async () => {
+it("Enter logs in with a name that isn't confirmed yet, but not if it only confirms a word", async () => {
   const { page } = await phones.openPhone();
   const ime = await createIme(page);
   const users: string[] = [];
@@ -53,11 +53,11 @@ it("a search finds a word before it is confirmed", async () => {
   await page.click("#idListRequestAndApproval");
   await tapBar(page, "New Request");
   await page.click("#idEditWorkFlowScheme");
-  // iPhones separate the syllables with this space
+  // iPhones put this special space between the syllables
   await ime.compose("sup\u2006plies");
   await expect.poll(() => page.locator(".pick-page li").allInnerTexts()).toEqual(["办公用品申请"]);
 
-  // this Enter only ends the word, so the user is still typing, and a message box doesn't take the focus
+  // this Enter only confirms the word, so the user is still typing, and a message box doesn't take the focus
   await ime.press("Enter");
   await page.evaluate("void setTimeout(() => { throw new Error('broken'); })");
   await page.waitForSelector(".message-box");

@@ -13,7 +13,7 @@ export async function openWith(page: Page, name: string): Promise<void> {
   await page.click(`.conversation-row:has-text("${name}") >> nth=0`);
   await page.waitForSelector(`.talk-page .title-bar >> text=${name}`);
 }
-/** Returns a function that opens the page of `account`, and there the conversation with `other`. */
+/** Returns a function that logs in as `account` and opens the conversation with `other`. */
 export const talkOf =
   (phones: Phones) =>
   async (account: keyof typeof names, other: keyof typeof names): Promise<Page> => {

@@ -58,7 +58,7 @@ it("a post can contain a mention and a picture; HTML in it is shown as text", as
   await page.goBack();
   await page.waitForSelector(".van-image-preview", { state: "hidden" });
 
-  // the server has stored it
+  // another page shows the post as the server has stored it
   const again = await openRequest("employee");
   await openThread(again);
   expect(await again.locator(".post").last().locator(".post-files button").innerText()).toContain("onerror");
@@ -75,7 +75,7 @@ it("wide tables scroll instead of breaking words", async () => {
   expect(cell!.height).toBeLessThan(40);
 });
 
-it("pictures that load above the screen don't move the posts that show", async () => {
+it("pictures that load above the visible posts don't move these", async () => {
   const { company } = phones.server;
   const [author, manager] = [company.people.get(1)!, company.people.get(2)!];
   const { thread } = requestsOf(company).list(author, { nExportFor: 0, nState: State.submitted })[0]!;
@@ -83,35 +83,35 @@ it("pictures that load above the screen don't move the posts that show", async (
     thread.post(manager, { content: `![plan](/images/${index > 20 ? "new" : "old"}.svg?${index})` });
   }
   const page = await openRequest("employee");
-  let arrive = () => {};
-  const isThere = new Promise<void>((resolve) => {
-    arrive = resolve;
+  let loadOldPictures = () => {};
+  const canLoad = new Promise<void>((resolve) => {
+    loadOldPictures = resolve;
   });
   const body = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="300"/>';
-  const answer = { contentType: "image/svg+xml", body };
-  await page.route("**/images/new.svg*", (route) => route.fulfill(answer));
-  await page.route("**/images/old.svg*", (route) => isThere.then(() => route.fulfill(answer)));
+  const response = { contentType: "image/svg+xml", body };
+  await page.route("**/images/new.svg*", (route) => route.fulfill(response));
+  await page.route("**/images/old.svg*", (route) => canLoad.then(() => route.fulfill(response)));
   await openThread(page);
   const missing = (name: string) =>
     page
       .locator(`.post img[src*="${name}.svg"]`)
       .evaluateAll((all) => all.filter((one) => one.clientHeight < 200).length);
   await expect.poll(() => missing("new")).toBe(0);
-  const read = (await page.locator(".post").last().elementHandle())!;
-  await read.evaluate((post) => post.scrollIntoView());
-  const place = () => read.evaluate((post) => Math.round(post.getBoundingClientRect().top));
-  const before = await place();
+  const visiblePost = (await page.locator(".post").last().elementHandle())!;
+  await visiblePost.evaluate((post) => post.scrollIntoView());
+  const top = () => visiblePost.evaluate((post) => Math.round(post.getBoundingClientRect().top));
+  const before = await top();
   expect(await missing("old")).toBeGreaterThan(0);
-  arrive();
+  loadOldPictures();
   await expect.poll(() => missing("old")).toBe(0);
-  await expect.poll(place).toBe(before);
+  await expect.poll(top).toBe(before);
 });
 
 it("the discussion stays usable after an upload without a connection", async () => {
   const page = await openRequest("employee");
   await openThread(page);
   await page.fill(".thread textarea", "half a");
-  // browsers repeat such requests themselves
+  // 20 times, because browsers repeat such requests
   phones.server.faults.add({ path: "/KVB/GEN/WFE/DIZ/AddPendAtt", silent: true, times: 20 });
   await attach(page, picture);
   await page.waitForSelector(".message-box >> text=ERR_CONNECTION_REFUSED");
@@ -139,12 +139,12 @@ it("a new portrait shows on the card and on the main page", async () => {
   await openOwnCard(page);
   const name = page.locator("#idUserDetailUName");
   await name.click({ trial: true });
-  const place = await name.boundingBox();
+  const position = await name.boundingBox();
   const chooser = page.waitForEvent("filechooser");
   await page.click("#idUserDetailPortraitWrap");
   await (await chooser).setFiles(picture);
   await page.waitForSelector("img#idUserDetailPortrait[src*=att_id]");
-  expect(await name.boundingBox()).toEqual(place);
+  expect(await name.boundingBox()).toEqual(position);
   await page.goBack();
   await expect.poll(shown).toMatch(/att_id=\d+/);
 

@@ -39,7 +39,7 @@ it("back returns to each folder's scroll position, and scripts in a document don
 });
 
 it("folders can be refreshed after an error, documents are retried, and a document that was closed while loading stays closed", async () => {
-  // the request at the start fails silently; only opening the view shows an error
+  // the first request fails without a message; an error shows only when the user opens the view
   phones.server.faults.add({ path: "/KVB/DAPI/GEN/DMGR/DocTree", status: 500, times: 99 });
   const page = await phones.open("employee");
   await page.click("#idListDocMgr");
@@ -70,7 +70,7 @@ it("folders can be refreshed after an error, documents are retried, and a docume
     "会议纪要",
   ]);
 
-  // another view opens, as after a tap on a notification; then the main list opens the top folder again
+  // after another view was open, the main list leads to the top folder again
   await page.evaluate("app.ActiveInfoPubPnl()");
   await page.waitForSelector("#idInfoPubIFramePanel .notice");
   await page.goBack();

@@ -8,24 +8,24 @@ import { approve, begin, field, pick, tapBar } from "./request-forms.ts";
 const phones = withPhones();
 const { open } = phones;
 
-/** Texts are typed, and arrays name a choice. */
-type Answers = Record<string, string | [choice: string]>;
+/** Values by field. A text is typed, and an array contains the choice to pick. */
+type RowValues = Record<string, string | [choice: string]>;
 const today = "today";
 
 /** Fills in the empty row at the end. The form then adds another empty one. */
-async function addRow(page: Page, answers: Answers): Promise<void> {
+async function addRow(page: Page, values: RowValues): Promise<void> {
   const rows = page.locator(`${field("Details_Grid")} > section`);
   // the form may still be loading
   await rows.first().waitFor();
   const row = rows.nth((await rows.count()) - 1);
-  for (const [name, answer] of Object.entries(answers)) {
+  for (const [name, value] of Object.entries(values)) {
     const cell = row.locator(`[data-field="Details_Grid_${name}"]`);
-    if (typeof answer === "string") {
-      await cell.locator("input, textarea").fill(answer);
+    if (typeof value === "string") {
+      await cell.locator("input, textarea").fill(value);
       continue;
     }
     await cell.click();
-    await page.click(answer[0] === today ? ".van-picker__confirm" : `.choice-sheet >> text="${answer[0]}"`);
+    await page.click(value[0] === today ? ".van-picker__confirm" : `.choice-sheet >> text="${value[0]}"`);
     await page.waitForSelector(".van-popup:visible", { state: "detached" });
   }
 }
@@ -109,7 +109,7 @@ it("the finance step sets how a loan is paid, and the repayment is linked to the
 
   const repayment = await open("employee");
   await begin(repayment, "员工还款");
-  const row = { Currency: ["人民币"], Amount: "250", Desc: "余款" } satisfies Answers;
+  const row = { Currency: ["人民币"], Amount: "250", Desc: "余款" } satisfies RowValues;
   await addRow(repayment, { "Loan Proc": [FormatBigId(loan.id)], ...row });
   await addRow(repayment, { "Exp. Proc": [FormatBigId(expenses.id)], ...row, Amount: "0.1" });
   await expect.poll(() => repayment.locator(field("Subtotal_Grid")).innerText()).toContain("250.10");

@@ -1,4 +1,4 @@
-/** Third-party pages and modules call these names. No other test would notice a missing one. */
+/** Checks names that only third-party pages and modules use. */
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { fixedNames } from "../scripts/fixed-names.ts";
 import type { PracticeServer } from "../server/practice.ts";
@@ -17,20 +17,20 @@ afterAll(async () => {
   await server.close();
 });
 
-// in the phone app, which has all globals of a browser and those of the phone
+// runs in the phone app, which has all globals of a browser and additional ones
 it("all documented names for third-party code are on the page", async () => {
   const page = await app.start();
   await logIn(page, hostOf(server), "admin");
   const lists = await fixedNames();
   const holders = lists.map(({ holder }) => `() => ${holder}`);
-  const vanished = () =>
+  const missingNames = () =>
     page.evaluate(`(() => {
       const models = globalThis.app?.IMPL?.BASE?.GetMdlMgr?.();
       const holders = [${holders}];
       const lacks = (holder, name) => !(name in holder) || (/^[A-Z]/.test(name) && holder[name] === undefined);
-      return ${JSON.stringify(lists)}.flatMap(({ holder, names }, place) => {
+      return ${JSON.stringify(lists)}.flatMap(({ holder, names }, index) => {
         try {
-          const found = holders[place]();
+          const found = holders[index]();
           return names.filter((name) => lacks(found, name)).map((name) => holder + "." + name);
         } catch {
           return [holder];
@@ -38,8 +38,8 @@ it("all documented names for third-party code are on the page", async () => {
       });
     })()`);
   expect(lists.length).toBeGreaterThan(100);
-  // messages and the views of modules add theirs after the main list
-  await expect.poll(vanished, { timeout: 60_000 }).toEqual([]);
+  // wait, because messages and the views of modules create their globals after the main list
+  await expect.poll(missingNames, { timeout: 60_000 }).toEqual([]);
 });
 
 it("the address contains the name of the visible view", async () => {

@@ -22,7 +22,7 @@ export function letViewsMove(): void {
   viewsMove = true;
 }
 
-/** Turns off animations and the tap guard, so that tests needn't wait for them. Does nothing after `letViewsMove`. */
+/** Turns off animations and the tap guard, so that tests don't have to wait for them. Does nothing after `letViewsMove`. */
 export async function stopMotion(context: BrowserContext): Promise<void> {
   if (viewsMove) return;
   await context.addInitScript(() => {
@@ -83,7 +83,7 @@ export async function openPhone(server: PracticeServer, options: PhoneOptions = 
   return { page, context, complaints };
 }
 
-/** Ignores errors of intercepted requests that are still in flight. */
+/** Closes the pages. Ignores errors of intercepted requests that are still in flight. */
 export async function closePhone({ context }: Phone): Promise<void> {
   for (const target of [context, ...context.pages()]) await target.unrouteAll({ behavior: "ignoreErrors" });
   await context.close();

@@ -1,4 +1,4 @@
-/** No text can block its reader's page: each one shows within a second. */
+/** A hostile text, such as a very long link, can't block the page of a user who reads it. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { CConfig } from "../src/core/config.ts";
@@ -6,11 +6,11 @@ import { names } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
-/** In seconds. An idle machine needs less than 1. */
-const limit = 2;
+/** Limit in seconds. An idle machine needs less than 1. */
+const maxTime = 2;
 const filled = (piece: string, length: number): string => piece.repeat(Math.ceil(length / piece.length));
 
-/** Processor time in seconds that the page needs until the browser has drawn it. Other programs don't count. */
+/** Returns the processor time in seconds that the page needs for an action, until the browser has drawn the result. */
 async function costOf(page: Page, act: () => Promise<unknown>): Promise<number> {
   const devtools = await page.context().newCDPSession(page);
   await devtools.send("Performance.enable", { timeDomain: "threadTicks" });
@@ -46,7 +46,7 @@ it.each([
     await reader.click(row);
     await reader.waitForSelector(".talk-page .message");
   };
-  expect(await costOf(reader, open)).toBeLessThan(limit);
+  expect(await costOf(reader, open)).toBeLessThan(maxTime);
 });
 
 it("posts", async () => {
@@ -76,5 +76,5 @@ it("posts", async () => {
     costs[kind] = await costOf(page, show);
     await page.click("[aria-label=Preview]");
   }
-  expect(Object.entries(costs).filter(([, seconds]) => seconds > limit)).toEqual([]);
+  expect(Object.entries(costs).filter(([, seconds]) => seconds > maxTime)).toEqual([]);
 });

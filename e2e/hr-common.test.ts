@@ -29,7 +29,7 @@ it("two approvers of an appeal fill in different sections, and the employee sees
   await employee.click(".pick-page li >> nth=4");
   const chosen = await chosenArbiter();
   expect(chosen).not.toBe("");
-  // opening the page and tapping OK keeps the choice; the field's button removes it
+  // OK on the page keeps the choice, and the button beside the field removes it
   await employee.click(field("Appeal_Arbiter"));
   await employee.click(".pick-page >> text=OK");
   expect(await chosenArbiter()).toBe(chosen);
@@ -44,7 +44,7 @@ it("two approvers of an appeal fill in different sections, and the employee sees
     await clerk.fill(`${field("Results_Conclusion")} textarea`, "补发");
     await tapBar(clerk, "Save");
     await clerk.click(`.record >> text=${scheme}`);
-    // saving the draft has not answered this question
+    // this question is still unanswered after the draft was saved
     expect(await picked(clerk, "Results_Verification")).toBe("");
     await pick(clerk, "Results_Verification", "Partially truth");
   });

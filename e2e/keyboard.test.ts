@@ -26,7 +26,7 @@ async function createReader(page: Page) {
     return { role: String(node?.role?.value), name: String(node?.name?.value ?? "") };
   }
 
-  /** Presses Tab until that control has the focus. */
+  /** Presses Tab until the control with this role and name has the focus. */
   async function find(role: string, name: string): Promise<void> {
     const passed: string[] = [];
     for (let steps = 0; steps < 150; steps += 1) {
@@ -44,7 +44,7 @@ async function createReader(page: Page) {
       await find(role, name);
       await page.keyboard.press(key);
     },
-    /** Picks a choice for a field, and checks that the field then has it in its name. */
+    /** Picks a choice for a field. Then checks that a screen reader reads the choice out together with the field. */
     async choose(field: string, choice: string): Promise<void> {
       await this.press("button", field);
       await this.press("button", choice);
@@ -60,7 +60,7 @@ it("a leave request can be submitted and approved with keyboard and screen reade
   await employee.press("button", "New Request");
   await employee.choose("Scheme", "请假");
   await employee.choose("Vacation Type", "事假");
-  // the end day starts with the chosen begin day; a whole year contains working days, whatever today's date is
+  // The picker of the end day opens at the begin day. A leave of a whole year always includes working days.
   for (const [day, years] of Object.entries({ "Begin Day": 1, "End Day": 2 })) {
     await employee.press("button", day);
     await expect.poll(employee.readFocused).toEqual({ role: "dialog", name: day });

@@ -1,4 +1,4 @@
-/** When another view comes to the front, the sheets and questions over the one before close without an answer. */
+/** When another view comes to the front, the sheets and questions over the previous view close without an answer. */
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
@@ -24,7 +24,7 @@ const own = (nState: number) => requestsOf(phones.server.company).list(person("e
 const openConversation = async (login: "manager" | "hr") => {
   await app.tapNotification({ id: 1, extra: { data: String(person(login).id) } });
   await page.waitForSelector(`.talk-page .title-bar >> text=${names[login]}`);
-  // the conversation before may still be sliding out
+  // the previous conversation may still be sliding out
   await expect.poll(() => page.locator(".talk-page").count()).toBe(1);
 };
 const openRequest = async (nState: number, buttonText: string) => {
@@ -32,9 +32,9 @@ const openRequest = async (nState: number, buttonText: string) => {
   await page.waitForSelector(`.request-view >> text=${buttonText}`);
 };
 
-/** The user card, or what shows until its script has loaded. */
+/** The user card shows one of the user's parts, or the card itself. */
 const card = ".user-part, .user-card";
-/** Goes back from the user card, which is one step above the main list. */
+/** Goes to the main list from any view: opens the user card, from which one step back leads there. */
 async function toMainList(): Promise<void> {
   await app.tapPush("Type:STRING=todo.add\r\n");
   await page.waitForSelector(`:is(${card}) >> visible=true`);
@@ -197,10 +197,10 @@ it("a reload on the main list doesn't reopen a request that a conversation has c
   await openRequest(State.rejected, "Renew from this");
   await openConversation("hr");
   await toMainList();
-  // a move in the browser's history at the same moment would cancel the reload
+  // wait, because a step in the browser's history would cancel the reload
   await expect.poll(() => page.evaluate("history.state.mobileClient.depth")).toBe(0);
   await page.reload();
-  // the page has finished restoring views
+  // wait until the page has restored its views
   await expect.poll(() => page.evaluate(() => Object.values(sessionStorage).join())).not.toContain("requests");
   await page.click("#idListRequestAndApproval", { trial: true });
 });

@@ -1,4 +1,4 @@
-/** Scripts, styles and pages that fail to load: the client retries, or says so and offers to reload. */
+/** If scripts, styles or pages fail to load, the client retries, or shows an error and offers to reload. */
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Page, Route } from "playwright-core";
@@ -48,7 +48,7 @@ it("the page offers to reload while there is no response for its script", async 
   expect(await page.locator("text=Try again").count()).toBe(0);
 });
 
-/** A proxy that answers the first request for each of `files` with HTML, which the browser may cache for a year. */
+/** Starts a proxy that responds to the first request for each of `files` with HTML. The browser may cache it for a year. */
 async function proxyWithCacheablePage(files: RegExp): Promise<string> {
   const answered = new Set<string>();
   const proxy = createServer(async (request, response) => {
@@ -77,7 +77,7 @@ async function proxyWithCacheablePage(files: RegExp): Promise<string> {
   return `http://localhost:${(proxy.address() as AddressInfo).port}`;
 }
 
-it("a proxy's page that the browser has cached in place of a script doesn't come again", async () => {
+it("after a reload, the browser doesn't use a proxy's page that it has cached in place of a script", async () => {
   const { page } = await phones.openPhone(start);
   await page.goto(`${await proxyWithCacheablePage(/assets\/(main|settings)-/)}/mobile/main.html`);
   await page.click("text=Try again");
@@ -85,7 +85,7 @@ it("a proxy's page that the browser has cached in place of a script doesn't come
   await page.waitForSelector("text=Change Language");
 });
 
-/** The first navigation to a page gets no response. */
+/** Lets the first navigation to a page get no response. */
 async function loseFirst(page: Page, address: RegExp): Promise<void> {
   let isFirst = true;
   await page.route(address, (route) => {
@@ -135,7 +135,7 @@ it("a style whose <link> has failed loads with the next tap", async () => {
   await page.waitForSelector("text=Change Language");
 });
 
-/** The server has a new build: the old one's scripts are gone, and the page has another script. */
+/** Simulates a new build on the server: the scripts of the old build are missing, and the page has another script. */
 async function deploy(page: Page, scripts: RegExp): Promise<void> {
   await page.route(scripts, (route) => route.fulfill({ status: 404 }));
   await page.route(/main\.html/, async (route) => {
@@ -229,7 +229,7 @@ it("a discussion that failed to load is retried automatically, and by a button",
   await openDiscussion(page);
   const refresh = page.locator(".request-view .link-button");
   await refresh.click();
-  // this attempt fails, too; the button is still there after the view has been closed and opened again
+  // the second attempt also fails; the button stays, even after the view was closed and opened again
   await refresh.waitFor();
   await pressBack(page);
   await openDiscussion(page);
@@ -265,10 +265,10 @@ it.each([
       if (isModule && isLost) remembered.add(route.request().url());
       return isLost || (isModule && remembered.has(route.request().url())) ? route.abort() : route.continue();
     });
-    const told = new Promise<void>((resolve) => page.once("dialog", (box) => box.dismiss().then(resolve)));
+    const dialogClosed = new Promise<void>((resolve) => page.once("dialog", (box) => box.dismiss().then(resolve)));
     await openMain(page);
     await page.click(tap);
-    await Promise.race([told, page.waitForSelector(".message-box >> text=Network failure")]);
+    await Promise.race([dialogClosed, page.waitForSelector(".message-box >> text=Network failure")]);
     isLost = false;
     if (name === "requests") await page.click(".message-box button");
     await page.click(tap);

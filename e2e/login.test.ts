@@ -21,7 +21,7 @@ describe("logging in", () => {
     await page.waitForSelector("text=Incorrect username or password");
     expect(await page.getAttribute("html", "lang")).toBe("en");
     await page.click("text=OK");
-    // the name stays, and typing replaces the password
+    // the name stays, and the password is selected, so that typing replaces it
     await page.waitForFunction(() => document.activeElement?.id === "idLoginPs");
     await page.keyboard.type("practice");
     await page.click("text=Remember me");
@@ -42,13 +42,13 @@ describe("logging in", () => {
     phone = await phones.openPhone();
     await typeLogin("practice");
     phones.server.faults.add({ path: "/KVB/Auth/LoginBegin", status: 600, times: 1 });
-    let begun = 0;
+    let logins = 0;
     phone.page.on("request", (request) => {
-      if (request.url().includes("LoginBegin")) begun += 1;
+      if (request.url().includes("LoginBegin")) logins += 1;
     });
     await phone.page.locator("#idLoginBtn").dblclick();
     await phone.page.waitForSelector("#idMainNavUL");
-    expect(begun).toBe(2);
+    expect(logins).toBe(2);
   });
 
   it("accepts the right password even if the response is lost and the browser repeats the request", async () => {

@@ -1,4 +1,4 @@
-/** Long tasks would delay the response to a tap. These tests run alone, because they measure time. */
+/** Checks that no task of the page is so long that it would delay a tap. These tests run alone, because they measure time. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
@@ -34,9 +34,9 @@ async function watchTasks(page: Page): Promise<() => Promise<number>> {
 
 /** Repeats a measurement up to 5 times while it is above the limit, because a busy machine makes tasks longer. */
 async function bestOf(limit: number, round: () => Promise<number>): Promise<number> {
-  let least = await round();
-  for (let left = 4; left > 0 && least > limit; left -= 1) least = Math.min(least, await round());
-  return least;
+  let best = await round();
+  for (let left = 4; left > 0 && best > limit; left -= 1) best = Math.min(best, await round());
+  return best;
 }
 
 async function scrollList(): Promise<number> {
@@ -56,7 +56,7 @@ it("scrolling a long list causes no task over 50 ms", async () => {
   expect(await bestOf(50, scrollList)).toBeLessThanOrEqual(50);
 });
 
-/** Scrolls up. Returns 1 if a visible post has moved by another distance, else 0. */
+/** Runs in the page. Scrolls up. Returns 1 if a visible post has moved by another distance, otherwise 0. */
 async function scrollUp(distance: number): Promise<number> {
   const posts = [...document.querySelectorAll(".post")];
   let scroller = document.querySelector(".thread")!.parentElement!;

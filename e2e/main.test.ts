@@ -23,7 +23,7 @@ const dot = Buffer.from(
 const phones = withPhones(() => startServer(["build/e2e"], [notes]));
 let phone: Phone;
 
-/** Closes the error boxes and returns their number: a sample module throws an exception, and so does its start-up task. */
+/** Closes the error boxes of the broken sample module: its entry and its start-up task throw. Returns their number. */
 async function closeReports(page: Page): Promise<number> {
   await page.waitForSelector("#idListNotes");
   const boxes = page.locator(".message-box button.main");
@@ -47,7 +47,7 @@ describe("the main page", () => {
     const wanted = ["Instant Messager", "Notes", "Request and Approval"];
     expect(rows.filter((row) => wanted.includes(row))).toEqual(wanted);
     await page.click("#idListNotes");
-    // the module's view uses the page's copy of Vue
+    // this also tests that the module's view uses the page's copy of Vue
     await page.click("text=<b>Milk</b>");
     // back closes the picture, then the text, then the list
     await page.click(".document img");
@@ -134,9 +134,9 @@ describe("the main page", () => {
     await page.goto(`${phones.server.url}/mobile/main.html`);
     await lost;
     await closeReports(page);
-    const told = ".message-box >> text=Network failure";
+    const errorBox = ".message-box >> text=Network failure";
     await page.click("#idListRequestAndApproval");
-    await page.waitForSelector(told);
+    await page.waitForSelector(errorBox);
     await page.click(".message-box button.main");
     await page.unroute(script);
     await page.click("#idListRequestAndApproval");
@@ -204,7 +204,7 @@ describe("the main page", () => {
       await page.waitForSelector("#idLoginUserName");
     };
     const [{ name, value } = { name: "", value: "" }] = await phone.context.cookies();
-    // meanwhile the main list returns to its history entry, which must not cancel the navigation
+    // during this delay, the main list returns to its history entry, which must not cancel the navigation
     phones.server.faults.add({ path: "/mobile/login.html", delay: 1000 });
     await logOut();
     const headers = { cookie: `${name}=${value}` };
@@ -222,7 +222,7 @@ describe("the main page", () => {
   it("offers to reload if its texts can't be loaded", async () => {
     phone = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
     const { page } = phone;
-    // one for the prefetch, one for the start itself
+    // twice, because the prefetch and the start request this file
     phones.server.faults.add({ path: "/lpk/en/main.json", status: 503, times: 2 });
     await page.goto(`${phones.server.url}/mobile/main.html`);
     await page.waitForSelector(".message-box >> text=503");

@@ -18,7 +18,7 @@ afterAll(async () => {
   await server.close();
 });
 
-/** The positions on the screen of a map tile and of the markers' tips. */
+/** Returns the positions on the screen of a map tile and of the markers' tips. */
 const mapPositions = () =>
   phone.page.evaluate(() => {
     const tile = document.querySelector<HTMLImageElement>("#map img.leaflet-tile-loaded")!;

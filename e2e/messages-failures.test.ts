@@ -93,7 +93,7 @@ it("a picture that was in flight during a reload can be sent again, and arrives 
   const before = await pictures.count();
   phones.server.faults.add({ path: upload, never: true, afterwards: true });
   await Promise.all([page.waitForRequest(new RegExp(upload)), choosePicture(page, "left.png")]);
-  // the browser stores the file
+  // wait until the browser has stored the file
   await page.waitForTimeout(1000);
   await page.reload();
   await page.click(".message.failed:has-text('left.png') .message-retry");
@@ -147,7 +147,7 @@ it("a logout deletes a picture in flight, even if the page is closed at once", a
   await page.goBack();
   await logOut(page);
   await page.waitForSelector(".loading-w.shown", { state: "attached" });
-  // blocks the page while it unloads, so that no event of the database reaches it
+  // block the page while it unloads, so that it gets no events of the database
   await page.evaluate(() => {
     window.addEventListener("pagehide", () => {
       const end = performance.now() + 500;

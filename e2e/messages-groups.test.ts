@@ -33,7 +33,7 @@ it("a group can be created and renamed, a member removed, and the leader can be 
   await leader.click(".member-foot .van-button");
   await leader.waitForSelector(".talk-page .message-line >> text=New group created");
 
-  // without a name, it shows its members' names
+  // a group without a name shows its members' names
   const memberNames = [names.manager, names.employee, names.hr].join(", ");
   for (const page of [member, other]) await row(page, memberNames).locator(".unread-count >> text=1").waitFor();
   await chooseInMenu(leader, "Change Group Name...");
@@ -121,7 +121,7 @@ it("only auditors can read another user's conversations", async () => {
   const fontSize = (target: string) => admin.locator(target).evaluate((element) => getComputedStyle(element).fontSize);
   expect(await fontSize(".title-bar >> text=Clear")).toBe(await fontSize(".contact-search"));
   await admin.click(".contact-search");
-  // by employee number
+  // search by employee number
   await pickFound(admin, "10001", names.employee);
   await row(admin, names.hr).click();
   await admin.waitForSelector(".history-page .message.own");

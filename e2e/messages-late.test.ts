@@ -8,8 +8,8 @@ const openConversation = talkOf(phones);
 const send = "/KVB/GEN/IM/SendTxt";
 
 /**
- * The server executes the next request to this path at once, but its response is delayed until the returned function is
- * called. That function resolves when the page has the response.
+ * Delays the response to the next request with this path until the returned function is called. The server handles the
+ * request at once. The returned function resolves when the page has the response.
  */
 async function delayResponse(page: Page, path: string): Promise<() => Promise<unknown>> {
   let respond = () => {};

@@ -45,7 +45,7 @@ it("a picture arrives and opens, and voice messages play one after the other", a
   const picture = manager.locator(".message:not(.own) .message-picture").last();
   await picture.locator("img[src*=att_id]").waitFor();
   await expect.poll(() => picture.locator("img").evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1);
-  // for picture formats of some phones that browsers can't show
+  // the name shows instead of pictures in formats that browsers can't show
   expect(await picture.locator("img").getAttribute("alt")).toBe("plan.png");
   await picture.click();
   await manager.waitForSelector(".van-image-preview img");

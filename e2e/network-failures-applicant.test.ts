@@ -1,4 +1,4 @@
-/** Actions of the applicant. In a file of its own, so that it runs in parallel. */
+/** Tests actions of the applicant. It is a separate file so that it runs in parallel. */
 import { testWithFailures } from "./network-failures.ts";
 import { withPhones } from "./phones.ts";
 

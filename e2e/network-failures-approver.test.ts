@@ -1,4 +1,4 @@
-/** Actions of the approver. In a file of its own, so that it runs in parallel. */
+/** Tests actions of the approver. It is a separate file so that it runs in parallel. */
 import { testWithFailures } from "./network-failures.ts";
 import { withPhones } from "./phones.ts";
 

@@ -1,4 +1,4 @@
-/** After each kind of network or server failure the user is told, no input is lost, and the next attempt succeeds. */
+/** After each kind of network or server failure an error shows, no input is lost, and the next attempt succeeds. */
 import { expect, it } from "vitest";
 import { messagesOf } from "../server/areas/messages.ts";
 import type { Fault } from "../server/faults.ts";

@@ -7,10 +7,10 @@ import { type Action, requestActions, typedText } from "./request-actions.ts";
 
 export const networkErrorText = /Network failure|ERR_CONNECTION_REFUSED/;
 export const foreignHtmlText = /did not come from the company's server/;
-/** "succeeds": the client retries by itself. "login": the page goes to the login page and returns. */
+/** "succeeds": the client retries automatically. "login": the page goes to the login page and returns. */
 type Outcome = "succeeds" | "error" | "login";
 type Failure = [name: string, fault: Fault, outcome: Outcome, errorText?: RegExp];
-/** Takes seconds, because the client retries several times. */
+/** This failure takes seconds, because the client retries several times. */
 export const slowFailure = "a server that stays busy";
 export const failures: Failure[] = [
   ["a server that is busy for a moment", { status: 600, times: 2 }, "succeeds"],
@@ -61,7 +61,7 @@ export async function tapUntilTimeout(
   await expect.poll(waitOneMinute).toBe(1);
 }
 
-/** Performs the action with one failure: the user is told, no input is lost, and the next tap succeeds. */
+/** Performs an action with one failure. Checks that an error shows, that no input is lost, and that the next tap succeeds. */
 async function performWithFailure(
   { server }: Phones,
   page: Page,
@@ -71,14 +71,14 @@ async function performWithFailure(
   const { path, prepare, tap, doneSelector, inputSelector, count } = action;
   await prepare(page);
   server.faults.add({ path, ...fault });
-  // the login page first: until then the main page's address is still there
+  // wait for the login page first, because the page already has the main page's address
   const hasReturned = outcome === "login" && waitForLoginPage(page).then(() => page.waitForURL("**/main.html*"));
   const isSuccess = (response: Response) => response.url().includes(path) && response.status() === 200;
   const hasSucceeded = outcome === "succeeds" && page.waitForResponse(isSuccess);
   if (fault.never) await tapUntilTimeout(page, path, () => tap(page), count);
   else await tap(page);
   await hasReturned;
-  // the response, because `doneSelector` may match before, for example when a list is refreshed
+  // wait for the response, because `doneSelector` may match earlier, for example when a list is refreshed
   await hasSucceeded;
   if (outcome === "error") {
     const error = await page.locator(".message-box", { hasText: errorText }).innerText();
@@ -98,13 +98,13 @@ async function performWithFailure(
     if (outcome !== "login" || !action.resumesAfterLogin) await tap(page);
   }
   await page.waitForSelector(doneSelector);
-  // the server has the file of the first tap, and a file that is chosen again counts as another one
+  // the server has stored the file at the first tap; the same file, chosen again, is a second one
   const isSecondFile = fault.afterwards && path.includes("/ATT/");
   if (count) await expect.poll(count).toBe(isSecondFile ? 2 : 1);
   expect(await page.locator(".message-box").count()).toBe(0);
 }
 
-/** Tested with all failures. To save time, other actions are tested with every second one, and not with the slow one. */
+/** Actions that are tested with all failures. To save time, others are tested with half of them, without the slow one. */
 const importantActions = ["submit", "approve", "comment", "upload"];
 
 export function testWithFailures(phones: Phones, names: readonly string[]): void {

@@ -7,7 +7,7 @@ import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
 
-/** Removes what those web views lack. */
+/** Runs in the page. Removes functions that old web views don't have. */
 function removeNewerFeatures(): void {
   const newer: [owner: object, names: string[]][] = [
     [URL, ["canParse", "parse"]],

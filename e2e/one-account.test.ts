@@ -1,4 +1,4 @@
-/** Two tabs share one session cookie: a page must not send anything in the name of another tab's user. */
+/** All tabs share one session cookie. If another user logs in in another tab, a page must not send requests as that user. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
@@ -31,7 +31,7 @@ it("after a login in another tab, nothing is sent in that user's name, and the i
   await beginRequest(page);
   const before = [1, 2].map(filedBy);
   await loginAs(page, "manager");
-  // dispatched, because another request of the page may have found the new login already, and its box covers the button
+  // `dispatchEvent`, because a message box about the new login may already cover the button
   await page.dispatchEvent('.bottom-bar >> visible=true >> text="Submit"', "click");
   await page.waitForSelector(box);
   expect([1, 2].map(filedBy)).toEqual(before);

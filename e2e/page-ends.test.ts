@@ -28,7 +28,7 @@ const actions: Record<string, Action> = {
   },
 };
 
-/** Reloads as if the phone had ended the app: what the page saves in `pagehide` is replaced by what was saved before. */
+/** Reloads as if the phone had killed the app: discards what the page saves in `pagehide`. */
 async function kill(page: Page): Promise<void> {
   await page.evaluate(() => {
     const saved = Object.entries({ ...sessionStorage, nextPage: "true" });
@@ -74,14 +74,14 @@ it.each([
   expect([count!(), await page.locator(".message-box, .message.failed").count()]).toEqual([before + 1, 0]);
 });
 
-/** Returns the list of lost input in the question. */
+/** Logs out. Returns the text of the question, which lists the input that would be lost. */
 async function logOut(page: Page): Promise<string> {
   const exit = page.getByLabel("Logout").first();
   while (!(await exit.isVisible())) {
     await page.goBack();
     await page.waitForTimeout(50);
   }
-  // dispatched, because the load mask may cover it
+  // `dispatchEvent`, because the load mask may cover the button
   await exit.dispatchEvent("click");
   const named = await page.locator(".message-box .preWrap").innerText();
   await page.click(".message-box button.main");
@@ -89,8 +89,8 @@ async function logOut(page: Page): Promise<string> {
 }
 
 const form = "#idLoginUserName";
-/** Much less than the timeout of a request. */
-const inSeconds = { timeout: 20_000 };
+/** Much less than the timeout of a request: checks that logging out doesn't wait for it. */
+const shortTimeout = { timeout: 20_000 };
 const request = "办公用品申请";
 
 it.each<[string, string, Fault, number]>([
@@ -110,7 +110,7 @@ it.each<[string, string, Fault, number]>([
     phones.server.faults.add(late);
     await Promise.all([page.waitForRequest((one) => one.url().includes(late.path)), tap(page)]);
     expect(await logOut(page)).toContain(named);
-    await page.waitForSelector(form, inSeconds);
+    await page.waitForSelector(form, shortTimeout);
     expect(count!()).toBe(before + done);
   },
 );
@@ -123,13 +123,13 @@ it("while logging out waits, the page can't be used, and back logs out at once",
   await Promise.all([page.waitForRequest((one) => one.url().includes(path)), tap(page)]);
   await logOut(page);
   const row = page.locator("#idListIMsgItem");
-  // as the Tab key would
+  // try to focus the row, as the Tab key does
   await row.focus();
   expect(await row.evaluate((one) => one.contains(document.activeElement))).toBe(false);
-  const begun = Date.now();
+  const start = Date.now();
   await pressBack(page);
   await page.waitForSelector(form);
-  expect(Date.now() - begun).toBeLessThan(4000);
+  expect(Date.now() - start).toBeLessThan(4000);
 });
 
 it.each([
@@ -139,11 +139,11 @@ it.each([
 ])("logging out doesn't wait for a request that only reads: %s", async (path, ...taps) => {
   const page = await phones.open("employee");
   phones.server.faults.add({ path, never: true, times: 9 });
-  const asked = page.waitForRequest((one) => one.url().includes(path));
+  const isRequested = page.waitForRequest((one) => one.url().includes(path));
   for (const tap of taps) await page.click(tap);
-  await asked;
-  // back, because the view may still wait for the response
+  await isRequested;
+  // go back first, because the view may still wait for the response
   await pressBack(page);
   await logOut(page);
-  await page.waitForSelector(form, inSeconds);
+  await page.waitForSelector(form, shortTimeout);
 });

@@ -17,7 +17,7 @@ const approveWithResult = (page: Page, result: string, conclusion: string) =>
       .fill(conclusion);
   });
 
-/** Scrolls the list of to-dos until this one has been loaded. */
+/** Scrolls the list of to-dos until the to-do with this text has loaded. */
 async function findTodo(page: Page, text: string): Promise<void> {
   await page.click("#idMainNavLoginUserTodoCount");
   await page.waitForSelector(".todo-item");

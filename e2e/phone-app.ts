@@ -88,7 +88,7 @@ export async function smallClient(): Promise<string> {
   return folder;
 }
 
-/** Simulates an earlier update: the app uses another folder. */
+/** Simulates that the app was updated before: its pages come from another folder. */
 export async function laterVersion({ state }: PhoneApp): Promise<string> {
   const folder = join(state.disk, "DATA/client/1797000000000");
   await cp(state.pages, folder, { recursive: true });
@@ -122,13 +122,13 @@ export async function submitLogin(page: Page, account: string): Promise<void> {
   await page.locator("#idLoginBtn").click();
 }
 
-/** Starts at the login form, ends at the main list. */
+/** Fills in the login form, and waits for the main list. */
 export async function logInAs(page: Page, account: string): Promise<void> {
   await submitLogin(page, account);
   await page.locator("#idListRequestAndApproval").waitFor();
 }
 
-/** Starts at the host selection, ends at the main list. */
+/** Chooses the host and logs in. Waits for the main list. */
 export async function logIn(page: Page, host: string, account = "employee"): Promise<void> {
   await chooseHost(page, host);
   await logInAs(page, account);
@@ -137,15 +137,15 @@ export async function logIn(page: Page, host: string, account = "employee"): Pro
 /** Timeout for updates in ms. */
 export const updateTime = 120_000;
 
-/** Returns the text of the final message box. */
+/** Taps "Update now", and returns the text of the message box that shows the result. */
 export async function updateNow(page: Page): Promise<string> {
   await page.getByLabel("System Settings").click();
   await page.getByText("Update now").click();
   const box = page.locator(".message-box", { hasText: "Update now" });
   await box.waitFor({ timeout: updateTime });
-  const told = await box.innerText();
+  const result = await box.innerText();
   await box.getByRole("button").click();
-  return told;
+  return result;
 }
 
 export class PhoneApp {
@@ -154,11 +154,12 @@ export class PhoneApp {
   page!: Page;
   private context: BrowserContext | undefined;
   private readonly files: Server;
-  /** Events without a listener yet. The phone keeps them, too. */
+  /** Events that wait for a listener, as on a real phone. */
   private readonly waiting = new Map<string, unknown[]>();
-  private readonly heard = new Set<string>();
+  /** Names of the events that have a listener. */
+  private readonly listenedTo = new Set<string>();
 
-  /** If true, `end` works: the app gets its own browser process, with a profile on the disk. */
+  /** True if `end` can be called. The app then has its own browser process, with a profile on the disk. */
   private readonly canEnd: boolean;
 
   private constructor(state: PhoneState, canEnd: boolean) {
@@ -199,7 +200,7 @@ export class PhoneApp {
 
   /** Restarts the app. The storage of its pages stays, session cookies don't. */
   async start(): Promise<Page> {
-    // otherwise the old page would log in again
+    // close the old page first, because it would log in again
     await this.leave();
     this.state.http.cookies.clear();
     return this.open();
@@ -216,7 +217,7 @@ export class PhoneApp {
     this.context = undefined;
   }
 
-  /** Closes the page. First it is hidden for a moment, as when a user leaves an app. */
+  /** Hides the page for a moment, as when a user leaves an app, and then closes it. */
   private async leave(): Promise<void> {
     if (!this.page || this.page.isClosed()) return;
     const isHidden = this.page.evaluate(() => {
@@ -232,7 +233,7 @@ export class PhoneApp {
   async open(): Promise<Page> {
     this.context ??= await this.prepare();
     await this.leave();
-    this.heard.clear();
+    this.listenedTo.clear();
     this.page = await this.context.newPage();
     this.page.on("console", (message) => {
       if (["error", "warning"].includes(message.type())) this.complaints.push(message.text());
@@ -273,7 +274,7 @@ export class PhoneApp {
   }
 
   private async listen(name: string): Promise<object> {
-    this.heard.add(name);
+    this.listenedTo.add(name);
     for (const data of this.waiting.get(name) ?? []) setTimeout(() => void this.emit(name, data));
     this.waiting.delete(name);
     return {};
@@ -297,7 +298,7 @@ export class PhoneApp {
 
   /** Keeps the event until there is a listener. */
   private async emitTap(name: string, data: object): Promise<void> {
-    if (this.heard.has(name)) await this.emit(name, data);
+    if (this.listenedTo.has(name)) await this.emit(name, data);
     else this.waiting.set(name, [data]);
   }
 
@@ -305,7 +306,7 @@ export class PhoneApp {
 
   /** Pass `isStarted` false if the tap starts the app. */
   async tapNotification(notification: object, isStarted = true): Promise<void> {
-    if (!isStarted) this.heard.clear();
+    if (!isStarted) this.listenedTo.clear();
     const name = "LocalNotifications.localNotificationActionPerformed";
     await this.emitTap(name, { actionId: "tap", notification });
   }

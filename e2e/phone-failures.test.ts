@@ -1,4 +1,4 @@
-/** With full, failing or silent plugins users can still log in, and never get into the account of another user. */
+/** Even if plugins fail, don't respond or have no space, users can log in, and never get into another user's account. */
 import { existsSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
@@ -17,7 +17,7 @@ beforeAll(async () => {
   server = await createPracticeServer({ webRoots: [client] });
   const content = Buffer.from("A plan");
   server.company.files.set("88", { id: "88", name: "plan.pdf", type: "application/pdf", content, mayRead: () => true });
-  // simulates that all logout requests get lost
+  // sessions never end, as if all logout requests got lost
   vi.spyOn(server.sessions, "end").mockReturnValue();
 });
 afterAll(async () => {
@@ -26,7 +26,7 @@ afterAll(async () => {
   await rm(client, { recursive: true });
 });
 
-/** Plugins that store data of the login. */
+/** Plugins that store parts of the login. */
 const stores = ["CapacitorSQLite", "SecureStorage", "Filesystem"];
 const others = ["CapacitorCookies", "FileTransfer", "LocalNotifications", "PushKit", "WebView"];
 others.push("App", "AppLauncher", "Keyboard", "ScreenOrientation");
@@ -73,12 +73,12 @@ async function useServices({ page, state }: PhoneApp, expect: ExpectStatic): Pro
 
 test.concurrent.for(cases)("$name: $how", { timeout: 10 * patience }, async ({ plugins, how }, { expect }) => {
   const app = await PhoneApp.install(client);
-  const told: string[] = [];
-  /** Types the host if the phone couldn't store it. */
+  const alerts: string[] = [];
+  /** Opens the app, and types the host if the phone couldn't store it. */
   const begin = async (open = app.start()) => {
     const page = await open;
     page.on("dialog", (box) => {
-      told.push(box.message());
+      alerts.push(box.message());
       void box.accept();
     });
     const canRead = how === "full" || !app.state.trouble?.plugins.includes("Filesystem");
@@ -104,8 +104,8 @@ test.concurrent.for(cases)("$name: $how", { timeout: 10 * patience }, async ({ p
     await next.locator(form).waitFor();
     await enter(next, "manager");
     await enter(await begin(), "manager");
-    expect(told.filter((text) => !text.includes("Make room on it"))).toEqual([]);
-    expect(told.length).toBeLessThan(2);
+    expect(alerts.filter((text) => !text.includes("Make room on it"))).toEqual([]);
+    expect(alerts.length).toBeLessThan(2);
   } finally {
     await app.remove();
   }

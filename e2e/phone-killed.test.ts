@@ -25,7 +25,7 @@ const reply = ".thread textarea";
 const comments = ".approve-page textarea";
 const isAtHome = () => page.locator("#idListRequestAndApproval").waitFor();
 
-/** Kills the app a little later than the client saves unsaved input. */
+/** Waits until the client has saved unsaved input. Then kills the app and starts it again. */
 async function endAndStart(): Promise<void> {
   await page.waitForTimeout(1300);
   await app.end();
@@ -114,10 +114,10 @@ test("restores changes of a draft, also on a full phone and after a failed 'Subm
   await page.click('.record:has-text("Uncommitted") >> nth=0');
   await page.fill(remarks, "half");
   await page.waitForTimeout(1300);
-  const told = page.waitForEvent("dialog");
+  const dialog = page.waitForEvent("dialog");
   app.state.trouble = { ...isFull, how: "nearly full" };
   await page.fill(remarks, "half a remark");
-  const box = await told;
+  const box = await dialog;
   expect(box.message()).toContain("it loses what you type");
   await box.accept();
   await endAndStart();

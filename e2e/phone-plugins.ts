@@ -1,4 +1,4 @@
-/** Simulates the plugins of a phone, with their own files and cookies. The client uses its real code for them. */
+/** Simulates the plugins of a phone, with their own files and cookies. The code of the client is the real one. */
 import { appendFile, mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
 import { request as httpRequest } from "node:http";
 import { basename, dirname, join } from "node:path";
@@ -18,7 +18,7 @@ interface Options {
   prefixedKey: string;
   path: string;
   directory?: string;
-  /** Without it `data` is base64. */
+  /** Without this option, `data` is base64. */
   encoding?: "utf8";
   from: string;
   to: string;
@@ -84,7 +84,7 @@ export type Trouble = "fails" | "never answers" | "opens late" | "full" | "nearl
 const writes = /^(run|internal(Set|Remove)Item|writeFile|mkdir|downloadFile|(set|delete)Cookie)$/;
 const isShort = ({ data = "", values = [] }: Partial<Options>) => `${data}${values.slice(1)}`.length < 300;
 
-/** Returns the response of a failing plugin; null if the call should work. */
+/** Returns the response of a failing plugin, or null if the call should work. */
 export async function troubleOf(
   { trouble, failures }: PhoneState,
   plugin: string,

@@ -49,7 +49,7 @@ afterAll(async () => {
 vi.setConfig({ testTimeout: 2 * updateTime });
 
 const soon = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: updateTime });
-/** A promise that the test resolves by `open`, to delay a response. */
+/** Used to delay a response until the test calls `open`. */
 function gate() {
   let open = () => {};
   const passed = new Promise<void>((resolve) => {
@@ -59,7 +59,7 @@ function gate() {
 }
 
 /** Waits for the new module's manager, because the main list may show only for a moment. */
-const arrival = (page: Page) =>
+const waitForNewModule = (page: Page) =>
   page.waitForFunction(() => {
     try {
       const { mobileClient } = globalThis as unknown as { mobileClient: { models(): { notes?: object } } };
@@ -69,7 +69,7 @@ const arrival = (page: Page) =>
     }
   });
 
-const missing = (text: string) => /404|Failed to load/.test(text);
+const isMissingFile = (text: string) => /404|Failed to load/.test(text);
 
 test("an update in the background installs a new module, and keeps unsaved input", async () => {
   const typed = gate();
@@ -81,20 +81,20 @@ test("an update in the background installs a new module, and keeps unsaved input
   await page.locator(".message-field").fill("half a sentence");
   typed.open();
   await soon(() => app.state.pages).not.toBe(before);
-  await arrival(page);
+  await waitForNewModule(page);
   await page.locator(".message-field >> text=half a sentence").waitFor();
   // only changed files were downloaded
   expect(app.state.http.loaded.filter((url) => url.includes("/mobile/assets/"))).toEqual([]);
-  expect(app.complaints.filter((text) => !missing(text))).toEqual([]);
+  expect(app.complaints.filter((text) => !isMissingFile(text))).toEqual([]);
 });
 
 test("a failed update changes nothing, and the next start completes it", async () => {
   server.faults.add({ path: `/${encodeURI(notes)}/fend/mobile/js/view`, status: 500 });
   const page = await app.start();
   const before = app.state.pages;
-  const told = page.waitForEvent("dialog", { timeout: updateTime });
+  const dialog = page.waitForEvent("dialog", { timeout: updateTime });
   await logIn(page, hostOf(server));
-  const box = await told;
+  const box = await dialog;
   expect(box.message()).toContain("NotesPanel.js");
   await box.accept();
   expect(app.state.pages).toBe(before);
@@ -112,9 +112,9 @@ test("a wrong hash, or a path that leads out of the folder, stops the update", a
   ] as const) {
     await writeFile(list, good.replace(from, to));
     const page = await app.start();
-    const told = page.waitForEvent("dialog", { timeout: updateTime });
+    const dialog = page.waitForEvent("dialog", { timeout: updateTime });
     if (reason === "damaged") await logIn(page, hostOf(server));
-    const box = await told;
+    const box = await dialog;
     expect(box.message()).toContain(reason);
     await box.accept();
     expect(app.state.pages).toContain("/app");
@@ -124,15 +124,15 @@ test("a wrong hash, or a path that leads out of the folder, stops the update", a
 
 test("on a full phone the update fails with a message and frees its space; with enough space 'Update now' succeeds", async () => {
   const page = await app.start();
-  const told: string[] = [];
+  const alerts: string[] = [];
   page.on("dialog", (box) => {
-    told.push(box.message());
+    alerts.push(box.message());
     void box.accept();
   });
   await chooseHost(page, hostOf(server));
   app.state.trouble = { plugins: ["CapacitorSQLite", "Filesystem"], how: "nearly full" };
   await logInAs(page, "employee");
-  await soon(() => told.join()).toContain("No space left");
+  await soon(() => alerts.join()).toContain("No space left");
   await soon(() => existsSync(join(app.state.disk, "DATA/client/next"))).toBe(false);
   await page.click("#idListRequestAndApproval");
   await page.waitForSelector(".request-lists");
@@ -156,7 +156,7 @@ test("a conversation that a tapped notification has opened is open again after t
   expect(app.state.pages).toBe(before);
   opened.open();
   await soon(() => app.state.pages).not.toBe(before);
-  await arrival(page);
+  await waitForNewModule(page);
   await title.waitFor();
 });
 
@@ -166,7 +166,7 @@ test("if the script of the first page is damaged, the app returns to the files t
   const page = await app.start();
   await page.context().clock.install();
   await damage(later, /local_select_host.*js$/, () => "");
-  // the page waits a while for its script
+  // the page waits 15 seconds for its script
   await (await app.start()).clock.fastForward("00:15");
   await soon(() => app.state.pages).toBe(installed);
   await app.page.locator("#idResetHostName").waitFor();

@@ -50,20 +50,20 @@ afterAll(async () => {
 });
 
 const soon = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: patience });
-const tray = () => app.state.notifications.length;
-/** Texts of the alerts. */
-const told: string[] = [];
+const countNotifications = () => app.state.notifications.length;
+/** Texts of the alerts that have shown. */
+const alerts: string[] = [];
 
 async function start(): Promise<Page> {
   const page = await app.start();
   page.on("dialog", (box) => {
-    told.push(box.message());
+    alerts.push(box.message());
     void box.accept();
   });
   return page;
 }
 
-/** Opens an attachment. Returns the content that the other app gets; null if it wasn't opened. */
+/** Opens an attachment. Returns the content that another app gets, or null if the file wasn't opened. */
 async function view(page: Page, file: object = {}): Promise<string | null> {
   const { handedOver } = app.state;
   const before = handedOver.length;
@@ -88,7 +88,7 @@ test("logging out removes files and notifications, and each host has its own fil
   expect(await view(page)).toBe("Payslip of host 0");
   app.state.notifications.push({ id: 1, body: "Your salary" });
   await logOut(page);
-  await soon(tray).toBe(0);
+  await soon(countNotifications).toBe(0);
   await logInAs(page, "manager");
   expect(await view(page)).toBeNull();
   await logOut(page);
@@ -102,7 +102,7 @@ test("logging out removes files and notifications, and each host has its own fil
   // fails if the page has already gone to the login form
   await page.click("#idMainNavWrap", { timeout: 2000 }).catch(() => {});
   await page.locator("#idLoginUserName").waitFor();
-  await soon(tray).toBe(0);
+  await soon(countNotifications).toBe(0);
   await soon(() => existsSync(join(app.state.disk, "CACHE/qxerp.tmp"))).toBe(false);
 });
 
@@ -142,7 +142,7 @@ test("file names can't lead out of the folder of attachments", async () => {
   const { handedOver } = app.state;
   const before = handedOver.length;
   await page.evaluate(() => void window.open("/KVB/GEN/ATT/Retrive?att_id=../../DATA/private.db"));
-  await soon(() => told.at(-1)).toContain("No attachment");
+  await soon(() => alerts.at(-1)).toContain("No attachment");
   expect(handedOver.slice(before)).toEqual([]);
 });
 

@@ -36,11 +36,11 @@ async function notifiedOf(text: string) {
   const login = await fetch(`${server.url}/practice/as/manager`);
   const headers = { Cookie: login.headers.get("set-cookie")!.split(";")[0]!, "Content-Type": "text/ini" };
   const body = `To:QWORD=${employee().id}\r\nBody:STRING=${text}\r\n`;
-  const told = () => app.state.notifications.at(-1)?.body ?? "";
+  const lastText = () => app.state.notifications.at(-1)?.body ?? "";
   // messages before the first long poll raise no notification, so send again
   const write = async () => {
-    if (!told().includes(text)) await fetch(`${server.url}/KVB/GEN/IM/SendTxt`, { method: "POST", headers, body });
-    return told();
+    if (!lastText().includes(text)) await fetch(`${server.url}/KVB/GEN/IM/SendTxt`, { method: "POST", headers, body });
+    return lastText();
   };
   await expect.poll(write, { timeout: patience, interval: 2000 }).toContain(text);
   return app.state.notifications.at(-1)!;

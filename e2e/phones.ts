@@ -13,7 +13,7 @@ export interface Phones {
   complaints(): string[];
 }
 
-/** Call it once in a test file, outside the tests. */
+/** Starts the server for all tests of a file, and closes the pages after each test. Call it once, outside the tests. */
 export function withPhones(start: () => Promise<PracticeServer> = startServer): Phones {
   let server: PracticeServer | undefined;
   let phones: Phone[] = [];

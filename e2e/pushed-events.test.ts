@@ -10,7 +10,7 @@ const employee = 1;
 const todo = { owner: employee, type: 66307, target: employee, content: {} };
 const badge = (page: Page) => page.locator("#idMainNavLoginUserTodoCount");
 const countOf = async (page: Page): Promise<number> => Number(await badge(page).textContent());
-/** Removes all to-dos, because the badge shows many only as "20+". */
+/** Removes all to-dos, because the badge shows large numbers as "20+". */
 const removeTodos = ({ company }: PracticeServer) => todosOf(company).remove(() => true, noPush);
 
 async function withServer(run: (server: PracticeServer) => Promise<void>): Promise<void> {
@@ -48,7 +48,7 @@ it("after a restart of the server, whose event numbers start again, the lists re
     const session = (await context.cookies()).find(({ name }) => name === "QXFE_SID")!.value;
     restarted.sessions.open(restarted.company.people.get(employee)!, false, session);
     removeTodos(restarted);
-    // without an event, so that only a refresh can show it
+    // pushes no event, so that only a refresh can show the to-do
     todosOf(restarted.company).add(todo, noPush);
     await expect.poll(() => countOf(page)).toBe(1);
     await page.close();

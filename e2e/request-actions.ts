@@ -1,4 +1,4 @@
-/** Actions on requests, for tests in which the last tap or its request goes wrong. */
+/** Actions on requests, for tests in which the last tap or its HTTP request fails. */
 import type { Page } from "playwright-core";
 import { expect } from "vitest";
 import { type Request, requestsOf, State } from "../server/requests.ts";
@@ -17,20 +17,20 @@ interface Panel {
 declare const app: { IMPL: { BASE: { GetWorkFlowMainPnl(): Panel | null } } };
 
 export interface Action {
-  /** "employee" by default. */
+  /** The account that performs the action, by default "employee". */
   account?: string;
   /** Path of the HTTP request that performs the action. */
   path: string;
-  /** Opens the view and fills it in, so that only `tap` is missing. */
+  /** Opens the view and fills it in. After that, `tap` performs the action. */
   prepare(page: Page): Promise<void>;
   tap(page: Page): Promise<void>;
   /** The text field that `prepare` has filled in with `typedText`. */
   inputSelector?: string;
-  /** Matches when the action has succeeded. */
+  /** Matches an element that shows when the action has succeeded. */
   doneSelector: string;
-  /** If the response is lost, the client finds out that the action has succeeded. */
+  /** True if the client finds out that the action has succeeded, even if the response gets lost. */
   noticesSuccess?: true;
-  /** The client repeats the action by itself after a new login. */
+  /** True if the client repeats the action automatically after a new login. */
   resumesAfterLogin?: true;
   /** Returns how many times the server has performed the action. */
   count?(): number;
@@ -43,7 +43,7 @@ const lists = ".request-lists >> visible=true";
 const waitForPanel = (page: Page) =>
   expect.poll(() => page.evaluate("Boolean(globalThis.app?.IMPL?.BASE.GetWorkFlowMainPnl?.())")).toBe(true);
 
-/** Waits until the lists have refreshed themselves: otherwise that would meet the failure that a test adds next. */
+/** Waits until the lists have refreshed. Otherwise their requests would get the failure that a test adds next. */
 export async function waitForLists(page: Page): Promise<void> {
   await waitForPanel(page);
   const reads = (await page.requests()).filter((request) => request.url().includes("/WFE/RetriveList"));
@@ -70,10 +70,10 @@ export function requestActions(phones: Phones): Record<string, Action> {
     const { id } = createRequest(state);
     await waitForPanel(page);
     await page.evaluate((one) => app.IMPL.BASE.GetWorkFlowMainPnl()!.OnEditWfe(one, { bIsNeedSetActive: true }), id);
-    // the view of the request before may still slide out
+    // the view of the previous request may still slide out
     await expect.poll(() => page.evaluate(() => app.IMPL.BASE.GetWorkFlowMainPnl()!.iCurWf.stId)).toBe(id);
     await expect.poll(() => page.locator(".request-view").count()).toBe(1);
-    // a tap elsewhere: the tap guard ignores taps on what has just appeared under the last one
+    // tap elsewhere, because the tap guard ignores taps on a control that has just appeared under the last tap
     await page.click(".request-view .title-bar >> text=Info");
   }
 

@@ -66,7 +66,7 @@ describe("a request", () => {
     await employee.click(".attachments .file-pick");
     await (await chooser).setFiles({ name: "a'b.txt", mimeType: "text/plain", buffer: Buffer.from("x") });
     await employee.waitForSelector(".attachments >> text=a'b.txt");
-    // the upload has saved the request as a draft, so it can be removed
+    // the upload has saved the request as a draft, so the menu now has "Remove"
     await employee.click(".request-view .icon-more");
     await employee.waitForSelector('.choice-sheet >> text="Remove"');
     await employee.goBack();
@@ -81,7 +81,7 @@ describe("a request", () => {
     await decide(manager, "Approve");
     await manager.waitForSelector(".request-lists >> visible=true");
 
-    // pushed to the next approver
+    // an event has told the next approver's page about the to-do
     await expect.poll(() => badge.innerText()).toBe(String(todoCount + 1));
     await openLists(clerk, "My Approvals");
     await clerk.click(".record >> nth=0");
@@ -183,7 +183,7 @@ describe("a request", () => {
     });
     phones.server.faults.add({ path: "/KVB/GEN/WFE/SaveDraft", until });
     const isSent = employee.waitForRequest("**/SaveDraft*");
-    // dispatched, because some phones leave the focus in the text field
+    // `dispatchEvent` leaves the focus in the text field, as some phones do
     await employee.locator('.bottom-bar >> visible=true >> text="Save"').dispatchEvent("click");
     await isSent;
     await employee.keyboard.type(" second");
@@ -223,7 +223,7 @@ describe("a request", () => {
     await employee.click(".record >> text=Rejected");
     await tapBar(employee, "Successor");
     await employee.waitForSelector('.bottom-bar >> visible=true >> text="Submit"');
-    // the view before may still slide out
+    // the previous view may still slide out
     await expect.poll(async () => (await precursor.last().innerText()).replace(/\D/g, "")).toBe(id);
   });
 
@@ -269,7 +269,7 @@ describe("long lists", () => {
     const scrollDown = async () => {
       await rows.nth(-7).scrollIntoViewIfNeeded();
       await rows.last().scrollIntoViewIfNeeded();
-      // not `innerText`: that of a row that has just been removed has no line breaks
+      // not `innerText`, because it has no line breaks if the row has just been removed
       for (const text of await rows.allTextContents()) seen.add(text);
       return seen.size;
     };

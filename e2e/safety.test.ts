@@ -70,7 +70,7 @@ it("one tap creates one post, even if the browser repeats the request after a br
   await page.click(".thread >> text=Post");
   await page.waitForSelector('.post >> text="only once"');
   expect(count()).toBe(before + 1);
-  // a second post with the same text is intended
+  // if the user posts the same text again, that creates a second post
   await page.fill(".thread textarea", "only once");
   await page.click(".thread >> text=Post");
   await expect.poll(count).toBe(before + 2);
@@ -90,21 +90,21 @@ it("after a timeout the page is usable again, and says that the outcome is unkno
 it("back cancels a pending navigation: the request doesn't open when its response arrives", async () => {
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
-  let answer = () => {};
+  let respond = () => {};
   const until = new Promise<void>((resolve) => {
-    answer = resolve;
+    respond = resolve;
   });
   phones.server.faults.add({ path: "/KVB/GEN/WFE/Get", until });
   await page.click(".record >> nth=3");
   await page.waitForSelector(".loading-w.shown", { state: "attached" });
   const late = page.waitForResponse("**/KVB/GEN/WFE/Get*");
-  // the first step back ends the waiting
+  // the first step back only cancels the loading
   await page.goBack();
   await page.click(".record >> nth=3", { trial: true });
   await page.goBack();
   await page.click("#idListIMsgItem");
   await page.waitForSelector(".conversation-row");
-  answer();
+  respond();
   await late;
   await page.waitForTimeout(300);
   await page.goBack();

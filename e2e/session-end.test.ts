@@ -7,7 +7,7 @@ import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
 const remarks = "in the tunnel";
-const kept = (page: Page) =>
+const countUnsavedInput = (page: Page) =>
   page.evaluate(() => Object.keys(sessionStorage).filter((key) => key.startsWith("input ")).length);
 
 async function logIn(page: Page, account: string): Promise<void> {
@@ -17,17 +17,17 @@ async function logIn(page: Page, account: string): Promise<void> {
   await page.click("#idLoginBtn");
 }
 
-/** Requests that the page sends without a tap: for lists after its start, and for news. */
+/** Requests that the page sends without a tap: for its lists, and the long poll. */
 const reading = /\/KVB\/.*\/(\w*Retrive|Get|Wait)\w*(\?|$)/;
 
-/** Ends the session, so that the request of `act` is the first one to be refused. */
+/** Ends the session. Takes care that the server refuses the request of `act` before any other. */
 async function endSessionBefore(page: Page, act: () => Promise<void>): Promise<void> {
-  const over = new Set<Request>();
-  await page.route(reading, (route) => void over.add(route.request()));
-  // earlier requests must have finished, or one of them would be refused first
-  const asked = (await page.requests()).filter((one) => /\/KVB\/(?!LCore\/Wait)/.test(one.url()));
-  for (const one of asked) void one.response().finally(() => over.add(one));
-  await expect.poll(() => asked.every((one) => over.has(one))).toBe(true);
+  const settled = new Set<Request>();
+  await page.route(reading, (route) => void settled.add(route.request()));
+  // wait for earlier requests, because otherwise one of them would be refused first
+  const earlier = (await page.requests()).filter((one) => /\/KVB\/(?!LCore\/Wait)/.test(one.url()));
+  for (const one of earlier) void one.response().finally(() => settled.add(one));
+  await expect.poll(() => earlier.every((one) => settled.has(one))).toBe(true);
   phones.server.sessions.endAll();
   await act();
   await page.unroute(reading);
@@ -59,7 +59,7 @@ it("after a new login the form is open again with all input, and can be saved", 
   await page.click('.bottom-bar >> visible=true >> text="Save"');
   await page.waitForSelector(".request-lists .record");
   expect(count()).toBe(before + 1);
-  await expect.poll(() => kept(page)).toBe(0);
+  await expect.poll(() => countUnsavedInput(page)).toBe(0);
 });
 
 it("another user doesn't see the input, and its author still gets it back", async () => {
@@ -183,5 +183,5 @@ it("logging out removes unsaved input", async () => {
   await page.click(".icon-exit");
   await page.click(".message-box button.main");
   await page.waitForSelector("#idLoginUserName");
-  expect([await kept(page), await page.locator("#idSessionEnded").count()]).toEqual([0, 0]);
+  expect([await countUnsavedInput(page), await page.locator("#idSessionEnded").count()]).toEqual([0, 0]);
 });

@@ -1,4 +1,4 @@
-/** Accidental taps do nothing, and intended ones aren't ignored. */
+/** Accidental taps are ignored, such as the second half of a double tap. Intended taps aren't. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { talkOf } from "./conversations.ts";
@@ -15,7 +15,7 @@ interface Point {
   y: number;
 }
 
-/** Most main buttons are on the right of their bar, where the user has tapped something else before. */
+/** Where to tap a bar of buttons, as a part of its width. The main button, which appears later, is on the right. */
 const rightSide = 0.75;
 
 async function pointOn(page: Page, selector: string, part = 0.5): Promise<Point> {
@@ -24,7 +24,7 @@ async function pointOn(page: Page, selector: string, part = 0.5): Promise<Point>
   return { x: x + width * part, y: y + height / 2 };
 }
 
-/** Taps without looking at what has appeared under the finger. */
+/** Taps several times at the same point, without checking which control is there. */
 async function tapRepeatedly(page: Page, point: Point, pause: number, times = 2): Promise<void> {
   const devtools = await page.context().newCDPSession(page);
   for (let left = times; left > 0; left -= 1) {
@@ -58,7 +58,7 @@ it.each([1, 6])("a double tap on Approve... doesn't approve, on a phone %i times
   const manager = await phones.open("manager");
   const approve = requestActions(phones).approve!;
   for (const pause of [200, 550]) {
-    // opens the page once before, so that its result is already chosen
+    // open the page once before, so that the result is already chosen
     await approve.prepare(manager);
     await manager.goBack();
     const point = await pointOn(manager, '.bottom-bar >> visible=true >> text="Approve..."', rightSide);
@@ -191,7 +191,7 @@ it("a list that has just appeared scrolls at once, and its rows can be tapped ri
   await hr.waitForSelector(".request-view .form-field");
 });
 
-it("Back can be tapped again as soon as the view before has slid in", async () => {
+it("Back can be tapped again as soon as the previous view has slid in", async () => {
   const employee = await phones.open("employee");
   await employee.click("#idListRequestAndApproval");
   await employee.click(".record >> nth=0");

@@ -35,7 +35,7 @@ interface Lessons {
 interface Client {
   app?: { IMPL?: { BASE?: { GetMdlMgr?(): { mdlTrnMgr?: { GetLessonMgr(): Lessons } } } } };
 }
-/** The manager of lessons, reached through the page's globals, as third-party code does. */
+/** Returns the manager of lessons from the page's globals, as third-party code does. */
 const lessonsOf = async (page: Page) =>
   (await page.waitForFunction(() =>
     (globalThis as Client).app?.IMPL?.BASE?.GetMdlMgr?.().mdlTrnMgr?.GetLessonMgr(),

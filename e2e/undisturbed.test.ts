@@ -1,4 +1,4 @@
-/** Events that the user didn't trigger don't disturb somebody who is typing or reading. */
+/** Events that the user hasn't triggered don't disturb typing and reading. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { messagesOf } from "../server/areas/messages.ts";
@@ -23,7 +23,7 @@ async function failLongPoll(page: Page): Promise<void> {
   phones.server.events.push(employee, "Test", "");
 }
 
-/** Triggers everything that can happen without the user: a message, a to-do, an error, a refresh of all lists. */
+/** Triggers events that can happen at any time: a message, a to-do, an error, and a refresh of all lists. */
 async function disturb(page: Page): Promise<void> {
   const { company, events } = phones.server;
   const push = events.push.bind(events);
@@ -63,19 +63,19 @@ it.each(cases)("typing %s isn't disturbed by events whose requests end with: %s"
     phones.server.faults.add({ path, times: 50, ...outcomes[outcome!] });
   }
   const listRefreshes = page.waitForResponse((response) => response.url().includes(listOfConversations));
-  let isOver = false;
-  const over = Promise.all([disturb(page), listRefreshes]).then(() => {
-    isOver = true;
+  let isDone = false;
+  const done = Promise.all([disturb(page), listRefreshes]).then(() => {
+    isDone = true;
   });
   let typed = "";
-  while (!isOver) {
+  while (!isDone) {
     await page.keyboard.type("so it goes ", { delay: 40 });
     typed += "so it goes ";
   }
-  await over;
+  await done;
   const after = await readField(page, field);
   expect(after.text).toBe(typed);
-  // while the field grows, one of its edges stays in place
+  // the field may grow, but its upper or lower edge must stay in place
   expect(after.edges.some((edge, index) => Math.abs(edge - edges[index]!) < 1)).toBe(true);
 
   // keyboard users reach the box with Tab

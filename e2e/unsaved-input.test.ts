@@ -93,7 +93,7 @@ it.each([
   await Promise.all([page.waitForRequest((one) => one.url().includes(path)), attach(page, ".attachments", "one.txt")]);
   await attach(page, ".attachments", "two.txt");
   if (action) await tapBar(page, action);
-  // the browser stores the files
+  // wait until the browser has stored the files
   await page.waitForTimeout(500);
   phones.server.faults.clear();
   await page.reload();
@@ -113,7 +113,7 @@ it.each([
   ).toEqual(["one.txt", "two.txt"]);
 });
 
-/** Run in the page. Each changes how the page stores a file in the browser's database. */
+/** These functions run in the page. Each changes how the page stores a file in the browser's database. */
 const stores: Record<string, () => void> = {
   "as a file": () => {},
   "as bytes, because the browser refuses files": () => {

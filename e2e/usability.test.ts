@@ -1,4 +1,4 @@
-/** Details of the screens that people would stumble over. */
+/** Details of the screens that would annoy or confuse users if they were wrong. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
@@ -70,7 +70,7 @@ it("a changed row doesn't scroll the list, but the command Refresh scrolls it to
   await row.evaluate((one) => one.scrollIntoView({ block: "center" }));
   const before = await scrollTop();
   expect(before).toBeGreaterThan(100);
-  // opening it removes its to-do on the server, which pushes that change
+  // opening the request removes its to-do on the server, which then pushes an event
   await row.click();
   await page.waitForSelector(".request-view .form-field");
   await page.waitForTimeout(500);
@@ -87,7 +87,7 @@ it("a text area that was filled in landscape grows when the phone is turned to p
   await page.click("#idListRequestAndApproval");
   await page.click('.bottom-bar >> text="New Request"');
   await page.setViewportSize({ width: 844, height: 390 });
-  // within one frame, the page wouldn't notice that its size has changed and changed back
+  // wait a frame: the page doesn't notice a size that changes and changes back within one frame
   await page.evaluate(() => new Promise(requestAnimationFrame));
   const remarks = page.locator("#idEditWorkFlowRemarks");
   await remarks.fill("so many words that they take one line there and some more here ".repeat(4));
@@ -167,7 +167,7 @@ it("a form's row doesn't move when its first value adds an empty row below", asy
   });
   const top = async () => (await currency.boundingBox())!.y;
   const before = await top();
-  // not `click`, which might scroll the field first
+  // not `click`, because it could scroll the field first
   await page.touchscreen.tap(100, before + 20);
   await page.click(".choice-sheet-card > button >> nth=0");
   await page.waitForSelector(".rows-field section >> nth=1");
