@@ -6,10 +6,10 @@ import { lpk, lpkMarkup } from "../app/lpk.ts";
 import { phone } from "../app/phone.ts";
 import { withLoadMask } from "../app/screens.ts";
 import { FileUpload } from "./file-upload.ts";
-import { type AttachmentRow, isAudio, localName, ShowAttDetail } from "./show-attachment.ts";
+import { type AttachmentRow, fileNameOnPhone, isAudio, ShowAttDetail } from "./show-attachment.ts";
 
 export interface AttachmentOwner {
-  /** Without it no files can be added. */
+  /** If this isn't set, no files can be added. */
   upload?: FileUpload;
   /** Removes a file on the server; false after a failure. */
   remove?(id: string): Promise<boolean>;
@@ -19,7 +19,7 @@ export class AttPanel {
   readonly state = reactive({ rows: [] as AttachmentRow[], selected: "", playing: "", canAdd: true, canRemove: false });
   readonly upload: FileUpload;
   private readonly owner: AttachmentOwner;
-  /** True from the tap on, also while the sound is being downloaded. */
+  /** True after the tap on a sound, even while it is still being downloaded. */
   private hasSound = false;
 
   /** Without an owner the list is read-only. */
@@ -51,7 +51,7 @@ export class AttPanel {
   }
 
   private async play([id, name, type]: AttachmentRow): Promise<void> {
-    const file = { url: attachmentUrl(id), type, attId: id, fileName: localName(id, name) };
+    const file = { url: attachmentUrl(id), type, attId: id, fileName: fileNameOnPhone(id, name) };
     this.hasSound = true;
     this.state.playing = "";
     const changed = (playing: string | null) => {
@@ -60,7 +60,7 @@ export class AttPanel {
     await withLoadMask(phone()!.playAudio(file, changed)).catch(() => changed(null));
   }
 
-  /** Stops the sound when the user leaves the record. */
+  /** Stops the sound. Called when the user leaves the record. */
   stop(): void {
     if (!this.hasSound) return;
     this.hasSound = false;

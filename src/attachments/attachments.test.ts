@@ -53,7 +53,7 @@ describe("in a browser", () => {
 });
 
 describe("in the phone app", () => {
-  it("the screen may rotate while a picture is open, and afterwards if it could before", () => {
+  it("the screen can rotate while a picture is open; afterwards it is locked, unless it wasn't locked before", () => {
     const [unlockOrientation, lockPortrait] = [vi.fn(), vi.fn()];
     setPhone({ unlockOrientation, lockPortrait } as unknown as Phone);
     vi.spyOn(picViewer(), "ShowPic").mockImplementation(async ({ fnShowCb, fnCloseCb }) => {
@@ -73,7 +73,7 @@ describe("in the phone app", () => {
   });
 
   const song: AttachmentRow = ["1", "a.b.mp3", "audio/mpeg"];
-  it("a tap plays a sound; its row shows when it ends or fails", async () => {
+  it("a tap plays a sound, and its row is marked as playing until it ends or fails", async () => {
     const mask = vi
       .spyOn(screens, "loadMask", "get")
       .mockReturnValue({ Show: vi.fn(), Hide: vi.fn(), EnsureHide() {} });
@@ -95,7 +95,7 @@ describe("in the phone app", () => {
     expect(mask).toBeDefined();
   });
 
-  it("leaving the record stops the sound, also one that is still loading", () => {
+  it("leaving the record stops the sound, even if it is still loading", () => {
     const stopAudio = vi.fn();
     setPhone({ playAudio: () => new Promise(() => {}), stopAudio } as unknown as Phone);
     const { panel } = panelWith(song);
@@ -119,7 +119,7 @@ describe("in the phone app", () => {
   });
 });
 
-it("Remove needs a selected row, and is hidden when no row is left", async () => {
+it("the button 'Remove' needs a selected row, and is hidden if there are no rows", async () => {
   const { panel, remove } = panelWith(["1", "a", "b"]);
   panel.ShowRemoveBtn(true);
   screens.showBox = vi.fn();

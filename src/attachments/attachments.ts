@@ -1,10 +1,10 @@
-/** The attachments of a record as data. */
+/** A record's list of attachments. */
 import { attachmentUrl } from "../app/address.ts";
 import { CConfig } from "../core/config.ts";
 import { type Column, key, rows, text } from "../core/record.ts";
 import type { AttachmentRow } from "./show-attachment.ts";
 
-/** The column for `<path>\<id>` subkeys. */
+/** Column for attachments that are stored in the subkeys `<path>\<id>`. */
 export const attachmentRows = (path: string) => rows(path, [key(), text("Name"), text("Type")]);
 
 export class CAttMgr {
@@ -21,7 +21,10 @@ export class CAttMgr {
     return this.rows.map((row) => [...row]);
   }
 
-  /** Takes the result of an upload, or its row. Replaces the row if the record has been read since the upload. */
+  /**
+   * Adds an uploaded file. If the record has been read since the upload, it already has the file: then replaces its
+   * row.
+   */
   AddAtt(uploaded: AttachmentRow | string): void {
     const row = typeof uploaded === "string" ? uploadedRow({ result: uploaded }) : uploaded;
     this.RemoveAtt(row[0]);
@@ -49,7 +52,7 @@ export class CAttMgr {
   }
 }
 
-/** The column for a record's attachments. They are never sent with the record: uploads have requests of their own. */
+/** Column for a record's attachments. They aren't sent with the record, because each upload is a separate request. */
 export const attachments = (path = "Attachments"): Column<CAttMgr> => ({
   sent: false,
   has: (tree) => tree.IsSubkeyExist(path),

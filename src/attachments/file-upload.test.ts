@@ -120,7 +120,7 @@ it("whenDone reports only failures since its call", async () => {
   expect([await both, await rest]).toEqual([false, true]);
 });
 
-it("the last extension of a file name gives its type", () => {
+it("a file's type depends on the last extension of its name", () => {
   const names = ["a.JPG", "a.pdf.mp4", "a.ogg", "a", "a.", "a.constructor", "", undefined];
   expect(names.map(GetMimetypeByFileName)).toEqual([
     "image/jpeg",

@@ -1,4 +1,4 @@
-/** Uploads files: the user's choice, the request and the error box. */
+/** Lets the user choose files, uploads them, and shows errors. */
 import { shallowReactive } from "vue";
 import { GetXhrQueryString, serverUrl } from "../app/address.ts";
 import { ShowInfo } from "../app/boxes.ts";
@@ -20,16 +20,18 @@ export interface UploadResult {
   result: string;
 }
 
-/** Uploads a file; each call tries again. Returns null after a failure, when the user has closed the error box. */
+/**
+ * Uploads a file. After a failure, returns null as soon as the user has closed the error box. Another call is a retry.
+ */
 export type SendFile = () => Promise<UploadResult | null>;
 
 interface FileDetails {
   headers?: Record<string, string>;
-  /** The server stores a file only once for each token. By default a new one is made. */
+  /** The server stores a file only once for each token. By default, a new token is made. */
   token?: string;
-  /** Called at each try. By default the file keeps its name. */
+  /** Called for each try. By default, the file keeps its name. */
   makeFileName?(): string;
-  /** Also in the phone app: use the browser's file dialog, and its name for the form field. */
+  /** If true, the phone app also uses the browser's file dialog, and its name for the form field. */
   useBrowserDialog?: boolean;
   /** Replaces the error box. Resolves when the user has read the text. */
   showError?(text: string): Promise<void>;
@@ -39,11 +41,11 @@ export interface UploadOptions extends FileDetails {
   /** 0: the back camera, 1: the front one. */
   camera?: number;
   picturesOnly?: boolean;
-  /** Called at the tap; false prevents the choice. */
+  /** Called when the user taps. If it returns false, no file can be chosen. */
   mayChoose?(): boolean;
-  /** Called for each chosen file. Returns an address made by `uploadUrl`; null cancels the upload. */
+  /** Called for each chosen file. Must return an address made by `uploadUrl`, or null to cancel the upload. */
   address?(): string | null | Promise<string | null>;
-  /** `url` is the address of the upload: the page may show another record by now. */
+  /** `url` is the address of the upload. It identifies the record, because the page may already show another one. */
   sent?(result: UploadResult, url: string): void;
   failed?(file: File, retry: SendFile): void;
   /** Used instead of `address`, `sent` and `failed`. Returns true if the file has been uploaded. */
@@ -109,7 +111,7 @@ export const usesPhonePicker = ({ useBrowserDialog }: FileDetails): boolean => p
 
 async function post(file: File, url: string, token: string, o: FileDetails): Promise<UploadResponse> {
   try {
-    // throws if the file has been deleted since the choice; the request would fail without a reason
+    // throws if the file has been deleted since it was chosen: the request would only fail without a reason
     await file.slice(0, 1).arrayBuffer();
     const body = new FormData();
     body.append(usesPhonePicker(o) ? "file" : "fileupload", file, o.makeFileName?.() ?? file.name);
@@ -120,8 +122,8 @@ async function post(file: File, url: string, token: string, o: FileDetails): Pro
   }
 }
 
-export function fileSender(file: File, url: string, o: FileDetails = {}): SendFile {
-  // the same for all tries: the server may have stored the file although its response got lost
+export function makeSendFile(file: File, url: string, o: FileDetails = {}): SendFile {
+  // all tries have the same token, because the server may have stored the file although its response got lost
   const token = o.token ?? makeToken();
   return async () => {
     const response = await post(withType(file), url, token, o);
@@ -138,7 +140,7 @@ export class FileUpload {
     sending: 0,
   });
   readonly options: UploadOptions;
-  /** Saved with the unsaved input, so that the next page can `resume` them. */
+  /** Saved with the unsaved input, so that the next page can continue these uploads by `resume`. */
   readonly pending = new PendingUploads();
   private running: Promise<unknown> = Promise.resolve();
   private failures = 0;
@@ -147,7 +149,9 @@ export class FileUpload {
     this.options = options;
   }
 
-  /** Call it at the tap. In a browser it calls `openDialog`; in the phone app it offers library and camera. */
+  /**
+   * Call this when the user taps. In a browser, it calls `openDialog`. In the phone app, it offers library and camera.
+   */
   chooseFile(openDialog: () => void): void {
     if (this.options.mayChoose?.() === false) return;
     if (usesPhonePicker(this.options)) void this.chooseOnPhone();
@@ -171,7 +175,7 @@ export class FileUpload {
   /** Uploads the file of an `<input type="file">`. */
   uploadChosen(input: HTMLInputElement): void {
     const file = input.files?.[0];
-    // otherwise choosing the same file again fires no event
+    // otherwise the browser fires no event if the user chooses the same file again
     input.value = "";
     if (file) void this.upload(file);
   }
@@ -181,7 +185,7 @@ export class FileUpload {
     return this.track(this.startUpload(withType(chosen)));
   }
 
-  /** Continues uploads that the end of an earlier page has interrupted. */
+  /** Continues uploads that were interrupted by a reload. */
   resume(uploads: Iterable<PendingUpload> = []): void {
     for (const upload of uploads) void this.track(this.resumeUpload(upload));
   }
@@ -210,7 +214,7 @@ export class FileUpload {
     try {
       const url = await address?.();
       if (!url) return false;
-      const send = fileSender(file, url, { ...this.options, token: upload.stToken });
+      const send = makeSendFile(file, url, { ...this.options, token: upload.stToken });
       const result = await send();
       if (result) sent?.(result, url);
       else failed?.(file, send);
@@ -220,7 +224,7 @@ export class FileUpload {
     }
   }
 
-  /** Counts an upload from the choice on: the record to which it belongs may have to be created first. */
+  /** Counts an upload as in flight as soon as its file is chosen, because the record may have to be created first. */
   private track(upload: Promise<boolean>): Promise<boolean> {
     const counted = this.count(upload);
     this.running = Promise.allSettled([this.running, counted]);

@@ -118,7 +118,7 @@ const types = new Map(
 
 const unknownType = "application/octet-stream";
 
-/** For third-party code. */
+/** Returns all types by extension, for third-party code. */
 export const mimeTypesByExtension = (): Record<string, string> => ({ ...Object.fromEntries(types), "": unknownType });
 
 export function GetMimetypeByFileName(name = ""): string {

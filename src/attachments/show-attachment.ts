@@ -11,13 +11,13 @@ export type AttachmentRow = [id: string, name: string, type: string];
 const audioTypes = ["audio/mpeg", "audio/x-wav", "audio/x-ms-wma", "audio/mp3"];
 export const isAudio = (type: string): boolean => audioTypes.includes(type);
 
-/** Name of the downloaded file on the phone: the id with the extension. */
-export function localName(id: string, name: string): string {
+/** Returns the name of the downloaded file on the phone: the id with the file's extension. */
+export function fileNameOnPhone(id: string, name: string): string {
   const end = name.lastIndexOf(".");
   return end < 0 ? id : id + name.slice(end);
 }
 
-const browserAddress = (id: string, type: string): string => attachmentUrl(id) + (opensInPage(type) ? "" : "&dl=yes");
+const addressInBrowser = (id: string, type: string): string => attachmentUrl(id) + (opensInPage(type) ? "" : "&dl=yes");
 
 interface Attachment {
   stAttType: string;
@@ -30,16 +30,16 @@ interface Attachment {
 
 export function ShowAttDetail({ stAttType, stAttId, fileName = "", ...picture }: Attachment): void {
   const url = attachmentUrl(stAttId);
-  const file = { url, type: stAttType, attId: stAttId, fileName: localName(stAttId, fileName) };
+  const file = { url, type: stAttType, attId: stAttId, fileName: fileNameOnPhone(stAttId, fileName) };
   const device = phone();
   if (stAttType.startsWith("image/")) ShowPic(url, picture);
   else if (device) void runCancellable((isLatest) => device.viewFile(file, isLatest));
-  else window.open(browserAddress(stAttId, stAttType), "_blank", "noopener");
+  else window.open(addressInBrowser(stAttId, stAttType), "_blank", "noopener");
 }
 
-/** Opens an attachment of a discussion. The screen may rotate while a picture is open. */
+/** Opens an attachment of a discussion. While a picture is open, the screen can rotate. */
 export function fnDiscussShowAtt(stAttType: string, stAttId: string, fileName: string): void {
-  // a notice's screen may already rotate: then it stays unlocked
-  const turning = isOrientationFree() ? {} : { fnPicShowCb: UnLockOrientation, fnPicHideCb: LockOrientationP };
-  setTimeout(() => ShowAttDetail({ stAttType, stAttId, fileName, ...turning }));
+  // if the screen could already rotate, as for notices, don't lock it afterwards
+  const rotation = isOrientationFree() ? {} : { fnPicShowCb: UnLockOrientation, fnPicHideCb: LockOrientationP };
+  setTimeout(() => ShowAttDetail({ stAttType, stAttId, fileName, ...rotation }));
 }

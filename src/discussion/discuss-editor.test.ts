@@ -59,7 +59,7 @@ const uploaded = (id: string) => ({ success: true as const, result: `,ID,QWORD,$
 const idsOf = (rows: readonly string[][]) => rows.map(([id]) => id);
 
 describe("posting a comment", () => {
-  it("clears only what was posted: text and files that were added meanwhile stay", async () => {
+  it("keeps text and files that were added in the meantime", async () => {
     const thread = new CDiscussEditor();
     const data = record("1");
     thread.LoadData(data);
@@ -137,7 +137,7 @@ describe("posting a comment", () => {
     expect(next.editor.GetValue()).toBe("");
   });
 
-  it("a comment and a file in flight show in a new view of the record, and are sent once", async () => {
+  it("a comment and a file in flight are shown in a new view of the record, and sent only once", async () => {
     const before = new CDiscussEditor();
     before.LoadData(record("1"));
     before.editor.val("on its way");
@@ -169,7 +169,7 @@ describe("posting a comment", () => {
     return { ...record("1"), iDiz: Object.assign(new CDiscuss(), { gDizData: [post] }) };
   };
 
-  it("shows one post if the record is read before the response to the post", async () => {
+  it("shows the post only once if the record is read before the response to the post", async () => {
     const thread = new CDiscussEditor();
     thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });
     // keyboards add a space, which the server removes
@@ -181,7 +181,7 @@ describe("posting a comment", () => {
     expect(thread.state.posts.length).toBe(1);
   });
 
-  it("a second comment with the same text gets a new token if the first one had arrived", async () => {
+  it("a second comment with the same text has a new token if the server has stored the first one", async () => {
     const thread = new CDiscussEditor();
     thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });
     for (const reply of [networkErrorReply, ok]) {
@@ -242,7 +242,7 @@ describe("posting a comment", () => {
     expect([tokens[0] === tokens[1], new Set(tokens).size]).toEqual([true, 3]);
   });
 
-  it("also shows posts that others have written before it", async () => {
+  it("also shows posts that other users have written before it", async () => {
     const thread = new CDiscussEditor();
     const now = new CDiscuss();
     const data = {

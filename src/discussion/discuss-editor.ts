@@ -27,12 +27,12 @@ export interface DizArguments {
 export type { MiniUserRow } from "../ui/mini-users.ts";
 
 interface EditorOptions {
-  /** The view over which the list of people opens. Without it "@" opens no list. */
+  /** View over which "@" opens the list of people. If it isn't set, "@" opens no list. */
   owner?: unknown;
   fnGetDefaultAutoCmpData?: () => MiniUserRow[];
 }
 
-/** Identifies a record by its requests. */
+/** Returns a key for the record. It consists of the address and the content of the record's requests. */
 function recordOf({ stUrl, fnBeforePost }: DizArguments): string {
   const names = new CConfig();
   fnBeforePost?.(names);
@@ -72,10 +72,10 @@ export class CDiscussEditor {
     this.shown.thread = thread;
   }
 
-  /** Shows new posts of others. `now` is a request for the record that is already in flight. */
-  async refresh(now: ReturnType<NonNullable<DizArguments["read"]>>): Promise<void> {
+  /** Shows new posts of other users. `inFlight` is a request for the record that has already been sent. */
+  async refresh(inFlight: ReturnType<NonNullable<DizArguments["read"]>>): Promise<void> {
     const { iDiz, read } = this.iDizArgData ?? {};
-    if (iDiz && read) await this.shown.thread.refresh({ iDiz, read, now });
+    if (iDiz && read) await this.shown.thread.refresh({ iDiz, read, inFlight });
   }
 
   SendFileSuccess(answer: UploadResult): void {
@@ -92,7 +92,10 @@ export class CDiscussEditor {
     else showFailure("Unable to accomplish the specified operation", answer);
   }
 
-  /** Afterwards removes only what was posted from the form: the user may have typed or uploaded more. */
+  /**
+   * Posts the comment. Then removes only the posted text and files, because the user may have added more in the
+   * meantime.
+   */
   async post(): Promise<void> {
     const { thread } = this.shown;
     const { state, editor } = thread;
@@ -119,7 +122,7 @@ export class CDiscussEditor {
     thread.removePendingFiles(gstAttID);
     editor.closePreview();
     editor.removePrefix(stContent);
-    // show posts that others have written meanwhile
+    // show posts that other users have written in the meantime
     if (read) await thread.refresh({ iDiz, read });
   }
 

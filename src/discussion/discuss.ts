@@ -1,5 +1,4 @@
 /** The discussion of a record: its posts, and the requests that change them. */
-
 import { attachmentRows } from "../attachments/attachments.ts";
 import type { AttachmentRow } from "../attachments/show-attachment.ts";
 import { CConfig } from "../core/config.ts";
@@ -37,7 +36,9 @@ export interface Post {
   nSeq: number;
   stTitle: string;
   stContent: string;
-  /** True for a post that was written on this page: its text is already escaped, unlike the server's. */
+  /**
+   * True if the text is already escaped, because the post was written on this page. The server's texts aren't escaped.
+   */
   bIsEscaped?: boolean;
   _stPostedBy: string;
   _nAuthorUID: number;
@@ -69,9 +70,9 @@ type Done = AjaxOptions["fnCallBack"];
 interface DizMessage {
   stTitle: string;
   stContent: string;
-  /** Ids of the uploaded files to post. Files that arrive later stay pending. */
+  /** Ids of the uploaded files that belong to the post. Files that are uploaded later stay pending. */
   gstAttID?: string[];
-  /** Pass the same token when you retry a post: the server then stores it only once. */
+  /** Pass the same token for a retry, so that the server stores the post only once. */
   stToken?: string;
   stUrl: string;
   fnBeforePost?: (tree: CConfig) => void;

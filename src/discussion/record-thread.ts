@@ -14,36 +14,37 @@ import type { Result } from "../model/service.ts";
 import { CMarkDownEditor } from "../ui/markdown-editor.ts";
 import { CDiscuss, type Post } from "./discuss.ts";
 
-/** Longest time a response can take (ms): local changes older than this are in whatever the server returns. */
+/** Longest time of a response, in ms. Local changes that are older are contained in each response. */
 const maxResponseTime = 70_000;
 
-/** The last try to post. If it failed and the user posts the same content again, it is a retry with the same token. */
+/** The last try to post. If it has failed and the user posts the same content again, the retry has the same token. */
 interface PostAttempt {
   /** Ids of the files and the text; "" after a success. */
   content: string;
   stToken: string;
   text: string;
+  /** Number of posts before the try. */
   nPosts: number;
 }
-interface UnsavedReply {
+interface UnsavedComment {
   text: string;
   attempt: PostAttempt;
   /** Not saved by earlier versions. */
   files?: PendingUpload[];
 }
 /** Comments that haven't been posted, by record. */
-export type UnsavedReplies = Record<string, UnsavedReply>;
+export type UnsavedComments = Record<string, UnsavedComment>;
 
 type Read = Promise<Result<{ iDiz: CDiscuss }>>;
 interface RefreshArguments {
   iDiz: CDiscuss;
   read(): Read;
-  now?: Read;
+  inFlight?: Read;
 }
 
 interface LocalChange {
   at: number;
-  /** Must change nothing if the record already has the change. */
+  /** Must do nothing if the record already contains the change. */
   apply(iDiz: CDiscuss): void;
 }
 
@@ -64,7 +65,7 @@ export class RecordThread {
   readonly upload: FileUpload;
   private iDiz = new CDiscuss();
   private localChanges: readonly LocalChange[] = [];
-  private readonly reads = new LatestOnly();
+  private readonly refreshes = new LatestOnly();
 
   constructor(record: string, stAddAttUrl = "") {
     this.record = record;
@@ -74,33 +75,36 @@ export class RecordThread {
     });
   }
 
-  /** Shows a record that has just been read. The server may have sent it before it got the latest changes of this page. */
+  /** Shows a record that has just been read. It may lack the latest changes of this page, so they are applied again. */
   load(iDiz: CDiscuss): void {
     // ignore the response of an earlier refresh
-    this.reads.cancel();
+    this.refreshes.cancel();
     this.iDiz = iDiz;
     this.localChanges = this.localChanges.filter(({ at }) => at > Date.now() - maxResponseTime);
     for (const { apply } of this.localChanges) apply(iDiz);
     this.show();
-    this.clearArrivedPost();
+    this.clearPostedComment();
   }
 
-  /** Loads the record again; the response replaces all changes that are known now. `now` is a request in flight. */
-  readonly refresh = refreshWithRetry(async ({ iDiz, read, now }: RefreshArguments, isAgain) => {
-    const known = this.localChanges;
-    const isLatest = this.reads.start();
-    const answer = await ((!isAgain && now) || read());
+  /**
+   * Loads the record again. The response contains all local changes that were made before. `inFlight` is a request for
+   * the record that has already been sent.
+   */
+  readonly refresh = refreshWithRetry(async ({ iDiz, read, inFlight }: RefreshArguments, isRetry) => {
+    const earlierChanges = this.localChanges;
+    const isLatest = this.refreshes.start();
+    const answer = await ((!isRetry && inFlight) || read());
     if (!answer.bOk || !isLatest()) return answer;
-    this.localChanges = this.localChanges.filter((one) => !known.includes(one));
+    this.localChanges = this.localChanges.filter((one) => !earlierChanges.includes(one));
     this.load(Object.assign(iDiz, answer.value.iDiz));
     return answer;
   });
 
-  /** Removes the unsaved comment if it is among the posts: an earlier page may have ended before the response. */
-  private clearArrivedPost(): void {
+  /** Removes the unsaved comment if it has been posted. This happens if a page was reloaded before the response. */
+  private clearPostedComment(): void {
     const { text, nPosts } = this.attempt;
-    const isIt = (post: Post) => isText(post, text) && post._nAuthorUID === models().GetAppMgr().GetLoginUserId();
-    if (text === "" || this.state.busy || !this.state.posts.slice(nPosts).some(isIt)) return;
+    const isPosted = (post: Post) => isText(post, text) && post._nAuthorUID === models().GetAppMgr().GetLoginUserId();
+    if (text === "" || this.state.busy || !this.state.posts.slice(nPosts).some(isPosted)) return;
     this.editor.removePrefix(text);
     Object.assign(this.attempt, { content: "", text: "" });
   }
@@ -130,7 +134,7 @@ export class RecordThread {
     });
   }
 
-  /** `written` is the text as the server stores it. The record may have been read with the new post already. */
+  /** Adds the new post, unless the record already contains it. `written` is the post's text without escaping. */
   addPost(make: (nSeq: number) => Post, written: string): void {
     const first = make(this.attempt.nPosts);
     this.change(({ gDizData }) => {
@@ -141,22 +145,22 @@ export class RecordThread {
 }
 
 const threads = new Map<string, RecordThread>();
-/** Comments that an earlier page has saved, until their records are opened. */
-let unopened: UnsavedReplies | undefined;
+/** Comments that an earlier page has saved, and whose records haven't been opened yet. */
+let unopened: UnsavedComments | undefined;
 
-function unsavedReplies(): UnsavedReplies {
-  const open = [...threads].map(([record, { editor, attempt, upload }]): [string, UnsavedReply] => [
+function collectUnsavedComments(): UnsavedComments {
+  const open = [...threads].map(([record, { editor, attempt, upload }]): [string, UnsavedComment] => [
     record,
     { text: editor.GetValue(), attempt, files: [...upload.pending] },
   ]);
   const all = Object.entries({ ...unopened, ...Object.fromEntries(open) });
-  const isBegun = ({ text, attempt, files = [] }: UnsavedReply) =>
+  const hasContent = ({ text, attempt, files = [] }: UnsavedComment) =>
     text !== "" || attempt.content !== "" || files.length > 0;
-  return Object.fromEntries(all.filter(([, reply]) => isBegun(reply)));
+  return Object.fromEntries(all.filter(([, reply]) => hasContent(reply)));
 }
 
 export function threadOf(record: string, stAddAttUrl: string): RecordThread {
-  unopened ??= registerUnsavedInput("replies", unsavedReplies) ?? {};
+  unopened ??= registerUnsavedInput("replies", collectUnsavedComments) ?? {};
   const thread = threads.get(record) ?? new RecordThread(record, stAddAttUrl);
   if (!threads.has(record)) {
     threads.set(record, thread);

@@ -1,7 +1,7 @@
 /** Voice messages. The phone records them, and they are uploaded as files with their duration in a header. */
 import type { PendingUpload } from "../app/pending-uploads.ts";
 import { phone } from "../app/phone.ts";
-import { fileSender, type SendFile } from "../attachments/file-upload.ts";
+import { makeSendFile, type SendFile } from "../attachments/file-upload.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
 import { shareInFlight } from "../core/shared-work.ts";
@@ -25,10 +25,10 @@ export const recordClip = shareInFlight(async (stTo: string): Promise<MessageUpl
 });
 
 export function senderOf(file: File, url: string, { seconds, stToken: token }: MessageUpload): SendFile {
-  if (seconds === undefined) return fileSender(file, url, { token });
+  if (seconds === undefined) return makeSendFile(file, url, { token });
   const length = new CConfig();
   length.WriteDWord("", "Duration", Math.round(seconds));
-  return fileSender(file, url, {
+  return makeSendFile(file, url, {
     token,
     headers: { Connection: "close", "X-Supplements": encodeURIComponent(length.SaveIni()) },
     makeFileName: () => `${GetNowDateTime({ stFormat: TimeFormat.YYYYMMDDHHMMSS })}.m4a`,

@@ -10,7 +10,7 @@ import { sessionLost } from "../../app/session-end.ts";
 import { collectUnsavedInput, restoreUnsavedInput, saveUnsavedInput } from "../../app/unsaved-input.ts";
 import { sessionFlag } from "../../app/web-storage.ts";
 import { pause } from "../../core/pause.ts";
-import type { UnsavedReplies } from "../../discussion/record-thread.ts";
+import type { UnsavedComments } from "../../discussion/record-thread.ts";
 import type { UnsavedPanelInput } from "../../messaging/panel.ts";
 import { startNavigation } from "../../ui/pending-navigation.ts";
 import { viewport } from "../../ui/viewport.ts";
@@ -20,7 +20,7 @@ import type { MainApp } from "./main-app.ts";
 interface UnsavedInput {
   requests: UnsavedRequest[];
   message: UnsavedPanelInput;
-  replies: UnsavedReplies;
+  replies: UnsavedComments;
 }
 
 /** Set when a page ends while the requests view shows. The next page then also reopens requests without unsaved input. */
