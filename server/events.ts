@@ -48,7 +48,7 @@ export class Events {
     session?: string,
   ): Promise<{ events: PushedEvent[]; last: number; limit: boolean }> {
     const until = Date.now() + timeout;
-    // the page knows a number from before a restart of the server: answer at once, so that it learns the new one
+    // a number from before a restart of the server: respond at once, so that the page gets the new number
     const isFromBeforeRestart = number > this.last;
     const start = isFromBeforeRestart ? 0 : number;
     for (;;) {

@@ -33,13 +33,13 @@ afterAll(async () => {
   await server.close();
 });
 
-/** Only for calls without a response: the others may take long on a busy machine. */
+/** For calls that get no response. With a short timeout, other calls could fail on a busy machine. */
 async function withShortTimeout(run: () => Promise<string>): Promise<string> {
   const { idle: milliseconds } = timeouts;
   timeouts.idle = 200;
-  const told = await run();
+  const result = await run();
   timeouts.idle = milliseconds;
-  return told;
+  return result;
 }
 
 const person = (id: number): Person => server.company.people.get(id)!;
@@ -124,11 +124,11 @@ describe.each(Object.entries(steps))("%s", (_, step) => {
     expect([draft.state, sent.approver]).toEqual([State.preparing, 2]);
     const { run, count } = step(draft, sent);
     server.faults.add({ path: "/KVB/GEN/WFE/", ...fault });
-    const told = fault.never ? await withShortTimeout(run) : await run();
+    const result = fault.never ? await withShortTimeout(run) : await run();
     // success is only reported if it is certain
-    expect(told === "done").toBe(isDone === "after retries");
+    expect(result === "done").toBe(isDone === "after retries");
     await expect.poll(count).toBe(isDone === false ? 0 : 1);
-    expect(told === timeoutErrorId).toBe(fault.never === true);
+    expect(result === timeoutErrorId).toBe(fault.never === true);
     // another attempt succeeds, and the server executes the call once
     expect([await run(), count()]).toEqual(["done", 1]);
   });

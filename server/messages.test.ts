@@ -84,9 +84,11 @@ it("participants of a request's discussion get one message about a new post", as
   const cfgSendData = values({ WfID: BigInt(request!.id), Content: "Why?", Token: "t1" });
   const post = { method: "POST", url: "/KVB/GEN/WFE/DIZ/PostMsg", cfgSendData, bShowLoadMask: false };
   for (const _ of [1, 2]) expect((await exchange(post)).bOk).toBe(true);
-  const told = messagesOf(server.company).all(request!.applicant.id, String(manager));
-  const news = told.filter(({ stType, stSent }) => stType === "WF/Diz" && Number(stSent) / 1000 > Date.now() - 60_000);
-  expect(news.map(({ cfgArgs }) => cfgArgs.ReadDWord("", "WfScheme"))).toEqual([request!.scheme.id]);
+  const messages = messagesOf(server.company).all(request!.applicant.id, String(manager));
+  const notifications = messages.filter(
+    ({ stType, stSent }) => stType === "WF/Diz" && Number(stSent) / 1000 > Date.now() - 60_000,
+  );
+  expect(notifications.map(({ cfgArgs }) => cfgArgs.ReadDWord("", "WfScheme"))).toEqual([request!.scheme.id]);
 });
 
 it("a text that is sent twice with the same token makes one message", async () => {

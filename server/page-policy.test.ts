@@ -22,6 +22,6 @@ it("allows requests to the map service of the settings and ignores invalid hosts
     productSite: "https://shop.example",
     mapZoom: 5,
   };
-  const asked = sources(pagePolicy("", settings), "connect-src");
-  expect(asked).toEqual(["'self'", "data:", "blob:", "*.tiles.example", "places.example:8443"]);
+  const allowedSources = sources(pagePolicy("", settings), "connect-src");
+  expect(allowedSources).toEqual(["'self'", "data:", "blob:", "*.tiles.example", "places.example:8443"]);
 });

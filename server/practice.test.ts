@@ -60,10 +60,10 @@ function statusOf(path: string): Promise<number> {
 
 describe("logging in", () => {
   async function logIn(user: string, password: string, change = (proof: string) => proof): Promise<Response> {
-    const begun = await fetch(`${server.url}/KVB/Auth/LoginBegin`);
+    const challenge = await fetch(`${server.url}/KVB/Auth/LoginBegin`);
     const digest = BlobSha1(`${user}:${defaultSettings.schemeTag}:${password}`);
-    const proof = change(HexHmacSha1(digest, begun.headers.get("X-SID")!));
-    const headers = { cookie: cookieOf(begun), "X-User": user, "X-Answer": proof };
+    const proof = change(HexHmacSha1(digest, challenge.headers.get("X-SID")!));
+    const headers = { cookie: cookieOf(challenge), "X-User": user, "X-Answer": proof };
     return fetch(`${server.url}/KVB/Auth/LoginAnswer`, { headers });
   }
 
@@ -84,9 +84,9 @@ describe("logging in", () => {
     expect((await logIn("hr", "practice", () => "")).status).toBe(403);
     expect((await logIn("nobody", "practice")).headers.get("X-HelpID")).toBe("err.websvo.auth");
 
-    const begun = await fetch(`${server.url}/KVB/Auth/LoginBegin`);
+    const challenge = await fetch(`${server.url}/KVB/Auth/LoginBegin`);
     // the cookie of a challenge is no session
-    expect((await ask("/KVB/LCore/Self/Get", cookieOf(begun))).status).toBe(401);
+    expect((await ask("/KVB/LCore/Self/Get", cookieOf(challenge))).status).toBe(401);
     const invented = await ask("/KVB/Auth/LoginAnswer", "QXFE_SID=1234");
     expect(invented.headers.get("X-HelpID")).toBe("err.websvo.invalid_session");
   });

@@ -110,7 +110,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
       if (!["empty", undefined].includes(header("sec-fetch-dest"))) throw new Refusal("err.websvo.no_right", "", 403);
       return login[name](call, cookie);
     }
-    // logs in without the form, for tests and measurements: everybody on this machine knows the password anyway
+    // logs in without the form, for tests and measurements; the accounts' passwords are public
     if (path.startsWith("/practice/as/")) {
       const user = [...company.people.values()].find((one) => one.account?.login === path.slice(13));
       if (!user) throw new Refusal("err.websvo.invalid_user", "", 404);

@@ -129,8 +129,8 @@ export default function workflowArea(company: Company): Area {
     },
     "DELETE /KVB/GEN/WFE/ATT/Remove": ({ body, user }) => {
       const request = requests.ownDraft(body.ReadQWord("", "WfID"), user);
-      const gone = request.files.findIndex(([file]) => file === body.ReadQWord("", "AttID"));
-      for (const [file] of gone < 0 ? [] : request.files.splice(gone, 1)) company.files.delete(file);
+      const index = request.files.findIndex(([file]) => file === body.ReadQWord("", "AttID"));
+      for (const [file] of index < 0 ? [] : request.files.splice(index, 1)) company.files.delete(file);
     },
     ...discussionCalls({
       path: "/KVB/GEN/WFE/DIZ",

@@ -41,17 +41,17 @@ export async function reloadForms(practice: Practice, type: object, count: numbe
   const people = [...company.people.values()].map((person) => [person, { ...person }] as const);
   const before: ReturnType<typeof contentOf>[] = [];
   const after: typeof before = [];
-  let asked = "";
+  let savedRequest = "";
   for (const level of [0, ...steps.flatMap(({ fields }, index) => (fields ? [index + 1] : []))]) {
     const begin = async (input?: LiveForm["input"]) => {
       const { open, columns } = tryForms(practice, declared, declared.model);
-      if (level > 0) await open(asked, { editable: false });
+      if (level > 0) await open(savedRequest, { editable: false });
       return open(columns(level > 0 ? level - 1 : undefined), { isBlank: true, level, input });
     };
     const form = await begin();
     for (let at = 0; at < Math.min(count, fieldsOf(form).length); at += 1) await fillIn(form, fieldsOf(form)[at]!);
     before.push(contentOf(form));
-    if (level === 0) asked = form.export().SaveIni();
+    if (level === 0) savedRequest = form.export().SaveIni();
     // restored values must not be replaced by newer data of these people
     for (const [person] of people) Object.assign(person, { department: "13", site: 3 });
     after.push(contentOf(await begin(JSON.parse(JSON.stringify(form.input)))));

@@ -47,12 +47,12 @@ describe("to-dos", () => {
     todos.UpdateMainPanelTodoCount();
     expect(badge).toBe("20+");
     await todos.list.load();
-    const gone = requestsOf(server.company).todos.of(server.company.people.get(manager)!)[3]!;
+    const removed = requestsOf(server.company).todos.of(server.company.people.get(manager)!)[3]!;
     requestsOf(server.company).todos.remove(
-      (todo) => todo === gone,
+      (todo) => todo === removed,
       () => {},
     );
-    todos.RemoveTask(["Todo.Remove", gone.id]);
+    todos.RemoveTask(["Todo.Remove", removed.id]);
     expect([models().GetTodoMgr().GetTodoTaskCount(), badge, reloads]).toEqual([24, "20+", 1]);
     await todos.list.load({ bIsBottomLoad: true });
     expect(new Set(todos.list.rows.map(({ stId }) => stId)).size).toBe(24);
@@ -85,8 +85,8 @@ describe("to-dos", () => {
     mgr.RetriveList = async (...asked) => {
       mgr.RetriveList = ask;
       const answer = await ask(...asked);
-      const [, gone] = own();
-      lists.remove((todo) => todo === gone, tell);
+      const [, removed] = own();
+      lists.remove((todo) => todo === removed, tell);
       for (const time of [1, 2]) {
         lists.add({ owner: manager, type: 9, target: 1, content: {}, time: Date.now() + time }, tell);
       }

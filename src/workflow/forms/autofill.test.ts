@@ -1,4 +1,4 @@
-/** Fields that are filled in after a choice: they never show another record's data, whatever the server does. */
+/** Fields that are filled in after a choice. They never show another record's data, also if responses fail or are late. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { InProcess } from "../../../server/for-tests/in-process.ts";
 import { openForm } from "../../../server/for-tests/open-form.ts";
@@ -122,9 +122,9 @@ describe("an employee", () => {
 it("a draft with `needsRecord` keeps its values, and loads the further data of `fill`, too", async () => {
   const site = "POST /KVB/LCore/Site/Get";
   server.refused.add(site);
-  let known = async () => {};
+  let ensureLoaded = async () => {};
   const follow = (form: Form, { Employee, Host }: Fields) => {
-    known = bindEmployee(form, Employee, {
+    ensureLoaded = bindEmployee(form, Employee, {
       needsRecord: true,
       async fill({ nSite }, _, ask) {
         const { stName } = await ask(models().GetSiteGeoMgr().GetSiteById(nSite), "err.basic.site.loadcfg");
@@ -138,18 +138,18 @@ it("a draft with `needsRecord` keeps its values, and loads the further data of `
   expect([fields["!Dpt"].text, fields.Host.text, boxes.length]).toEqual(["then", "", 1]);
   expect([await form.isReadyToSubmit(), boxes.length]).toEqual([false, 2]);
   server.refused.clear();
-  await Promise.all([known(), known()]);
-  await known();
+  await Promise.all([ensureLoaded(), ensureLoaded()]);
+  await ensureLoaded();
   expect([fields["!Dpt"].text, fields.Host.text]).toEqual(["then", "上海"]);
   expect([await form.isReadyToSubmit(), server.calls.filter((call) => call === site).length]).toEqual([true, 3]);
 });
 
 it("choosing the same value again only retries what could not be loaded", async () => {
-  const asked: string[] = [];
+  const loadedIds: string[] = [];
   let bOk = false;
   const { form, fields } = await open((form, { Lesson, Precursor, Host }) => {
     const load = async (value: string): Promise<Result<string>> => {
-      asked.push(value);
+      loadedIds.push(value);
       return bOk ? { bOk, value } : { bOk: false, stErrId: "err.network", stErrMsg: "" };
     };
     const fill = (host: string) => {
@@ -169,7 +169,7 @@ it("choosing the same value again only retries what could not be loaded", async 
   for (const times of [1, 2]) {
     asFormField(fields.Lesson).emit("same");
     await form.isReadyToSave();
-    expect([times, fields.Host.value, asked]).toEqual([times, "1", ["1", "list", "1", "list"]]);
+    expect([times, fields.Host.value, loadedIds]).toEqual([times, "1", ["1", "list", "1", "list"]]);
   }
 });
 
@@ -244,15 +244,17 @@ it("the choices of a module's list are loaded page by page, and again after the 
 });
 
 it("a request that several rows refer to is linked once; after a failure the next save retries", async () => {
-  const cited: string[] = [];
+  const linkedIds: string[] = [];
   const link = vi.spyOn(models().GetWorkFlowMgr(), "SetRefBy").mockImplementation(async ({ stCited }) => {
-    cited.push(stCited);
-    return cited.length === 2 ? { bOk: false, stErrId: "err.network", stErrMsg: "" } : { bOk: true, value: undefined };
+    linkedIds.push(stCited);
+    return linkedIds.length === 2
+      ? { bOk: false, stErrId: "err.network", stErrMsg: "" }
+      : { bOk: true, value: undefined };
   });
   const picker = (value: string, cite?: "always") => ({ value, link: cite, bNeedSetRefBy: true }) as RequestPicker;
   const pickers = [picker("7", "always"), picker("7", "always"), picker("0"), picker("8")];
   expect([await linkRequests(pickers, "1"), await linkRequests(pickers, "1")]).toEqual([false, true]);
-  expect([cited, boxes.length]).toEqual([["7", "8", "7", "8"], 1]);
+  expect([linkedIds, boxes.length]).toEqual([["7", "8", "7", "8"], 1]);
   link.mockRestore();
 });
 

@@ -129,7 +129,7 @@ export function bindEmployee(
       for (const picker of requests) picker.reload(query(employee.value ?? 0));
     },
   });
-  // editable fields may have been filled in by the user, so only the others show whether the record was loaded
+  // the user may have filled in editable fields, so only read-only fields show whether the record was loaded
   const readOnlyFields = allFields.filter(({ readOnly }) => readOnly);
   if (employee.value && !isSaved) void load();
   else if (employee.value && lacksDetails(readOnlyFields)) {

@@ -303,12 +303,12 @@ describe("rules", () => {
   });
 
   it("need their tables in read-only forms, too", async () => {
-    const lost = new Tables();
-    await lost.BatchRetriveList();
-    registerWorkflow({ ...claim, tables: () => [lost] } as never);
+    const tables = new Tables();
+    await tables.BatchRetriveList();
+    registerWorkflow({ ...claim, tables: () => [tables] } as never);
     expect((await open(stored(), false)).live.state).toBe("failed");
     answerInProcess([() => ({ "GET /KVB/DAPI/T/BatchRetriveList": () => tree("[Row]\nName:STRING=here") })]);
-    expect([(await open(stored(), false)).live.state, lost.name]).toEqual(["ready", "here"]);
+    expect([(await open(stored(), false)).live.state, tables.name]).toEqual(["ready", "here"]);
   });
 });
 
@@ -365,9 +365,9 @@ describe("links to other requests", () => {
 
   it("are saved once after a choice", async () => {
     const { at, fields } = await open(stored());
-    const cited: unknown[] = [];
+    const linkedIds: unknown[] = [];
     const link = vi.spyOn(models().GetWorkFlowMgr(), "SetRefBy").mockImplementation(async (o) => {
-      cited.push(o.stCited);
+      linkedIds.push(o.stCited);
       return { bOk: true, value: undefined };
     });
     const save = () => new Promise<void>((resolve) => hooks.GetEventCb(type, "OnSave")!.call(at as never, resolve));
@@ -380,7 +380,7 @@ describe("links to other requests", () => {
     ]);
     await save();
     await save();
-    expect(cited).toEqual(["727415193600000000"]);
+    expect(linkedIds).toEqual(["727415193600000000"]);
     link.mockRestore();
   });
 });

@@ -86,7 +86,7 @@ export class LiveForm extends FormContextBase implements Form {
   /** Loads the data of the type, creates the fields, and starts the rules. `previous` is the request's form before this one. */
   build(isBlank: boolean, previous?: LiveForm): Promise<void> {
     this.retry = () => {
-      // the previous form goes first: if both have the same section, the fields must be this form's
+      // retry the previous form first: if both have a section, its fields must be those of this form
       if (previous?.state === "failed") previous.retry();
       this.state = "loading";
       void this.build(isBlank, previous);
@@ -191,7 +191,7 @@ export class LiveForm extends FormContextBase implements Form {
     this.clearRuleError();
     const all = this.withCellsOf("filled").filter(({ isInvalid }) => isInvalid);
     const editable = all.filter((field) => !field.readOnly);
-    // a computed value is usually missing because other fields are: then mark only the others
+    // a computed value is usually missing because other fields are missing: then mark only those
     const computed = all.filter((field) => field.readOnly && (!field.isMissing || editable.length === 0));
     const invalid = [...editable, ...computed];
     this.mark(invalid);

@@ -96,12 +96,12 @@ it("the options `grows`, `sendsAll` and `sendsWith`", async () => {
   expect(heard).toEqual([1, 2, 1]);
 
   const paid = k.rowList(item, { grows: false, sendsWith: "Amount" });
-  const made = await open(k.fieldSet("A", { Grid: paid }), "[A]\nItem:STRING=\nAmount:FLOAT=0");
-  made.fields.Grid.set([{ Item: "a" }, { Item: "b", Amount: 0 }]);
+  const paidRows = await open(k.fieldSet("A", { Grid: paid }), "[A]\nItem:STRING=\nAmount:FLOAT=0");
+  paidRows.fields.Grid.set([{ Item: "a" }, { Item: "b", Amount: 0 }]);
   expect([
-    made.form.check(),
-    made.form.firstMissingCells,
-    made.sent().filter((line) => line.startsWith("Item")),
+    paidRows.form.check(),
+    paidRows.form.firstMissingCells,
+    paidRows.sent().filter((line) => line.startsWith("Item")),
   ]).toEqual([true, [], ["Item:STRING=", "Item:STRING=b"]]);
 });
 

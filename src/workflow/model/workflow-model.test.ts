@@ -142,8 +142,8 @@ describe("a request", () => {
     expect(next.SelectStateIsPreparing()).toBe(true);
     expect(next.cfgForm.ReadString("用印信息", "文件名称")).toBe("二");
     expect(await mgr.SetRefBy({ stCited: id, stRefBy: next.stId })).toMatchObject({ bOk: true });
-    const cited = await mgr.LoadEntityById(id);
-    expect(cited.bOk && cited.value.stReferencedBy).toBe(next.stId);
+    const rejected = await mgr.LoadEntityById(id);
+    expect(rejected.bOk && rejected.value.stReferencedBy).toBe(next.stId);
     expect(mgr.GetCurWf()).toBe(next);
     const other = await mgr.CreateWorkFlow({ nWfsID: seal, nFromTmpl: id });
     expect(other.bOk).toBe(true);
@@ -156,18 +156,18 @@ describe("a request", () => {
     const rows = await mgr.RetriveList({ nExportFor: 0, nLimit: 2 });
     if (!rows.bOk) throw new Error(rows.stErrId);
     const [first, second] = rows.value.map((row) => row.ID) as [string, string];
-    const told: unknown[] = [];
+    const callbackArgs: unknown[] = [];
     await Promise.all([
       mgr.GetById(
         first,
         function (this: unknown, ...args: unknown[]) {
-          told.push(this, ...args.slice(0, 3));
+          callbackArgs.push(this, ...args.slice(0, 3));
         } as never,
         "scope",
       ),
       mgr.GetById(second),
     ]);
-    expect(told).toEqual(["scope", true, "", ""]);
+    expect(callbackArgs).toEqual(["scope", true, "", ""]);
     expect(mgr.GetCurWf().stId).toBe(second);
     expect(await mgr.GetById("12")).toMatchObject({ bOk: false, stErrId: "err.wfe.not_exist" });
     expect(mgr.GetCurWf().stId).toBe(second);

@@ -33,7 +33,7 @@ async function saveDraft(open: OpenRequest, filled: FilledForm): Promise<boolean
   return (await send(open, "err.wfe.save", value, open.manager.SaveFormDraft)) && open.askTypeHook("OnSave");
 }
 
-/** Waits for the uploads, too: returns false if one fails. */
+/** Saves the request and waits for its uploads. Returns false if one of them fails. */
 export async function save(open: OpenRequest): Promise<boolean> {
   const uploads = open.files.upload.whenDone();
   const filled = await collectForm(open, "draft");

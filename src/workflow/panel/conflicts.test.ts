@@ -143,8 +143,8 @@ describe("own changes aren't a conflict", () => {
       (panel.findField("Trip_To") as Field).input(to);
       await panel.OnSubmitBtn();
     }
-    const told = [expect.stringContaining("err.wfe.may_not_apply"), expect.stringContaining("err.wfe.may_not_apply")];
-    expect([boxes.map(({ markup }) => markup), stored()![1]]).toEqual([told, "Lhasa and back"]);
+    const errors = [expect.stringContaining("err.wfe.may_not_apply"), expect.stringContaining("err.wfe.may_not_apply")];
+    expect([boxes.map(({ markup }) => markup), stored()![1]]).toEqual([errors, "Lhasa and back"]);
   });
 });
 
@@ -207,9 +207,9 @@ it("refreshing an unchanged request only loads new comments", async () => {
     await open(user, state);
     const { shown: before } = panel;
     serverRequests().find(id, acting(employee).user).thread.post(acting(employee).user, { content: "Which train?" });
-    const renewed = refreshRequest(before);
+    const refreshed = refreshRequest(before);
     panel.ActiveDiz();
-    await renewed;
+    await refreshed;
     const posts = panel.thread.state.posts.length;
     expect([user, state, panel.shown === before, posts]).toEqual([user, state, true, 1]);
   }
@@ -255,9 +255,9 @@ describe("after the user has switched to another view", () => {
 
   it("a refresh doesn't ask about conflicts", async () => {
     elsewhere.save();
-    const renewed = refreshRequest(panel.shown);
+    const refreshed = refreshRequest(panel.shown);
     viewport.show(messages);
-    await renewed;
+    await refreshed;
     expect([boxes, shown()]).toEqual([[], [preparing, "Lhasa", ""]]);
   });
 

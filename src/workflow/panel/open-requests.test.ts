@@ -158,9 +158,9 @@ describe("an action that fails after the user has left the request", () => {
 });
 
 it("a draft that was removed elsewhere while it was being saved opens again as a new request, with its links", async () => {
-  const cited = seeded(State.rejected);
+  const rejected = seeded(State.rejected);
   await write("Kunming");
-  (panel.findField("Trip_Precursor") as Field).input(cited.id);
+  (panel.findField("Trip_Precursor") as Field).input(rejected.id);
   await panel.SaveRequest();
   const draft = own()[0]!;
   await panel.OnEditWfe(draft.id);
@@ -173,7 +173,7 @@ it("a draft that was removed elsewhere while it was being saved opens again as a
   await panel.OnEditWfe();
   expect(to().value).toBe("Lhasa");
   await panel.SaveRequest();
-  expect([own()[0]!.form.ReadString("Trip", "To"), cited.referencedBy]).toEqual(["Lhasa", own()[0]!.id]);
+  expect([own()[0]!.form.ReadString("Trip", "To"), rejected.referencedBy]).toEqual(["Lhasa", own()[0]!.id]);
 });
 
 it("a request with an unsaved decision shows again after the user has closed the one that they opened over it", async () => {
@@ -293,14 +293,14 @@ it("a request that was created from a rejected one can be linked later if saving
   await panel.OnEditWfe(old.id);
   const sendResponse = delayResponse("Create");
   server.refused.add(`PUT ${call}SaveDraft`);
-  const renewed = panel.OnCreateFromModel();
+  const creation = panel.OnCreateFromModel();
   await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
   panel.GoBack();
   sendResponse();
   await vi.waitFor(() => expect(boxes).toHaveLength(1));
   server.refused.clear();
   boxes[0]!.done!("ok");
-  await renewed;
+  await creation;
   await vi.waitFor(() => expect(panel.card).toBe("edit"));
   await panel.SaveRequest();
   expect(old.referencedBy).toBe(own()[0]!.id);
@@ -331,7 +331,7 @@ it("a file that is uploaded while the request is being refreshed stays in the li
   await panel.OnEditWfe(id);
   const names = () => panel.shown.files.state.rows.map(([, name]) => name);
   const { isHandled: isMade, send: arrive } = holdNextReply(server);
-  const renewed = refreshRequest(panel.shown);
+  const refreshed = refreshRequest(panel.shown);
   await isMade;
   const file = ["71", "a.txt", "text/plain"] as const;
   serverRequests()
@@ -340,7 +340,7 @@ it("a file that is uploaded while the request is being refreshed stays in the li
   const result = ",ID,QWORD,71\r\n,Name,STRING,a.txt\r\n,Type,STRING,text/plain\r\n";
   panel.shown.files.upload.options.sent!({ success: true, result }, "");
   arrive();
-  await renewed;
+  await refreshed;
   expect(names()).toEqual(["a.txt"]);
 });
 
@@ -483,23 +483,23 @@ describe("after a reload", () => {
     await vi.waitFor(() => expect(own()[0]!.state).toBe(State.submitted));
     const [saved] = saveInput();
     const [request] = own();
-    for (const gone of [false, true]) {
-      await reloadPage([{ ...saved!, ...(gone && { id: "12" }) }]);
+    for (const isDeleted of [false, true]) {
+      await reloadPage([{ ...saved!, ...(isDeleted && { id: "12" }) }]);
       expect([own().length, request!.state, boxes, panel.card, panel.saveInput().length]).toEqual([
         before + 1,
         State.submitted,
         [],
-        gone ? "main" : "edit",
-        gone ? 0 : 1,
+        isDeleted ? "main" : "edit",
+        isDeleted ? 0 : 1,
       ]);
     }
   });
 
   it("a new request is restored, and sent only when the user saves it", async () => {
-    const cited = seeded(State.rejected);
+    const rejected = seeded(State.rejected);
     const count = own().length;
     await write("Kunming");
-    (panel.findField("Trip_Precursor") as Field).input(cited.id);
+    (panel.findField("Trip_Precursor") as Field).input(rejected.id);
     panel.shown.state.remarks = "by night";
     const before = sent();
     for (const isReady of [false, true]) {
@@ -519,12 +519,12 @@ describe("after a reload", () => {
     ]);
     await panel.SaveRequest();
     const [request] = own();
-    expect([request!.form.ReadString("Trip", "To"), request!.remarks, cited.referencedBy, panel.saveInput()]).toEqual([
-      "Kunming",
-      "by night",
-      request!.id,
-      [],
-    ]);
+    expect([
+      request!.form.ReadString("Trip", "To"),
+      request!.remarks,
+      rejected.referencedBy,
+      panel.saveInput(),
+    ]).toEqual(["Kunming", "by night", request!.id, []]);
   });
 
   it("an unsaved decision is restored with its comments and choice", async () => {
@@ -564,7 +564,7 @@ describe("after a reload", () => {
     [State.submitted, 1, "Dali"],
   ])(
     "unsaved input from earlier versions of the client has only the step as its baseline: %s",
-    async (state, told, value) => {
+    async (state, boxCount, value) => {
       const draft = seeded(State.preparing, "Dali");
       await panel.OnEditWfe(draft.id);
       to().input("Lhasa");
@@ -572,7 +572,7 @@ describe("after a reload", () => {
       draft.state = state;
       const over = { step: -1, content: "as it was" } as never;
       await reloadPage([{ ...saved!, input: { ...saved!.input!, over } }]);
-      expect([boxes.length, to().value, panel.shown.hasInput]).toEqual([told, value, value === "Lhasa"]);
+      expect([boxes.length, to().value, panel.shown.hasInput]).toEqual([boxCount, value, value === "Lhasa"]);
     },
   );
 
@@ -638,8 +638,8 @@ describe("after a reload", () => {
       to().input(place);
       await panel.SaveRequest();
     }
-    const made = own().slice(0, own().length - before);
-    expect(made.map(({ form }) => form.ReadString("Trip", "To")).sort()).toEqual(["Dali", "Lhasa"]);
+    const created = own().slice(0, own().length - before);
+    expect(created.map(({ form }) => form.ReadString("Trip", "To")).sort()).toEqual(["Dali", "Lhasa"]);
   });
 
   it("unsaved input of all requests is available before the first one has opened", async () => {

@@ -17,7 +17,7 @@ export function createFilesPanel(open: OpenRequest): AttPanel {
       }
     },
     showError: (text) => open.failFile(text),
-    // the server may have the file all the same, or the request may have been submitted or deleted
+    // the server may have stored the file although the upload failed, or the request was submitted or deleted
     failed: () => void refreshRequest(open),
   });
   async function remove(nAttID: string): Promise<boolean> {

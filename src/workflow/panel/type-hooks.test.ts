@@ -80,7 +80,7 @@ async function draft(declared: Partial<Workflow>) {
 
 describe("submitting", () => {
   it("waits for running tasks, calls BeforeSubmit, and sends the tree with its changes", async () => {
-    const told: unknown[] = [];
+    const eventValues: unknown[] = [];
     const request = await draft({
       rules: {
         Trip({ fields, on, task }: Form) {
@@ -97,7 +97,7 @@ describe("submitting", () => {
       events: {
         async BeforeSubmit(form, value) {
           await settled();
-          told.push(value.nWfID === request.id, value.cfgFormData.ReadDWord("Trip", "Days"));
+          eventValues.push(value.nWfID === request.id, value.cfgFormData.ReadDWord("Trip", "Days"));
           const isAllowed = (form.fields.Trip!.To as Field).value !== "nowhere";
           const cfgFormData = value.cfgFormData.Export();
           cfgFormData.WriteString("Trip", "To", "by script");
@@ -108,7 +108,7 @@ describe("submitting", () => {
     });
     field("Trip_To").input("nowhere");
     await panel.OnSubmitBtn();
-    expect([told, request.state, panel.card, panel.shown.state.busy]).toEqual([
+    expect([eventValues, request.state, panel.card, panel.shown.state.busy]).toEqual([
       [true, 9],
       State.preparing,
       "edit",
@@ -120,9 +120,9 @@ describe("submitting", () => {
   });
 
   it("calls the later events with the form that was sent, and ignores their errors", async () => {
-    const told: unknown[] = [];
+    const eventValues: unknown[] = [];
     const note = (name: string) => (form: Form, value?: object) => {
-      told.push(name, (form.fields.Trip!.To as Field).value, value);
+      eventValues.push(name, (form.fields.Trip!.To as Field).value, value);
       throw new Error(name);
     };
     const events = { OnAfterSubmit: note("after"), OnFinished: note("finished") };
@@ -137,7 +137,7 @@ describe("submitting", () => {
     };
     await panel.OnSubmitBtn();
     await settled();
-    expect(told).toEqual(["after", "Xi'an", undefined, "finished", "Xi'an", { bIsApprove: true }]);
+    expect(eventValues).toEqual(["after", "Xi'an", undefined, "finished", "Xi'an", { bIsApprove: true }]);
     expect([reported, panel.card]).toEqual([["Error: after", "Error: finished"], "edit"]);
   });
 });

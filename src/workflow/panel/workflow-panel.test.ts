@@ -163,14 +163,14 @@ describe("submitting a request", () => {
     ["SaveRequest", State.preparing],
     ["OnSubmitBtn", State.submitted],
   ] as const)("continues with its own input if the user starts another request during %s", async (act, end) => {
-    const cited = own().find(({ state, referencedBy }) => state === State.rejected && referencedBy === "0")!;
+    const rejected = own().find(({ state, referencedBy }) => state === State.rejected && referencedBy === "0")!;
     for (const event of ["OnSave", "OnSubmit"] as const) {
       hooks.AddWftEventCb(defaultWft, event, async function (this: CWorkFlowPanel, goOn: () => void) {
         if (await linkRequests(this.pnlRequestInfoForm.editedForm!.pickers, this.mdlWorkFlow.GetCurWf().stId)) goOn();
       });
     }
     await write("笔");
-    const picker = { link: undefined, bNeedSetRefBy: true, value: cited.id } as RequestPicker;
+    const picker = { link: undefined, bNeedSetRefBy: true, value: rejected.id } as RequestPicker;
     vi.spyOn(panel.pnlRequestInfoForm.forms[0]!, "pickers", "get").mockReturnValue([picker]);
     const create = panel.mdlWorkFlow.CreateWorkFlow;
     panel.mdlWorkFlow.CreateWorkFlow = async function (...given) {
@@ -180,7 +180,7 @@ describe("submitting a request", () => {
     };
     await panel[act]();
     const [{ id, state, form }] = own() as [ReturnType<typeof own>[0]];
-    expect([state, form.ReadString("用品", "名称"), cited.referencedBy]).toEqual([end, "笔", id]);
+    expect([state, form.ReadString("用品", "名称"), rejected.referencedBy]).toEqual([end, "笔", id]);
     expect([panel.card, panel.iCurWf.stId, field("用品_名称").value, boxes]).toEqual(["edit", "", "纸", []]);
   });
 
@@ -311,9 +311,9 @@ describe("opening a request", () => {
     const row = () => panel.lists.requests.rows.find(({ ID }) => ID === id)!;
     expect(row().TypeDisValue).toBe("");
     // if a script fails to load, the error is about the network, not about the type
-    const lost = new CWorkflowCtl();
-    lost.loadMissingTypes = async () => false;
-    expect(await isShowable(lost, type, false)).toBe(false);
+    const controller = new CWorkflowCtl();
+    controller.loadMissingTypes = async () => false;
+    expect(await isShowable(controller, type, false)).toBe(false);
     expect(boxes.splice(0)).toEqual(["err.network"]);
     hooks.AddWfsType({ nId: type, stName: "Late", bCanRevoke: false, stCategory: "" });
     await panel.OnEditWfe(id);
@@ -380,12 +380,12 @@ describe("approving", () => {
     // the missing field is shown
     expect([countCalls("Approve"), panel.card, field("Note_Text").required]).toEqual([0, "edit", true]);
     field("Note_Text").input("first");
-    const told: unknown[] = [];
+    const sentValues: unknown[] = [];
     hooks.AddWftEventCb(defaultWft, "OnBeforeApprove", ({ cfgFormData, bIsApprove }) =>
-      told.push(cfgFormData.ReadString("Note", "Text"), bIsApprove),
+      sentValues.push(cfgFormData.ReadString("Note", "Text"), bIsApprove),
     );
     await Promise.all([panel.OnApproveWfe(), panel.OnApproveWfe()]);
-    expect([told, countCalls("Approve"), panel.card]).toEqual([["first", true], 1, "main"]);
+    expect([sentValues, countCalls("Approve"), panel.card]).toEqual([["first", true], 1, "main"]);
     // the list of approvals is selected, also if the request was opened from elsewhere
     expect(panel.lists.state.shown).toBe("approvals");
     expect(panel.lists.approvals.rows.some((row) => row.IdDisplayValue === id)).toBe(false);
@@ -450,9 +450,13 @@ describe('"Renew from this" and removing', () => {
     const name = "Precursor";
     const scheme = revoked().scheme;
     scheme.columns.WriteQWord("用印信息", name, "0");
-    const cited: unknown[] = [];
+    const hookArgs: unknown[] = [];
     hooks.AddEditWfeFromModelCallback(defaultWft, function (this: CWorkFlowPanel, from) {
-      cited.push(from.nModelWfeId, from.cfgModelForm.ReadString("用印信息", "文件名称"), isPanelOf(this, panel.iCurWf));
+      hookArgs.push(
+        from.nModelWfeId,
+        from.cfgModelForm.ReadString("用印信息", "文件名称"),
+        isPanelOf(this, panel.iCurWf),
+      );
       GetCreateFromModelCb({ stPrecursorId: "用印信息_Nothing" })!.call(this, from);
     });
     const { id } = revoked();
@@ -466,7 +470,11 @@ describe('"Renew from this" and removing', () => {
     // the request isn't loaded again after this
     server.refused.add(`POST ${call}Get`);
     await Promise.all([panel.OnCreateFromModel(), panel.OnCreateFromModel()]);
-    expect([own().length - before, cited, menu()]).toEqual([1, [id, "框架协议", true], ["Save", "Submit", "Remove"]]);
+    expect([own().length - before, hookArgs, menu()]).toEqual([
+      1,
+      [id, "框架协议", true],
+      ["Save", "Submit", "Remove"],
+    ]);
     expect(field("用印信息_文件名称").value).toBe("框架协议");
     const goOn = vi.fn();
     await GetSaveOrSubmitCb({ stPrecursorId: "用印信息_文件名称" })!.call(panel, goOn);

@@ -150,7 +150,7 @@ function scriptsOf(engines: Engines): Scripts {
     which.close();
   };
 
-  /** Scripts that run in the same task share an interpreter; then it is closed, with all that they have changed in it. */
+  /** Scripts that run in the same task share an interpreter. After the task it is closed, so their changes to it are lost. */
   function run<I extends Inputs>(
     script: string,
     inputs: I,
