@@ -7,13 +7,13 @@ const formatNumber = (value: number): string => ToFixedStr(value, { bAuto: true 
 /** "1.5 Hours" */
 export const formatHours = (minutes: number): string => `${formatNumber(minutes / 60)} ${lpk("hr_am.unit.Hours")}`;
 
-/** A vacation type that is granted in stages: so much every few months. */
+/** A vacation type that is granted in stages: a part of it every few months. */
 interface StagedType {
   bEnableStaging?: boolean;
   iStaging?: { nStepMonth: number };
 }
 
-/** Returns days and hours: "1 Days and 2 hours (10 hours total)". Only hours if the day's length is 0, or for less than a day. */
+/** Returns "1 Days and 2 hours (10 hours total)", or only hours if the day's length is 0 or the duration is less than a day. */
 export function DisplayDayByMinutes(nMinutes: number | string, nDayLenHours = 0, type?: StagedType | null): string {
   const { bEnableStaging, iStaging } = type ?? {};
   const minutes = Number(nMinutes);

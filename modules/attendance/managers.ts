@@ -1,5 +1,5 @@
 import { models } from "#client";
 import type { CHRAMModelMgr } from "./model-mgr.ts";
 
-/** The module's managers. The view's script creates them before it does anything else. */
+/** Returns the module's managers. view.ts creates them first. */
 export const managers = (): CHRAMModelMgr => models().mdlHRAMMgr!;

@@ -1,4 +1,4 @@
-/** The fields by which desktop pages search attendance days. */
+/** Fields of the advanced query for attendance days. */
 import { lpk } from "#client";
 import {
   choiceEditor,
@@ -72,7 +72,7 @@ const fields = queryFields("hr_am.query.attrec.list", [
   },
 ]);
 
-export function offerDayQueries(days: CAttendantLogMgr): void {
+export function offerDayFields(days: CAttendantLogMgr): void {
   offerQueryFields(days, fields);
   Object.assign(days, { GetAttendantLogState });
 }

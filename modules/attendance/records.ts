@@ -18,9 +18,9 @@ import {
 } from "#records";
 
 /** A column of minutes after midnight, which are "hh:mm" in the record. "" means that there is no time: -1440 or less. */
-export const clock = (wire: string, none = 0): Column<string> =>
+export const clock = (name: string, none = 0): Column<string> =>
   mapColumn(
-    signed(wire, none),
+    signed(name, none),
     (minutes) => FormatTimeByOffsetMinutes(minutes),
     (time) => (time === "" ? none : GetMinutes(time)),
   );

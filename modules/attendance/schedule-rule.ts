@@ -63,8 +63,8 @@ type PunchWindow = { nMaxForward?: number | ""; iBeforeHoliday?: PunchWindow };
 const isSet = ({ nMaxForward }: PunchWindow = {}): boolean => nMaxForward !== undefined && nMaxForward !== "";
 
 /**
- * A nested record that is sent only if its `nMaxForward` is set. `iBeforeHoliday` has its own one: it is sent even if the
- * record around it isn't.
+ * A nested record that is sent only if its `nMaxForward` is set. The record `iBeforeHoliday` in it has its own `nMaxForward`,
+ * so it may be sent alone.
  */
 const punchWindow: typeof nested = (path, columns) => {
   const all = nested(path, columns);

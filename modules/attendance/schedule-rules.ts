@@ -28,7 +28,7 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, EditedRule> {
   /** Working hours of a day; 0 for an unknown rule. */
   dayLength = (rule: Id): number => this.GetEntityById(rule)?.nDayLen ?? 0;
 
-  /** Returns the current rules among the ids, in the order of the ids. A text has commas between them. */
+  /** Returns the rules with these ids that are in use, in the order of the ids. `ids` is a list, or a text with commas. */
   GetComboInfoByIds(ids: string | readonly Id[], nExcludeId: Id = 0): [id: number, name: string, phrase: string][] {
     const wanted = (typeof ids === "string" ? ids.split(",") : ids).map(Number);
     const rows = this.choices();

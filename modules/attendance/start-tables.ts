@@ -1,4 +1,4 @@
-/** Schedule rules and vacation types for the summaries in request lists, which show before the view has created the managers. */
+/** Tables that are loaded at start-up. Summaries of requests need them before view.ts has created the managers. */
 import { models, NamedRows, StartTables } from "#client";
 import { CPartSchdRule, CPartVacationType } from "./records.ts";
 
@@ -7,4 +7,5 @@ const types = new NamedRows(CPartVacationType);
 const tablesBeforeView = { GetSchdRuleMgr: () => rules, GetVaTypeMgr: () => types };
 
 export const createStartTables = () => new StartTables("HR/AM", { SchdRule: rules.take, Type: types.take });
+/** Returns the managers, or the tables that are loaded at start-up while there are no managers yet. */
 export const summaryTables = () => models().mdlHRAMMgr ?? tablesBeforeView;

@@ -21,7 +21,7 @@ import { staging, vacationCounting, vacationType } from "./records.ts";
 
 export type { CPartVacationType } from "./records.ts";
 
-// ---- conditions: trees for the server, with the editor's rows from which they were made ----
+// ---- conditions: the server reads the tree, the desktop's editor reads its own rows ----
 
 const conditionRows = (condition: string) =>
   editorRows(`${condition}\\AdvOpt\\HrAm`, "~EditCurVaTypeBindUserCsvExpr", "~EditCurVaTypeBindUserExpr");

@@ -33,7 +33,7 @@ const basicSections = {
 
 /** A hidden field that stores the set's type. */
 const typeField = ({ type }: VariableSet): FieldType<Field<string>> => ({
-  create: (place) => Object.assign(textBox("").create(place), { present: false }),
+  create: (context) => Object.assign(textBox("").create(context), { present: false }),
   write: (_, section) => section.WriteDWord("", "Type", type),
 });
 
@@ -46,7 +46,7 @@ function rowsWithValues(tree: CConfig): CConfig {
   return stored;
 }
 
-/** The summary of a row: its first column, and its last computed amount. */
+/** A row's summary shows its first column and its last computed amount. */
 function briefOf(columns: readonly Variable[]): SummaryCells {
   const isResult = ({ expression, type }: Variable) => expression !== "" && type === CConfig.TYPE_DOUBLE;
   const amount = columns.filter(isResult).slice(-1);
@@ -56,8 +56,11 @@ function briefOf(columns: readonly Variable[]): SummaryCells {
 function rowsField(set: VariableSet): FieldType<Rows> {
   const columns = sorted(set.variables);
   const cells = Object.fromEntries(columns.map((one) => [valueKey(one.name), variableFieldType(one, set)]));
-  const kind = rowList(cells, { summary: briefOf(columns) }) as FieldType<Rows>;
-  return { ...kind, create: (place) => kind.create({ ...place, tree: place.tree && rowsWithValues(place.tree) }) };
+  const type = rowList(cells, { summary: briefOf(columns) }) as FieldType<Rows>;
+  return {
+    ...type,
+    create: (context) => type.create({ ...context, tree: context.tree && rowsWithValues(context.tree) }),
+  };
 }
 
 function fieldSetOf(set: VariableSet): FieldSet {
@@ -70,17 +73,17 @@ function fieldSetOf(set: VariableSet): FieldSet {
   return fieldSet(set.name, [["Type", typeField(set)], ...fields]);
 }
 
-const sectionsOf = (at?: FormContext): typeof basicSections => ({
+const sectionsOf = (context?: FormContext): typeof basicSections => ({
   ...basicSections,
-  ...Object.fromEntries(setsOf(at).map((set) => [sectionOf(set), fieldSetOf(set)])),
+  ...Object.fromEntries(setsOf(context).map((set) => [sectionOf(set), fieldSetOf(set)])),
 });
 
 export class CWftCustom extends formModel(sectionsOf) {}
 
 /** A form that is only read needs the interpreter only for scripted editors. */
-const needsScripts = (at: FormContext): boolean =>
-  at.editable ||
-  setsOf(at).some(({ variables }) => variables.some(({ scripts }) => scripts.IsValueExist("", "New Editor")));
+const needsScripts = (context: FormContext): boolean =>
+  context.editable ||
+  setsOf(context).some(({ variables }) => variables.some(({ scripts }) => scripts.IsValueExist("", "New Editor")));
 
 export const customWorkflow = defineWorkflow({
   id: customType,
@@ -92,11 +95,11 @@ export const customWorkflow = defineWorkflow({
     const defined = options.ObtainSubkeyIfExist(`Fields\\${level}`);
     if (!defined.IsEmpty()) form.Import("Fields", defined);
   },
-  async load(at, ask) {
-    const isApplicant = at.editable && at.level === 0;
+  async load(context, ask) {
+    const isApplicant = context.editable && context.level === 0;
     // loads both in parallel, but `ask` reports only the first failure
-    const people = isApplicant ? at.models.GetUserMgr().RetriveMinInfoList() : null;
-    if (needsScripts(at)) await loadInterpreter(ask);
+    const people = isApplicant ? context.models.GetUserMgr().RetriveMinInfoList() : null;
+    if (needsScripts(context)) await loadInterpreter(ask);
     if (people) await ask(people, "err.basic.user.loadcfg");
   },
   rules: (form) => new FormScripts(form).rules,

@@ -4,7 +4,7 @@ import { CConfig, copyValue, LocaleCompare } from "#records";
 
 /** A field, or a column of a list. `expression` is its formula. */
 export interface Variable extends SchemeField {
-  /** For choices it is the first one, unless the user can also enter other texts. */
+  /** A field with choices begins with the first one, unless the user can also enter other texts. */
   initialValue: string;
   isReadOnly: boolean;
   isRequired: boolean;
@@ -33,7 +33,7 @@ export const sorted = <T extends { sortKey: string }>(list: readonly T[]): T[] =
 
 const sortKey = (tree: CConfig, name: string): string => tree.ReadString("", "Sequence") + name;
 
-/** In lists "Readonly" must be a bool; elsewhere any other value but 0 and "false" counts, too. */
+/** In lists, only the bool true makes a column read-only. In groups, every value except 0 and "false" does. */
 function isReadOnly(tree: CConfig, isList: boolean): boolean {
   const value = tree.ReadRawValue("", "Readonly");
   return isList ? value === true : !["", "0", "false"].includes(String(value ?? ""));
@@ -66,10 +66,10 @@ function readVariable(tree: CConfig, name: string, isList: boolean): Variable {
 }
 
 /** The sets of a request's latest form. New requests have the definitions in the form, saved ones in the scheme. */
-export function setsOf(at?: FormContext): VariableSet[] {
-  const form = at?.trees.at(-1)?.ObtainSubkeyIfExist("Fields");
-  if (!at || !form) return [];
-  const defined = at.isNew ? form : at.options.ObtainSubkeyIfExist(`Fields\\${at.level}`);
+export function setsOf(context?: FormContext): VariableSet[] {
+  const form = context?.trees.at(-1)?.ObtainSubkeyIfExist("Fields");
+  if (!context || !form) return [];
+  const defined = context.isNew ? form : context.options.ObtainSubkeyIfExist(`Fields\\${context.level}`);
   const sets = form.GetAllSubkeys(false).map((name): VariableSet => {
     const type = codecs.count.read(form.ObtainSubkey(name), "Type") ?? 0;
     const isList = type === 1;
@@ -79,7 +79,7 @@ export function setsOf(at?: FormContext): VariableSet[] {
       // names with ~ or ! are texts for readers, not fields
       .filter((one) => isList || !/^[~!]/.test(one))
       .map((one) => readVariable(tree.ObtainSubkey(one), one, isList));
-    return { name, type, isList: isList, isDefined: !tree.IsEmpty(), variables, sortKey: sortKey(tree, name) };
+    return { name, type, isList, isDefined: !tree.IsEmpty(), variables, sortKey: sortKey(tree, name) };
   });
   return sorted(sets);
 }

@@ -36,8 +36,8 @@ function defaultEditor({ type, choices, allowsOtherValues, precision, expression
   if (type === CConfig.TYPE_DWORD) return { kind: "number", decimals: 0 };
   if (type !== CConfig.TYPE_DOUBLE) return { kind: "text" };
   // computed results show all their decimals
-  const otherwise = isList || expression !== "" ? undefined : 2;
-  return { kind: "number", decimals: precision ?? otherwise };
+  const defaultDecimals = isList || expression !== "" ? undefined : 2;
+  return { kind: "number", decimals: precision ?? defaultDecimals };
 }
 
 function scriptedEditor({ scripts }: Variable): Partial<Editor> {
@@ -57,7 +57,7 @@ const showAllDecimals = (decimals: number | undefined) => (value: number) =>
 
 type CommonOptions = Pick<Options<never>, "required" | "readOnly" | "name">;
 
-function kindOf(
+function fieldTypeOf(
   { kind, label = "", decimals, choices = [], open }: Editor,
   { type }: Variable,
   isList: boolean,
@@ -87,24 +87,24 @@ export function variableFieldType(variable: Variable, { name: set, isList }: Var
   const { name, type, isReadOnly, isRequired } = variable;
   const editor = { label: name, ...defaultEditor(variable, isList), ...scriptedEditor(variable) };
   const o = { required: isRequired, readOnly: isReadOnly, name: `${set}_${name}` };
-  const kind = kindOf(editor, variable, isList, o) as FieldType<Field>;
+  const fieldType = fieldTypeOf(editor, variable, isList, o) as FieldType<Field>;
   return {
-    create(place) {
-      const isStored = place.tree?.IsValueExist("Vars", name);
-      if (isList || isStored || !place.tree) {
-        const field = kind.create(place);
+    create(context) {
+      const isStored = context.tree?.IsValueExist("Vars", name);
+      if (isList || isStored || !context.tree) {
+        const field = fieldType.create(context);
         if (isList && hasMoreDecimals(field.value, field.decimals)) field.decimals = undefined;
         return field;
       }
       const tree = new CConfig();
       WriteValueByType(tree, name, type, variable.initialValue, "Vars");
-      return kind.create({ ...place, tree, isBlank: false });
+      return fieldType.create({ ...context, tree, isBlank: false });
     },
     /** Writes the value in the type that the scheme defines, not in the editor's. */
-    write(field, section, place) {
+    write(field, section, context) {
       // an empty number in a list isn't 0
       if (isList && field.control === "number" && field.value === null) return;
-      kind.write(field, section, place);
+      fieldType.write(field, section, context);
       const values = section.GainSubkey("Vars");
       if (values.GetValueType("", name) !== type) WriteValueByType(values, name, type, field.value ?? "");
     },

@@ -35,7 +35,7 @@ export class FormScripts {
     this.formulas = new Formulas(form, interpreter(), () => this.run());
   }
 
-  /** By section. */
+  /** The form's rules by section. */
   get rules(): Record<string, () => void> {
     return Object.fromEntries(this.sets.map((set) => [sectionOf(set), () => this.bindSet(set)]));
   }
@@ -64,7 +64,7 @@ export class FormScripts {
       this.addListeners(set, cells);
       this.updateChoices(set, cells);
     });
-    // runs also when a row was removed or isn't counted any more
+    // also runs after a row was removed or has become incomplete
     this.form.on([rows], () => {
       this.planOuterScripts(set);
       this.run();
@@ -107,11 +107,11 @@ export class FormScripts {
     this.cascade.formulas.set(cells, () => this.recompute(set, cells));
   }
 
-  /** Reports each error once, not at every key. */
-  private report(error: unknown, tell: (error: unknown) => void = rethrowLater): void {
+  /** Reports each error once, not after every key press. */
+  private report(error: unknown, reportTo: (error: unknown) => void = rethrowLater): void {
     if (this.reported.has(String(error))) return;
     this.reported.add(String(error));
-    tell(error);
+    reportTo(error);
   }
 
   // ---- formulas ----
@@ -149,8 +149,8 @@ export class FormScripts {
     const retry = () => this.planRecompute(set, cells);
     const error = this.formulas.compute(cells, { fields, inputs, values: "iCfValues", show }, retry);
     if (!error) return true;
-    const isTold = set.isList && !isScriptTimeout(error);
-    if (!isBlank) this.report(error, isTold ? rethrowLater : (one) => console.warn(String(one)));
+    const isReported = set.isList && !isScriptTimeout(error);
+    if (!isBlank) this.report(error, isReported ? rethrowLater : (one) => console.warn(String(one)));
     return false;
   }
 
@@ -178,7 +178,7 @@ export class FormScripts {
     );
     try {
       const { inputs } = this.scripts.run(script, { ...emptyInputs, form }, { returnInputs: ["form"] });
-      // the script was stopped, or isn't run any more
+      // the script was stopped, or is no longer run
       if (!inputs.form) return;
       this.scripts.reset(script);
       for (const { set, rows } of sets) {

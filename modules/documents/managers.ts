@@ -1,5 +1,5 @@
 import { models } from "#client";
 import type { CDocModelMgr } from "./model-mgr.ts";
 
-/** The module's managers. entry.ts creates them first. */
+/** Returns the module's managers. entry.ts creates them. */
 export const managers = (): CDocModelMgr => models().mdlDocModelMgr!;

@@ -16,6 +16,6 @@ export class CDocModelMgr {
   GetDocTreeMgr = () => this.mdlDocTreeMgr;
   GetDocMgr = () => this.mdlDocMgr;
 
-  /** Third-party code calls it on every module. There is nothing to refresh: folders load at start-up, documents when a folder opens. */
+  /** Does nothing, but third-party code calls it on every module. Folders load at start-up, documents when a folder opens. */
   RefreshAll = asStartUpTask(async () => {});
 }

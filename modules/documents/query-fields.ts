@@ -1,4 +1,4 @@
-/** Fields of the advanced search. */
+/** Fields of the advanced query for documents. */
 import { dateTimeEditor, queryFields, userEditor, type ValueEditor } from "#forms";
 import type { CDocTreeMgr } from "./folders.ts";
 

@@ -1,4 +1,4 @@
-/** Appeal of an employee against somebody. Approvers add the results and a review. */
+/** Appeal: an employee complains about a colleague. Approvers add the results and a review. */
 import { models } from "#client";
 import {
   alwaysSaved,
@@ -80,9 +80,9 @@ const sections = {
   }),
 };
 
-/** Sorts the sections like the scheme. */
-function inSchemeOrder(at?: FormContext): typeof sections {
-  const names = at?.trees.at(-1)?.GetAllSubkeys(false) ?? [];
+/** Returns the sections in the order in which the scheme has them. */
+function inSchemeOrder(context?: FormContext): typeof sections {
+  const names = context?.trees.at(-1)?.GetAllSubkeys(false) ?? [];
   const all = Object.entries(sections).sort(([a], [b]) => names.indexOf(a) - names.indexOf(b));
   return Object.fromEntries(all) as typeof sections;
 }

@@ -1,4 +1,4 @@
-/** Fields of the advanced search for job positions. */
+/** Fields of the advanced query for job positions. */
 import { lpk } from "#client";
 import { choiceEditor, dateTimeEditor, type QueryField, queryFields, titlesEditor } from "#forms";
 import type { CHRCMNModelMgr } from "./model-mgr.ts";

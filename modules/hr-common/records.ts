@@ -114,14 +114,14 @@ export class CCmpMdl extends withRights(fullRecord({ ...competency, gLvList: lev
 
 // ---- bank-account sets ----
 
-type CardKind = [category: string, bank: string, remarks: string];
+type CardType = [category: string, bank: string, remarks: string];
 
 const accountSet = {
   stName: text("Name"),
   stDesc: text("Desc"),
   ggstCards: mapColumn(
     rows("Cards", [key(), text("Bank"), text("Remarks")]),
-    (cards): CardKind[] => cards.sort(([a], [b]) => LocaleCompare(a, b)),
+    (cards): CardType[] => cards.sort(([a], [b]) => LocaleCompare(a, b)),
     (cards) => cards,
   ),
 };

@@ -30,14 +30,14 @@ export default function noticesArea(company: Company): Area {
   const board: NoticeBoard = new NoticeBoard(company, notices);
   seedNotices(company, board);
 
-  const writing =
+  const withWriteRight =
     (run: Area[string]): Area[string] =>
     (call) => {
       requirePermission(call, "#gen.ipub.msg.", BITS_WRITE);
       return run(call);
     };
   /** Adds to each notice of a page whether the user has read it. */
-  const paged =
+  const withReadStates =
     (name: string): Area[string] =>
     async (call) => {
       const page = (await notices.area[`POST ${path}/${name}`]!(call)) as CConfig;
@@ -49,17 +49,17 @@ export default function noticesArea(company: Company): Area {
 
   return {
     ...notices.area,
-    [`POST ${path}/RetriveList`]: paged("RetriveList"),
-    [`POST ${path}/Query`]: paged("Query"),
+    [`POST ${path}/RetriveList`]: withReadStates("RetriveList"),
+    [`POST ${path}/Query`]: withReadStates("Query"),
     [`POST ${path}/Get`]: async (call) => {
       const notice = (await notices.area[`POST ${path}/Get`]!(call)) as CConfig;
       board.threads.get(idIn(call))?.write(notice.GainSubkey("Diz"), call.user);
       board.markRead(idIn(call), call);
       return notice;
     },
-    [`POST ${path}/Create`]: writing(({ body, user }) => values({ ID: BigInt(board.createDraft(body, user)) })),
-    [`POST ${path}/SaveDraft`]: writing((call) => board.edit(idIn(call), call.body)),
-    [`POST ${path}/Submit`]: writing((call) => {
+    [`POST ${path}/Create`]: withWriteRight(({ body, user }) => values({ ID: BigInt(board.createDraft(body, user)) })),
+    [`POST ${path}/SaveDraft`]: withWriteRight((call) => board.edit(idIn(call), call.body)),
+    [`POST ${path}/Submit`]: withWriteRight((call) => {
       board.edit(idIn(call), call.body);
       board.publish(idIn(call), GetNowDateTime(), call.push);
     }),
@@ -68,13 +68,13 @@ export default function noticesArea(company: Company): Area {
       await notices.area[`DELETE ${path}/Remove`]!(call);
       for (const { id } of readers) call.push(id, "IPubMsg.Remove", idIn(call));
     },
-    [`DELETE ${path}/ResetPendingStatus`]: writing((call) => board.markUnread(idIn(call), call.push)),
-    [`DELETE ${path}/ATT/RemoveFrom`]: writing((call) => {
+    [`DELETE ${path}/ResetPendingStatus`]: withWriteRight((call) => board.markUnread(idIn(call), call.push)),
+    [`DELETE ${path}/ATT/RemoveFrom`]: withWriteRight((call) => {
       const file = idIn(call, "AttID");
       notices.change(idIn(call, "MsgID"), ({ iAttInfo }) => iAttInfo.RemoveAtt(file));
       company.files.delete(file);
     }),
-    [`POST ${path}/DIZ/Close`]: writing((call) => void board.threads.delete(idIn(call))),
+    [`POST ${path}/DIZ/Close`]: withWriteRight((call) => void board.threads.delete(idIn(call))),
     ...discussionCalls({
       path: `${path}/DIZ`,
       key: "MsgID",

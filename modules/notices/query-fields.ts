@@ -1,4 +1,4 @@
-/** Fields of the advanced search. */
+/** Fields of the advanced query for notices. */
 import { dateTimeEditor, queryFields, userEditor } from "#forms";
 
 export const noticeFields = queryFields("gen_ipub.msg.fields", [

@@ -25,18 +25,18 @@ export default function payrollArea(company: Company): Area {
   seedSections(company);
   const payroll = new Payroll(company, tables);
   seedPayslips(company, payroll);
-  const beginPlan = addSalaryRequests(company);
+  const createPlanRequest = addSalaryRequests(company);
 
   const numberIn = ({ body }: Call, name: string) => body.ReadDWord("", name);
   const personIn = (call: Call) => company.person(numberIn(call, "UID"));
-  const managing =
+  const withManageRight =
     (run: (call: Call) => unknown, right = "#hr.pr.payroll."): Area[string] =>
     (call) => {
       requirePermission(call, right, BIT_MANAGE);
       const answer = run(call);
       return answer instanceof CConfig ? answer : undefined;
     };
-  const paying = (run: (call: Call) => unknown) => managing(run, "#hr.pr.payroll.pay.");
+  const withPayRight = (run: (call: Call) => unknown) => withManageRight(run, "#hr.pr.payroll.pay.");
 
   const newPayslip = (call: Call): Partial<StoredPayslip> => {
     const iSalary = { ...new StoredPayslip().iSalary, nCompDays: numberIn(call, "CompDays") };
@@ -54,49 +54,49 @@ export default function payrollArea(company: Company): Area {
       if (body.IsSubkeyExist("Args\\Comments")) payslip.iSalary.cfgComments = body.ObtainSubkey("Args\\Comments");
     };
 
-  const { [`DELETE ${payslipPath}/Remove`]: _, ...reading } = payroll.payslips.area;
+  const { [`DELETE ${payslipPath}/Remove`]: _, ...readCalls } = payroll.payslips.area;
   return {
     ...tableCalls(path, { Period: tables.periods, SoSec: tables.ruleSets, SSoB: tables.books }),
-    [`POST ${path}/SSoB/CalcSalary`]: managing((call) => {
+    [`POST ${path}/SSoB/CalcSalary`]: withManageRight((call) => {
       const rules = payroll.compute(personIn(call), numberIn(call, "ID"), numberIn(call, "CompDays"));
       const pay = ["double", sumOf(rules)] as const;
       const answer = columns({ "Net Pay": pay, "Remit Pay": pay });
       answer.Replace("Rules", rules);
       return answer;
     }),
-    [`POST ${path}/SalGrdAdj/Create`]: managing(({ body, user, push }) =>
-      values({ ID: BigInt(beginPlan(body, user.id, push)) }),
+    [`POST ${path}/SalGrdAdj/Create`]: withManageRight(({ body, user, push }) =>
+      values({ ID: BigInt(createPlanRequest(body, user.id, push)) }),
     ),
 
-    ...reading,
-    [`POST ${payslipPath}/Create`]: managing((call) => {
+    ...readCalls,
+    [`POST ${payslipPath}/Create`]: withManageRight((call) => {
       payroll.createFor(personIn(call), newPayslip(call));
     }),
-    [`POST ${payslipPath}/BatchCreate`]: managing((call) =>
+    [`POST ${payslipPath}/BatchCreate`]: withManageRight((call) =>
       payroll.createAll(numberIn(call, "PrPrd"), newPayslip(call)),
     ),
-    [`POST ${payslipPath}/Recalculate`]: managing((call) => {
-      // clients don't send 0
+    [`POST ${payslipPath}/Recalculate`]: withManageRight((call) => {
+      // clients leave out 0
       payroll.edit(idIn(call), adjust(call, call.body.ReadDWord("Args", "CompDays")), true);
     }),
-    [`POST ${payslipPath}/PayAdjust`]: managing((call) => payroll.edit(idIn(call), adjust(call))),
-    [`POST ${payslipPath}/BatchRecalculate`]: managing((call) => {
+    [`POST ${payslipPath}/PayAdjust`]: withManageRight((call) => payroll.edit(idIn(call), adjust(call))),
+    [`POST ${payslipPath}/BatchRecalculate`]: withManageRight((call) => {
       const compDays = numberIn(call, "CompDays");
       for (const id of payroll.findIds(STATUS.AUDIT, ({ nSalarySoB }) => nSalarySoB === numberIn(call, "SSoB"))) {
         payroll.edit(id, ({ iSalary }) => void Object.assign(iSalary, { nCompDays: compDays }), true);
       }
     }),
-    [`POST ${payslipPath}/Confirm`]: managing((call) => payroll.changeState(idIn(call), STATUS.CONFIRMED)),
-    [`POST ${payslipPath}/BatchConfirm`]: managing((call) => {
+    [`POST ${payslipPath}/Confirm`]: withManageRight((call) => payroll.changeState(idIn(call), STATUS.CONFIRMED)),
+    [`POST ${payslipPath}/BatchConfirm`]: withManageRight((call) => {
       const ids = payroll.findIds(STATUS.AUDIT, ({ nSalarySoB }) => nSalarySoB === numberIn(call, "SSoB"));
       for (const id of ids) payroll.changeState(id, STATUS.CONFIRMED);
     }),
-    [`POST ${payslipPath}/Pay`]: paying((call) => payroll.changeState(idIn(call), STATUS.PAID, call.user.id)),
-    [`POST ${payslipPath}/BatchPay`]: paying((call) => {
+    [`POST ${payslipPath}/Pay`]: withPayRight((call) => payroll.changeState(idIn(call), STATUS.PAID, call.user.id)),
+    [`POST ${payslipPath}/BatchPay`]: withPayRight((call) => {
       const ids = payroll.findIds(STATUS.CONFIRMED, ({ nPeriod }) => nPeriod === numberIn(call, "PrPrd"));
       for (const id of ids) payroll.changeState(id, STATUS.PAID, call.user.id);
     }),
-    [`POST ${payslipPath}/Remove`]: managing((call) => {
+    [`POST ${payslipPath}/Remove`]: withManageRight((call) => {
       if (payroll.payslips.get(idIn(call)).nState === STATUS.PAID) throw new Refusal("err.pr.payroll.state", "", 409);
       payroll.payslips.remove(idIn(call));
     }),

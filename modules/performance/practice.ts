@@ -5,9 +5,9 @@ import type { Company } from "../../server/company.ts";
 import { requestsOf } from "../../server/requests.ts";
 import { say } from "../../server/say.ts";
 import { noPush, todosOf } from "../../server/todos.ts";
-import { departmentArea } from "./practice/departments.ts";
+import { departmentCalls } from "./practice/departments.ts";
 import { EmployeeEvaluations } from "./practice/employees.ts";
-import { feedback360Area } from "./practice/feedback-360.ts";
+import { feedback360Calls } from "./practice/feedback-360.ts";
 import { type Settings, settingsOf } from "./practice/settings.ts";
 
 function addImprovements(company: Company): void {
@@ -49,7 +49,7 @@ export default function performanceArea(company: Company): Area {
   return {
     ...settings.area,
     ...employees.area,
-    ...feedback360Area(company, settings),
-    ...departmentArea(company, settings),
+    ...feedback360Calls(company, settings),
+    ...departmentCalls(company, settings),
   };
 }

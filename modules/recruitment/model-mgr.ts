@@ -3,7 +3,7 @@ import { offerQueryFields } from "#forms";
 import { CHrStaffingGroupExtMgr, CHrStaffingUserExtMgr } from "./extensions.ts";
 import { CJobPosMgr } from "./postings.ts";
 import { CExamProMgr, CTalProMgr } from "./providers.ts";
-import { listFields, recordFields } from "./query-fields/postings.ts";
+import { postingFields } from "./query-fields/postings.ts";
 import { talentFields } from "./query-fields/talents.ts";
 import { CTalentMgr } from "./talents.ts";
 
@@ -46,9 +46,9 @@ export class CStaffingModelMgr extends TablesMgr {
     const rights = models().GetAppMgr().PermInfoPropForApp();
     const { mdlExamMgr, mdlTalentMgr, mdlJobPostingMgr, mdlTalProMgr } = this;
     for (const manager of [mdlExamMgr, mdlTalentMgr, mdlJobPostingMgr, mdlTalProMgr]) manager.SetPermInfo(rights);
-    offerQueryFields(mdlJobPostingMgr, listFields(), recordFields());
-    const { basic, advanced } = talentFields(this);
-    offerQueryFields(mdlTalentMgr, basic, advanced);
+    const [postings, talents] = [postingFields(), talentFields(this)];
+    offerQueryFields(mdlJobPostingMgr, postings.basic, postings.advanced);
+    offerQueryFields(mdlTalentMgr, talents.basic, talents.advanced);
     return super.reuseStartupResponse(start);
   }
 }

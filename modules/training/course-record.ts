@@ -12,8 +12,8 @@ import {
   withRights,
   writeColumns,
 } from "#records";
+import { courseColumns } from "./course-row.ts";
 import { dayAndTime, microsecondTime, optionalScoreText, restoreUnchanged, sourceTree } from "./display-columns.ts";
-import { courseColumns } from "./list-rows.ts";
 
 const scoreColumns = {
   "Teacher Score": optionalScoreText("Teacher Score"),

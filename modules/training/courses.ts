@@ -1,7 +1,7 @@
 import { gridRow, lpk, markFormer, type RevisionQuery, SettingTable } from "#client";
 import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, type Id } from "#records";
 import { CCourse } from "./course-record.ts";
-import { CPartCourse } from "./list-rows.ts";
+import { CPartCourse } from "./course-row.ts";
 
 interface CourseNode {
   stId: number | "";

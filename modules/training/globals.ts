@@ -1,13 +1,13 @@
 /** Globals for third-party code. They exist once this module's view has loaded. */
 import { ShowToPcProcess } from "#client";
 import { CCourse } from "./course-record.ts";
+import { CPartCourse } from "./course-row.ts";
 import { CCourseMgr } from "./courses.ts";
-import * as sections from "./extensions.ts";
-import { CTrnOrg } from "./institution-record.ts";
+import * as extensions from "./extensions.ts";
+import { CPartTrnOrg, CTrnOrg } from "./institution-records.ts";
 import { CTrnOrgMgr } from "./institutions.ts";
 import { CLesson, CPartLesson } from "./lesson-records.ts";
 import { CLessonMgr } from "./lessons.ts";
-import { CPartCourse, CPartTrnOrg } from "./list-rows.ts";
 import { CTrnModelMgr } from "./model-mgr.ts";
 import { CWftCourseRegister } from "./requests/registration.ts";
 import { CPartTeacher, CTeacher } from "./teacher-records.ts";
@@ -18,7 +18,7 @@ export const pageGlobals = {
   "QXMS.MODEL.HRTRN": {
     ...{ CCourseMgr, CPartCourse, CCourse, CTrnOrgMgr, CPartTrnOrg, CTrnOrg },
     ...{ CLessonMgr, CPartLesson, CLesson, CTeacherMgr, CPartTeacher, CTeacher },
-    ...sections,
+    ...extensions,
   },
   // the phone has no editors for these records: a tap only refers to the desktop version
   "app.IMPL.BMOD.HRTRN": { TrnForShowEditUserWin: ShowToPcProcess, TrnForShowEditWfeWin: ShowToPcProcess },

@@ -1,7 +1,6 @@
 import { gridRow, type RevisionQuery, SettingTable } from "#client";
 import { BIT_MANAGE, type CConfig, type Id } from "#records";
-import { CTrnOrg } from "./institution-record.ts";
-import { CPartTrnOrg } from "./list-rows.ts";
+import { CPartTrnOrg, CTrnOrg } from "./institution-records.ts";
 import module from "./module.json";
 
 /** The table of training institutions. They provide external teachers. */

@@ -3,13 +3,13 @@ import { BIT_VIEW, type CConfig } from "#records";
 import type { Area, Call } from "../../server/area.ts";
 import { allow, type Company } from "../../server/company.ts";
 import { tableCalls } from "../../server/setting-table.ts";
-import { lessonArea } from "./practice/lessons.ts";
-import { participantArea } from "./practice/participants.ts";
+import { lessonCalls } from "./practice/lessons.ts";
+import { participantCalls } from "./practice/participants.ts";
 import { Ratings } from "./practice/ratings.ts";
 import { addRegistrations } from "./practice/registrations.ts";
 import { makeLessons } from "./practice/seeds.ts";
 import { courseTable, institutionTable } from "./practice/tables.ts";
-import { teacherArea } from "./practice/teachers.ts";
+import { teacherCalls } from "./practice/teachers.ts";
 
 export default function trainingArea(company: Company): Area {
   allow(company, ["employee", "manager"], { rights: { "#hr.trn.lesson.basic.": BIT_VIEW } });
@@ -19,9 +19,9 @@ export default function trainingArea(company: Company): Area {
   const ratings = new Ratings();
   return {
     ...tableCalls("/KVB/DAPI/HR/TRN", { TrnInst: institutions, Course: courses }),
-    ...lessonArea(lessons, ratings),
-    ...participantArea(lessons, ratings),
-    ...teacherArea(company),
+    ...lessonCalls(lessons, ratings),
+    ...participantCalls(lessons, ratings),
+    ...teacherCalls(company),
     "POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev": async (call: Call) => {
       const tree = (await courses.area["POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev"]!(call)) as CConfig;
       tree.WriteString("", "Name", tree.ReadString("", "Title"));

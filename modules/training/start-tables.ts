@@ -1,6 +1,6 @@
-/** Names of courses for lists, to-dos and messages, which show before the view has created the managers. */
+/** Tables that are loaded at start-up. To-dos, messages and summaries need them before view.ts has created the managers. */
 import { models, NamedRows, StartTables } from "#client";
-import { CPartCourse } from "./list-rows.ts";
+import { CPartCourse } from "./course-row.ts";
 
 class CourseNames extends NamedRows<CPartCourse> {
   override name = ({ stTitle }: CPartCourse): string => stTitle;

@@ -13,7 +13,7 @@ export interface Stored {
   /** Values that the getters return for the current format, and those that differ for the older one. */
   shown: Record<string, unknown>;
   shownOlder: Record<string, unknown>;
-  /** Converts a line of the current format into what an older request gives when it is saved again. */
+  /** Changes a line of the current format into the line that an older request has after it is saved again. */
   writtenOlder?(line: string): string;
 }
 

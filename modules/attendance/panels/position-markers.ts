@@ -3,7 +3,7 @@ import { type Drawing, type GeoMap, type MapPoint, type MeasuredPoint, toMap } f
 
 const maxPoints = 20;
 
-/** In WGS-84, as sites are stored and positions measured. */
+/** Coordinates are in WGS-84, like those of stored sites and measured positions. */
 export interface PunchSite extends MapPoint {
   /** Meters. */
   nPunchRange: number;

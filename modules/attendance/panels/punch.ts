@@ -41,11 +41,11 @@ export class PunchPage {
   private today = GetNowDate();
   private isShown = true;
 
-  constructor(site: PunchSite, first: MeasuredPoint, notice?: RangeNotification) {
+  constructor(site: PunchSite, first: MeasuredPoint, notification?: RangeNotification) {
     this.site = site;
     this.markers = new PositionMarkers(site);
     this.position = first;
-    this.notification = notice;
+    this.notification = notification;
     this.setPosition(first);
     this.tick();
     void this.loadCurrentDay();

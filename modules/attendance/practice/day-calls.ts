@@ -18,19 +18,19 @@ const distanceTo = (site: { fLatitude: number; fLongitude: number }, body: CConf
   });
 
 export function dayCalls(path: string, company: Company, days: AttendanceDays): Area {
-  /** Refuses people whose days the user may not read: others than themselves, their team, and everybody for HR. */
-  const readable = ({ user }: Call, id: number): Person => {
+  /** Refuses the call unless the user may read this person's days. Users may read their own and their team's, HR all. */
+  const requireReadable = ({ user }: Call, id: number): Person => {
     const person = company.person(id);
     const mayRead =
       person === user || company.isManagerOf(user, person) || permissionBits({ user }, "#hr.am.attend.") & BITS_READ;
     if (!mayRead) throw new Refusal("err.websvo.no_right", "", 403);
     return person;
   };
-  const mustManage = (call: Call) => requirePermission(call, "#hr.am.attend.", BIT_MANAGE);
+  const requireManageRight = (call: Call) => requirePermission(call, "#hr.am.attend.", BIT_MANAGE);
   return {
     [`POST ${path}/RetriveList`]: (call) => {
       const { body } = call;
-      const person = readable(call, body.ReadDWord("", "Employee", call.user.id));
+      const person = requireReadable(call, body.ReadDWord("", "Employee", call.user.id));
       const states = body.ReadString("", "States");
       const found = days
         .days(body.IsValueExist("", "Last Day") ? dayIn(call.body, "Last Day") : undefined)
@@ -43,16 +43,17 @@ export function dayCalls(path: string, company: Company, days: AttendanceDays): 
       }
       return answer;
     },
-    [`POST ${path}/Get`]: (call) => days.record(readable(call, call.body.ReadDWord("", "UID")), dayIn(call.body)),
+    [`POST ${path}/Get`]: (call) =>
+      days.record(requireReadable(call, call.body.ReadDWord("", "UID")), dayIn(call.body)),
     [`POST ${path}/RegardRange`]: (call) => {
-      readable(call, call.body.ReadDWord("", "UID"));
+      requireReadable(call, call.body.ReadDWord("", "UID"));
       if (dayIn(call.body, "EndDay") < dayIn(call.body, "BeginDay"))
         throw new Refusal("err.websvo.invalid_query", "", 400);
     },
     // nothing to do: days are computed whenever they are read
-    [`POST ${path}/Recalculate`]: mustManage,
+    [`POST ${path}/Recalculate`]: requireManageRight,
     [`POST ${path}/ResetSchdRule`]: (call) => {
-      mustManage(call);
+      requireManageRight(call);
       days.setRule(
         company.person(call.body.ReadDWord("", "UID")),
         dayIn(call.body),
@@ -65,12 +66,12 @@ export function dayCalls(path: string, company: Company, days: AttendanceDays): 
       const { iAttendType } = readColumns(userSections, user.ext);
       if (iAttendType.nAttendantType !== 4 || iGpsAtt.fPunchRange === 0)
         throw new Refusal("err.websvo.no_right", "", 403);
-      const isOnlyAsked = body.ReadBool("", "OnlyCalcAttDay");
-      const isValid = isOnlyAsked || distanceTo(iGpsAtt, body) <= iGpsAtt.fPunchRange;
+      const isPreview = body.ReadBool("", "OnlyCalcAttDay");
+      const isValid = isPreview || distanceTo(iGpsAtt, body) <= iGpsAtt.fPunchRange;
       const answer = new CConfig();
       answer.WriteBool("", "IsValid", isValid);
       if (!isValid) return answer;
-      if (!isOnlyAsked) days.punch(user, body.ReadDouble("", "Longitude"), body.ReadDouble("", "Latitude"));
+      if (!isPreview) days.punch(user, body.ReadDouble("", "Longitude"), body.ReadDouble("", "Latitude"));
       answer.WriteQWord("", "AttDay", dayNumber(GetNowDate()) * microsecondsOfDay);
       answer.WriteQWord("", "PunchTime", Date.now() * 1000);
       return answer;

@@ -42,11 +42,11 @@ const today = (): { day: number; minutes: number } => {
 function samplePunches({ id }: Person, day: number): Punch[] {
   const now = today();
   const device = say("前台|Front desk");
-  const kind = (day + id) % 11;
-  const begin = kind === 3 ? 575 : 520 + ((day * 7 + id) % 19);
-  const end = kind === 6 ? 1040 : 1080 + ((day * 5 + id) % 25);
+  const variant = (day + id) % 11;
+  const begin = variant === 3 ? 575 : 520 + ((day * 7 + id) % 19);
+  const end = variant === 6 ? 1040 : 1080 + ((day * 5 + id) % 25);
   if (day === now.day) return [{ time: Math.min(begin, now.minutes), device }];
-  if (kind === 9) return [];
+  if (variant === 9) return [];
   return [begin, end].map((time) => ({ time, device }));
 }
 

@@ -1,4 +1,4 @@
-/** Corrections of leave balances on the practice server: by hand, after a leave or trip, or as compensation. */
+/** Corrections of leave balances on the practice server: manual, after a leave or trip, or as compensation. */
 import type { CConfig } from "#records";
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf } from "../../../server/requests.ts";
@@ -17,7 +17,7 @@ const adjustment: ColumnTree = {
 };
 const span = { "Begin Day": "qword", "Begin Offset": "dword", "End Day": "qword", "End Offset": "dword" } as const;
 
-/** In a correction by hand the applicant enters the amounts, in all others the approver does. */
+/** In a manual correction, the applicant enters the amounts. In all others, the approver does. */
 const schemes: { name: string; phrase: string; sections: ColumnTree }[] = [
   { name: say("假期调整|Leave Balance Adjustment"), phrase: "vacation balance adjustment", sections: adjustment },
   {
@@ -46,7 +46,7 @@ const signed = (tree: CConfig, name: string): number => tree.ReadDWord("", name)
 
 export function addAdjustments(company: Company): void {
   for (const { name, phrase, sections } of schemes) {
-    const isByHand = sections === adjustment;
+    const isManual = sections === adjustment;
     requestsOf(company).addScheme({
       name,
       phrase,
@@ -55,7 +55,7 @@ export function addAdjustments(company: Company): void {
         "Vacation Info": { Precursor: "qword", Employee: "dword", "Vacation Type": "dword", Reason: "text" },
         ...sections,
       },
-      steps: [{ path: "R,2", ...(!isByHand && { fields: adjustment }) }],
+      steps: [{ path: "R,2", ...(!isManual && { fields: adjustment }) }],
       target: targetIn("Vacation Info"),
       check: ({ form }) => void employeeOf(company, form.ObtainSubkey("Vacation Info")),
       extInfo(request) {

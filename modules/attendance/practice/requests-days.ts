@@ -89,7 +89,7 @@ export function addScheduleChange(company: Company, days: AttendanceDays): void 
       const person = employeeOf(company, change);
       const before = person.ext.ReadDWord(ownSchedule, ownRule);
       const first = Number(change.ReadQWord("", "Effective Day")) / microsecondsOfDay;
-      // earlier days keep the old rule
+      // the days before keep their rule
       for (const day of days.days(first - 1)) days.setRule(person, day, before);
       person.ext.WriteDWord(ownSchedule, ownRule, change.ReadDWord("", "SchdRule"));
     },

@@ -68,7 +68,7 @@ export function duration(label: string, legacy: LegacyNames, o: DurationOptions)
 const isEmpty = ({ value }: Field): boolean => value === null || value === "";
 
 /**
- * Prevents that the form is sent without the duration if all of its sources have values: shows an error, and calls `retry`.
+ * If all sources have values, the form can't be sent without the duration: an error shows, and `retry` runs.
  * If a source is a deleted record, the server can't compute the duration. Then the error names that record.
  */
 export function requireDuration(

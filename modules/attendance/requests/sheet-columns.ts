@@ -84,7 +84,7 @@ export function columnFieldType(column: Column): FieldType<Field> {
 }
 
 let scripts: Scripts | null = null;
-/** Loads the interpreter before a form with formulas is built. A read-only form can do without: it shows the saved results. */
+/** Loads the interpreter for formulas. If that fails, a read-only form still opens and shows the saved results. */
 export async function loadFormulas(context: FormContext, ask: Ask): Promise<void> {
   if (scripts || schemeColumns(context).every(({ expression }) => expression === "")) return;
   const answer = await requestScripts();

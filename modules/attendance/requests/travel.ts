@@ -83,8 +83,8 @@ function travelRules(form: Form<typeof sections>): void {
   form.on([beginDay, begin, endDay, end], requireTimes);
   requireTimes();
   bindDuration(form, travel["!Duration"], [beginDay, begin, endDay, end], () => {
-    const days = (GetUTCSecond(endDay.value) - GetUTCSecond(beginDay.value)) / 60_000_000;
-    return { minutes: days + end.value! - begin.value!, dayLength: 24 };
+    const minutesBetweenDays = (GetUTCSecond(endDay.value) - GetUTCSecond(beginDay.value)) / 60_000_000;
+    return { minutes: minutesBetweenDays + end.value! - begin.value!, dayLength: 24 };
   });
 }
 

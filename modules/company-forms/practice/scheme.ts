@@ -21,7 +21,7 @@ const field = (Value: Value, scripts: Record<string, string> = {}, rest: ColumnT
 });
 const editor = (kind: string): Record<string, string> => ({ "New Editor": `() => ({ kind: "${kind}" })` });
 const optional: ColumnTree = { AllowBlank: ["bool", true] };
-/** In rows, only a bool makes a field read-only; in groups, a number does, too. */
+/** In lists, only a bool makes a column read-only. In groups, a number does, too. */
 const readOnly: ColumnTree = { Readonly: ["bool", true], ...optional };
 
 const event = say("活动|Event");

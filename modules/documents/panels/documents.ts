@@ -23,7 +23,7 @@ export class DocMgrFramePanel implements Panel {
   });
   private isClosed = false;
 
-  /** Without folders: they are few, and the list removes rows when it gets long. */
+  /** The documents of the folder. `state` has the subfolders, because a `PageList` keeps at most 100 rows. */
   readonly documents = new PageList<CPartDoc>({
     load: async (page) => {
       const answer = await (this.isTop ? this.loadFolders(page) : this.loadDocuments(page));

@@ -2,14 +2,14 @@
 import { ToFixed } from "#records";
 
 /** Further decimals are rounding errors, such as 78.00000000000001 in requests of other clients. */
-const mostDecimals = 8;
+const maxDecimals = 8;
 
 function decimalsOf(value: number): number {
   const [digits = "", exponent = "0"] = String(value).split("e");
   return Math.max(0, (digits.split(".")[1] ?? "").length - Number(exponent));
 }
 const exactly = (value: number, decimals: number): number =>
-  Number(value.toFixed(Math.min(mostDecimals, decimals))) || 0;
+  Number(value.toFixed(Math.min(maxDecimals, decimals))) || 0;
 
 /** Adds amounts exactly: 0.1 + 0.2 is 0.3. */
 export function sum(...amounts: number[]): number {
@@ -25,7 +25,7 @@ export const product = (a: number, b: number): number => ToFixed(exactly(a * b, 
 const withDecimals = (minimumFractionDigits: number, maximumFractionDigits: number): ((amount: number) => string) =>
   new Intl.NumberFormat("en-US", { minimumFractionDigits, maximumFractionDigits }).format;
 /** Shows at least two decimals, and all that the user has typed. */
-export const formatMoney = withDecimals(2, mostDecimals);
+export const formatMoney = withDecimals(2, maxDecimals);
 export const formatHundredths = withDecimals(2, 2);
 export const formatShortMoney = withDecimals(0, 2);
 

@@ -22,13 +22,13 @@ export const currency = (label: Label, o: Options<number | null> = {}): FieldTyp
     choice("id", label, { choices: currencyChoices, show: (id) => currencies()?.GetNameById(id) ?? String(id), ...o }),
   );
 
-const single: readonly number[] = [CConfig.TYPE_STRING, CConfig.TYPE_STRING_EXP, CConfig.TYPE_DOUBLE];
+const singleTypes: readonly number[] = [CConfig.TYPE_STRING, CConfig.TYPE_STRING_EXP, CConfig.TYPE_DOUBLE];
 
 function textsOf(options: CConfig, name: string): string[] {
   if (!options.IsValueExist("", name)) return [];
   const type = options.GetValueType("", name);
   if (type === CConfig.TYPE_STRING_SET) return options.ReadVStr("", name);
-  return single.includes(type) ? [String(options.ReadRawValue("", name))] : [];
+  return singleTypes.includes(type) ? [String(options.ReadRawValue("", name))] : [];
 }
 
 /** Returns the choices that a scheme's option lists. A single choice may be stored as a text or a number. */

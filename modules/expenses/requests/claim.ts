@@ -138,11 +138,11 @@ export const claim = defineWorkflow({
     },
     Details(form) {
       const { "Expense Info": head, Details, Subtotal } = form.fields;
-      const isAsked = (name: string) => form.trees.at(-1)!.IsValueExist("Details", name);
+      const hasColumn = (name: string) => form.trees.at(-1)!.IsValueExist("Details", name);
       bindCategory(form, "Expense Categories", head.Category, Details.Grid);
       Details.Grid.each((row) => {
-        row.Begin.required = isAsked("Begin");
-        row.End.required = isAsked("End");
+        row.Begin.required = hasColumn("Begin");
+        row.End.required = hasColumn("End");
       });
       bindTotals(form, Details.Grid, Subtotal.Grid, amountOf);
     },
@@ -151,13 +151,13 @@ export const claim = defineWorkflow({
   shownRules: {
     Subtotal({ fields: { Details, Subtotal }, editable, on }) {
       Subtotal.Grid.each((row) => {
-        const rest = () => {
+        const updateRest = () => {
           const part = row["Personal Part"].value;
-          const isOpen = !editable && part === null;
-          row["Organization Part"].value = isOpen ? null : sum(row.Subtotal.value ?? 0, -(part ?? 0));
+          const isUnanswered = !editable && part === null;
+          row["Organization Part"].value = isUnanswered ? null : sum(row.Subtotal.value ?? 0, -(part ?? 0));
         };
-        on([row["Personal Part"]], rest);
-        rest();
+        on([row["Personal Part"]], updateRest);
+        updateRest();
       });
       if (!editable) addMissingTotals(Details.Grid, Subtotal.Grid, amountOf, "Personal Part");
     },

@@ -22,16 +22,16 @@ const latestDecision = ({ trees }: FormContext, name: string) => {
 export const payment = {
   "Pay Type": choice("dword", "fin_exp.wf.Payment Method:", {
     required: true,
-    start: (at) => Number(latestDecision(at, "Pay Type") ?? byCard),
+    start: (context) => Number(latestDecision(context, "Pay Type") ?? byCard),
     choices: () => languageChoices("fin_exp.wf.subtotal.paymtd_list", methods),
   }),
   "Card Info": alwaysSaved(
     choice("text", "fin_exp.wf.Card Info:", {
       required: true,
-      start: (at) => String(latestDecision(at, "Card Info") ?? ""),
+      start: (context) => String(latestDecision(context, "Card Info") ?? ""),
       // the card's saved text, for approvers who may not read the employee's cards
-      show: (card, at) =>
-        String((latestDecision(at, "Card Info") === card && latestDecision(at, "!Card Info")) || card),
+      show: (card, context) =>
+        String((latestDecision(context, "Card Info") === card && latestDecision(context, "!Card Info")) || card),
       with: "Pay Type",
       name: "Card Info",
       savedText: ["!Card Info", "Subtotal_Card InfoSaveRawValue"],
@@ -64,24 +64,24 @@ export function setCardChoices({ "Card Info": card }: Payment, person: Person): 
 export function bindPayment(form: object, fields: Payment, employee: Field<number | null>): void {
   const { isNew, level, models: managers, on, task } = form as Form;
   const { "Pay Type": method, "Card Info": card } = fields;
-  const follow = () => {
+  const updateCard = () => {
     const isByCard = method.value === byCard;
     card.readOnly = !isByCard;
     card.required = isByCard;
     if (!isByCard) card.value = "";
   };
   const load = task(async (ask) => {
-    const isReader = !employee.present && level === 0;
-    const owner = isReader ? managers.GetAppMgr().GetLoginUserId() : employee.value;
+    const usesApplicant = !employee.present && level === 0;
+    const owner = usesApplicant ? managers.GetAppMgr().GetLoginUserId() : employee.value;
     if (!owner) return;
     const person = await ask(managers.GetUserMgr().GetUserById(owner), "err.basic.user.loadcfg");
     setCardChoices(fields, person);
   });
   on([method], () => {
-    follow();
+    updateCard();
     // load them again after a failure
     if (method.value === byCard && card.choices.length === 0) return load();
   });
-  follow();
+  updateCard();
   if (method.present && !(isNew && employee.present)) void load();
 }

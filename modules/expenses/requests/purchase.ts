@@ -138,12 +138,12 @@ export const purchase = defineWorkflow({
   shownRules: {
     Subtotal({ fields: { Details, Subtotal }, editable, on }) {
       Subtotal.Grid.each((row) => {
-        const compare = () => {
-          const isOpen = !editable && row.Disbursements.value === null;
-          row.Rebate.value = isOpen ? null : rebate(row.Subtotal.value ?? 0, row.Disbursements.value ?? 0);
+        const updateRebate = () => {
+          const isUnanswered = !editable && row.Disbursements.value === null;
+          row.Rebate.value = isUnanswered ? null : rebate(row.Subtotal.value ?? 0, row.Disbursements.value ?? 0);
         };
-        on([row.Disbursements], compare);
-        compare();
+        on([row.Disbursements], updateRebate);
+        updateRebate();
       });
       if (!editable) addMissingTotals(Details.Grid, Subtotal.Grid, sumOf, "Disbursements");
     },

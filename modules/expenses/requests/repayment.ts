@@ -50,11 +50,11 @@ export const repayment = defineWorkflow({
     },
     Details(form) {
       form.fields.Details.Grid.each(({ "Loan Proc": loan, "Exp. Proc": expense }) => {
-        const needOne = () => {
+        const updateRequired = () => {
           expense.required = loan.value === "";
         };
-        form.on([loan], needOne);
-        needOne();
+        form.on([loan], updateRequired);
+        updateRequired();
       });
       bindAmounts(form, form.fields);
     },

@@ -55,7 +55,7 @@ export function addDecisions(company: Company): void {
   const requests = requestsOf(company);
   const mayApply = (person: Person) => isHr(person) || company.groups.some(({ manager }) => manager === person.id);
   const common = { mayApply, target, steps: toHr };
-  const mustExist = (request: Request) => void employeeOf(company, request);
+  const requireEmployee = (request: Request) => void employeeOf(company, request);
   const startCheckOut = (type: number) => (request: Request, push: Push) => openCheckOut(company, request, type, push);
 
   requests.addScheme({
@@ -88,7 +88,7 @@ export function addDecisions(company: Company): void {
       Suggestion: { Renew: "bool", Reason: "text", Evaluation: scores },
       Contract: { Number: "text", "Begin date": "qword", Type: "dword", Employer: "text", Period: "double" },
     },
-    check: mustExist,
+    check: requireEmployee,
     approved(request, push) {
       const { form, id } = request;
       const terms = readColumns(contractColumns, form.ObtainSubkey("Contract"));
@@ -113,7 +113,7 @@ export function addDecisions(company: Company): void {
         "Effective Day": "qword",
       },
     },
-    check: mustExist,
+    check: requireEmployee,
     approved: (request) => applyTransfer(company, request),
   });
 

@@ -35,7 +35,7 @@ const readDetail: Record<string, (person: Person) => string | number> = {
   "!EndDate": contractEndOf,
 };
 
-/** Doesn't change fields that have a value: it was saved, or the user has typed it while the record was loading. */
+/** Keeps values that were saved, or that the user has typed while the record was loading. */
 export function fillEmptyDetails(section: object, person: Person): void {
   for (const [name, field] of Object.entries(section) as [string, Field][]) {
     if (readDetail[name] && field.text === "") field.value = readDetail[name](person);

@@ -23,7 +23,7 @@ interface Readable {
 interface Stored {
   model: new (form?: CConfig) => object;
   current: string;
-  /** Lines of the current format, and what earlier versions saved instead. */
+  /** Lines of the current format, and the lines that earlier versions saved instead. */
   legacy?: Record<string, string>;
   /** Lines that change when a request of an earlier version is saved again: it had only texts, not their numbers. */
   lost?: Record<string, string>;

@@ -125,8 +125,8 @@ export class Payroll {
       this.payslips.all().flatMap(([, one]) => (one.stSettlementDay === day ? [one.nEmployee] : [])),
     );
     for (const person of this.company.people.values()) {
-      const isMeant = person.ext.ReadDWord(settings, "Payroll Period") === period && !paid.has(person.id);
-      if (isMeant) this.create(person, day, given);
+      const isMissing = person.ext.ReadDWord(settings, "Payroll Period") === period && !paid.has(person.id);
+      if (isMissing) this.create(person, day, given);
     }
   }
 
@@ -166,8 +166,8 @@ export class Payroll {
     });
   }
 
-  findIds(nState: number, isMeant: (payslip: StoredPayslip) => boolean): string[] {
-    return this.payslips.all().flatMap(([id, one]) => (one.nState === nState && isMeant(one) ? [id] : []));
+  findIds(nState: number, matches: (payslip: StoredPayslip) => boolean): string[] {
+    return this.payslips.all().flatMap(([id, one]) => (one.nState === nState && matches(one) ? [id] : []));
   }
 
   private recompute(payslip: StoredPayslip): void {

@@ -6,13 +6,13 @@ export const mapOfSubkeys = <T>(path: string, column: Column<T>): Column<Record<
   sent: true,
   has: (tree) => tree.IsSubkeyExist(path),
   read(tree) {
-    const below = tree.ObtainSubkeyIfExist(path);
-    const names = below.GetAllSubkeys(false);
-    return Object.fromEntries(names.map((name) => [name, column.read(below.ObtainSubkey(name), name)]));
+    const subkeys = tree.ObtainSubkeyIfExist(path);
+    const names = subkeys.GetAllSubkeys(false);
+    return Object.fromEntries(names.map((name) => [name, column.read(subkeys.ObtainSubkey(name), name)]));
   },
   write(tree, map, server) {
-    const below = tree.GainSubkey(path);
-    for (const [name, value] of Object.entries(map ?? {})) column.write(below.GainSubkey(name), value, server);
+    const subkeys = tree.GainSubkey(path);
+    for (const [name, value] of Object.entries(map ?? {})) column.write(subkeys.GainSubkey(name), value, server);
   },
 });
 

@@ -1,4 +1,4 @@
-/** Fields of the evaluations' advanced queries. */
+/** Fields of the advanced queries for evaluations. */
 import {
   choiceEditor,
   dateTimeEditor,

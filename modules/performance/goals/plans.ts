@@ -37,7 +37,7 @@ function groupText(entry: PeopleGroup): string {
   return type === "D," && id === "" ? `D,,${weight}` : [type, id, weight].join(",");
 }
 
-/** Reads each entry to the index that its name says. Entries are sent under consecutive numbers. */
+/** The name of an entry is its index in the array. Entries are sent with consecutive numbers. */
 export const peopleGroups = (path: string): Column<readonly PeopleGroup[]> =>
   mapColumn(
     values(path, text, 2),

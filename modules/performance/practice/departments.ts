@@ -11,7 +11,7 @@ import { copyReviewers, ReviewSheets } from "./sheets.ts";
 
 const [submit, approve, isRejected, evaluate] = [1, 2, 3, 4];
 
-export function departmentArea(company: Company, settings: Settings): Area {
+export function departmentCalls(company: Company, settings: Settings): Area {
   const path = "/KVB/DAPI/HR/PE/SVO/Dpt";
   const right = "#hr.pe.dpt.";
   const { nPREPARING, nSUBMITTED, nREVIEW, nCLOSED } = HRDPTCHECKSTATUS;
@@ -28,7 +28,7 @@ export function departmentArea(company: Company, settings: Settings): Area {
       ...{ 10: "SubmitTime", 11: "Score\\Reviewer Count", 12: "Score\\Final Score" },
     },
   });
-  const takeTargets = (tree: CConfig, body: CConfig): void => {
+  const saveTargets = (tree: CConfig, body: CConfig): void => {
     copyReviewers(tree, body);
     const category = body.ReadString("", "TargetCategory");
     if (category === "") return;
@@ -36,16 +36,16 @@ export function departmentArea(company: Company, settings: Settings): Area {
     if (targets.IsEmpty()) throw new Refusal("err.pe.dpttar.cat_notexist", category);
     tree.Replace("Targets", targets);
   };
-  const tell = (call: Call, tree: CConfig, owners: readonly number[], cause: number) =>
+  const addTodos = (call: Call, tree: CConfig, owners: readonly number[], cause: number) =>
     sheets.replaceTodos(call, owners, { "Caused By": cause, DptID: tree.ReadString("", "Under Evaluation") });
-  const takeReport = (call: Call, then: (tree: CConfig) => void = () => {}) =>
+  const saveReport = (call: Call, then: (tree: CConfig) => void = () => {}) =>
     sheets.edit(call, [nPREPARING], ["head"], (tree) => {
       tree.WriteString("", "Report", call.body.ReadString("", "Report"));
       then(tree);
     });
-  const takeDecision = (call: Call, then: (tree: CConfig) => void = () => {}) =>
+  const saveDecision = (call: Call, then: (tree: CConfig) => void = () => {}) =>
     sheets.edit(call, [nSUBMITTED], ["second", "clerk"], (tree) => {
-      takeTargets(tree, call.body);
+      saveTargets(tree, call.body);
       tree.WriteString("", "ApproveComm", call.body.ReadString("", "Comments"));
       then(tree);
     });
@@ -64,30 +64,30 @@ export function departmentArea(company: Company, settings: Settings): Area {
         State: nPREPARING,
         Period: settings.period,
       });
-      takeTargets(tree, body);
+      saveTargets(tree, body);
       const id = sheets.list.add({ tree });
       body.WriteQWord("", "ID", id);
-      tell(call, tree, [manager.id], submit);
+      addTodos(call, tree, [manager.id], submit);
       return values({ ID: BigInt(id) });
     },
-    [`PUT ${path}/SaveReportDraft`]: (call) => takeReport(call),
+    [`PUT ${path}/SaveReportDraft`]: (call) => saveReport(call),
     [`PUT ${path}/Submit`]: (call) =>
-      takeReport(call, (tree) => {
+      saveReport(call, (tree) => {
         tree.WriteDWord("", "State", nSUBMITTED);
         tree.WriteQWord("", "SubmitTime", now());
-        tell(call, tree, [tree.ReadDWord("", "2rd Manager")], approve);
+        addTodos(call, tree, [tree.ReadDWord("", "2rd Manager")], approve);
       }),
-    [`POST ${path}/SaveApproveDraft`]: (call) => takeDecision(call),
+    [`POST ${path}/SaveApproveDraft`]: (call) => saveDecision(call),
     [`POST ${path}/Approve`]: (call) =>
-      takeDecision(call, (tree) => {
+      saveDecision(call, (tree) => {
         const isApproved = call.body.ReadDWord("", "Result") === 0;
         const reviewers = sheets.reviewersOf(tree);
         if (isApproved && reviewers.length === 0) throw new Refusal("err.pe.emp.none_reviewer");
         tree.WriteDWord("", "State", isApproved ? nREVIEW : nPREPARING);
         tree.WriteDWord("", "Approver", call.user.id);
         tree.WriteQWord("", "ApproveTime", now());
-        if (isApproved) tell(call, tree, reviewers, evaluate);
-        else tell(call, tree, [tree.ReadDWord("", "Manager")], isRejected);
+        if (isApproved) addTodos(call, tree, reviewers, evaluate);
+        else addTodos(call, tree, [tree.ReadDWord("", "Manager")], isRejected);
       }),
     [`DELETE ${path}/ATT/RemoveFrom`]: (call) => {
       const { body } = call;

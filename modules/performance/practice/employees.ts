@@ -8,7 +8,7 @@ import { values } from "../../../server/trees.ts";
 import { HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, phaseOf } from "../codes.ts";
 import { CPartEmployeCheck } from "../evaluations/records.ts";
 import { goalAnswer, goalIds } from "./goal-answers.ts";
-import { employeeRight, goalArea } from "./goals.ts";
+import { employeeRight, goalCalls } from "./goals.ts";
 import { countGrades, distribute, query } from "./grades.ts";
 import { pendingPlans } from "./pending.ts";
 import { decisions, nextActors, rejectedCause, reports, type Step, stateToday } from "./phases.ts";
@@ -18,8 +18,8 @@ import { employeeState, type Settings } from "./settings.ts";
 const path = "/KVB/DAPI/HR/PE/SVO/Emp";
 const todoType = 66066;
 const clerk = 3;
-const S = HREMPCHECKSTATUS;
-const O = HREMPCHECK_OPERATE_TYPE;
+const states = HREMPCHECKSTATUS;
+const logTypes = HREMPCHECK_OPERATE_TYPE;
 const people = ["employee", "manager", "second", "clerk"] as const;
 
 interface StateChange {
@@ -59,14 +59,14 @@ export class EmployeeEvaluations {
       Department: employee.department,
       "1rd Manager": manager?.id ?? 0,
       "2rd Manager": manager ? this.company.managerOf(manager) : 0,
-      State: S.nPLANING,
-      "Last Hand Op. State": S.nPLANING,
+      State: states.nPLANING,
+      "Last Hand Op. State": states.nPLANING,
       Period: period,
     });
     return this.list.add({ tree });
   }
 
-  /** Some states end by the calendar, so they are updated before each call. */
+  /** Some states end on a certain day, so they are updated before each call. */
   private updateStates(): void {
     for (const [id, { state, period }] of this.list.all()) {
       const calendar = this.settings().periodOf(period);
@@ -93,7 +93,7 @@ export class EmployeeEvaluations {
   private move(process: CConfig, call: Call, { to, log, isRejected, comments }: StateChange): void {
     this.log(process, call, log, comments);
     process.WriteDWord("", "State", to);
-    if (to === S.nPLAN_SUBMITTED) process.WriteQWord("", "SubmitTime", now());
+    if (to === states.nPLAN_SUBMITTED) process.WriteQWord("", "SubmitTime", now());
     this.updateTodo(process, call, isRejected);
   }
 
@@ -172,7 +172,7 @@ export class EmployeeEvaluations {
     const own: Area = {
       ...this.list.area,
       ...this.steps(),
-      ...goalArea(path, this),
+      ...goalCalls(path, this),
       [`POST ${path}/Get`]: (call) => this.answer(call),
       [`POST ${path}/Create`]: (call) => {
         const employee = this.company.people.get(call.body.ReadDWord("", "EmpUID"));
@@ -188,13 +188,13 @@ export class EmployeeEvaluations {
           const to = call.body.ReadDWord("", "State");
           const isBack = phaseOf(to) > 0 && phaseOf(to) < phaseOf(process.ReadDWord("", "State"));
           if (!isBack) throw new Refusal("err.pe.out_of_turn", String(to));
-          this.move(process, call, { to, log: O.nCHANGE_STATE, comments: call.body.ReadString("", "Comments") });
+          this.move(process, call, { to, log: logTypes.nCHANGE_STATE, comments: call.body.ReadString("", "Comments") });
         }),
       [`PUT ${path}/CloseProcess`]: (call) =>
         this.byClerk(call, (process) => {
-          if (process.ReadDWord("", "State") === S.nCLOSED) throw new Refusal("err.pe.out_of_turn");
+          if (process.ReadDWord("", "State") === states.nCLOSED) throw new Refusal("err.pe.out_of_turn");
           const comments = call.body.ReadString("", "Comments");
-          this.move(process, call, { to: S.nCLOSED, log: O.nCLOSE_PROC, comments });
+          this.move(process, call, { to: states.nCLOSED, log: logTypes.nCLOSE_PROC, comments });
         }),
       [`PUT ${path}/SetGoalUplink`]: (call) =>
         this.edit(call, (process) => {
@@ -211,7 +211,7 @@ export class EmployeeEvaluations {
       [`POST ${path}/RetriveScheduleList`]: (call) => pendingPlans(this.list.all(), call),
       [`POST ${path}/GradeAutoDistribution`]: (call) => {
         requirePermission(call, employeeRight, BIT_MANAGE);
-        const closed = this.list.all().filter(([, { state }]) => state === S.nCLOSED);
+        const closed = this.list.all().filter(([, { state }]) => state === states.nCLOSED);
         for (const [id, grade] of distribute(closed, call.body)) {
           this.list.change(id, ({ tree }) => tree.WriteDWord("", "Final Grade", grade));
         }

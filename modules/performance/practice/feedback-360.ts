@@ -11,7 +11,7 @@ import { copyReviewers, ReviewSheets } from "./sheets.ts";
 /** Evaluated for every employee. A real server uses the competencies of the employee's job. */
 const competencies = { 0: { ID: 1, Lv: 2 }, 1: { ID: 2, Lv: 1 } };
 
-export function feedback360Area(company: Company, settings: Settings): Area {
+export function feedback360Calls(company: Company, settings: Settings): Area {
   const path = "/KVB/DAPI/HR/PE/SVO/360";
   const right = "#hr.pe.360.";
   const { nPREPARING, nREVIEW, nCLOSED } = HR360CHECKSTATUS;

@@ -15,7 +15,7 @@ import { addRights, hasRole, nextKey, now, type Role, requireRole } from "./proc
 
 export const employeeRight = "#hr.pe.emp.";
 const { PREPARING, ONGOING, CLOSED } = HREMPGOALSSTATUS;
-const O = HREMPCHECK_OPERATE_TYPE;
+const logTypes = HREMPCHECK_OPERATE_TYPE;
 
 interface Operation {
   /** Phases in which the operation is allowed. */
@@ -58,15 +58,15 @@ function createGoal(process: CConfig, _: CConfig, body: CConfig): CConfig {
   return values({ ID: id, Number: goal.ReadString("", "Number") });
 }
 
-const createPlan = (kind: "Project" | "Routine") => (process: CConfig, _: CConfig, body: CConfig) => {
+const createPlan = (type: "Project" | "Routine") => (process: CConfig, _: CConfig, body: CConfig) => {
   const id = nextKey(process, "Plans");
   const plan = process.GainSubkey(`Plans\\${id}`);
-  plan.Import("", body.ObtainSubkeyIfExist(kind));
+  plan.Import("", body.ObtainSubkeyIfExist(type));
   const goal = body.ReadDWord("", "GoalID");
   const number = plan.ReadString("", "Number") || `${process.ReadString(`Goals\\${goal}`, "Number")}.${id}`;
   plan.WriteString("", "Number", number);
   plan.WriteDWord("", "_Goal", goal);
-  plan.WriteDWord("", "_Type", kind === "Project" ? HREMPPLANTYPE.PROJECT : HREMPPLANTYPE.ROUTINE);
+  plan.WriteDWord("", "_Type", type === "Project" ? HREMPPLANTYPE.PROJECT : HREMPPLANTYPE.ROUTINE);
   plan.WriteDWord("", "_State", isOngoing(process) ? ONGOING : PREPARING);
   plan.WriteQWord("", "_CreateTime", now());
   return values({ ID: id, Number: number });
@@ -81,8 +81,8 @@ function removeGoal(process: CConfig, _: CConfig, body: CConfig): void {
 function evaluateRoutine(_: CConfig, plan: CConfig, body: CConfig): void {
   const end = body.ReadQWord("", "PrdEnd");
   if (!periodEnds(plan).includes(end)) throw new Refusal("err.pe.out_of_turn", end);
-  const isKnown = plan.ObtainSubkeyIfExist("Scores");
-  const isScored = isKnown.GetAllSubkeys(false).some((name) => isKnown.ReadQWord(name, "PrdEnd Day") === end);
+  const scores = plan.ObtainSubkeyIfExist("Scores");
+  const isScored = scores.GetAllSubkeys(false).some((name) => scores.ReadQWord(name, "PrdEnd Day") === end);
   if (isScored && !plan.ReadBool("", "_OverwriteMode")) throw new Refusal("err.pe.out_of_turn", end);
   evaluate(plan, end, body.ReadDouble("", "ScoreOrQuantity"));
 }
@@ -90,30 +90,30 @@ function evaluateRoutine(_: CConfig, plan: CConfig, body: CConfig): void {
 const onGoals: Record<string, Operation> = {
   "POST SaveGoal": { ...planning, run: copySection("Goal") },
   "DELETE RemoveGoal": { ...planning, run: removeGoal },
-  "PUT ChangeGoalManager": { ...byManager, log: O.nCHANGE_GOAL_MGR, run: copyDWord("Manager", "NewMgrUid") },
-  "PUT CloseGoal": { ...byManager, log: O.nCLOSE_GOAL, run: setState("State", CLOSED) },
-  "PUT ReOpenGoal": { ...byManager, log: O.nREOPEN_GOAL, run: setState("State", ONGOING) },
-  "POST CreateProject": { ...anytime, log: O.nCREATE_PROJ, run: createPlan("Project") },
-  "POST CreateRoutine": { ...anytime, log: O.nCREATE_ROUT, run: createPlan("Routine") },
+  "PUT ChangeGoalManager": { ...byManager, log: logTypes.nCHANGE_GOAL_MGR, run: copyDWord("Manager", "NewMgrUid") },
+  "PUT CloseGoal": { ...byManager, log: logTypes.nCLOSE_GOAL, run: setState("State", CLOSED) },
+  "PUT ReOpenGoal": { ...byManager, log: logTypes.nREOPEN_GOAL, run: setState("State", ONGOING) },
+  "POST CreateProject": { ...anytime, log: logTypes.nCREATE_PROJ, run: createPlan("Project") },
+  "POST CreateRoutine": { ...anytime, log: logTypes.nCREATE_ROUT, run: createPlan("Routine") },
 };
 
 const onPlans: Record<string, Operation> = {
   "PUT SaveProject": { ...planning, run: copyPlan("Project") },
   "PUT SaveRoutine": { ...planning, run: copyPlan("Routine") },
-  "PUT ChangeProject": { ...byManager, log: O.nCHANGE_PROJ, run: copySection("Project") },
-  "PUT ChangeProjectManager": { ...byManager, log: O.nCHANGE_PROJ_MGR, run: copyDWord("PM", "NewMgrUid") },
+  "PUT ChangeProject": { ...byManager, log: logTypes.nCHANGE_PROJ, run: copySection("Project") },
+  "PUT ChangeProjectManager": { ...byManager, log: logTypes.nCHANGE_PROJ_MGR, run: copyDWord("PM", "NewMgrUid") },
   "PUT CloseProject": {
     ...byBoth,
-    log: O.nCLOSE_PROJ,
+    log: logTypes.nCLOSE_PROJ,
     run(process, plan, body) {
       copySection("Project")(process, plan, body);
       plan.WriteDWord("", "_State", CLOSED);
     },
   },
-  "PUT ReOpenProject": { ...byManager, log: O.nREOPEN_PROJ, run: setState("_State", ONGOING) },
+  "PUT ReOpenProject": { ...byManager, log: logTypes.nREOPEN_PROJ, run: setState("_State", ONGOING) },
   "PUT RateProject": { ...byManager, run: copyDWord("_Rating", "Quality") },
-  "POST CloseRoutine": { ...byManager, log: O.nCLOSE_ROUT, run: setState("_State", CLOSED) },
-  "POST ReOpenRoutine": { ...byManager, log: O.nREOPEN_ROUT, run: setState("_State", ONGOING) },
+  "POST CloseRoutine": { ...byManager, log: logTypes.nCLOSE_ROUT, run: setState("_State", CLOSED) },
+  "POST ReOpenRoutine": { ...byManager, log: logTypes.nREOPEN_ROUT, run: setState("_State", ONGOING) },
   "POST ResetRoutineOverwriteMode": {
     ...byManager,
     run: (_, plan, body) => plan.WriteBool("", "_OverwriteMode", body.ReadBool("", "Overwrite")),
@@ -122,9 +122,9 @@ const onPlans: Record<string, Operation> = {
   "POST AddDetailRecord": {
     ...byBoth,
     run(_, plan, body) {
-      const below = plan.GainSubkey(`DRec\\${nextKey(plan, "DRec")}`);
-      below.Import("", body.ObtainSubkeyIfExist("Record"));
-      below.WriteQWord("", "_Post Time", now());
+      const record = plan.GainSubkey(`DRec\\${nextKey(plan, "DRec")}`);
+      record.Import("", body.ObtainSubkeyIfExist("Record"));
+      record.WriteQWord("", "_Post Time", now());
     },
   },
   "DELETE RemoveSchedule": {
@@ -151,14 +151,14 @@ function requireAllowedPhase(process: CConfig, { when }: Operation): void {
   if (!now || !when.includes(now)) throw new Refusal("err.pe.out_of_turn", String(process.ReadDWord("", "State")));
 }
 
-interface Book {
+interface EvaluationStore {
   read(call: Call): CConfig;
   /** Nothing changes when `edit` throws. */
   edit(call: Call, edit: (process: CConfig) => void): void;
   log(process: CConfig, call: Call, type: number): void;
 }
 
-export function goalArea(path: string, book: Book): Area {
+export function goalCalls(path: string, evaluations: EvaluationStore): Area {
   const goalParts = ["goal.basic.", "goal.schd."];
   const withRights = (call: Call, process: CConfig, answer: CConfig) => {
     const isInCharge = (["employee", "manager"] as const).some((role) =>
@@ -173,19 +173,19 @@ export function goalArea(path: string, book: Book): Area {
         name.replace(" ", ` ${path}/`),
         (call: Call) => {
           let answer: CConfig | undefined;
-          book.edit(call, (process) => {
+          evaluations.edit(call, (process) => {
             requireRole(process, call, operation.who, employeeRight);
             requireAllowedPhase(process, operation);
             const made = operation.run(process, find(process, call.body), call.body);
             if (made instanceof CConfig) answer = made;
-            if (operation.log !== undefined && isOngoing(process)) book.log(process, call, operation.log);
+            if (operation.log !== undefined && isOngoing(process)) evaluations.log(process, call, operation.log);
           });
           return answer;
         },
       ]),
     );
   const plan = (call: Call) => {
-    const process = book.read(call);
+    const process = evaluations.read(call);
     return withRights(call, process, planResponse(requestedPlan(process, call.body)));
   };
   return {
@@ -193,13 +193,13 @@ export function goalArea(path: string, book: Book): Area {
     ...handlers(onGoals, requestedGoal),
     ...handlers(onPlans, requestedPlan),
     [`POST ${path}/RetriveGoal`]: (call) => {
-      const process = book.read(call);
+      const process = evaluations.read(call);
       requestedGoal(process, call.body);
       return withRights(call, process, goalAnswer(process, String(call.body.ReadDWord("", "GoalID"))));
     },
     [`POST ${path}/RetriveProject`]: plan,
     [`POST ${path}/RetriveRoutine`]: plan,
     [`POST ${path}/GetScheduleType`]: (call) =>
-      values({ Type: requestedPlan(book.read(call), call.body).ReadDWord("", "_Type") }),
+      values({ Type: requestedPlan(evaluations.read(call), call.body).ReadDWord("", "_Type") }),
   };
 }

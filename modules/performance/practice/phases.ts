@@ -5,8 +5,8 @@ import { HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, HREMPGOALSSTATUS } from "../
 import { goalIds, plansOf, processScore } from "./goal-answers.ts";
 import type { Role } from "./processes.ts";
 
-const S = HREMPCHECKSTATUS;
-const O = HREMPCHECK_OPERATE_TYPE;
+const states = HREMPCHECKSTATUS;
+const logTypes = HREMPCHECK_OPERATE_TYPE;
 
 interface Transition {
   to: number;
@@ -81,87 +81,91 @@ function startGoals(process: CConfig): void {
 
 export const decisions: Record<string, Step> = {
   SubmitPlan: {
-    at: S.nPLANING,
+    at: states.nPLANING,
     who: "employee",
     check: requireCompletePlan,
-    approved: { to: S.nPLAN_SUBMITTED, log: O.nSUBMIT_PLAN },
+    approved: { to: states.nPLAN_SUBMITTED, log: logTypes.nSUBMIT_PLAN },
   },
   ApprovePlan: {
-    at: S.nPLAN_SUBMITTED,
+    at: states.nPLAN_SUBMITTED,
     who: "manager",
-    approved: { to: S.nPLAN_REEXAMINING, log: O.nAPPROVE_PLAN },
-    rejected: { to: S.nPLANING, log: O.nREJECT_PLAN },
+    approved: { to: states.nPLAN_REEXAMINING, log: logTypes.nAPPROVE_PLAN },
+    rejected: { to: states.nPLANING, log: logTypes.nREJECT_PLAN },
   },
   ReexamPlan: {
-    at: S.nPLAN_REEXAMINING,
+    at: states.nPLAN_REEXAMINING,
     who: "second",
     write: startGoals,
-    approved: { to: S.nFIRST_HALF, log: O.nREEXAM_PLAN },
-    rejected: { to: S.nPLANING, log: O.nREJECT_PLAN_REEXAM },
+    approved: { to: states.nFIRST_HALF, log: logTypes.nREEXAM_PLAN },
+    rejected: { to: states.nPLANING, log: logTypes.nREJECT_PLAN_REEXAM },
   },
   ApproveFinal: {
-    at: S.nFINAL_SUBMITTED,
+    at: states.nFINAL_SUBMITTED,
     who: "second",
     write: adjustGrade,
-    approved: { to: S.nFINAL_CONFIRM, log: O.nAPRROVE_FINAL },
-    rejected: { to: S.nFINAL_MGR, log: O.nREJECT_FINAL },
+    approved: { to: states.nFINAL_CONFIRM, log: logTypes.nAPRROVE_FINAL },
+    rejected: { to: states.nFINAL_MGR, log: logTypes.nREJECT_FINAL },
   },
-  DoHrConfirmation: { at: S.nHR_CONFIRM, who: "clerk", approved: { to: S.nCLOSED, log: O.nCONFIRM_HR } },
+  DoHrConfirmation: {
+    at: states.nHR_CONFIRM,
+    who: "clerk",
+    approved: { to: states.nCLOSED, log: logTypes.nCONFIRM_HR },
+  },
 };
 
 /** Steps with a draft that can be saved before it is submitted. */
 export const reports: Record<string, Step & { approved: Transition }> = {
   MidtermSelfAsse: {
-    at: S.nMIDTERM_SELF,
+    at: states.nMIDTERM_SELF,
     who: "employee",
     write: report("Midterm", "Self-assessment"),
-    approved: { to: S.nMIDTERM_MGR, log: O.nSUBMIT_MIDTERM_SELF },
+    approved: { to: states.nMIDTERM_MGR, log: logTypes.nSUBMIT_MIDTERM_SELF },
   },
   MidtermMgrEval: {
-    at: S.nMIDTERM_MGR,
+    at: states.nMIDTERM_MGR,
     who: "manager",
     write: report("Midterm", "Manager Evaluation"),
-    approved: { to: S.nSECOND_HALF, log: O.nSUBMIT_MIDTERM_MGR },
+    approved: { to: states.nSECOND_HALF, log: logTypes.nSUBMIT_MIDTERM_MGR },
   },
   FinalSelfAsse: {
-    at: S.nFINAL_SELF,
+    at: states.nFINAL_SELF,
     who: "employee",
     write: report("Final", "Self-assessment"),
     check: requireClosedProjects,
-    approved: { to: S.nFINAL_MGR, log: O.nSUBMIT_FINAL_SELF },
+    approved: { to: states.nFINAL_MGR, log: logTypes.nSUBMIT_FINAL_SELF },
   },
   FinalMgrEval: {
-    at: S.nFINAL_MGR,
+    at: states.nFINAL_MGR,
     who: "manager",
     write: writeEvaluation,
     check: requireAllowedAdjustment,
-    approved: { to: S.nFINAL_SUBMITTED, log: O.nSUBMIT_FINAL_MGR },
+    approved: { to: states.nFINAL_SUBMITTED, log: logTypes.nSUBMIT_FINAL_MGR },
   },
   FinalConfirm: {
-    at: S.nFINAL_CONFIRM,
+    at: states.nFINAL_CONFIRM,
     who: "employee",
     write: (process, body) => process.Import("Final", body.ObtainSubkeyIfExist("Confirm")),
-    approved: { to: S.nHR_CONFIRM, log: O.nCONFIRM_FINAL },
+    approved: { to: states.nHR_CONFIRM, log: logTypes.nCONFIRM_FINAL },
   },
 };
 
 /** The first half ends when the mid-term evaluation begins, the second half when the final one begins. */
 export function stateToday(state: number, periodState: number): number {
-  if (state === S.nFIRST_HALF && periodState >= 3) return S.nMIDTERM_SELF;
-  return state === S.nSECOND_HALF && periodState >= 5 ? S.nFINAL_SELF : state;
+  if (state === states.nFIRST_HALF && periodState >= 3) return states.nMIDTERM_SELF;
+  return state === states.nSECOND_HALF && periodState >= 5 ? states.nFINAL_SELF : state;
 }
 
 /** The person who acts next in each state, and the cause in their to-do: 1 submit, 2 edit, 3 approve. */
 export const nextActors: Record<number, readonly [who: Exclude<Role, "head" | "creator">, cause: number]> = {
-  [S.nPLANING]: ["employee", 1],
-  [S.nPLAN_SUBMITTED]: ["manager", 3],
-  [S.nPLAN_REEXAMINING]: ["second", 3],
-  [S.nMIDTERM_SELF]: ["employee", 2],
-  [S.nMIDTERM_MGR]: ["manager", 2],
-  [S.nFINAL_SELF]: ["employee", 2],
-  [S.nFINAL_MGR]: ["manager", 2],
-  [S.nFINAL_SUBMITTED]: ["second", 3],
-  [S.nFINAL_CONFIRM]: ["employee", 2],
-  [S.nHR_CONFIRM]: ["clerk", 3],
+  [states.nPLANING]: ["employee", 1],
+  [states.nPLAN_SUBMITTED]: ["manager", 3],
+  [states.nPLAN_REEXAMINING]: ["second", 3],
+  [states.nMIDTERM_SELF]: ["employee", 2],
+  [states.nMIDTERM_MGR]: ["manager", 2],
+  [states.nFINAL_SELF]: ["employee", 2],
+  [states.nFINAL_MGR]: ["manager", 2],
+  [states.nFINAL_SUBMITTED]: ["second", 3],
+  [states.nFINAL_CONFIRM]: ["employee", 2],
+  [states.nHR_CONFIRM]: ["clerk", 3],
 };
 export const rejectedCause = 4;

@@ -63,11 +63,11 @@ export function routineScore(plan: CConfig): number {
 export function evaluate(plan: CConfig, end: string, value: number): void {
   const scores = plan.ObtainSubkeyIfExist("Scores").GetAllSubkeys(false);
   const place = scores.find((name) => plan.ReadQWord(`Scores\\${name}`, "PrdEnd Day") === end) ?? String(scores.length);
-  const below = plan.GainSubkey(`Scores\\${place}`);
-  below.WriteQWord("", "PrdEnd Day", end);
-  below.WriteDouble("", "Score", hasQuantities(plan) ? scoreFor(plan, value) : value);
-  if (hasQuantities(plan)) below.WriteDouble("", "Quantity", value);
-  below.WriteQWord("", "_Timestamp", String(Date.now() * 1000));
+  const score = plan.GainSubkey(`Scores\\${place}`);
+  score.WriteQWord("", "PrdEnd Day", end);
+  score.WriteDouble("", "Score", hasQuantities(plan) ? scoreFor(plan, value) : value);
+  if (hasQuantities(plan)) score.WriteDouble("", "Quantity", value);
+  score.WriteQWord("", "_Timestamp", String(Date.now() * 1000));
 }
 
 /** Adds the sum of the detail records of each period. */
@@ -76,8 +76,8 @@ function writeSums(plan: CConfig, ends: readonly string[]): void {
   ends.forEach((end, index) => {
     const begin = Number(index === 0 ? plan.ReadQWord("SchdPrd", "Begin Day") : ends[index - 1]);
     const within = records.GetAllSubkeys(false).filter((name) => {
-      const noted = Number(records.ReadQWord(name, "Occurrence Day"));
-      return noted >= begin && noted < Number(end);
+      const occurred = Number(records.ReadQWord(name, "Occurrence Day"));
+      return occurred >= begin && occurred < Number(end);
     });
     const sum = within.reduce((total, name) => total + records.ReadDouble(name, "Delta"), 0);
     if (within.length > 0) plan.WriteDouble("CumuValues", end, sum);

@@ -6,7 +6,7 @@ import { type ListDeclaration, PracticeList } from "../../../server/practice-lis
 import type { QueryFields } from "../../../server/query.ts";
 import { evaluationFilters } from "../evaluations/records.ts";
 
-/** Reading copies the tree, so that a change that fails halfway isn't stored. */
+/** Reading copies the tree. So a change that throws isn't stored. */
 const wholeTree: Column<CConfig> = {
   sent: true,
   has: () => true,

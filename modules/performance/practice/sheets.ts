@@ -36,13 +36,13 @@ export class ReviewSheets {
   private readonly company: Company;
   private readonly o: EvaluationType;
 
-  constructor(company: Company, kind: EvaluationType) {
+  constructor(company: Company, type: EvaluationType) {
     this.company = company;
-    this.o = kind;
+    this.o = type;
     this.list = processList(company, {
-      ...kind,
+      ...type,
       mayRead: ({ tree }, user) => this.isInCharge(tree, user, "clerk") || this.reviewersOf(tree).includes(user.id),
-      query: queryFieldsByName(kind.query),
+      query: queryFieldsByName(type.query),
     });
   }
 

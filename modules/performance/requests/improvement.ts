@@ -14,20 +14,20 @@ import {
 } from "#forms";
 
 const improvementType = 66081;
-const about = { with: "Indictee" };
+const withEmployee = { with: "Indictee" };
 
 export class CWftPerformanceUpdate extends formModel({
   PIP: fieldSet("hr_pe.pip.Performance Improvment Info", {
     Precursor: precursorRequest("hr_pe.wf.Precursor:", improvementType),
     Indictee: user("hr_pe.pip.Employee:"),
-    "!JobPosition": employeeDetail("position", "hr_cmn.user.jobhis.Position:", about),
+    "!JobPosition": employeeDetail("position", "hr_cmn.user.jobhis.Position:", withEmployee),
     "!Dpt": employeeDetail("department", "hr_pe.pip.Department:", {
-      ...about,
+      ...withEmployee,
       // the first one is also the field's name for third-party code
       legacyNames: ["~DptSaveRawValue", "~UserDptSaveRawValue"],
     }),
     "!Manager": employeeDetail("manager", "Report Manager:", {
-      ...about,
+      ...withEmployee,
       name: "_UserDptManager",
       legacyNames: "~DptManagerSaveRawValue",
     }),

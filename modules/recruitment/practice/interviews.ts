@@ -124,8 +124,9 @@ export function addHires(company: Company, postings: Postings): Scheme {
     check({ form, applicant }) {
       const interview = requestsOf(company).find(form.ReadQWord("Interview Info", "Precursor"), applicant);
       const { posting, candidate, isHired } = resultOf(interview);
-      const isMeant = candidate === form.ReadQWord("Hire Info", "CandiID") && interview.state === State.approved;
-      if (!isMeant || !isHired || posting !== form.ReadQWord("Hire Info", "JobPosting")) {
+      const isApprovedInterview =
+        candidate === form.ReadQWord("Hire Info", "CandiID") && interview.state === State.approved;
+      if (!isApprovedInterview || !isHired || posting !== form.ReadQWord("Hire Info", "JobPosting")) {
         throw new Refusal("err.hr.stf.wf.hire.interview", interview.id, 409);
       }
     },

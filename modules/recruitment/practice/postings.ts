@@ -57,7 +57,7 @@ const postingList = (company: Company) =>
 type List = ReturnType<typeof postingList>;
 
 function postingArea(company: Company, postings: List, talents: Talents): Area {
-  function mayChange(call: Call, states: readonly number[]): string {
+  function requireChangeable(call: Call, states: readonly number[]): string {
     requirePermission(call, right, BITS_WRITE);
     const id = idIn(call);
     if (!states.includes(postings.get(id).nStatus)) throw new Refusal("err.jobpost.state", id, 409);
@@ -65,7 +65,7 @@ function postingArea(company: Company, postings: List, talents: Talents): Area {
   }
   const { preparing, submitted, closed } = postingState;
   const save = (call: Call, nStatus?: number) => {
-    const id = mayChange(call, [preparing, submitted]);
+    const id = requireChangeable(call, [preparing, submitted]);
     const { iJobPost } = new JobPosting(id, call.body.ObtainSubkeyIfExist("JobPosting"));
     postings.change(id, (posting) => Object.assign(posting, { iJobPost, nStatus: nStatus ?? posting.nStatus }));
   };
@@ -75,16 +75,16 @@ function postingArea(company: Company, postings: List, talents: Talents): Area {
     [`POST ${path}/SaveDraft`]: (call) => save(call),
     [`POST ${path}/Submit`]: (call) => save(call, submitted),
     [`POST ${path}/UpdateCandidates`]: (call) => {
-      const id = mayChange(call, [preparing, submitted]);
+      const id = requireChangeable(call, [preparing, submitted]);
       const { ggmixCandidates } = new JobPosting(id, call.body).iJobPost;
       postings.change(id, ({ iJobPost }) => Object.assign(iJobPost, { ggmixCandidates }));
     },
     [`POST ${path}/Close`]: (call) => {
-      postings.change(mayChange(call, [submitted]), (posting) => Object.assign(posting, { nStatus: closed }));
+      postings.change(requireChangeable(call, [submitted]), (posting) => Object.assign(posting, { nStatus: closed }));
     },
     [`POST ${path}/ReOpen`]: (call) => {
       const nJobCount = call.body.ReadDWord("", "NewJobCount");
-      postings.change(mayChange(call, [closed]), (posting) =>
+      postings.change(requireChangeable(call, [closed]), (posting) =>
         Object.assign(posting, { nStatus: submitted, nJobCount: nJobCount || posting.nJobCount }),
       );
     },

@@ -40,7 +40,7 @@ export const indexedTitles = (key: string, count: number) =>
   );
 
 type FieldType = Omit<QueryField, "id" | "title">;
-type FieldRow = readonly [name: string, title: string, kind?: FieldType];
+type FieldRow = readonly [name: string, title: string, type?: FieldType];
 
 /** Declares fields whose title keys begin with the same text. */
 export const fieldsWithPrefix = (titlePrefix: string, rows: readonly FieldRow[]): QueryField[] =>

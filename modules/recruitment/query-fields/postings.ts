@@ -15,7 +15,7 @@ import {
   yesNo,
 } from "./field-types.ts";
 
-/** A higher grade has a smaller number, so ">" and "<" have each other's codes. */
+/** A higher grade has a smaller number, so "higher" and "lower" are swapped. */
 const grades: Partial<QueryField> = {
   operators: () => {
     const titles = lpkList("hr_cmn.qjob.grade_oper", 6);
@@ -24,7 +24,7 @@ const grades: Partial<QueryField> = {
   editor: choiceEditor(jobGrades),
 };
 
-export const listFields = () =>
+const listFields = () =>
   queryFields("hr_stf.qjp.fields", [
     { id: 0, title: 0, ...equality },
     { id: 3, title: 1, ...equality, editor: indexedTitles("hr_stf.jp.state_list", 4) },
@@ -54,7 +54,7 @@ const requirementFolder = (list: string, item: string): QueryField => ({
   ],
 });
 
-export const recordFields = () =>
+const recordFields = () =>
   queryFields(titlePrefix, [
     { id: "Ext~~JobPost\\JD~~Desc", title: `${titlePrefix}Job Desc` },
     requirementFolder("Responsibilities", "Responsibility"),
@@ -87,3 +87,5 @@ export const recordFields = () =>
       ],
     },
   ]);
+
+export const postingFields = () => ({ basic: listFields(), advanced: recordFields() });

@@ -43,8 +43,8 @@ const salaryType = choice("dword", "hr_stf.wfhi.Salary Type:", {
 /** Without the column "Salary" in the scheme, the salary type isn't saved either. */
 const salaryTypeIfSalary: typeof salaryType = {
   ...salaryType,
-  write(type, section, place) {
-    if (section.IsValueExist("", "Salary")) salaryType.write(type, section, place);
+  write(field, section, context) {
+    if (section.IsValueExist("", "Salary")) salaryType.write(field, section, context);
   },
 };
 

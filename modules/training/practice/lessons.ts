@@ -71,17 +71,13 @@ export function addFeedbackTodos(
 }
 
 /** Removes the lesson's feedback to-dos, optionally only those of some people. */
-export function removeFeedbackTodos(
-  { company, push }: Call,
-  lesson: string,
-  isTheirs = (_owner: number) => true,
-): void {
-  const isAboutIt = (tree: CConfig) => tree.ReadQWord("", "LessonID") === lesson;
-  const isOver = ({ owner, type, content }: Todo) => type === feedbackTodo && isTheirs(owner) && isAboutIt(content);
+export function removeFeedbackTodos({ company, push }: Call, lesson: string, isOwner = (_owner: number) => true): void {
+  const isAboutLesson = (tree: CConfig) => tree.ReadQWord("", "LessonID") === lesson;
+  const isOver = ({ owner, type, content }: Todo) => type === feedbackTodo && isOwner(owner) && isAboutLesson(content);
   todosOf(company).remove(isOver, push);
 }
 
-export function lessonArea(lessons: Lessons, ratings: Ratings): Area {
+export function lessonCalls(lessons: Lessons, ratings: Ratings): Area {
   /** Replaces only the values that planners may change. */
   const edit = (lesson: CLesson, { body }: Call) => {
     const tree = lesson.write(new CConfig(), true);
@@ -91,7 +87,7 @@ export function lessonArea(lessons: Lessons, ratings: Ratings): Area {
     tree.Import("", sent);
     lesson.Import(lesson.nId, tree);
   };
-  const saving =
+  const saveHandler =
     (finish: (lesson: CLesson) => void): Area[string] =>
     (call) => {
       requirePermission(call, `${right}basic.`, BITS_WRITE);
@@ -101,7 +97,7 @@ export function lessonArea(lessons: Lessons, ratings: Ratings): Area {
         finish(lesson);
       });
     };
-  const moving =
+  const stateHandler =
     ([from, to, bits]: [State[], State, number]): Area[string] =>
     (call) => {
       requirePermission(call, right, bits);
@@ -115,7 +111,9 @@ export function lessonArea(lessons: Lessons, ratings: Ratings): Area {
 
   return {
     ...lessons.area,
-    ...Object.fromEntries(Object.entries(stateChanges).map(([name, move]) => [`POST ${path}/${name}`, moving(move)])),
+    ...Object.fromEntries(
+      Object.entries(stateChanges).map(([name, move]) => [`POST ${path}/${name}`, stateHandler(move)]),
+    ),
     [`POST ${path}/Get`]: async (call) => {
       const tree = (await lessons.area[`POST ${path}/Get`]!(call)) as CConfig;
       const lesson = lessons.get(idIn(call));
@@ -134,8 +132,8 @@ export function lessonArea(lessons: Lessons, ratings: Ratings): Area {
       lessons.change(id, (lesson) => edit(lesson, call));
       return values({ ID: BigInt(id) });
     },
-    [`POST ${path}/SaveDraft`]: saving(() => {}),
-    [`POST ${path}/Submit`]: saving((lesson) => {
+    [`POST ${path}/SaveDraft`]: saveHandler(() => {}),
+    [`POST ${path}/Submit`]: saveHandler((lesson) => {
       lesson.nStatus = registering;
     }),
     [`DELETE ${path}/ATT/RemoveFrom`]: (call) => {

@@ -8,20 +8,20 @@ import type { Ratings } from "./ratings.ts";
 
 const { executing, evaluating } = lessonState;
 
-export function participantArea(lessons: Lessons, ratings: Ratings): Area {
+export function participantCalls(lessons: Lessons, ratings: Ratings): Area {
   /** Returns the users who aren't participants. */
   const signIn = (call: Call, users: number[]): number[] => {
     requirePermission(call, `${right}partici.`, BITS_WRITE);
-    const strangers: number[] = [];
+    const nonParticipants: number[] = [];
     lessons.change(idIn(call, "LessonID"), (lesson) => {
       requireState(lesson, executing, evaluating);
       for (const user of users) {
         const participant = participantOf(lesson, user);
         if (participant) participant[2] = call.body.ReadBool("", "SignIn");
-        else strangers.push(user);
+        else nonParticipants.push(user);
       }
     });
-    return strangers;
+    return nonParticipants;
   };
 
   return {
@@ -36,8 +36,8 @@ export function participantArea(lessons: Lessons, ratings: Ratings): Area {
       removeFeedbackTodos(call, id, (owner) => owner === user);
     },
     [`PUT ${path}/SignedIn`]: (call) => {
-      const [stranger] = signIn(call, [call.body.ReadDWord("", "UserID")]);
-      if (stranger !== undefined) throw new Refusal("err.trn.lesson.participant", String(stranger), 404);
+      const [nonParticipant] = signIn(call, [call.body.ReadDWord("", "UserID")]);
+      if (nonParticipant !== undefined) throw new Refusal("err.trn.lesson.participant", String(nonParticipant), 404);
     },
     [`PUT ${path}/BatchSignedIn`]: (call) => {
       const users = call.body.ReadString("", "UidList").split(",").filter(Boolean).map(Number);

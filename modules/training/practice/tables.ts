@@ -2,8 +2,8 @@
 import { say } from "../../../server/say.ts";
 import { PracticeTable } from "../../../server/setting-table.ts";
 import { CCourse } from "../course-record.ts";
-import { CTrnOrg } from "../institution-record.ts";
-import { CPartCourse, CPartTrnOrg } from "../list-rows.ts";
+import { CPartCourse } from "../course-row.ts";
+import { CPartTrnOrg, CTrnOrg } from "../institution-records.ts";
 
 const course = (stNumber: string, stCategory: string, stTitle: string, nHours: number): Partial<CCourse> => ({
   stNumber,

@@ -10,7 +10,7 @@ import { CPartTeacher, CTeacher } from "../teacher-records.ts";
 const path = "/KVB/DAPI/HR/TRN/SVO/Teacher";
 const right = "#hr.trn.teacher.";
 
-export function teacherArea(company: Company): Area {
+export function teacherCalls(company: Company): Area {
   const teachers = new PracticeList(company, {
     path,
     row: CPartTeacher,
@@ -44,7 +44,7 @@ export function teacherArea(company: Company): Area {
     gnCourseIds: [3, 4],
   });
 
-  const mustWrite = (call: Call) => requirePermission(call, right, BITS_WRITE);
+  const requireWriteRight = (call: Call) => requirePermission(call, right, BITS_WRITE);
   /** Replaces only the values that clients may change. */
   const edit = (id: string, { body }: Call) =>
     teachers.change(id, (teacher) => {
@@ -57,17 +57,17 @@ export function teacherArea(company: Company): Area {
   return {
     ...teachers.area,
     [`POST ${path}/Create`]: (call) => {
-      mustWrite(call);
+      requireWriteRight(call);
       const id = teachers.add({});
       edit(id, call);
       return values({ ID: BigInt(id) });
     },
     [`POST ${path}/Update`]: (call) => {
-      mustWrite(call);
+      requireWriteRight(call);
       edit(idIn(call), call);
     },
     [`PUT ${path}/EditPortrait`]: (call) => {
-      mustWrite(call);
+      requireWriteRight(call);
       return values({ ID: BigInt(teachers.get(idIn(call, "TeacherID")).stPortrait) });
     },
   };

@@ -56,7 +56,7 @@ export class CWftCourseRegister extends formModel(sections, { GetTel: "GetTeleph
 
 const managers = () => models().mdlTrnMgr!;
 
-/** A saved request only has the training's id: loads and shows its name, too. */
+/** Loads and shows the training's name, because a saved request has only its id. */
 async function showTrainingName(training: Field<string>): Promise<void> {
   const id = training.value;
   if (id === "" || id === "0" || training.text !== FormatBigId(id)) return;
@@ -69,7 +69,7 @@ export const registration = defineWorkflow({
   title: "hr_trn.Training Register",
   revocable: true,
   model: CWftCourseRegister,
-  // the names of trainings are those of their courses
+  // trainings have the names of their courses, which are in a table
   tables: ({ models }) => [models.mdlTrnMgr],
   rules: {
     "Register Info"(form) {

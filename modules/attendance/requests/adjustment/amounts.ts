@@ -13,13 +13,13 @@ interface Adjusted {
  * part can't be larger than the remaining balance.
  */
 export function adjustRollIn(before: number, adjustment: number, remaining: number, isAutoBound: boolean): Adjusted {
-  const most = isAutoBound ? Math.max(0, remaining) : Number.POSITIVE_INFINITY;
+  const max = isAutoBound ? Math.max(0, remaining) : Number.POSITIVE_INFINITY;
   // a negative balance has no rolled-in part
-  const after = isAutoBound && remaining < 0 ? 0 : Math.min(before + adjustment, most);
+  const after = isAutoBound && remaining < 0 ? 0 : Math.min(before + adjustment, max);
   return { adjustment: after - before, after };
 }
 
-/** A result below 0 becomes `unlimitedTimes`, and the adjustment is then the one that leads to -1. */
+/** If the result is below 0, it becomes `unlimitedTimes`. The adjustment becomes the one that results in -1. */
 export function adjustTimes(before: number, adjustment: number): Adjusted {
   if (before === unlimitedTimes) return { adjustment, after: unlimitedTimes };
   const after = before + adjustment;

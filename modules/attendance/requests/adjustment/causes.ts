@@ -52,8 +52,8 @@ const difference = (planned: Duration | null, actual: Duration | null): number =
   planned && actual ? planned.minutes - actual.minutes : 0;
 
 /**
- * Unanswered times are saved as 0, and here they have no mark that tells them from "00:00". If the duration is missing, too,
- * then a 0 is an unanswered time.
+ * Clears unanswered times of a saved request. They are saved as 0, like "00:00". If the duration is also missing, a 0 means
+ * "unanswered".
  */
 function clearUnansweredTimes({ fields, trees, isNew }: AdjustmentForm): void {
   const leave = fields["Leave Info"];
@@ -66,8 +66,8 @@ function clearUnansweredTimes({ fields, trees, isNew }: AdjustmentForm): void {
 
 /** How holidays count according to the scheme of the picked leave. */
 class HolidayOption {
-  /** Set when the user picks the leave. In a saved request it is null at first, and `get` loads it. */
-  known: number | null = null;
+  /** Set when the user picks the leave. In a saved request it is null until `get` has loaded it. */
+  value: number | null = null;
   private readonly form: AdjustmentForm;
 
   constructor(form: AdjustmentForm) {
@@ -77,11 +77,11 @@ class HolidayOption {
   async get(ask: Ask): Promise<number> {
     const { value: leave } = this.form.fields["Leave Info"].Precursor;
     if (leave === "" || leave === "0") return -1;
-    if (this.known === null) {
+    if (this.value === null) {
       const request = await ask(this.form.models.GetWorkFlowMgr().LoadEntityById(leave.replaceAll("-", "")));
-      this.known = request.cfgScheme.ReadDWord("CUST", "Holiday Algorithm");
+      this.value = request.cfgScheme.ReadDWord("CUST", "Holiday Algorithm");
     }
-    return this.known;
+    return this.value;
   }
 }
 
@@ -134,7 +134,7 @@ export function bindLeave(form: AdjustmentForm, balance: AdjustedBalance, typeCh
       for (const name of ["Begin Day", "Begin Offset", "End Day", "End Offset"] as const) {
         leave[`!${name}`].value = picked[name].value as never;
       }
-      holidays.known = holidayOption;
+      holidays.value = holidayOption;
       type.value = picked["Vacation Type"].value;
       typeChanged();
       updateTimes();
@@ -180,9 +180,9 @@ export function bindTravel(form: AdjustmentForm, balance: AdjustedBalance): void
   });
 }
 
-// ---- all of them ----
+// ---- all causes ----
 
-/** Returns the adjustment that follows from the form's cause, or null. For steps in which the user hasn't entered one yet. */
+/** Returns the adjustment that follows from the form's leave, trip or compensation, or null if there is none. */
 export function minutesFromCause({ fields }: AdjustmentForm): number | null {
   const { "!LeaveDuration": planned, "!AdjLeaveDuration": actual } = fields["Leave Info"];
   if (actual.present) return difference(planned.value, actual.value);

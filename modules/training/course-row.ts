@@ -1,5 +1,5 @@
-/** Rows of the tables of settings. The columns are sent in this order. */
-import { dword, listRow, partnerRow, text } from "#records";
+/** The list row of a course. entry.ts loads it for names; the full record is in course-record.ts. */
+import { dword, listRow, text } from "#records";
 
 export const courseColumns = {
   stNumber: text("Number"),
@@ -12,5 +12,3 @@ export const courseColumns = {
   _nParticipants: dword("_Participants"),
 };
 export class CPartCourse extends listRow(courseColumns) {}
-
-export class CPartTrnOrg extends listRow(partnerRow) {}
