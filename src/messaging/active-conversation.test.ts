@@ -41,26 +41,26 @@ beforeEach(async () => {
 });
 
 const last = (id: number) => mdl.GetConJMsgs(id).at(-1);
-const sent = async () => {
+const waitForUpload = async () => {
   while (!server.calls.includes(upload)) await new Promise((done) => setTimeout(done, 2));
   await new Promise((done) => setTimeout(done, 10));
 };
 
 it("a recording is sent with its duration, and deleted from the phone after it has arrived", async () => {
   await talk.outbox.StartRecording(talk.conJId);
-  await sent();
+  await waitForUpload();
   const message = last(manager)!;
   expect([kindOf(message), durationOf(message), deleted]).toEqual(["voice", 7, ["/data/AudioRecords/clip.m4a"]]);
   expect(server.company.files.get(message.attachment)?.name).toMatch(/^\d{14}\.m4a$/);
   expect(message.cfgArgs.ReadString("", "Type")).toBe("audio/mpeg");
 });
 
-it.each(["refused", "lost"] as const)("Retry delivers it once to its conversation: %s", async (fault) => {
+it.each(["refused", "lost"] as const)("Retry delivers a recording once, to its conversation: %s", async (fault) => {
   server[fault].add(upload);
   const recorded = talk.outbox.StartRecording(talk.conJId);
   talk.show(mdl.GetConJById(hr)!);
   await recorded;
-  await sent();
+  await waitForUpload();
   const failed = last(manager)!;
   expect([failed.bSendFailure, kindOf(failed), deleted, last(hr)]).toEqual([true, "file", [], undefined]);
   server[fault].clear();
@@ -74,12 +74,12 @@ it.each(["refused", "lost"] as const)("Retry delivers it once to its conversatio
 it("a recording that was in flight during a reload can be sent again and shows once", async () => {
   server.lost.add(upload);
   await talk.outbox.StartRecording(talk.conJId);
-  const draft = JSON.parse(JSON.stringify(talk.unsavedMessages));
+  const unsaved = JSON.parse(JSON.stringify(talk.unsavedMessages));
   server.lost.clear();
   mdl = new CInstantMessageMgr();
   await mdl.RetriveConJs();
   talk = new ActiveConversation(mdl);
-  talk.restore(draft);
+  talk.restore(unsaved);
   await vi.waitFor(() => expect(last(manager)?.bSendFailure).toBe(true));
   await talk.outbox.retry(last(manager)!);
   expect([kindOf(last(manager)!), talk.unsavedMessages.clips, deleted.length]).toEqual(["voice", [], 1]);

@@ -62,7 +62,7 @@ it("a message in a conversation that wasn't listed loads the conversation's unre
   for (const user of far) {
     messagesOf(company).write({ user, session: "", push() {} }, String(employee), { stBody: "missed" });
   }
-  // unsaved text in one of them
+  // one of these conversations has unsaved text, so it is listed before the message arrives
   client.mdl.KeepListed(far[1]!.id);
   for (const { id } of far) {
     await write(id, "news");
@@ -90,7 +90,7 @@ describe("a message that arrives", () => {
   const cases: Case[] = [
     { name: "in the open conversation", at: "talk", from: manager, unread: 0, acked: 1, sound: [0, 0], notified: 0 },
     {
-      name: "there, in the background",
+      name: "in the open conversation of a hidden page",
       at: "talk",
       from: manager,
       before: inTheBackground,
@@ -99,12 +99,36 @@ describe("a message that arrives", () => {
       sound: [1, 0],
       notified: 1,
     },
-    { name: "in the one that was left", at: "lists", from: manager, unread: 1, acked: 0, sound: [1, 1], notified: 0 },
+    {
+      name: "in a conversation that the user has closed",
+      at: "lists",
+      from: manager,
+      unread: 1,
+      acked: 0,
+      sound: [1, 1],
+      notified: 0,
+    },
     { name: "under a user card", at: "elsewhere", from: manager, unread: 1, acked: 0, sound: [1, 0], notified: 1 },
     { name: "in another conversation", at: "talk", from: hr, unread: 1, acked: 0, sound: [1, 0], notified: 1 },
     { name: "while the lists show", at: "lists", from: hr, unread: 1, acked: 0, sound: [1, 1], notified: 0 },
-    { name: "from somebody new", at: "lists", from: 60, unread: 1, acked: 0, sound: [1, 1], notified: 0 },
-    { name: "from oneself elsewhere", at: "lists", from: employee, unread: 0, acked: 0, sound: [0, 0], notified: 0 },
+    {
+      name: "from a person without a conversation",
+      at: "lists",
+      from: 60,
+      unread: 1,
+      acked: 0,
+      sound: [1, 1],
+      notified: 0,
+    },
+    {
+      name: "from the user's other device",
+      at: "lists",
+      from: employee,
+      unread: 0,
+      acked: 0,
+      sound: [0, 0],
+      notified: 0,
+    },
   ];
   const environments = cases.flatMap((one) => [0, 1].map((native) => ({ ...one, native })));
 
@@ -146,8 +170,11 @@ describe("a message that arrives", () => {
 
   it.each([
     ["changes its group", (group: CConJ) => renamed(group.stId)],
-    ["isn't needed for one's own change", (group: CConJ) => client.panel.groups.ChangeGrpName(group, "Moving")],
-  ])("%s, also when a list comes late that doesn't know of it", async (_, rename) => {
+    [
+      "isn't necessary after the user's own change",
+      (group: CConJ) => client.panel.groups.ChangeGrpName(group, "Moving"),
+    ],
+  ])("%s, even if an outdated list arrives later", async (_, rename) => {
     const group = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
     await duringRefresh(() => rename(group));
     expect(client.panel.GetConJName(group.stId)).toBe("Moving");
@@ -249,22 +276,22 @@ describe("the notification", () => {
   it("is removed when the user returns to the conversation", async () => {
     onPhone();
     await client.panel.OnSessionConJItemClick(manager);
-    const away = async (from: number) => {
+    const receiveWhileHidden = async (from: number) => {
       isHidden = true;
       await write(from, "news");
       isHidden = false;
       document.dispatchEvent(new Event("visibilitychange"));
     };
-    await away(manager);
+    await receiveWhileHidden(manager);
     expect(tapped(manager)).toEqual([]);
     isHidden = true;
     await write(manager, "seen on the way back");
-    await away(hr);
+    await receiveWhileHidden(hr);
     expect(tapped(hr)).toEqual([String(hr)]);
     // the last message was in the open conversation, so it has been seen
     isHidden = true;
     await write(hr, "not seen yet");
-    await away(manager);
+    await receiveWhileHidden(manager);
     expect(tapped(manager)).toEqual([String(hr)]);
   });
 

@@ -29,7 +29,7 @@ describe("emoji in texts", () => {
 it.each([
   ["en", "love, plane, Emoji, Emoji"],
   ["chs", "喜爱, 飞机, 表情, 表情"],
-])("are spoken in words: %s", async (locale, names) => {
+])("screen readers read emoji out as words: %s", async (locale, names) => {
   const pack = new CLangPack();
   pack.Merge(await readMainPack("lpk", locale));
   setMainPack(pack);
@@ -48,10 +48,10 @@ it.each([
 });
 
 it.each([
-  ["beginnings of emoji", "[##".repeat(100_000)],
+  ["incomplete emoji", "[##".repeat(100_000)],
   ["emoji", "[##a]".repeat(60_000)],
   ["links", "a.b ".repeat(75_000)],
-])("%s by the thousand stand as text, at once", (_, text) => {
+])("thousands of %s are shown as plain text, without a delay", (_, text) => {
   const start = performance.now();
   expect(textMarkup(text)).toBe(text);
   expect(performance.now() - start).toBeLessThan(1000);

@@ -156,26 +156,26 @@ describe("opening a conversation", () => {
     expect(row(hr).nUnread).toBe(0);
   });
 
-  it("reloads it if events were lost while it was covered", async () => {
+  it("reloads it if events were lost while another view was open", async () => {
     await open(hr);
     viewport.show({ name: "UserDetail", component: {} });
-    await client.as(hr, (mdl) => mdl.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "nobody told" }));
+    await client.as(hr, (mdl) => mdl.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "without an event" }));
     await client.panel.LoadSessionConJ();
     viewport.show(client.panel, "back");
-    await vi.waitFor(() => expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["nobody told", 0]));
+    await vi.waitFor(() => expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["without an event", 0]));
   });
 
   it("retries after a failure", async () => {
     await open(hr);
-    await client.as(hr, (mdl) => mdl.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "nobody told" }));
-    const { calls: asked, refused } = client.server;
-    asked.length = 0;
+    await client.as(hr, (mdl) => mdl.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "without an event" }));
+    const { calls, refused } = client.server;
+    calls.length = 0;
     refused.add(call("GetMsgs"));
     await client.panel.LoadSessionConJ();
-    await vi.waitFor(() => expect(asked).toContain(call("GetMsgs")));
+    await vi.waitFor(() => expect(calls).toContain(call("GetMsgs")));
     refused.clear();
-    await vi.waitFor(() => expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["nobody told", 0]), 3000);
-    // automatic refresh
+    await vi.waitFor(() => expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["without an event", 0]), 3000);
+    // an automatic refresh shows no errors
     expect(client.boxes).toEqual([]);
   });
 
@@ -298,7 +298,7 @@ describe("sending", () => {
     await send("once");
     client.server.lost.clear();
     await client.receive();
-    expect(texts(manager).filter((text) => text === "once")).toHaveLength(2); // not known to be the same yet
+    expect(texts(manager).filter((text) => text === "once")).toHaveLength(2); // the client can't know yet that both are the same
     await client.panel.conversation.outbox.retry(
       row(manager).giMsgs.find(({ bSendFailure }) => bSendFailure) as CImMsg,
     );
@@ -410,7 +410,7 @@ describe("groups", () => {
   async function pick(isNew: boolean) {
     client.panel.pickMembers(isNew ? null : group(), isNew ? [employee, manager] : group().gnMembers);
     const { pick } = client.panel.state;
-    expect(await pick!.ok()).toBe(false); // not loaded yet
+    expect(await pick!.ok()).toBe(false); // the people haven't loaded yet
     await vi.waitFor(() => expect(pick!.state.candidates.length).toBeGreaterThan(100));
     return pick!;
   }
@@ -448,16 +448,16 @@ describe("groups", () => {
     const picked = await pick(false);
     for (const id of [5, 9]) picked.toggle(candidate(id));
     const [remove, add] = ["RemoveMembers", "AddMembers"].map((name) => `PUT /KVB/GEN/IM/${name}`) as [string, string];
-    const { calls: asked, refused } = client.server;
-    asked.length = 0;
+    const { calls, refused } = client.server;
+    calls.length = 0;
     refused.add(remove);
-    expect([await picked.ok(), asked, group().gnMembers.includes(9)]).toEqual([false, [remove], false]);
+    expect([await picked.ok(), calls, group().gnMembers.includes(9)]).toEqual([false, [remove], false]);
     refused.clear();
     refused.add(add);
     expect([await picked.ok(), group().gnMembers.includes(5)]).toEqual([false, false]);
     refused.clear();
-    asked.length = 0;
-    expect([await picked.ok(), asked]).toEqual([true, [add]]);
+    calls.length = 0;
+    expect([await picked.ok(), calls]).toEqual([true, [add]]);
     expect(group().gnMembers).toEqual([manager, employee, hr, 6, 8, 9]);
   });
 
@@ -477,7 +477,7 @@ describe("groups", () => {
     expect(row(stId).nUnread).toBe(2);
   });
 
-  it("whose members aren't known don't pass for having only the new one", async () => {
+  it("whose members aren't known get all their members with the next message, not only a new one", async () => {
     const { stId } = group();
     client.mdl.RemoveTblConJById(stId);
     for (const name of ["GetGroup", "GetConJs"]) client.server.refused.add(call(name));
@@ -492,7 +492,7 @@ describe("groups", () => {
   it("change their name only after the server has accepted it", async () => {
     const conj = group();
     client.server.refused.add("PUT /KVB/GEN/IM/Rename");
-    // unchanged: no request
+    // the same name as before needs no request
     expect(await client.panel.groups.ChangeGrpName(conj, client.panel.GetConJName(conj.stId))).toBe(true);
     expect(await client.panel.groups.ChangeGrpName(conj, "Moving")).toBe(false);
     client.server.refused.clear();
@@ -539,7 +539,7 @@ it("a conversation with typed text stays in the list, also after a reload", asyn
   await open(hr);
   await client.panel.lists.recent.refresh();
   expect(ids()).toContain(newcomer);
-  // an unloading page gets no responses
+  // wait for the last request, because a page that unloads gets no responses
   await vi.waitFor(() => expect(client.mdl.IsConJNeedRetrive(hr)).toBe(false));
   restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
   client = await startClient(employee, client.server);

@@ -29,7 +29,7 @@ it("the latest message stays visible while pictures load, until the user scrolls
   createApp({ setup }).mount(document.createElement("div"));
   expect(top).toBe(500);
 
-  // the scroll event of the first step comes late, after content above has grown
+  // the scroll event of the first step arrives after a picture has made the content higher
   size.scrollHeight = 1400;
   top += 100;
   scroll();

@@ -23,12 +23,12 @@ it("plain objects of third-party pages work as messages", async () => {
   const cfgArgs = values({ ID: 8n, Type: "image/png", Name: "a.png" });
   const { stId, ...known } = mdl.GetConJMsgs(manager).at(-1)!;
   const picture = { ...known, stId: "mine", stType: "ATT", cfgArgs } as CImMsg;
-  const held = { ...known, stId } as CImMsg;
-  mdl.AddMsgToTbl(held);
+  const plainMessage = { ...known, stId } as CImMsg;
+  mdl.AddMsgToTbl(plainMessage);
   mdl.AddConJMsg({ stConJId: manager, iMsg: picture });
   const { giPics } = mdl.GetConJMsgPicsAndActivePicIndex({ stConJId: manager, stActiveAttId: "8" });
   expect(giPics.at(-1)!.src).toContain("att_id=8");
   expect((await mdl.RetriveMsgs({ stConJId: manager })).bOk).toBe(true);
   expect(mdl.GetMsgEntityById("mine")).toBe(picture);
-  expect(mdl.GetMsgEntityById(stId)).toBe(held);
+  expect(mdl.GetMsgEntityById(stId)).toBe(plainMessage);
 });

@@ -23,12 +23,12 @@ it("a tap before the view has loaded waits for the first load, and only the late
   view.open();
   view.open(({ shown }) => shown.push("old"));
   view.open(({ shown }) => shown.push("new"));
-  let answer = (_: boolean) => {};
-  panel.LoadFirst.mockReturnValue(new Promise((resolve) => (answer = resolve)));
-  const coming = view.complete(panel, true);
+  let finishLoading = (_: boolean) => {};
+  panel.LoadFirst.mockReturnValue(new Promise((resolve) => (finishLoading = resolve)));
+  const completed = view.complete(panel, true);
   expect(viewport.active).toBe(null);
-  answer(true);
-  await coming;
+  finishLoading(true);
+  await completed;
   expect([viewport.active, panel.shown]).toEqual([panel, ["new"]]);
   view.open();
   expect(panel.shown).toEqual(["new"]);
@@ -44,7 +44,7 @@ it("pushed events wait until the view has loaded", async () => {
 });
 
 it("each opening retries the first load until it has succeeded", async () => {
-  const told = vi.spyOn(screens, "showBox").mockReturnValue();
+  const showBox = vi.spyOn(screens, "showBox").mockReturnValue();
   panel.LoadFirst.mockResolvedValueOnce(false).mockRejectedValueOnce("no network");
   await view.complete(panel, true);
   for (const calls of [2, 3, 3]) {
@@ -53,16 +53,16 @@ it("each opening retries the first load until it has succeeded", async () => {
     await new Promise((resolve) => setTimeout(resolve));
     expect(panel.LoadFirst).toHaveBeenCalledTimes(calls);
   }
-  expect(told).toHaveBeenCalledTimes(1);
+  expect(showBox).toHaveBeenCalledTimes(1);
 });
 
 it("a view that can't be loaded shows an error at each tap, and not without one", () => {
-  const told = vi.spyOn(screens, "showBox").mockReturnValue();
-  told.mockClear();
+  const showBox = vi.spyOn(screens, "showBox").mockReturnValue();
+  showBox.mockClear();
   view.use(() => {});
   view.fail("404");
-  expect(told).not.toHaveBeenCalled();
+  expect(showBox).not.toHaveBeenCalled();
   view.open();
   view.open();
-  expect(told).toHaveBeenCalledTimes(2);
+  expect(showBox).toHaveBeenCalledTimes(2);
 });

@@ -47,7 +47,7 @@ it("addresses that the phone's media proxy would request are checked, too", () =
   expect(source(picture)).toBe(picture);
 });
 
-it("everything that loads without a tap is checked, also in posts and for the phone app's server", () => {
+it("all addresses that load without a tap are checked, also in posts and for the phone app's server", () => {
   environment.serverBase = "https://erp.example";
   const call = "https://erp.example/KVB/Auth/LoginBegin";
   expect(source(call)).toBeNull();

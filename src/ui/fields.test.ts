@@ -85,7 +85,7 @@ describe("the searchable picker", () => {
     field.StartFilter();
     vi.advanceTimersByTime(200);
     expect(field.state.matches.map(field.textOf)).toEqual(["Somebody"]);
-    // all of these rows show, whatever was searched for
+    // these rows show without being searched
     field.SetListData([...cities].reverse());
     expect(field.state.matches.map(field.valueOf)).toEqual([3, 2, 1]);
   });

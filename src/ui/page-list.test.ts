@@ -20,7 +20,7 @@ function longList(length: number, inPage = (page: Row[]) => page) {
       return { bOk: true, value };
     },
     id: (row) => row.id,
-    failed: (answer) => failures.push(answer.stErrId),
+    failed: (failure) => failures.push(failure.stErrId),
   });
   const shown = () => [list.rows[0]?.id, list.rows.at(-1)?.id, list.rows.length];
   return { list, rows, requests, failures, waiting, shown, setFail: (value: boolean) => (fail = value) };
@@ -116,13 +116,13 @@ describe("a long list", () => {
     const { list, rows } = longList(90);
     await list.load();
     await list.load({ bIsBottomLoad: true });
-    // more than a page, and the last row that shows
+    // remove more than a page above the visible rows, and also the last visible row
     rows.splice(0, 25);
     rows.splice(
       rows.findIndex(({ id }) => id === "39"),
       1,
     );
-    // above the rows that show
+    // add a row above the visible ones
     rows.unshift({ id: "new" });
     await list.load({ bIsBottomLoad: true });
     while (list.bHasNext) await list.load({ bIsBottomLoad: true });
@@ -136,9 +136,9 @@ describe("a long list", () => {
     waiting.push(() => {});
     const loaded = list.load({ bIsBottomLoad: true });
     await Promise.resolve();
-    // before the second request, which is for the rows above
+    // remove a row before the second request, which loads the rows above
     rows.shift();
-    for (const answer of waiting.splice(0)) answer();
+    for (const respond of waiting.splice(0)) respond();
     await loaded;
     expect([requests.length, new Set(list.rows.map(({ id }) => id)).size]).toEqual([3, list.rows.length]);
   });
@@ -150,7 +150,7 @@ describe("a long list", () => {
     const late = list.load({ bIsBottomLoad: true });
     const fresh = list.load();
     await Promise.resolve();
-    for (const answer of waiting.reverse()) answer();
+    for (const respond of waiting.reverse()) respond();
     await Promise.all([late, fresh]);
     expect(shown()).toEqual(["0", "19", 20]);
   });

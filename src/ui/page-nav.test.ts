@@ -92,7 +92,7 @@ it("a press that closes nothing reuses existing entries, because browsers would 
   add.mockRestore();
 });
 
-it("a second press right after the one that led to the main list doesn't leave the page", async () => {
+it("if back has led to the main list, pressing it again at once doesn't leave the page", async () => {
   viewport.show(list);
   await waitForDepth(2);
   await pressBack();
@@ -126,12 +126,12 @@ it("the history doesn't move while another page loads, because that would cancel
   viewport.show(main, "back");
   await pause(500);
   expect(entriesBelow()).toBe(2);
-  // a tap shows that the user has stayed
+  // a tap means that the user has stayed on this page
   document.body.click();
   await waitForDepth(0);
 });
 
-it("a reloaded page reuses the entries of the one before until the user taps", async () => {
+it("a reloaded page reuses the history entries of the previous one until the user taps", async () => {
   vi.resetModules();
   vi.stubGlobal("navigator", { userActivation: { hasBeenActive: false } });
   history.replaceState({ mobileClient: { depth: 1 } }, "");

@@ -254,9 +254,9 @@ describe("message boxes", () => {
     const onClick = () => {
       throw new Error("broken tap");
     };
-    const place = document.createElement("div");
-    makeApp({ render: () => h("button", { onClick }) }).mount(place);
-    place.querySelector("button")!.click();
+    const element = document.createElement("div");
+    makeApp({ render: () => h("button", { onClick }) }).mount(element);
+    element.querySelector("button")!.click();
     expect(() => vi.runAllTimers()).toThrow("broken tap");
   });
 

@@ -88,7 +88,7 @@ it("a third-party form model can set its members first and then call the base cl
 
 it.each([
   ["only calls the base", {}],
-  ["has one as its prototype, too", new CBaseModel()],
+  ["also has one as its prototype", new CBaseModel()],
 ])("a third-party manager that %s has its own request and rights, and keeps its own members", (_, prototype) => {
   const Base = callableClass(CBaseModel) as unknown as () => void;
   function CPlainMgr(this: object) {
@@ -104,31 +104,31 @@ it.each([
 
 it("a script that two modules request runs once, and both callbacks are called", async () => {
   vi.stubGlobal("fetch", async () => new Response("run()"));
-  const told = vi.fn();
-  const asked = [LoadJsAsync("/a.js", told), LoadJsAsync("/a.js", told)];
+  const fnDone = vi.fn();
+  const loading = [LoadJsAsync("/a.js", fnDone), LoadJsAsync("/a.js", fnDone)];
   await vi.waitFor(() => expect(document.scripts.length).toBe(1));
-  expect(told).not.toHaveBeenCalled();
+  expect(fnDone).not.toHaveBeenCalled();
   document.scripts[0]!.dispatchEvent(new Event("load"));
-  await Promise.all([...asked, LoadJsAsync("/a.js", told)]);
-  expect(told.mock.calls).toEqual(Array(2).fill(["/a.js", true, ""]));
+  await Promise.all([...loading, LoadJsAsync("/a.js", fnDone)]);
+  expect(fnDone.mock.calls).toEqual(Array(2).fill(["/a.js", true, ""]));
   vi.unstubAllGlobals();
 });
 
 it("a file is read synchronously; a failure shows an error box and returns no text, whatever the server has sent", () => {
   const boxes: unknown[] = [];
   screens.showBox = (box) => boxes.push(box);
-  const answers = [
+  const responses = [
     { status: 404, responseText: "<h1>Not found</h1>" },
     { status: 200, responseText: "text" },
   ];
-  const asked: unknown[][] = [];
-  const open = (...given: unknown[]) => void asked.push(given);
+  const opened: unknown[][] = [];
+  const open = (...given: unknown[]) => void opened.push(given);
   function request() {
-    return { open, send() {}, ...answers.shift() };
+    return { open, send() {}, ...responses.shift() };
   }
   vi.stubGlobal("XMLHttpRequest", request);
   expect([LoadFile("/a"), LoadFile("/a", true), boxes.length]).toEqual([undefined, "text", 1]);
-  expect(asked).toEqual([
+  expect(opened).toEqual([
     ["GET", "/a?ver=0", false],
     ["GET", "/a", false],
   ]);

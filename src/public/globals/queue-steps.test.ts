@@ -5,7 +5,7 @@ import { models } from "../../app/models.ts";
 import { addSteps, StartRecording } from "./queue-steps.ts";
 import { RequestQueue } from "./task-queue.ts";
 
-/** With the members that third-party code uses. */
+/** The manager with the methods that only third-party code uses. */
 type Manager = TestClient["mdl"] & {
   AppendTask(task: () => void): void;
 } & Record<"Create" | "Rename", (queue: RequestQueue, given: object) => void>;
@@ -25,22 +25,22 @@ it("requests of the message manager are sent one after the other", async () => {
   const order: string[] = [];
   for (const text of ["one", "two"]) {
     mdl.AppendTask(() => {
-      order.push(`ask ${text}`);
-      void mdl.SendTxt({ nFrom: employee, stConJId: manager, stMsg: text }, () => order.push(`told ${text}`));
+      order.push(`send ${text}`);
+      void mdl.SendTxt({ nFrom: employee, stConJId: manager, stMsg: text }, () => order.push(`received ${text}`));
     });
   }
   await mdl.queue(async () => {});
-  expect(order).toEqual(["ask one", "told one", "ask two", "told two"]);
+  expect(order).toEqual(["send one", "received one", "send two", "received two"]);
 });
 
 it("an exception in such a request is reported, and the next one is still sent", async () => {
-  const told = new Promise((resolve) => process.once("unhandledRejection", resolve));
+  const reported = new Promise((resolve) => process.once("unhandledRejection", resolve));
   const next = vi.fn();
   mdl.AppendTask(() => {
     throw "broken";
   });
   mdl.AppendTask(next);
-  expect(await told).toBe("broken");
+  expect(await reported).toBe("broken");
   await mdl.queue(async () => {});
   expect(next).toHaveBeenCalledOnce();
 });

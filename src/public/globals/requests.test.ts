@@ -92,7 +92,7 @@ it("only the phone app can log in again by itself", async () => {
 
 describe("a synchronous request", () => {
   const sent: unknown[][] = [];
-  function answer(...answers: [status: number, responseText?: string, id?: string][]): void {
+  function respondWith(...answers: [status: number, responseText?: string, id?: string][]): void {
     sent.length = 0;
     const request = {
       readyState: 0,
@@ -118,7 +118,7 @@ describe("a synchronous request", () => {
   };
 
   it("sends a config tree and returns the response's", () => {
-    answer([600], [200, tree]);
+    respondWith([600], [200, tree]);
     expect(ask({ cfgSendData: named("B"), iHeader: { accept: "text/x" } })).toEqual([true, "", "A"]);
     expect(sent.slice(0, 4)).toEqual([
       ["POST", expect.stringMatching(/^\/a\?cp=/), false],
@@ -130,15 +130,15 @@ describe("a synchronous request", () => {
   });
 
   it("never throws, and returns the server's error", () => {
-    const told = vi.spyOn(screens, "alert").mockReturnValue();
+    const alert = vi.spyOn(screens, "alert").mockReturnValue();
     const ended = vi.spyOn(screens, "sessionEnded").mockReturnValue();
-    answer([500, "b", "err.a"]);
+    respondWith([500, "b", "err.a"]);
     expect(ask()).toEqual([false, "err.a", "b"]);
-    answer([401, "c"]);
+    respondWith([401, "c"]);
     expect([ask({ bLoginInvoke: true }), ended.mock.calls.length]).toEqual([[false, "", "c"], 0]);
     expect([ask(), ended.mock.calls.length]).toEqual([[false, "", ""], 1]);
-    answer([410]);
-    expect([ask(), ask(), told.mock.calls.length]).toEqual([[false, "", ""], [false, "", ""], 1]);
+    respondWith([410]);
+    expect([ask(), ask(), alert.mock.calls.length]).toEqual([[false, "", ""], [false, "", ""], 1]);
     expect(ask({ xhr: { readyState: 2 } })).toEqual([false, "", ""]);
     const open = () => {
       throw "offline";

@@ -2,8 +2,8 @@ import { expect, it } from "vitest";
 import { SlidingPagingStruct } from "./sliding-paging.ts";
 
 it("a third-party list keeps 100 rows, and loads more only near its ends", () => {
-  const asked: object[] = [];
-  const paging = new SlidingPagingStruct({ fnLoadMore: (o) => asked.push(o) });
+  const loads: object[] = [];
+  const paging = new SlidingPagingStruct({ fnLoadMore: (o) => loads.push(o) });
   const removed: string[] = [];
   const take = (nLoadCount: number) => {
     paging.OnAfterLoadData({
@@ -24,10 +24,10 @@ it("a third-party list keeps 100 rows, and loads more only near its ends", () =>
     take(20);
   }
   expect([paging.nBottomOffset, paging.nDisplayCount, removed.at(-1)]).toEqual([120, 100, "top 20"]);
-  expect(asked).toEqual(Array(5).fill({ bIsBottomLoad: true }));
+  expect(loads).toEqual(Array(5).fill({ bIsBottomLoad: true }));
   paging.bHasNext = false;
   scroll(0);
-  expect([asked.at(-1), paging.GetTopStartPosition(), paging.GetPrevPageSize()]).toEqual([{ bIsTopLoad: true }, 0, 20]);
+  expect([loads.at(-1), paging.GetTopStartPosition(), paging.GetPrevPageSize()]).toEqual([{ bIsTopLoad: true }, 0, 20]);
   take(20);
   expect([removed.at(-1), paging.ExistPrevPage(), paging.ExistNextPage()]).toEqual(["bottom 20", false, true]);
 });

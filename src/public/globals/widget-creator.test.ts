@@ -9,10 +9,10 @@ import { formModel } from "../../workflow/forms/form-model.ts";
 import { ctlWidgetCreator, isTimeOfDay } from "./widget-creator.ts";
 
 function requests(count: number) {
-  const asked: number[] = [];
-  const server = { asked, fails: false };
+  const offsets: number[] = [];
+  const server = { offsets, fails: false };
   const RetriveList = async (query: { nOffset: number; nLimit: number }) => {
-    asked.push(query.nOffset);
+    offsets.push(query.nOffset);
     if (server.fails) return { bOk: false, stErrId: "err.network", stErrMsg: "" };
     const length = Math.max(0, Math.min(query.nLimit, count - query.nOffset));
     return { bOk: true, value: Array.from({ length }, (_, index) => ({ ID: String(query.nOffset + index + 1) })) };
@@ -63,13 +63,13 @@ it("a searchable picker can be used through its text field", () => {
 
 describe("a picker of earlier requests", () => {
   it("loads a page at each focus; the last one has no entry for more", async () => {
-    const { asked } = requests(45);
+    const { offsets } = requests(45);
     const field = ctlWidgetCreator.GetWfeEditor({ bAddNone: true });
-    expect([field.rows.length, asked.length]).toEqual([1, 0]);
+    expect([field.rows.length, offsets.length]).toEqual([1, 0]);
     await field.focus();
     expect([field.rows.length, field.rows.at(-1)]).toEqual([32, [-1, lpk("More..."), ""]]);
     await field.focus();
-    expect([field.rows.length, field.rows.at(-1)?.[0], asked]).toEqual([46, "45", [0, 30]]);
+    expect([field.rows.length, field.rows.at(-1)?.[0], offsets]).toEqual([46, "45", [0, 30]]);
   });
 
   it("requests a page again that has failed", async () => {
@@ -80,14 +80,19 @@ describe("a picker of earlier requests", () => {
     await field.focus();
     server.fails = false;
     await field.focus();
-    expect([server.asked, field.rows.length]).toEqual([[0, 0], 5]);
+    expect([server.offsets, field.rows.length]).toEqual([[0, 0], 5]);
   });
 
   it("is read-only for a stored request", async () => {
-    const { asked } = requests(5);
+    const { offsets } = requests(5);
     const field = ctlWidgetCreator.GetWfeEditor({ value: "123456789012" });
     await field.focus();
-    expect([field.state.readOnly, field.text, field.bNeedSetRefBy, asked]).toEqual([true, "1234-5678-9012", false, []]);
+    expect([field.state.readOnly, field.text, field.bNeedSetRefBy, offsets]).toEqual([
+      true,
+      "1234-5678-9012",
+      false,
+      [],
+    ]);
   });
 
   it("marks the user's choice to be linked, but not the entry for more", async () => {
@@ -107,11 +112,11 @@ describe("a picker of earlier requests", () => {
     const field = ctlWidgetCreator.GetWfeEditor();
     await field.fnLoadData();
     field.iQueryCondition.nOffset = null;
-    const told: number[] = [];
-    const fnCb = () => told.push(field.rows.length);
+    const rowCounts: number[] = [];
+    const fnCb = () => rowCounts.push(field.rows.length);
     await field.fnLoadData({ fnCb });
     server.fails = true;
     await field.fnLoadData({ fnCb });
-    expect([server.asked, told]).toEqual([[0, 0, 30], [10]]);
+    expect([server.offsets, rowCounts]).toEqual([[0, 0, 30], [10]]);
   });
 });

@@ -5,20 +5,20 @@ import { type Box, screens } from "../../app/screens.ts";
 import { networkErrorReply, type Reply, setTransport } from "../../net/transport.ts";
 import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs } from "./loaders.ts";
 
-const asked: string[] = [];
+const requested: string[] = [];
 let missing = (_address: string): boolean => false;
 const boxes: Box[] = [];
-const left: string[] = [];
+const visited: string[] = [];
 
 beforeEach(() => {
-  asked.length = boxes.length = left.length = 0;
+  requested.length = boxes.length = visited.length = 0;
   missing = () => false;
   environment.isNative = false;
   environment.fendRoot = "";
   screens.showBox = (box) => boxes.push(box);
-  screens.goTo = (address) => left.push(address);
+  screens.goTo = (address) => visited.push(address);
   vi.stubGlobal("fetch", async (address: string) => {
-    asked.push(address);
+    requested.push(address);
     return new Response("text", { status: missing(address) ? 404 : 200 });
   });
   vi.spyOn(document.head, "append").mockImplementation((...nodes) => {
@@ -41,8 +41,8 @@ describe("loading scripts", () => {
     missing = (address) => listOf(address).includes("/chunks/12.js");
     const done = vi.fn();
     await AsyncBatchLoadJs(list, 7, done);
-    expect(asked.map((address) => listOf(address).length)).toEqual([23, 10, 10, 3]);
-    expect(asked.slice(1).flatMap(listOf)).toEqual(list);
+    expect(requested.map((address) => listOf(address).length)).toEqual([23, 10, 10, 3]);
+    expect(requested.slice(1).flatMap(listOf)).toEqual(list);
     expect(boxes.map(({ markup }) => markup)).toEqual([expect.stringContaining("/chunks/12.js")]);
     expect(done).toHaveBeenCalledOnce();
   });
@@ -52,9 +52,9 @@ describe("loading scripts", () => {
     await expect(BatchLoadJs(["/once.js"], 1)).rejects.toThrow("/once.js");
     missing = () => false;
     await BatchLoadJs(["/once.js"], 1);
-    asked.length = 0;
+    requested.length = 0;
     await BatchLoadJs(["/once.js"], 1);
-    expect(asked).toEqual([]);
+    expect(requested).toEqual([]);
   });
 
   it("loads single files in the phone app, and completes if one is missing", async () => {
@@ -62,10 +62,10 @@ describe("loading scripts", () => {
     missing = (address) => address.endsWith("/phone/0.js");
     const done = vi.fn();
     await AsyncBatchLoadJs(files("phone", 3), 1, done);
-    expect(asked).toEqual(["/root/phone/0.js", "/root/phone/1.js", "/root/phone/2.js"]);
+    expect(requested).toEqual(["/root/phone/0.js", "/root/phone/1.js", "/root/phone/2.js"]);
     expect([boxes.length, done.mock.calls.length]).toEqual([1, 1]);
     await BatchLoadCss(["/a.css"], 5);
-    expect(asked.at(-1)).toBe("/root/a.css?ver=5");
+    expect(requested.at(-1)).toBe("/root/a.css?ver=5");
   });
 });
 
@@ -78,9 +78,9 @@ it.each([
   vi.stubGlobal("matchMedia", () => ({ matches }));
   vi.stubGlobal("screen", { width: 768, height: 1024 });
   const { CheckIsInMobile } = await import("../../public/globals/small-screen.ts");
-  (await import("../../app/screens.ts")).screens.goTo = (address) => left.push(address);
+  (await import("../../app/screens.ts")).screens.goTo = (address) => visited.push(address);
   CheckIsInMobile();
-  expect(left).toEqual(places);
+  expect(visited).toEqual(places);
   vi.unstubAllGlobals();
 });
 
@@ -91,7 +91,7 @@ describe("the server's version", () => {
     const { probeVersion } = await import("./version.ts");
     const transport = await import("../../net/transport.ts");
     const fresh = (await import("../../app/screens.ts")).screens;
-    fresh.goTo = (address) => left.push(address);
+    fresh.goTo = (address) => visited.push(address);
     const send = vi.fn(async () => replies.shift() ?? reply(600));
     transport.setTransport(send);
     return { probeVersion, send };
@@ -106,10 +106,10 @@ describe("the server's version", () => {
     ["a refused service", reply(410, "javascript:alert(1)"), 0, true],
     ["a failure", reply(500), 0, false],
     ["no connection", networkErrorReply, 0, false],
-  ])("is read from %s", async (_, answer, version, isForeign) => {
-    const { probeVersion } = await probe(answer);
+  ])("is read from %s", async (_, response, version, isForeign) => {
+    const { probeVersion } = await probe(response);
     expect(await probeVersion()).toEqual({ version, isForeign });
-    expect(left).toEqual([]);
+    expect(visited).toEqual([]);
   });
 
   it("is random if the server stays busy; later requests aren't retried", async () => {

@@ -7,21 +7,21 @@ import { networkErrorReply, type Reply, setTransport } from "../../net/transport
 import { HostForm } from "./host-form.ts";
 import { CViewCtl } from "./host-page.ts";
 
-const ours = `[["","App","STRING","QXERP"],["","Version","DWORD","432015772"]]`;
+const ownResponse = `[["","App","STRING","QXERP"],["","Version","DWORD","432015772"]]`;
 const reply = (text: string, status = 200): Reply => ({ status, header: () => null, text });
 const stored = new Map<string, string>();
 const table = new Map<string, string>();
-const asked: string[] = [];
+const requestedHosts: string[] = [];
 const goTo = vi.fn();
 const alert = vi.fn();
-let answer: (host: string) => Reply | Promise<Reply>;
+let respond: (host: string) => Reply | Promise<Reply>;
 let page: CViewCtl;
 
 beforeEach(() => {
   stored.clear();
   table.clear();
   localStorage.clear();
-  asked.length = 0;
+  requestedHosts.length = 0;
   vi.clearAllMocks();
   Object.assign(screens, { goTo, alert });
   const readSavedText = async (key: string) => stored.get(key) ?? "";
@@ -31,8 +31,8 @@ beforeEach(() => {
   setPhone({ readSavedText, writeSavedText: write, readLocal, writeLocal } as never);
   setTransport(async ({ url }) => {
     const host = url.split("/KVB/")[0]!;
-    asked.push(host);
-    return answer(host);
+    requestedHosts.push(host);
+    return respond(host);
   });
   page = new CViewCtl({ ...defaultSettings, serviceLabel: "cloud" });
 });
@@ -42,12 +42,12 @@ afterEach(() => {
 });
 
 test("with a saved host and login the page goes on to the main page", async () => {
-  answer = () => reply(ours);
+  respond = () => reply(ownResponse);
   await page.BodyLoadHandler();
-  expect(asked).toEqual([]);
+  expect(requestedHosts).toEqual([]);
   stored.set("host", "erp.cloud.example").set("login", "https://erp.cloud.example 1");
   await page.BodyLoadHandler();
-  expect(asked).toEqual(["https://erp.cloud.example"]);
+  expect(requestedHosts).toEqual(["https://erp.cloud.example"]);
   expect(goTo.mock.calls[0]![0]).toContain("/mobile/main.html?bIsNative=true");
   expect(localStorage.getItem("stServerBaseUrl")).toBe("https://erp.cloud.example");
 });
@@ -57,7 +57,7 @@ test.each([
   ["a login at another one", "https://old.example 1", "login"],
   ["nobody logged in", "", "login"],
 ])("an older version of the app keeps its host, %s, and unsaved input", async (_, login, next) => {
-  answer = () => reply(ours);
+  respond = () => reply(ownResponse);
   if (login) localStorage.setItem("login", login);
   localStorage.setItem("mark of input 1", "7 ");
   table.set("input 1", `7 ["typed"]`).set("qx_domain", "erp.cloud.example");
@@ -71,44 +71,44 @@ test.each([
 });
 
 test("the migration is retried if the phone's storage has failed, and a host that the user submits in the meantime wins", async () => {
-  answer = () => networkErrorReply;
+  respond = () => networkErrorReply;
   const device = phone()!;
   const { readLocal } = device;
   device.readLocal = async () => Promise.reject(new Error("busy"));
   table.set("qx_domain", "old.example");
   await page.BodyLoadHandler();
-  expect(asked).toEqual([]);
+  expect(requestedHosts).toEqual([]);
   device.readLocal = readLocal;
-  const begun = page.BodyLoadHandler();
+  const loading = page.BodyLoadHandler();
   await page.submit("new.example");
-  await begun;
-  expect([stored.get("host"), asked]).toEqual(["new.example", ["http://new.example"]]);
+  await loading;
+  expect([stored.get("host"), requestedHosts]).toEqual(["new.example", ["http://new.example"]]);
 });
 
 test("a submitted host wins over the saved one, even if the phone can't store it", async () => {
-  answer = () => reply(ours);
+  respond = () => reply(ownResponse);
   phone()!.writeSavedText = async () => false;
   await Promise.all([page.submit("new.example"), page.BodyLoadHandler()]);
-  expect(asked).toEqual(["http://new.example"]);
+  expect(requestedHosts).toEqual(["http://new.example"]);
 });
 
 test.each([
-  ["line breaks before its rows", ours.replaceAll("[", "\r\n [")],
-  ["the product's name below the root", ours.replace('["",', '["Server",')],
+  ["line breaks before its rows", ownResponse.replaceAll("[", "\r\n [")],
+  ["the product's name below the root", ownResponse.replace('["",', '["Server",')],
   ["config text", "Version:DWORD=5\r\nApp:STRING=QXERP"],
 ])("a host is accepted if its response has %s", async (_, text) => {
-  answer = () => reply(text);
+  respond = () => reply(text);
   await page.submit("erp.example");
   expect(goTo).toHaveBeenCalledOnce();
 });
 
 test.each([
-  ["another product", reply(ours.replace("QXERP", "OTHER"))],
+  ["another product", reply(ownResponse.replace("QXERP", "OTHER"))],
   ["HTML", reply("<html>[[</html>")],
   ["a broken list", reply("[[1")],
   ["nothing", networkErrorReply],
 ])("a host that responds with %s is refused, and stays saved for the next start", async (_, given) => {
-  answer = () => given;
+  respond = () => given;
   await page.submit("erp.example:8080");
   expect(goTo).not.toHaveBeenCalled();
   expect(alert).toHaveBeenCalledOnce();
@@ -130,34 +130,34 @@ test.each([
 
 test("a request that gets no response is sent again, long before it times out", async () => {
   vi.useFakeTimers();
-  answer = () => (asked.length === 1 ? new Promise(() => {}) : reply(ours));
+  respond = () => (requestedHosts.length === 1 ? new Promise(() => {}) : reply(ownResponse));
   void page.submit("erp.example");
   await vi.advanceTimersByTimeAsync(7000);
   vi.useRealTimers();
-  expect([asked.length, goTo.mock.calls.length, alert.mock.calls.length]).toEqual([2, 1, 0]);
+  expect([requestedHosts.length, goTo.mock.calls.length, alert.mock.calls.length]).toEqual([2, 1, 0]);
 });
 
 test("a busy host is retried five times in total", async () => {
-  answer = () => reply("", 600);
+  respond = () => reply("", 600);
   await page.submit("one.example");
-  expect(asked).toHaveLength(6);
+  expect(requestedHosts).toHaveLength(6);
   await page.submit("two.example");
-  expect(asked).toHaveLength(7);
+  expect(requestedHosts).toHaveLength(7);
   expect(alert).toHaveBeenCalledTimes(2);
 });
 
 test("the latest host wins over one that responds late", async () => {
-  let answerFirst = (_: Reply) => {};
-  answer = (host) =>
+  let respondFirst = (_: Reply) => {};
+  respond = (host) =>
     host.includes("first")
       ? new Promise((resolve) => {
-          answerFirst = resolve;
+          respondFirst = resolve;
         })
-      : reply(ours);
+      : reply(ownResponse);
   const first = page.submit("first.example");
-  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  await vi.waitFor(() => expect(requestedHosts).toHaveLength(1));
   await page.submit("second.example");
-  answerFirst(reply(ours));
+  respondFirst(reply(ownResponse));
   await first;
   expect(goTo).toHaveBeenCalledOnce();
   expect(localStorage.getItem("stServerBaseUrl")).toBe("http://second.example");

@@ -8,25 +8,26 @@ import { networkErrorReply, type Reply, setTransport } from "../../net/transport
 import { LoginApp } from "./login-app.ts";
 
 const here = { version: 5, isForeign: false };
-let asked: string[];
-let left: string[];
+let calls: string[];
+/** Addresses of opened pages, and texts of alerts. */
+let shown: string[];
 let boxes: Box[];
-let answers: Record<string, Partial<Reply>>;
+let responses: Record<string, Partial<Reply>>;
 
 beforeEach(() => {
-  [asked, left, boxes, answers] = [[], [], [], {}];
+  [calls, shown, boxes, responses] = [[], [], [], {}];
   environment.isNative = false;
   setPhone(null);
-  screens.goTo = (address) => left.push(address);
-  screens.alert = (text) => left.push(text);
+  screens.goTo = (address) => shown.push(address);
+  screens.alert = (text) => shown.push(text);
   screens.showBox = (box) => boxes.push(box);
   vi.stubGlobal("fetch", async () => new Response("{}"));
   setTransport(async ({ url, headers }) => {
     // throws for values that can't be sent as headers
     void new Headers(headers);
     const call = url.split("?")[0]!.split("/").at(-1)!;
-    asked.push(call);
-    return { ...networkErrorReply, status: 200, ...answers[call] };
+    calls.push(call);
+    return { ...networkErrorReply, status: 200, ...responses[call] };
   });
 });
 
@@ -59,15 +60,15 @@ describe("the login page", () => {
   it("goes on to the main page with a live session, without showing its form", async () => {
     const app = new LoginApp();
     await app.launch(here);
-    expect([app.form.shown, left]).toEqual([false, ["/mobile/main.html"]]);
+    expect([app.form.shown, shown]).toEqual([false, ["/mobile/main.html"]]);
   });
 
   it("logs in again with the saved login in the phone app", async () => {
     makePhone({ login: " 1", uname: "kim", bsha1: "00ff" });
-    answers = { VerifySession: noSession, LoginBegin: challenge };
+    responses = { VerifySession: noSession, LoginBegin: challenge };
     const app = new LoginApp();
     await app.launch(here);
-    expect([app.form.shown, left]).toEqual([false, ["/mobile/main.html?bIsNative=true"]]);
+    expect([app.form.shown, shown]).toEqual([false, ["/mobile/main.html?bIsNative=true"]]);
   });
 
   it("doesn't use the session of a user who has logged out", async () => {
@@ -75,7 +76,7 @@ describe("the login page", () => {
     makePhone({ uname: "kim", bsha1: "00ff" });
     const app = new LoginApp();
     await app.launch(here);
-    expect([app.form.shown, left, asked]).toEqual([true, [], ["AutoPickLanguage", "GetTitle"]]);
+    expect([app.form.shown, shown, calls]).toEqual([true, [], ["AutoPickLanguage", "GetTitle"]]);
     vi.unstubAllGlobals();
   });
 
@@ -85,11 +86,11 @@ describe("the login page", () => {
   ])("%s", async (_, isForeign, domain) => {
     vi.stubGlobal("document", { title: "", cookie: "", documentElement: {} });
     const store = makePhone({});
-    answers = { VerifySession: noSession };
+    responses = { VerifySession: noSession };
     const app = new LoginApp();
     await app.launch({ version: 0, isForeign });
     await vi.waitFor(() => expect(store.qx_domain).toBe(domain));
-    expect([app.form.shown, store.qx_islogin, left.includes("/local_select_host.html")]).toEqual([
+    expect([app.form.shown, store.qx_islogin, shown.includes("/local_select_host.html")]).toEqual([
       true,
       "false",
       isForeign,
@@ -105,7 +106,7 @@ describe("the login page", () => {
     await app.OnLogin();
     Object.assign(app.form, { user: "x", password: "" });
     await app.OnLogin();
-    expect([focus.mock.calls, asked]).toEqual([[["user"], ["password"]], []]);
+    expect([focus.mock.calls, calls]).toEqual([[["user"], ["password"]], []]);
   });
 
   it.each([
@@ -114,7 +115,7 @@ describe("the login page", () => {
     ["a busy server", "kim", { LoginAnswer: { status: 600 } }, "err.websvo.busy"],
     ["a name that no account can have", "王芳", {}, "err.websvo.auth"],
   ])("shows the right error for %s", async (_, user, given, reason) => {
-    answers = { LoginBegin: challenge, ...given };
+    responses = { LoginBegin: challenge, ...given };
     const app = new LoginApp();
     Object.assign(app.form, { user, password: "y" });
     await app.OnLogin();
@@ -124,21 +125,21 @@ describe("the login page", () => {
   it("logs in even if the phone can't store the login", async () => {
     makePhone({});
     setPhone({ ...phone()!, writeSecret: async () => false });
-    answers = { LoginBegin: challenge };
+    responses = { LoginBegin: challenge };
     const app = new LoginApp();
     Object.assign(app.form, { user: "kim", password: "y" });
     await app.OnLogin();
-    expect([boxes, left]).toEqual([[], ["/mobile/main.html?bIsNative=true"]]);
+    expect([boxes, shown]).toEqual([[], ["/mobile/main.html?bIsNative=true"]]);
   });
 
   it("starts one login at a time, and allows another one after a refusal", async () => {
-    answers = { LoginBegin: challenge, LoginAnswer: { status: 403 } };
+    responses = { LoginBegin: challenge, LoginAnswer: { status: 403 } };
     const app = new LoginApp();
     Object.assign(app.form, { user: "x", password: "y" });
     await Promise.all([app.OnLogin(), app.OnLogin()]);
-    expect([asked, boxes.length]).toEqual([["LoginBegin", "LoginAnswer"], 1]);
-    answers.LoginAnswer = {};
+    expect([calls, boxes.length]).toEqual([["LoginBegin", "LoginAnswer"], 1]);
+    responses.LoginAnswer = {};
     await app.OnLogin();
-    expect(left).toEqual(["/mobile/main.html"]);
+    expect(shown).toEqual(["/mobile/main.html"]);
   });
 });

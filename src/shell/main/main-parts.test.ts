@@ -87,16 +87,16 @@ describe("the main list", () => {
 
 describe("logging out", () => {
   const logout = "POST /KVB/Auth/Logout";
-  const notes = new Map<string, string>();
+  const savedTexts = new Map<string, string>();
   const goToLogin = vi.fn();
   const soon = () => vi.advanceTimersByTimeAsync(100);
 
   beforeEach(async () => {
     vi.useFakeTimers();
-    notes.clear();
+    savedTexts.clear();
     goToLogin.mockClear();
-    const readSavedText = async (name: string) => notes.get(name) ?? "";
-    const writeSavedText = async (name: string, text: string) => Boolean(notes.set(name, text));
+    const readSavedText = async (name: string) => savedTexts.get(name) ?? "";
+    const writeSavedText = async (name: string, text: string) => Boolean(savedTexts.set(name, text));
     setPhone({
       readSavedText,
       writeSavedText,
@@ -138,12 +138,12 @@ describe("logging out", () => {
     await reply.isHandled;
     void new MainPanel({}).logOut();
     await soon();
-    // the saved login is removed at once, because the app may be closed now
+    // the saved login is removed at once, because the user may close the app at any time
     expect([server.calls.includes(logout), await isLoginKept()]).toEqual([false, false]);
     end(reply);
     await soon();
     expect(server.calls.at(-1)).toBe(logout);
-    expect([...notes.values()].join()).not.toContain("said");
+    expect([...savedTexts.values()].join()).not.toContain("said");
     await vi.advanceTimersByTimeAsync(2000);
     window.dispatchEvent(new Event("pagehide"));
     expect([goToLogin.mock.calls.length, server.calls.filter((call) => call === logout).length]).toEqual([1, 1]);
@@ -169,11 +169,11 @@ it("a tap uses lists of requests that are still loading; a pushed event loads th
   setModels(withWorkflowModels(new CModelMgr()));
   await models().GetAppMgr().GetSelfInfo();
   const app = new MainApp({ workflow: new CWorkflowCtl() } as Controllers);
-  let arrive = () => {};
-  const arrival = new Promise<void>((resolve) => {
-    arrive = resolve;
+  let respond = () => {};
+  const canRespond = new Promise<void>((resolve) => {
+    respond = resolve;
   });
-  const holdBack = vi.fn(() => arrival);
+  const holdBack = vi.fn(() => canRespond);
   server.holdBack = holdBack;
   app.loadRequestLists();
   await vi.waitFor(() => expect(holdBack).toHaveBeenCalledTimes(2));
@@ -183,7 +183,7 @@ it("a tap uses lists of requests that are still loading; a pushed event loads th
   await app.AdvanceLoadWorkFlowPnl();
   expect(holdBack).toHaveBeenCalledTimes(2);
   app.UpdateWorkFlow();
-  arrive();
+  respond();
   await vi.waitFor(() => expect(app.pnlWorkFlow!.lists.requests.rows[0]!.IdDisplayValue).toBe(id));
 });
 
@@ -222,9 +222,9 @@ describe("the user card", () => {
     setMainPage({ ActiveMain, showPortrait } as never);
     const panel = new UserDetailPanel();
     panel.SetValues({ nUserId: manager });
-    const answer = new CConfig();
-    answer.WriteQWord("", "ID", "77");
-    panel.upload.options.sent!({ success: true, result: answer.SaveCsv() }, "");
+    const tree = new CConfig();
+    tree.WriteQWord("", "ID", "77");
+    panel.upload.options.sent!({ success: true, result: tree.SaveCsv() }, "");
     expect([panel.state.picture, showPortrait.mock.calls]).toEqual(["", [[expect.stringContaining("=77")]]]);
   });
 
@@ -240,18 +240,18 @@ describe("the user card", () => {
 
 it("reconnects the long poll after 90 minutes in the background, not before", () => {
   vi.useFakeTimers();
-  const renew = vi.fn();
+  const reconnect = vi.fn();
   const state = vi.spyOn(document, "visibilityState", "get");
-  const turn = (to: "hidden" | "visible") => {
+  const setVisibility = (to: "hidden" | "visible") => {
     state.mockReturnValue(to);
     document.dispatchEvent(new Event("visibilitychange"));
   };
-  reconnectAfterSleep(renew);
+  reconnectAfterSleep(reconnect);
   for (const minutes of [89, 90]) {
-    turn("hidden");
+    setVisibility("hidden");
     vi.advanceTimersByTime(minutes * 60_000);
-    turn("visible");
-    expect(renew.mock.calls.length).toBe(minutes === 90 ? 1 : 0);
+    setVisibility("visible");
+    expect(reconnect.mock.calls.length).toBe(minutes === 90 ? 1 : 0);
   }
   vi.useRealTimers();
 });
@@ -263,15 +263,15 @@ it("reloads the page after a time zone change, but not while the open view can't
   let timeZone = "Asia/Shanghai";
   vi.stubGlobal("Intl", { DateTimeFormat: () => ({ resolvedOptions: () => ({ timeZone }) }) });
   setTransport(async () => ({ status: 200, text: "", header: () => null }));
-  let comesBack = true;
-  void reloadOnTimeZoneChange(() => comesBack);
+  let canRestore = true;
+  void reloadOnTimeZoneChange(() => canRestore);
   void inFlight.add(new Promise((resolve) => setTimeout(resolve, 5000)));
   timeZone = "Asia/Kathmandu";
   await vi.advanceTimersByTimeAsync(3000);
-  comesBack = false;
+  canRestore = false;
   await vi.advanceTimersByTimeAsync(5000);
   expect(reload).not.toHaveBeenCalled();
-  comesBack = true;
+  canRestore = true;
   await vi.advanceTimersByTimeAsync(2000);
   expect(reload).toHaveBeenCalled();
   vi.unstubAllGlobals();

@@ -19,9 +19,9 @@ it.each(["a stored draft", "a new request"])(
     const draft = () => own().find(({ state }) => state === State.preparing)!;
     const begin = async (isSlow = false) => {
       const app = { iMain: {}, iMsgPnl: null } as unknown as MainApp;
-      const kept = await readUnsavedInput(employee);
+      const saved = await readUnsavedInput(employee);
       await openPanel(server, employee);
-      const store = new UnsavedInputStore(app, kept);
+      const store = new UnsavedInputStore(app, saved);
       // the store is created before the panels
       const panel = await openPanel(server, employee);
       app.pnlWorkFlow = panel;
