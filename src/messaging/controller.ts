@@ -45,7 +45,7 @@ export class CInstantMessagerCtl {
   private acknowledgeLater = "";
   /** Names of the requests that are waiting in the queue. */
   private readonly queued = new Set<string>();
-  /** Ids of the conversations that the notification stands for. */
+  /** Ids of the conversations whose messages the notification reports. */
   private readonly notifiedIds = new Set<string>();
 
   constructor(mdl: CInstantMessageMgr) {
@@ -145,7 +145,7 @@ export class CInstantMessagerCtl {
   async AppBackToFrontSendAck(): Promise<void> {
     const id = this.acknowledgeLater;
     if (id === "") return;
-    // keep a notification that also stands for other conversations
+    // keep the notification if it also reports messages of other conversations
     this.notifiedIds.delete(id);
     if (this.notifiedIds.size === 0) this.CancelNotification();
     await this.acknowledge(id);

@@ -1,4 +1,4 @@
-/** Columns of messages and conversations. The practice server uses them, too. */
+/** Columns of messages and conversations, also for the practice server. */
 import { NOT_VALID_Number } from "../core/date-time.ts";
 import {
   bool,

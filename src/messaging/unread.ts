@@ -5,7 +5,7 @@ interface State {
   counted: { count: number; upTo: bigint };
   /** Times of messages that the count doesn't include. */
   uncounted: readonly bigint[];
-  /** The server counts all messages up to this time as read: it does so when they are fetched, even if nobody sees them. */
+  /** The server counts messages up to this time as read, because they were fetched. The user may not have seen them. */
   serverReadUpTo: bigint;
   /** Number of unseen messages that are too old to be in `uncounted`. */
   tooOld: number;

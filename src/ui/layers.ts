@@ -150,7 +150,7 @@ export const layers = {
     return false;
   },
 
-  /** Returns a function that tells later whether the same view still shows. */
+  /** Returns a function. It returns true as long as the same view shows. */
   peekView: views.peek,
 
   comeToFront(next: unknown): void {

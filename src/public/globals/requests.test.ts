@@ -80,7 +80,7 @@ it("third-party managers with a shared prototype have their own requests", async
   expect([first, second, prototype].map((one) => one!.m_xhrReq.status)).toEqual([500, 200, 0]);
 });
 
-it("only the phone app can log in again by itself", async () => {
+it("only the phone app can log in again automatically", async () => {
   const [fnSuccess, fnFailure] = [vi.fn(), vi.fn()];
   await RetryAutoLogin({ fnSuccess, fnFailure });
   expect(fnFailure).not.toHaveBeenCalled();

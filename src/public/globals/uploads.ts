@@ -13,7 +13,7 @@ import { RequestQueue } from "./task-queue.ts";
 
 interface SentFile {
   result: UploadResult;
-  /** The upload's address. It tells to which record the file belongs, because the page may show another one by now. */
+  /** The address of the upload. It contains the id of the file's record, because the page may show another one by now. */
   stUrl: string;
 }
 
