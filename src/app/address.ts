@@ -28,7 +28,7 @@ export function mediaUrl(path: string): string {
   return isOnServer ? environment.mediaProxy + encodeURIComponent(address) : address;
 }
 
-/** Reverses `mediaUrl`. */
+/** Returns the original address of a URL that `mediaUrl` has made. */
 export const unproxiedUrl = (url: string): string =>
   environment.mediaProxy !== "" && url.startsWith(environment.mediaProxy)
     ? decodeURIComponent(url.slice(environment.mediaProxy.length))

@@ -57,7 +57,7 @@ export const GetAllGeoLocation = (): GeoLocation[] => geo.recent;
 /** `right` is the key of the right that the user needs to see the item. */
 export type MainListItem = [id: string, title: string, icon: string, order: number, iconClasses: string, right: string];
 
-type Hook<A> = (given: A) => unknown;
+type Hook<A> = (argument: A) => unknown;
 
 function hookList<A>(): [add: (hook?: Hook<A> | null) => void, all: () => Hook<A>[]] {
   const hooks: Hook<A>[] = [];

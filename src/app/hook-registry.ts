@@ -38,9 +38,9 @@ type SuccessorHook = (
   this: CWorkFlowPanel,
   from: { nSchemeType: number; nModelWfeId: string; cfgModelForm: CConfig },
 ) => unknown;
-/** Completes the new form `cfgForm` by the scheme's options. */
-type ApplicantFormHook = (given: { cfgForm: CConfig; cfgCust: CConfig }) => unknown;
-type ApproveFormHook = (given: { cfgForm: CConfig; cfgScheme: CConfig; nUseNextStep: number }) => unknown;
+/** Completes the new form `cfgForm` according to the scheme's options, `cfgCust`. */
+type ApplicantFormHook = (argument: { cfgForm: CConfig; cfgCust: CConfig }) => unknown;
+type ApproveFormHook = (argument: { cfgForm: CConfig; cfgScheme: CConfig; nUseNextStep: number }) => unknown;
 type IdHook = (id: string) => unknown;
 
 export interface ExtInfoTranslator {
@@ -115,11 +115,11 @@ export class CBModeWindowMgrCtl {
   DoEditWfeFromModelCallback = this.successorHooks.run;
 
   AddEditWfeGetApplicantFormCallBack = this.applicantForms.addIfGiven;
-  DoEditWfeGetApplicantFormCallback = (type: number, given: Parameters<ApplicantFormHook>[0]): unknown =>
-    this.applicantForms.run(null, type, given);
+  DoEditWfeGetApplicantFormCallback = (type: number, argument: Parameters<ApplicantFormHook>[0]): unknown =>
+    this.applicantForms.run(null, type, argument);
   AddEditWfeGetApproveFormCallBack = this.approveForms.addIfGiven;
-  DoEditWfeGetApproveFormCallback = (type: number, given: Parameters<ApproveFormHook>[0]): unknown =>
-    this.approveForms.run(null, type, given);
+  DoEditWfeGetApproveFormCallback = (type: number, argument: Parameters<ApproveFormHook>[0]): unknown =>
+    this.approveForms.run(null, type, argument);
 
   AddWftExtInfoTransObj(translator: ExtInfoTranslator): void {
     this.translators.set(translator.stCategory, translator);

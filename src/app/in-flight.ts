@@ -33,9 +33,9 @@ export const inFlight = {
   async whenDone(timeout: number): Promise<boolean> {
     const end = Date.now() + timeout;
     while (running.size > 0) {
-      const left = end - Date.now();
-      if (left <= 0) return false;
-      await Promise.race([Promise.allSettled([...running]).then(() => pause(gracePeriod)), pause(left)]);
+      const timeLeft = end - Date.now();
+      if (timeLeft <= 0) return false;
+      await Promise.race([Promise.allSettled([...running]).then(() => pause(gracePeriod)), pause(timeLeft)]);
     }
     return true;
   },

@@ -21,12 +21,12 @@ it("a file is requested again if its connection dies after the first data", asyn
   vi.useRealTimers();
   timeouts.beforeRetry = [100, 1000];
   let requests = 0;
-  const answer: RequestListener = (_, response) => {
+  const listener: RequestListener = (_, response) => {
     requests += 1;
     response.write("half ");
     if (requests > 1) response.end("and half");
   };
-  const server = createServer(answer);
+  const server = createServer(listener);
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   const { text } = await fetchClientFile(`http://127.0.0.1:${(server.address() as AddressInfo).port}/file`);
   server.closeAllConnections();
@@ -43,7 +43,7 @@ function sendTo(delays: readonly (number | [number, Reply] | undefined)[]) {
   const note = (text: string) => log.push(`${text} ${Math.round((Date.now() - started) / 1000)}`);
   const reply = retryOnTimeout(({ signal, onData }) => {
     const number = log.filter((line) => line.startsWith("send")).length;
-    const [delay, answer] = [delays[number] ?? []].flat() as [number?, Reply?];
+    const [delay, givenReply] = [delays[number] ?? []].flat() as [number?, Reply?];
     note("send");
     return new Promise((resolve) => {
       signal!.addEventListener("abort", () => {
@@ -52,8 +52,8 @@ function sendTo(delays: readonly (number | [number, Reply] | undefined)[]) {
       });
       if (delay === undefined) return;
       setTimeout(() => {
-        if (!answer) onData!();
-        resolve(answer ?? ok);
+        if (!givenReply) onData!();
+        resolve(givenReply ?? ok);
       }, delay * 1000);
     });
   });

@@ -12,23 +12,23 @@ it.each([
   ["until it succeeds", [failure, failure, success], 3, true],
   ["until the server refuses", [failure, refusal, success], 2, false],
   ["about once a minute while it fails", [], 65, undefined],
-])("an attempt is repeated %s", async (_, answers, times, outcome) => {
-  const ask = vi.fn(async () => answers[ask.mock.calls.length - 1] ?? failure!);
+])("an attempt is repeated %s", async (_, results, times, outcome) => {
+  const attempt = vi.fn(async () => results[attempt.mock.calls.length - 1] ?? failure!);
   const ended = vi.fn();
-  void retryUntilDone(ask).then(ended);
+  void retryUntilDone(attempt).then(ended);
   await anHour();
-  expect([ask.mock.calls.length, ended.mock.calls[0]?.[0]]).toEqual([times, outcome]);
+  expect([attempt.mock.calls.length, ended.mock.calls[0]?.[0]]).toEqual([times, outcome]);
 });
 
 it("a refresh returns the result of its first attempt, and only the latest call is retried", async () => {
-  const asked: [string, boolean][] = [];
-  const read = refreshWithRetry(async (what: string, isAgain) => {
-    asked.push([what, isAgain]);
-    return { ...(asked.length > 3 ? success! : failure!), what };
+  const calls: [string, boolean][] = [];
+  const read = refreshWithRetry(async (what: string, isRetry) => {
+    calls.push([what, isRetry]);
+    return { ...(calls.length > 3 ? success! : failure!), what };
   });
   expect([await read("one"), await read("two")]).toMatchObject([{ what: "one" }, { what: "two" }]);
   await anHour();
-  expect(asked).toEqual([
+  expect(calls).toEqual([
     ["one", false],
     ["two", false],
     ["two", true],
@@ -37,9 +37,9 @@ it("a refresh returns the result of its first attempt, and only the latest call 
 });
 
 it("there are no retries after logging out", async () => {
-  const ask = vi.fn(async () => failure!);
-  void retryUntilDone(ask);
+  const attempt = vi.fn(async () => failure!);
+  void retryUntilDone(attempt);
   recordSessionEnd("loggedOut");
   await anHour();
-  expect(ask).toHaveBeenCalledOnce();
+  expect(attempt).toHaveBeenCalledOnce();
 });

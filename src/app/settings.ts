@@ -63,9 +63,9 @@ const read = (address: string): Promise<Partial<Settings>> =>
 
 /** Settings of the host. Rejects if they can't be loaded. */
 export async function companySettings(): Promise<Settings> {
-  const own = { ...defaultSettings, ...(await read(fileUrl(path))) };
+  const ownSettings = { ...defaultSettings, ...(await read(fileUrl(path))) };
   // in a browser both addresses are the same file
-  return environment.mediaProxy === "" ? own : { ...own, ...(await read(mediaUrl(path))) };
+  return environment.mediaProxy === "" ? ownSettings : { ...ownSettings, ...(await read(mediaUrl(path))) };
 }
 
 /** Settings of the host, or the app's own if those can't be loaded. */

@@ -23,21 +23,21 @@ export function asStartUpTask<A extends unknown[], T>(work: (...args: A) => Prom
 }
 
 /**
- * Starts the next task if a task fails without having done so. Tasks are wrapped when they start, because they can add
- * others.
+ * Starts the next task if a task has failed before it could do so. Tasks are wrapped when they start, because a task
+ * can add others.
  */
 function continueAfterFailures(tasks: CTaskQueue, report: (error: unknown) => void): void {
   type Entry = (typeof tasks.m_queTasks)[number];
   const guarded = (entry: Entry): Entry => ({
     ...entry,
     async task(this: unknown, queue: CTaskQueue, args: never) {
-      const own = {};
-      currentTasks.set(queue, own);
+      const ownTask = {};
+      currentTasks.set(queue, ownTask);
       try {
         await entry.task.call(this, queue, args);
       } catch (error) {
         report(error);
-        if (currentTasks.get(queue) === own) queue.GoNext();
+        if (currentTasks.get(queue) === ownTask) queue.GoNext();
       }
     },
   });

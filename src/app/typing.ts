@@ -3,7 +3,7 @@ import { pause } from "../core/pause.ts";
 import { inFlight } from "./in-flight.ts";
 
 let lastInput = Number.NEGATIVE_INFINITY;
-/** Pauses up to this many ms count as typing. */
+/** In ms. During a shorter pause, the user is still considered to be typing. */
 const typingPause = 3000;
 
 globalThis.document?.addEventListener(

@@ -11,11 +11,11 @@ afterEach(() => {
 it("a request that an unloading page has aborted fails only if the page stays", async () => {
   vi.useFakeTimers();
   vi.stubGlobal("fetch", () => Promise.reject(new TypeError("aborted")));
-  const told = vi.fn();
+  const callback = vi.fn();
   window.dispatchEvent(new Event("beforeunload"));
-  void fetchText("/a", {}).then(told);
+  void fetchText("/a", {}).then(callback);
   await vi.advanceTimersByTimeAsync(5000);
-  expect(told).not.toHaveBeenCalled();
+  expect(callback).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(told).toHaveBeenCalledWith(networkErrorReply);
+  expect(callback).toHaveBeenCalledWith(networkErrorReply);
 });

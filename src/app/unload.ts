@@ -9,8 +9,8 @@ globalThis.window?.addEventListener("beforeunload", () => {
 });
 
 /**
- * Returns the failure of a request. While the page is unloading, it waits until the navigation has failed: Firefox and
- * Safari abort all requests then, and the user would see errors on the old page.
+ * Returns the failure of a request. If the page is unloading, it waits until the navigation has failed: Firefox and
+ * Safari abort all requests of an unloading page, and the user would see errors there.
  */
 export async function unlessUnloading<T>(failure: T): Promise<T> {
   await navigationHasFailed;

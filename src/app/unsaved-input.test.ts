@@ -41,8 +41,8 @@ function nextStart() {
 it.each([
   ["the next page of a browser", null, nextPage],
   ["the next start of the phone app", store, nextStart],
-])("%s restores input only for the same user and host, until they log out", async (_, given, next) => {
-  device = given;
+])("%s restores input only for the same user and host, until they log out", async (_, givenDevice, next) => {
+  device = givenDevice;
   const first = await nextPage();
   expect(first.kept).toEqual({});
   first.saveUnsavedInput(author, ["typed"]);

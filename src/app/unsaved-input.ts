@@ -22,9 +22,9 @@ export function restoreUnsavedInput(saved: object): void {
  */
 export function registerUnsavedInput<T extends object>(name: string, read: () => T): T | undefined {
   sources.set(name, read);
-  const own = restored[name] as T | undefined;
+  const input = restored[name] as T | undefined;
   delete restored[name];
-  return own;
+  return input;
 }
 
 /** Returns the input by name. Empty input is left out. */

@@ -2,7 +2,7 @@
 import { type Component, shallowReactive } from "vue";
 
 export interface UserDetailButton {
-  /** Buttons are sorted by it. */
+  /** Position: the button with the lowest number comes first. */
   nTag: number;
   text: string;
   /** Shown in place of the card after a tap. */
@@ -12,7 +12,7 @@ export interface UserDetailButton {
   tapped?(): void;
   /** Called instead of showing a component. */
   handler?(button: UserDetailButton): void;
-  /** If true, the card opens with this component. */
+  /** If this returns true, the card shows this component when it opens. */
   isUrgent?(): boolean;
 }
 

@@ -60,16 +60,16 @@ describe("in the phone app", () => {
       fnShowCb?.();
       fnCloseCb?.();
     });
-    const look = () => {
+    const openPicture = () => {
       fnDiscussShowAtt("image/png", "7", "a.png");
       vi.runAllTimers();
       return [unlockOrientation.mock.calls.length, lockPortrait.mock.calls.length];
     };
-    expect(look()).toEqual([1, 1]);
+    expect(openPicture()).toEqual([1, 1]);
     UnLockOrientation();
-    expect(look()).toEqual([2, 1]);
+    expect(openPicture()).toEqual([2, 1]);
     LockOrientationP();
-    expect(look()).toEqual([3, 3]);
+    expect(openPicture()).toEqual([3, 3]);
   });
 
   const song: AttachmentRow = ["1", "a.b.mp3", "audio/mpeg"];
@@ -78,9 +78,9 @@ describe("in the phone app", () => {
       .spyOn(screens, "loadMask", "get")
       .mockReturnValue({ Show: vi.fn(), Hide: vi.fn(), EnsureHide() {} });
     let changed: (id: string | null) => void = () => {};
-    const playAudio = vi.fn(async (_file: AttachedFile, tell: typeof changed) => {
-      changed = tell;
-      tell("1");
+    const playAudio = vi.fn(async (_file: AttachedFile, onChange: typeof changed) => {
+      changed = onChange;
+      onChange("1");
     });
     setPhone({ playAudio } as unknown as Phone);
     const { panel } = panelWith(song);
@@ -124,7 +124,7 @@ it("the button 'Remove' needs a selected row, and is hidden if there are no rows
   panel.ShowRemoveBtn(true);
   screens.showBox = vi.fn();
   await panel.removeSelected();
-  expect([remove, screens.showBox].map((one) => vi.mocked(one).mock.calls.length)).toEqual([0, 1]);
+  expect([remove, screens.showBox].map((mock) => vi.mocked(mock).mock.calls.length)).toEqual([0, 1]);
   vi.spyOn(window, "open").mockReturnValue(null);
   void panel.tap(["1", "a", "b"]);
   remove.mockResolvedValueOnce(false);

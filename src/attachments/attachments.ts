@@ -45,9 +45,9 @@ export class CAttMgr {
   }
 
   /** Returns all pictures, or only the one with this id. */
-  GetAttImg(wanted?: string): { src: string; text: string }[] {
+  GetAttImg(onlyId?: string): { src: string; text: string }[] {
     return this.rows
-      .filter(([id, , type]) => type.startsWith("image/") && (wanted === undefined || id === wanted))
+      .filter(([id, , type]) => type.startsWith("image/") && (onlyId === undefined || id === onlyId))
       .map(([id, name]) => ({ src: attachmentUrl(id), text: name }));
   }
 }

@@ -67,18 +67,18 @@ describe("an upload shows why it has failed", () => {
     ["no connection", networkErrorReply, ["Failed to load resource: net::ERR_CONNECTION_REFUSED"]],
     ["timeout", timeoutReply, ["err.network.no_answer"]],
     ["deleted file", null, ["Error: gone"]],
-  ])("%s", async (_, given, shown) => {
-    if (given) replies = [given];
+  ])("%s", async (_, reply, shown) => {
+    if (reply) replies = [reply];
     const ended: string[] = [];
     const upload = new FileUpload({
       address,
       sent: () => ended.push("good"),
       failed: () => ended.push("bad"),
     });
-    await upload.upload(given ? photo() : unreadable());
+    await upload.upload(reply ? photo() : unreadable());
     await upload.whenDone();
     expect(boxes.map(({ markup }) => markup)).toEqual(shown);
-    expect([ended, upload.state.sending]).toEqual([[given?.text.includes("true") ? "good" : "bad"], 0]);
+    expect([ended, upload.state.sending]).toEqual([[reply?.text.includes("true") ? "good" : "bad"], 0]);
   });
 });
 
@@ -91,12 +91,12 @@ it("an expired session leads to the login page, without an error box", async () 
 });
 
 it("an upload waits for its address, and null cancels it", async () => {
-  let place: (url: string | null) => void = () => {};
-  const upload = new FileUpload({ address: () => new Promise((resolve) => (place = resolve)) });
+  let resolveAddress: (url: string | null) => void = () => {};
+  const upload = new FileUpload({ address: () => new Promise((resolve) => (resolveAddress = resolve)) });
   for (const url of [null, uploadUrl("/a")]) {
     const sent = upload.upload(photo());
     expect([requests.length, upload.state.sending]).toEqual([0, 1]);
-    place(url);
+    resolveAddress(url);
     await sent;
   }
   expect(requests.map(({ url }) => url)).toEqual([

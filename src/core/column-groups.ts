@@ -55,8 +55,8 @@ const isRecordClass = (row: Columns | RecordClass<Row>): row is RecordClass<Row>
 /** Sorts names that are numbers by their value, without limit of size. Other names follow in their original order. */
 function sortNumerically(names: string[]): string[] {
   const digitsOf = (name: string) => (/^\d+$/.test(name) ? name.replace(/^0+(?=\d)/, "") : null);
-  return names.sort((one, other) => {
-    const [a, b] = [digitsOf(one), digitsOf(other)];
+  return names.sort((first, second) => {
+    const [a, b] = [digitsOf(first), digitsOf(second)];
     if (a === null || b === null) return Number(a === null) - Number(b === null);
     return a.length - b.length || Number(a > b) - Number(a < b);
   });
@@ -105,10 +105,10 @@ export function rows<const C extends Columns | RecordClass<Row>>(
   const readRow = (tree: CConfig, name: string): unknown =>
     isRecordClass(row) ? new row(name, tree) : readColumns(row, tree, name);
   const keyMember = isRecordClass(row) ? undefined : membersOf(row).find(([, column]) => "isKey" in column)?.[0];
-  const nameOf = (given: unknown, index: number): string => {
+  const nameOf = (item: unknown, index: number): string => {
     if (typeof keys === "number") return String(index).padStart(keys, "0");
-    if (isRecord(given) && given.subkeyName !== undefined) return given.subkeyName;
-    return (keyMember !== undefined && String((given as Members)[keyMember] ?? "")) || String(index);
+    if (isRecord(item) && item.subkeyName !== undefined) return item.subkeyName;
+    return (keyMember !== undefined && String((item as Members)[keyMember] ?? "")) || String(index);
   };
   return {
     sent: !path.startsWith("_"),
@@ -128,10 +128,10 @@ export function rows<const C extends Columns | RecordClass<Row>>(
       tree.RemoveSubkey(path);
       const subkey = tree.GainSubkey(path);
       subkey.ClearSubkeys();
-      list.forEach((given, index) => {
-        const target = subkey.GainSubkey(nameOf(given, index));
-        if (isRecord(given)) given.write(target, server);
-        else writeColumns(row as Columns, target, given as object, server);
+      list.forEach((item, index) => {
+        const target = subkey.GainSubkey(nameOf(item, index));
+        if (isRecord(item)) item.write(target, server);
+        else writeColumns(row as Columns, target, item as object, server);
       });
     },
   };

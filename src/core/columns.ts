@@ -47,8 +47,8 @@ function value<T>(readAt: ConfigCodec<T>["readAt"], writeAt: ConfigCodec<T>["wri
       sent,
       has: (tree) => tree.IsValueExist(path, name),
       read: (tree) => readAt(tree, path, name, defaultValue),
-      write(tree, given, server) {
-        if (given !== undefined && (sent || server)) writeAt(tree, path, name, given);
+      write(tree, value, server) {
+        if (value !== undefined && (sent || server)) writeAt(tree, path, name, value);
       },
     };
   };
@@ -57,31 +57,31 @@ function value<T>(readAt: ConfigCodec<T>["readAt"], writeAt: ConfigCodec<T>["wri
 
 export const text: Value<string> = value(
   (tree, path, name, defaultValue) => tree.ReadString(path, name, defaultValue),
-  (tree, path, name, given) => tree.WriteString(path, name, given),
+  (tree, path, name, value) => tree.WriteString(path, name, value),
 );
 export const qword: Value<string> = value(
   (tree, path, name, defaultValue) => tree.ReadQWord(path, name, defaultValue),
-  (tree, path, name, given) => tree.WriteQWord(path, name, given),
+  (tree, path, name, value) => tree.WriteQWord(path, name, value),
 );
 export const dword: Value<number> = value(
   (tree, path, name, defaultValue) => tree.ReadDWord(path, name, defaultValue),
-  (tree, path, name, given) => tree.WriteDWord(path, name, given),
+  (tree, path, name, value) => tree.WriteDWord(path, name, value),
 );
 export const signed: Value<number> = value(
   (tree, path, name, defaultValue) => CConfig.DWordToSigned(tree.ReadDWord(path, name, defaultValue)),
-  (tree, path, name, given) => tree.WriteDWord(path, name, given),
+  (tree, path, name, value) => tree.WriteDWord(path, name, value),
 );
 export const double: Value<number> = value(
   (tree, path, name, defaultValue) => tree.ReadDouble(path, name, defaultValue),
-  (tree, path, name, given) => tree.WriteDouble(path, name, given),
+  (tree, path, name, value) => tree.WriteDouble(path, name, value),
 );
 export const bool: Value<boolean> = value(
   (tree, path, name, defaultValue) => tree.ReadBool(path, name, defaultValue),
-  (tree, path, name, given) => tree.WriteBool(path, name, given),
+  (tree, path, name, value) => tree.WriteBool(path, name, value),
 );
 export const texts: Value<string[]> = value(
   (tree, path, name, defaultValue) => tree.ReadVStr(path, name, defaultValue),
-  (tree, path, name, given) => tree.WriteVStr(path, name, given),
+  (tree, path, name, value) => tree.WriteVStr(path, name, value),
 );
 
 const timeOf = (tree: CConfig, path: string, name: string): string => tree.ReadQWord(path, name, NOT_VALID_Number);
@@ -89,14 +89,14 @@ const timeOf = (tree: CConfig, path: string, name: string): string => tree.ReadQ
 /** A day as "yyyy-mm-dd", stored as UTC midnight; "" if not set. */
 export const day: Value<string> = value(
   (tree, path, name, defaultValue) => ReadDate(timeOf(tree, path, name)) || (defaultValue ?? ""),
-  (tree, path, name, given) => {
-    const time = GetUTCSecond(given);
+  (tree, path, name, value) => {
+    const time = GetUTCSecond(value);
     tree.WriteQWord(path, name, Number.isNaN(time) ? NOT_VALID_Number : time);
   },
 );
 
-function writeTime(tree: CConfig, path: string, name: string, given: string): void {
-  const time = GetUTCSecondByDateTime(given);
+function writeTime(tree: CConfig, path: string, name: string, value: string): void {
+  const time = GetUTCSecondByDateTime(value);
   tree.WriteQWord(path, name, Number.isNaN(time) ? NOT_VALID_Number : time);
 }
 /** A time that only the server sets, shown in local time. The server stores 0 for "not set". */
@@ -151,8 +151,8 @@ export const subtree = (path: string): Column<CConfig> => ({
   sent: !path.startsWith("_"),
   has: (tree) => tree.IsSubkeyExist(path),
   read: (tree) => tree.ObtainSubkeyIfExist(path),
-  write(tree, given, server) {
-    if (given && (server || !path.startsWith("_"))) tree.Replace(path, given);
+  write(tree, value, server) {
+    if (value && (server || !path.startsWith("_"))) tree.Replace(path, value);
   },
 });
 
@@ -161,8 +161,8 @@ export const subtree = (path: string): Column<CConfig> => ({
 export const mapColumn = <W, T>(column: Column<W>, show: (value: W) => T, send: (value: T) => W): Column<T> => ({
   ...column,
   read: (tree, name) => show(column.read(tree, name)),
-  write(tree, given, server) {
-    if (given !== undefined) column.write(tree, send(given), server);
+  write(tree, value, server) {
+    if (value !== undefined) column.write(tree, send(value), server);
   },
 });
 
@@ -172,8 +172,8 @@ export const receiveOnly = <T>(column: Column<T>): Column<T> => ({ ...column, se
 /** The value is sent only if `isSent` returns a truthy result for it. */
 export const sentIf = <T>(column: Column<T>, isSent: (value: T) => unknown): Column<T> => ({
   ...column,
-  write(tree, given, server) {
-    if (given !== undefined && isSent(given)) column.write(tree, given, server);
+  write(tree, value, server) {
+    if (value !== undefined && isSent(value)) column.write(tree, value, server);
   },
 });
 
@@ -181,9 +181,9 @@ function optional(isSent: (value: unknown) => boolean) {
   return <T>(column: Column<T>): Column<T | undefined> => ({
     ...column,
     read: (tree, name) => (column.has(tree) ? column.read(tree, name) : undefined),
-    write(tree, given, server) {
+    write(tree, value, server) {
       // third-party code uses null for "not set"
-      if (given !== undefined && given !== null && isSent(given)) column.write(tree, given, server);
+      if (value !== undefined && value !== null && isSent(value)) column.write(tree, value, server);
     },
   });
 }

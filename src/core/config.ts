@@ -278,13 +278,13 @@ export class CConfig {
   }
 
   CheckCircularReferernce(): void {
-    const own = this.m_iKey.tblSubkeys;
+    const ownSubkeys = this.m_iKey.tblSubkeys;
     const seen = new Set<Table<KeyNode>>();
     const walk = (subkeys: Table<KeyNode>) => {
       seen.add(subkeys);
       for (const key in subkeys) {
         const child = subkeys[key]!;
-        if (child.tblSubkeys === own) {
+        if (child.tblSubkeys === ownSubkeys) {
           throw new Error(
             `TOLM.CConfig.CheckCircularReferernce - circular reference detected\n  subkey = ${child.stNameWithCase}`,
           );
@@ -292,7 +292,7 @@ export class CConfig {
         if (!seen.has(child.tblSubkeys)) walk(child.tblSubkeys);
       }
     };
-    walk(own);
+    walk(ownSubkeys);
   }
 
   OpenIni(text: string): boolean {
@@ -332,8 +332,8 @@ export class CConfig {
     const digits = /^\s*([+-]?)(0x[\da-f]+|\d+)/i.exec(value);
     if (!digits) return 0;
     const size = BigInt(digits[2]!);
-    const whole = digits[1] === "-" ? -size : size;
-    return Number(whole >= 2n ** 63n ? whole - 2n ** 64n : whole);
+    const signed = digits[1] === "-" ? -size : size;
+    return Number(signed >= 2n ** 63n ? signed - 2n ** 64n : signed);
   }
 
   private handleOf(node?: KeyNode): CConfig {

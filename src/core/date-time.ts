@@ -117,7 +117,7 @@ export const CheckLeapYear = (year: number): boolean => (year % 4 === 0 && year 
 export const GetDaysOfMonth = (month: number, year: number): number =>
   ggDAYS_IN_MONTH[CheckLeapYear(year) ? 1 : 0][month - 1]!;
 
-/** Adds months to a day. The last day of a month becomes the last day of the new month. */
+/** Adds months to a day, and then `dayOffset` days. The last day of a month becomes the last day of the new month. */
 export function AddUTCMonth(text: string, months: number, separator = "", dayOffset = 0): string {
   const parts = text.split(separator || "-").map((part) => Number.parseInt(part, 10));
   const [year, month, day] = parts as [number, number, number];

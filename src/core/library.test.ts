@@ -45,8 +45,8 @@ describe("task queue", () => {
     const queue = new CTaskQueue(() => {});
     queue.SetVar("a", null);
     let seen: unknown;
-    queue.SetFinallyCallback((own, _, error) => {
-      seen = [own.GetVar("a", 5), own.GetVar("b", 5), error];
+    queue.SetFinallyCallback((tasks, _, error) => {
+      seen = [tasks.GetVar("a", 5), tasks.GetVar("b", 5), error];
     });
     queue.ThrowError("late");
     expect([seen, queue.IsVarExist("a"), queue.m_queTasks]).toEqual([[null, 5, "late"], false, []]);

@@ -1,6 +1,9 @@
 export interface FixedOptions {
+  /** false rounds down. */
   bRound?: boolean;
+  /** 1 writes one decimal instead of two. Other numbers have no effect. */
   nDigit?: number;
+  /** Leaves out decimals that are 0. */
   bAuto?: boolean;
 }
 

@@ -8,7 +8,7 @@ it("paths keep segments with any characters", () => {
   expect([pathSegments(""), samePath(["A\\B"], ["A", "B"])]).toEqual([[], false]);
 });
 
-it("the tree has one node per path, also if a folder's name contains a backslash", () => {
+it("the tree has one node per path, even if a folder's name contains a backslash", () => {
   interface Node {
     text: string;
     id: number;

@@ -29,10 +29,10 @@ class CVacationType extends r.fullRecord({
 
 describe("columns", () => {
   it("read and write a record; values that are never sent are left out", () => {
-    const answer = r.serve(CCurrency, { stName: "Euro", nExchangeRate: 0.9, _bCanUse: true, stRemarks: "x" });
-    answer.WriteDWord("_PermInfo", "#fin.exp.currency.cust.", 4);
-    answer.WriteString("CUST\\A", "a", "b");
-    const currency = new CCurrency(7, answer);
+    const response = r.serve(CCurrency, { stName: "Euro", nExchangeRate: 0.9, _bCanUse: true, stRemarks: "x" });
+    response.WriteDWord("_PermInfo", "#fin.exp.currency.cust.", 4);
+    response.WriteString("CUST\\A", "a", "b");
+    const currency = new CCurrency(7, response);
     expect([currency.nId, currency.stName, currency._bCanUse, currency.CustCanRead()]).toEqual([7, "Euro", true, true]);
     const sent = currency.Export();
     expect(sent.GetAllValues().map(({ stKey, stValue }) => stKey + stValue)).toEqual([

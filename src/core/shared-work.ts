@@ -1,8 +1,8 @@
 /** Runs `work` once and returns the same promise to all later calls. After a failure the next call runs it again. */
-export function once<A extends unknown[], T>(work: (...given: A) => Promise<T>): (...given: A) => Promise<T> {
+export function once<A extends unknown[], T>(work: (...args: A) => Promise<T>): (...args: A) => Promise<T> {
   let result: Promise<T> | undefined;
-  return (...given) => {
-    result ??= work(...given).catch((error) => {
+  return (...args) => {
+    result ??= work(...args).catch((error) => {
       result = undefined;
       throw error;
     });
@@ -11,10 +11,10 @@ export function once<A extends unknown[], T>(work: (...given: A) => Promise<T>):
 }
 
 /** Concurrent calls share one running promise. */
-export function shareInFlight<A extends unknown[], T>(work: (...given: A) => Promise<T>): (...given: A) => Promise<T> {
+export function shareInFlight<A extends unknown[], T>(work: (...args: A) => Promise<T>): (...args: A) => Promise<T> {
   let running: Promise<T> | undefined;
-  return (...given) => {
-    running ??= work(...given).finally(() => {
+  return (...args) => {
+    running ??= work(...args).finally(() => {
       running = undefined;
     });
     return running;
@@ -24,13 +24,13 @@ export function shareInFlight<A extends unknown[], T>(work: (...given: A) => Pro
 /** Applies `once` or `shareInFlight` separately for each value of the first argument, such as an address. */
 export function perKey<K, A extends unknown[], T>(
   wrap: typeof once | typeof shareInFlight,
-  work: (name: K, ...given: A) => Promise<T>,
-): (name: K, ...given: A) => Promise<T> {
+  work: (name: K, ...args: A) => Promise<T>,
+): (name: K, ...args: A) => Promise<T> {
   const works = new Map<K, typeof work>();
-  return (name, ...given) => {
-    const own = works.get(name) ?? wrap(work);
-    works.set(name, own);
-    return own(name, ...given);
+  return (name, ...args) => {
+    const wrapped = works.get(name) ?? wrap(work);
+    works.set(name, wrapped);
+    return wrapped(name, ...args);
   };
 }
 

@@ -35,10 +35,10 @@ async function start(file: AttachedFile, changed: (id: string | null) => void): 
   });
   if (path === null || !isLatest()) return;
   const audio = new Audio(pageAddress(path));
-  const own = { id: file.attId, audio };
-  player = own;
+  const newPlayer = { id: file.attId, audio };
+  player = newPlayer;
   const end = () => {
-    if (player === own) changed(null);
+    if (player === newPlayer) changed(null);
   };
   Object.assign(audio, { onended: end, onerror: end });
   void rememberFile(file.attId, path);
@@ -66,12 +66,16 @@ export function audioLength(path: string): Promise<number | null> {
   const audio = Object.assign(new Audio(), { preload: "metadata", muted: true });
   return new Promise((resolve) => {
     const timer = setTimeout(() => resolve(null), 2000);
-    const tell = () => {
+    const resolveIfKnown = () => {
       if (!Number.isFinite(audio.duration) || audio.duration <= 0) return;
       clearTimeout(timer);
       audio.removeAttribute("src");
       resolve(audio.duration);
     };
-    Object.assign(audio, { onloadedmetadata: tell, ondurationchange: tell, src: pageAddress(path) });
+    Object.assign(audio, {
+      onloadedmetadata: resolveIfKnown,
+      ondurationchange: resolveIfKnown,
+      src: pageAddress(path),
+    });
   });
 }

@@ -53,9 +53,9 @@ async function isDownloaded({ file, hash }: FileEntry): Promise<boolean> {
 
 /** Returns a file of the running client; null if its hash is wrong. A full phone may have written only a part of it. */
 async function readOwnFile({ file, hash }: FileEntry): Promise<Blob | null> {
-  const answer = await attempt(() => fetch(fileUrl(`/${encodeURI(file)}`), { cache: "no-store" }));
-  if (!answer?.ok) return null;
-  const content = await answer.blob();
+  const response = await attempt(() => fetch(fileUrl(`/${encodeURI(file)}`), { cache: "no-store" }));
+  if (!response?.ok) return null;
+  const content = await response.blob();
   return hashOfBytes(new Uint8Array(await content.arrayBuffer())) === hash ? content : null;
 }
 
@@ -79,13 +79,13 @@ export const withHashes = (list: readonly FileEntry[], server: string): Promise<
 const parallelTasks = 6;
 
 /** After a failure, starts no more tasks, waits for the running ones, and rejects. */
-async function forEachParallel<T>(all: readonly T[], work: (one: T) => Promise<unknown>): Promise<void> {
-  const left = [...all];
+async function forEachParallel<T>(all: readonly T[], work: (item: T) => Promise<unknown>): Promise<void> {
+  const remaining = [...all];
   const worker = async (): Promise<void> => {
-    for (let one = left.shift(); one !== undefined; one = left.shift()) await work(one);
+    for (let item = remaining.shift(); item !== undefined; item = remaining.shift()) await work(item);
   };
   const stop = (error: unknown): never => {
-    left.length = 0;
+    remaining.length = 0;
     throw error;
   };
   const ends = await Promise.allSettled(Array.from({ length: parallelTasks }, () => worker().catch(stop)));
@@ -111,14 +111,14 @@ export async function repairFolder(folder: string, server: string): Promise<bool
 }
 
 /** Writes the files of a new version to its folder. The phone uses them only after `install`. */
-export async function fillFolder(wanted: readonly FileEntry[], installed: readonly FileEntry[], server: string) {
+export async function fillFolder(newFiles: readonly FileEntry[], installed: readonly FileEntry[], server: string) {
   const has = new Map(installed.map(({ file, hash }) => [file, hash]));
   const isResumed = await attempt(() => Filesystem.stat(locationOf(`/${newFolder}`)));
   try {
-    await forEachParallel(wanted, async (entry) => {
+    await forEachParallel(newFiles, async (entry) => {
       if (isResumed && (await isDownloaded(entry))) return;
-      const own = has.get(entry.file) === entry.hash ? await readOwnFile(entry) : null;
-      await write(entry.file, own ? await toBase64(own) : await download(entry, server));
+      const existing = has.get(entry.file) === entry.hash ? await readOwnFile(entry) : null;
+      await write(entry.file, existing ? await toBase64(existing) : await download(entry, server));
     });
   } catch (error) {
     // the phone may be full, so free its space

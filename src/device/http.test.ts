@@ -31,12 +31,12 @@ test("an aborted request ends immediately, and finished requests remove their ab
   vi.useFakeTimers();
   vi.stubGlobal("navigator", { languages: ["en"] });
   const abort = new AbortController();
-  const ask = () => viaPhone({ method: "GET", url: "http://erp.example/x", signal: abort.signal });
-  const ended = ask();
+  const send = () => viaPhone({ method: "GET", url: "http://erp.example/x", signal: abort.signal });
+  const ended = send();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(await ended).toBe(timeoutReply);
   expect(getEventListeners(abort.signal, "abort")).toEqual([]);
-  const givenUp = ask();
+  const givenUp = send();
   await vi.advanceTimersByTimeAsync(0);
   abort.abort();
   expect(await givenUp).toBe(networkErrorReply);

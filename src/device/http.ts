@@ -20,13 +20,13 @@ function asReply(status: number, headers: Record<string, string>, data: unknown)
 }
 
 /** Resolves immediately when the signal aborts, although the plugin can't cancel its request. */
-function unlessAborted(answer: Promise<Reply>, signal: AbortSignal): Promise<Reply> {
+function unlessAborted(reply: Promise<Reply>, signal: AbortSignal): Promise<Reply> {
   return new Promise((resolve, reject) => {
     const endEarly = () => resolve(networkErrorReply);
     // one signal may be used for many requests
     const end = () => signal.removeEventListener("abort", endEarly);
     signal.addEventListener("abort", endEarly);
-    answer.finally(end).then(resolve, reject);
+    reply.finally(end).then(resolve, reject);
   });
 }
 
@@ -63,8 +63,8 @@ export const viaPhone: Transport = async (request) => {
 export async function fetchBytes(url: string): Promise<string | null> {
   const address = mediaProxy + encodeURIComponent(`${url}?cp=${Math.random()}`);
   try {
-    const answer = await fetch(address, { signal: AbortSignal.timeout(timeouts.idle) });
-    return answer.status === 200 ? await toBase64(await answer.blob()) : null;
+    const response = await fetch(address, { signal: AbortSignal.timeout(timeouts.idle) });
+    return response.status === 200 ? await toBase64(await response.blob()) : null;
   } catch {
     return null;
   }

@@ -25,7 +25,7 @@ function userWith(option: unknown, wait?: number): void {
   const info = new CConfig();
   if (wait !== undefined) info.WriteDWord("Adv", "Get Location Wait Time", wait);
   const iOutUser = { cfgFendOpt: { ReadRawValue: () => option } };
-  const GetUserForTempUse = async (wanted: object) => ({ bOk: true, value: Object.assign(wanted, { iOutUser }) });
+  const GetUserForTempUse = async (query: object) => ({ bOk: true, value: Object.assign(query, { iOutUser }) });
   const managers = {
     GetBrowserMgr: () => ({ GetInfo: () => info }),
     GetAppMgr: () => ({ GetLoginUserId: () => 1 }),

@@ -41,17 +41,17 @@ export function GetLocation(): void {
   const watching = { maximumAge: wait, timeout, enableHighAccuracy: geo.tracking };
   navigator.geolocation.watchPosition(addPosition, ignore, watching);
   if (!geo.tracking) return;
-  const ask = () => navigator.geolocation.getCurrentPosition(addPosition, ignore, { maximumAge: 150_000, timeout });
-  ask();
-  setInterval(ask, wait);
+  const measure = () => navigator.geolocation.getCurrentPosition(addPosition, ignore, { maximumAge: 150_000, timeout });
+  measure();
+  setInterval(measure, wait);
 }
 
 /** Turns tracking on if the user has allowed it in their settings. */
 export async function startLocation(): Promise<void> {
   const users = models().GetUserMgr();
-  const wanted: Parameters<typeof users.GetUserForTempUse>[0] = { nId: models().GetAppMgr().GetLoginUserId() };
-  await retryUntilDone(() => users.GetUserForTempUse(wanted));
+  const query: Parameters<typeof users.GetUserForTempUse>[0] = { nId: models().GetAppMgr().GetLoginUserId() };
+  await retryUntilDone(() => users.GetUserForTempUse(query));
   const option = [GetEnableGeoPosTrackingKey(), GetEnableGeoPosTrackingName()] as const;
-  SetEnableGeoPosTracking(["true", "1"].includes(String(wanted.iOutUser?.cfgFendOpt.ReadRawValue(...option))));
+  SetEnableGeoPosTracking(["true", "1"].includes(String(query.iOutUser?.cfgFendOpt.ReadRawValue(...option))));
   GetLocation();
 }

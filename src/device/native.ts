@@ -20,10 +20,10 @@ const timeout = 3000;
  * Rejects after 3 seconds: some plugins never respond. Don't use it for calls that may take long, such as saving a
  * recording, opening a file or asking for a permission.
  */
-export function withTimeout<T>(answer: Promise<T>): Promise<T> {
+export function withTimeout<T>(call: Promise<T>): Promise<T> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => reject(new Error("The phone doesn't answer")), timeout);
-    answer.finally(() => clearTimeout(timer)).then(resolve, reject);
+    call.finally(() => clearTimeout(timer)).then(resolve, reject);
   });
 }
 

@@ -42,9 +42,9 @@ it("a notification that is cancelled before a slow phone has shown it is removed
   });
   vi.mocked(LocalNotifications.removeDeliveredNotificationsById).mockImplementation(async () => void done.push("gone"));
   notify({ id: "1", title: "", text: "A message" });
-  const gone = cancelNotification("1");
+  const cancelled = cancelNotification("1");
   await vi.advanceTimersByTimeAsync(5000);
-  await gone;
+  await cancelled;
   expect([done, showBox.mock.calls]).toEqual([["shown", "gone"], []]);
   vi.useRealTimers();
 });

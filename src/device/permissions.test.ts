@@ -8,11 +8,11 @@ vi.mock("@capacitor/geolocation", () => ({ Geolocation: { requestPermissions: vi
 
 it("a refused permission shows an alert; location services that are turned off don't", async () => {
   const alert = vi.spyOn(screens, "alert").mockReturnValue();
-  const answers = vi.mocked(Geolocation.requestPermissions);
-  answers.mockResolvedValueOnce({ location: "denied", coarseLocation: "denied" });
+  const requestPermissions = vi.mocked(Geolocation.requestPermissions);
+  requestPermissions.mockResolvedValueOnce({ location: "denied", coarseLocation: "denied" });
   expect(await isAllowed("ACCESS_FINE_LOCATION")).toBe(false);
   expect(alert.mock.calls).toEqual([["permission is not turned on"]]);
-  answers.mockRejectedValueOnce(new Error("Location services are not enabled."));
+  requestPermissions.mockRejectedValueOnce(new Error("Location services are not enabled."));
   expect(await isAllowed("ACCESS_FINE_LOCATION")).toBe(true);
   expect(alert).toHaveBeenCalledOnce();
 });

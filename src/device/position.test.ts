@@ -35,17 +35,17 @@ test("a point is converted to the map's coordinates only once", async () => {
 
 test("a request without a position fails after 30 seconds, and the provider stops", async () => {
   const failed = vi.fn();
-  const answer = GetCurrentAccuracyPosition(undefined, failed);
+  const result = GetCurrentAccuracyPosition(undefined, failed);
   await vi.advanceTimersByTimeAsync(29_000);
   phone.moveTo(0, 0);
   expect(phone.isWatched).toBe(true);
   await vi.advanceTimersByTimeAsync(1_001);
-  expect(await answer).toBeNull();
+  expect(await result).toBeNull();
   expect(failed).toHaveBeenCalledOnce();
   expect(phone.isWatched).toBe(false);
 });
 
-test("the provider runs for 10 seconds after a request, and answers the next one at once", async () => {
+test("the provider runs on for 10 seconds after a request, and answers the next one immediately", async () => {
   const first = GetCurrentAccuracyPosition();
   await vi.advanceTimersByTimeAsync(500);
   phone.moveTo(121.4, 31.2);
@@ -73,7 +73,7 @@ test("a provider that has been silent for a minute is restarted", async () => {
   expect(phone.isWatched).toBe(true);
 });
 
-test("without the user's permission a request fails at once", async () => {
+test("without the user's permission a request fails immediately", async () => {
   setPhone({ watchPosition: () => Promise.reject(new Error("denied")) } as never);
   const failed = vi.fn();
   expect(await GetCurrentAccuracyPosition(undefined, failed)).toBeNull();

@@ -61,13 +61,13 @@ test.each([
 test("a recording that starts after the timeout is stopped; the back button works even before", async () => {
   vi.useFakeTimers();
   vi.mocked(VoiceRecorder.stopRecording).mockClear();
-  let begin = (_: { value: boolean }): void => {};
-  vi.mocked(VoiceRecorder.startRecording).mockReturnValue(new Promise((resolve) => (begin = resolve)));
+  let resolveStart = (_: { value: boolean }): void => {};
+  vi.mocked(VoiceRecorder.startRecording).mockReturnValue(new Promise((resolve) => (resolveStart = resolve)));
   const recorded = recordWith(async () => true)(60);
   await vi.runAllTimersAsync();
   expect(await recorded).toBeNull();
   expect([IsPreventBackButton(), vi.mocked(VoiceRecorder.stopRecording).mock.calls.length]).toEqual([false, 0]);
-  begin({ value: true });
+  resolveStart({ value: true });
   await vi.runAllTimersAsync();
   expect(VoiceRecorder.stopRecording).toHaveBeenCalledOnce();
   vi.useRealTimers();

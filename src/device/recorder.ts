@@ -79,9 +79,9 @@ export const recordWith =
   };
 
 export async function readClip(path: string): Promise<File | null> {
-  const answer = await attempt(() => fetch(pageAddress(path)));
-  if (!answer?.ok) return null;
-  const content = await answer.blob();
+  const response = await attempt(() => fetch(pageAddress(path)));
+  if (!response?.ok) return null;
+  const content = await response.blob();
   return new File([content], path.slice(path.lastIndexOf("/") + 1), { type: content.type });
 }
 

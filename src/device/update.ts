@@ -41,8 +41,8 @@ const moduleFolder = (name: string): string => `DRes/Plugin/${name}/fend/`;
 
 /** Throws if the path leads out of the client's folder. */
 function checkEntry(entry: FileEntry, folder: string): FileEntry {
-  const own = typeof entry?.file === "string" ? entry.file.replace(/^\//, "") : "";
-  const file = folder + own;
+  const path = typeof entry?.file === "string" ? entry.file.replace(/^\//, "") : "";
+  const file = folder + path;
   const isInside = file.split("/").every((part) => part !== "" && part !== "." && part !== "..");
   if (!isInside || /[\\:\0]/.test(file)) throw new Error(`No path of a file: ${entry?.file}`);
   return { ...entry, file, hash: String(entry.hash ?? "") };
@@ -67,9 +67,9 @@ async function readAll(modules: readonly string[], installed: readonly FileEntry
   if (!all) return null;
   for (const name of modules) {
     const folder = moduleFolder(name);
-    const own = await readManifest(folder);
-    all.files.push(...(own?.files ?? installed.filter(({ file }) => file.startsWith(folder))));
-    all.time = Math.max(all.time, own?.time ?? 1);
+    const moduleManifest = await readManifest(folder);
+    all.files.push(...(moduleManifest?.files ?? installed.filter(({ file }) => file.startsWith(folder))));
+    all.time = Math.max(all.time, moduleManifest?.time ?? 1);
   }
   return all;
 }
@@ -115,15 +115,15 @@ const releaseOf = ({ time }: Manifest): object => ({
 });
 
 /** If this returns false and the user has requested the update, it shows the result. */
-function isUpdateNeeded(wanted: string, installed: string, isRequested: boolean, screen: UpdateScreen): boolean {
+function isUpdateNeeded(newVersion: string, installed: string, isRequested: boolean, screen: UpdateScreen): boolean {
   const last = readLastTry();
-  if (wanted === installed) {
+  if (newVersion === installed) {
     saveLastTry(null);
-    if (isRequested || last?.isAsked) screen.showResult(last?.version === wanted ? "updated" : "newest");
+    if (isRequested || last?.isAsked) screen.showResult(last?.version === newVersion ? "updated" : "newest");
     return false;
   }
   // if the phone rejects the new files, don't download them at each start
-  const wasJustTried = last?.version === wanted && Math.abs(Date.now() - last.time) < anHour;
+  const wasJustTried = last?.version === newVersion && Math.abs(Date.now() - last.time) < anHour;
   if (!wasJustTried || isRequested) return true;
   if (last.isAsked) screen.showResult("notTaken");
   saveLastTry({ ...last, isAsked: false });
@@ -141,13 +141,13 @@ async function update(modules: readonly string[], screen: UpdateScreen, isReques
     return;
   }
   const installed = isRequested ? await intactFiles(listed) : listed;
-  const wanted = await withHashes(withOwnSettings(manifest.files, installed), environment.serverBase);
-  const version = fingerprint(wanted);
+  const newFiles = await withHashes(withOwnSettings(manifest.files, installed), environment.serverBase);
+  const version = fingerprint(newFiles);
   if (!isUpdateNeeded(version, fingerprint(installed), isRequested, screen)) return;
-  await fillFolder(wanted, installed, environment.serverBase);
+  await fillFolder(newFiles, installed, environment.serverBase);
   await waitUntilIdle(idleTimeout);
   screen.ShowUpdateTips();
-  const path = await completeFolder(wanted, releaseOf(manifest));
+  const path = await completeFolder(newFiles, releaseOf(manifest));
   // saved as late as possible: if the app ends earlier, the next start must try again
   saveLastTry({ time: Date.now(), version, isAsked: isRequested });
   await install(path);

@@ -19,7 +19,7 @@ test("a form is sent with the same bytes that a browser sends", async () => {
   const { data, headers } = vi.mocked(CapacitorHttp.request).mock.calls[0]![0];
   const expected = new Response(form);
   const boundaryOf = (type: string | null | undefined) => type!.split("boundary=")[1]!;
-  const own = Buffer.from(data, "base64").toString().replaceAll(boundaryOf(headers?.["Content-Type"]), "-");
+  const sent = Buffer.from(data, "base64").toString().replaceAll(boundaryOf(headers?.["Content-Type"]), "-");
   const theirs = (await expected.clone().text()).replaceAll(boundaryOf(expected.headers.get("Content-Type")), "-");
-  expect(own).toBe(theirs);
+  expect(sent).toBe(theirs);
 });

@@ -18,7 +18,7 @@ const parts = {
 };
 
 let requests: Request[] = [];
-let answer: (reply: Reply) => void = () => {};
+let respond: (reply: Reply) => void = () => {};
 let boxes: Box[] = [];
 /** Makes the record ids of each test unique, because threads outlive the tests. */
 let run = 100;
@@ -28,7 +28,7 @@ beforeEach(() => {
   setTransport((request) => {
     requests.push(request);
     return new Promise((resolve) => {
-      answer = resolve;
+      respond = resolve;
     });
   });
   vi.spyOn(screens, "showBox").mockImplementation((box) => boxes.push(box));
@@ -69,7 +69,7 @@ describe("posting a comment", () => {
     void thread.post();
     thread.editor.val("> done, and more");
     thread.SendFileSuccess(uploaded("99"));
-    answer(ok);
+    respond(ok);
     await posted;
     const sent = new CConfig();
     sent.OpenIni(requests[0]!.body as string);
@@ -94,7 +94,7 @@ describe("posting a comment", () => {
     thread.LoadData(second);
     expect([thread.editor.GetValue(), thread.state.busy]).toEqual(["", false]);
     thread.editor.val("for one and two");
-    answer(ok);
+    respond(ok);
     await posted;
     upload.options.sent?.(uploaded("99"), "");
     expect([first.iDiz.gDizData.length, idsOf(first.iDiz.gPendingAtt)]).toEqual([1, ["99"]]);
@@ -138,28 +138,28 @@ describe("posting a comment", () => {
   });
 
   it("a comment and a file in flight are shown in a new view of the record, and sent only once", async () => {
-    const before = new CDiscussEditor();
-    before.LoadData(record("1"));
-    before.editor.val("on its way");
-    const posted = before.post();
-    const { upload } = before;
+    const firstView = new CDiscussEditor();
+    firstView.LoadData(record("1"));
+    firstView.editor.val("on its way");
+    const posted = firstView.post();
+    const { upload } = firstView;
     // another view reads the record before the responses arrive
-    const after = new CDiscussEditor();
-    after.LoadData(record("1"));
-    await after.post();
-    expect([requests.length, after.state.busy]).toEqual([1, true]);
+    const secondView = new CDiscussEditor();
+    secondView.LoadData(record("1"));
+    await secondView.post();
+    expect([requests.length, secondView.state.busy]).toEqual([1, true]);
     upload.options.sent?.(uploaded("99"), "");
-    answer(ok);
+    respond(ok);
     await posted;
-    const shown = () => [after.editor.GetValue(), after.state.posts.length, idsOf(after.state.pending)];
+    const shown = () => [secondView.editor.GetValue(), secondView.state.posts.length, idsOf(secondView.state.pending)];
     expect(shown()).toEqual(["", 1, ["99"]]);
     // a response without the changes, and one with them
-    after.LoadData(record("1"));
+    secondView.LoadData(record("1"));
     expect(shown()).toEqual(["", 1, ["99"]]);
     const { iDiz, ...rest } = record("1");
     iDiz.gPendingAtt = [["99", "late.txt", ""]];
-    iDiz.gDizData = [{ ...after.state.posts[0]!, stContent: "on its way" }];
-    after.LoadData({ ...rest, iDiz });
+    iDiz.gDizData = [{ ...secondView.state.posts[0]!, stContent: "on its way" }];
+    secondView.LoadData({ ...rest, iDiz });
     expect(shown()).toEqual(["", 1, ["99"]]);
   });
 
@@ -176,7 +176,7 @@ describe("posting a comment", () => {
     thread.editor.val("ok ");
     const posted = thread.post();
     thread.LoadData(withPost("ok"));
-    answer(ok);
+    respond(ok);
     await posted;
     expect(thread.state.posts.length).toBe(1);
   });
@@ -187,7 +187,7 @@ describe("posting a comment", () => {
     for (const reply of [networkErrorReply, ok]) {
       thread.editor.val("ok");
       const posted = thread.post();
-      answer(reply);
+      respond(reply);
       await posted;
       thread.LoadData(withPost("ok"));
     }
@@ -204,7 +204,7 @@ describe("posting a comment", () => {
     thread.editor.setComposing(true);
     box.value = "first nihao";
     box.setSelectionRange(8, 8);
-    answer(ok);
+    respond(ok);
     await posted;
     expect(box.value).toBe("first nihao");
     box.value = "first 你好 and";
@@ -218,7 +218,7 @@ describe("posting a comment", () => {
     thread.LoadData(record("1"));
     thread.editor.val("text");
     for (const action of [thread.post(), thread.removePending("11")]) {
-      answer(networkErrorReply);
+      respond(networkErrorReply);
       await Promise.race([action, new Promise((resolve) => setTimeout(resolve, 20))]);
     }
     expect([thread.editor.GetValue(), idsOf(thread.state.pending)]).toEqual(["text", ["11"]]);
@@ -235,7 +235,7 @@ describe("posting a comment", () => {
     ] as const) {
       thread.editor.val(text);
       const posted = thread.post();
-      answer(reply);
+      respond(reply);
       await posted;
     }
     const tokens = requests.map(({ body }) => /Token[^\r\n]*/.exec(body as string)![0]);
@@ -244,21 +244,21 @@ describe("posting a comment", () => {
 
   it("also shows posts that other users have written before it", async () => {
     const thread = new CDiscussEditor();
-    const now = new CDiscuss();
+    const stored = new CDiscuss();
     const data = {
       ...record("1"),
       iDiz: new CDiscuss(),
-      read: async () => ({ bOk: true, value: { iDiz: now } }) as const,
+      read: async () => ({ bOk: true, value: { iDiz: stored } }) as const,
     };
     thread.LoadData(data);
-    now.gDizData = ["quicker", "<later>"].map((stContent, index) => ({
+    stored.gDizData = ["quicker", "<later>"].map((stContent, index) => ({
       ...thread.CreateDizItem("", [], index),
       stContent,
     }));
     // the server removes spaces at the end
     thread.editor.val("<later> ");
     const posted = thread.post();
-    answer(ok);
+    respond(ok);
     await posted;
     expect(thread.state.posts.map(({ stContent }) => stContent)).toEqual(["quicker", "<later>"]);
     // the record of the caller has them, too
@@ -267,10 +267,10 @@ describe("posting a comment", () => {
 
   it("ignores the response of an earlier refresh", async () => {
     const thread = new CDiscussEditor();
-    const answers: ((texts: string[]) => void)[] = [];
+    const responses: ((texts: string[]) => void)[] = [];
     const read = () =>
       new Promise<{ bOk: true; value: { iDiz: CDiscuss } }>((resolve) => {
-        answers.push((texts) => {
+        responses.push((texts) => {
           const iDiz = new CDiscuss();
           iDiz.gDizData = texts.map((text, index) => ({ ...thread.CreateDizItem("", [], index), stContent: text }));
           resolve({ bOk: true, value: { iDiz } });
@@ -281,11 +281,11 @@ describe("posting a comment", () => {
     for (const text of ["one", "two"]) {
       thread.editor.val(text);
       posts.push(thread.post());
-      answer(ok);
-      await vi.waitFor(() => expect(answers).toHaveLength(posts.length));
+      respond(ok);
+      await vi.waitFor(() => expect(responses).toHaveLength(posts.length));
     }
-    answers[1]!(["one", "two"]);
-    answers[0]!(["one"]);
+    responses[1]!(["one", "two"]);
+    responses[0]!(["one"]);
     await Promise.all(posts);
     expect(thread.state.posts.map(({ stContent }) => stContent)).toEqual(["one", "two"]);
   });

@@ -78,8 +78,8 @@ export class CDiscussEditor {
     if (iDiz && read) await this.shown.thread.refresh({ iDiz, read, inFlight });
   }
 
-  SendFileSuccess(answer: UploadResult): void {
-    this.shown.thread.addFile(uploadedRow(answer));
+  SendFileSuccess(result: UploadResult): void {
+    this.shown.thread.addFile(uploadedRow(result));
   }
 
   async removePending(nAttID: string): Promise<void> {
@@ -87,9 +87,9 @@ export class CDiscussEditor {
     if (!data) return;
     const { thread } = this.shown;
     const { stDelAttUrl: stUrl, fnBeforeDelAtt } = data;
-    const answer = await models().GetDiscussMgr().DelWorkFlowDizAtt({ nAttID, stUrl, fnBeforeDelAtt });
-    if (answer.bOk) thread.removePendingFiles([nAttID]);
-    else showFailure("Unable to accomplish the specified operation", answer);
+    const result = await models().GetDiscussMgr().DelWorkFlowDizAtt({ nAttID, stUrl, fnBeforeDelAtt });
+    if (result.bOk) thread.removePendingFiles([nAttID]);
+    else showFailure("Unable to accomplish the specified operation", result);
   }
 
   /**
@@ -111,10 +111,10 @@ export class CDiscussEditor {
     }
     const { stToken } = thread.attempt;
     const message = { stTitle: "", stContent, gstAttID, stToken, stUrl, fnBeforePost };
-    const answer = await models().GetDiscussMgr().PostDizMsg(message);
+    const result = await models().GetDiscussMgr().PostDizMsg(message);
     state.busy = false;
-    if (!answer.bOk) {
-      showFailure("err.diz.post", answer);
+    if (!result.bOk) {
+      showFailure("err.diz.post", result);
       return;
     }
     Object.assign(thread.attempt, { content: "", text: "" });

@@ -49,8 +49,8 @@ interface LocalChange {
 }
 
 const isText = ({ stContent }: Post, text: string): boolean => normalizeSpaces(stContent) === normalizeSpaces(text);
-const isSame = (one: Post, other: Post, written: string): boolean =>
-  one._nAuthorUID === other._nAuthorUID && (isText(one, written) || isText(one, other.stContent));
+const isSame = (post: Post, newPost: Post, written: string): boolean =>
+  post._nAuthorUID === newPost._nAuthorUID && (isText(post, written) || isText(post, newPost.stContent));
 
 export class RecordThread {
   readonly state = shallowReactive({ posts: [] as Post[], pending: [] as AttachmentRow[], busy: false });
@@ -71,7 +71,7 @@ export class RecordThread {
     this.record = record;
     this.upload = new FileUpload({
       address: () => stAddAttUrl && uploadUrl(stAddAttUrl),
-      sent: (answer) => this.addFile(uploadedRow(answer)),
+      sent: (result) => this.addFile(uploadedRow(result)),
     });
   }
 
@@ -93,11 +93,11 @@ export class RecordThread {
   readonly refresh = refreshWithRetry(async ({ iDiz, read, inFlight }: RefreshArguments, isRetry) => {
     const earlierChanges = this.localChanges;
     const isLatest = this.refreshes.start();
-    const answer = await ((!isRetry && inFlight) || read());
-    if (!answer.bOk || !isLatest()) return answer;
-    this.localChanges = this.localChanges.filter((one) => !earlierChanges.includes(one));
-    this.load(Object.assign(iDiz, answer.value.iDiz));
-    return answer;
+    const result = await ((!isRetry && inFlight) || read());
+    if (!result.bOk || !isLatest()) return result;
+    this.localChanges = this.localChanges.filter((change) => !earlierChanges.includes(change));
+    this.load(Object.assign(iDiz, result.value.iDiz));
+    return result;
   });
 
   /** Removes the unsaved comment if it has been posted. This happens if a page was reloaded before the response. */

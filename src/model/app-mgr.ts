@@ -17,8 +17,8 @@ export class CAppMgr extends Service {
   path = "/KVB/LCore";
   private self: Fields<typeof selfInfo> | null = null;
 
-  private readonly load = this.request("GET Self/Get", undefined, (answer) => {
-    const self = readColumns(selfInfo, answer);
+  private readonly load = this.request("GET Self/Get", undefined, (response) => {
+    const self = readColumns(selfInfo, response);
     // an incomplete response counts as a failure, so that the page reports it instead of staying empty
     if (self.nId === 0) throw new Error("The server's response has no user id");
     this.self = self;

@@ -8,8 +8,8 @@ export class CBrowserMgr extends Service {
   path = "/KVB/LCore/Settings";
   private settings: Fields<typeof browserSettings> = readColumns(browserSettings, new CConfig());
 
-  private readonly load = this.request("GET Get", undefined, (answer) => {
-    this.settings = readColumns(browserSettings, answer);
+  private readonly load = this.request("GET Get", undefined, (response) => {
+    this.settings = readColumns(browserSettings, response);
   });
 
   GetBrowserCfg(fnCb?: ((bOk: boolean) => void) | null): Promise<Result> {

@@ -16,13 +16,13 @@ export interface Paging {
   nLimit?: number;
 }
 
-const isCompleteBody = (asked: Conditions): asked is Exclude<Conditions, Condition[]> =>
-  "bWithCConfig" in asked && asked.bWithCConfig;
+const isCompleteBody = (query: Conditions): query is Exclude<Conditions, Condition[]> =>
+  "bWithCConfig" in query && query.bWithCConfig;
 
 /** Writes offset and limit into the conditions that have `bWithLimit`. */
-export function limitTo({ nStart = 0, nLimit = 0 }: Paging, asked: Conditions): void {
-  if (isCompleteBody(asked)) return;
-  for (const { cfgQueryExprData, bWithLimit } of asked) {
+export function limitTo({ nStart = 0, nLimit = 0 }: Paging, query: Conditions): void {
+  if (isCompleteBody(query)) return;
+  for (const { cfgQueryExprData, bWithLimit } of query) {
     if (!bWithLimit) continue;
     cfgQueryExprData.WriteDWord("", "Offset", nStart);
     cfgQueryExprData.WriteDWord("", "Limit", nLimit);
@@ -33,9 +33,9 @@ export const conditions = (path: string): Column<Conditions> => ({
   sent: true,
   has: () => true,
   read: () => [],
-  write(tree, asked) {
+  write(tree, query) {
     const subkey = tree.GainSubkey(path);
-    if (isCompleteBody(asked)) subkey.Import("", asked.cfgQueryCondition);
-    else for (const { stQueryKey = "", cfgQueryExprData } of asked) subkey.Import(stQueryKey, cfgQueryExprData);
+    if (isCompleteBody(query)) subkey.Import("", query.cfgQueryCondition);
+    else for (const { stQueryKey = "", cfgQueryExprData } of query) subkey.Import(stQueryKey, cfgQueryExprData);
   },
 });

@@ -33,20 +33,20 @@ export class CurrentRecord<F extends Row> {
    * if another record was opened in the meantime.
    */
   loadWith<A extends unknown[], V>(
-    request: (take: (id: Id, answer: CConfig) => F) => Operation<A, V>,
+    request: (take: (id: Id, response: CConfig) => F) => Operation<A, V>,
   ): Operation<A, V> {
     return (...args) => {
       this.record ??= new (this.make())();
       this.lastRequest += 1;
       const ownNumber = this.lastRequest;
-      const take = (id: Id, answer: CConfig): F => {
+      const take = (id: Id, response: CConfig): F => {
         const isValid = ownNumber >= this.firstValidRequest;
         const record = isValid ? this.record! : new (this.make())();
         if (isValid) {
           this.firstValidRequest = ownNumber;
           this.loadCount += 1;
         }
-        record.Import(id, answer);
+        record.Import(id, response);
         return record;
       };
       return request(take)(...args);

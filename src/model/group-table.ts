@@ -49,8 +49,8 @@ export class GroupTable extends Service {
     return this.groups.pathRows();
   }
 
-  GetGroupById = this.request("POST Group/Get", text("ID"), (answer, id) => {
-    this.group = new CPartGroup(id, answer);
+  GetGroupById = this.request("POST Group/Get", text("ID"), (response, id) => {
+    this.group = new CPartGroup(id, response);
     return this.group;
   });
 

@@ -22,8 +22,8 @@ export const refreshLists = shareInFlight(async () => {
   models().GetLpWaitMessageMgr().refreshLists();
 });
 
-export function recordTableLoad(tables: Tables, answer: Result<unknown>): void {
-  if (!answer.bOk) missing.set(tables, answer);
+export function recordTableLoad(tables: Tables, result: Result<unknown>): void {
+  if (!result.bOk) missing.set(tables, result);
   else if (missing.delete(tables)) void refreshLists();
 }
 

@@ -7,8 +7,8 @@ import { CCostCenterMgr, CRacePartyMgr, CRoleMgr, CSiteGeoMgr, CTzTpMgr } from "
 import { type Parts, TablesMgr } from "./tables-mgr.ts";
 import { CUserMgr } from "./user-mgr.ts";
 
-function always<T>(one: T): () => T {
-  return () => one;
+function always<T>(value: T): () => T {
+  return () => value;
 }
 
 /** Creates and holds the managers of the shell. Business modules add their own as members. */
@@ -39,8 +39,8 @@ export class CModelMgr extends TablesMgr {
     scope?: unknown,
     o?: { bShowLoadMask?: boolean },
   ): Promise<void> {
-    const answer = await this.loadLists(o);
-    if (!answer.bOk) whenTextsLoaded(() => showFailure("Unable to accomplish the specified operation", answer));
+    const result = await this.loadLists(o);
+    if (!result.bOk) whenTextsLoaded(() => showFailure("Unable to accomplish the specified operation", result));
     fnDone?.call(scope ?? this);
   }
 }

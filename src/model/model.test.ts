@@ -59,19 +59,19 @@ describe("operations", () => {
   class CEchoMgr extends Service {
     path = "HR/Slip";
     taken = "";
-    Keep = this.request("POST Echo", text("Text"), (answer) => {
-      this.taken = answer.ReadString("", "Text");
+    Keep = this.request("POST Echo", text("Text"), (response) => {
+      this.taken = response.ReadString("", "Text");
     });
     /** The server returns another type than the client expects. */
-    Misread = this.request("POST Echo", text("Text"), (answer) => answer.ReadDWord("", "Text"), -1);
+    Misread = this.request("POST Echo", text("Text"), (response) => response.ReadDWord("", "Text"), -1);
     Fill = this.request("POST Echo", { stIn: text("In"), nLevel: dword("Level") }, { stOut: text("In") });
   }
 
   it("call back once with the given scope, and change nothing after a failure", async () => {
     const mgr = new CEchoMgr();
     const calls: unknown[][] = [];
-    function tell(this: unknown, ...given: unknown[]) {
-      calls.push([this, ...given.slice(0, 3)]);
+    function tell(this: unknown, ...args: unknown[]) {
+      calls.push([this, ...args.slice(0, 3)]);
     }
     await mgr.Keep("a", tell as never, "scope");
     await mgr.Keep("b", tell as never);
@@ -88,10 +88,10 @@ describe("operations", () => {
 
   it("write the response into the argument, and fail if it can't be parsed", async () => {
     const mgr = new CEchoMgr();
-    const told: unknown[] = [];
-    const tell = (value: number, bOk: boolean) => told.push(value, bOk);
-    expect(await mgr.Misread("x", tell as never)).toMatchObject({ bOk: false, stErrId: "err.answer_not_read" });
-    expect(told).toEqual([-1, false]);
+    const calls: unknown[] = [];
+    const callback = (value: number, bOk: boolean) => calls.push(value, bOk);
+    expect(await mgr.Misread("x", callback as never)).toMatchObject({ bOk: false, stErrId: "err.answer_not_read" });
+    expect(calls).toEqual([-1, false]);
     const argument: { stIn: string; nLevel: number; stOut?: string } = { stIn: "$&", nLevel: 2 };
     await mgr.Fill(argument);
     expect(argument.stOut).toBe("$&");
@@ -102,8 +102,8 @@ describe("operations", () => {
     const names: string[] = [];
     let length = 20;
     for (let nOffset = 0; length === 20; nOffset += length) {
-      const answer = await mgr.RetriveList({ nOffset });
-      length = answer.bOk ? answer.value.length : 0;
+      const result = await mgr.RetriveList({ nOffset });
+      length = result.bOk ? result.value.length : 0;
       names.push(...mgr.GetListInfo());
     }
     expect([names.length, new Set(names).size, names.at(-1)]).toEqual([130, 130, "P130"]);
@@ -162,12 +162,17 @@ describe("people", () => {
     const users = models().GetUserMgr();
     const newcomer = { ...server.company.people.get(5)!, id: 500, name: "新人" };
     server.company.people.set(500, newcomer);
-    const ask = (id: number) =>
+    const fetchName = (id: number) =>
       new Promise((resolve) => users.GetUserNameById(id, { bIsUseAsyn: true, fnCb: (name) => resolve(name) }));
-    expect([await ask(500), await ask(501), await ask(0), await ask(5)]).toEqual(["新人", "", "", nameOf(5)]);
+    expect([await fetchName(500), await fetchName(501), await fetchName(0), await fetchName(5)]).toEqual([
+      "新人",
+      "",
+      "",
+      nameOf(5),
+    ]);
     expect(users.GetUserNameById(500)).toBe("新人");
     // a refused name isn't requested again, because lists would do it for each row
-    await ask(501);
+    await fetchName(501);
     expect(server.calls.filter((call) => call.endsWith("GetMinInfo"))).toHaveLength(2);
     // a form adds more users; refreshing a list that lacks them keeps them
     users.AddPartUserEntity({ nId: 500, stName: "新人", stNumber: "10500" });
@@ -182,14 +187,14 @@ describe("people", () => {
     const current = users.GetCurUser();
     expect([current.nId, current.stDepartment, current._nMgr]).toEqual([1, "11", 2]);
     expect(await users.GetUserById(9999)).toMatchObject({ bOk: false, stErrId: "err.basic.user.not_exist" });
-    const wanted = { nId: 2 } as Parameters<typeof users.GetUserForTempUse>[0];
-    expect(await users.GetUserForTempUse(wanted)).toMatchObject({ bOk: true });
-    expect([wanted.iOutUser?.nId, users.GetCurUser()]).toEqual([2, current]);
+    const query = { nId: 2 } as Parameters<typeof users.GetUserForTempUse>[0];
+    expect(await users.GetUserForTempUse(query)).toMatchObject({ bOk: true });
+    expect([query.iOutUser?.nId, users.GetCurUser()]).toEqual([2, current]);
     // fills the record that the caller has passed
-    const given = wanted.iOutUser!;
-    wanted.nId = 1;
-    await users.GetUserForTempUse(wanted);
-    expect([wanted.iOutUser === given, given.nId]).toEqual([true, 1]);
+    const given = query.iOutUser!;
+    query.nId = 1;
+    await users.GetUserForTempUse(query);
+    expect([query.iOutUser === given, given.nId]).toEqual([true, 1]);
   });
 });
 

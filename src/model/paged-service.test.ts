@@ -75,9 +75,9 @@ beforeEach(() => {
       const create: Area[string] = async ({ body }) => {
         created = body;
         await wait();
-        const answer = new CConfig();
-        answer.WriteQWord("", "ID", "9007199254740995");
-        return answer;
+        const response = new CConfig();
+        response.WriteQWord("", "ID", "9007199254740995");
+        return response;
       };
       return {
         ...visits.area,
@@ -137,11 +137,11 @@ it("handles 64-bit ids", async () => {
 it("doesn't change the current record when another one is loaded separately", async () => {
   const [ann, bob] = ids as [string, string];
   await manager.GetById(ann);
-  const wanted: Parameters<typeof manager.GetVisitForTempUse>[0] = { nId: bob };
-  await manager.GetVisitForTempUse(wanted);
-  expect([wanted.iOutVisit, wanted.iOutVisit?.CanWrite()]).toMatchObject([{ nId: bob, stHost: "Bob" }, true]);
-  expect((await manager.GetVisitForTempUse(Object.assign(wanted, { nId: "7" }))).bOk).toBe(false);
-  expect([wanted.iOutVisit, manager.GetCurVisit()]).toMatchObject([{ nId: "0", stHost: "" }, { stHost: "Ann" }]);
+  const query: Parameters<typeof manager.GetVisitForTempUse>[0] = { nId: bob };
+  await manager.GetVisitForTempUse(query);
+  expect([query.iOutVisit, query.iOutVisit?.CanWrite()]).toMatchObject([{ nId: bob, stHost: "Bob" }, true]);
+  expect((await manager.GetVisitForTempUse(Object.assign(query, { nId: "7" }))).bOk).toBe(false);
+  expect([query.iOutVisit, manager.GetCurVisit()]).toMatchObject([{ nId: "0", stHost: "" }, { stHost: "Ann" }]);
 });
 
 it("reads other records into the object that screens hold, and saves their changes", async () => {
@@ -173,7 +173,7 @@ it("keeps the latest requested record when responses arrive out of order", async
 it("loads a row that isn't on the page once, and reports unknown ids", async () => {
   const [ann, bob] = ids as [string, string];
   await manager.RetriveList({ nState: 1 });
-  const asked = () => server.calls.filter((call) => call.endsWith("/Get")).length;
+  const countRequests = () => server.calls.filter((call) => call.endsWith("/Get")).length;
   expect(await Promise.all([bob, ann, ann, "0", "7"].map(manager.FetchName))).toEqual([
     "Bob",
     "Ann",
@@ -182,7 +182,7 @@ it("loads a row that isn't on the page once, and reports unknown ids", async () 
     undefined,
   ]);
   await manager.FetchName("7");
-  expect(asked()).toBe(2);
+  expect(countRequests()).toBe(2);
   expect([bob, "0", ann].map(manager.GetNameById)).toEqual(["Bob", "<None>", "<Invalid>"]);
   expect(manager.GetCmbInfo()).toEqual([
     [bob, "Bob", ""],

@@ -9,9 +9,9 @@ import { type Args, idWithRights, type LoadTarget, type Operation, type Result, 
 import { type NamedRow, type Page, type SpecialChoice, specialChoices } from "./table-rows.ts";
 
 const isNone = (id: Id | null | undefined): boolean => !id || id === "0";
-const rowOrNull = <R>(answer: Result<R>): R | null => (answer.bOk ? answer.value : null);
+const rowOrNull = <R>(result: Result<R>): R | null => (result.bOk ? result.value : null);
 
-type Take<R, A> = (rows: R[], asked: A) => void;
+type Take<R, A> = (rows: R[], query: A) => void;
 
 const pageColumns = { nOffset: withDefault(dword("Offset"), 0), nLimit: dword("Limit") };
 const oneRecord = idWithRights(qword("ID"));
@@ -38,8 +38,8 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     this.loadedById.clear();
   };
 
-  protected rowsOf(answer: CConfig): R[] {
-    return rows("", this.row).read(answer, "") as R[];
+  protected rowsOf(response: CConfig): R[] {
+    return rows("", this.row).read(response, "") as R[];
   }
 
   /**
@@ -50,29 +50,29 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     filters: C,
     { call = "POST RetriveList", take = this.setPage }: { call?: string; take?: Take<R, Args<C> & Page> } = {},
   ): Operation<[query?: Args<C> & Page], R[]> {
-    const ask = this.request(call, { ...pageColumns, ...(filters as typeof pageColumns) }, (answer, query) => {
-      const found = this.rowsOf(answer);
+    const send = this.request(call, { ...pageColumns, ...(filters as typeof pageColumns) }, (response, query) => {
+      const found = this.rowsOf(response);
       take(found, query as unknown as Args<C> & Page);
       return found;
     }) as unknown as Operation<[object], R[]>;
-    return (given, ...rest) => {
-      const query = given ?? ({} as Args<C> & Page);
+    return (givenQuery, ...rest) => {
+      const query = givenQuery ?? ({} as Args<C> & Page);
       if (IsEmpty(query.nOffset)) query.nOffset = 0;
       if (IsEmpty(query.nLimit)) query.nLimit = models().GetBrowserMgr().GetDefaultItemsPerPage();
-      return ask(query, ...rest);
+      return send(query, ...rest);
     };
   }
 
   /** Runs an advanced query. By default its result becomes the current page. */
   protected query(take: Take<R, Conditions> = this.setPage): Operation<[asked: Conditions, paging?: Paging], R[]> {
-    const ask = this.request("POST Query", conditions(""), (answer, asked) => {
-      const found = this.rowsOf(answer);
-      take(found, asked);
+    const send = this.request("POST Query", conditions(""), (response, query) => {
+      const found = this.rowsOf(response);
+      take(found, query);
       return found;
     });
-    return (asked, paging, ...rest) => {
-      limitTo(paging ?? {}, asked);
-      return ask(asked, ...rest);
+    return (query, paging, ...rest) => {
+      limitTo(paging ?? {}, query);
+      return send(query, ...rest);
     };
   }
 
@@ -122,9 +122,10 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     const key = String(id);
     const row = this.find(id);
     if (row || isNone(id)) return Promise.resolve(row);
-    const asked = this.loadedById.get(key) ?? this.askRow(key, null, null, { bShowLoadMask: false }).then(rowOrNull<R>);
-    this.loadedById.set(key, asked);
-    return asked;
+    const loading =
+      this.loadedById.get(key) ?? this.requestRow(key, null, null, { bShowLoadMask: false }).then(rowOrNull<R>);
+    this.loadedById.set(key, loading);
+    return loading;
   }
   /** Like `nameOf`, but loads records that aren't on the page. */
   protected async lookUpName(id: Id, name: (row: R) => string): Promise<string> {
@@ -132,7 +133,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     const row = await this.lookUp(id);
     return row ? name(row) : lpk("<Invalid>");
   }
-  private readonly askRow = this.request("POST Get", qword("ID"), (answer, id) => new this.row(id, answer));
+  private readonly requestRow = this.request("POST Get", qword("ID"), (response, id) => new this.row(id, response));
 
   // ---- single records ----
 
@@ -142,11 +143,11 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
 
   /** Loads a record and the rights on it into the current record, which several screens share. See also `read`. */
   GetById: Operation<[id: Id], F> = this.currentRecord.loadWith((take) =>
-    this.request("POST Get", oneRecord, (answer, id) => take(id, answer)),
+    this.request("POST Get", oneRecord, (response, id) => take(id, response)),
   );
 
   /** Loads a record and the rights on it into a new object. The current record doesn't change. */
-  readonly read = this.request("POST Get", oneRecord, (answer, id) => new this.record(id, answer));
+  readonly read = this.request("POST Get", oneRecord, (response, id) => new this.record(id, response));
 
   protected remove = this.request("DELETE Remove", qword("ID"));
 
@@ -167,9 +168,9 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       return tree;
     };
     return this.currentRecord.updateWith((update) =>
-      this.request(call, body, (answer) => {
-        if (!answer.IsValueExist("", "ID")) return;
-        update((record) => Object.assign(record, { [idMember(record)]: answer.ReadQWord("", "ID") }));
+      this.request(call, body, (response) => {
+        if (!response.IsValueExist("", "ID")) return;
+        update((record) => Object.assign(record, { [idMember(record)]: response.ReadQWord("", "ID") }));
       }),
     );
   }
@@ -184,8 +185,8 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       nHeight: dword("Opt.\\Crop\\height"),
     };
     return this.currentRecord.updateWith((update) =>
-      this.request("PUT EditPortrait", cut, (answer) =>
-        update((record) => Object.assign(record, { stPortrait: answer.ReadQWord("", "ID") })),
+      this.request("PUT EditPortrait", cut, (response) =>
+        update((record) => Object.assign(record, { stPortrait: response.ReadQWord("", "ID") })),
       ),
     );
   }

@@ -84,7 +84,7 @@ function makeNodes(fields: readonly QueryField[], titles: string, folder?: Field
   });
 }
 
-const flatten = (list: readonly FieldNode[]): FieldNode[] => list.flatMap((one) => [one, ...flatten(one.children)]);
+const flatten = (list: readonly FieldNode[]): FieldNode[] => list.flatMap((node) => [node, ...flatten(node.children)]);
 
 /** @param titles key of the language pack whose entry lists the fields' titles */
 export function queryFields(titles: string, table: readonly QueryField[]) {
@@ -93,8 +93,8 @@ export function queryFields(titles: string, table: readonly QueryField[]) {
   const rows = () => all().flatMap(({ id, path }): [number | string, string][] => (id === "" ? [] : [[id, path]]));
 
   function fnBeforeEdit(this: QueryEditor, { column, record }: EditEvent): void {
-    const wanted = String(record.get("Field"));
-    const { operators = "text", editor = plainText } = all().find(({ id }) => String(id) === wanted)?.field ?? {};
+    const fieldId = String(record.get("Field"));
+    const { operators = "text", editor = plainText } = all().find(({ id }) => String(id) === fieldId)?.field ?? {};
     if (column === operatorColumn) this.m_cmbQueryOpEditor.store.loadData(operatorRows(operators));
     if (column === valueColumn) Object.assign(this, editor(Number(record.get("Oper"))));
   }

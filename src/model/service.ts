@@ -27,7 +27,7 @@ export type Result<V = void> = { bOk: true; value: V } | Failure;
 /**
  * Gets the arguments (bOk, stErrId, stErrMsg, cfgResult). For some operations, the value comes first: (value, bOk, …).
  */
-export type Callback = (...given: never[]) => void;
+export type Callback = (...args: never[]) => void;
 export type Operation<A extends unknown[], V = void> = (
   ...args: [...A, fnCb?: Callback | null, scope?: unknown, o?: RequestOptions]
 ) => Promise<Result<V>>;
@@ -46,8 +46,8 @@ export type Given<S> = S extends () => CConfig
 /** Sends a record's id and also requests the rights on the record. */
 export const idWithRights = (id: Column<string> | Column<number> | Column<Id>): Column<Id> => ({
   ...id,
-  write(tree, given) {
-    id.write(tree, given as never);
+  write(tree, value) {
+    id.write(tree, value as never);
     tree.WriteBool("", "WithPermInfo", true);
   },
 });
@@ -56,25 +56,25 @@ export const idWithRights = (id: Column<string> | Column<number> | Column<Id>): 
 export type LoadTarget<M extends string, F, I extends string = "nId"> = { [K in I]: Id } & { [K in M]?: F };
 
 type Sends = Column<never> | Column<unknown> | Columns | (() => CConfig) | undefined;
-type Takes = ((answer: CConfig, ...given: never[]) => unknown) | Columns | undefined;
+type Takes = ((response: CConfig, ...args: never[]) => unknown) | Columns | undefined;
 
 const isColumn = (sends: Sends): sends is Column<unknown> =>
   typeof sends === "object" && typeof (sends as Column<unknown>).read === "function";
 
-function bodyOf(sends: Sends, given: unknown): CConfig | undefined {
+function bodyOf(sends: Sends, argument: unknown): CConfig | undefined {
   if (!sends) return undefined;
   if (typeof sends === "function") return sends();
   const tree = new CConfig();
-  if (isColumn(sends)) sends.write(tree, given as never);
-  else writeColumns(sends, tree, (given ?? {}) as object);
+  if (isColumn(sends)) sends.write(tree, argument as never);
+  else writeColumns(sends, tree, (argument ?? {}) as object);
   return tree;
 }
 
-function readAnswer(takes: Takes, answer: CConfig, given: unknown[]): unknown {
-  if (typeof takes === "function") return takes(answer, ...(given as never[]));
+function readResponse(takes: Takes, response: CConfig, args: unknown[]): unknown {
+  if (typeof takes === "function") return takes(response, ...(args as never[]));
   if (!takes) return undefined;
-  const values = readColumns(takes, answer);
-  if (given[0]) Object.assign(given[0], values);
+  const values = readColumns(takes, response);
+  if (args[0]) Object.assign(args[0], values);
   return values;
 }
 
@@ -93,7 +93,7 @@ export abstract class Service extends CBaseModel {
   protected request<const S extends Sends = undefined, V = void>(
     call: string,
     sends?: S,
-    takes?: (answer: CConfig, ...given: Given<S>) => V,
+    takes?: (response: CConfig, ...args: Given<S>) => V,
     none?: V,
   ): Operation<Given<S>, V>;
   protected request<const S extends Columns, const R extends Columns>(
@@ -115,23 +115,23 @@ export abstract class Service extends CBaseModel {
         cfgSendData: bodyOf(content, given[0]),
         bShowLoadMask,
       });
-      let answer: Result<unknown>;
+      let result: Result<unknown>;
       const { bOk, stErrId, stErrMsg, isFinal, cfgResult } = outcome;
       if (!bOk) {
-        answer = { bOk, stErrId, stErrMsg, isFinal };
+        result = { bOk, stErrId, stErrMsg, isFinal };
       } else {
         try {
-          answer = { bOk, value: readAnswer(reader, cfgResult, given) };
+          result = { bOk, value: readResponse(reader, cfgResult, given) };
         } catch (error) {
           // the server has carried out the request, so don't report a network error
-          answer = { bOk: false, stErrId: "err.answer_not_read", stErrMsg: String(error), isFinal: true };
+          result = { bOk: false, stErrId: "err.answer_not_read", stErrMsg: String(error), isFinal: true };
         }
       }
-      const failure = answer.bOk ? { stErrId: "", stErrMsg: "" } : answer;
-      const callbackArguments: unknown[] = [answer.bOk, failure.stErrId, failure.stErrMsg, cfgResult];
-      if (none !== undefined) callbackArguments.unshift(answer.bOk ? answer.value : none);
+      const failure = result.bOk ? { stErrId: "", stErrMsg: "" } : result;
+      const callbackArguments: unknown[] = [result.bOk, failure.stErrId, failure.stErrMsg, cfgResult];
+      if (none !== undefined) callbackArguments.unshift(result.bOk ? result.value : none);
       runSafely(() => fnCb?.apply(scope ?? this, callbackArguments as never[]));
-      return answer;
+      return result;
     }) as never;
   }
 
@@ -143,11 +143,11 @@ export abstract class Service extends CBaseModel {
     return (query, ...rest) => {
       const record = make();
       Object.assign(query, { [request.out]: record });
-      const ask = this.request(request.call, request.sends, (answer: CConfig, id: Id) => {
-        record.Import(id, answer);
+      const send = this.request(request.call, request.sends, (response: CConfig, id: Id) => {
+        record.Import(id, response);
         return record;
       });
-      return ask(query[request.id], ...rest);
+      return send(query[request.id], ...rest);
     };
   }
 

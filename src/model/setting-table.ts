@@ -77,9 +77,9 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return markFormer(this.name(record), record.bIsDeprecated);
   }
 
-  RetriveList: Operation<[]> = this.request("GET RetriveList", undefined, (answer) => this.refill(answer));
+  RetriveList: Operation<[]> = this.request("GET RetriveList", undefined, (response) => this.refill(response));
   RecalAllSp: Operation<[]> = this.request("PUT RecalcAllSearchingPhrases");
-  GetAdvOpt: Operation<[]> = this.request("GET GetAdvOpt", undefined, (answer) => this.RefreshAdvOpt(answer));
+  GetAdvOpt: Operation<[]> = this.request("GET GetAdvOpt", undefined, (response) => this.RefreshAdvOpt(response));
   SetAdvOpt: Operation<[]> = this.request("PUT SetAdvOpt", () => this.options);
 
   protected current(bNew = false): F {
@@ -96,10 +96,10 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
   /** Loads a record into the current record, which several screens share. See also `read`. */
   protected load: Operation<[Id], F> = this.currentRecord.loadWith((take) =>
-    this.request("POST Get", oneRecord, (answer, id) => take(id, answer)),
+    this.request("POST Get", oneRecord, (response, id) => take(id, response)),
   );
   /** Loads a record and the rights on it into a new object. The current record doesn't change. */
-  readonly read = this.request("POST Get", oneRecord, (answer, id) => new this.record(id, answer));
+  readonly read = this.request("POST Get", oneRecord, (response, id) => new this.record(id, response));
 
   /** Loads the record `{ nId }` into the member `out` of the query object. The current record doesn't change. */
   protected loadSeparately<const M extends string>(out: M): Operation<[LoadTarget<M, F>], F> {
@@ -109,9 +109,9 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   private readonly body = (): CConfig => this.current().Export();
   /** Writes the new id into the record that was sent, even if another record has become the current one. */
   protected add: Operation<[]> = this.currentRecord.updateWith((update) =>
-    this.request("POST Add", this.body, (answer) =>
+    this.request("POST Add", this.body, (response) =>
       update((record) => {
-        record.nId = answer.ReadDWord("", "ID");
+        record.nId = response.ReadDWord("", "ID");
       }),
     ),
   );
@@ -122,9 +122,9 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   protected defaults(module: string, file: string): Operation<[]> {
     const path = `/DRes/Plugin/${encodeURIComponent(module)}/fend/config/default_cust_opt/${file}.ini`;
     return this.currentRecord.updateWith((update) =>
-      this.request(`GET ${path}`, undefined, (answer) =>
+      this.request(`GET ${path}`, undefined, (response) =>
         update((record) => {
-          record.cfgCust = answer;
+          record.cfgCust = response;
         }),
       ),
     );
@@ -133,22 +133,22 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   // ---- queries: `takeFound` returns the latest result and removes it ----
 
   private found: R[] = [];
-  protected keepFound(answer: CConfig): R[] {
-    this.found = (rows("", this.row).read(answer, "") as R[]).sort((a, b) => a.nId - b.nId);
+  protected keepFound(response: CConfig): R[] {
+    this.found = (rows("", this.row).read(response, "") as R[]).sort((a, b) => a.nId - b.nId);
     return this.found;
   }
   protected query: Operation<[Conditions]> = this.request(
     "POST Query",
     conditions(""),
-    (answer) => void this.keepFound(answer),
+    (response) => void this.keepFound(response),
   );
-  private readonly askQueryAt = this.request(
+  private readonly requestQueryAt = this.request(
     "POST QueryRev",
     { list: conditions("Query"), stToPoint: withDefault(qword("To Point"), "0") },
-    (answer) => void this.keepFound(answer),
+    (response) => void this.keepFound(response),
   );
   protected queryAt: Operation<[asked: Conditions, stToPoint?: string]> = (list, stToPoint, ...rest) =>
-    this.askQueryAt({ list, stToPoint }, ...rest);
+    this.requestQueryAt({ list, stToPoint }, ...rest);
 
   protected takeFound(bIncDeprecated = false): R[] {
     const found = this.found.filter((row) => bIncDeprecated || !row.bIsDeprecated);
@@ -161,56 +161,56 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   protected listAt: Operation<[RevisionQuery]> = this.request(
     "POST RetriveListRev",
     { stToPoint: sentIfGiven(qword("To Point")) },
-    (answer) => this.refillPast(answer),
+    (response) => this.refillPast(response),
   );
 
   // Results are cleared before each request, so that a failure doesn't leave the values of another revision.
 
-  protected loadAt: Operation<[RevisionQuery], F> = (past, ...rest) => {
-    const { nId = 0, stToPoint = "" } = past;
+  protected loadAt: Operation<[RevisionQuery], F> = (query, ...rest) => {
+    const { nId = 0, stToPoint = "" } = query;
     const atThatTime = (record: F): F => Object.assign(record, { bRevision: true, stCurToPoint: stToPoint });
     const record = this.currentRecord.replace(this.current());
     record.Import(nId, new CConfig());
     atThatTime(record);
-    const ask = this.currentRecord.loadWith((take) =>
-      this.request("POST GetRev", atPoint, (answer) => atThatTime(take(nId, answer))),
+    const send = this.currentRecord.loadWith((take) =>
+      this.request("POST GetRev", atPoint, (response) => atThatTime(take(nId, response))),
     );
-    return ask(past, ...rest);
+    return send(query, ...rest);
   };
 
-  protected revisions: Operation<[RevisionQuery]> = (past, ...rest) => {
-    past.ggmixResults = [];
-    return this.askRevisions(past, ...rest);
+  protected revisions: Operation<[RevisionQuery]> = (query, ...rest) => {
+    query.ggmixResults = [];
+    return this.requestRevisions(query, ...rest);
   };
-  private readonly askRevisions = this.request("POST GetRevLst", revisionPage, (answer, past) => {
-    (past as RevisionQuery).ggmixResults = answer.GetAllSubkeys(false).map((name) => {
-      const time = answer.ReadQWord(name, "Timestamp", NOT_VALID_Number);
-      const operator = answer.ReadDWord(name, "Operator");
-      return [name, time, operator, answer.ReadQWord(name, "WfID"), ReadTime(time), TransRevOperator(operator)];
+  private readonly requestRevisions = this.request("POST GetRevLst", revisionPage, (response, query) => {
+    (query as RevisionQuery).ggmixResults = response.GetAllSubkeys(false).map((name) => {
+      const time = response.ReadQWord(name, "Timestamp", NOT_VALID_Number);
+      const operator = response.ReadDWord(name, "Operator");
+      return [name, time, operator, response.ReadQWord(name, "WfID"), ReadTime(time), TransRevOperator(operator)];
     });
   }) as Operation<[RevisionQuery]>;
 
-  protected diffBrief: Operation<[RevisionQuery]> = (past, ...rest) => {
-    past.stDiffBrief = "";
-    return this.askDiffBrief(past, ...rest);
+  protected diffBrief: Operation<[RevisionQuery]> = (query, ...rest) => {
+    query.stDiffBrief = "";
+    return this.requestDiffBrief(query, ...rest);
   };
-  private readonly askDiffBrief = this.request(
+  private readonly requestDiffBrief = this.request(
     "POST GetDiffBrief",
     { nId: sentIfGiven(id), stTime: sentIfGiven(qword("Revision")) },
-    (answer, past) => {
-      (past as RevisionQuery).stDiffBrief = answer.ReadString("", "Brief");
+    (response, query) => {
+      (query as RevisionQuery).stDiffBrief = response.ReadString("", "Brief");
     },
   ) as Operation<[RevisionQuery]>;
 
   /** Loads a record's name at a past time. */
   protected async nameAt(
-    at: RevisionQuery,
-    name: (answer: CConfig) => string = (answer) => answer.ReadString("", "Name"),
+    query: RevisionQuery,
+    name: (response: CConfig) => string = (response) => response.ReadString("", "Name"),
     call = "GetMinInfoRev",
   ): Promise<string> {
-    const ask = this.request(`POST ${call}`, atPointOrNow, (answer) => answer);
-    const answer = await ask(at, null, null, { bShowLoadMask: false });
-    if (!answer.bOk) return lpk("<Invalid>");
-    return markFormer(name(answer.value), answer.value.ReadQWord("", "Deprecated") !== "0");
+    const send = this.request(`POST ${call}`, atPointOrNow, (response) => response);
+    const result = await send(query, null, null, { bShowLoadMask: false });
+    if (!result.bOk) return lpk("<Invalid>");
+    return markFormer(name(result.value), result.value.ReadQWord("", "Deprecated") !== "0");
   }
 }

@@ -35,8 +35,8 @@ export class CSiteGeoMgr extends Service {
     return this.sites.get(id);
   }
 
-  GetSiteById = this.request("POST Get", idWithRights(dword("ID")), (answer, id) => {
-    this.site = new CSite(id, answer);
+  GetSiteById = this.request("POST Get", idWithRights(dword("ID")), (response, id) => {
+    this.site = new CSite(id, response);
     return this.site;
   });
 

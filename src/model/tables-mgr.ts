@@ -19,44 +19,44 @@ export abstract class TablesMgr extends Service {
 
   /** Fills a view's tables from the response that `StartTables` has already requested. */
   reuseStartupResponse(start?: TablesMgr): this {
-    const answer = start?.latestLoad?.then((answer) => {
-      if (answer.bOk) this.fill(answer.value as CConfig);
-      return answer;
+    const load = start?.latestLoad?.then((result) => {
+      if (result.bOk) this.fill(result.value as CConfig);
+      return result;
     });
-    if (answer) this.trackLoad(answer);
+    if (load) this.trackLoad(load);
     return this;
   }
 
-  private trackLoad(answer: Promise<Result<unknown>>): void {
-    this.latestLoad = answer;
-    void answer.then((result) => recordTableLoad(this, result));
+  private trackLoad(load: Promise<Result<unknown>>): void {
+    this.latestLoad = load;
+    void load.then((result) => recordTableLoad(this, result));
   }
 
   protected loadAllInOneRequest(parts: Parts): Load {
     this.parts = parts;
-    const ask = this.request("GET BatchRetriveList", undefined, (answer) => this.fill(answer));
-    return this.setFullLoad((o) => ask(null, null, o));
+    const send = this.request("GET BatchRetriveList", undefined, (response) => this.fill(response));
+    return this.setFullLoad((o) => send(null, null, o));
   }
   /** Declares a module's `BatchRetriveList`. Failures are shown only if `errorKey` is given. */
   protected batch(parts: Parts, errorKey?: string): Load {
     const load = this.loadAllInOneRequest(parts);
     return asStartUpTask(async (o) => {
-      const answer = await load(o);
-      if (!answer.bOk && errorKey) showFailure(errorKey, answer);
-      return answer;
+      const result = await load(o);
+      if (!result.bOk && errorKey) showFailure(errorKey, result);
+      return result;
     });
   }
-  private fill(answer: CConfig): CConfig {
-    for (const [path, fill] of Object.entries(this.parts)) fill(answer.ObtainSubkeyIfExist(path));
-    return answer;
+  private fill(response: CConfig): CConfig {
+    for (const [path, fill] of Object.entries(this.parts)) fill(response.ObtainSubkeyIfExist(path));
+    return response;
   }
 
   /** Sets the operation that loads all tables. */
-  protected setFullLoad(ask: Load): Load {
+  protected setFullLoad(send: Load): Load {
     this.fullLoad = (o) => {
-      const answer = ask(o);
-      this.trackLoad(answer);
-      return answer;
+      const load = send(o);
+      this.trackLoad(load);
+      return load;
     };
     return this.fullLoad;
   }
@@ -68,8 +68,8 @@ export abstract class TablesMgr extends Service {
   /** Waits for the tables. Loads them again if they have failed to load. */
   async ensureLoaded(): Promise<Result<unknown>> {
     const { latestLoad } = this;
-    const answer = await latestLoad;
-    if (answer?.bOk) return answer;
+    const result = await latestLoad;
+    if (result?.bOk) return result;
     // another caller may have started a new request in the meantime
     return latestLoad === this.latestLoad ? this.fullLoad({ bShowLoadMask: false }) : this.ensureLoaded();
   }
@@ -80,9 +80,9 @@ export abstract class TablesMgr extends Service {
   ): () => Promise<void> {
     return asStartUpTask(async () => {
       for (const [errorKey, load] of lists) {
-        const answer = await load();
-        if (answer.bOk) continue;
-        showFailure(errorKey, answer);
+        const result = await load();
+        if (result.bOk) continue;
+        showFailure(errorKey, result);
         return;
       }
     });

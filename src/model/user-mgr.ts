@@ -75,16 +75,16 @@ export class CUserMgr extends GroupTable {
 
   /** Loads each user once. */
   private readonly lookUp = perKey(once, (id: number) => {
-    const ask = refreshWithRetry(async (_, isRetry) => {
-      const answer = await this.loadName(id, null, null, { bShowLoadMask: false });
-      if (answer.bOk && isRetry) void refreshLists();
-      return answer;
+    const loadWithRetry = refreshWithRetry(async (_, isRetry) => {
+      const result = await this.loadName(id, null, null, { bShowLoadMask: false });
+      if (result.bOk && isRetry) void refreshLists();
+      return result;
     });
-    return ask();
+    return loadWithRetry();
   });
 
-  private readonly loadName = this.request("POST User/GetMinInfo", dword("ID"), (answer, id) => {
-    this.AddPartUserEntity(new CPartUser(id, answer));
+  private readonly loadName = this.request("POST User/GetMinInfo", dword("ID"), (response, id) => {
+    this.AddPartUserEntity(new CPartUser(id, response));
   });
 
   GetMgrName(id: number): string {
@@ -122,7 +122,7 @@ export class CUserMgr extends GroupTable {
 
   GetMiniUser(id: number | null | "", number?: string): MiniUser | undefined {
     // don't search for an empty number, because some users have none
-    const findByNumber = () => (number ? this.users.all.find((one) => one.stNumber === number) : undefined);
+    const findByNumber = () => (number ? this.users.all.find((user) => user.stNumber === number) : undefined);
     const user = id ? this.users.get(id) : findByNumber();
     return user && this.miniUser(user);
   }
@@ -145,7 +145,7 @@ export class CUserMgr extends GroupTable {
 
   // ---- lists ----
 
-  RetriveMinInfoList = this.request("GET User/RetriveMinInfoList", undefined, (answer) => this.refillUsers(answer));
+  RetriveMinInfoList = this.request("GET User/RetriveMinInfoList", undefined, (response) => this.refillUsers(response));
 
   /**
    * Returns rows of [id, id, name with number, alias, site, site path, department, department path, phrase, number].
@@ -163,7 +163,7 @@ export class CUserMgr extends GroupTable {
     }
   }
 
-  RetriveUserList = this.request("GET User/RetriveList", undefined, (answer) => this.details.refill(answer));
+  RetriveUserList = this.request("GET User/RetriveList", undefined, (response) => this.details.refill(response));
 
   GetUserInfo(): (string | number)[][] {
     return this.details.all.flatMap((detail) => {
@@ -186,8 +186,8 @@ export class CUserMgr extends GroupTable {
       .map((user) => [user.nId, user.stName, `${user.stSp} ${user.stNumber}`]);
   }
 
-  GetUserAdvOpt = this.request("GET User/GetAdvOpt", undefined, (answer) => {
-    this.advOpt = answer;
+  GetUserAdvOpt = this.request("GET User/GetAdvOpt", undefined, (response) => {
+    this.advOpt = response;
   });
 
   GetUserAdvOptInfo(): CConfig {
@@ -195,14 +195,14 @@ export class CUserMgr extends GroupTable {
   }
 
   GetUserDataForAutoCmp({ stFilterStr }: { stFilterStr: string }): (string | number)[][] {
-    const wanted = stFilterStr.toLowerCase();
-    return this.GetMiniUserInfo().filter((row) => `${row[2]} ${row[8]}`.toLowerCase().includes(wanted));
+    const searched = stFilterStr.toLowerCase();
+    return this.GetMiniUserInfo().filter((row) => `${row[2]} ${row[8]}`.toLowerCase().includes(searched));
   }
 
   // ---- the user that is open in a form ----
 
-  GetUserById = this.request("POST User/Get", oneUser, (answer, id) => {
-    this.user = new CUser(id, answer);
+  GetUserById = this.request("POST User/Get", oneUser, (response, id) => {
+    this.user = new CUser(id, response);
     return this.user;
   });
 
@@ -215,9 +215,9 @@ export class CUserMgr extends GroupTable {
   }
 
   /** Loads a user into `iOutUser`. The current user record doesn't change. */
-  GetUserForTempUse: Operation<[{ nId: number; iOutUser?: CUser }], CUser> = (wanted, fnCb, scope) => {
-    const make = () => wanted.iOutUser ?? new CUser();
-    const ask = this.loadInto(make, { call: "POST User/Get", sends: oneUser, id: "nId", out: "iOutUser" });
-    return ask(wanted, fnCb, scope, { bShowLoadMask: false });
+  GetUserForTempUse: Operation<[{ nId: number; iOutUser?: CUser }], CUser> = (query, fnCb, scope) => {
+    const make = () => query.iOutUser ?? new CUser();
+    const send = this.loadInto(make, { call: "POST User/Get", sends: oneUser, id: "nId", out: "iOutUser" });
+    return send(query, fnCb, scope, { bShowLoadMask: false });
   };
 }

@@ -62,9 +62,9 @@ function headersOf({ contentType = MIMETYPE.INI, header }: ExchangeOptions): Rec
   };
   if (environment.temporarySession) headers["X-TMPSID"] = environment.temporarySession;
   // header names aren't case-sensitive
-  const given = new Set(Object.keys(header ?? {}).map((name) => name.toLowerCase()));
-  const own = Object.entries(headers).filter(([name]) => !given.has(name.toLowerCase()));
-  return { ...Object.fromEntries(own), ...header };
+  const givenNames = new Set(Object.keys(header ?? {}).map((name) => name.toLowerCase()));
+  const defaults = Object.entries(headers).filter(([name]) => !givenNames.has(name.toLowerCase()));
+  return { ...Object.fromEntries(defaults), ...header };
 }
 
 /** Status codes after which a retry may succeed: timeout, too early, too many requests. */

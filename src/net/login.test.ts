@@ -5,18 +5,18 @@ import { screens } from "../app/screens.ts";
 import { CLoginMgr } from "./login.ts";
 import { networkErrorReply, type Reply, setTransport } from "./transport.ts";
 
-let asked: string[];
-let left: string[];
-let answer: Partial<Reply>;
+let calledSteps: string[];
+let opened: string[];
+let response: Partial<Reply>;
 
 beforeEach(() => {
   vi.useFakeTimers();
   vi.stubGlobal("fetch", async () => new Response("{}"));
-  [asked, left] = [[], []];
-  screens.goTo = (address) => left.push(address);
+  [calledSteps, opened] = [[], []];
+  screens.goTo = (address) => opened.push(address);
   setTransport(async ({ url }) => {
-    asked.push(url.split("?")[0]!.split("/").at(-1)!);
-    return { ...networkErrorReply, ...answer };
+    calledSteps.push(url.split("?")[0]!.split("/").at(-1)!);
+    return { ...networkErrorReply, ...response };
   });
 });
 afterEach(() => {
@@ -27,36 +27,36 @@ afterEach(() => {
 
 describe("the login handshake", () => {
   it("fails in the phone app if the host doesn't provide the service", async () => {
-    answer = { status: 410 };
+    response = { status: 410 };
     environment.isNative = true;
     const reply = await new CLoginMgr().LoginBegin(false);
     environment.isNative = false;
-    expect([left, reply.bReqIsOk]).toEqual([["/"], false]);
+    expect([opened, reply.bReqIsOk]).toEqual([["/"], false]);
   });
 
   it("retries ten times while the server is busy, and then opens the product's site", async () => {
-    answer = { status: 600 };
+    response = { status: 600 };
     const login = new CLoginMgr();
     const done = vi.fn();
     void login.LoginBegin(false, done);
     await vi.advanceTimersByTimeAsync(9999);
-    expect([asked.length, left]).toEqual([10, []]);
+    expect([calledSteps.length, opened]).toEqual([10, []]);
     await vi.advanceTimersByTimeAsync(1);
-    expect([asked.length, left]).toEqual([11, ["/"]]);
+    expect([calledSteps.length, opened]).toEqual([11, ["/"]]);
     void login.LoginBegin(false, done);
     await vi.advanceTimersByTimeAsync(5000);
-    expect([asked.length, left.length, done.mock.calls.length]).toEqual([12, 2, 0]);
+    expect([calledSteps.length, opened.length, done.mock.calls.length]).toEqual([12, 2, 0]);
   });
 
   it.each([
     ["a busy server is a failure", 600, [], { bReqIsOk: false, stErrorId: "", iReturnData: "" }],
     ["a host without the service opens the product's site", 410, ["/"], undefined],
   ])("never repeats the second step: %s", async (_, status, places, reply) => {
-    answer = { status };
+    response = { status };
     const done = vi.fn();
     void new CLoginMgr().LoginAnswer("kim", " x ", done);
     await vi.advanceTimersByTimeAsync(5000);
-    expect([asked, left, done.mock.calls[0]?.[0]]).toEqual([["LoginAnswer"], places, reply]);
+    expect([calledSteps, opened, done.mock.calls[0]?.[0]]).toEqual([["LoginAnswer"], places, reply]);
   });
 
   it("repeats only the first step if there is no response, and stores the challenge of the attempt that succeeds", async () => {
@@ -70,9 +70,9 @@ describe("the login handshake", () => {
       return { ...networkErrorReply, status: 200, header: () => "second" };
     });
     const login = new CLoginMgr();
-    const begun = login.LoginBegin(false);
+    const firstStep = login.LoginBegin(false);
     await vi.advanceTimersByTimeAsync(6000);
-    expect([(await begun).bReqIsOk, cookies]).toEqual([true, ["", "second"]]);
+    expect([(await firstStep).bReqIsOk, cookies]).toEqual([true, ["", "second"]]);
     void login.LoginAnswer("kim", "x");
     await vi.advanceTimersByTimeAsync(60_000);
     expect(requests).toBe(3);

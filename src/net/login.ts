@@ -79,12 +79,12 @@ export class CLoginMgr extends CBaseModel {
       );
       if (reply.status === 410) return leaveForProductSite();
       if (reply.status !== 600) {
-        const answer = asReply(reply);
-        if (!answer.bReqIsOk) return answer;
+        const result = asReply(reply);
+        if (!result.bReqIsOk) return result;
         this.m_stSID = reply.header("X-SID") ?? "";
         // each response stores its challenge in the cookie, which may now contain that of another attempt
         if (isRepeated) await useSession(this.m_stSID);
-        return this.m_stSID === "" ? failed : answer;
+        return this.m_stSID === "" ? failed : result;
       }
       if (this.nRetryCount >= maxRetries) return leaveForProductSite();
       this.nRetryCount += 1;
@@ -132,8 +132,8 @@ export class CLoginMgr extends CBaseModel {
    */
   async logIn(user: string, password: string, stay: boolean, stored = false, push?: PushDevice): Promise<LoginReply> {
     for (let isRetry = false; ; isRetry = true) {
-      const begun = await this.LoginBegin(stay);
-      if (!begun.bReqIsOk) return begun;
+      const firstStep = await this.LoginBegin(stay);
+      if (!firstStep.bReqIsOk) return firstStep;
       const reply = await this.LoginAnswer(user, password, null, stored, push);
       if (isRetry || reply.stErrorId !== invalidChallenge) return reply;
     }

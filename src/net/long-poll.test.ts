@@ -5,22 +5,22 @@ import { setTransport } from "./transport.ts";
 interface PendingPoll {
   body: string;
   isAborted: () => boolean;
-  answer(status: number, text?: string, helpId?: string): Promise<unknown>;
+  respond(status: number, text?: string, helpId?: string): Promise<unknown>;
 }
-let asked: PendingPoll[];
+let polls: PendingPoll[];
 let events: CLpWaitMessageMgr;
 
 beforeEach(() => {
   vi.useFakeTimers();
-  asked = [];
+  polls = [];
   setTransport(
     ({ body, signal }) =>
       new Promise((resolve) => {
-        const answer = (status: number, text = "", helpId: string | null = null) => {
+        const respond = (status: number, text = "", helpId: string | null = null) => {
           resolve({ header: () => helpId, status, text });
           return vi.advanceTimersByTimeAsync(0);
         };
-        asked.push({ body: String(body), isAborted: () => signal!.aborted, answer });
+        polls.push({ body: String(body), isAborted: () => signal!.aborted, respond });
       }),
   );
   events = new CLpWaitMessageMgr();
@@ -47,8 +47,8 @@ it("calls the callback of each event, even if one throws, and then requests late
   });
   events.RegistLpCallback({ stKey: "b", fnCallback: ([, payload]) => seen.push(payload) });
   events.RegistLpNormalCb(() => seen.push("pass"));
-  await expect(asked[0]!.answer(200, pushed(7, "a", "unknown", "b"))).rejects.toThrow("broken");
-  expect([seen, asked.length, asked[1]!.body]).toEqual([["d", "pass"], 2, "Last:QWORD=7\r\n"]);
+  await expect(polls[0]!.respond(200, pushed(7, "a", "unknown", "b"))).rejects.toThrow("broken");
+  expect([seen, polls.length, polls[1]!.body]).toEqual([["d", "pass"], 2, "Last:QWORD=7\r\n"]);
 });
 
 it.each([
@@ -59,19 +59,19 @@ it.each([
   ["no events", 200, ""],
   ["the same events", 200, pushed(0, "a")],
 ])("waits a second after a response with %s", async (_, status, text) => {
-  await asked[0]!.answer(status, text);
+  await polls[0]!.respond(status, text);
   await vi.advanceTimersByTimeAsync(999);
-  expect(asked.length).toBe(1);
+  expect(polls.length).toBe(1);
   await vi.advanceTimersByTimeAsync(1);
-  expect(asked.length).toBe(2);
+  expect(polls.length).toBe(2);
 });
 
 it("a refused long poll is repeated every half hour", async () => {
-  await asked[0]!.answer(403, "", "err.websvo.no_right");
+  await polls[0]!.respond(403, "", "err.websvo.no_right");
   await vi.advanceTimersByTimeAsync(1_799_000);
-  expect(asked.length).toBe(1);
+  expect(polls.length).toBe(1);
   await vi.advanceTimersByTimeAsync(1000);
-  expect(asked.length).toBe(2);
+  expect(polls.length).toBe(2);
 });
 
 it.each(["online", "visibilitychange"])("%s ends the delay after failures", async (sign) => {
@@ -80,16 +80,16 @@ it.each(["online", "visibilitychange"])("%s ends the delay after failures", asyn
   vi.stubGlobal("addEventListener", page.addEventListener.bind(page));
   vi.stubGlobal("removeEventListener", page.removeEventListener.bind(page));
   for (let failures = 0; failures < 8; failures += 1) {
-    await asked.at(-1)!.answer(0);
+    await polls.at(-1)!.respond(0);
     if (failures < 7) await vi.advanceTimersByTimeAsync(60_000);
   }
   page.dispatchEvent(new Event(sign));
   await vi.advanceTimersByTimeAsync(0);
-  expect(asked.length).toBe(9);
+  expect(polls.length).toBe(9);
   // the next failure is followed by the shortest delay again
-  await asked.at(-1)!.answer(0);
+  await polls.at(-1)!.respond(0);
   await vi.advanceTimersByTimeAsync(1000);
-  expect(asked.length).toBe(10);
+  expect(polls.length).toBe(10);
   vi.unstubAllGlobals();
 });
 
@@ -104,22 +104,22 @@ describe("lists are refreshed", () => {
     ["the server has dropped events", "Last:QWORD=90\r\nLimit:BOOL=true", false],
     ["the server has restarted", "Last:QWORD=9", false],
     ["a request has failed, because the server may have restarted", "Last:QWORD=90", true],
-  ])("once, if %s", async (_, answer, hasFailed) => {
-    await asked.at(-1)!.answer(200, pushed(80, "a"));
-    if (hasFailed) await asked.at(-1)!.answer(502);
+  ])("once, if %s", async (_, response, hasFailed) => {
+    await polls.at(-1)!.respond(200, pushed(80, "a"));
+    if (hasFailed) await polls.at(-1)!.respond(502);
     await vi.advanceTimersByTimeAsync(1000);
     expect(reload).not.toHaveBeenCalled();
-    await asked.at(-1)!.answer(200, answer);
+    await polls.at(-1)!.respond(200, response);
     expect(reload).toHaveBeenCalledOnce();
     await vi.advanceTimersByTimeAsync(1000);
-    await asked.at(-1)!.answer(200, pushed(100, "a"));
+    await polls.at(-1)!.respond(200, pushed(100, "a"));
     expect(reload).toHaveBeenCalledOnce();
   });
 
   it("after a restart of the long poll", async () => {
     events.ReStartLpWaitMsg();
     await vi.advanceTimersByTimeAsync(0);
-    await asked.at(-1)!.answer(200, pushed(3, "a"));
+    await polls.at(-1)!.respond(200, pushed(3, "a"));
     expect(reload).toHaveBeenCalledOnce();
   });
 });
@@ -130,9 +130,9 @@ it("only one long poll runs after a restart, and none after the page was left", 
   events.StartLpWaitMsg();
   events.ReStartLpWaitMsg();
   await vi.advanceTimersByTimeAsync(0);
-  await asked[0]!.answer(200, pushed(3, "a"));
-  expect(asked.map((one) => one.isAborted())).toEqual([true, false]);
+  await polls[0]!.respond(200, pushed(3, "a"));
+  expect(polls.map((poll) => poll.isAborted())).toEqual([true, false]);
   page.dispatchEvent(new Event("pagehide"));
-  expect(asked.map((one) => one.isAborted())).toEqual([true, true]);
+  expect(polls.map((poll) => poll.isAborted())).toEqual([true, true]);
   vi.unstubAllGlobals();
 });

@@ -13,22 +13,22 @@ type LpCallback = (event: LpEvent) => unknown;
 const [minInterval, refusalDelay] = [1000, 1_800_000];
 
 /** Returns null for an invalid response. `before` is the number of the last known event. */
-function read(answer: CConfig, before: string) {
+function read(response: CConfig, before: string) {
   try {
-    const events = answer.ObtainSubkeyIfExist("Events");
+    const events = response.ObtainSubkeyIfExist("Events");
     const all = events.GetAllSubkeys(false).map((name) => {
       const event: LpEvent = ["", events.ReadString(name, "Data")];
       if (events.IsValueExist(name, "Time")) event.push(events.ReadQWord(name, "Time"));
       return { key: events.ReadString(name, "Key"), event };
     });
-    const last = answer.ReadQWord("", "Last", before);
-    return { all, last, isLimit: answer.ReadBool("", "Limit"), hasRestarted: BigInt(last) < BigInt(before) };
+    const last = response.ReadQWord("", "Last", before);
+    return { all, last, isLimit: response.ReadBool("", "Limit"), hasRestarted: BigInt(last) < BigInt(before) };
   } catch {
     return null;
   }
 }
 
-/** Long poll: the server responds as soon as there are events. Each one goes to the callback of its key. */
+/** Long poll: the server responds as soon as there are events. Each event is passed to the callback of its key. */
 export class CLpWaitMessageMgr extends CBaseModel {
   private readonly callbacks = new Map<string, LpCallback>();
   private readonly responseListeners: (() => void)[] = [];
@@ -92,14 +92,14 @@ export class CLpWaitMessageMgr extends CBaseModel {
       isLongPoll: true,
     });
     if (signal.aborted) return { bOk: true };
-    const answer = outcome.bOk ? read(outcome.cfgResult, this.last) : null;
-    if (!answer) {
+    const news = outcome.bOk ? read(outcome.cfgResult, this.last) : null;
+    if (!news) {
       this.mayHaveLostEvents = true;
       return { bOk: false, isFinal: outcome.isFinal };
     }
     // prevents a busy loop when the server answers immediately without new events
-    const isNew = answer.all.length > 0 && answer.last !== this.last;
-    this.handle(answer);
+    const isNew = news.all.length > 0 && news.last !== this.last;
+    this.handle(news);
     if (!isNew && Date.now() - started < minInterval) await pause(minInterval);
     return { bOk: true };
   }

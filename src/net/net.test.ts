@@ -22,18 +22,18 @@ vi.mock("../app/settings.ts", async (original) => {
 type Answer = { status?: number; headers?: Record<string, string>; body?: string };
 
 let server: Server;
-let answers: ((path: string, headers: Record<string, unknown>, body: string) => Answer)[] = [];
+let responses: ((path: string, headers: Record<string, unknown>, body: string) => Answer)[] = [];
 let always: (path: string, headers: Record<string, unknown>, body: string) => Answer;
-const asked: string[] = [];
-const left: string[] = [];
+const requestedPaths: string[] = [];
+const opened: string[] = [];
 
 beforeAll(async () => {
   server = createServer(async (request, response) => {
     let body = "";
     for await (const part of request) body += part;
     const path = request.url!.split("?")[0]!;
-    asked.push(path);
-    const answer = (answers.shift() ?? always)(path, request.headers, body);
+    requestedPaths.push(path);
+    const answer = (responses.shift() ?? always)(path, request.headers, body);
     response.writeHead(answer.status ?? 200, answer.headers).end(answer.body);
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
@@ -42,12 +42,12 @@ afterAll(() => server.close());
 beforeEach(() => {
   environment.serverBase = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   environment.isNative = false;
-  answers = [];
+  responses = [];
   always = () => ({});
-  asked.length = 0;
-  left.length = 0;
-  screens.goTo = (address) => left.push(address);
-  screens.alert = (text) => left.push(text);
+  requestedPaths.length = 0;
+  opened.length = 0;
+  screens.goTo = (address) => opened.push(address);
+  screens.alert = (text) => opened.push(text);
 });
 afterEach(() => {
   setPhone(null);
@@ -110,20 +110,20 @@ describe("requests", () => {
   });
 
   it("retries while the server is busy, at most five times", async () => {
-    answers = [busy, busy, () => ({ body: "a:DWORD=1" })];
+    responses = [busy, busy, () => ({ body: "a:DWORD=1" })];
     expect((await ask()).bOk).toBe(true);
     always = busy;
-    asked.length = 0;
+    requestedPaths.length = 0;
     const started = Date.now();
     expect(await ask()).toMatchObject({ bOk: false, stErrId: "err.network", stErrMsg: "" });
-    expect([asked.length, Date.now() - started >= 3000]).toEqual([6, true]);
+    expect([requestedPaths.length, Date.now() - started >= 3000]).toEqual([6, true]);
   });
 
   it.each([
     ["an error with its key", { status: 500, headers: { "X-HelpID": "err.a" }, body: "b" }, "err.a", "b"],
     ["another status", { status: 410, body: "b" }, "err.network", "b"],
-  ])("reports %s", async (_, answer, stErrId, stErrMsg) => {
-    always = () => answer;
+  ])("reports %s", async (_, response, stErrId, stErrMsg) => {
+    always = () => response;
     expect(await ask()).toMatchObject({ bOk: false, stErrId, stErrMsg });
   });
 
@@ -138,7 +138,7 @@ describe("requests", () => {
     const counts: number[] = [0];
     const count = (step: number) => () => counts.push(counts.at(-1)! + step);
     screens.loadMask = { Show: count(1), Hide: count(-1), EnsureHide() {} };
-    answers = [() => ({}), () => ({ status: 500 })];
+    responses = [() => ({}), () => ({ status: 500 })];
     const outcomes: boolean[] = [];
     // the last header can't be sent
     for (const name of ["a", "a", "中"]) {
@@ -155,7 +155,7 @@ describe("a lost session", () => {
     always = () => ({ status: 401 });
     const model = new CBaseModel();
     void model.Ajax({ stUrl: "/x", stMethod: "GET", bShowLoadMask: false });
-    await vi.waitFor(() => expect(left).toEqual(["/mobile/login.html"]));
+    await vi.waitFor(() => expect(opened).toEqual(["/mobile/login.html"]));
     const outcome = await model.Ajax({ stUrl: "/x", stMethod: "GET", bShowLoadMask: false, bLoginInvoke: true });
     expect(outcome.bOk).toBe(false);
   });
@@ -165,50 +165,50 @@ describe("a lost session", () => {
 
   it("is replaced by one login for all requests in the phone app", async () => {
     makePhone(saved());
-    let live = false;
+    let hasSession = false;
     always = (path, headers) => {
       if (path.endsWith("LoginBegin")) return { headers: { "X-SID": "0123456789abcdef" } };
       if (path.endsWith("LoginAnswer")) {
-        live = headers["x-answer"] === "5e8e6dc67716f9b41081c6cb7d29d3002b70b891";
-        return { status: live ? 200 : 403 };
+        hasSession = headers["x-answer"] === "5e8e6dc67716f9b41081c6cb7d29d3002b70b891";
+        return { status: hasSession ? 200 : 403 };
       }
-      return { status: live ? 200 : 401 };
+      return { status: hasSession ? 200 : 401 };
     };
-    const ask = () => new CBaseModel().Ajax({ stUrl: "/x", stMethod: "GET", bShowLoadMask: false });
-    const outcomes = await Promise.all([ask(), ask(), ask()]);
+    const send = () => new CBaseModel().Ajax({ stUrl: "/x", stMethod: "GET", bShowLoadMask: false });
+    const outcomes = await Promise.all([send(), send(), send()]);
     expect(outcomes.map(({ bOk }) => bOk)).toEqual([true, true, true]);
-    expect(asked.filter((path) => path.endsWith("LoginBegin")).length).toBe(1);
+    expect(requestedPaths.filter((path) => path.endsWith("LoginBegin")).length).toBe(1);
   });
 
   it("isn't replaced again for a late response of a request that was sent before the login", async () => {
     makePhone(saved());
-    let live = false;
+    let hasSession = false;
     let sendLate = () => {};
     const late = new Promise<void>((resolve) => {
       sendLate = resolve;
     });
     setTransport(async ({ url }) => {
       if (url.includes("Login")) {
-        asked.push(url);
-        live = url.includes("LoginAnswer");
+        requestedPaths.push(url);
+        hasSession = url.includes("LoginAnswer");
         return { ...networkErrorReply, status: 200, header: () => "a" };
       }
-      const status = live ? 200 : 401;
-      if (url.includes("/late") && !live) await late;
+      const status = hasSession ? 200 : 401;
+      if (url.includes("/late") && !hasSession) await late;
       return { ...networkErrorReply, status };
     });
-    const ask = (stUrl: string) => new CBaseModel().Ajax({ stUrl, stMethod: "GET", bShowLoadMask: false });
-    const slow = ask("/late");
-    expect((await ask("/x")).bOk).toBe(true);
+    const send = (stUrl: string) => new CBaseModel().Ajax({ stUrl, stMethod: "GET", bShowLoadMask: false });
+    const slow = send("/late");
+    expect((await send("/x")).bOk).toBe(true);
     sendLate();
-    expect([(await slow).bOk, asked.length]).toEqual([true, 2]);
+    expect([(await slow).bOk, requestedPaths.length]).toEqual([true, 2]);
   });
 
   it("is a failure if the server refuses the session after every login", async () => {
     makePhone(saved());
     always = (path) => (path.includes("Login") ? { headers: { "X-SID": "a" } } : { status: 401 });
     const outcome = await new CBaseModel().Ajax({ stUrl: "/x", stMethod: "GET", bShowLoadMask: false });
-    expect([outcome.bOk, left]).toEqual([false, []]);
+    expect([outcome.bOk, opened]).toEqual([false, []]);
   });
 
   it.each([
@@ -218,20 +218,20 @@ describe("a lost session", () => {
     ["proxy error", { status: 502 }, "alice"],
     ["server busy", { status: 600, headers: { "X-HelpID": "err.websvo.busy" } }, "alice"],
     ["captive portal", { body: "<html>Welcome</html>" }, "alice"],
-  ])("deletes the saved login only if the server refuses it: %s", async (_, answer, uname) => {
+  ])("deletes the saved login only if the server refuses it: %s", async (_, response, uname) => {
     const store = makePhone(saved());
     always = (path) => {
       if (path.endsWith("LoginBegin")) return { headers: { "X-SID": "a" } };
-      return path.endsWith("LoginAnswer") ? answer : { status: 401 };
+      return path.endsWith("LoginAnswer") ? response : { status: 401 };
     };
     void new CBaseModel().Ajax({ stUrl: "/x", stMethod: "GET", bShowLoadMask: false });
-    await vi.waitFor(() => expect(left.length).toBe(1));
+    await vi.waitFor(() => expect(opened.length).toBe(1));
     expect(store.uname).toBe(uname);
   });
 
   it("deletes an incomplete saved login without sending it", async () => {
     const store = makePhone({ ...saved(), bsha1: "" });
-    expect([await relogin(), asked, store.uname]).toEqual([false, [], ""]);
+    expect([await relogin(), requestedPaths, store.uname]).toEqual([false, [], ""]);
   });
 
   it("is restored at the next start only for the same host", async () => {
@@ -249,8 +249,8 @@ describe("a lost session", () => {
     const store = makePhone(saved("http://other"));
     always = () => ({ status: 401 });
     void new CBaseModel().Ajax({ stUrl: "/x", stMethod: "GET", bShowLoadMask: false });
-    await vi.waitFor(() => expect(left.length).toBe(1));
-    expect([asked, store.uname]).toEqual([["/x"], "alice"]);
+    await vi.waitFor(() => expect(opened.length).toBe(1));
+    expect([requestedPaths, store.uname]).toEqual([["/x"], "alice"]);
   });
 
   it.each([
@@ -313,7 +313,7 @@ describe("login", () => {
     const login = new CLoginMgr();
     await login.LoginBegin(false);
     expect(await login.LoginAnswer("kim", "x")).toMatchObject({ bReqIsOk: false, stErrorId: "err.network" });
-    expect(asked).toEqual(["/KVB/Auth/LoginBegin"]);
+    expect(requestedPaths).toEqual(["/KVB/Auth/LoginBegin"]);
   });
 
   it("fails if the name can't be sent in a header, or the host sends no challenge", async () => {
@@ -327,7 +327,7 @@ describe("login", () => {
 describe("a missing or foreign response", () => {
   const model = new CBaseModel();
   const usual = timeouts.beforeRetry;
-  const ask = (o = {}) => exchange({ url: "/x", method: "POST", bShowLoadMask: false, ...o });
+  const send = (o = {}) => exchange({ url: "/x", method: "POST", bShowLoadMask: false, ...o });
   beforeEach(() => {
     timeouts.idle = 150;
   });
@@ -353,9 +353,9 @@ describe("a missing or foreign response", () => {
         return `http://127.0.0.1:${(one.address() as AddressInfo).port}/x`;
       }),
     );
-    expect((await ask({ url: urls[0] })).cfgResult.ReadDWord("", "v5")).toBe(5);
-    expect(await ask({ url: urls[1] })).toMatchObject({ bOk: false, stErrId: "err.network.no_answer" });
-    expect((await ask({ url: urls[1], isLongPoll: true })).bOk).toBe(true);
+    expect((await send({ url: urls[0] })).cfgResult.ReadDWord("", "v5")).toBe(5);
+    expect(await send({ url: urls[1] })).toMatchObject({ bOk: false, stErrId: "err.network.no_answer" });
+    expect((await send({ url: urls[1], isLongPoll: true })).bOk).toBe(true);
     for (const one of [parts, silent]) one.close();
   });
 
@@ -370,7 +370,7 @@ describe("a missing or foreign response", () => {
     });
     const reply = new Promise<Reply>((resolve) => setTimeout(resolve, 100, { ...networkErrorReply, status: 200 }));
     globalThis.prefetchedReplies = { [`${environment.serverBase}/early`]: { reply } };
-    const outcomes = [await ask({ method: "GET" }), await ask({ method: "GET", url: "/early" }), await ask()];
+    const outcomes = [await send({ method: "GET" }), await send({ method: "GET", url: "/early" }), await send()];
     globalThis.prefetchedReplies = undefined;
     timeouts.beforeRetry = usual;
     expect(outcomes.map(({ bOk }) => bOk)).toEqual([true, true, false]);
@@ -392,6 +392,6 @@ describe("a missing or foreign response", () => {
       expect(await model.Ajax({ stUrl: "/x", stMethod: "POST", bShowLoadMask: false })).toMatchObject(foreign);
     }
     always = () => ({ body: "", headers: { "Content-Type": "text/html" } });
-    expect((await ask()).bOk).toBe(true);
+    expect((await send()).bOk).toBe(true);
   });
 });

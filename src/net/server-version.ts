@@ -8,7 +8,7 @@ const maxRetries = 5;
 /** Number of retries since the page's start, for all hosts together. */
 let retries = 0;
 
-/** Retries at once while the server is busy (status 600). */
+/** Retries immediately while the server is busy (status 600). */
 export async function fetchVersion(
   host = environment.serverBase,
   accept: string = MIMETYPE.INI,

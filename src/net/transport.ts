@@ -11,7 +11,7 @@ export interface Request extends Attempt {
   url: string;
   headers?: Record<string, string>;
   body?: string | Blob | FormData;
-  /** The request goes on when its page is closed. */
+  /** If true, the request continues even if its page is closed. */
   keepalive?: boolean;
   /** The server responds only when there is news, or after 50 seconds. */
   isLongPoll?: boolean;

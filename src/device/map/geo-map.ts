@@ -34,7 +34,7 @@ export class GeoMap {
       const options = { maxZoom: 18, attribution: escapeHtml(settings.mapCredit), key: settings.mapKey };
       const tiles = L.tileLayer(settings.mapTiles, options);
       const addressOf = tiles.getTileUrl.bind(tiles);
-      tiles.getTileUrl = (at) => mediaUrl(addressOf(at));
+      tiles.getTileUrl = (tile) => mediaUrl(addressOf(tile));
       tiles.addTo(this.map);
     }
     this.drawings.addTo(this.map);
@@ -77,8 +77,8 @@ export class GeoMap {
   info(point: MapPoint, title: string, text: string): void {
     const content = document.createElement("div");
     content.append(Object.assign(document.createElement("b"), { textContent: title }), ` ${text}`);
-    const place = { minWidth: 200, maxWidth: 200, offset: L.point(6, -20) };
-    L.popup(place).setLatLng(this.toTiles(point)).setContent(content).openOn(this.map);
+    const options = { minWidth: 200, maxWidth: 200, offset: L.point(6, -20) };
+    L.popup(options).setLatLng(this.toTiles(point)).setContent(content).openOn(this.map);
   }
 
   onTap(tapped: (point: MapPoint) => void): void {

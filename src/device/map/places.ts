@@ -14,7 +14,7 @@ export interface FoundPlace extends MapPoint {
 const pageSize = 10;
 
 /** Returns null if there is no valid response. */
-async function ask(address: string, values: Record<string, string | number>): Promise<unknown> {
+async function fetchJson(address: string, values: Record<string, string | number>): Promise<unknown> {
   if (address === "") return null;
   const url = address.replace(/\{(\w+)\}/g, (_, name: string) => encodeURIComponent(values[name] ?? ""));
   try {
@@ -23,8 +23,8 @@ async function ask(address: string, values: Record<string, string | number>): Pr
       const signal = AbortSignal.timeout(timeouts.idle);
       return await (await fetch(url, { credentials: "omit", signal })).json();
     }
-    const answer = await send({ method: "GET", url: serverUrl(url) });
-    return answer.status === 200 ? JSON.parse(answer.text) : null;
+    const reply = await send({ method: "GET", url: serverUrl(url) });
+    return reply.status === 200 ? JSON.parse(reply.text) : null;
   } catch {
     return null;
   }
@@ -37,9 +37,9 @@ interface SearchResult {
 }
 
 export async function findPlaces(settings: Settings, keyword: string): Promise<FoundPlace[] | null> {
-  const answer = await ask(settings.mapSearch, { keyword, key: settings.mapKey });
-  if (!Array.isArray(answer)) return null;
-  return (answer as SearchResult[]).slice(0, pageSize).flatMap(({ lat, lon, display_name: name = "" }) => {
+  const response = await fetchJson(settings.mapSearch, { keyword, key: settings.mapKey });
+  if (!Array.isArray(response)) return null;
+  return (response as SearchResult[]).slice(0, pageSize).flatMap(({ lat, lon, display_name: name = "" }) => {
     const [nLatitude, nLongitude] = [Number(lat ?? Number.NaN), Number(lon ?? Number.NaN)];
     if (!Number.isFinite(nLatitude) || !Number.isFinite(nLongitude)) return [];
     return [{ ...convertPoint({ nLongitude, nLatitude }, settings.mapSystem, "BD09"), name }];
@@ -49,9 +49,9 @@ export async function findPlaces(settings: Settings, keyword: string): Promise<F
 /** Returns an address in the Chinese order: province, city, district, street, number. */
 export async function addressOf(settings: Settings, point: MapPoint): Promise<string> {
   const { nLatitude: lat, nLongitude: lon } = convertPoint(point, "BD09", settings.mapSystem);
-  const answer = (await ask(settings.mapAddress, { lat, lon, key: settings.mapKey })) as {
+  const response = (await fetchJson(settings.mapAddress, { lat, lon, key: settings.mapKey })) as {
     address?: Record<string, string>;
   } | null;
-  const { state, city, city_district: district, road, house_number: number } = answer?.address ?? {};
+  const { state, city, city_district: district, road, house_number: number } = response?.address ?? {};
   return [state, city === state ? "" : city, district, road, number].join("");
 }
