@@ -71,7 +71,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   /** Adds found positions to the table if it lacks them, so that their names can be shown. */
   protected override keepFound(answer: CConfig): CPartJobPosition[] {
     const found = super.keepFound(answer);
-    for (const row of found) this.adopt(row);
+    for (const row of found) this.putIfMissing(row);
     return found;
   }
   /** Returns the result of the last query and clears it. */

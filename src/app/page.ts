@@ -7,14 +7,14 @@ import { GetLocale, SetLocale } from "./locale.ts";
 import { fetchClientFile } from "./network.ts";
 import { isValidFile } from "./reply.ts";
 
-export function cookieIn(cookies: string, name: string): string {
+export function readCookie(cookies: string, name: string): string {
   if (name === "") return "";
   const start = `${name}=`;
   const cookie = cookies.split(";").find((part) => part.trimStart().startsWith(start));
   return cookie?.trimStart().slice(start.length) ?? "";
 }
 
-export const RetriveCookieVarible = (name: string): string => cookieIn(document.cookie, name);
+export const RetriveCookieVarible = (name: string): string => readCookie(document.cookie, name);
 
 export function SetCookieVarible(name: string, value: string, days = 0, path = "/", domain = "", secure = false): void {
   if (name === "" || value === "") return;

@@ -30,9 +30,9 @@ export class AttPanel {
   }
 
   LoadAttData(rows: AttachmentRow[]): void {
-    const ifThere = (id: string) => (rows.some((row) => row[0] === id) ? id : "");
+    const ifListed = (id: string) => (rows.some((row) => row[0] === id) ? id : "");
     const { selected, playing } = this.state;
-    Object.assign(this.state, { rows, selected: ifThere(selected), playing: ifThere(playing) });
+    Object.assign(this.state, { rows, selected: ifListed(selected), playing: ifListed(playing) });
     if (rows.length === 0) this.state.canRemove = false;
   }
 

@@ -68,7 +68,7 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
   }
 
   /** Adds a row from another response unless the table has one with this id. */
-  protected adopt(row: R): void {
+  protected putIfMissing(row: R): void {
     if (!this.table.get(row.nId)) this.put(row);
   }
 

@@ -9,8 +9,8 @@ import { BlobSha1, HexHmacSha1 } from "../core/sha1.ts";
 import { CBaseModel } from "./base-model.ts";
 import { MIMETYPE } from "./content-types.ts";
 import { foreignHtmlError } from "./foreign-html.ts";
-import { forgetLogin, isLoginKept, readSavedLogin, type SavedLogin, saveLogin, saveSession } from "./saved-login.ts";
-import { useSession } from "./session.ts";
+import { forgetLogin, hasSavedLogin, readSavedLogin, type SavedLogin, saveLogin, saveSession } from "./saved-login.ts";
+import { setSessionCookie } from "./session.ts";
 import { type Reply, send, type Transport } from "./transport.ts";
 
 export interface LoginReply {
@@ -69,7 +69,7 @@ export class CLoginMgr extends CBaseModel {
   private async begin(stay: boolean): Promise<LoginReply> {
     this.m_stSID = "";
     for (;;) {
-      await useSession("");
+      await setSessionCookie("");
       let isRepeated = false;
       const reply = await this.sendStep("/KVB/Auth/LoginBegin", stay ? { "X-StayLoggedIn": "yes" } : {}, (request) =>
         retryOnTimeout((attempt, isRetry) => {
@@ -83,7 +83,7 @@ export class CLoginMgr extends CBaseModel {
         if (!result.bReqIsOk) return result;
         this.m_stSID = reply.header("X-SID") ?? "";
         // each response stores its challenge in the cookie, which may now contain that of another attempt
-        if (isRepeated) await useSession(this.m_stSID);
+        if (isRepeated) await setSessionCookie(this.m_stSID);
         return this.m_stSID === "" ? failed : result;
       }
       if (this.nRetryCount >= maxRetries) return leaveForProductSite();
@@ -184,7 +184,7 @@ const isWrongLogin = (id: string): boolean =>
  */
 export async function loginWithSavedLogin(): Promise<boolean> {
   const device = phone();
-  if (!environment.isNative || !device || !(await isLoginKept())) return false;
+  if (!environment.isNative || !device || !(await hasSavedLogin())) return false;
   if (!(await readSavedLogin())) {
     await forgetLogin();
     return false;

@@ -5,7 +5,7 @@
  */
 import { GetXhrQueryString, serverUrl } from "../app/address.ts";
 import { retryOnTimeout } from "../app/network.ts";
-import { cookieIn } from "../app/page.ts";
+import { readCookie } from "../app/page.ts";
 import { CConfig } from "../core/config.ts";
 import { shareInFlight } from "../core/shared-work.ts";
 import { MIMETYPE } from "./content-types.ts";
@@ -15,7 +15,7 @@ import { networkErrorReply, type Reply, sendUnchecked, setGuard, timeoutReply } 
 
 let session = "";
 
-const sessionId = (): string => cookieIn(document.cookie, sessionCookie);
+const sessionId = (): string => readCookie(document.cookie, sessionCookie);
 
 /** False if another tab has logged in or out since the last check. */
 export const isOwnSession = (): boolean => sessionId() === session;
@@ -50,6 +50,6 @@ const checkUser = shareInFlight(async (user: number, onOtherUser: (user: number)
 
 /** Blocks all requests if another user has logged in. `onOtherUser` gets that user's id, and must reload the page. */
 export function bindPageToUser(user: number, onOtherUser: (user: number) => void): void {
-  session = cookieIn(globalThis.prefetchCookies ?? document.cookie, sessionCookie);
+  session = readCookie(globalThis.prefetchCookies ?? document.cookie, sessionCookie);
   setGuard(() => (isOwnSession() ? null : checkUser(user, onOtherUser)));
 }

@@ -39,7 +39,7 @@ async function currentMark(): Promise<string> {
   return mark.startsWith(`${environment.serverBase} `) ? mark : "";
 }
 
-export const isLoginKept = async (): Promise<boolean> => (await currentMark()) !== "";
+export const hasSavedLogin = async (): Promise<boolean> => (await currentMark()) !== "";
 
 export async function readSavedLogin(): Promise<SavedLogin | null> {
   const [device, mark] = [phone(), await currentMark()];
@@ -50,7 +50,7 @@ export async function readSavedLogin(): Promise<SavedLogin | null> {
 
 /** Session id for the next start of the app; "" if there is none. */
 export const savedSession = async (): Promise<string> =>
-  (await isLoginKept()) ? ((await phone()?.readSavedText(sessionKey)) ?? "") : "";
+  (await hasSavedLogin()) ? ((await phone()?.readSavedText(sessionKey)) ?? "") : "";
 
 export async function saveSession(id: string): Promise<void> {
   void phone()?.writeLocal(sessionCookie, id);

@@ -7,7 +7,7 @@ import { shareInFlight } from "../core/shared-work.ts";
 export const sessionCookie = "QXFE_SID";
 
 /** Sets the session cookie for all later requests; "" deletes it. */
-export async function useSession(id: string): Promise<void> {
+export async function setSessionCookie(id: string): Promise<void> {
   const device = phone();
   if (device?.setCookie) await device.setCookie(sessionCookie, id).catch(() => {});
   else if (id !== "") SetCookieVarible(sessionCookie, id);

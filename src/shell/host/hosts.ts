@@ -3,9 +3,9 @@ import { environment } from "../../app/address.ts";
 import { screens } from "../../app/screens.ts";
 import { writeLocalStorage } from "../../app/web-storage.ts";
 import { CConfig } from "../../core/config.ts";
-import { isLoginKept, savedSession } from "../../net/saved-login.ts";
+import { hasSavedLogin, savedSession } from "../../net/saved-login.ts";
 import { fetchVersion } from "../../net/server-version.ts";
-import { useSession } from "../../net/session.ts";
+import { setSessionCookie } from "../../net/session.ts";
 import { networkErrorReply, type Reply } from "../../net/transport.ts";
 
 const product = "QXERP";
@@ -45,7 +45,7 @@ export async function connectToHost(address: string, isKnown = false): Promise<v
   for (const [key, value] of Object.entries(values)) writeLocalStorage(key, value);
   // the web view may have lost the session cookie
   const session = await savedSession();
-  if (session !== "") await useSession(session);
-  const page = isKnown && (await isLoginKept()) ? "main" : "login";
+  if (session !== "") await setSessionCookie(session);
+  const page = isKnown && (await hasSavedLogin()) ? "main" : "login";
   screens.goTo(`${fendRoot}/mobile/${page}.html?bIsNative=true&cp=${Math.random()}`, true);
 }

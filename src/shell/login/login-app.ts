@@ -10,7 +10,7 @@ import { screens, withLoadMask } from "../../app/screens.ts";
 import { sessionLost } from "../../app/session-end.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
 import { CLoginMgr } from "../../net/login.ts";
-import { isLoginKept, saveHost } from "../../net/saved-login.ts";
+import { hasSavedLogin, saveHost } from "../../net/saved-login.ts";
 import { relogin } from "../../net/session.ts";
 import type { Probe } from "../boot/version.ts";
 
@@ -51,7 +51,7 @@ export class LoginApp {
       void retryLoadingUntilDone(readTexts);
     });
     // the phone app may still have a session although its user has logged out
-    const mayBeLive = !environment.isNative || (await isLoginKept());
+    const mayBeLive = !environment.isNative || (await hasSavedLogin());
     const [live] = await Promise.all([mayBeLive && this.mdlLoginMgr.VerifySession(), texts]);
     await this.ProcessVerifySessionResult(live || (mayBeLive && (await relogin())), probe);
   }

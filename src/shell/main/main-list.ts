@@ -13,7 +13,7 @@ import { runSafely } from "../../core/rethrow.ts";
 import { once } from "../../core/shared-work.ts";
 import { isOwnSession } from "../../net/page-account.ts";
 import { forgetLogin } from "../../net/saved-login.ts";
-import { useSession } from "../../net/session.ts";
+import { setSessionCookie } from "../../net/session.ts";
 import { layers } from "../../ui/layers.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
 import MainList from "./MainList.vue";
@@ -115,7 +115,7 @@ export class MainPanel implements CardPanel {
     // with a timeout, because the server may be unreachable
     await Promise.race([Promise.allSettled(end), pause(2000)]);
     // the logout request may have failed, so remove the session's cookie, unless another tab has started a new session
-    if (isOwnSession()) await useSession("");
+    if (isOwnSession()) await setSessionCookie("");
     screens.goToLogin();
   }
 }

@@ -15,7 +15,7 @@ import { registerUnsavedInput, saveUnsavedInput } from "../../app/unsaved-input.
 import { RegistUserDetailTopBtn } from "../../app/user-buttons.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
-import { isLoginKept, saveLogin } from "../../net/saved-login.ts";
+import { hasSavedLogin, saveLogin } from "../../net/saved-login.ts";
 import { setTransport } from "../../net/transport.ts";
 import { layers } from "../../ui/layers.ts";
 import { openWhenLoaded } from "../../ui/lazy-view.ts";
@@ -139,7 +139,7 @@ describe("logging out", () => {
     void new MainPanel({}).logOut();
     await soon();
     // the saved login is removed at once, because the user may close the app at any time
-    expect([server.calls.includes(logout), await isLoginKept()]).toEqual([false, false]);
+    expect([server.calls.includes(logout), await hasSavedLogin()]).toEqual([false, false]);
     end(reply);
     await soon();
     expect(server.calls.at(-1)).toBe(logout);
