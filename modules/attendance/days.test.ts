@@ -51,7 +51,7 @@ describe("attendance days", () => {
 
   it("have punches and requests if a single day is loaded", async () => {
     const days = managers().GetAttendantLogMgr();
-    const asked = { nUserId: 1, stAttendantDay: "2000-01-03" };
+    const query = { nUserId: 1, stAttendantDay: "2000-01-03" };
     const gps = `[Punchs\\Stop GPS]
       Latitude:FLOAT=31.5
       [Workflows\\2]
@@ -62,7 +62,7 @@ describe("attendance days", () => {
       End Offset:DWORD=4294966936
       Effect Duration:DWORD=90`;
     answerInProcess([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": () => tree(`StateDesc:STRING=N\n${gps}`) })]);
-    await days.GetAttendantLogById(asked);
+    await days.GetAttendantLogById(query);
     const { nStartAttendant, iPunch, gWorkflows } = days.GetCurAttendantLog();
     expect([
       nStartAttendant,
@@ -79,19 +79,19 @@ describe("attendance days", () => {
       ["727415193600000001", 66579, "", "From 09:00 To 18:00 (1.5 Hours)", ...names],
     ]);
     answerInProcess([]).refused.add("POST /KVB/DAPI/HR/AM/SVO/Attend/Get");
-    await days.GetAttendantLogById(asked);
+    await days.GetAttendantLogById(query);
     expect(days.GetCurAttendantLog().stStateDesc).toBe("N");
   });
 
   it("become the current record in the order of the requests, not of the responses", async () => {
     const get = ({ body }: { body: CConfig }) =>
       tree(`StateDesc:STRING=${body.ReadDWord("", "UID") === 1 ? "E" : "N"}`);
-    const late = holdNextReply(answerInProcess([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": get })]));
+    const heldReply = holdNextReply(answerInProcess([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": get })]));
     const days = managers().GetAttendantLogMgr();
     const first = days.GetAttendantLogById({ nUserId: 1, stAttendantDay: "2000-01-03" });
-    await late.isHandled;
+    await heldReply.isHandled;
     await days.GetAttendantLogById({ nUserId: 2, stAttendantDay: "2000-01-03" });
-    late.send();
+    heldReply.send();
     expect(await first).toMatchObject({ value: { stStateDesc: "E" } });
     expect(days.GetCurAttendantLog().stStateDesc).toBe("N");
   });

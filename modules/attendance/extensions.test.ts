@@ -34,12 +34,12 @@ describe("a site", () => {
       return tree(`IsValid:BOOL=${isValid}\nAttDay:QWORD=1709251200000000\nPunchTime:QWORD=${time}`);
     };
     answerInProcess([() => ({ "PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch": punch })]);
-    const told: unknown[][] = [];
+    const callbackArgs: unknown[][] = [];
     const site = managers().GetExtSiteMgr();
-    await site.GpsPunch({ fLatitude: 1.5, fLongitude: 2 }, (...all) => told.push(all.slice(0, 4)));
+    await site.GpsPunch({ fLatitude: 1.5, fLongitude: 2 }, (...all) => callbackArgs.push(all.slice(0, 4)));
     isValid = "no";
-    await site.GpsPunch({ bOnlyCalcAttDay: true }, (...all) => told.push(all.slice(0, 4)));
-    expect(told).toEqual([
+    await site.GpsPunch({ bOnlyCalcAttDay: true }, (...all) => callbackArgs.push(all.slice(0, 4)));
+    expect(callbackArgs).toEqual([
       [true, "23:05", "2024-03-01", true],
       [false, "", "", true],
     ]);

@@ -58,7 +58,7 @@ describe("the server computes", () => {
   it("negative durations; the callback gets 0 and the error if the request fails", async () => {
     const call = "PUT /KVB/DAPI/HR/AM/SchdRule/CalcOvertimeDuration";
     const given: unknown[][] = [];
-    const asked = { UID: 1, Date: "0", BeginOffset: 0, EndOffset: 0 };
+    const query = { UID: 1, Date: "0", BeginOffset: 0, EndOffset: 0 };
     let sent = "";
     const rules = managers().GetSchdRuleMgr();
     const answer = ({ body }: Call) => {
@@ -66,9 +66,9 @@ describe("the server computes", () => {
       return tree("Duration:DWORD=4294967295");
     };
     answerInProcess([() => ({ [call]: answer })]);
-    await rules.CalcOvertimeDuration(asked, (...all: unknown[]) => given.push(all.slice(0, 2)));
+    await rules.CalcOvertimeDuration(query, (...all: unknown[]) => given.push(all.slice(0, 2)));
     answerInProcess([]).refused.add(call);
-    await rules.CalcOvertimeDuration(asked, (...all: unknown[]) => given.push(all.slice(0, 3)));
+    await rules.CalcOvertimeDuration(query, (...all: unknown[]) => given.push(all.slice(0, 3)));
     expect(given).toEqual([
       [-1, true],
       [0, false, "err.practice.refused"],

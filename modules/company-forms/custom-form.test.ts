@@ -111,13 +111,13 @@ describe("a company-defined form", () => {
     ]);
     expect(live.firstMissingCells).toEqual([cells("采购", 1).数量]);
 
-    const again = await open(stored);
-    expect(again.live.export().SaveIni()).toBe(stored.SaveIni());
-    expect([again.field("活动_日期").value, again.field("活动_负责人").text]).toEqual(["2024-03-05", "陈悦"]);
-    expect(Object.keys(again.cells("采购", 1)).length).toBe(6);
+    const reopened = await open(stored);
+    expect(reopened.live.export().SaveIni()).toBe(stored.SaveIni());
+    expect([reopened.field("活动_日期").value, reopened.field("活动_负责人").text]).toEqual(["2024-03-05", "陈悦"]);
+    expect(Object.keys(reopened.cells("采购", 1)).length).toBe(6);
     // choices from formulas are there before the first change
-    expect(again.cells("采购", 0).规格!.choices.map(({ text }) => text)).toEqual(["瓶", "箱"]);
-    expect(again.live.isTouched).toBe(false);
+    expect(reopened.cells("采购", 0).规格!.choices.map(({ text }) => text)).toEqual(["瓶", "箱"]);
+    expect(reopened.live.isTouched).toBe(false);
   });
 
   it("uses the definitions of its approval step, and keeps values without a definition", async () => {

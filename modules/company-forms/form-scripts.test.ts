@@ -123,8 +123,8 @@ it("an empty number is stored as 0 in a group, and stays empty in a list", async
   const sent = live.export();
   expect(sent.SaveIni()).toContain("[Fields\\One\\Vars]\r\nA:FLOAT=3\r\nB:FLOAT=0\r\n");
   expect(sent.SaveIni()).toContain("[Fields\\List\\0000\\Vars]\r\nA:FLOAT=5\r\n\r\n");
-  const again = await open(sent, { options });
-  expect([again.cells("List", 0).B!.value, again.live.export().SaveIni()]).toEqual([null, sent.SaveIni()]);
+  const reopened = await open(sent, { options });
+  expect([reopened.cells("List", 0).B!.value, reopened.live.export().SaveIni()]).toEqual([null, sent.SaveIni()]);
 });
 
 it("a place keeps its name when the draft is opened again", async () => {

@@ -23,7 +23,7 @@ const currencies: Partial<CCurrency>[] = [
   },
 ];
 
-export default function expenseArea(company: Company): Area {
+export default function expensesArea(company: Company): Area {
   const table = new PracticeTable({
     path,
     right: "#fin.exp.currency.",

@@ -1,8 +1,8 @@
 import { models } from "#client";
 import { defineView } from "#forms";
-import { appeal, CWftAppeal } from "./appeal.ts";
 import module from "./module.json";
 import { jobPositionFields } from "./query-fields.ts";
+import { appeal, CWftAppeal } from "./requests/appeal.ts";
 
 const managers = models().mdlHRCMNMgr;
 if (managers) Object.assign(managers.GetJobPositionMgr(), jobPositionFields(managers));

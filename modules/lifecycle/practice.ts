@@ -4,10 +4,10 @@ import type { Company } from "../../server/company.ts";
 import { addCheckIn } from "./practice/check-in.ts";
 import { addDecisions } from "./practice/decisions.ts";
 import { addCheckOut } from "./practice/exits.ts";
-import { addFirstContracts } from "./practice/people.ts";
+import { seedContracts } from "./practice/people.ts";
 
 export default function lifecycleArea(company: Company): Area {
-  addFirstContracts(company);
+  seedContracts(company);
   addCheckIn(company);
   addDecisions(company);
   addCheckOut(company);

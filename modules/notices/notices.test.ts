@@ -187,11 +187,11 @@ describe("the panel", () => {
       isMade = true;
       await arrival;
     };
-    const late = panel.notices.load();
+    const loading = panel.notices.load();
     await vi.waitFor(() => expect(isMade).toBe(true));
     await panel.ShowInfoPubItem(stId);
     arrive();
-    await late;
+    await loading;
     expect([nPendingState, panel.notices.rows[0]!.nPendingState]).toEqual([1, 2]);
   });
 
@@ -220,11 +220,11 @@ describe("the panel", () => {
 
     panel.close();
     server.refused.add(`POST ${path}/Get`);
-    const late = panel.ShowInfoPubItem(first!.stId);
+    const opening = panel.ShowInfoPubItem(first!.stId);
     // the user leaves and returns before the response
     viewport.state.active = null;
     viewport.state.active = panel;
-    await late;
+    await opening;
     expect([panel.state.notice, boxes]).toEqual([null, []]);
     await panel.ShowInfoPubItem(first!.stId);
     expect(boxes.join()).toContain("Error occured while loading the message");

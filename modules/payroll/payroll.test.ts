@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig, GetUTCSecond } from "#records";
 import { answerInProcess, type InProcess } from "../../server/for-tests/in-process.ts";
-import { startPractice } from "../../server/for-tests/try-forms.ts";
 import { models } from "../../src/app/models.ts";
 import { viewport } from "../../src/ui/viewport.ts";
-import { CPayRollModelMgr } from "./model-mgr.ts";
+import { startPractice } from "./for-tests/start-practice.ts";
+import type { CPayRollModelMgr } from "./model-mgr.ts";
 import { PayRollIFramePanel } from "./panels/payslips.ts";
 import { CPayRoll, type CPayRollMgr } from "./payslips.ts";
 import payrollArea from "./practice.ts";
@@ -17,10 +17,8 @@ let payslips: CPayRollMgr;
 let boxes: string[];
 
 beforeEach(async () => {
-  payroll = new CPayRollModelMgr();
+  ({ server, boxes, payroll } = await startPractice());
   payslips = payroll.GetPayRollMgr();
-  const models = () => ({ mdlPayRollModelMgr: payroll });
-  ({ server, boxes } = await startPractice({ module: "payroll", areas: [payrollArea], models }));
   viewport.state.active = null;
 });
 
@@ -294,11 +292,11 @@ describe("the panel", () => {
     panel.close();
     expect(panel.state).toEqual({ payslip: null, rows: [] });
     server.refused.add(`POST ${path}/Get`);
-    const late = panel.OnPrListItemTap(first!);
+    const opening = panel.OnPrListItemTap(first!);
     // the user leaves and returns before the response
     viewport.state.active = null;
     viewport.state.active = panel;
-    await late;
+    await opening;
     expect(boxes).toEqual([]);
     await panel.OnPrListItemTap(first!);
     expect([boxes.length, panel.state.payslip]).toEqual([1, null]);

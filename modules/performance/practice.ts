@@ -28,7 +28,7 @@ function addImprovements(company: Company): void {
 }
 
 /** Adds a to-do of each type and cause, so that every text can be seen. */
-function addTodos(company: Company): void {
+function seedTodos(company: Company): void {
   const causes = { 66064: 4, 66065: 1, 66066: 6 };
   const time = Date.now() - 90 * 86_400_000;
   for (const owner of [1, 2]) {
@@ -43,7 +43,7 @@ function addTodos(company: Company): void {
 
 export default function performanceArea(company: Company): Area {
   addImprovements(company);
-  addTodos(company);
+  seedTodos(company);
   const employees: EmployeeEvaluations = new EmployeeEvaluations(company, () => settings);
   const settings: Settings = settingsOf(() => employees.options);
   return {

@@ -149,24 +149,24 @@ it("the notification shows once while the user is in range, also when the page i
 it("a missing first position shows an error, unless the user has left the panel", async () => {
   const panel = await openPanel();
   new MovingPhone();
-  const waiting = panel.openPunchPage();
+  const opening = panel.openPunchPage();
   await vi.advanceTimersByTimeAsync(29_000);
   expect([panel.state.isLocating, boxes]).toEqual([true, []]);
   await vi.advanceTimersByTimeAsync(2000);
-  await waiting;
+  await opening;
   expect([panel.state.isLocating, boxes.length]).toEqual([false, 1]);
   const next = new MovingPhone();
-  const late = panel.openPunchPage();
+  const secondOpening = panel.openPunchPage();
   await vi.advanceTimersByTimeAsync(1000);
   viewport.state.active = null;
   next.moveTo(plant.longitude, plant.latitude);
-  await late;
+  await secondOpening;
   expect([panel.state.punch, boxes.length]).toEqual([null, 1]);
 });
 
 it("vacations that failed to load show no empty list, and the next tap loads them again", async () => {
   const call = "POST /KVB/LCore/User/Get";
-  const asked = () => server.calls.filter((one) => one === call).length;
+  const requestCount = () => server.calls.filter((one) => one === call).length;
   const vacations = new OwnVacations();
   // the vacation types are missing, too
   models().mdlHRAMMgr = new CHRAMModelMgr();
@@ -177,11 +177,11 @@ it("vacations that failed to load show no empty list, and the next tap loads the
     expect([vacations.list.ready, vacations.list.failed]).toEqual([false, {}]);
     server.refused.clear();
   }
-  const before = asked();
+  const before = requestCount();
   vacations.open();
   await vi.waitFor(() =>
     expect(vacations.list.rows.map(({ typeName }) => typeName)).toEqual(["年假", "婚假", "调休", "往年积假"]),
   );
   vacations.open();
-  expect(asked()).toBe(before + 1);
+  expect(requestCount()).toBe(before + 1);
 });

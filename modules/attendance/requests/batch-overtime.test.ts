@@ -54,25 +54,25 @@ describe("with common times", () => {
 
   it("the rows are computed one after the other from the last to the first, and again if the time changes", async () => {
     const { form, info, row } = await begin();
-    const asked: { UID: number; EndOffset: number; answer: (minutes: number) => void }[] = [];
+    const requested: { UID: number; EndOffset: number; answer: (minutes: number) => void }[] = [];
     rules().CalcOvertimeDuration = ({ UID, EndOffset }: { UID: number; EndOffset: number }) =>
-      new Promise((resolve) => asked.push({ UID, EndOffset, answer: (value) => resolve({ bOk: true, value }) }));
-    const waiting = (count: number) => vi.waitFor(() => expect(asked.length).toBe(count));
+      new Promise((resolve) => requested.push({ UID, EndOffset, answer: (value) => resolve({ bOk: true, value }) }));
+    const waitForRequests = (count: number) => vi.waitFor(() => expect(requested.length).toBe(count));
     for (const [index, id] of [1, 2, 3].entries()) row(index).Employee.input(id);
     info.Date.input("2024-03-01");
     row(0)["Begin Offset"].input(1080);
     row(0)["End Offset"].input(1200);
-    await waiting(1);
-    asked[0]!.answer(120);
-    await waiting(2);
+    await waitForRequests(1);
+    requested[0]!.answer(120);
+    await waitForRequests(2);
     row(1)["End Offset"].input(1260);
-    asked[1]!.answer(120);
+    requested[1]!.answer(120);
     for (const count of [3, 4, 5]) {
-      await waiting(count);
-      asked[count - 1]!.answer(180);
+      await waitForRequests(count);
+      requested[count - 1]!.answer(180);
     }
     await form.isReadyToSave();
-    expect(asked.map(({ UID, EndOffset }) => [UID, EndOffset])).toEqual([
+    expect(requested.map(({ UID, EndOffset }) => [UID, EndOffset])).toEqual([
       [3, 1200],
       [2, 1200],
       [3, 1260],

@@ -33,9 +33,9 @@ it.each([
   expect(times()["End Offset"].value).toBeNull();
   const saved = draft.export();
   expect(saved.ReadDWord(section, "End Offset")).toBe(0);
-  const again = await forms.open(saved.SaveIni());
+  const reopened = await forms.open(saved.SaveIni());
   expect([times()["End Offset"].value, times()["!Duration"].value]).toEqual([null, null]);
-  expect([again.check(), again.focused?.name.endsWith("End Offset")]).toEqual([false, true]);
+  expect([reopened.check(), reopened.focused?.name.endsWith("End Offset")]).toEqual([false, true]);
 });
 
 it("an optional end time of a trip without days is still unanswered, too", async () => {

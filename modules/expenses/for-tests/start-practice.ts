@@ -4,13 +4,13 @@ import { models } from "../../../src/app/models.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
 import hrCommonArea from "../../hr-common/practice.ts";
 import { CFINModelMgr } from "../model-mgr.ts";
-import expenseArea from "../practice.ts";
+import expensesArea from "../practice.ts";
 
 export { lines, type Practice, tree, tryForms } from "../../../server/for-tests/try-forms.ts";
 
 export async function startPractice(userId = 1): Promise<Practice> {
   const own = () => ({ mdlHRCMNMgr: new CHRCMNModelMgr(), mdlFinMgr: new CFINModelMgr() });
-  const practice = await start({ module: "expenses", areas: [hrCommonArea, expenseArea], models: own, userId });
+  const practice = await start({ module: "expenses", areas: [hrCommonArea, expensesArea], models: own, userId });
   await models().mdlFinMgr?.RefreshAll();
   return practice;
 }

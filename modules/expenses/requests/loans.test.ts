@@ -52,13 +52,13 @@ it("a loan adds empty rows, counts rows with an amount, and sends complete ones"
 it("the approver who pays a loan starts with the requested method, and can choose another card of the employee", async () => {
   practice.server.userId = 3;
   const { model, open, columns } = tryForms(practice, loan, CWftLoan);
-  const asked = requestsOf(practice.server.company)
+  const requestedForm = requestsOf(practice.server.company)
     .schemes.find(({ type }) => type === loan.id)!
     .columns.Export();
-  asked.WriteDWord("Loan Info", "Employee", 1);
-  asked.WriteString("Subtotal", "Card Info", "6214832100000001");
-  asked.WriteString("Subtotal", "!Card Info", "Card then");
-  await open(asked.SaveIni(), { editable: false });
+  requestedForm.WriteDWord("Loan Info", "Employee", 1);
+  requestedForm.WriteString("Subtotal", "Card Info", "6214832100000001");
+  requestedForm.WriteString("Subtotal", "!Card Info", "Card then");
+  await open(requestedForm.SaveIni(), { editable: false });
   const form = await open(columns(1), { isBlank: true, level: 2 });
   const { "Pay Type": method, "Card Info": card } = model.fields.Subtotal;
   expect([method.value, card.text, card.choices.length]).toEqual([
@@ -75,10 +75,10 @@ it("the approver who pays a loan starts with the requested method, and can choos
   ]);
 
   practice.server.userId = 5;
-  const again = tryForms(practice, loan, CWftLoan);
-  await again.open(asked.SaveIni(), { editable: false });
-  await again.open(columns(1), { isBlank: true, level: 2 });
-  const { "Card Info": seen } = again.model.fields.Subtotal;
+  const approverForms = tryForms(practice, loan, CWftLoan);
+  await approverForms.open(requestedForm.SaveIni(), { editable: false });
+  await approverForms.open(columns(1), { isBlank: true, level: 2 });
+  const { "Card Info": seen } = approverForms.model.fields.Subtotal;
   expect([seen.text, seen.choices]).toEqual(["Card then", []]);
 
   // the next approver starts with this choice
@@ -99,13 +99,13 @@ it("an approver who changes the rows still sees the requested totals", async () 
 
 it("only the applicant's form starts with the user as employee", async () => {
   const { model, open } = tryForms(practice, loan, CWftLoan);
-  const asked = practice.server.calls.length;
+  const callCount = practice.server.calls.length;
   const nobody = "[Loan Info]\nEmployee:DWORD=0";
   for (const o of [{ editable: false }, { level: 1 }]) {
     await open(nobody, o);
     expect(model.fields["Loan Info"].Employee.text).toBe("");
   }
-  expect(practice.server.calls.slice(asked)).toEqual([]);
+  expect(practice.server.calls.slice(callCount)).toEqual([]);
   await open(nobody);
   expect(model.fields["Loan Info"].Employee.text).toBe("林悦");
 });
@@ -183,8 +183,8 @@ it("a repayment requires a loan and an expense in each row, or the answer that t
   other.Amount.input(0.1);
   other.Desc.input("more");
   // the row's requests are linked once per save
-  const again = await tryForms(practice, repayment, CWftRepayment).open(form.export().SaveIni());
-  const pickers: readonly RequestPicker[] = again.pickers;
+  const reopened = await tryForms(practice, repayment, CWftRepayment).open(form.export().SaveIni());
+  const pickers: readonly RequestPicker[] = reopened.pickers;
   expect([requestsToLink(pickers), pickers.filter(({ readOnly }) => readOnly).length]).toEqual([[lent], 2]);
 });
 

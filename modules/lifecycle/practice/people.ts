@@ -82,7 +82,7 @@ export function addPastPosition({ ext }: Person, past: object): void {
 }
 
 /** Sample contracts. One contract and one probation end soon. */
-export function addFirstContracts(company: Company): void {
+export function seedContracts(company: Company): void {
   for (const person of company.people.values()) {
     const { id, number, type, department, status } = person;
     const isNew = status === userStatus.onProbation;

@@ -30,12 +30,12 @@ async function begin([, type, Model]: (typeof types)[number]) {
 function holdResponses(): (id: number) => void {
   const users = models().GetUserMgr();
   const load = users.GetUserById;
-  const held = new Map<number, () => void>();
+  const heldResponses = new Map<number, () => void>();
   vi.spyOn(users, "GetUserById").mockImplementation(async (id) => {
-    await new Promise<void>((go) => held.set(Number(id), go));
+    await new Promise<void>((go) => heldResponses.set(Number(id), go));
     return load(id);
   });
-  return (id) => held.get(id)!();
+  return (id) => heldResponses.get(id)!();
 }
 
 describe.each(types)("the %s request", (...type) => {

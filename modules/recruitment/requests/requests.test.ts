@@ -131,9 +131,9 @@ describe("an interview", () => {
     const draft = form.export().SaveIni();
     const [before, offered] = [saved(), info.CandiID.choices];
     const { open, model } = tryForms(practice, interview, CWftInterview);
-    const again = await open(draft);
+    const reopened = await open(draft);
     expect(model.fields["Interview Info"].CandiID.choices).toEqual(offered);
-    expect([lines(again.export().ObtainSubkey("Interview Info")), again.isTouched]).toEqual([before, false]);
+    expect([lines(reopened.export().ObtainSubkey("Interview Info")), reopened.isTouched]).toEqual([before, false]);
   });
 
   it("has no grade in a draft without a job", async () => {
@@ -372,7 +372,7 @@ describe("a hire", () => {
     expect([status().value, days(form).value, form.check()]).toEqual([null, null, false]);
     status().input(0);
     days(form).input(0);
-    const again = await open(form.export().SaveIni(), { request });
-    expect([status().value, days(again).value]).toEqual([0, 0]);
+    const reopened = await open(form.export().SaveIni(), { request });
+    expect([status().value, days(reopened).value]).toEqual([0, 0]);
   });
 });

@@ -113,8 +113,8 @@ describe("a manual adjustment", () => {
     if (rollIn) balance()["Roll-in Minutes Detla"].input(rollIn);
     if (times) balance()["!AdjTimes"].input(times);
     const saved = form.export();
-    const again = await forms.open(saved.SaveIni());
-    expect(lines(again.export()).sort()).toEqual(lines(saved).sort());
+    const reopened = await forms.open(saved.SaveIni());
+    expect(lines(reopened.export()).sort()).toEqual(lines(saved).sort());
   });
 
   it("is cleared when the employee changes", async () => {
@@ -186,10 +186,10 @@ it("an unanswered compensation is still unanswered when the draft is opened agai
   const columns = "[Compensation Info]\nComp. Minutes:DWORD=0";
   const compensation = () => forms.model.fields["Compensation Info"]["Comp. Minutes"];
   const form = await forms.open(columns, { isBlank: true });
-  const again = await forms.open(form.export().SaveIni());
-  expect([compensation().value, again.check()]).toEqual([null, false]);
+  const reopened = await forms.open(form.export().SaveIni());
+  expect([compensation().value, reopened.check()]).toEqual([null, false]);
   compensation().input(0);
-  await forms.open(again.export().SaveIni());
+  await forms.open(reopened.export().SaveIni());
   expect(compensation().value).toBe(0);
 });
 
@@ -233,12 +233,12 @@ describe("an adjustment after a leave", () => {
       "480,8",
       "420,8",
     ]);
-    const again = tryForms(practice, vacationAdjustment, CWftChangeVacation);
-    const draft = await again.open(form.export().SaveIni());
+    const secondForm = tryForms(practice, vacationAdjustment, CWftChangeVacation);
+    const draft = await secondForm.open(form.export().SaveIni());
     expect(draft.export().ObtainSubkey("Leave Info").SaveIni()).toBe(sent.SaveIni());
-    again.model.fields["Leave Info"]["End Offset"].input(480);
-    await again.open(draft.export().SaveIni());
-    expect(again.model.fields["Leave Info"]["End Offset"].value).toBeNull();
+    secondForm.model.fields["Leave Info"]["End Offset"].input(480);
+    await secondForm.open(draft.export().SaveIni());
+    expect(secondForm.model.fields["Leave Info"]["End Offset"].value).toBeNull();
     // the end is before the begin
     leave()["Begin Day"].input("2024-03-02");
     await form.isReadyToSave();
@@ -362,16 +362,16 @@ it('the picked trip fills in its days; only the latest pick counts, and "none" c
   const [short, long] = [trip(1, 102), trip(3, 103)];
   const requests = models().GetWorkFlowMgr();
   const load = requests.LoadEntityById.bind(requests);
-  const late: (() => void)[] = [];
+  const replies: (() => void)[] = [];
   vi.spyOn(requests, "LoadEntityById").mockImplementationOnce(async (id) => {
-    await new Promise<void>((resolve) => late.push(resolve));
+    await new Promise<void>((resolve) => replies.push(resolve));
     return load(id);
   });
   info()["Vacation Type"].input(1);
   travel.Precursor.input(short);
   travel.Precursor.input(long);
   await form.isReadyToSave();
-  late[0]!();
+  replies[0]!();
   await new Promise((resolve) => setTimeout(resolve, 5));
   expect([texts(), balance()["Remaining Minutes Detla"].value]).toEqual([
     ["2024-03-01", "2024-03-03", "杭州", 3],

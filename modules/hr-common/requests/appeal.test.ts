@@ -1,11 +1,11 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
-import type { InProcess } from "../../server/for-tests/in-process.ts";
-import { lines, tree } from "../../server/for-tests/ini.ts";
-import { openForm } from "../../server/for-tests/open-form.ts";
-import { startPractice } from "../../server/for-tests/try-forms.ts";
-import { models } from "../../src/app/models.ts";
-import type { FormContext } from "../../src/workflow/forms/field.ts";
+import type { InProcess } from "../../../server/for-tests/in-process.ts";
+import { lines, tree } from "../../../server/for-tests/ini.ts";
+import { openForm } from "../../../server/for-tests/open-form.ts";
+import { startPractice } from "../../../server/for-tests/try-forms.ts";
+import { models } from "../../../src/app/models.ts";
+import type { FormContext } from "../../../src/workflow/forms/field.ts";
 import { appeal, CWftAppeal } from "./appeal.ts";
 
 let server: InProcess;

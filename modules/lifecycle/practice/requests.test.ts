@@ -1,11 +1,11 @@
 /** Effects of approved requests on the practice server, and the contract data that the client reads. */
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
-import { requestsOf, State } from "../../server/requests.ts";
-import { noPush, todosOf } from "../../server/todos.ts";
-import { type ValueTree, values } from "../../server/trees.ts";
-import { CHREMUserExtMgr, CUserExt } from "./extensions.ts";
-import { type Practice, startPractice } from "./for-tests/start-practice.ts";
+import { requestsOf, State } from "../../../server/requests.ts";
+import { noPush, todosOf } from "../../../server/todos.ts";
+import { type ValueTree, values } from "../../../server/trees.ts";
+import { CHREMUserExtMgr, CUserExt } from "../extensions.ts";
+import { type Practice, startPractice } from "../for-tests/start-practice.ts";
 
 let practice: Practice;
 beforeEach(async () => {

@@ -1,0 +1,12 @@
+/** Starts the practice server for tests of this module. */
+import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
+import { CPayRollModelMgr } from "../model-mgr.ts";
+import payrollArea from "../practice.ts";
+
+export async function startPractice(userId = 1): Promise<Practice & { payroll: CPayRollModelMgr }> {
+  const payroll = new CPayRollModelMgr();
+  const own = () => ({ mdlPayRollModelMgr: payroll });
+  const practice = await start({ module: "payroll", areas: [payrollArea], models: own, userId });
+  practice.server.calls.length = 0;
+  return { ...practice, payroll };
+}

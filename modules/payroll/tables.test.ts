@@ -1,0 +1,138 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import type { InProcess } from "../../server/for-tests/in-process.ts";
+import { startPractice } from "./for-tests/start-practice.ts";
+import type { CPayRollModelMgr } from "./model-mgr.ts";
+import { GetSalaryGradeStatisticsModelData } from "./salary-grades.ts";
+
+const path = "/KVB/DAPI/HR/PR";
+const [hr, admin] = [3, 4];
+let server: InProcess;
+let boxes: string[];
+let payroll: CPayRollModelMgr;
+
+beforeEach(async () => {
+  ({ server, boxes, payroll } = await startPractice(admin));
+});
+
+describe("the tables", () => {
+  it("load in one request; a failure changes nothing", async () => {
+    server.refused.add(`GET ${path}/BatchRetriveList`);
+    expect((await payroll.BatchRetriveList()).bOk).toBe(false);
+    expect(payroll.GetPrdMgr().GetNameById(1)).toBe("〈Invalid〉");
+    server.refused.clear();
+    await payroll.BatchRetriveList();
+    const periods = payroll.GetPrdMgr();
+    expect([0, 2, 3, 9].map((id) => periods.GetNameById(id))).toEqual([
+      "〈None〉",
+      "月末",
+      "[Former] 每月 5 日",
+      "〈Invalid〉",
+    ]);
+    const last = periods.GetComboInfo({ bAddNone: true, bAddAny: true }).map(([id, name]) => [id, name]);
+    expect(last).toEqual([
+      [1, "每月 25 日"],
+      [2, "月末"],
+      [0, "〈None〉"],
+      [0, "〈Any〉"],
+    ]);
+    expect(periods.GetTreeData({ bAddNone: true }).map(({ stId, leaf }) => [stId, leaf])).toEqual([
+      [1, true],
+      [2, true],
+      [0, true],
+    ]);
+    expect(periods.GetListInfo().map((row) => [row.length, row[5]])).toEqual([
+      [12, "25 th"],
+      [12, "End of month"],
+    ]);
+    expect(periods.GetListInfo(true)[2]![1]).toContain("#7F7F7F");
+    expect([payroll.GetSosecMgr().GetListInfo()[0]!.length, payroll.GetSsobMgr().GetListInfo()[0]!.length]).toEqual([
+      12, 10,
+    ]);
+  });
+
+  it("load one after the other on refresh, until one fails", async () => {
+    server.refused.add(`GET ${path}/Period/RetriveList`);
+    await payroll.RefreshAll();
+    expect(server.calls).toEqual([`GET ${path}/SSoB/RetriveList`, `GET ${path}/Period/RetriveList`]);
+    expect(boxes.join()).toContain("Error occurred while loading payroll period configurations");
+  });
+
+  it("save the rules of a set of books by name", async () => {
+    const books = payroll.GetSsobMgr();
+    const record = books.GetCurSsob(true);
+    const rule = { stFormula: "1", bHideFromReview: true, stRemarks: "r" };
+    record.stName = "New";
+    record.iSalaryStructure = { Base: { stRemarks: "monthly" } };
+    record.iRules = { Some: { ...rule, nActiveMonths: [1, 4] }, All: { ...rule, nActiveMonths: 4095 } };
+    expect((await books.Add()).bOk).toBe(true);
+    expect((await books.GetById(record.nId)).bOk).toBe(true);
+    expect(books.GetCurSsob().GetSalaryStructure()).toEqual([["Base", "monthly"]]);
+    expect(books.GetCurSsob().GetRules()).toEqual([
+      ["Some", "1", 5, true, "r"],
+      ["All", "1", 4095, true, "r"],
+    ]);
+    expect(books.GetActiveMonths().slice(10)).toEqual([
+      ["Nov", 1024],
+      ["Dec", 2048],
+      ["〈Any〉", 4095],
+    ]);
+    expect(books.GetActiveMonthsTreeData().at(-1)).toMatchObject({ stId: 4095, sorttext: 4095, checked: true });
+  });
+
+  it.each([
+    ["[Base]:Overtime", "Overtime"],
+    ["[Base]:", "[Base]:"],
+    ["[a]:b]:c", "b]:c"],
+    ["x[a]:b", "x[a]:b"],
+    ["[a] b", "[a] b"],
+    ["", ""],
+    [undefined, ""],
+  ])("remove the prefix from a rule's name: %s", (name, wanted) => {
+    expect(payroll.GetSsobMgr().SubstrSsobPrefix(name)).toBe(wanted);
+  });
+
+  it("list each rule name once, including those of former rule sets, without sets that can't be loaded", async () => {
+    const ruleSets = payroll.GetSosecMgr();
+    let found: unknown;
+    const fnCb = (items: unknown) => {
+      found = items;
+    };
+    void ruleSets.GetAllSosecItems({ fnCb });
+    expect(found).toEqual([]);
+    await ruleSets.RetriveList();
+    await ruleSets.GetAllSosecItems({ fnCb });
+    expect(found).toEqual(["养老", "医疗", "失业", "生育"].map((name) => [name, name]));
+    expect(ruleSets.GetCurSosec().nId).toBe(3);
+    server.refused.add(`POST ${path}/SoSec/Get`);
+    await ruleSets.GetAllSosecItems({ fnCb });
+    expect(found).toEqual([]);
+  });
+
+  it("calculate a trial salary, with the approved raise", async () => {
+    const trial: Parameters<typeof payroll.mdlSsobMgr.CalcSalary>[0] = { nUserId: 1, nSsobId: 1, nSkipMon: 0 };
+    server.userId = 1;
+    expect((await payroll.GetSsobMgr().CalcSalary(trial)).bOk).toBe(false);
+    expect(trial).toEqual({ nUserId: 1, nSsobId: 1, nSkipMon: 0 });
+    server.userId = hr;
+    expect((await payroll.GetSsobMgr().CalcSalary(trial)).bOk).toBe(true);
+    expect(trial).toMatchObject({ fNetPay: 8363, iRulesResult: { "[标准账套]:岗位津贴": "600.50" } });
+  });
+});
+
+it("the best grade with the lowest pay has the highest raise", () => {
+  const rows = GetSalaryGradeStatisticsModelData();
+  const shown = rows.map(([grade, ...cells]) => [
+    grade,
+    ...cells.map((one) => `${one.stBgColor.slice(1)} ${one.nHigh}`),
+  ]);
+  expect([shown[0], shown[2], shown[4]]).toEqual([
+    [1, "FFFF99 0", "FFFF99 0", "FFCC99 0", "FFCC00 0", "FF9900 0", "FF6600 0", "FF0000 0"],
+    [3, "99FF99 7", "CCFFCC 5", "CCFFFF 2", "FFFF99 0", "FFCC99 0", "FFCC00 0", "FF9900 0"],
+    [5, "00FF00 11", "66FF66 9", "99FF99 7", "CCFFCC 5", "CCFFFF 2", "FFFF99 0", "FFCC99 0"],
+  ]);
+  expect(rows[2]![3]!.gAsso).toEqual([
+    { nRow: 2, nCol: 3 },
+    { nRow: 3, nCol: 4 },
+    { nRow: 4, nCol: 5 },
+  ]);
+});
