@@ -49,8 +49,8 @@ const own = () => requests.list(person(1), { nExportFor: 0 });
 async function ask(user: number, method: string, call: string, body: ValueTree): Promise<string> {
   cookie = server.sessions.open(person(user)).split(";")[0]!;
   const url = `/KVB/GEN/WFE/${call}`;
-  const answer = await exchange({ url, method, cfgSendData: values(body), bNeedDealWith401: false });
-  return answer.bOk ? "done" : answer.stErrId;
+  const result = await exchange({ url, method, cfgSendData: values(body), bNeedDealWith401: false });
+  return result.bOk ? "done" : result.stErrId;
 }
 
 async function upload(request: Request, token: string): Promise<string> {

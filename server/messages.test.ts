@@ -19,8 +19,8 @@ async function ask(userId: number, call: string, given: ValueTree): Promise<CCon
   server.userId = userId;
   const [method, name] = call.split(" ");
   const url = `/KVB/GEN/IM/${name}`;
-  const answer = await exchange({ method, url, cfgSendData: values(given), bShowLoadMask: false });
-  return answer.bOk ? answer.cfgResult : answer.stErrId;
+  const result = await exchange({ method, url, cfgSendData: values(given), bShowLoadMask: false });
+  return result.bOk ? result.cfgResult : result.stErrId;
 }
 
 beforeEach(async () => {

@@ -35,7 +35,7 @@ class CSlipMgr extends PagedService<CPartSlip, CSlip> {
       });
       return tree;
     },
-    (answer) => answer.GetAllSubkeys(false).map((key) => answer.ReadQWord(key, "ID")),
+    (response) => response.GetAllSubkeys(false).map((key) => response.ReadQWord(key, "ID")),
   );
 }
 
@@ -65,8 +65,8 @@ beforeEach(() => {
 });
 
 const states = async (query: Parameters<typeof manager.RetriveList>[0]) => {
-  const answer = await manager.RetriveList(query);
-  return answer.bOk ? answer.value.map(({ nState }) => nState) : answer.stErrId;
+  const result = await manager.RetriveList(query);
+  return result.bOk ? result.value.map(({ nState }) => nState) : result.stErrId;
 };
 
 it("returns pages of the records that match the filters and that the user may read, the newest first", async () => {

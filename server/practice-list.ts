@@ -136,12 +136,12 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
     else found.reverse();
     const offset = range.ReadDWord("", "Offset");
     const limit = Math.min(range.ReadDWord("", "Limit", 20), maxPageSize);
-    const answer = new CConfig();
+    const response = new CConfig();
     found.slice(offset, offset + limit).forEach(([id], index) => {
-      const tree = answer.GainSubkey(String(index));
+      const tree = response.GainSubkey(String(index));
       new row(id, this.trees.get(id)).write(tree, true);
       tree.WriteQWord("", "ID", id);
     });
-    return answer;
+    return response;
   }
 }

@@ -144,9 +144,9 @@ export class Requests {
     request.state = State.submitted;
     this.path.removeTodos(request, acting.push);
     this.path.enterStep(request, 0, acting.push);
-    const answer = request.scheme.submitted?.(request, acting.push);
-    request.submission = { sent: sent.Export(), answer };
-    return answer;
+    const response = request.scheme.submitted?.(request, acting.push);
+    request.submission = { sent: sent.Export(), answer: response };
+    return response;
   }
 
   remove({ user, push }: Acting, id: string): void {

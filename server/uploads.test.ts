@@ -29,9 +29,9 @@ async function upload(path: string, type = "image/png", token = ""): Promise<{ s
   return { status: reply.status, answer: await reply.text() };
 }
 
-function idIn(answer: string): string {
+function idIn(response: string): string {
   const tree = new CConfig();
-  tree.OpenCsv(JSON.parse(answer).result);
+  tree.OpenCsv(JSON.parse(response).result);
   return tree.ReadQWord("", "ID");
 }
 

@@ -38,10 +38,10 @@ export function storeFile(
 const repliesTo = memoizeByOwner((_: Person) => new Map<string, Reply>());
 
 /** Stores the uploaded file, and returns its id and name. `attach` adds it to its record. */
-export function takeUpload(call: Call, mayRead: ReadCheck, attach: (row: FileRow, answer: CConfig) => void): Reply {
+export function takeUpload(call: Call, mayRead: ReadCheck, attach: (row: FileRow, response: CConfig) => void): Reply {
   const token = call.header("x-token") ?? "";
-  const answers = repliesTo(call.user);
-  const before = answers.get(token);
+  const responses = repliesTo(call.user);
+  const before = responses.get(token);
   if (before) return before;
   const row = storeFile(call.company, parseUpload(call), mayRead);
   const [ID, Name, Type] = row;
@@ -49,7 +49,7 @@ export function takeUpload(call: Call, mayRead: ReadCheck, attach: (row: FileRow
   attach(row, tree);
   const body = JSON.stringify({ success: true, result: tree.SaveCsv() });
   const reply = { headers: { "Content-Type": "application/json" }, body };
-  if (token !== "") answers.set(token, reply);
+  if (token !== "") responses.set(token, reply);
   return reply;
 }
 

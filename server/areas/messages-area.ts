@@ -40,9 +40,9 @@ export default function messagesArea(company: Company): Area {
     const token = body.ReadString("", "Token");
     if (token === "") return make();
     const key = `${user.id} ${token} ${body.ReadString("", "Members")}`;
-    const answer = replies.get(key) ?? make();
-    replies.set(key, answer);
-    return answer;
+    const response = replies.get(key) ?? make();
+    replies.set(key, response);
+    return response;
   };
 
   /** Returns the id of the user whose conversations are read. Reading those of other users needs a permission. */

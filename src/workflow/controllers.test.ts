@@ -84,13 +84,13 @@ describe("to-dos", () => {
     // the first response is older than the pushed changes, but arrives later
     mgr.RetriveList = async (...asked) => {
       mgr.RetriveList = ask;
-      const answer = await ask(...asked);
+      const result = await ask(...asked);
       const [, removed] = own();
       lists.remove((todo) => todo === removed, tell);
       for (const time of [1, 2]) {
         lists.add({ owner: manager, type: 9, target: 1, content: {}, time: Date.now() + time }, tell);
       }
-      return answer;
+      return result;
     };
     await todos.list.load();
     await vi.waitFor(() => expect([mgr.GetTodoTaskCount(), todos.list.rows.length]).toEqual([26, 20]));

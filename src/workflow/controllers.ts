@@ -54,13 +54,13 @@ export class CWorkflowCtl {
 
   /** Reads the request again, and runs its type's "OnFinished" hook if it was approved or rejected. */
   async ExeOnFinishedCallBack(id: string, type: number, form?: LiveForm): Promise<CWorkFlow | null> {
-    const answer = await models().GetWorkFlowMgr().LoadEntityById(id);
-    if (!answer.bOk) return null;
-    const bIsApprove = answer.value.SelectStateIsApproved();
-    if (bIsApprove || answer.value.SelectStateIsRejected()) {
+    const result = await models().GetWorkFlowMgr().LoadEntityById(id);
+    if (!result.bOk) return null;
+    const bIsApprove = result.value.SelectStateIsApproved();
+    if (bIsApprove || result.value.SelectStateIsRejected()) {
       runSafely(() => hooks.GetEventCb(type, "OnFinished")?.call(this, { bIsApprove }, form));
     }
-    return answer.value;
+    return result.value;
   }
 }
 

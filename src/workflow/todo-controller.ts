@@ -40,7 +40,7 @@ export class CTodoTaskCtl {
   readonly list = new PageList<TodoRecord>({
     load: (page) => this.loadPage(page),
     id: ({ stId }) => stId,
-    failed: (answer) => showFailure("err.todo.loadlist", answer),
+    failed: (result) => showFailure("err.todo.loadlist", result),
   });
 
   /** Number of pages that are loading. */
@@ -74,11 +74,11 @@ export class CTodoTaskCtl {
 
   private async loadPage(page: Parameters<PageSource<TodoRecord>["load"]>[0]): Promise<Result<TodoRecord[]>> {
     this.loadingPages += 1;
-    const answer = await models().GetTodoMgr().RetriveList(page);
-    for (const { stId } of answer.bOk ? answer.value : []) void fetchTargetName(stId);
+    const result = await models().GetTodoMgr().RetriveList(page);
+    for (const { stId } of result.bOk ? result.value : []) void fetchTargetName(stId);
     this.loadingPages -= 1;
     this.UpdateMainPanelTodoCount();
-    return answer;
+    return result;
   }
 
   /**
@@ -91,9 +91,9 @@ export class CTodoTaskCtl {
   }
 
   private readonly count = refreshWithRetry(async () => {
-    const answer = await models().GetTodoMgr().RetriveCount();
+    const result = await models().GetTodoMgr().RetriveCount();
     this.UpdateMainPanelTodoCount();
-    return answer;
+    return result;
   });
 
   AddTask([, payload]: readonly (string | undefined)[]): void {

@@ -174,13 +174,13 @@ it("choosing the same value again only retries what could not be loaded", async 
 });
 
 it('only the latest choice fills the fields, and "<None>" clears them', async () => {
-  const answers: Record<string, (answer: Result<string>) => void> = {};
+  const results: Record<string, (result: Result<string>) => void> = {};
   const { form, fields } = await open((form, { Lesson, Host }) => {
-    const ask = (id: string) => new Promise<Result<string>>((resolve) => (answers[id] = resolve));
+    const ask = (id: string) => new Promise<Result<string>>((resolve) => (results[id] = resolve));
     const fill = (host: string) => (Host.value = host);
     autofill(form, Lesson, { load: ask, errorKey: "err.wfe.load", filledFields: [Host], fill, revertOnFailure: true });
   });
-  const answer = (id: string) => answers[id]!({ bOk: true, value: `host of ${id}` });
+  const answer = (id: string) => results[id]!({ bOk: true, value: `host of ${id}` });
   fields.Lesson.input("1");
   fields.Lesson.input("2");
   answer("2");
@@ -189,7 +189,7 @@ it('only the latest choice fills the fields, and "<None>" clears them', async ()
   expect(fields.Host.value).toBe("host of 2");
   fields.Lesson.input("3");
   expect(fields.Host.value).toBe("");
-  answers[3]!({ bOk: false, stErrId: "err.network", stErrMsg: "" });
+  results[3]!({ bOk: false, stErrId: "err.network", stErrMsg: "" });
   await form.isReadyToSave();
   expect([fields.Lesson.value, fields.Host.value]).toEqual(["2", "host of 2"]);
   fields.Lesson.input("0");

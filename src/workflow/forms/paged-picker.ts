@@ -39,20 +39,20 @@ function withPages<Q extends PageQuery>(field: FormField<string>, list: PagedLis
   const picker = field as unknown as Picker<Q> & { hasMore: boolean; query: Q };
   async function load(): Promise<void> {
     const isLatest = pendingLists.start();
-    const answer = await list.load({ ...query, nOffset: offset, nLimit: pageSize });
+    const result = await list.load({ ...query, nOffset: offset, nLimit: pageSize });
     if (!isLatest()) return;
     // the offset stays, so the next call loads the same page again
-    if (!answer.bOk) {
-      showFailure(list.errorKey, answer);
+    if (!result.bOk) {
+      showFailure(list.errorKey, result);
       return;
     }
     offset += pageSize;
     const known = new Set(loaded.map((one) => one.value));
-    const rows = answer.value.map(([value, text, phrase = ""]) => [value, text, phrase].map(String));
+    const rows = result.value.map(([value, text, phrase = ""]) => [value, text, phrase].map(String));
     const choices = rows.map(([value = "", text = "", phrase]) => ({ value, text, phrase }));
     loaded = [...loaded, ...choices.filter(({ value }) => !known.has(value))];
     field.choices = loaded;
-    picker.hasMore = answer.value.length >= pageSize;
+    picker.hasMore = result.value.length >= pageSize;
   }
 
   // a second tap must not load the page twice, because that would skip the next one

@@ -74,9 +74,9 @@ export function requestsToLink(pickers: readonly RequestPicker[]): string[] {
 /** Links the chosen requests to the one that is being saved. Returns false if the server refuses; the error was shown. */
 export async function linkRequests(pickers: readonly RequestPicker[], requestId: string): Promise<boolean> {
   for (const stCited of requestsToLink(pickers)) {
-    const answer = await models().GetWorkFlowMgr().SetRefBy({ stCited, stRefBy: requestId });
-    if (!answer.bOk) {
-      showFailure("err.wfe.reset", answer);
+    const result = await models().GetWorkFlowMgr().SetRefBy({ stCited, stRefBy: requestId });
+    if (!result.bOk) {
+      showFailure("err.wfe.reset", result);
       return false;
     }
     for (const picker of pickers) {

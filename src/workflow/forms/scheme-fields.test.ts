@@ -59,8 +59,8 @@ it("a scheme's columns become fields by their types, and formulas are computed f
   options.WriteDWord("", "Rate", 3);
   const scheme = new CConfig();
   scheme.Replace("CUST", options);
-  const answer = new CConfig();
-  answer.Replace("Scheme Info", scheme);
+  const response = new CConfig();
+  response.Replace("Scheme Info", scheme);
   const form = new CConfig();
   form.WriteDWord("Sheet", "Employee", 0);
   const declared = {
@@ -72,7 +72,7 @@ it("a scheme's columns become fields by their types, and formulas are computed f
     },
     rules: { Sheet: sheetRules },
   };
-  const request = new CWorkFlow("7", answer);
+  const request = new CWorkFlow("7", response);
   const live = await openForm(declared, new model(), form, { isBlank: true, isNew: false, options, request });
   const grid = live.fields.Sheet!.Grid as unknown as Rows;
   const cells = () => grid.rows.map((row) => Object.values(row) as Field[]);

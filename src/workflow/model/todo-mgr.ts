@@ -72,8 +72,8 @@ export class CTodoMgr extends Service {
   private loadPage<V>(take: (todos: CTodo[]) => V): Operation<[Page], V> {
     this.lastRequest += 1;
     const requestNumber = this.lastRequest;
-    return this.request("POST RetriveList", { nOffset: dword("Offset"), nLimit: dword("Limit") }, (answer) => {
-      const { nTotal, gTodos } = readColumns(todoPage, answer);
+    return this.request("POST RetriveList", { nOffset: dword("Offset"), nLimit: dword("Limit") }, (response) => {
+      const { nTotal, gTodos } = readColumns(todoPage, response);
       if (requestNumber > this.lastCounted) {
         this.count = nTotal;
         this.lastCounted = requestNumber;

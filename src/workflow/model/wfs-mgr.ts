@@ -46,7 +46,7 @@ export class CWfsMgr extends Service {
     this.paths = pathNames.read(list, "") as [string, string][];
   }
 
-  RetriveList = this.request("GET RetriveList", undefined, (answer) => this.refill(answer));
+  RetriveList = this.request("GET RetriveList", undefined, (response) => this.refill(response));
 
   /** If the scheme is newer than the page, the list is loaded again, and views update when it has arrived. */
   private findOrLoad(id: Id): CPartWfs | undefined {
@@ -73,8 +73,8 @@ export class CWfsMgr extends Service {
     return bWithAny ? [...rows, [0, lpk("<Any>")]] : rows;
   }
 
-  RetriveListForApplicant = this.request("GET RetriveListForApplicant", undefined, (answer) =>
-    this.forApplicant.refill(answer),
+  RetriveListForApplicant = this.request("GET RetriveListForApplicant", undefined, (response) =>
+    this.forApplicant.refill(response),
   );
 
   /** The schemes that the user may use for a new request, or all of them, without those of some types. */
@@ -87,8 +87,8 @@ export class CWfsMgr extends Service {
   /** Loads a scheme and makes it the current one, unless a newer call was made meanwhile. */
   GetWfsById(id: Id, fnCb?: Callback | null, scope?: unknown, o?: RequestOptions): Promise<Result<CWfs>> {
     const isLatest = this.schemeLoads.start();
-    const load = this.request("POST Get", dword("ID"), (answer) => {
-      const scheme = new CWfs(id, answer);
+    const load = this.request("POST Get", dword("ID"), (response) => {
+      const scheme = new CWfs(id, response);
       if (isLatest()) this.currentScheme = scheme;
       return scheme;
     });

@@ -85,8 +85,8 @@ export class CWorkFlowMgr extends Service {
   /** Makes the request the current one, unless another one was opened meanwhile. */
   GetById(id: string, ...rest: Rest): Promise<Result<CWorkFlow>> {
     const isLatest = this.requestLoads.start();
-    const load = this.request("POST Get", getColumns, (answer) => {
-      const workflow = new CWorkFlow(id, answer);
+    const load = this.request("POST Get", getColumns, (response) => {
+      const workflow = new CWorkFlow(id, response);
       if (isLatest()) this.current = workflow;
       return workflow;
     });
@@ -95,7 +95,7 @@ export class CWorkFlowMgr extends Service {
 
   /** Doesn't change the current request. */
   LoadForView(id: string, o?: RequestOptions): Promise<Result<CWorkFlow>> {
-    const load = this.request("POST Get", getColumns, (answer) => new CWorkFlow(id, answer));
+    const load = this.request("POST Get", getColumns, (response) => new CWorkFlow(id, response));
     return load({ stId: id, bWithRights: true, ...o });
   }
 
@@ -106,7 +106,7 @@ export class CWorkFlowMgr extends Service {
 
   /** The callback's first argument is the loaded request, or an empty one after a failure. */
   LoadEntityById(id: string, ...rest: Rest): Promise<Result<CWorkFlow>> {
-    const load = this.request("POST Get", getColumns, (answer) => new CWorkFlow(id, answer), new CWorkFlow());
+    const load = this.request("POST Get", getColumns, (response) => new CWorkFlow(id, response), new CWorkFlow());
     return load({ stId: id, bWithRights: false }, ...rest);
   }
 
@@ -116,8 +116,8 @@ export class CWorkFlowMgr extends Service {
     ...rest: Rest
   ): Promise<Result<void>> {
     const workflow = this.current;
-    const create = this.request("POST Create", creation, (answer) => {
-      workflow.Import(answer.ReadQWord("", "ID"), answer);
+    const create = this.request("POST Create", creation, (response) => {
+      workflow.Import(response.ReadQWord("", "ID"), response);
     });
     return create({ ...wanted, stToken: workflow.stToken }, ...rest);
   }
@@ -129,8 +129,8 @@ export class CWorkFlowMgr extends Service {
     this.request(
       "POST Submit",
       () => formBody(value),
-      (answer) => {
-        this.submitted = answer;
+      (response) => {
+        this.submitted = response;
       },
     )(...rest);
 
@@ -163,8 +163,8 @@ export class CWorkFlowMgr extends Service {
     const ask = this.request(
       "POST RetriveList",
       () => writeColumns(requestQuery, new CConfig(), queryWithDefaults),
-      (answer) => {
-        const list = requestRows.read(answer, "").map(listRow);
+      (response) => {
+        const list = requestRows.read(response, "").map(listRow);
         query.ggmixResults = list.map(Object.values);
         return list;
       },

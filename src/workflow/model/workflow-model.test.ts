@@ -100,8 +100,8 @@ describe("a request", () => {
   it("isn't created, submitted or decided twice", async () => {
     const mgr = (await as(employee)).GetWorkFlowMgr();
     const count = async () => {
-      const answer = await mgr.RetriveList({ nExportFor: 0, nState: 1, nLimit: 100 });
-      return answer.bOk && answer.value.length;
+      const result = await mgr.RetriveList({ nExportFor: 0, nState: 1, nLimit: 100 });
+      return result.bOk && result.value.length;
     };
     const before = Number(await count());
     const { stToken } = mgr.GetCurWf(true);
@@ -230,8 +230,8 @@ describe("lists of requests", () => {
     const translate = (fnTransCb: (request: { stExtInfo: string }) => { stColTitle: string; stDesc: string }) =>
       hooks.AddWftExtInfoTransObj({ stCategory: "Plain", bAlignRight: true, fnTransCb });
     const first = async () => {
-      const answer = await mgr.RetriveList({ nExportFor: 0, nWfScheme: office, nState: 3, nLimit: 1 });
-      return answer.bOk && Object.values(answer.value[0]!).slice(16, 20);
+      const result = await mgr.RetriveList({ nExportFor: 0, nWfScheme: office, nState: 3, nLimit: 1 });
+      return result.bOk && Object.values(result.value[0]!).slice(16, 20);
     };
     translate(({ stExtInfo }) => ({ stColTitle: "", stDesc: `<${stExtInfo.length}>` }));
     expect(await first()).toEqual(["Plain", "办公用品申请", "<18>", true]);

@@ -40,7 +40,7 @@ function approvalRow(step: Fields<typeof requestColumns>["gApprovals"][number]):
 /** A request. */
 export class CWorkFlow extends record({
   ...requestColumns,
-  iDiz: computed((answer) => new CDiscuss(answer.ObtainSubkeyIfExist("Diz"))),
+  iDiz: computed((response) => new CDiscuss(response.ObtainSubkeyIfExist("Diz"))),
   /** Sent with the create request, so that a retry after a lost response doesn't create a second one. */
   stToken: computed(makeToken),
 }) {

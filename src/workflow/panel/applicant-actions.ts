@@ -72,10 +72,10 @@ export async function confirmRemoval({ request, state }: OpenRequest): Promise<b
 
 export async function remove(open: OpenRequest): Promise<boolean> {
   const { stId } = open.request;
-  const answer = await open.manager.RemoveWorkFlow(stId);
+  const result = await open.manager.RemoveWorkFlow(stId);
   // if somebody else has removed it already, that is fine
-  if (!answer.bOk && answer.stErrId !== deletedRequestError) {
-    open.fail("err.wfe.reset", answer);
+  if (!result.bOk && result.stErrId !== deletedRequestError) {
+    open.fail("err.wfe.reset", result);
     await reopenIfMovedOn(open);
     return false;
   }

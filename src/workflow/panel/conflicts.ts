@@ -131,18 +131,18 @@ export async function saveUnlessConflict(
   if (!isSaved && !(await keepsUnsavedInput(open, found.value))) return false;
   open.baseline.contents.push(sent);
   // if the server already has this content, it only repeats its response
-  const answer = await send();
-  if (answer.bOk) return true;
-  open.fail(operation, answer);
+  const result = await send();
+  if (result.bOk) return true;
+  open.fail(operation, result);
   if (isSaved) open.panel.opened.replaceWithServerVersion(open, found.value);
   return false;
 }
 
 /** Closes a request that was deleted on the server, unless it has unsaved input. */
-function closeIfDeleted(open: OpenRequest, answer: Failure): void {
+function closeIfDeleted(open: OpenRequest, result: Failure): void {
   const { panel, request, state } = open;
-  panel.lists.removeDeletedRow(request.stId, answer);
-  if (answer.stErrId !== deletedRequestError || open.hasInput) return;
+  panel.lists.removeDeletedRow(request.stId, result);
+  if (result.stErrId !== deletedRequestError || open.hasInput) return;
   open.isObsolete = true;
   // a running action closes the view when it ends
   if (!open.isInBackground && !state.busy) panel.opened.leave();
@@ -162,13 +162,13 @@ export async function refreshRequest(open: OpenRequest): Promise<void> {
   const files = String(request.GetAttInfo());
   const read = loadForView(open, { bShowLoadMask: false });
   if (!open.isInBackground) void panel.refreshPosts(open, read);
-  const answer = await read;
-  if (!answer.bOk) return closeIfDeleted(open, answer);
+  const result = await read;
+  if (!result.bOk) return closeIfDeleted(open, result);
   // an upload has finished since, so the response may lack that file
   if (String(request.GetAttInfo()) !== files) return refreshRequest(open);
-  request.iAttInfo = answer.value.iAttInfo;
+  request.iAttInfo = result.value.iAttInfo;
   showFiles(open);
-  if (isUnchanged(answer.value, open.baseline) || open.isInBackground || state.busy || isTyping()) return;
-  if (!open.hasInput) panel.opened.replaceWithServerVersion(open, answer.value);
-  else if (panel.opened.isPanelActive) await keepsUnsavedInput(open, answer.value);
+  if (isUnchanged(result.value, open.baseline) || open.isInBackground || state.busy || isTyping()) return;
+  if (!open.hasInput) panel.opened.replaceWithServerVersion(open, result.value);
+  else if (panel.opened.isPanelActive) await keepsUnsavedInput(open, result.value);
 }

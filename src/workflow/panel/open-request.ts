@@ -152,18 +152,18 @@ export class OpenRequest {
   }
 
   /** Shows the error, or keeps it until the action ends if the request isn't on the screen. */
-  fail(operation: string, answer: Failure): false {
+  fail(operation: string, result: Failure): false {
     // the request was probably changed by somebody else, so its row is outdated
     this.panel.lists.invalidate();
-    this.panel.lists.removeDeletedRow(this.request.stId, answer);
-    const isDeleted = answer.stErrId === deletedRequestError;
+    this.panel.lists.removeDeletedRow(this.request.stId, result);
+    const isDeleted = result.stErrId === deletedRequestError;
     const canBeCreatedAgain = isDeleted && this.canEdit && this.hasInput;
     this.isObsolete = isDeleted && !canBeCreatedAgain;
     if (canBeCreatedAgain) this.makeNewAgain();
-    const failure = canBeCreatedAgain ? { ...answer, stErrId: "err.wfe.removed_elsewhere" } : answer;
+    const failure = canBeCreatedAgain ? { ...result, stErrId: "err.wfe.removed_elsewhere" } : result;
     const reason = lpk(failure.stErrId);
     if (this.isInBackground && this.state.busy)
-      this.failure = answer.stErrId === timeoutErrorId ? reason : `${lpk(operation)}\n${reason}`;
+      this.failure = result.stErrId === timeoutErrorId ? reason : `${lpk(operation)}\n${reason}`;
     else showFailure(operation, failure);
     return false;
   }
@@ -227,9 +227,9 @@ export class OpenRequest {
   private async create(): Promise<boolean> {
     const isFirst = !this.mayExistOnServer;
     this.mayExistOnServer = true;
-    const answer = await this.manager.CreateWorkFlow({ nWfsID: this.forms.scheme });
-    this.mayExistOnServer = !answer.bOk && [timeoutErrorId, "err.network"].includes(answer.stErrId);
-    if (!answer.bOk) return this.fail("err.wfe.reset", answer);
+    const result = await this.manager.CreateWorkFlow({ nWfsID: this.forms.scheme });
+    this.mayExistOnServer = !result.bOk && [timeoutErrorId, "err.network"].includes(result.stErrId);
+    if (!result.bOk) return this.fail("err.wfe.reset", result);
     // an earlier attempt may have created it, and somebody may have changed it since: the old baseline detects that
     if (isFirst) this.baseline = baselineOf(this.request);
     this.panel.lists.invalidate();

@@ -447,10 +447,10 @@ it("the row of a submitted request is updated, also if the response got lost", a
 
 it("an old response doesn't overwrite a newer row", async () => {
   const { id } = seeded(State.submitted);
-  const answer = await panel.mdlWorkFlow.LoadForView(id);
+  const result = await panel.mdlWorkFlow.LoadForView(id);
   serverRequests().find(id, server.company.people.get(employee)!).state = State.approved;
   await panel.lists.reload();
-  if (answer.bOk) await panel.lists.updateRow(answer.value);
+  if (result.bOk) await panel.lists.updateRow(result.value);
   expect(panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!.State).toBe(State.approved);
 });
 
@@ -543,7 +543,7 @@ describe("after a reload", () => {
     ["saved", "ok", "Lhasa"],
     ["saved", "cancel", "Dali"],
     ["submitted", "cancel", "Dali"],
-  ])("a draft that was %s elsewhere asks the user or tells them: %s", async (change, answer, value) => {
+  ])("a draft that was %s elsewhere asks the user or tells them: %s", async (change, response, value) => {
     const draft = seeded(State.preparing);
     await panel.OnEditWfe(draft.id);
     to().input("Lhasa");
@@ -554,7 +554,7 @@ describe("after a reload", () => {
     await vi.waitFor(() => expect(boxes).toHaveLength(1));
     // the input stays saved while the question is open
     if (change === "saved") expect([panel.card, saveInput()]).toEqual(["main", [saved]]);
-    boxes[0]!.done!(answer);
+    boxes[0]!.done!(response);
     await opened;
     expect([to().value, panel.shown.hasInput, panel.opened.unopened]).toEqual([value, value === "Lhasa", []]);
   });

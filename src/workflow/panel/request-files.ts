@@ -21,10 +21,10 @@ export function createFilesPanel(open: OpenRequest): AttPanel {
     failed: () => void refreshRequest(open),
   });
   async function remove(nAttID: string): Promise<boolean> {
-    const answer = await manager.DelWorkFlowAtt({ nWfID: request.stId, nAttID });
-    if (answer.bOk) manager.RemoveTblAtt(nAttID);
-    else showFailure("err.wfe.reset", answer);
-    return answer.bOk;
+    const result = await manager.DelWorkFlowAtt({ nWfID: request.stId, nAttID });
+    if (result.bOk) manager.RemoveTblAtt(nAttID);
+    else showFailure("err.wfe.reset", result);
+    return result.bOk;
   }
   return new AttPanel({ upload, remove });
 }

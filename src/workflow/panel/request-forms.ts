@@ -135,10 +135,10 @@ export class RequestForms {
     const { schemeChoices } = this.open.panel;
     if (!schemeChoices.schemes) {
       const schemes = models().GetWFSMgr();
-      const answer = await schemes.RetriveListForApplicant();
-      if (!answer.bOk) {
+      const result = await schemes.RetriveListForApplicant();
+      if (!result.bOk) {
         // close the empty list; the next tap loads it again
-        showFailure("err.wfe.load", answer, () => this.cmbScheme.GoBack());
+        showFailure("err.wfe.load", result, () => this.cmbScheme.GoBack());
         return;
       }
       schemeChoices.schemes = schemes.GetMobileSelectFieldSchemeInfo(false, hooks.GetCanNotCreateWft());
@@ -161,20 +161,20 @@ export class RequestForms {
   private async buildFor(scheme: number, o?: RequestOptions): Promise<void> {
     const { panel, baseline } = this.open;
     this.request.clear();
-    const answer = await models().GetWFSMgr().GetWfsById(scheme, null, null, o);
+    const result = await models().GetWFSMgr().GetWfsById(scheme, null, null, o);
     if (scheme !== this.scheme) return;
-    const canShow = answer.bOk && (await isShowable(panel.ctlWorkFlow, answer.value.nType, answer.value.bExtension));
+    const canShow = result.bOk && (await isShowable(panel.ctlWorkFlow, result.value.nType, result.value.bExtension));
     if (scheme !== this.scheme) return;
-    if (answer.bOk && canShow) {
-      const { nType: nWft, cfgCust } = answer.value;
-      const columns = answer.value.GetColFields();
+    if (result.bOk && canShow) {
+      const { nType: nWft, cfgCust } = result.value;
+      const columns = result.value.GetColFields();
       baseline.contents.push(fingerprintOf("", columns));
       const form = withOptionFields(nWft, columns, cfgCust);
       this.buildRequest(nWft, form, { nWft, nGenerateStatus: 0, bEditable: true, cfgCust });
     } else {
       this.scheme = 0;
       this.cmbScheme.ClearValue();
-      if (!answer.bOk) showFailure("err.wfs.load", answer);
+      if (!result.bOk) showFailure("err.wfs.load", result);
     }
     showFiles(this.open);
   }

@@ -44,18 +44,18 @@ export class RequestList extends PageList<RequestRow> {
         if (!isUnfiltered) this.hasUnappliedFilter = true;
         const isLatest = this.queries.peek();
         const decided = name === "approvals" && { nExportFor: query.nState === 0 ? 1 : 2 };
-        const answer = await models()
+        const result = await models()
           .GetWorkFlowMgr()
           .RetriveList({ ...query, ...decided, ...page });
         // also if "Clear Query" failed at first, and the list was loaded by a later retry
-        if (answer.bOk && isUnfiltered && page.nOffset === 0 && isLatest()) {
+        if (result.bOk && isUnfiltered && page.nOffset === 0 && isLatest()) {
           this.filter.isActive = false;
           this.hasUnappliedFilter = false;
         }
-        return answer;
+        return result;
       },
       id: (row) => row.IdDisplayValue,
-      failed: (answer) => showFailure("err.wfe.load", answer),
+      failed: (result) => showFailure("err.wfe.load", result),
     });
     this.name = name;
     this.filter = reactive({ query: emptyQuery(name), isActive: false, isFormShown: false });
@@ -139,10 +139,10 @@ export class RequestLists {
 
   /** Updates a request's row after the user has looked at the request. */
   readonly refreshRow = refreshWithRetry(async (id: string) => {
-    const answer = await models().GetWorkFlowMgr().LoadEntityById(id, null, null, { bShowLoadMask: false });
-    if (answer.bOk) this.updateRow(answer.value);
-    else this.removeDeletedRow(id, answer);
-    return answer;
+    const result = await models().GetWorkFlowMgr().LoadEntityById(id, null, null, { bShowLoadMask: false });
+    if (result.bOk) this.updateRow(result.value);
+    else this.removeDeletedRow(id, result);
+    return result;
   });
 
   /** Removes a request's row if the error says that the request was deleted. */

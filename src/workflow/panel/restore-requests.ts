@@ -64,17 +64,17 @@ const withoutLoadMask = { bShowLoadMask: false };
 async function findCreatedRequest({ mdlWorkFlow, lists }: CWorkFlowPanel, saved: UnsavedRequest): Promise<void> {
   if (saved.id !== "" || !saved.isSent) return;
   const request = Object.assign(new CWorkFlow(), { stToken: saved.token });
-  const answer = await mdlWorkFlow.forRequest(request).CreateWorkFlow({ nWfsID: saved.scheme, ...withoutLoadMask });
-  if (!answer.bOk) return;
+  const result = await mdlWorkFlow.forRequest(request).CreateWorkFlow({ nWfsID: saved.scheme, ...withoutLoadMask });
+  if (!result.bOk) return;
   saved.id = request.stId;
   lists.invalidate();
 }
 
 /** Returns null on failure; the unsaved input then waits until the user opens the request, unless it was deleted. */
 async function read({ mdlWorkFlow, opened }: CWorkFlowPanel, id: string): Promise<CWorkFlow | null> {
-  const answer = await mdlWorkFlow.LoadForView(id, withoutLoadMask);
-  if (answer.bOk) return answer.value;
-  if (answer.stErrId === deletedRequestError) opened.takeUnopened(id);
+  const result = await mdlWorkFlow.LoadForView(id, withoutLoadMask);
+  if (result.bOk) return result.value;
+  if (result.stErrId === deletedRequestError) opened.takeUnopened(id);
   return null;
 }
 

@@ -129,11 +129,11 @@ describe("submitting", () => {
     const request = await draft({ events } as never);
     const { SubmitWorkFlow } = panel.mdlWorkFlow;
     panel.mdlWorkFlow.SubmitWorkFlow = async (...given) => {
-      const answer = await SubmitWorkFlow(...given);
+      const result = await SubmitWorkFlow(...given);
       request.state = State.approved;
       // the user has opened another request meanwhile
       await panel.OnEditWfe();
-      return answer;
+      return result;
     };
     await panel.OnSubmitBtn();
     await settled();

@@ -102,16 +102,16 @@ export class CWorkFlowPanel implements CardPanel {
       return;
     }
     // load and check first, so that the view changes only if there is something to show
-    const answer = await this.mdlWorkFlow.LoadForView(id);
+    const result = await this.mdlWorkFlow.LoadForView(id);
     if (!isLatest()) return;
-    if (answer.bOk) {
-      await this.view(answer.value, o, isLatest);
+    if (result.bOk) {
+      await this.view(result.value, o, isLatest);
       return;
     }
     // no error if the user had removed the request themselves just before the page was reloaded
-    this.lists.removeDeletedRow(id, answer);
-    if (answer.stErrId !== deletedRequestError || !this.opened.takeUnopened(id)?.isSent)
-      showFailure("err.wfe.load", answer);
+    this.lists.removeDeletedRow(id, result);
+    if (result.stErrId !== deletedRequestError || !this.opened.takeUnopened(id)?.isSent)
+      showFailure("err.wfe.load", result);
   }
 
   /** Shows a request that was just loaded. */

@@ -161,8 +161,8 @@ function scriptsOf(engines: Engines): Scripts {
     if (!open) setTimeout(close, 0, interpreter);
     open = interpreter;
     try {
-      const answer = interpreter.run(script, inputs, args ?? null, returnInputs, timeout);
-      return JSON.parse(answer, (_, value) =>
+      const response = interpreter.run(script, inputs, args ?? null, returnInputs, timeout);
+      return JSON.parse(response, (_, value) =>
         isSerializedTree<KeyNode>(value) ? parseTree(value[treeKey]) : value,
       ) as Outcome<I>;
     } catch (error) {
@@ -180,8 +180,8 @@ function scriptsOf(engines: Engines): Scripts {
 const load = once(async () => {
   // loads the file into the browser's cache with timeouts and retries, which `fetch` alone doesn't have
   await fetchClientText(programLocation);
-  const answer = await fetch(programLocation);
-  const engines = new Engines(await WebAssembly.compile(await answer.arrayBuffer()));
+  const response = await fetch(programLocation);
+  const engines = new Engines(await WebAssembly.compile(await response.arrayBuffer()));
   return { engines, scripts: scriptsOf(engines) };
 });
 
