@@ -17,7 +17,7 @@ export type FolderRow = [id: number, parent: number, name: string, time: string,
 
 interface FolderFilter {
   bIncDeprecated?: boolean;
-  /** Use the folders of the past time that was loaded last. */
+  /** Use the folders as they were at the past time that was loaded last. */
   bIsRev?: boolean;
 }
 

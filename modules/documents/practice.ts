@@ -30,7 +30,7 @@ const makeFolders = () =>
       folder([rulesFolder, say("人事|Human Resources")]),
       folder([rulesFolder, say("财务|Finance")]),
       folder([say("产品资料|Products")], { _stSeq: "02" }),
-      // tests that a backslash in a name differs from a subfolder
+      // a name with a backslash, which isn't the path of a subfolder
       folder([`${customers}\\${contracts}`]),
       folder([customers]),
       folder([customers, contracts]),

@@ -10,12 +10,12 @@ import hrCommonArea from "./practice.ts";
 import { CPartJobPosition } from "./records.ts";
 
 let server: InProcess;
-let hr: CHRCMNModelMgr;
+let managers: CHRCMNModelMgr;
 let boxes: string[];
 
 beforeEach(async () => {
-  hr = new CHRCMNModelMgr();
-  const own = () => ({ mdlHRCMNMgr: hr });
+  managers = new CHRCMNModelMgr();
+  const own = () => ({ mdlHRCMNMgr: managers });
   ({ server, boxes } = await startPractice({ module: "hr-common", areas: [hrCommonArea], models: own, userId: 4 }));
   server.calls.length = 0;
 });
@@ -25,10 +25,10 @@ const retired = "Deprecated:QWORD=1609459200000000";
 
 describe("tables", () => {
   it("return names of active, deprecated and unknown records", () => {
-    const jobs = hr.GetJobPositionMgr();
-    const grades = hr.GetPayGradMgr();
-    const models = hr.GetCmPmDlMgr();
-    const accounts = hr.GetBankAcctMgr();
+    const jobs = managers.GetJobPositionMgr();
+    const grades = managers.GetPayGradMgr();
+    const models = managers.GetCmPmDlMgr();
+    const accounts = managers.GetBankAcctMgr();
     const job = "Number:STRING=J1\nTitle:STRING=$& Clerk";
     jobs.RefreshJpTbl(
       tree(`[Content\\12]\n${job}\n${live}\n[Content\\7]\n${job}\n${retired}\n[Content\\abc]\n${live}`),
@@ -81,35 +81,41 @@ describe("tables", () => {
   });
 
   it("load from one response; a failure keeps them, a missing part clears its table", async () => {
-    await hr.BatchRetriveList({ bShowLoadMask: false });
+    await managers.BatchRetriveList({ bShowLoadMask: false });
     expect(server.calls).toEqual(["GET /KVB/DAPI/HR/CMN/BatchRetriveList"]);
-    expect(hr.GetBankAcctMgr().GetBanksFromAdvOpt().length).toBe(3);
-    expect(hr.GetJobPositionMgr().GetTitleById(7)).toBe("[Former] 打字员");
+    expect(managers.GetBankAcctMgr().GetBanksFromAdvOpt().length).toBe(3);
+    expect(managers.GetJobPositionMgr().GetTitleById(7)).toBe("[Former] 打字员");
 
     server.refused.add(server.calls[0]!);
-    await hr.BatchRetriveList({ bShowLoadMask: false });
-    expect([hr.GetJobPositionMgr().GetTitleById(1), boxes]).toEqual(["总经理", []]);
+    await managers.BatchRetriveList({ bShowLoadMask: false });
+    expect([managers.GetJobPositionMgr().GetTitleById(1), boxes]).toEqual(["总经理", []]);
 
-    hr.GetJobPositionMgr().RefreshAdvOpt(tree("Hide Range:STRING=X*"));
+    managers.GetJobPositionMgr().RefreshAdvOpt(tree("Hide Range:STRING=X*"));
     answerInProcess([() => ({ [server.calls[0]!]: () => tree(`[JobPos\\Content\\1]\nTitle:STRING=A\n${live}`) })]);
-    await hr.BatchRetriveList({ bShowLoadMask: false });
-    expect(hr.GetJobPositionMgr().GetAdvOptInfo().ReadString("", "Hide Range")).toBe("X*");
-    expect([hr.GetJobPositionMgr().GetTitleById(1), hr.GetBankAcctMgr().GetBankAcctComboInfo(true)]).toEqual(["A", []]);
-    expect([hr.GetBankAcctMgr().IsLoadAdvOpt(), hr.GetBankAcctMgr().GetBanksFromAdvOpt()]).toEqual([true, []]);
+    await managers.BatchRetriveList({ bShowLoadMask: false });
+    expect(managers.GetJobPositionMgr().GetAdvOptInfo().ReadString("", "Hide Range")).toBe("X*");
+    expect([
+      managers.GetJobPositionMgr().GetTitleById(1),
+      managers.GetBankAcctMgr().GetBankAcctComboInfo(true),
+    ]).toEqual(["A", []]);
+    expect([managers.GetBankAcctMgr().IsLoadAdvOpt(), managers.GetBankAcctMgr().GetBanksFromAdvOpt()]).toEqual([
+      true,
+      [],
+    ]);
   });
 
   it("refresh one after another until the first failure, which is reported", async () => {
-    await hr.RefreshAll();
+    await managers.RefreshAll();
     expect(boxes).toEqual([]);
     server.refused.add("GET /KVB/DAPI/HR/PayGrd/RetriveList");
-    await hr.RefreshAll();
+    await managers.RefreshAll();
     expect(boxes.length).toBe(1);
     expect(server.calls.at(-1)).toBe("GET /KVB/DAPI/HR/PayGrd/RetriveList");
   });
 
   it("can be edited, and return earlier revisions", async () => {
-    const jobs = hr.GetJobPositionMgr();
-    await hr.BatchRetriveList();
+    const jobs = managers.GetJobPositionMgr();
+    await managers.BatchRetriveList();
     await jobs.GetJobPositionById(3);
     const record = jobs.GetCurJp();
     expect([record.JobPositionBasicCanWrite(), record.stTitle]).toEqual([true, "销售代表"]);
@@ -153,7 +159,7 @@ describe("tables", () => {
       return tree(`[41]\nTitle:STRING=Found\n${live}\n[42]\nTitle:STRING=Gone\n${retired}`);
     };
     answerInProcess([() => ({ "POST /KVB/DAPI/HR/JobPos/Query": find, "POST /KVB/DAPI/HR/JobPos/QueryRev": find })]);
-    const jobs = hr.GetJobPositionMgr();
+    const jobs = managers.GetJobPositionMgr();
     const condition = { stQueryKey: "Base", cfgQueryExprData: tree("Expr:STRING=a") };
     await jobs.QueryJobPosition([condition]);
     expect([jobs.GetQueryData().map(([id]) => id), jobs.GetQueryData()]).toEqual([[41], []]);
@@ -166,7 +172,7 @@ describe("tables", () => {
   });
 
   it("load levels and card types on demand", async () => {
-    const models = hr.GetCmPmDlMgr();
+    const models = managers.GetCmPmDlMgr();
     let calls = 0;
     await models.AddCmpToCache(1, () => calls++);
     await models.AddCmpToCache(1, () => calls++);
@@ -186,7 +192,7 @@ describe("tables", () => {
     record.gLvList.shift();
     expect(record.Export().ObtainSubkey("Lv.").GetAllSubkeys(false)).toEqual(["02"]);
 
-    const accounts = hr.GetBankAcctMgr();
+    const accounts = managers.GetBankAcctMgr();
     await accounts.RetriveList();
     const kinds: unknown[] = [];
     await accounts.GetAllBankAcctTypes({ fnCb: (rows) => kinds.push(...rows.map(([category]) => category)) });
@@ -197,13 +203,13 @@ describe("tables", () => {
 describe("a user's sections", () => {
   it("come with the permissions", async () => {
     await models().GetUserMgr().GetUserById(1);
-    const user = hr.GetExtUserMgr().SetCurSelUserExtInfo(models().GetUserMgr().ExportCurrentUser());
+    const user = managers.GetExtUserMgr().SetCurSelUserExtInfo(models().GetUserMgr().ExportCurrentUser());
     expect([user.iJobInfo.nJobPosition, user.iBankAcct.ggstCards.length, user.BankAcctCanRead()]).toEqual([3, 2, true]);
-    expect(hr.GetExtUserMgr().GetCurUserExt()).toBe(user);
+    expect(managers.GetExtUserMgr().GetCurUserExt()).toBe(user);
   });
 
   it("are empty if the user has no data", () => {
-    const user = hr.GetExtUserMgr().CreateTempUseExtUser({ cfgExt: new CConfig(), cfgPermInfo: new CConfig() });
+    const user = managers.GetExtUserMgr().CreateTempUseExtUser({ cfgExt: new CConfig(), cfgPermInfo: new CConfig() });
     expect([user.gEdList, user.gJobHisList, user.iJobInfo.nSalary, user.iBankAcct.ggstCards]).toEqual([[], [], 0, []]);
     expect([user.HRCMNEducationCanRead(), user.BankAcctCanWrite()]).toEqual([false, false]);
   });
@@ -223,7 +229,7 @@ describe("a user's sections", () => {
       [#user.hr.jobpos.]
       Job Position:DWORD=5
       _Job LoS:FLOAT=12`);
-    const user = hr.GetExtUserMgr().CreateTempUseExtUser({ cfgExt, cfgPermInfo: new CConfig() });
+    const user = managers.GetExtUserMgr().CreateTempUseExtUser({ cfgExt, cfgPermInfo: new CConfig() });
     expect([user.gEdList[3]?.[3], user.gEdList[7]?.[1], user.GetHrcmnSumJobHistoryLoS()]).toEqual(["", "T", 6]);
     user.Export({ cfgExt, cfgPermInfo: new CConfig() });
     const education = cfgExt.ObtainSubkey("#user.hr.edubak.\\Educational Background");

@@ -12,13 +12,13 @@ import payrollArea from "./practice.ts";
 const path = "/KVB/DAPI/HR/PR/SVO/Payroll";
 const [employee, manager, hr] = [1, 2, 3];
 let server: InProcess;
-let payroll: CPayRollModelMgr;
+let managers: CPayRollModelMgr;
 let payslips: CPayRollMgr;
 let boxes: string[];
 
 beforeEach(async () => {
-  ({ server, boxes, payroll } = await startPractice());
-  payslips = payroll.GetPayRollMgr();
+  ({ server, boxes, managers } = await startPractice());
+  payslips = managers.GetPayRollMgr();
   viewport.state.active = null;
 });
 
@@ -113,7 +113,7 @@ describe("lists", () => {
   });
 
   it("have the cells in the order that third-party grids expect", async () => {
-    await payroll.BatchRetriveList();
+    await managers.BatchRetriveList();
     await payslips.RetriveList({ nState: 2, nLimit: 1 });
     const [row] = payslips.GetListInfo();
     expect(row!.length).toBe(28);
@@ -202,11 +202,11 @@ describe("permissions", () => {
   ])("on %s, a period that is settled on day %i lasts from %s to %s", async (today, settlementDay, begin, end) => {
     vi.useFakeTimers({ toFake: ["Date"], now: new Date(`${today}T12:00:00`) });
     const { company } = answerInProcess([payrollArea]);
-    const period = Object.assign(payroll.GetPrdMgr().GetCurPrd(true), {
+    const period = Object.assign(managers.GetPrdMgr().GetCurPrd(true), {
       stName: "new",
       stSettlementDay: settlementDay,
     });
-    await resultOf(payroll.GetPrdMgr().Add());
+    await resultOf(managers.GetPrdMgr().Add());
     company.people.get(20)!.ext.WriteDWord("#user.hr.pr.settings.", "Payroll Period", period.nId);
     await resultOf(payslips.BatchCreate(period.nId));
     const [row] = await resultOf(payslips.RetriveList({ nPeriod: period.nId }));

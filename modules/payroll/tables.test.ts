@@ -8,20 +8,20 @@ const path = "/KVB/DAPI/HR/PR";
 const [hr, admin] = [3, 4];
 let server: InProcess;
 let boxes: string[];
-let payroll: CPayRollModelMgr;
+let managers: CPayRollModelMgr;
 
 beforeEach(async () => {
-  ({ server, boxes, payroll } = await startPractice(admin));
+  ({ server, boxes, managers } = await startPractice(admin));
 });
 
 describe("the tables", () => {
   it("load in one request; a failure changes nothing", async () => {
     server.refused.add(`GET ${path}/BatchRetriveList`);
-    expect((await payroll.BatchRetriveList()).bOk).toBe(false);
-    expect(payroll.GetPrdMgr().GetNameById(1)).toBe("〈Invalid〉");
+    expect((await managers.BatchRetriveList()).bOk).toBe(false);
+    expect(managers.GetPrdMgr().GetNameById(1)).toBe("〈Invalid〉");
     server.refused.clear();
-    await payroll.BatchRetriveList();
-    const periods = payroll.GetPrdMgr();
+    await managers.BatchRetriveList();
+    const periods = managers.GetPrdMgr();
     expect([0, 2, 3, 9].map((id) => periods.GetNameById(id))).toEqual([
       "〈None〉",
       "月末",
@@ -45,20 +45,20 @@ describe("the tables", () => {
       [12, "End of month"],
     ]);
     expect(periods.GetListInfo(true)[2]![1]).toContain("#7F7F7F");
-    expect([payroll.GetSosecMgr().GetListInfo()[0]!.length, payroll.GetSsobMgr().GetListInfo()[0]!.length]).toEqual([
+    expect([managers.GetSosecMgr().GetListInfo()[0]!.length, managers.GetSsobMgr().GetListInfo()[0]!.length]).toEqual([
       12, 10,
     ]);
   });
 
   it("load one after the other on refresh, until one fails", async () => {
     server.refused.add(`GET ${path}/Period/RetriveList`);
-    await payroll.RefreshAll();
+    await managers.RefreshAll();
     expect(server.calls).toEqual([`GET ${path}/SSoB/RetriveList`, `GET ${path}/Period/RetriveList`]);
     expect(boxes.join()).toContain("Error occurred while loading payroll period configurations");
   });
 
   it("save the rules of a set of books by name", async () => {
-    const books = payroll.GetSsobMgr();
+    const books = managers.GetSsobMgr();
     const record = books.GetCurSsob(true);
     const rule = { stFormula: "1", bHideFromReview: true, stRemarks: "r" };
     record.stName = "New";
@@ -88,11 +88,11 @@ describe("the tables", () => {
     ["", ""],
     [undefined, ""],
   ])("remove the prefix from a rule's name: %s", (name, wanted) => {
-    expect(payroll.GetSsobMgr().SubstrSsobPrefix(name)).toBe(wanted);
+    expect(managers.GetSsobMgr().SubstrSsobPrefix(name)).toBe(wanted);
   });
 
   it("list each rule name once, including those of former rule sets, without sets that can't be loaded", async () => {
-    const ruleSets = payroll.GetSosecMgr();
+    const ruleSets = managers.GetSosecMgr();
     let found: unknown;
     const fnCb = (items: unknown) => {
       found = items;
@@ -109,12 +109,12 @@ describe("the tables", () => {
   });
 
   it("calculate a trial salary, with the approved raise", async () => {
-    const trial: Parameters<typeof payroll.mdlSsobMgr.CalcSalary>[0] = { nUserId: 1, nSsobId: 1, nSkipMon: 0 };
+    const trial: Parameters<typeof managers.mdlSsobMgr.CalcSalary>[0] = { nUserId: 1, nSsobId: 1, nSkipMon: 0 };
     server.userId = 1;
-    expect((await payroll.GetSsobMgr().CalcSalary(trial)).bOk).toBe(false);
+    expect((await managers.GetSsobMgr().CalcSalary(trial)).bOk).toBe(false);
     expect(trial).toEqual({ nUserId: 1, nSsobId: 1, nSkipMon: 0 });
     server.userId = hr;
-    expect((await payroll.GetSsobMgr().CalcSalary(trial)).bOk).toBe(true);
+    expect((await managers.GetSsobMgr().CalcSalary(trial)).bOk).toBe(true);
     expect(trial).toMatchObject({ fNetPay: 8363, iRulesResult: { "[标准账套]:岗位津贴": "600.50" } });
   });
 });

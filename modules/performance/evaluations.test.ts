@@ -10,9 +10,9 @@ import type { CHRPEModelMgr } from "./model-mgr.ts";
 
 const [employee, manager, clerk, director] = [1, 2, 3, 4];
 let server: InProcess;
-let pe: CHRPEModelMgr;
+let managers: CHRPEModelMgr;
 beforeEach(async () => {
-  ({ server, pe } = await startPractice());
+  ({ server, managers } = await startPractice());
 });
 
 /** Runs an operation as this user. Returns the error's id, or "" if it succeeded. */
@@ -32,7 +32,7 @@ const todosOfType = (wanted: number) =>
   );
 
 it("360-degree feedback: an employee's department scores their competencies", async () => {
-  const feedback = pe.Get360CheckMgr();
+  const feedback = managers.Get360CheckMgr();
   const gReviewersApplicant: [string, string, number][] = [["D,", "", 3]];
   const begin = () => feedback.Create360Check({ nUID: employee, nJobId: 3, gReviewersApplicant: [["D", "13", 1]] });
   expect(await as(employee, begin)).toBe("err.websvo.no_right");
@@ -70,7 +70,7 @@ it("360-degree feedback: an employee's department scores their competencies", as
 });
 
 it("a department's report is rejected, submitted again and approved; then its targets are scored", async () => {
-  const departments = pe.GetDptCheckMgr();
+  const departments = managers.GetDptCheckMgr();
   const begin = () => departments.CreateDptCheck({ stDptID: "11", stTargetCategory: "销售" });
   expect(await as(clerk, begin)).toBe("");
   const id = departments.GetCurDptCheck()!.stId;
@@ -111,7 +111,7 @@ it("a department's report is rejected, submitted again and approved; then its ta
 });
 
 it("distributing grades only changes the closed evaluations of the period", async () => {
-  const employees = pe.GetEmpCheckMgr();
+  const employees = managers.GetEmpCheckMgr();
   const ids: string[] = [];
   for (const nEmpUid of [1, 5, 10]) {
     expect(await as(clerk, () => employees.CreateEmpCheck({ nEmpUid }))).toBe("");

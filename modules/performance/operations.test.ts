@@ -16,7 +16,7 @@ import todoTexts from "./lpk/en/todos.json";
 import { CHRPEModelMgr } from "./model-mgr.ts";
 import { messages, todos } from "./todos.ts";
 
-let pe: CHRPEModelMgr;
+let managers: CHRPEModelMgr;
 /** Response bodies by the last part of the URL. All other requests fail. */
 let answers: Record<string, string>;
 /** The last parts of the requested URLs. */
@@ -36,13 +36,13 @@ beforeEach(() => {
       text: text ?? "",
     };
   });
-  pe = new CHRPEModelMgr();
-  pe.reuseStartupResponse();
-  setModels(Object.assign(withWorkflowModels(new CModelMgr()), { mdlHrPeMgr: pe }));
+  managers = new CHRPEModelMgr();
+  managers.reuseStartupResponse();
+  setModels(Object.assign(withWorkflowModels(new CModelMgr()), { mdlHrPeMgr: managers }));
 });
 
 it("lists and queries fill the caller's query object, and empty it after a failure", async () => {
-  const [feedback, departments] = [pe.Get360CheckMgr(), pe.GetDptCheckMgr()];
+  const [feedback, departments] = [managers.Get360CheckMgr(), managers.GetDptCheckMgr()];
   const query: { ggmixResults?: unknown[][]; ggmixResult?: unknown[][] } = {};
   answers = {
     RetriveList: "[0]\nID:QWORD=1\n[1]\nID:QWORD=2\n[3]\nID:QWORD=3",
@@ -63,7 +63,7 @@ it("lists and queries fill the caller's query object, and empty it after a failu
 });
 
 it("loading creates the current record at once; separately loaded records don't change it", async () => {
-  const employees = pe.GetEmpCheckMgr();
+  const employees = managers.GetEmpCheckMgr();
   expect(employees.GetCurEmpCheck()).toBeUndefined();
   const calls: unknown[][] = [];
   const callback = (...args: unknown[]) => calls.push(args);
@@ -71,17 +71,17 @@ it("loading creates the current record at once; separately loaded records don't 
   expect([employees.GetCurEmpCheck()!.stId, calls[0]!.slice(0, 2)]).toEqual(["0", [false, "err.x"]]);
 
   const temporary: { stId: string; iOut360?: C360Check } = { stId: "7" };
-  await pe.Get360CheckMgr().Get360ForTempUse(temporary);
-  expect([temporary.iOut360!.stId, pe.Get360CheckMgr().GetCur360Check()]).toEqual(["0", undefined]);
+  await managers.Get360CheckMgr().Get360ForTempUse(temporary);
+  expect([temporary.iOut360!.stId, managers.Get360CheckMgr().GetCur360Check()]).toEqual(["0", undefined]);
 
   calls.length = 0;
   await employees.GetPrePeriodEmpCheckById(5, 2, callback);
   await employees.GetProcessByGoalManagerId({ nGoalManager: 5 }, callback);
-  await pe.GetEmpGoalMgr().GetScheduleType({ stWorkFlowId: "1", nSchdID: 2 }, callback);
+  await managers.GetEmpGoalMgr().GetScheduleType({ stWorkFlowId: "1", nSchdID: 2 }, callback);
   answers = { Get: "ID:QWORD=8", Query: "", GetScheduleType: "Type:DWORD=2", Create: "" };
   await employees.GetPrePeriodEmpCheckById(5, 2, callback);
   await employees.GetProcessByGoalManagerId({ nGoalManager: 5 }, callback);
-  await pe.GetEmpGoalMgr().GetScheduleType({ stWorkFlowId: "1", nSchdID: 2 }, callback);
+  await managers.GetEmpGoalMgr().GetScheduleType({ stWorkFlowId: "1", nSchdID: 2 }, callback);
   expect(calls.map((args) => args.slice(0, 3))).toEqual([
     [false, null, "err.x"],
     ["", false, "err.x"],
@@ -96,7 +96,7 @@ it("loading creates the current record at once; separately loaded records don't 
 });
 
 it("a report's attachments can be added and removed", () => {
-  const departments = pe.GetDptCheckMgr();
+  const departments = managers.GetDptCheckMgr();
   departments.GetCurDptCheck(true);
   expect(departments.GetNewUpdateAttInfo()).toEqual(["0", "", ""]);
   for (const [id, type] of [
@@ -117,7 +117,7 @@ it("a report's attachments can be added and removed", () => {
 });
 
 it("a late response doesn't overwrite a goal that was created meanwhile", async () => {
-  const goals = pe.GetEmpGoalMgr();
+  const goals = managers.GetEmpGoalMgr();
   answers = { RetriveGoal: "Name:STRING=late" };
   const loading = goals.RetriveGoal({ stEmpCheckID: "1", nGoalID: 2 });
   const created = goals.GetCurGoal(true)!;
@@ -129,7 +129,7 @@ it("a late response doesn't overwrite a goal that was created meanwhile", async 
 
 it("late ids are written into the record that was sent, not into a newer one", async () => {
   answers = { Get: "Name:STRING=late", Create: "ID:QWORD=7", CreateGoal: "ID:DWORD=8" };
-  const [periods, departments, goals] = [pe.GetPePrdMgr(), pe.GetDptCheckMgr(), pe.GetEmpGoalMgr()];
+  const [periods, departments, goals] = [managers.GetPePrdMgr(), managers.GetDptCheckMgr(), managers.GetEmpGoalMgr()];
   const sent = [departments.GetCurDptCheck(true)!, goals.GetCurGoal(true)!] as const;
   const requests = [
     periods.GetPePrdById(5),
@@ -149,7 +149,7 @@ it("late ids are written into the record that was sent, not into a newer one", a
 
 it("creating a goal or plan doesn't create a current record", async () => {
   answers = { CreateGoal: "ID:DWORD=8", CreateProject: "ID:DWORD=9", CreateRoutine: "ID:DWORD=9" };
-  const goals = pe.GetEmpGoalMgr();
+  const goals = managers.GetEmpGoalMgr();
   const out = { nId: 0 };
   await goals.CreateGoal({ stWorkFlowId: "1", iBasicInfo: {} }, null, null, out);
   await goals.CreateProject({ stWorkFlowId: "1", nGoalID: 8, iProject: {} });
@@ -163,7 +163,7 @@ it("creating a goal or plan doesn't create a current record", async () => {
 });
 
 it("open plans exclude closed ones and routines whose evaluation is complete enough", async () => {
-  const goals = pe.GetEmpGoalMgr();
+  const goals = managers.GetEmpGoalMgr();
   answers = {
     RetriveGoal: `[Project\\1]\nState:DWORD=2\n[Project\\4]\nState:DWORD=1\nName:STRING=p
       [Routine\\2]\nState:DWORD=1\nEvalStatus:DWORD=1\n[Routine\\3]\nState:DWORD=0\nEvalStatus:DWORD=0\n[Routine\\5]\nState:DWORD=1`,
@@ -185,28 +185,28 @@ it("open plans exclude closed ones and routines whose evaluation is complete eno
     ["5", 2, ""],
   ]);
   expect(query.bHaveProject).toBe(true);
-  pe.GetEmpCheckMgr().SetAdvOptInfo(tree("Warning Level:DWORD=1"));
+  managers.GetEmpCheckMgr().SetAdvOptInfo(tree("Warning Level:DWORD=1"));
   expect((await goals.GetOnGoingPlanByGoalIds(query)).length).toBe(4);
 });
 
 it("the start-up request fills the tables of the response; a failure changes nothing", async () => {
   const row = "Name:STRING=a\nDeprecated:QWORD=0";
   answers = { BatchRetriveList: `[GoalTmpl\\Content\\3]\n${row}\n[EmpSvoAdvOpt]\nWarning Level:DWORD=2` };
-  await pe.BatchRetriveList();
+  await managers.BatchRetriveList();
   answers = {};
-  await pe.BatchRetriveList({ bShowLoadMask: false });
-  expect([pe.GetPersonPeTargetMgr().GetNameById(3), pe.GetGoalModelMgr().GetGoalModelInfo(), boxes]).toEqual([
-    "a [3]",
-    [],
-    [],
-  ]);
-  expect(pe.GetEmpCheckMgr().GetAdvOptInfo().ReadDWord("", "Warning Level")).toBe(2);
-  await pe.RefreshAll();
+  await managers.BatchRetriveList({ bShowLoadMask: false });
+  expect([
+    managers.GetPersonPeTargetMgr().GetNameById(3),
+    managers.GetGoalModelMgr().GetGoalModelInfo(),
+    boxes,
+  ]).toEqual(["a [3]", [], []]);
+  expect(managers.GetEmpCheckMgr().GetAdvOptInfo().ReadDWord("", "Warning Level")).toBe(2);
+  await managers.RefreshAll();
   expect([boxes.length, requested.at(-1)]).toEqual([1, "RetriveList"]);
 });
 
 it("each query field of the evaluations has its operators and editor", () => {
-  const manager = pe.Get360CheckMgr() as unknown as Record<string, () => never[]>;
+  const manager = managers.Get360CheckMgr() as unknown as Record<string, () => never[]>;
   expect(manager.GetAdvQuerFieldComboData!()).toHaveLength(10);
   const editor = { m_cmbQueryOpEditor: { store: { loadData: (rows: unknown[]) => loaded.push(rows.length) } } };
   const loaded: number[] = [];

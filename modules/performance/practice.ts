@@ -8,7 +8,7 @@ import { noPush, todosOf } from "../../server/todos.ts";
 import { departmentCalls } from "./practice/departments.ts";
 import { EmployeeEvaluations } from "./practice/employees.ts";
 import { feedback360Calls } from "./practice/feedback-360.ts";
-import { type Settings, settingsOf } from "./practice/settings.ts";
+import { type Settings, settingsOf } from "./practice/tables.ts";
 
 function addImprovements(company: Company): void {
   const Results = { Result: "dword", Conclusion: "text" } as const;

@@ -13,12 +13,12 @@ import { CEmpGoal, CProject, CRoutine } from "./goals/records.ts";
 import evaluations from "./lpk/en/evaluations.json";
 import { CHRPEModelMgr } from "./model-mgr.ts";
 
-let pe: CHRPEModelMgr;
+let managers: CHRPEModelMgr;
 beforeEach(() => {
   setMainPack(new CLangPack({ ...shellPack, ...evaluations }));
-  pe = new CHRPEModelMgr();
-  pe.reuseStartupResponse();
-  setModels(Object.assign(new CModelMgr(), { mdlHrPeMgr: pe }));
+  managers = new CHRPEModelMgr();
+  managers.reuseStartupResponse();
+  setModels(Object.assign(new CModelMgr(), { mdlHrPeMgr: managers }));
 });
 
 const live = "Deprecated:QWORD=0";
@@ -27,7 +27,7 @@ const march = "QWORD=1709251200000000";
 
 describe("settings", () => {
   it("periods have states, names and choices; the last period is the one before the current", () => {
-    const periods = pe.GetPePrdMgr();
+    const periods = managers.GetPePrdMgr();
     const day = (month: number) => `Begin:QWORD=${Date.UTC(2024, month - 1, 1)}000`;
     periods.RefreshPePrdTbl(
       tree(`[Content]\n_Current:DWORD=5\n_Current360:DWORD=2
@@ -65,7 +65,7 @@ describe("settings", () => {
   });
 
   it("a new period is sent without an id, and with empty dates", () => {
-    const period = pe.GetPePrdMgr().GetCurPePrd(true);
+    const period = managers.GetPePrdMgr().GetCurPePrd(true);
     period.iEmployeePePrdDef.iMidterm.stBegin = "2024-03-01";
     const sent = period.Export();
     expect(sent.IsValueExist("", "ID")).toBe(false);
@@ -76,7 +76,7 @@ describe("settings", () => {
   });
 
   it("department targets: numeric categories come first, and each level covers ten points", () => {
-    const targets = pe.GetDptPeTargetMgr();
+    const targets = managers.GetDptPeTargetMgr();
     const row = (id: number, category: string, state = live) =>
       `[Content\\${id}]\nCategory:STRING=${category}\nTarget:STRING=t${id}\nSignificance:DWORD=${id}\n${state}`;
     targets.RefreshDptPeTargetTbl(
@@ -132,13 +132,13 @@ describe("templates and samples", () => {
     ["a name with a backslash", ["`A\\B`", "A\\B"], [["A\\B1"], ["A", ["B2"]]]],
     ["a template without a name", ["", "A"], [["A2"]]],
   ])("tree with %s", (_, names, nodes) => {
-    const templates = pe.GetPersonPeTargetMgr();
+    const templates = managers.GetPersonPeTargetMgr();
     templates.RefreshPersonPeTargetTbl(tree(names.map((name, index) => named(index + 1, name)).join("\n")));
     expect(brief(templates.GetPersonPeTargetInfo() as Node[])).toEqual(nodes);
   });
 
   it("tree nodes tell folders from records, and deprecated records are hidden", () => {
-    const samples = pe.GetGoalModelMgr();
+    const samples = managers.GetGoalModelMgr();
     samples.RefreshGoalModelTbl(tree(`${named(1, "A\\B", deprecated)}\n${named(2, "A\\C")}`));
     const [folder] = samples.GetGoalModelInfo();
     expect(folder).toMatchObject({ bIsGoalModel: false, sorttext: "A", expanded: false });
@@ -159,7 +159,7 @@ describe("templates and samples", () => {
       { length: 10 },
       (_, index) => `[Schd Tasks\\Project\\${index + 1}]\nName:STRING=p${index + 1}\nNumber:STRING=P${10 - index}`,
     );
-    const template = new (pe.GetPersonPeTargetMgr().record)(
+    const template = new (managers.GetPersonPeTargetMgr().record)(
       4,
       tree(`${plans.join("\n")}\n[Schd Tasks\\Project\\3\\Ration]\nScheduled score:DWORD=100`),
     );
@@ -181,7 +181,7 @@ describe("templates and samples", () => {
   });
 
   it("a sample's goals and plans are added and removed by key", () => {
-    const sample = pe.GetGoalModelMgr().GetCurGoalModel(true);
+    const sample = managers.GetGoalModelMgr().GetCurGoalModel(true);
     expect(sample.Export().IsSubkeyExist("Sample")).toBe(true);
     sample.SetGoalValues(1, { stName: "g", nPercentage: 60, stDesc: "d" });
     expect([sample.GetProject(1), sample.GetProject(9), sample.GetGoalMaxId()]).toEqual([[], [], 2]);
@@ -232,8 +232,8 @@ describe("evaluations", () => {
       scored.gEvalComments,
     ]).toEqual([0, 0.5, "2024-03-01", [{ stComments: "a" }]]);
     const row = new CPart360Check("3", tree("SubmitTime:QWORD=0\nState:DWORD=0"));
-    const cells = pe.Get360CheckMgr().Trans360CheckInfo(row);
-    expect([cells.length, cells[0], cells[5], cells[14], pe.Get360CheckMgr().GetState(true).at(-1)]).toEqual([
+    const cells = managers.Get360CheckMgr().Trans360CheckInfo(row);
+    expect([cells.length, cells[0], cells[5], cells[14], managers.Get360CheckMgr().GetState(true).at(-1)]).toEqual([
       16,
       "3",
       "",
@@ -260,8 +260,8 @@ describe("evaluations", () => {
     expect([record.stTargetCategory, record.tblTargetLevel]).toEqual(["c2", { 5: [[1, "d", "60-69"]], 6: [] }]);
     record.cfgPermInfo.WriteDWord("", "#hr.pe.dpt.score.", 2);
     expect([record.ScoreCanEdit(), record.ScoreCanRead(), new CDptCheck().stTargetCategory]).toEqual([true, false, ""]);
-    const cells = pe.GetDptCheckMgr().TransDptCheckInfo(new CPartDptCheck("1", tree("State:DWORD=5")));
-    expect([cells.length, cells[12], pe.GetDptCheckMgr().GetCurEditDptCheckGroupId()]).toEqual([
+    const cells = managers.GetDptCheckMgr().TransDptCheckInfo(new CPartDptCheck("1", tree("State:DWORD=5")));
+    expect([cells.length, cells[12], managers.GetDptCheckMgr().GetCurEditDptCheckGroupId()]).toEqual([
       14,
       "hr_pe.dpt.state_list",
       "",
@@ -312,7 +312,7 @@ describe("evaluations", () => {
       Object.assign(record, { nState }).ShouldShowAnyGoal(),
     );
     expect(showsAnyGoal).toEqual([false, true, false, true, false, true]);
-    const { GetStateDisValueByValue: title, GetState } = pe.GetEmpCheckMgr();
+    const { GetStateDisValueByValue: title, GetState } = managers.GetEmpCheckMgr();
     expect([title(0), title(4), title(3074), GetState().length]).toEqual([
       "Plan: Planing",
       "Plan: Planing",
@@ -373,7 +373,7 @@ describe("goals and plans", () => {
   });
 
   it("pending plans are returned only once; unknown states have no title", () => {
-    const goals = pe.GetEmpGoalMgr();
+    const goals = managers.GetEmpGoalMgr();
     goals.RefreshProcessedPlan(
       tree("[0]\nPending Status:DWORD=21\n[Schd]\n[2]\nPending Status:DWORD=4\nPeriod:DWORD=0"),
     );

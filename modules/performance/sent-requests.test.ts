@@ -9,7 +9,7 @@ import { setTransport } from "../../src/net/transport.ts";
 import evaluations from "./lpk/en/evaluations.json";
 import { CHRPEModelMgr } from "./model-mgr.ts";
 
-let pe: CHRPEModelMgr;
+let managers: CHRPEModelMgr;
 /** The last request: method and path, then the lines of the body. */
 let sent: string[] = [];
 
@@ -23,9 +23,9 @@ beforeEach(() => {
     sent = [`${method} ${path}`, ...lines];
     return { status: 200, header: () => null, text: "" };
   });
-  pe = new CHRPEModelMgr();
-  pe.reuseStartupResponse();
-  setModels(Object.assign(new CModelMgr(), { mdlHrPeMgr: pe }));
+  managers = new CHRPEModelMgr();
+  managers.reuseStartupResponse();
+  setModels(Object.assign(new CModelMgr(), { mdlHrPeMgr: managers }));
 });
 
 const never = "QWORD=-62135596800000000";
@@ -61,7 +61,7 @@ const each = (cases: Case[]) =>
   });
 
 describe("settings at a past time", () => {
-  const periods = () => pe.GetPePrdMgr();
+  const periods = () => managers.GetPePrdMgr();
   const time = { nId: 2, stToPoint: "1709251200000000" };
   each([
     [() => periods().GetPrdRev(time), "POST Period/GetRev", "ID:DWORD=2", `To Point:${march}`],
@@ -71,7 +71,7 @@ describe("settings at a past time", () => {
 });
 
 describe("goals and plans", () => {
-  const goals = () => pe.GetEmpGoalMgr();
+  const goals = () => managers.GetEmpGoalMgr();
   const iProject = { stNumber: "P1", nPM: 5, nFocusedOn: 2, stBegin: "2024-03-01", stName: "a", iRation: ration };
   each([
     [
@@ -168,21 +168,21 @@ describe("goals and plans", () => {
 describe("settings", () => {
   each([
     [
-      () => pe.GetPersonPeTargetMgr().GetPersonPeTargetRevLst({ nId: 4, nLimit: 0 }),
+      () => managers.GetPersonPeTargetMgr().GetPersonPeTargetRevLst({ nId: 4, nLimit: 0 }),
       ...(["POST GoalTmpl/GetRevLst", "ID:DWORD=4", "Offset:DWORD=0", "Limit:DWORD=30"] as const),
     ],
     [
-      () => pe.GetPePrdMgr().GetPrdRevLst({ nId: 4 }),
+      () => managers.GetPePrdMgr().GetPrdRevLst({ nId: 4 }),
       "POST Period/GetRevLst",
       "ID:DWORD=4",
       "Offset:DWORD=0",
       "Limit:DWORD=30",
     ],
-    [() => pe.GetDptPeTargetMgr().RevmoeDptPeTarget(4), "DELETE DptTarget/Remove", "ID:DWORD=4"],
-    [() => pe.GetGoalModelMgr().GetById(4), "POST EmpSample/Get", "ID:DWORD=4", "WithPermInfo:BOOL=yes"],
+    [() => managers.GetDptPeTargetMgr().RevmoeDptPeTarget(4), "DELETE DptTarget/Remove", "ID:DWORD=4"],
+    [() => managers.GetGoalModelMgr().GetById(4), "POST EmpSample/Get", "ID:DWORD=4", "WithPermInfo:BOOL=yes"],
     [
       () => {
-        const samples = pe.GetGoalModelMgr();
+        const samples = managers.GetGoalModelMgr();
         samples.GetCurGoalModel(true).nId = 4;
         return samples.ResetByTreeNode({}, ["a", "b"]);
       },
@@ -193,9 +193,9 @@ describe("settings", () => {
 
 describe("evaluations", () => {
   const [feedback, departments, employees] = [
-    () => pe.Get360CheckMgr(),
-    () => pe.GetDptCheckMgr(),
-    () => pe.GetEmpCheckMgr(),
+    () => managers.Get360CheckMgr(),
+    () => managers.GetDptCheckMgr(),
+    () => managers.GetEmpCheckMgr(),
   ];
   const id = "9007199254740993";
   const Reviewers = ["[Reviewers]", "00:STRING=D,,3", "01:STRING=D,12,5"];

@@ -2,17 +2,17 @@ import { expect, it } from "vitest";
 import { startPractice } from "./for-tests/start-practice.ts";
 
 it("one response at start-up fills all tables", async () => {
-  const { server, pe } = await startPractice();
+  const { server, managers } = await startPractice();
   expect(server.calls.filter((call) => call.includes("/HR/PE/"))).toEqual(["GET /KVB/DAPI/HR/PE/BatchRetriveList"]);
   const year = new Date().getUTCFullYear();
-  expect([pe.GetPePrdMgr().GetNameById(2), pe.GetPePrdMgr().GetLastPeriod()]).toEqual([`${year} 年度`, 1]);
-  expect(pe.GetDptPeTargetMgr().GetDptTargetType()).toEqual([
+  expect([managers.GetPePrdMgr().GetNameById(2), managers.GetPePrdMgr().GetLastPeriod()]).toEqual([`${year} 年度`, 1]);
+  expect(managers.GetDptPeTargetMgr().GetDptTargetType()).toEqual([
     ["销售", "销售", ""],
     ["研发", "研发", ""],
   ]);
-  expect(pe.GetPersonPeTargetMgr().GetNameById(1)).toBe("回款 [1]");
+  expect(managers.GetPersonPeTargetMgr().GetNameById(1)).toBe("回款 [1]");
   expect(
-    pe
+    managers
       .GetGoalModelMgr()
       .GetGoalModelInfo()
       .map(({ text }) => text),

@@ -9,9 +9,9 @@ import type { CHRPEModelMgr } from "./model-mgr.ts";
 
 const [employee, manager, clerk, director] = [1, 2, 3, 4];
 let server: InProcess;
-let pe: CHRPEModelMgr;
+let managers: CHRPEModelMgr;
 beforeEach(async () => {
-  ({ server, pe } = await startPractice());
+  ({ server, managers } = await startPractice());
 });
 
 const dayFromNow = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);
@@ -28,7 +28,7 @@ async function as(user: number, ...steps: (() => Promise<Result<unknown>>)[]): P
 
 /** Moves the period's dates, so that the first or the second half has ended. */
 async function endHalf(phase: "iMidterm" | "iFinal"): Promise<void> {
-  const periods = pe.GetPePrdMgr();
+  const periods = managers.GetPePrdMgr();
   const error = await as(
     clerk,
     () => periods.GetPePrdById(2),
@@ -46,7 +46,7 @@ async function endHalf(phase: "iMidterm" | "iFinal"): Promise<void> {
 }
 
 it("an employee's evaluation runs from the plan to the final grade", async () => {
-  const [processes, goals] = [pe.GetEmpCheckMgr(), pe.GetEmpGoalMgr()];
+  const [processes, goals] = [managers.GetEmpCheckMgr(), managers.GetEmpGoalMgr()];
   const stateNow = async () => {
     await as(employee, () => processes.GetEmpCheckById(stEmpCheckID));
     return processes.GetCurEmpCheck()!.nState;
@@ -175,7 +175,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
 });
 
 it("saving a project replaces its data: omitted parts are removed", async () => {
-  const [processes, goals] = [pe.GetEmpCheckMgr(), pe.GetEmpGoalMgr()];
+  const [processes, goals] = [managers.GetEmpCheckMgr(), managers.GetEmpGoalMgr()];
   await as(clerk, () => processes.CreateEmpCheck({ nEmpUid: employee }));
   const inEvaluation = { stWorkFlowId: processes.GetCurEmpCheck()!.stId };
   const plan = { ...inEvaluation, nSchdID: 1 };

@@ -1,3 +1,4 @@
+/** The module's calls and sample data on the practice server. */
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import type { RestrictedPart } from "../../server/restricted-parts.ts";

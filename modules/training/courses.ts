@@ -84,7 +84,7 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
   RemoveEntityById = (id: Id) => this.drop(id);
   AddOrUpdateEntity = () => this.updateListRow();
 
-  // ---- queries and revisions ----
+  // ---- queries and past times ----
 
   AdvQuery = this.query;
   QueryRev = this.queryAt;

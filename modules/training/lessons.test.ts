@@ -10,16 +10,16 @@ import { type CLesson, lessonState } from "./lesson-records.ts";
 import type { CTrnModelMgr } from "./model-mgr.ts";
 
 let practice: Practice;
-let trainings: CTrnModelMgr;
+let managers: CTrnModelMgr;
 beforeEach(async () => {
   practice = await startPractice(3);
-  trainings = models().mdlTrnMgr!;
+  managers = models().mdlTrnMgr!;
 });
 
 it("lessons load page by page; the name of a lesson on another page is loaded once", async () => {
-  await trainings.BatchRetriveList();
+  await managers.BatchRetriveList();
   const { server } = practice;
-  const lessons = trainings.GetLessonMgr();
+  const lessons = managers.GetLessonMgr();
   const query = { nStatus: 2, nLimit: 30, stDpt: "0" };
   await lessons.RetriveList(query);
   const page = lessons.GetListInfo();
@@ -40,7 +40,7 @@ it("lessons load page by page; the name of a lesson on another page is loaded on
   expect(lessons.GetListInfo()).toHaveLength(1);
 });
 
-const rating = {
+const evaluation = {
   stComments: "很实用",
   Instructor: { fRelevancy: 5, fAttitude: 4, fKnowledge: 5, fSkill: 4, fInteractive: 4 },
   Arrangement: { fArrangements: 3, fEnvironment: 3, fServices: 4, fOverall: 4 },
@@ -53,7 +53,7 @@ const feedbackOf = (user: number, course = 2) =>
 
 it("a lesson goes through all its states, and each change needs the permission", async () => {
   const { server } = practice;
-  const lessons = trainings.GetLessonMgr();
+  const lessons = managers.GetLessonMgr();
   const state = async () => {
     const query: { nId: string; iOutLesson?: CLesson } = { nId: lessons.GetCurLesson()!.nId };
     await lessons.GetLessonForTempUse(query);
@@ -82,9 +82,9 @@ it("a lesson goes through all its states, and each change needs the permission",
   expect([feedbackOf(1).length, feedbackOf(5).length, feedbackOf(12).length]).toEqual([1, 1, 0]);
   server.userId = 1;
   expect((await lessons.Close()).bOk).toBe(false);
-  await lessons.Evaluate(rating);
+  await lessons.Evaluate(evaluation);
   const { iEval, _bSignedIn } = await state();
-  expect([iEval.Instructor, _bSignedIn]).toEqual([rating.Instructor, true]);
+  expect([iEval.Instructor, _bSignedIn]).toEqual([evaluation.Instructor, true]);
   expect(feedbackOf(1)).toEqual([]);
   server.userId = 3;
   const { nTeacherScore, nArrangementsScore, gstScoreComments } = (await state()).iScore;
@@ -92,15 +92,15 @@ it("a lesson goes through all its states, and each change needs the permission",
   await lessons.Close();
   expect([(await state()).IsClose(), feedbackOf(5).length]).toEqual([true, 0]);
   server.userId = 1;
-  expect((await lessons.Evaluate(rating)).bOk).toBe(false);
+  expect((await lessons.Evaluate(evaluation)).bOk).toBe(false);
   server.userId = 3;
   await lessons.ReOpen();
   expect([feedbackOf(1).length, feedbackOf(5).length]).toEqual([0, 1]);
 });
 
 it("teachers are listed and saved with their courses", async () => {
-  await trainings.BatchRetriveList();
-  const teachers = trainings.GetTeacherMgr();
+  await managers.BatchRetriveList();
+  const teachers = managers.GetTeacherMgr();
   await teachers.RetriveList({ nOrg: 2 });
   expect(teachers.GetListInfo().map((row) => [row[1], row[3], row[10], row.length])).toEqual([
     ["顾明", "0 Hours", "匠心技能中心", 13],
@@ -116,7 +116,7 @@ it("teachers are listed and saved with their courses", async () => {
 });
 
 it("removed parts of a record are removed on the server; a removed lesson's to-dos disappear", async () => {
-  const [lessons, teachers] = [trainings.GetLessonMgr(), trainings.GetTeacherMgr()];
+  const [lessons, teachers] = [managers.GetLessonMgr(), managers.GetTeacherMgr()];
   const plan = Object.assign(lessons.GetCurLesson(true)!, { nCourse: 1, bEnableDiscuss: true });
   await lessons.Create();
   plan.bEnableDiscuss = false;
@@ -140,7 +140,7 @@ it("removed parts of a record are removed on the server; a removed lesson's to-d
 });
 
 it("empty filters aren't sent, and empty responses and failures give empty values", async () => {
-  const lessons = trainings.GetLessonMgr();
+  const lessons = managers.GetLessonMgr();
   const sent: CConfig[] = [];
   const answers: Record<string, () => CConfig> = {
     RetriveList: () => tree("[1]\nID:QWORD=9\nCourse:DWORD=0\n[0]\nID:QWORD=727415193600000077"),
@@ -176,14 +176,14 @@ it("empty filters aren't sent, and empty responses and failures give empty value
   expect((await lessons.RetriveList(null as never)).bOk).toBe(false);
   await lessons.GetById("5");
   expect([lessons.GetListInfo().length, lessons.GetCurLesson()?.nId]).toEqual([2, "0"]);
-  expect(trainings.GetCourseMgr().GetQueryData()).toEqual([]);
+  expect(managers.GetCourseMgr().GetQueryData()).toEqual([]);
 });
 
 it("a registration is refused without a lesson, if it is full, after the deadline, and the second time", async () => {
   const { company } = practice.server;
   const requests = requestsOf(company);
   const scheme = requests.schemes.find(({ type }) => type === 67360)!;
-  const lessons = trainings.GetLessonMgr();
+  const lessons = managers.GetLessonMgr();
   await lessons.RetriveList({ nStatus: lessonState.registering, nLimit: 99 });
   const rows = lessons.GetListInfo();
   const idOf = (isMeant: (row: unknown[]) => boolean) => String(rows.find(isMeant)![0]);

@@ -3,9 +3,9 @@ import { BIT_VIEW, type CConfig } from "#records";
 import type { Area, Call } from "../../server/area.ts";
 import { allow, type Company } from "../../server/company.ts";
 import { tableCalls } from "../../server/setting-table.ts";
+import { Evaluations } from "./practice/evaluations.ts";
 import { lessonCalls } from "./practice/lessons.ts";
 import { participantCalls } from "./practice/participants.ts";
-import { Ratings } from "./practice/ratings.ts";
 import { addRegistrations } from "./practice/registrations.ts";
 import { makeLessons } from "./practice/seeds.ts";
 import { courseTable, institutionTable } from "./practice/tables.ts";
@@ -16,11 +16,11 @@ export default function trainingArea(company: Company): Area {
   const [courses, institutions] = [courseTable(), institutionTable()];
   const lessons = makeLessons(company);
   addRegistrations(company, lessons);
-  const ratings = new Ratings();
+  const evaluations = new Evaluations();
   return {
     ...tableCalls("/KVB/DAPI/HR/TRN", { TrnInst: institutions, Course: courses }),
-    ...lessonCalls(lessons, ratings),
-    ...participantCalls(lessons, ratings),
+    ...lessonCalls(lessons, evaluations),
+    ...participantCalls(lessons, evaluations),
     ...teacherCalls(company),
     "POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev": async (call: Call) => {
       const tree = (await courses.area["POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev"]!(call)) as CConfig;

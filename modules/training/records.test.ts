@@ -5,10 +5,10 @@ import { startPractice, tree } from "./for-tests/start-practice.ts";
 import { CLesson } from "./lesson-records.ts";
 import type { CTrnModelMgr } from "./model-mgr.ts";
 
-let trainings: CTrnModelMgr;
+let managers: CTrnModelMgr;
 beforeEach(async () => {
   await startPractice(3);
-  trainings = models().mdlTrnMgr!;
+  managers = models().mdlTrnMgr!;
 });
 
 const lesson = `
@@ -65,7 +65,7 @@ const course = `
 it("unchanged values are sent as they were read, with full precision", () => {
   const [lessonRecord, courseRecord] = [
     new CLesson("5", tree(lesson)),
-    new (trainings.GetCourseMgr().record)(3, tree(course)),
+    new (managers.GetCourseMgr().record)(3, tree(course)),
   ];
   const [lessonRow] = courseRecord.gmixRecords as unknown[][];
   expect([lessonRecord.stBegin.length, lessonRecord.stEnd, lessonRow!.slice(6, 8), lessonRow![10]]).toEqual([
@@ -91,7 +91,7 @@ it("editors may set times in microseconds, and pass rows as objects", () => {
     "1766566800000000",
     String(new Date(2026, 0, 2, 10, 30).getTime() * 1000),
   ]);
-  const courseRecord = new (trainings.GetCourseMgr().record)(3, tree(course));
+  const courseRecord = new (managers.GetCourseMgr().record)(3, tree(course));
   const [kept] = courseRecord.gmixRecords;
   courseRecord.gmixRecords = [
     { Begin: "5", Teacher: "7", TeacherName: "B", TeacherScore: "4.5", ArrangementsScore: "" },
@@ -105,7 +105,7 @@ it("editors may set times in microseconds, and pass rows as objects", () => {
 });
 
 it('empty times and scores are sent as "not set", not as 1970 or 0', () => {
-  const courseRecord = new (trainings.GetCourseMgr().record)(3, tree(course));
+  const courseRecord = new (managers.GetCourseMgr().record)(3, tree(course));
   const named = { Begin: "5", End: "", TeacherScore: null };
   const listed = ["", "5", "", "7", "A", 2, null, "", "9", "", ""];
   courseRecord.gmixRecords = [named, listed] as never[];
@@ -114,7 +114,7 @@ it('empty times and scores are sent as "not set", not as 1970 or 0', () => {
   for (const row of ["0000", "0001"]) {
     expect([rows.ReadQWord(row, "End"), rows.IsValueExist(row, "Teacher Score")]).toEqual([notSet, false]);
   }
-  const lessons = trainings.GetLessonMgr();
+  const lessons = managers.GetLessonMgr();
   const stBegin = String(new Date(2026, 0, 2, 10, 30).getTime() * 1000);
   const planned = Object.assign(lessons.GetCurLesson(true)!, { stBegin, stEnd: null as never });
   expect(planned.Export().ReadQWord("", "End")).toBe(notSet);
@@ -123,7 +123,7 @@ it('empty times and scores are sent as "not set", not as 1970 or 0', () => {
 });
 
 it("an institution's password is saved unchanged", async () => {
-  const institutions = trainings.GetTrnOrgMgr();
+  const institutions = managers.GetTrnOrgMgr();
   const account = "[Account]\nUser:STRING=u\nPass:STRING= p$&";
   const record = new institutions.record(2, tree(`Name:STRING=A\nDeprecated:QWORD=0\n${account}`));
   const sent = record.Export();
@@ -131,8 +131,8 @@ it("an institution's password is saved unchanged", async () => {
 });
 
 it("a revision of a course has its earlier name", async () => {
-  await trainings.BatchRetriveList();
-  const courses = trainings.GetCourseMgr();
+  await managers.BatchRetriveList();
+  const courses = managers.GetCourseMgr();
   await courses.GetById(1);
   const before = courses.GetCurCourse().stTimestamp;
   courses.GetCurCourse().stTitle = "沟通";

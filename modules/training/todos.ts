@@ -1,4 +1,4 @@
-/** Texts of to-dos and messages about trainings. */
+/** Texts of to-dos and messages about lessons. */
 import { lpk, models } from "#client";
 import type { CConfig } from "#records";
 import { courseName } from "./start-tables.ts";

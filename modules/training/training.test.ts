@@ -8,19 +8,19 @@ import { TranslateExtInfo } from "./summary.ts";
 import { messages, todos } from "./todos.ts";
 
 let practice: Practice;
-let trainings: CTrnModelMgr;
+let managers: CTrnModelMgr;
 beforeEach(async () => {
   practice = await startPractice(3);
-  trainings = models().mdlTrnMgr!;
+  managers = models().mdlTrnMgr!;
 });
 
 it("one request loads courses and institutions; a failure shows an error, and names are invalid", async () => {
   practice.server.refused.add("GET /KVB/DAPI/HR/TRN/BatchRetriveList");
-  await trainings.BatchRetriveList();
-  expect([practice.boxes.length, trainings.GetCourseMgr().GetNameById(1)]).toEqual([1, "〈Invalid〉"]);
+  await managers.BatchRetriveList();
+  expect([practice.boxes.length, managers.GetCourseMgr().GetNameById(1)]).toEqual([1, "〈Invalid〉"]);
   practice.server.refused.clear();
-  await trainings.BatchRetriveList();
-  const [courses, institutions] = [trainings.GetCourseMgr(), trainings.GetTrnOrgMgr()];
+  await managers.BatchRetriveList();
+  const [courses, institutions] = [managers.GetCourseMgr(), managers.GetTrnOrgMgr()];
   const found = [
     ...[0, 1, 6, 99].map((id) => courses.GetNameById(id)),
     ...["", "3", "1,3,99"].map((ids) => courses.TransPreCourse(ids)),
@@ -39,7 +39,7 @@ it("one request loads courses and institutions; a failure shows an error, and na
 });
 
 it("to-dos, messages and request lists show the course's name", async () => {
-  await trainings.BatchRetriveList();
+  await managers.BatchRetriveList();
   const begin = String(new Date(2026, 11, 24, 9, 30).getTime() * 1000);
   const summaries: [string, string][] = [
     [`1,${begin},100`, "高效沟通 begin with 2026-12-24 09:30, expenses: 100"],
@@ -54,7 +54,7 @@ it("to-dos, messages and request lists show the course's name", async () => {
 });
 
 it("a user's training records are sent with consecutive keys; without records the section is removed", () => {
-  const extensions = trainings.GetExtUserMgr();
+  const extensions = managers.GetExtUserMgr();
   const section = "#user.hr.trn.records.";
   const cfgExt = tree(`
     [${section}\\000]
@@ -84,14 +84,14 @@ it("a user's training records are sent with consecutive keys; without records th
   extension.Export(info);
   expect(cfgExt.IsSubkeyExist(section)).toBe(false);
 
-  const jobs = trainings.GetJobPositionExtMgr();
+  const jobs = managers.GetJobPositionExtMgr();
   jobs.SetCurSelJobPositionExtInfo(info);
   jobs.GetCurJobPositionExt()!.Export(info);
   expect(cfgExt.IsValueExist("#hr.jobpos.trn.course.", "Courses")).toBe(true);
 });
 
 it("third-party code can fill teachers and found courses from its own response", async () => {
-  const courses = trainings.GetCourseMgr();
+  const courses = managers.GetCourseMgr();
   courses.RefreshAdvQueryCourceTbl(
     tree("[10]\nTitle:STRING=B\nDeprecated:QWORD=0\n[9]\nTitle:STRING=A\nDeprecated:QWORD=0"),
   );
@@ -102,7 +102,7 @@ it("third-party code can fill teachers and found courses from its own response",
   expect(courses.GetQueryData()).toEqual([]);
   // found courses don't change the table, because the query may have asked for a past time
   expect([courses.GetCmbInfo(), courses.GetNameById(9)]).toEqual([[], "〈Invalid〉"]);
-  const teachers = trainings.GetTeacherMgr();
+  const teachers = managers.GetTeacherMgr();
   expect(await teachers.GetNameById("9007199254740993")).toBe("〈Invalid〉");
   teachers.RefreshTeacherTbl(tree("[10]\nID:QWORD=9007199254740993\nName:STRING=B\n[9]\nID:QWORD=5\nName:STRING=A"));
   expect(teachers.GetListInfo().map((row) => row[1])).toEqual(["A", "B"]);
@@ -112,11 +112,11 @@ it("third-party code can fill teachers and found courses from its own response",
 type QueryMethods = Record<string, () => never>;
 
 it("query editors get the fields of lessons, courses and teachers", async () => {
-  await trainings.BatchRetriveList();
+  await managers.BatchRetriveList();
   const [lessons, courses, teachers] = [
-    trainings.GetLessonMgr(),
-    trainings.GetCourseMgr(),
-    trainings.GetTeacherMgr(),
+    managers.GetLessonMgr(),
+    managers.GetCourseMgr(),
+    managers.GetTeacherMgr(),
   ] as unknown as QueryMethods[];
   const basic: [number, string][] = lessons!.GetQueryField!();
   expect([basic.length, basic[0], basic.at(-2), basic.at(-1)]).toEqual([
@@ -133,5 +133,5 @@ it("query editors get the fields of lessons, courses and teachers", async () => 
   const send: Record<string, (typed: string) => unknown[]> = teachers!.GetSetOperByValueField!();
   expect([send["5"]!("10"), send["Ext~~Lessons~~Hours"]!("2")]).toEqual([[600], [120]]);
   expect([withOuterCommas("3,7"), withOuterCommas(",3,"), withOuterCommas("")]).toEqual([",3,7,", ",3,", ""]);
-  expect(titlesOf(trainings.GetCourseMgr(), ",1,6,99,")).toBe("高效沟通, [Former] 五笔打字");
+  expect(titlesOf(managers.GetCourseMgr(), ",1,6,99,")).toBe("高效沟通, [Former] 五笔打字");
 });

@@ -1,3 +1,4 @@
+/** Overtime and special attendance on the practice server. */
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";

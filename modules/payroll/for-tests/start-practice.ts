@@ -3,10 +3,10 @@ import { type Practice, startPractice as start } from "../../../server/for-tests
 import { CPayRollModelMgr } from "../model-mgr.ts";
 import payrollArea from "../practice.ts";
 
-export async function startPractice(userId = 1): Promise<Practice & { payroll: CPayRollModelMgr }> {
-  const payroll = new CPayRollModelMgr();
-  const own = () => ({ mdlPayRollModelMgr: payroll });
+export async function startPractice(userId = 1): Promise<Practice & { managers: CPayRollModelMgr }> {
+  const managers = new CPayRollModelMgr();
+  const own = () => ({ mdlPayRollModelMgr: managers });
   const practice = await start({ module: "payroll", areas: [payrollArea], models: own, userId });
   practice.server.calls.length = 0;
-  return { ...practice, payroll };
+  return { ...practice, managers };
 }

@@ -6,8 +6,8 @@ import { values } from "../../../server/trees.ts";
 import { HRDPTCHECKSTATUS } from "../codes.ts";
 import { CPartDptCheck } from "../evaluations/records.ts";
 import { now } from "./processes.ts";
-import type { Settings } from "./settings.ts";
 import { copyReviewers, ReviewSheets } from "./sheets.ts";
+import type { Settings } from "./tables.ts";
 
 const [submit, approve, isRejected, evaluate] = [1, 2, 3, 4];
 

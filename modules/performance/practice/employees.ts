@@ -13,7 +13,7 @@ import { countGrades, distribute, query } from "./grades.ts";
 import { pendingPlans } from "./pending.ts";
 import { decisions, nextActors, rejectedCause, reports, type Step, stateToday } from "./phases.ts";
 import { addRights, hasRole, nextKey, now, type Process, processList, requireRole, requireState } from "./processes.ts";
-import { employeeState, type Settings } from "./settings.ts";
+import { employeeState, type Settings } from "./tables.ts";
 
 const path = "/KVB/DAPI/HR/PE/SVO/Emp";
 const todoType = 66066;

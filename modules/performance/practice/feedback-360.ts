@@ -5,8 +5,8 @@ import { values } from "../../../server/trees.ts";
 import { HR360CHECKSTATUS } from "../codes.ts";
 import { CPart360Check } from "../evaluations/records.ts";
 import { now } from "./processes.ts";
-import type { Settings } from "./settings.ts";
 import { copyReviewers, ReviewSheets } from "./sheets.ts";
+import type { Settings } from "./tables.ts";
 
 /** Evaluated for every employee. A real server uses the competencies of the employee's job. */
 const competencies = { 0: { ID: 1, Lv: 2 }, 1: { ID: 2, Lv: 1 } };

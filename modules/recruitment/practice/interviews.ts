@@ -1,4 +1,4 @@
-/** Interviews and job offers on the practice server. */
+/** Interviews and hires on the practice server. */
 import { GetNowDate } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";

@@ -1,4 +1,4 @@
-/** Sample requests: a requisition, two passed interviews and a job offer. */
+/** Sample requests: a requisition, two passed interviews and a hire. */
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";

@@ -14,7 +14,7 @@ import { PracticeList } from "../../../server/practice-list.ts";
 import { type Todo, todosOf } from "../../../server/todos.ts";
 import { values } from "../../../server/trees.ts";
 import { CLesson, CPartLesson, lessonState } from "../lesson-records.ts";
-import type { Ratings } from "./ratings.ts";
+import type { Evaluations } from "./evaluations.ts";
 
 export const path = "/KVB/DAPI/HR/TRN/SVO/Lesson";
 export const right = "#hr.trn.lesson.";
@@ -56,17 +56,18 @@ const stateChanges: Record<string, [from: State[], to: State, bits: number]> = {
   Cancel: [[planning, registering, executing], canceled, BITS_WRITE],
 };
 
-/** Adds a to-do for each participant who hasn't rated the lesson yet. */
+/** Adds a to-do for each participant who hasn't evaluated the lesson yet. */
 export function addFeedbackTodos(
   company: Company,
   { nId, nCourse, gmixParticipants }: CLesson,
   push: Push,
-  ratings: ReadonlyMap<number, unknown> = new Map(),
+  evaluations: ReadonlyMap<number, unknown> = new Map(),
   time = Date.now(),
 ): void {
   const content = { CourseID: nCourse, LessonID: BigInt(nId) };
   for (const [, owner] of gmixParticipants) {
-    if (!ratings.has(owner)) todosOf(company).add({ owner, type: feedbackTodo, target: owner, time, content }, push);
+    if (!evaluations.has(owner))
+      todosOf(company).add({ owner, type: feedbackTodo, target: owner, time, content }, push);
   }
 }
 
@@ -77,7 +78,7 @@ export function removeFeedbackTodos({ company, push }: Call, lesson: string, isO
   todosOf(company).remove(isOver, push);
 }
 
-export function lessonCalls(lessons: Lessons, ratings: Ratings): Area {
+export function lessonCalls(lessons: Lessons, evaluations: Evaluations): Area {
   /** Replaces only the values that planners may change. */
   const edit = (lesson: CLesson, { body }: Call) => {
     const tree = lesson.write(new CConfig(), true);
@@ -106,7 +107,7 @@ export function lessonCalls(lessons: Lessons, ratings: Ratings): Area {
         one.nStatus = to;
       });
       removeFeedbackTodos(call, lesson.nId);
-      if (to === evaluating) addFeedbackTodos(call.company, lesson, call.push, ratings.of(lesson.nId));
+      if (to === evaluating) addFeedbackTodos(call.company, lesson, call.push, evaluations.of(lesson.nId));
     };
 
   return {
@@ -118,7 +119,7 @@ export function lessonCalls(lessons: Lessons, ratings: Ratings): Area {
       const tree = (await lessons.area[`POST ${path}/Get`]!(call)) as CConfig;
       const lesson = lessons.get(idIn(call));
       tree.WriteBool("", "_SignedIn", participantOf(lesson, call.user.id)?.[2] ?? false);
-      const own = ratings.of(lesson.nId).get(call.user.id);
+      const own = evaluations.of(lesson.nId).get(call.user.id);
       if (own) tree.Replace("Eval", own);
       return tree;
     },

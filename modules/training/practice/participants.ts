@@ -1,14 +1,14 @@
-/** Calls about a lesson's participants on the practice server: attendance and ratings. */
+/** Calls about a lesson's participants on the practice server: attendance and evaluations. */
 import { BITS_WRITE } from "#records";
 import { type Area, type Call, idIn, Refusal, requirePermission } from "../../../server/area.ts";
 import { values } from "../../../server/trees.ts";
 import { lessonState } from "../lesson-records.ts";
+import type { Evaluations } from "./evaluations.ts";
 import { type Lessons, participantOf, path, removeFeedbackTodos, requireState, right } from "./lessons.ts";
-import type { Ratings } from "./ratings.ts";
 
 const { executing, evaluating } = lessonState;
 
-export function participantCalls(lessons: Lessons, ratings: Ratings): Area {
+export function participantCalls(lessons: Lessons, evaluations: Evaluations): Area {
   /** Returns the users who aren't participants. */
   const signIn = (call: Call, users: number[]): number[] => {
     requirePermission(call, `${right}partici.`, BITS_WRITE);
@@ -30,8 +30,8 @@ export function participantCalls(lessons: Lessons, ratings: Ratings): Area {
       lessons.change(id, (lesson) => {
         requireState(lesson, evaluating);
         if (!participantOf(lesson, user)) throw new Refusal("err.trn.lesson.participant", "", 403);
-        ratings.of(id).set(user, call.body.ObtainSubkeyIfExist("Eval").Export());
-        lesson.iScore = ratings.results(id);
+        evaluations.of(id).set(user, call.body.ObtainSubkeyIfExist("Eval").Export());
+        lesson.iScore = evaluations.results(id);
       });
       removeFeedbackTodos(call, id, (owner) => owner === user);
     },

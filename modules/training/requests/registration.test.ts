@@ -8,45 +8,45 @@ import { createStartTables } from "../start-tables.ts";
 import { CWftCourseRegister, registration } from "./registration.ts";
 
 let practice: Practice;
-let trainings: CTrnModelMgr;
+let managers: CTrnModelMgr;
 beforeEach(async () => {
   practice = await startPractice(1);
-  trainings = models().mdlTrnMgr!;
-  await trainings.BatchRetriveList();
+  managers = models().mdlTrnMgr!;
+  await managers.BatchRetriveList();
 });
 
 const getLesson = "POST /KVB/DAPI/HR/TRN/SVO/Lesson/Get";
 const getUser = "POST /KVB/LCore/User/Get";
-const trainingDetails = ["LessonID", "!HostDpt", "!HostLocation"];
+const lessonDetails = ["LessonID", "!HostDpt", "!HostLocation"];
 const employeeDetails = ["Employee", "!Branch", "!Dpt", "!Manager", "!Site", "!Telephone"];
 
 async function openBlankForm() {
   const type = tryForms(practice, registration, CWftCourseRegister);
   const form = await type.open(type.columns(), { isBlank: true });
   const info = form.fields["Register Info"] as unknown as Record<string, Field<unknown>>;
-  const training = info.LessonID as unknown as Picker<object>;
-  await training.loadMore();
+  const lesson = info.LessonID as unknown as Picker<object>;
+  await lesson.loadMore();
   const textsOf = (names: string[]) => names.map((name) => info[name]!.text);
-  return { type, form, info, training, textsOf, whenLoaded: () => form.isReadyToSave() };
+  return { type, form, info, lesson, textsOf, whenLoaded: () => form.isReadyToSave() };
 }
 
-it('a new request is for the user; choosing a training fills its department and city, "<None>" clears them', async () => {
-  const { form, training, textsOf, whenLoaded } = await openBlankForm();
+it('a new request is for the user; choosing a lesson fills its department and city, "<None>" clears them', async () => {
+  const { form, lesson, textsOf, whenLoaded } = await openBlankForm();
   expect(textsOf(employeeDetails)).toEqual(["林悦", "恒远精密", "销售部", "陈悦", "苏州", "13800000001"]);
-  expect([training.choices.length, training.hasMore]).toEqual([30, true]);
-  expect(training.choices[0]!.text).toMatch(/^\S+ \[7274-1519-/);
-  const first = training.choices[0]!.value as string;
-  training.input(first);
+  expect([lesson.choices.length, lesson.hasMore]).toEqual([30, true]);
+  expect(lesson.choices[0]!.text).toMatch(/^\S+ \[7274-1519-/);
+  const first = lesson.choices[0]!.value as string;
+  lesson.input(first);
   await whenLoaded();
-  const [, host, place] = textsOf(trainingDetails);
+  const [, host, place] = textsOf(lessonDetails);
   expect([host, place]).toEqual([expect.stringMatching(/^恒远精密\\/), expect.stringMatching(/上海|苏州|深圳/)]);
   const sent = lines(form.export().ObtainSubkey("Register Info"));
   expect(sent).toEqual(expect.arrayContaining([`LessonID:QWORD=${first}`, `!HostLocation:STRING=${place}`]));
 
   const callCount = practice.server.calls.length;
-  training.input("0");
+  lesson.input("0");
   await whenLoaded();
-  expect([practice.server.calls.length, textsOf(trainingDetails)]).toEqual([callCount, ["〈None〉", "", ""]]);
+  expect([practice.server.calls.length, textsOf(lessonDetails)]).toEqual([callCount, ["〈None〉", "", ""]]);
 });
 
 it.each([
@@ -61,22 +61,22 @@ it.each([
   await start.BatchRetriveList();
   server.refused.clear();
   models().mdlTrnMgr = new CTrnModelMgr().reuseStartupResponse(start);
-  const { training } = await openBlankForm();
-  expect(training.choices[0]!.text).not.toContain("Invalid");
+  const { lesson } = await openBlankForm();
+  expect(lesson.choices[0]!.text).not.toContain("Invalid");
   expect(server.calls.filter((one) => one === call)).toHaveLength(count);
 });
 
-it("if a training or an employee can't be loaded, the previous choice and its details are restored", async () => {
-  const { info, training, textsOf, whenLoaded } = await openBlankForm();
-  const [first, second] = training.choices.map(({ value }) => value as string);
-  training.input(first!);
+it("if a lesson or an employee can't be loaded, the previous choice and its details are restored", async () => {
+  const { info, lesson, textsOf, whenLoaded } = await openBlankForm();
+  const [first, second] = lesson.choices.map(({ value }) => value as string);
+  lesson.input(first!);
   await whenLoaded();
-  const before = [...textsOf(trainingDetails), ...textsOf(employeeDetails)];
+  const before = [...textsOf(lessonDetails), ...textsOf(employeeDetails)];
   practice.server.refused.add(getLesson).add(getUser);
-  training.input(second!);
+  lesson.input(second!);
   info.Employee!.input(5);
   await whenLoaded();
-  expect([...textsOf(trainingDetails), ...textsOf(employeeDetails)]).toEqual(before);
+  expect([...textsOf(lessonDetails), ...textsOf(employeeDetails)]).toEqual(before);
   expect(practice.boxes).toHaveLength(2);
 });
 
@@ -99,17 +99,17 @@ function delayCalls<T extends object, K extends keyof T>(manager: T, name: K): (
 }
 
 it("late responses don't fill in details beside a newer choice", async () => {
-  const { info, training, textsOf, whenLoaded } = await openBlankForm();
-  const [first, second] = training.choices.map(({ value }) => value as string);
-  const lessonAnswers = delayCalls(trainings.GetLessonMgr(), "read");
+  const { info, lesson, textsOf, whenLoaded } = await openBlankForm();
+  const [first, second] = lesson.choices.map(({ value }) => value as string);
+  const lessonAnswers = delayCalls(managers.GetLessonMgr(), "read");
   const userAnswers = delayCalls(models().GetUserMgr(), "GetUserById");
-  training.input(first!);
+  lesson.input(first!);
   info.Employee!.input(5);
-  expect([textsOf(trainingDetails).slice(1), textsOf(employeeDetails).slice(1)]).toEqual([
+  expect([textsOf(lessonDetails).slice(1), textsOf(employeeDetails).slice(1)]).toEqual([
     Array(2).fill(""),
     Array(5).fill(""),
   ]);
-  training.input(second!);
+  lesson.input(second!);
   info.Employee!.input(12);
   for (const answers of [lessonAnswers, userAnswers]) {
     answers[1]!(0);
@@ -117,8 +117,8 @@ it("late responses don't fill in details beside a newer choice", async () => {
   }
   await whenLoaded();
   await new Promise((resolve) => setTimeout(resolve, 20));
-  const { stDepartment } = trainings.GetLessonMgr().GetEntityById(second!)!;
-  expect(textsOf(trainingDetails)[1]).toBe(models().GetUserMgr().GetGroupNameById(stDepartment));
+  const { stDepartment } = managers.GetLessonMgr().GetEntityById(second!)!;
+  expect(textsOf(lessonDetails)[1]).toBe(models().GetUserMgr().GetGroupNameById(stDepartment));
   expect(textsOf(employeeDetails)).toEqual(["林浩", "恒远精密", "研发部", "赵悦", expect.any(String), "13800000012"]);
 });
 
@@ -200,10 +200,10 @@ it("a draft that is opened and saved without edits keeps its values", async () =
   expect(lines(form.export())).toEqual(lines(stored));
 });
 
-it("a saved training shows its name, also after it was restored because another one couldn't be loaded", async () => {
-  const { training } = await openBlankForm();
-  const [stored, other] = training.choices;
-  await trainings.GetLessonMgr().RetriveList({ nStatus: 1 });
+it("a saved lesson shows its name, also after it was restored because another one couldn't be loaded", async () => {
+  const { lesson } = await openBlankForm();
+  const [stored, other] = lesson.choices;
+  await managers.GetLessonMgr().RetriveList({ nStatus: 1 });
   const type = tryForms(practice, registration, CWftCourseRegister);
   const form = await type.open(`[Register Info]\nLessonID:QWORD=${stored!.value}`);
   const { LessonID } = form.fields["Register Info"] as unknown as Record<string, Field<unknown>>;
@@ -211,7 +211,7 @@ it("a saved training shows its name, also after it was restored because another 
   expect(LessonID!.text).toBe(stored!.text);
   practice.server.refused.add(getLesson);
   LessonID!.input(other!.value);
-  // the user has chosen the other training, so submitting at once must fail
+  // the user has chosen the other lesson, so submitting at once must fail
   expect(await form.isReadyToSave()).toBe(false);
   await form.isReadyToSave();
   expect(LessonID!.text).toBe(stored!.text);

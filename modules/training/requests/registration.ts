@@ -1,4 +1,4 @@
-/** Registration of an employee for a training. */
+/** Registration of an employee for a lesson. */
 import { lpk, models } from "#client";
 import {
   alwaysSaved,
@@ -26,7 +26,7 @@ import { requestTypes } from "../request-types.ts";
 const payerOptions = { required: true, optionalColumn: true };
 
 /** @param name field name in the page, and value name in requests of earlier versions */
-const trainingDetail = (label: string, name: string) =>
+const lessonDetail = (label: string, name: string) =>
   alwaysSaved(readOnlyText(label, { with: "LessonID", legacyNames: `~${name}SaveRawValue`, name: `_${name}` }));
 
 const sections = {
@@ -38,8 +38,8 @@ const sections = {
       { nStatus: lessonState.registering },
       { required: true, none: true },
     ),
-    "!HostDpt": trainingDetail("hr_trn.wfreg.Department:", "HostDepartment"),
-    "!HostLocation": trainingDetail("hr_trn.wfreg.Location:", "HostLocation"),
+    "!HostDpt": lessonDetail("hr_trn.wfreg.Department:", "HostDepartment"),
+    "!HostLocation": lessonDetail("hr_trn.wfreg.Location:", "HostLocation"),
     Employee: user("hr_trn.wfreg.Employee:", { required: true }),
     "!Branch": employeeDetail("branch", "Branch:"),
     "!Dpt": employeeDetail("department", "Department:"),
@@ -56,12 +56,12 @@ export class CWftCourseRegister extends formModel(sections, { GetTel: "GetTeleph
 
 const managers = () => models().mdlTrnMgr!;
 
-/** Loads and shows the training's name, because a saved request has only its id. */
-async function showTrainingName(training: Field<string>): Promise<void> {
-  const id = training.value;
-  if (id === "" || id === "0" || training.text !== FormatBigId(id)) return;
+/** Loads and shows the lesson's name, because a saved request has only its id. */
+async function showLessonName(lesson: Field<string>): Promise<void> {
+  const id = lesson.value;
+  if (id === "" || id === "0" || lesson.text !== FormatBigId(id)) return;
   const name = await managers().GetLessonMgr().GetNameById(id);
-  if (training.value === id && name !== lpk("<Invalid>")) training.text = `${name} [${FormatBigId(id)}]`;
+  if (lesson.value === id && name !== lpk("<Invalid>")) lesson.text = `${name} [${FormatBigId(id)}]`;
 }
 
 export const registration = defineWorkflow({
@@ -69,7 +69,7 @@ export const registration = defineWorkflow({
   title: "hr_trn.Training Register",
   revocable: true,
   model: CWftCourseRegister,
-  // trainings have the names of their courses, which are in a table
+  // lessons have the names of their courses, which are in a table
   tables: ({ models }) => [models.mdlTrnMgr],
   rules: {
     "Register Info"(form) {
@@ -88,10 +88,10 @@ export const registration = defineWorkflow({
           info["!HostLocation"].value = cityName(nGeoSite);
         },
         revertOnFailure: true,
-        // a failed load may restore the saved training, which has no name yet
-        onChange: () => void showTrainingName(info.LessonID),
+        // a failed load may restore the saved lesson, which has no name yet
+        onChange: () => void showLessonName(info.LessonID),
       });
     },
   },
-  shownRules: { "Register Info": ({ fields }) => showTrainingName(fields["Register Info"].LessonID) },
+  shownRules: { "Register Info": ({ fields }) => showLessonName(fields["Register Info"].LessonID) },
 });
