@@ -158,13 +158,13 @@ describe("a request", () => {
     await openLists(employee);
     await fillInNewRequest(employee, "草稿");
     const countBefore = ownRequests().length;
-    for (const answer of ["back", "Keep editing", "Don't save"]) {
+    for (const response of ["back", "Keep editing", "Don't save"]) {
       await employee.goBack();
       await employee.waitForSelector(".message-box");
-      if (answer === "back") await employee.goBack();
-      else await employee.click(`.message-box >> text=${answer}`);
+      if (response === "back") await employee.goBack();
+      else await employee.click(`.message-box >> text=${response}`);
       await employee.waitForSelector(".message-box", { state: "detached" });
-      await expect.poll(() => employee.locator(".request-view").count()).toBe(answer === "Don't save" ? 0 : 1);
+      await expect.poll(() => employee.locator(".request-view").count()).toBe(response === "Don't save" ? 0 : 1);
     }
     expect(ownRequests().length).toBe(countBefore);
     await employee.goBack();

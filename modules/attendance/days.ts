@@ -49,7 +49,7 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
 
   /** Like `GetById`, but finds the record by employee and day. */
   GetAttendantLogById: Operation<[Args<typeof oneDayWithRights>], CAttendantLog> = this.currentRecord.loadWith((take) =>
-    this.request("POST Get", oneDayWithRights, (answer) => take(0, answer)),
+    this.request("POST Get", oneDayWithRights, (response) => take(0, response)),
   );
   GetCurAttendantLog = (): CAttendantLog => this.current() ?? this.current(true)!;
 

@@ -18,7 +18,7 @@ export class CDefaultCheckTypeMgr extends Service {
   }
 
   GetDefaultCheckTypeInfo = (): GradeType[] => this.types.map((row) => [...row]);
-  RetriveList = this.request("GET RetriveList", undefined, (answer) => this.RefreshDefaultCheckTypeTbl(answer));
+  RetriveList = this.request("GET RetriveList", undefined, (response) => this.RefreshDefaultCheckTypeTbl(response));
 
   ResetAll(
     rows: GradeType[],
@@ -29,8 +29,8 @@ export class CDefaultCheckTypeMgr extends Service {
     return this.request("POST ResetAll", () => tree)(...rest);
   }
 
-  GetAdvOpt = this.request("GET GetAdvOpt", undefined, (answer) => {
-    this.options = answer;
+  GetAdvOpt = this.request("GET GetAdvOpt", undefined, (response) => {
+    this.options = response;
   });
   GetAdvOptInfo = () => this.options;
   SetAdvOpt = this.request("PUT SetAdvOpt", () => this.options);

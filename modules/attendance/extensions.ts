@@ -74,10 +74,10 @@ class PunchService extends Service {
       fLongitude: withDefault(double("Longitude"), 0),
       bOnlyCalcAttDay: sentIfGiven(sentIf(bool("OnlyCalcAttDay"), Boolean)),
     },
-    (answer) => ({
-      isAccepted: answer.ReadBool("", "IsValid"),
-      time: qword("PunchTime").read(answer, ""),
-      day: qword("AttDay").read(answer, ""),
+    (response) => ({
+      isAccepted: response.ReadBool("", "IsValid"),
+      time: qword("PunchTime").read(response, ""),
+      day: qword("AttDay").read(response, ""),
     }),
   );
 }

@@ -25,9 +25,9 @@ async function valueOrThrow<V>(response: Promise<Result<V>>, errorKey: string): 
 async function findEmployee(number: string) {
   const users = models().GetUserMgr();
   const user = users.GetMiniUser(null, number);
-  const answer = user && (await users.GetUserForTempUse({ nId: user.nId }));
-  if (!user || !answer?.bOk) throw new RowError("err.basic.user.loadcfg", { stErrId: number, stErrMsg: "" });
-  const { iSchd } = managers().GetExtUserMgr().CreateTempUseExtUser(answer.value);
+  const result = user && (await users.GetUserForTempUse({ nId: user.nId }));
+  if (!user || !result?.bOk) throw new RowError("err.basic.user.loadcfg", { stErrId: number, stErrMsg: "" });
+  const { iSchd } = managers().GetExtUserMgr().CreateTempUseExtUser(result.value);
   return { ...user, dayLength: managers().GetSchdRuleMgr().dayLength(iSchd._nSchdRule) };
 }
 

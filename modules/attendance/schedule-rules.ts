@@ -7,7 +7,7 @@ import { CSchdRule } from "./schedule-rule.ts";
 const times = { BeginOffset: dword("BeginOffset"), EndOffset: dword("EndOffset") };
 const span = { UID: dword("UID"), ...times, EndDay: qword("EndDay"), nHDayOpt: sentIfNotEmpty(dword("HDayOpt")) };
 
-const durationOf = (answer: CConfig): number => CConfig.DWordToSigned(answer.ReadDWord("", "Duration"));
+const durationOf = (response: CConfig): number => CConfig.DWordToSigned(response.ReadDWord("", "Duration"));
 
 /** Adds the ordinary workday to the end of the holidays, because the desktop's editor shows them in one list. */
 export class EditedRule extends CSchdRule {

@@ -10,8 +10,8 @@ type Row = [id: number, name: string, auto: boolean, natureDay: boolean, pending
 /** Ends the search if types refer to each other in a circle. */
 const maxChainLength = 33;
 
-const readTypes = (answer: CConfig): CPartVacationType[] => {
-  const content = answer.ObtainSubkeyIfExist("Content");
+const readTypes = (response: CConfig): CPartVacationType[] => {
+  const content = response.ObtainSubkeyIfExist("Content");
   return content.GetAllSubkeys(false).map((id) => new CPartVacationType(id, content.ObtainSubkey(id)));
 };
 
@@ -45,8 +45,8 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   RetriveListByUID = this.request(
     "POST RetriveList",
     dword("As UID"),
-    (answer) => {
-      const types = readTypes(answer);
+    (response) => {
+      const types = readTypes(response);
       for (const type of types) this.loadedForEmployee.set(type.nId, type);
       return types;
     },

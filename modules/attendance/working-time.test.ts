@@ -14,10 +14,10 @@ describe("the server computes", () => {
   const day = (text: string) => String(Date.parse(text) * 1000);
   const ask = async (UID: number, from: string, begin: number, to: string, end: number, more = {}) => {
     const span = { UID, BeginDay: day(from), BeginOffset: begin, EndDay: day(to), EndOffset: end };
-    const answer = await managers()
+    const result = await managers()
       .GetSchdRuleMgr()
       .CalcWorkingDuration({ ...span, ...more });
-    return answer.bOk && answer.value;
+    return result.bOk && result.value;
   };
 
   it("working time without weekends, breaks and holidays, rounded up if wanted", async () => {
@@ -41,10 +41,10 @@ describe("the server computes", () => {
 
   it("overtime before and after work, over midnight, and on days off", async () => {
     const overtime = async (date: string, BeginOffset: number, EndOffset: number, bCalcDoubleEnd = false) => {
-      const answer = await managers()
+      const result = await managers()
         .GetSchdRuleMgr()
         .CalcOvertimeDuration({ UID: 1, Date: day(date), BeginOffset, EndOffset, bCalcDoubleEnd });
-      return answer.bOk && answer.value;
+      return result.bOk && result.value;
     };
     expect([
       await overtime("2024-03-01", 420, 1200),

@@ -17,9 +17,9 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   private readonly edited = () => this.current() ?? this.current(true)!;
   private readonly body = () => this.edited().Export();
   Create = this.currentRecord.updateWith((update) =>
-    this.request("POST Create", this.body, (answer) =>
+    this.request("POST Create", this.body, (response) =>
       update((document) => {
-        document.nId = answer.ReadQWord("", "ID");
+        document.nId = response.ReadQWord("", "ID");
       }),
     ),
   );

@@ -63,7 +63,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
     this.bIsLoaded = true;
   }
 
-  private readonly loadAll = this.request("GET RetriveList", undefined, (answer) => this.refill(answer));
+  private readonly loadAll = this.request("GET RetriveList", undefined, (response) => this.refill(response));
   /** Callers pass the callback's scope in the options. */
   override RetriveList: Operation<[]> = (fnCb, options) => {
     const { iScope, ...o } = (options ?? {}) as RequestOptions & { iScope?: unknown };

@@ -15,7 +15,7 @@ export class CFINModelMgr extends TablesMgr {
   private readonly loadAll = this.setFullLoad((o) => this.mdlCurrencyMgr.RetriveList(null, null, o));
 
   RefreshAll = asStartUpTask(async () => {
-    const answer = await this.loadAll({ bShowLoadMask: false });
-    if (!answer.bOk) showFailure("fin_exp.err.set.currency.loadcfg", answer);
+    const result = await this.loadAll({ bShowLoadMask: false });
+    if (!result.bOk) showFailure("fin_exp.err.set.currency.loadcfg", result);
   });
 }

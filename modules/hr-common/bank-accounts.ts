@@ -24,8 +24,8 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
     if (!fnCb) return;
     const categories = new Set<string>();
     for (const { nId } of this.all()) {
-      const answer = await this.load(nId);
-      if (answer.bOk) for (const [category] of answer.value.ggstCards) categories.add(category);
+      const result = await this.load(nId);
+      if (result.bOk) for (const [category] of result.value.ggstCards) categories.add(category);
     }
     fnCb([...categories].map((category) => [category, category]));
   }

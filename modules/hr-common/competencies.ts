@@ -44,13 +44,13 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
 
   // ---- levels ----
 
-  private readonly loadLevels = this.request("POST Get", dword("ID"), (answer, id) => new CCmpMdl(id, answer));
+  private readonly loadLevels = this.request("POST Get", dword("ID"), (response, id) => new CCmpMdl(id, response));
 
   /** Loads a competency's levels, then calls `fnDone`. If the request fails, there are no levels. */
   async AddCmpToCache(id: Id, fnDone?: () => void): Promise<void> {
     if (!this.cache.has(Number(id))) {
-      const answer = await this.loadLevels(Number(id));
-      this.cache.set(Number(id), answer.bOk ? answer.value : this.makePlaceholder(id));
+      const result = await this.loadLevels(Number(id));
+      this.cache.set(Number(id), result.bOk ? result.value : this.makePlaceholder(id));
     }
     fnDone?.();
   }

@@ -140,8 +140,8 @@ describe("tables", () => {
     expect(past.stDiffBrief).toContain("Title: 销售代表 → 销售顾问");
 
     jobs.GetCurJp(true).stNumber = "S01";
-    const answer = await jobs.AddJobPosition();
-    expect(!answer.bOk && answer.stErrId).toBe("err.jobpos.duplicated");
+    const result = await jobs.AddJobPosition();
+    expect(!result.bOk && result.stErrId).toBe("err.jobpos.duplicated");
     // the new id belongs to the record that was sent, even if another one is being edited now
     const sent = Object.assign(jobs.GetCurJp(true), { stNumber: "S99" });
     const adding = jobs.AddJobPosition();

@@ -60,8 +60,8 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
 
   GetJobPositionForTempUse = this.loadSeparately("iOutJobPosition");
 
-  QueryUsersTakeJob = this.request("POST QueryUsersTakeJob", dword("ID"), (answer) => {
-    this.current().st_UidList = answer.ReadString("", "UID List");
+  QueryUsersTakeJob = this.request("POST QueryUsersTakeJob", dword("ID"), (response) => {
+    this.current().st_UidList = response.ReadString("", "UID List");
   });
 
   // ---- queries and past times ----
@@ -69,8 +69,8 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   QueryJobPosition = this.query;
   QueryRev = this.queryAt;
   /** Adds found positions to the table if it lacks them, so that their names can be shown. */
-  protected override keepFound(answer: CConfig): CPartJobPosition[] {
-    const found = super.keepFound(answer);
+  protected override keepFound(response: CConfig): CPartJobPosition[] {
+    const found = super.keepFound(response);
     for (const row of found) this.putIfMissing(row);
     return found;
   }
@@ -92,9 +92,9 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
       stTitle?: string;
     },
   ): Promise<string> {
-    return this.nameAt(at, (answer) => {
-      const stNumber = answer.ReadString("", "Number");
-      const stTitle = answer.ReadString("", "Title");
+    return this.nameAt(at, (response) => {
+      const stNumber = response.ReadString("", "Number");
+      const stTitle = response.ReadString("", "Title");
       Object.assign(at, { stNumber, stTitle });
       if (at.bDisplayWithNumber) return stNumber;
       return at.bDisplayWithTitle ? stTitle : this.name({ stTitle, stNumber });

@@ -40,8 +40,8 @@ export class CHRCMNModelMgr extends TablesMgr {
 
   /** A failure is reported, but doesn't stop the refresh. */
   private async loadOptions(): Promise<void> {
-    const answer = await this.mdlBankAcctMgr.GetAdvOpt();
-    if (!answer.bOk) showFailure("hr_cmn.err.set.bankacct.setcfg", answer);
+    const result = await this.mdlBankAcctMgr.GetAdvOpt();
+    if (!result.bOk) showFailure("hr_cmn.err.set.bankacct.setcfg", result);
   }
   RefreshAll = this.loadInSequence([
     ["hr_cmn.err.set.job.loadcfg", this.m_mdlJobPositionMgr.RetriveList],

@@ -55,5 +55,6 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   GetPayGradRev = this.loadAt;
   GetPayGradRevLst = this.revisions;
   GetPayGradDiffBrief = this.diffBrief;
-  GetPayGradNameByIdRev = (at: RevisionQuery) => this.nameAt(at, (answer) => longName(new CPartPayGrd(at.nId, answer)));
+  GetPayGradNameByIdRev = (at: RevisionQuery) =>
+    this.nameAt(at, (response) => longName(new CPartPayGrd(at.nId, response)));
 }

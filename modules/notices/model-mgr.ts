@@ -14,7 +14,7 @@ export class CInfoPubModelMgr {
 
   RefreshAll = asStartUpTask(async () => {
     // undefined during start-up: the panel then loads the first page itself
-    const answer = await this.mdlInfoPubMgr?.RetriveList();
-    if (answer?.bOk === false) showFailure("gen_ipub.err.set.msg.loadcfg", answer);
+    const result = await this.mdlInfoPubMgr?.RetriveList();
+    if (result?.bOk === false) showFailure("gen_ipub.err.set.msg.loadcfg", result);
   });
 }

@@ -40,9 +40,9 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   // ---- writing ----
 
   Create: Operation<[notice: Args<typeof draftColumns>]> = this.currentRecord.updateWith((update) =>
-    this.request("POST Create", draftColumns, (answer) =>
+    this.request("POST Create", draftColumns, (response) =>
       update((notice) => {
-        notice.stId = answer.ReadQWord("", "ID");
+        notice.stId = response.ReadQWord("", "ID");
       }),
     ),
   );

@@ -25,9 +25,9 @@ beforeEach(async () => {
 afterEach(() => void vi.useRealTimers());
 
 const resultOf = async <V>(promise: Promise<{ bOk: true; value: V } | { bOk: false; stErrId: string }>): Promise<V> => {
-  const answer = await promise;
-  if (!answer.bOk) throw new Error(answer.stErrId);
-  return answer.value;
+  const result = await promise;
+  if (!result.bOk) throw new Error(result.stErrId);
+  return result.value;
 };
 
 it("a payslip formats each value by its type, and sends only values that an editor may change", () => {
@@ -220,8 +220,8 @@ describe("permissions", () => {
     await payslips.Create(new CConfig(), fnCb);
     server.userId = hr;
     await payslips.Create(new CConfig(), fnCb);
-    const shown = callbackArguments.map(([answer, isDone, errorId]) => [
-      answer.IsValueExist("", "ID"),
+    const shown = callbackArguments.map(([response, isDone, errorId]) => [
+      response.IsValueExist("", "ID"),
       isDone,
       errorId,
     ]);

@@ -102,7 +102,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   });
   PayAdjust = this.request("POST PayAdjust", { ...adjustmentColumns, ggstComments: values("Args\\Comments", text) });
   /** Creates a salary plan. Callbacks get the response as the first argument. */
-  Create = this.request("POST /KVB/DAPI/HR/PR/SalGrdAdj/Create", givenTree, (answer) => answer, new CConfig());
+  Create = this.request("POST /KVB/DAPI/HR/PR/SalGrdAdj/Create", givenTree, (response) => response, new CConfig());
 
   // ---- the latest page ----
 

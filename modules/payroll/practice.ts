@@ -60,9 +60,9 @@ export default function payrollArea(company: Company): Area {
     [`POST ${path}/SSoB/CalcSalary`]: withManageRight((call) => {
       const rules = payroll.compute(personIn(call), numberIn(call, "ID"), numberIn(call, "CompDays"));
       const pay = ["double", sumOf(rules)] as const;
-      const answer = columns({ "Net Pay": pay, "Remit Pay": pay });
-      answer.Replace("Rules", rules);
-      return answer;
+      const response = columns({ "Net Pay": pay, "Remit Pay": pay });
+      response.Replace("Rules", rules);
+      return response;
     }),
     [`POST ${path}/SalGrdAdj/Create`]: withManageRight(({ body, user, push }) =>
       values({ ID: BigInt(createPlanRequest(body, user.id, push)) }),

@@ -144,7 +144,7 @@ it("distributing grades only changes the closed evaluations of the period", asyn
     [HREMPCHECKSTATUS.nCLOSED, 5],
   ]);
   let grades: CConfig | undefined;
-  await employees.SalaryGradeStatistics(new CConfig(), (answer: CConfig) => (grades = answer));
+  await employees.SalaryGradeStatistics(new CConfig(), (response: CConfig) => (grades = response));
   expect(grades!.ReadDWord("", "Grade 5")).toBe(1);
   expect(
     await as(clerk, () =>

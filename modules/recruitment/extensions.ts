@@ -56,7 +56,7 @@ export class CHrStaffingGroupExtMgr extends Service {
   CalcUnscheduledHireCount = this.request(
     "POST CalcUnscheduledHireCount",
     { stDptId: text("Dpt."), nHireCount: dword("Hire Count") },
-    (answer) => answer.ReadDWord("", "Unscheduled Count"),
+    (response) => response.ReadDWord("", "Unscheduled Count"),
     0,
   );
 }

@@ -73,8 +73,8 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
       row.stPrecursor,
     ]);
   GetCurJobPos = (bNew?: boolean): CJobPos => this.current(bNew) ?? this.current(true)!;
-  RefreshJobPosTbl = (answer: CConfig): void => {
-    this.page = this.rowsOf(answer);
+  RefreshJobPosTbl = (response: CConfig): void => {
+    this.page = this.rowsOf(response);
   };
   GetEntityById = (id: Id) => this.find(id);
   RemoveEntityById = (id: Id) => this.drop(id);

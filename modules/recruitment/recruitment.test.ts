@@ -18,12 +18,12 @@ const managers = () => models().mdlStaffingMgr!;
 const extInfo = (text: string) => ({ cfgExt: tree(text), cfgPermInfo: new CConfig() });
 
 it("third-party code can fill postings and talents from its own response", () => {
-  const answer = tree(
+  const response = tree(
     "[10]\nID:QWORD=9007199254740993\nJobName:STRING=B\nName:STRING=B\n[9]\nID:QWORD=5\nJobName:STRING=A\nName:STRING=A",
   );
   const [postings, talents] = [managers().GetJobPostingMgr(), managers().GetTalentMgr()];
-  postings.RefreshJobPosTbl(answer);
-  talents.RefreshTalentTbl(answer);
+  postings.RefreshJobPosTbl(response);
+  talents.RefreshTalentTbl(response);
   for (const manager of [postings, talents]) {
     expect(manager.GetComboInfo()).toEqual([
       ["5", "A", ""],

@@ -37,9 +37,9 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
     this.request(
       `POST ${tablePath}/Add`,
       () => this.GetCurTalent().Export(),
-      (answer) =>
+      (response) =>
         update((talent) => {
-          talent.nId = String(answer.ReadRawValue("", "ID") ?? 0);
+          talent.nId = String(response.ReadRawValue("", "ID") ?? 0);
         }),
     ),
   );
@@ -53,17 +53,17 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   // ---- options of the table ----
 
   RecalAllSp = this.request(`PUT ${tablePath}/RecalcAllSearchingPhrases`);
-  GetAdvOpt = this.request(`GET ${tablePath}/GetAdvOpt`, undefined, (answer) => {
-    this.options = answer;
+  GetAdvOpt = this.request(`GET ${tablePath}/GetAdvOpt`, undefined, (response) => {
+    this.options = response;
     this.hasOptions = true;
   });
   SetAdvOpt = this.request(`PUT ${tablePath}/SetAdvOpt`, () => this.options);
   GetAdvOptInfo = () => this.options;
   IsLoadAdvOpt = () => this.hasOptions;
   GetDefaultCust = this.currentRecord.updateWith((update) =>
-    this.request(`GET ${defaultOptions}`, undefined, (answer) =>
+    this.request(`GET ${defaultOptions}`, undefined, (response) =>
       update((talent) => {
-        talent.cfgCust = answer;
+        talent.cfgCust = response;
       }),
     ),
   );
@@ -85,8 +85,8 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
     ]);
   GetComboInfo = ({ bAddNone = false } = {}) => this.choices((row) => row.stName, bAddNone && "<None>");
   GetNameById = (id: Id) => this.nameOf(id, (row) => row.stName);
-  RefreshTalentTbl = (answer: CConfig): void => {
-    this.page = this.rowsOf(answer);
+  RefreshTalentTbl = (response: CConfig): void => {
+    this.page = this.rowsOf(response);
   };
   GetEntityById = (id: Id) => this.find(id);
   RemoveEntityById = (id: Id) => this.drop(id);

@@ -142,7 +142,7 @@ it("removed parts of a record are removed on the server; a removed lesson's to-d
 it("empty filters aren't sent, and empty responses and failures give empty values", async () => {
   const lessons = managers.GetLessonMgr();
   const sent: CConfig[] = [];
-  const answers: Record<string, () => CConfig> = {
+  const responses: Record<string, () => CConfig> = {
     RetriveList: () => tree("[1]\nID:QWORD=9\nCourse:DWORD=0\n[0]\nID:QWORD=727415193600000077"),
     BatchSignedIn: () => new CConfig(),
   };
@@ -151,7 +151,7 @@ it("empty filters aren't sent, and empty responses and failures give empty value
     sent.push(call.body);
     return answer();
   };
-  const calls = Object.entries(answers).map(([name, answer]) => {
+  const calls = Object.entries(responses).map(([name, answer]) => {
     const method = name === "RetriveList" ? "POST" : "PUT";
     return [`${method} ${path}/${name}`, respond(answer)] as const;
   });

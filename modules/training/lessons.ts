@@ -55,7 +55,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   BatchSignedIn = this.request(
     "PUT BatchSignedIn",
     { LessonID: qword("LessonID"), UidList: text("UidList"), SignIn: bool("SignIn") },
-    (answer) => answer.ReadString("", "InvUidList").split(","),
+    (response) => response.ReadString("", "InvUidList").split(","),
     [] as string[],
   );
 

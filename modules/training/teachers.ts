@@ -41,7 +41,7 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
 
   // ---- the latest page ----
 
-  RefreshTeacherTbl = (answer: CConfig): void => this.setPage(this.rowsOf(answer));
+  RefreshTeacherTbl = (response: CConfig): void => this.setPage(this.rowsOf(response));
   GetListInfo = () =>
     this.page.map((row) => [
       row.nId,

@@ -175,7 +175,7 @@ export async function MakeSureNeedSaveConfirm(options: {
     { id: "ok", text: lpk("Save") },
     { id: "cancel", text: lpk("Don't save") },
   ];
-  const answer = await askChoice(lpk(key), lpkTip(key), buttons);
-  if (answer === "ok") fnYesCb?.call(iFnScope);
-  else if (answer === "cancel") fnNoCb?.call(iFnScope);
+  const response = await askChoice(lpk(key), lpkTip(key), buttons);
+  if (response === "ok") fnYesCb?.call(iFnScope);
+  else if (response === "cancel") fnNoCb?.call(iFnScope);
 }

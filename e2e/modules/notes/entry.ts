@@ -7,9 +7,9 @@ export const note = { id: text("ID"), title: text("Title") };
 export class NotesMgr extends Service {
   path = "E2E/Notes";
   titles: string[] = [];
-  RetriveList = this.request("GET RetriveList", undefined, (answer) => {
+  RetriveList = this.request("GET RetriveList", undefined, (response) => {
     this.titles = rows("Content", note)
-      .read(answer, "")
+      .read(response, "")
       .map(({ title }) => title);
   });
 }

@@ -34,7 +34,7 @@ export class JournalPanel implements Panel {
         .RetriveList({ ...page, nEmployee, mixStatus: -1 });
     },
     id: ({ nId }) => nId,
-    failed: (answer) => showFailure("hr_am.err.user.al.loadcfg", answer),
+    failed: (result) => showFailure("hr_am.err.user.al.loadcfg", result),
   });
 
   LoadFirst = () => this.days.load(withoutLoadMask);
@@ -43,9 +43,9 @@ export class JournalPanel implements Panel {
   /** Runs once, when the panel is created. Errors aren't shown: most employees can't punch by GPS. */
   async loadPunchSite(): Promise<void> {
     const own = { nId: models().GetAppMgr().GetLoginUserId() };
-    const answer = await models().GetUserMgr().GetUserForTempUse(own);
-    if (!answer.bOk) return;
-    const user = answer.value;
+    const result = await models().GetUserMgr().GetUserForTempUse(own);
+    if (!result.bOk) return;
+    const user = result.value;
     const { iAttendType } = managers().GetExtUserMgr().SetCurSelUserExtInfo(user);
     if (iAttendType.nAttendantType !== gpsAttendance) return;
     const site = await models().GetSiteGeoMgr().GetSiteById(user.nSite, null, null, withoutLoadMask);

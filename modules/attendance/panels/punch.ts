@@ -130,11 +130,11 @@ export class PunchPage {
   private async showTimes(stAttendantDay = GetNowDate()): Promise<void> {
     const isLatest = this.dayRequests.start();
     const nUserId = models().GetAppMgr().GetLoginUserId();
-    const answer = await managers().GetAttendantLogMgr().GetAttendantLogById({ nUserId, stAttendantDay }, null, null, {
+    const result = await managers().GetAttendantLogMgr().GetAttendantLogById({ nUserId, stAttendantDay }, null, null, {
       bShowLoadMask: false,
     });
-    if (!answer.bOk || !isLatest()) return;
-    const { nStartAttendant: StartTime, nStopAttendant } = answer.value;
+    if (!result.bOk || !isLatest()) return;
+    const { nStartAttendant: StartTime, nStopAttendant } = result.value;
     const values = { StartTime, StopTime: nStopAttendant || " - " };
     if (StartTime !== "") this.state.times = lpk("hr_am.user.eal.gps.Today: From {StartTime} To {StopTime}", values);
   }

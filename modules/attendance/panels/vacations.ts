@@ -14,13 +14,13 @@ export class OwnVacations {
       const tables = await managers().ensureLoaded();
       if (!tables.bOk) return tables;
       const own = { nId: models().GetAppMgr().GetLoginUserId() };
-      const answer = await models().GetUserMgr().GetUserForTempUse(own);
-      if (!answer.bOk) return answer;
-      this.balances = managers().GetExtUserMgr().SetCurSelUserExtInfo(answer.value).visibleBalances;
+      const result = await models().GetUserMgr().GetUserForTempUse(own);
+      if (!result.bOk) return result;
+      this.balances = managers().GetExtUserMgr().SetCurSelUserExtInfo(result.value).visibleBalances;
       return { bOk: true, value: this.balances.slice(0, nLimit) };
     },
     id: ({ typeId }) => String(typeId),
-    failed: (answer) => showFailure("err.basic.user.loadcfg", answer),
+    failed: (result) => showFailure("err.basic.user.loadcfg", result),
   });
 
   open(): void {

@@ -37,11 +37,11 @@ export function dayCalls(path: string, company: Company, days: AttendanceDays): 
         .map((day) => ({ id: days.idOf(person, day), tree: days.record(person, day) }))
         .filter(({ tree }) => [...states].every((state) => tree.ReadString("", "StateDesc").includes(state)));
       const offset = body.ReadDWord("", "Offset");
-      const answer = new CConfig();
+      const response = new CConfig();
       for (const { id, tree } of found.slice(offset, offset + Math.min(longestPage, body.ReadDWord("", "Limit", 20)))) {
-        new CPartAttendantLog(id, tree).write(answer.GainSubkey(id), true);
+        new CPartAttendantLog(id, tree).write(response.GainSubkey(id), true);
       }
-      return answer;
+      return response;
     },
     [`POST ${path}/Get`]: (call) =>
       days.record(requireReadable(call, call.body.ReadDWord("", "UID")), dayIn(call.body)),
@@ -68,13 +68,13 @@ export function dayCalls(path: string, company: Company, days: AttendanceDays): 
         throw new Refusal("err.websvo.no_right", "", 403);
       const isPreview = body.ReadBool("", "OnlyCalcAttDay");
       const isValid = isPreview || distanceTo(iGpsAtt, body) <= iGpsAtt.fPunchRange;
-      const answer = new CConfig();
-      answer.WriteBool("", "IsValid", isValid);
-      if (!isValid) return answer;
+      const response = new CConfig();
+      response.WriteBool("", "IsValid", isValid);
+      if (!isValid) return response;
       if (!isPreview) days.punch(user, body.ReadDouble("", "Longitude"), body.ReadDouble("", "Latitude"));
-      answer.WriteQWord("", "AttDay", dayNumber(GetNowDate()) * microsecondsOfDay);
-      answer.WriteQWord("", "PunchTime", Date.now() * 1000);
-      return answer;
+      response.WriteQWord("", "AttDay", dayNumber(GetNowDate()) * microsecondsOfDay);
+      response.WriteQWord("", "PunchTime", Date.now() * 1000);
+      return response;
     },
   };
 }

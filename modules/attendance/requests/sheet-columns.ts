@@ -87,8 +87,8 @@ let scripts: Scripts | null = null;
 /** Loads the interpreter for formulas. If that fails, a read-only form still opens and shows the saved results. */
 export async function loadFormulas(context: FormContext, ask: Ask): Promise<void> {
   if (scripts || schemeColumns(context).every(({ expression }) => expression === "")) return;
-  const answer = await requestScripts();
-  if (answer.bOk || context.editable) scripts = await ask(Promise.resolve(answer), "err.wfe.load");
+  const result = await requestScripts();
+  if (result.bOk || context.editable) scripts = await ask(Promise.resolve(result), "err.wfe.load");
 }
 
 type SheetRow = Record<string, Field>;

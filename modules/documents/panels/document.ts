@@ -16,12 +16,12 @@ export class DocDetailPanel {
   }
 
   async LoadData(): Promise<void> {
-    const answer = await managers().GetDocMgr().read(this.nDocId);
-    if (!answer.bOk) {
-      if (!this.isClosed) showFailure("gen_dmgr.err.set.doc.loadcfg", answer);
+    const result = await managers().GetDocMgr().read(this.nDocId);
+    if (!result.bOk) {
+      if (!this.isClosed) showFailure("gen_dmgr.err.set.doc.loadcfg", result);
       return;
     }
-    const document = answer.value;
+    const document = result.value;
     const author = await models().GetUserMgr().fetchName(document.nAuthor);
     Object.assign(this.state, { title: document.stTitle, document, author });
   }

@@ -26,15 +26,15 @@ export class DocMgrFramePanel implements Panel {
   /** The documents of the folder. `state` has the subfolders, because a `PageList` keeps at most 100 rows. */
   readonly documents = new PageList<CPartDoc>({
     load: async (page) => {
-      const answer = await (this.isTop ? this.loadFolders(page) : this.loadDocuments(page));
-      if (answer.bOk) this.showFolders();
-      return answer;
+      const result = await (this.isTop ? this.loadFolders(page) : this.loadDocuments(page));
+      if (result.bOk) this.showFolders();
+      return result;
     },
     id: ({ nId }) => nId,
-    failed: (answer) => {
+    failed: (result) => {
       // report no error if the user hasn't opened the view yet or has closed it
       const isOpen = this.isTop ? viewport.active === this : !this.isClosed;
-      if (isOpen) showFailure(loadFailed, answer);
+      if (isOpen) showFailure(loadFailed, result);
     },
   });
 
@@ -72,8 +72,8 @@ export class DocMgrFramePanel implements Panel {
   private async loadFolders({ bShowLoadMask }: RequestOptions): Promise<Result<CPartDoc[]>> {
     const folders = managers().GetDocTreeMgr();
     if (!folders.bIsLoaded) {
-      const answer = await folders.RetriveList(null, { bShowLoadMask });
-      if (!answer.bOk) return answer;
+      const result = await folders.RetriveList(null, { bShowLoadMask });
+      if (!result.bOk) return result;
     }
     return { bOk: true, value: [] };
   }

@@ -104,8 +104,8 @@ it("the first password is only in the message box, and nowhere in memory after t
   const workflows = models().GetWorkFlowMgr();
   const scheme = models().GetWFSMgr().GetCurWfs()!.nId;
   await workflows.CreateWorkFlow({ nWfsID: scheme });
-  const answer = await workflows.SubmitWorkFlow({ nWfID: workflows.GetCurWf().stId, cfgFormData: form.export() });
-  expect(answer.bOk).toBe(true);
+  const result = await workflows.SubmitWorkFlow({ nWfID: workflows.GetCurWf().stId, cfgFormData: form.export() });
+  expect(result.bOk).toBe(true);
   // the user has left the form before the response arrived
   form.close();
   checkIn.events!.OnAfterSubmit!(form as never);

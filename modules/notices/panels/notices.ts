@@ -22,15 +22,15 @@ export class InfoPubIFramePanel implements Panel {
   readonly notices = new PageList<CPartInfo>({
     load: async (page) => {
       const before = this.readIds.length;
-      const answer = await managers().GetInfoPubMgr().RetriveList(page);
-      if (!answer.bOk) return answer;
-      await managers().GetInfoPubMgr().loadAuthors(answer.value);
+      const result = await managers().GetInfoPubMgr().RetriveList(page);
+      if (!result.bOk) return result;
+      await managers().GetInfoPubMgr().loadAuthors(result.value);
       // the response may still have notices as unread that were opened after the request
-      for (const row of answer.value) if (this.readIds.includes(row.stId, before)) row.nPendingState = noticeState.read;
-      return answer;
+      for (const row of result.value) if (this.readIds.includes(row.stId, before)) row.nPendingState = noticeState.read;
+      return result;
     },
     id: ({ stId }) => stId,
-    failed: (answer) => showFailure(loadFailed, answer),
+    failed: (result) => showFailure(loadFailed, result),
   });
 
   /** Loads a single unread notice, for the mark on the main list. It may not be on the loaded pages. */
@@ -55,16 +55,16 @@ export class InfoPubIFramePanel implements Panel {
 
   /** Opens a notice, even if the list doesn't contain it. The server marks it as read. */
   ShowInfoPubItem(stId: string): Promise<void> {
-    return openWhenLoaded(this.loadWithAuthor(stId), ({ answer, author }) => {
-      if (answer.bOk) this.show(answer.value, author);
-      else showFailure(loadFailed, answer);
+    return openWhenLoaded(this.loadWithAuthor(stId), ({ result, author }) => {
+      if (result.bOk) this.show(result.value, author);
+      else showFailure(loadFailed, result);
     });
   }
 
   private async loadWithAuthor(stId: string) {
-    const answer = await managers().GetInfoPubMgr().read(stId);
-    const author = answer.bOk ? await models().GetUserMgr().fetchName(answer.value.nAuthor) : "";
-    return { answer, author };
+    const result = await managers().GetInfoPubMgr().read(stId);
+    const author = result.bOk ? await models().GetUserMgr().fetchName(result.value.nAuthor) : "";
+    return { result, author };
   }
 
   private show(notice: CInfo, author: string): void {

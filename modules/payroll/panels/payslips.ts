@@ -21,21 +21,21 @@ export class PayRollIFramePanel implements Panel {
     load: async (page) => {
       const nEmployee = models().GetAppMgr().GetLoginUserId();
       const payslips = managers().GetPayRollMgr();
-      const answer = await payslips.RetriveList({ ...page, nState: STATUS.PAID, nEmployee });
-      if (answer.bOk) await payslips.loadNames(answer.value);
-      return answer;
+      const result = await payslips.RetriveList({ ...page, nState: STATUS.PAID, nEmployee });
+      if (result.bOk) await payslips.loadNames(result.value);
+      return result;
     },
     id: ({ nId }) => nId,
-    failed: (answer) => showFailure(loadFailed, answer),
+    failed: (result) => showFailure(loadFailed, result),
   });
 
   LoadFirst = () => this.payslips.load({ bShowLoadMask: false });
   LoadPayRollInfo = () => this.payslips.refresh();
 
   OnPrListItemTap({ nId }: Pick<CPartPayRoll, "nId">): Promise<void> {
-    return openWhenLoaded(managers().GetPayRollMgr().read(nId), (answer) => {
-      if (answer.bOk) this.show(answer.value);
-      else showFailure(loadFailed, answer);
+    return openWhenLoaded(managers().GetPayRollMgr().read(nId), (result) => {
+      if (result.bOk) this.show(result.value);
+      else showFailure(loadFailed, result);
     });
   }
 

@@ -48,10 +48,10 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
       stToPoint: sentIfNonZero(qword("To Point")),
       nCompDays: sentIfNonZero(dword("CompDays")),
     },
-    (answer, trial: Trial) => {
-      trial.fNetPay = answer.ReadDouble("", "Net Pay");
-      trial.fRemitPay = answer.ReadDouble("", "Remit Pay");
-      const rules = answer.ObtainSubkeyIfExist("Rules");
+    (response, trial: Trial) => {
+      trial.fNetPay = response.ReadDouble("", "Net Pay");
+      trial.fRemitPay = response.ReadDouble("", "Remit Pay");
+      const rules = response.ObtainSubkeyIfExist("Rules");
       const names = rules.GetAllValues(false).map(({ stValue }) => stValue);
       if (names.length > 0)
         trial.iRulesResult = Object.fromEntries(names.map((name) => [name, escapedText(rules, name)]));

@@ -25,8 +25,8 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
     if (!fnCb) return;
     const names = new Set<string>();
     for (const { nId } of this.all()) {
-      const answer = await this.load(nId);
-      if (answer.bOk) for (const name of Object.keys(answer.value.iRules)) names.add(name);
+      const result = await this.load(nId);
+      if (result.bOk) for (const name of Object.keys(result.value.iRules)) names.add(name);
     }
     fnCb([...names].map((name) => [name, name]));
   }

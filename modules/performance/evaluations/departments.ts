@@ -31,7 +31,9 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
   GetState = (bWithAny?: boolean) => stateChoices(titles, 4, bWithAny);
 
   RetriveList = this.clearResultsFirst(
-    this.request("POST RetriveList", evaluationFilters, (answer, asked) => this.setResults(this.rowsOf(answer), asked)),
+    this.request("POST RetriveList", evaluationFilters, (response, asked) =>
+      this.setResults(this.rowsOf(response), asked),
+    ),
   );
 
   GetDptCheckById = this.GetById;

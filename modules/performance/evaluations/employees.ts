@@ -99,10 +99,12 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   GetStateDisValueByValue = phaseStateTitle;
 
   RetriveList = this.clearResultsFirst(
-    this.request("POST RetriveList", evaluationFilters, (answer, asked) => this.setResults(this.rowsOf(answer), asked)),
+    this.request("POST RetriveList", evaluationFilters, (response, asked) =>
+      this.setResults(this.rowsOf(response), asked),
+    ),
   );
   /** Calls the callback with the evaluation's id first, or "" if there is none. */
-  GetProcessByGoalManagerId = this.request("POST Query", processOfEmployee, (answer) => lastId(answer), "");
+  GetProcessByGoalManagerId = this.request("POST Query", processOfEmployee, (response) => lastId(response), "");
 
   // ---- one evaluation ----
 
@@ -111,7 +113,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   private readonly loadOfPeriod = this.request(
     "POST Get",
     { stId: qword("ID"), nUser: dword("UIDPRD\\UID"), nPeriod: dword("UIDPRD\\PRD") },
-    (answer) => new CEmployeCheck(answer.ReadQWord("", "ID"), answer),
+    (response) => new CEmployeCheck(response.ReadQWord("", "ID"), response),
   );
   /** Loads the record without the rights on it. Calls the callback with (bOk, record, stErrId, stErrMsg). */
   GetPrePeriodEmpCheckById = valueAsSecondArgument<[user: number, period: number], CEmployeCheck>(
@@ -177,13 +179,13 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   SalaryGradeStatistics = this.request(
     "POST SalaryGradeStatistics",
     subtree(""),
-    (answer: CConfig) => answer,
+    (response: CConfig) => response,
     new CConfig(),
   );
 
   // ---- options ----
 
-  GetAdvOpt = this.request("GET GetAdvOpt", undefined, (answer) => this.SetAdvOptInfo(answer));
+  GetAdvOpt = this.request("GET GetAdvOpt", undefined, (response) => this.SetAdvOptInfo(response));
   SetAdvOpt = this.request("PUT SetAdvOpt", () => this.options);
   SetAdvOptInfo(options: CConfig): void {
     this.options = options;
@@ -194,7 +196,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   EmpCheckCanManage = () => this.HasPermission("#hr.pe.emp.", BIT_MANAGE);
 }
 
-function lastId(answer: CConfig): string {
-  const last = answer.GetAllSubkeys(false).at(-1);
-  return last === undefined ? "" : answer.ReadQWord(last, "ID");
+function lastId(response: CConfig): string {
+  const last = response.GetAllSubkeys(false).at(-1);
+  return last === undefined ? "" : response.ReadQWord(last, "ID");
 }

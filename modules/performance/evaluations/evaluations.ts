@@ -34,8 +34,8 @@ export abstract class EvaluationMgr<R extends Row, F extends Row & { stId: strin
 
   protected abstract readonly cellsOf: (row: R) => Cell[];
 
-  protected override rowsOf(answer: CConfig): R[] {
-    return rows("", this.row, "index").read(answer, "") as R[];
+  protected override rowsOf(response: CConfig): R[] {
+    return rows("", this.row, "index").read(response, "") as R[];
   }
 
   protected readonly setResults = (list: R[], query: object): void => {
@@ -57,10 +57,10 @@ export abstract class EvaluationMgr<R extends Row, F extends Row & { stId: strin
   };
 
   /** Wraps the request that creates an evaluation: the new id is written into the record that was current when it was sent. */
-  protected createWith<A>(request: (takeId: (answer: CConfig) => string) => Operation<[A], string>) {
+  protected createWith<A>(request: (takeId: (response: CConfig) => string) => Operation<[A], string>) {
     return this.currentRecord.updateWith((update) =>
-      request((answer) => {
-        const stId = answer.ReadQWord("", "ID");
+      request((response) => {
+        const stId = response.ReadQWord("", "ID");
         update((record) => {
           record.stId = stId;
         });

@@ -29,8 +29,8 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
   GetState = (bWithAny?: boolean) => stateChoices(titles, 3, bWithAny);
 
   RetriveList = this.clearResultsFirst(
-    this.request("POST RetriveList", { ...evaluationFilters, nUID: sentIfNonZero(dword("UID")) }, (answer, asked) =>
-      this.setResults(this.rowsOf(answer), asked),
+    this.request("POST RetriveList", { ...evaluationFilters, nUID: sentIfNonZero(dword("UID")) }, (response, asked) =>
+      this.setResults(this.rowsOf(response), asked),
     ),
   );
 

@@ -10,8 +10,8 @@ import * as columns from "./request-columns.ts";
 const { goalKeys, planKeys, sentGoal, sentProject, sentRoutine, rightsOption } = columns;
 const nNewMgrUid = dword("NewMgrUid");
 
-function setIdAndNumber(plan: CProject | CRoutine, answer: CConfig): void {
-  Object.assign(plan, { nId: answer.ReadDWord("", "ID"), stNumber: answer.ReadString("", "Number") });
+function setIdAndNumber(plan: CProject | CRoutine, response: CConfig): void {
+  Object.assign(plan, { nId: response.ReadDWord("", "ID"), stNumber: response.ReadString("", "Number") });
 }
 
 async function recordOrNull<T>(response: Promise<Result<CConfig>>, make: (tree: CConfig) => T): Promise<T | null> {
@@ -36,16 +36,16 @@ export class CEmpGoalMgr extends PendingPlans {
     this.request(
       "POST RetriveGoal",
       { stEmpCheckID: qword("ID"), nGoalID: dword("GoalID"), ...rightsOption },
-      (answer, { nGoalID }) => take(nGoalID, answer),
+      (response, { nGoalID }) => take(nGoalID, response),
     ),
   );
   private readonly addGoal = mapArgument(
     columns.withGoalDefaults<{ stWorkFlowId: string } & columns.GoalInput>,
     this.goal.updateWith(
       (update) =>
-        this.request("POST CreateGoal", { ...columns.processKey, ...sentGoal }, (answer) =>
+        this.request("POST CreateGoal", { ...columns.processKey, ...sentGoal }, (response) =>
           update((goal) => {
-            goal.nId = answer.ReadDWord("", "ID");
+            goal.nId = response.ReadDWord("", "ID");
           }),
         ),
       this.goal.get,
@@ -58,8 +58,8 @@ export class CEmpGoalMgr extends PendingPlans {
     scope?: unknown,
     iOut?: { nId?: number },
   ) {
-    return this.addGoal(input, (bOk: boolean, stErrId: string, stErrMsg: string, answer: CConfig) => {
-      if (bOk && iOut) iOut.nId = answer.ReadDWord("", "ID");
+    return this.addGoal(input, (bOk: boolean, stErrId: string, stErrMsg: string, response: CConfig) => {
+      if (bOk && iOut) iOut.nId = response.ReadDWord("", "ID");
       fnCb?.apply(scope ?? this, [bOk, stErrId, stErrMsg] as never[]);
     });
   }
@@ -80,16 +80,16 @@ export class CEmpGoalMgr extends PendingPlans {
   // ---- projects ----
 
   RetriveProject = this.project.loadWith((take) =>
-    this.request("POST RetriveProject", { ...planKeys, ...rightsOption }, (answer, { nSchdID }) =>
-      take(nSchdID, answer),
+    this.request("POST RetriveProject", { ...planKeys, ...rightsOption }, (response, { nSchdID }) =>
+      take(nSchdID, response),
     ),
   );
   CreateProject = mapArgument(
     columns.withProjectDefaults<columns.GoalKeys & columns.ProjectInput>,
     this.project.updateWith(
       (update) =>
-        this.request("POST CreateProject", { ...goalKeys, ...sentProject }, (answer) =>
-          update((project) => setIdAndNumber(project, answer)),
+        this.request("POST CreateProject", { ...goalKeys, ...sentProject }, (response) =>
+          update((project) => setIdAndNumber(project, response)),
         ),
       this.project.get,
     ),
@@ -113,16 +113,16 @@ export class CEmpGoalMgr extends PendingPlans {
   // ---- routines ----
 
   RetriveRoutine = this.routine.loadWith((take) =>
-    this.request("POST RetriveRoutine", { ...planKeys, ...rightsOption }, (answer, { nSchdID }) =>
-      take(nSchdID, answer),
+    this.request("POST RetriveRoutine", { ...planKeys, ...rightsOption }, (response, { nSchdID }) =>
+      take(nSchdID, response),
     ),
   );
   CreateRoutine = mapArgument(
     columns.withRoutineDefaults<columns.GoalKeys & columns.RoutineInput>,
     this.routine.updateWith(
       (update) =>
-        this.request("POST CreateRoutine", { ...goalKeys, ...sentRoutine }, (answer) =>
-          update((routine) => setIdAndNumber(routine, answer)),
+        this.request("POST CreateRoutine", { ...goalKeys, ...sentRoutine }, (response) =>
+          update((routine) => setIdAndNumber(routine, response)),
         ),
       this.routine.get,
     ),
@@ -155,7 +155,7 @@ export class CEmpGoalMgr extends PendingPlans {
   /** Calls the callback with (bOk, type, stErrId, stErrMsg). */
   GetScheduleType = valueAsSecondArgument(
     1,
-    this.request("POST GetScheduleType", planKeys, (answer) => answer.ReadDWord("", "Type")),
+    this.request("POST GetScheduleType", planKeys, (response) => response.ReadDWord("", "Type")),
   );
 
   // ---- requests that don't change the current records ----
@@ -184,8 +184,8 @@ export class CEmpGoalMgr extends PendingPlans {
   async GetOnGoingPlanByGoalIds(query?: { stEmpCheckID: string; gnGoalIds?: number[]; bHaveProject?: boolean }) {
     const goals: CConfig[] = [];
     for (const nGoalID of query?.gnGoalIds ?? []) {
-      const answer = await this.fetchGoal({ stWorkFlowId: query!.stEmpCheckID, nGoalID, bWithPermInfo: false });
-      if (answer.bOk) goals.push(answer.value);
+      const result = await this.fetchGoal({ stWorkFlowId: query!.stEmpCheckID, nGoalID, bWithPermInfo: false });
+      if (result.bOk) goals.push(result.value);
     }
     const projects = goals.flatMap(openProjects);
     if (projects.length > 0) query!.bHaveProject = true;

@@ -31,7 +31,7 @@ export class PendingPlans extends Service {
       nPeriod: sentIfGiven(dword("Period")),
       nPendingState: sentIfGiven(dword("PendingState")),
     },
-    (answer, { nExportFor }) => this.refill(nExportFor, answer),
+    (response, { nExportFor }) => this.refill(nExportFor, response),
   );
   RefreshWaitForProcessPlan = (tree: CConfig) => this.refill(0, tree);
   RefreshOnGoingPlan = (tree: CConfig) => this.refill(1, tree);

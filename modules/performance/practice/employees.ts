@@ -153,12 +153,12 @@ export class EmployeeEvaluations {
 
   private answer(call: Call): CConfig {
     const process = this.find(call);
-    const answer = process.Export();
-    answer.RemoveSubkey("Plans");
-    for (const id of goalIds(process)) answer.Replace(`Goals\\${id}`, goalAnswer(process, id));
+    const response = process.Export();
+    response.RemoveSubkey("Plans");
+    for (const id of goalIds(process)) response.Replace(`Goals\\${id}`, goalAnswer(process, id));
     const isInCharge = hasRole(process, call.user, "employee", "") || hasRole(process, call.user, "manager", "");
-    addRights(call, answer, isInCharge, employeeRight, ["basic.", "score.", "goal."]);
-    return answer;
+    addRights(call, response, isInCharge, employeeRight, ["basic.", "score.", "goal."]);
+    return response;
   }
 
   private byClerk(call: Call, change: (process: CConfig) => void): void {

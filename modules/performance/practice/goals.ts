@@ -160,27 +160,27 @@ interface EvaluationStore {
 
 export function goalCalls(path: string, evaluations: EvaluationStore): Area {
   const goalParts = ["goal.basic.", "goal.schd."];
-  const withRights = (call: Call, process: CConfig, answer: CConfig) => {
+  const withRights = (call: Call, process: CConfig, response: CConfig) => {
     const isInCharge = (["employee", "manager"] as const).some((role) =>
       hasRole(process, call.user, role, employeeRight),
     );
-    addRights(call, answer, isInCharge, employeeRight, goalParts);
-    return answer;
+    addRights(call, response, isInCharge, employeeRight, goalParts);
+    return response;
   };
   const handlers = (operations: Record<string, Operation>, find: (process: CConfig, body: CConfig) => CConfig): Area =>
     Object.fromEntries(
       Object.entries(operations).map(([name, operation]) => [
         name.replace(" ", ` ${path}/`),
         (call: Call) => {
-          let answer: CConfig | undefined;
+          let response: CConfig | undefined;
           evaluations.edit(call, (process) => {
             requireRole(process, call, operation.who, employeeRight);
             requireAllowedPhase(process, operation);
             const made = operation.run(process, find(process, call.body), call.body);
-            if (made instanceof CConfig) answer = made;
+            if (made instanceof CConfig) response = made;
             if (operation.log !== undefined && isOngoing(process)) evaluations.log(process, call, operation.log);
           });
-          return answer;
+          return response;
         },
       ]),
     );

@@ -39,10 +39,10 @@ export function distribute(closed: [string, Process][], body: CConfig): [id: str
 
 /** Number of closed evaluations by grade. */
 export function countGrades(all: [string, Process][]): CConfig {
-  const answer = new CConfig();
+  const response = new CConfig();
   for (const [, { state, tree }] of all) {
     const name = `Grade ${tree.ReadDWord("", "Final Grade")}`;
-    if (state === HREMPCHECKSTATUS.nCLOSED) answer.WriteDWord("", name, answer.ReadDWord("", name) + 1);
+    if (state === HREMPCHECKSTATUS.nCLOSED) response.WriteDWord("", name, response.ReadDWord("", name) + 1);
   }
-  return answer;
+  return response;
 }

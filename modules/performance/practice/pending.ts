@@ -39,7 +39,7 @@ export function pendingPlans(processes: [id: string, process: Process][], { user
     }),
   );
   const offset = body.ReadDWord("", "Offset");
-  const answer = new CConfig();
+  const response = new CConfig();
   found.slice(offset, offset + body.ReadDWord("", "Limit", 20)).forEach((row, index) => {
     const { id, plan, status, own, tree, content } = row;
     const entry = {
@@ -56,7 +56,7 @@ export function pendingPlans(processes: [id: string, process: Process][], { user
         Name: content.ReadString("", "Name"),
       },
     };
-    answer.Replace(String(index), values(entry));
+    response.Replace(String(index), values(entry));
   });
-  return answer;
+  return response;
 }

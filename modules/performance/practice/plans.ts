@@ -92,16 +92,16 @@ function evaluationStatus(plan: CConfig): number {
 }
 
 export function planResponse(plan: CConfig): CConfig {
-  const answer = plan.Export();
+  const response = plan.Export();
   if (plan.ReadDWord("", "_Type") === HREMPPLANTYPE.PROJECT) {
-    answer.WriteDouble("", "_FinalScore", projectScore(plan));
-    return answer;
+    response.WriteDouble("", "_FinalScore", projectScore(plan));
+    return response;
   }
   const ends = periodEnds(plan);
-  answer.WriteString("", "_AvaPrdEndLst", ends.join(","));
-  answer.WriteDouble("", "_WeightedScore", routineScore(plan));
-  writeSums(answer, ends);
-  return answer;
+  response.WriteString("", "_AvaPrdEndLst", ends.join(","));
+  response.WriteDouble("", "_WeightedScore", routineScore(plan));
+  writeSums(response, ends);
+  return response;
 }
 
 /** The part of a plan that a goal's response contains. */

@@ -179,9 +179,9 @@ describe("an interview", () => {
     const load = postings().read;
     const gardenerJob = { nJobPos: 99, stJobName: "园丁", nJobGrade: 17, stJobLevel: "G1" };
     vi.spyOn(postings(), "read").mockImplementation(async (...loadArguments) => {
-      const answer = await load(...loadArguments);
-      if (answer.bOk) Object.assign(answer.value, gardenerJob);
-      return answer;
+      const result = await load(...loadArguments);
+      if (result.bOk) Object.assign(result.value, gardenerJob);
+      return result;
     });
     info.JobPosting.input(ids[1]!);
     await form.isReadyToSave();

@@ -131,9 +131,9 @@ it("choosing another employee clears the precursor; an employee without a phone 
   const users = models().GetUserMgr();
   const ask = users.GetUserById;
   users.GetUserById = async (id) => {
-    const answer = await ask(id);
-    if (answer.bOk) Object.assign(answer.value.iBasic.iContact, { stMobile: "", stTel: "", stExt: "" });
-    return answer;
+    const result = await ask(id);
+    if (result.bOk) Object.assign(result.value.iBasic.iContact, { stMobile: "", stTel: "", stExt: "" });
+    return result;
   };
   info.Employee!.input(5);
   await whenLoaded();

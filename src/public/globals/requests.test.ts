@@ -42,8 +42,8 @@ describe("a task queue", () => {
     });
 
   it("can send requests even if it was created before the globals, and its next step finds the result", async () => {
-    const answers = [reply(200, tree), reply(500, "b", "err.a")];
-    setTransport(async () => answers.shift()!);
+    const responses = [reply(200, tree), reply(500, "b", "err.a")];
+    setTransport(async () => responses.shift()!);
     expect([await outcome(), await outcome()]).toEqual([
       [true, "A", null, 4, 200],
       [false, "A", "err.a", 4, 500],
@@ -71,8 +71,8 @@ describe("a task queue", () => {
 });
 
 it("third-party managers with a shared prototype have their own requests", async () => {
-  const answers = [reply(500), reply(200)];
-  setTransport(async () => answers.shift()!);
+  const responses = [reply(500), reply(200)];
+  setTransport(async () => responses.shift()!);
   const prototype = new (callableClass(CBaseModel))();
   const [first, second] = [1, 2].map(() => Object.create(prototype) as CBaseModel);
   const ask = (one: CBaseModel) => one.Ajax({ stUrl: "/a", stMethod: "GET", bShowLoadMask: false });
