@@ -2,6 +2,13 @@
 import { execFileSync } from "node:child_process";
 import { existsSync, lstatSync, statSync } from "node:fs";
 
+// checked on import, because older versions of Node fail before they call `installPackages`, some without a message
+const [major, minor] = process.versions.node.split(".").map(Number);
+if (major < 20 || (major === 20 && minor < 19)) {
+  console.error(`This needs Node 20.19 or newer, but runs with ${process.versions.node}`);
+  process.exit(1);
+}
+
 export function installPackages() {
   // a linked node_modules belongs to another work tree, and npm ci would empty it
   if (lstatSync("node_modules", { throwIfNoEntry: false })?.isSymbolicLink()) return;
