@@ -96,3 +96,10 @@ it("one of six dead connections is closed, so that the browser can send the retr
   await vi.advanceTimersByTimeAsync(30_000);
   expect(logs.flat().filter((line) => line.startsWith("abort"))).toEqual(["abort 1 21"]);
 });
+
+it("a request that can't be sent fails at once and isn't repeated", async () => {
+  const send = vi.fn(async () => Promise.reject(new TypeError("invalid header")));
+  await expect(retryOnTimeout(send)).rejects.toThrow("invalid header");
+  await vi.advanceTimersByTimeAsync(100_000);
+  expect([send.mock.calls.length, globalThis.networkState!.silent.size]).toEqual([1, 0]);
+});

@@ -114,7 +114,18 @@ export function retryOnTimeout(send: (attempt: Attempt, isRetry: boolean) => Pro
     attempt.abort();
   };
 
+  const finish = () => {
+    state.silent.delete(attempts);
+    clearTimeout(timer);
+    attempts.forEach(abort);
+  };
+
   return new Promise((resolve, reject) => {
+    const fail = (error: unknown) => {
+      finish();
+      reject(error);
+    };
+
     const waitForData = () => {
       clearTimeout(timer);
       const delay = timeouts.beforeRetry[retries];
@@ -135,9 +146,7 @@ export function retryOnTimeout(send: (attempt: Attempt, isRetry: boolean) => Pro
       if (!attempts.delete(attempt)) return;
       // the connection may be back before the next retry
       if (reply === networkErrorReply && attempts.size > 0 && timeouts.beforeRetry[retries]) return;
-      state.silent.delete(attempts);
-      clearTimeout(timer);
-      attempts.forEach(abort);
+      finish();
       resolve(reply);
     };
 
@@ -148,11 +157,11 @@ export function retryOnTimeout(send: (attempt: Attempt, isRetry: boolean) => Pro
         state.silent.delete(attempts);
         abort([...attempts][0]!);
       }
-      start().catch(reject);
+      start().catch(fail);
     };
 
     state.silent.add(attempts);
-    start().catch(reject);
+    start().catch(fail);
   });
 }
 
