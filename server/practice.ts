@@ -1,11 +1,11 @@
 /** The practice server: an HTTP server with a small company in its memory. It listens on this machine only. */
 import { statSync } from "node:fs";
-import { readdir, stat } from "node:fs/promises";
+import { readdir, readFile, stat } from "node:fs/promises";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { defaultSettings } from "../src/app/settings.ts";
+import { defaultSettings, type Settings } from "../src/app/settings.ts";
 import { CConfig } from "../src/core/config.ts";
 import { type Area, type Call, Refusal, type Reply } from "./area.ts";
 import { type PublicCall, publicRoutes } from "./areas/client.ts";
@@ -59,6 +59,13 @@ function buildTime(webRoots: string[]): number {
   return Math.round((files.find((file) => file)?.mtimeMs ?? 0) / 1000);
 }
 
+/** Settings in folders before the last one. That one is the build, whose settings may be those of a real company. */
+async function ownSettings(webRoots: string[]): Promise<Partial<Settings>> {
+  const read = (root: string) => readFile(join(root, "mobile/settings.json"), "utf8").catch(() => "{}");
+  const texts = await Promise.all(webRoots.slice(0, -1).map(read));
+  return Object.assign({}, ...texts.reverse().map((text) => JSON.parse(text)));
+}
+
 function cookieOf(request: IncomingMessage): string {
   return new RegExp(`(?:^|;\\s*)${cookieName}=([^;]*)`).exec(request.headers.cookie ?? "")?.[1] ?? "";
 }
@@ -69,7 +76,10 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
   const events = new Events();
   const faults = new Faults();
   const files = new Files(options.webRoots);
-  const open = { ...publicRoutes(company, () => buildTime(options.webRoots)), ...mapCalls };
+  const open = {
+    ...publicRoutes(company, () => buildTime(options.webRoots)),
+    ...mapCalls(await ownSettings(options.webRoots)),
+  };
   const area: Area = Object.assign(
     coreArea(company, events, () => installedModules(options.webRoots)),
     ...[...Object.values(ownAreas), ...Object.values(moduleAreas)].map((one) => one.default(company)),

@@ -101,9 +101,9 @@ const practiceSettings: Settings = {
   mapAddress: "/practice/map/address?lat={lat}&lon={lon}",
 };
 
-export const mapCalls: Record<string, (call: PublicCall) => Reply> = {
-  "GET /mobile/settings.json": () => asJson(practiceSettings),
+export const mapCalls = (settings: Partial<Settings>): Record<string, (call: PublicCall) => Reply> => ({
+  "GET /mobile/settings.json": () => asJson({ ...practiceSettings, ...settings }),
   "GET /practice/map/tile": ({ query }) => tile(query),
   "GET /practice/map/search": ({ query }) => search(query),
   "GET /practice/map/address": ({ query }) => address(query),
-};
+});
