@@ -48,6 +48,14 @@ it("the page offers to reload while there is no response for its script", async 
   expect(await page.locator("text=Try again").count()).toBe(0);
 });
 
+it("Try again works although all connections are dead", async () => {
+  const { page } = await phones.openPhone(start);
+  for (const path of ["/mobile/assets/", "/KVB/"]) phones.server.faults.add({ path, never: true, times: 3 });
+  await openMain(page, { waitUntil: "commit" });
+  await page.click("text=Try again");
+  await page.waitForSelector(list, { timeout: 15_000 });
+});
+
 /** Starts a proxy that responds to the first request for each of `files` with HTML. The browser may cache it for a year. */
 async function proxyWithCacheablePage(files: RegExp): Promise<string> {
   const answered = new Set<string>();

@@ -11,8 +11,10 @@ const startTimeout = 20_000;
 
 const button = Object.assign(document.createElement("button"), { className: "reload", textContent: "Try again" });
 button.onclick = async () => {
-  // without the button, the spinner shows again
-  button.remove();
+  // `remove` wouldn't do: the files that `stop` aborts call `offerReload` again
+  button.hidden = true;
+  // browsers open six connections to a server: if all are dead, the reload would wait for them
+  stop();
   // the browser may have cached a captive portal's response, so load the files again
   const parts = document.querySelectorAll<HTMLScriptElement & HTMLLinkElement>("script[src],link[href]");
   const refreshed = Array.from(parts, ({ src, href }) => fetch(src || href, { cache: "reload" }));
