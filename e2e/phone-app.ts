@@ -23,7 +23,7 @@ const types: Record<string, string> = {
 };
 
 /** Address prefix of requests that the app intercepts and sends itself. */
-const carrier = "/_capacitor_http_interceptor_";
+const interceptorPath = "/_capacitor_http_interceptor_";
 
 /** Runs in the page before its scripts, like Capacitor's bridge. */
 function bridge(plugins: Record<string, string[]>): void {
@@ -169,7 +169,7 @@ export class PhoneApp {
       void this.answerPage(request.url!).then(
         ({ status = 200, type, body }) => response.writeHead(status, { "Content-Type": type }).end(body),
         // the file is missing, or the intercepted request has failed
-        () => (request.url!.startsWith(carrier) ? response.destroy() : response.writeHead(404).end()),
+        () => (request.url!.startsWith(interceptorPath) ? response.destroy() : response.writeHead(404).end()),
       );
     });
   }
@@ -188,7 +188,7 @@ export class PhoneApp {
 
   private async answerPage(url: string) {
     const { pathname, searchParams } = new URL(url, this.address);
-    if (pathname.startsWith(carrier)) {
+    if (pathname.startsWith(interceptorPath)) {
       const { status, headers, body } = await this.state.http.send("GET", searchParams.get("u")!);
       return { status, type: headers["content-type"] ?? "", body };
     }

@@ -88,7 +88,7 @@ export class Requests {
     return this.begin(user, scheme, { token, form, remarks: template?.remarks });
   }
 
-  /** Creates a request on behalf of a user, and adds a to-do to submit it. */
+  /** Creates a request on behalf of a user, and adds a to-do to submit it. `target` is the employee whom it concerns. */
   createFor(userId: number, scheme: Scheme, form: ValueTree | CConfig, push: Push, target = userId): Request {
     const filled = fillForm(scheme.columns, values(form, scheme.columns));
     const request = this.begin(this.company.people.get(userId)!, scheme, { form: filled, target });

@@ -51,7 +51,7 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
   GetAttendantLogById: Operation<[Args<typeof oneDayWithRights>], CAttendantLog> = this.currentRecord.loadWith((take) =>
     this.request("POST Get", oneDayWithRights, (response) => take(0, response)),
   );
-  GetCurAttendantLog = (): CAttendantLog => this.current() ?? this.current(true)!;
+  GetCurAttendantLog = (): CAttendantLog => this.getCurrent() ?? this.getCurrent(true)!;
 
   Recalculate = this.request("POST Recalculate", oneDay);
   ResetSchdRule = this.request("POST ResetSchdRule", { ...oneDay, nSchdRule: dword("SchdRule") });

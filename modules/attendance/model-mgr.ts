@@ -37,7 +37,7 @@ export class CHRAMModelMgr extends TablesMgr {
     return super.reuseStartupResponse(start);
   }
 
-  BatchRetriveList = this.batch({
+  BatchRetriveList = this.loadAllTables({
     DftAT: (part) => this.mdlDefaultCheckTypeMgr.RefreshDefaultCheckTypeTbl(part),
     SchdRule: (part) => this.mdlSchdRuleMgr.RefreshSchdRuleTbl(part),
     Period: (part) => this.mdlAmPrdMgr.RefreshAmPrdTbl(part),

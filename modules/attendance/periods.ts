@@ -28,7 +28,7 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
   GetAmPrdInfo = (bWithRetired?: boolean, bRevision?: boolean) => this.grid(this.cells, bWithRetired, bRevision);
 
   GetPrdById = this.load;
-  GetCurPrd = (bNew?: boolean) => this.current(bNew);
+  GetCurPrd = (bNew?: boolean) => this.getCurrent(bNew);
   GetDefaultPrdCust = this.defaults(module.name, "va_prd");
   AddPrd = this.add;
   ResetPrd = this.save;

@@ -82,7 +82,7 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, EditedRule> {
 
   SchdRuleCanManage = () => this.HasPermission("#hr.am.schdrule.", BIT_MANAGE);
   GetSchdRuleById = this.load;
-  GetCurSchdRule = (bNew?: boolean) => this.current(bNew);
+  GetCurSchdRule = (bNew?: boolean) => this.getCurrent(bNew);
   GetDefaultSchdRuleCust = this.defaults(module.name, "schd_rule");
   AddSchdRule = this.add;
   ResetSchdRule = this.save;

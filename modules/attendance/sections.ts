@@ -21,8 +21,9 @@ import {
 const balance = {
   type: key(),
   init: signed("_Init Minutes"),
+  /** The part that remained from the previous period. */
   rollIn: signed("_Roll-in Minutes"),
-  /** The last day on which the employee can use the part from the previous period; "" for no limit. */
+  /** The last day on which the employee can use `rollIn`; "" for no limit. */
   rollInLastDay: mapColumn(
     qword("_Roll-in Last Day"),
     (time) => ReadDate(time),

@@ -95,7 +95,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   VacationTypeCanManage = () => this.HasPermission("#hr.am.vatype.", BIT_MANAGE);
   SynRetriveListByUID = (id: number) => this.RetriveListByUID(id, null, null, { bShowLoadMask: false });
   GetVaTypeById = this.load;
-  GetCurVaType = (bNew?: boolean) => this.current(bNew);
+  GetCurVaType = (bNew?: boolean) => this.getCurrent(bNew);
   GetDefaultVacationTypeCust = this.defaults(module.name, "va_type");
   AddVacationType = this.add;
   ResetVacationType = this.save;

@@ -1,10 +1,10 @@
 /** The interpreter for scripts of company-defined forms. It is loaded when such a form opens. */
-import { type Ask, requestScripts, type Scripts } from "#forms";
+import { type Ask, type Scripts, tryLoadScripts } from "#forms";
 
 let scripts: Scripts;
 
 export async function loadInterpreter(ask: Ask): Promise<void> {
-  scripts = await ask(requestScripts(), "err.wfe.load");
+  scripts = await ask(tryLoadScripts(), "err.wfe.load");
 }
 /** Call it only after `loadInterpreter`. */
 export const interpreter = (): Scripts => scripts;

@@ -14,7 +14,7 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   RetriveList = this.list({ nTreeNode: sentIfNonZero(dword("Tree Node")) });
   AdvQuery = this.query();
 
-  private readonly edited = () => this.current() ?? this.current(true)!;
+  private readonly edited = () => this.getCurrent() ?? this.getCurrent(true)!;
   private readonly body = () => this.edited().Export();
   Create = this.currentRecord.updateWith((update) =>
     this.request("POST Create", this.body, (response) =>
@@ -48,7 +48,7 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
 
   GetEntityById = (id: Id) => this.find(id) ?? undefined;
   RemoveTblById = (id: Id) => this.drop(id);
-  GetCurDoc = (bNew?: boolean) => this.current(bNew);
+  GetCurDoc = (bNew?: boolean) => this.getCurrent(bNew);
   AddOrUpdateTbl = () => this.updateListRow();
 
   DocCanManage = () => this.HasPermission("#gen.dmgr.doc.", BIT_MANAGE);

@@ -107,12 +107,12 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   }
 
   GetById = this.load;
-  GetCurDocTree = (bNew?: boolean) => this.current(bNew);
+  GetCurDocTree = (bNew?: boolean) => this.getCurrent(bNew);
   Add = this.add;
   Reset = this.save;
-  private readonly rename = this.request("PUT Reset", () => this.current().Export());
+  private readonly rename = this.request("PUT Reset", () => this.getCurrent().Export());
   ResetNameByTreeNode: Operation<[steps: readonly string[]]> = (steps, ...rest) => {
-    this.current().SetName(steps);
+    this.getCurrent().SetName(steps);
     return this.rename(...rest);
   };
   RemoveById = this.remove;

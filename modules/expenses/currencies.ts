@@ -31,7 +31,7 @@ export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
 
   CurrencyCanManage = () => this.HasPermission("#fin.exp.currency.", BIT_MANAGE);
   GetById = this.load;
-  GetCurCurrency = (bNew?: boolean) => this.current(bNew);
+  GetCurCurrency = (bNew?: boolean) => this.getCurrent(bNew);
   GetDefaultCust = this.defaults(module.name, "currency");
   Add = this.add;
   Reset = this.save;

@@ -34,7 +34,7 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   GetBankAcctInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
 
   GetById = this.load;
-  GetCurBankAcct = (bNew?: boolean) => this.current(bNew);
+  GetCurBankAcct = (bNew?: boolean) => this.getCurrent(bNew);
   Add = this.add;
   Reset = this.save;
   AddOrUpdateCConfig = () => this.updateListRow();

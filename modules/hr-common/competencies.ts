@@ -79,10 +79,10 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     return gridRow(row, [nType, stName, stDef, stSp, stNum, this.GetCmpMdlTypeById(nType)], [2, 3, 5, 6]);
   };
   GetCmpMdlInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
-  GetSelCurCmpMdlDetailInfoForGrd = () => this.cells(this.current());
+  GetSelCurCmpMdlDetailInfoForGrd = () => this.cells(this.getCurrent());
 
   GetCmpMdlById = this.load;
-  GetCurCmpMdl = (bNew?: boolean) => this.current(bNew);
+  GetCurCmpMdl = (bNew?: boolean) => this.getCurrent(bNew);
   AddCmpMdl = this.add;
   ResetCmpMdl = this.save;
   RevmoeById = this.remove;
@@ -90,7 +90,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
 
   AddOrUpdateCmpMdlInfo(): void {
     this.updateListRow();
-    this.cache.set(this.current().nId, this.current());
+    this.cache.set(this.getCurrent().nId, this.getCurrent());
   }
 
   RemoveCConfigById(id: Id): void {
@@ -99,12 +99,12 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   }
 
   override GetCurSelWinTitle(): string {
-    const name = this.name(this.current());
-    return this.current().bIsDeprecated ? `${name} - ${super.GetCurSelWinTitle()}` : name;
+    const name = this.name(this.getCurrent());
+    return this.getCurrent().bIsDeprecated ? `${name} - ${super.GetCurSelWinTitle()}` : name;
   }
 
   GetCurSelCmpMdlInfo() {
-    const { nType, stNum, stName, stDef, gLvList } = this.current();
+    const { nType, stNum, stName, stDef, gLvList } = this.getCurrent();
     return { Type: nType, Num: stNum, Name: stName, Def: stDef, gLvData: gLvList };
   }
 

@@ -48,8 +48,8 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   // ---- single records ----
 
   GetJobPositionById = this.load;
-  GetCurJp = (bNew?: boolean) => this.current(bNew);
-  ExportCurrentJobPosition = () => this.current();
+  GetCurJp = (bNew?: boolean) => this.getCurrent(bNew);
+  ExportCurrentJobPosition = () => this.getCurrent();
   AddJobPosition = this.add;
   ResetJobPosition = this.save;
   RevmoeJobPosition = this.remove;
@@ -61,7 +61,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   GetJobPositionForTempUse = this.loadSeparately("iOutJobPosition");
 
   QueryUsersTakeJob = this.request("POST QueryUsersTakeJob", dword("ID"), (response) => {
-    this.current().st_UidList = response.ReadString("", "UID List");
+    this.getCurrent().st_UidList = response.ReadString("", "UID List");
   });
 
   // ---- queries and past times ----
@@ -118,7 +118,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
       .map((row) => this.cells(row, bTitleWithNumber ? this.name(row) : row.stTitle));
   }
 
-  GetSelCurJobPositionDetailInfoForGrd = () => this.cells(this.current(), this.current().stTitle);
+  GetSelCurJobPositionDetailInfoForGrd = () => this.cells(this.getCurrent(), this.getCurrent().stTitle);
 
   GetDetailInfoById(id: Id, bMark = true): Record<string, unknown> {
     const row = this.GetEntityById(id);

@@ -26,7 +26,7 @@ export class CHRCMNModelMgr extends TablesMgr {
   GetCmPmDlMgr = () => this.m_mdlCmPmDlMgr;
   GetBankAcctMgr = () => this.mdlBankAcctMgr;
 
-  BatchRetriveList = this.batch({
+  BatchRetriveList = this.loadAllTables({
     // keep the options if the response has none
     "JobPos\\AdvOpt": (part) => {
       if (!part.IsEmpty()) this.m_mdlJobPositionMgr.RefreshAdvOpt(part);

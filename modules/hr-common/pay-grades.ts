@@ -30,10 +30,10 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   };
   GetPayGradInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
   GetListInfo = this.GetPayGradInfo;
-  GetSelCurRecordDetailInfoForGrd = () => this.cells(this.current());
+  GetSelCurRecordDetailInfoForGrd = () => this.cells(this.getCurrent());
 
   GetRecordById = this.load;
-  GetCurPayGrd = (bNew?: boolean) => this.current(bNew);
+  GetCurPayGrd = (bNew?: boolean) => this.getCurrent(bNew);
   AddRecord = this.add;
   ResetRecord = this.save;
   AddOrUpdateRecordInfo = () => this.updateListRow();
@@ -42,11 +42,11 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   GetDefaultCust = this.defaults(module.name, "paygrd");
 
   override GetCurSelWinTitle(): string {
-    return markFormer(longName(this.current()), this.current().bIsDeprecated);
+    return markFormer(longName(this.getCurrent()), this.getCurrent().bIsDeprecated);
   }
 
   GetCurSelDetailInfo() {
-    const { stCategory, stGrade, nLow, nMiddle, nHigh, stRemarks } = this.current();
+    const { stCategory, stGrade, nLow, nMiddle, nHigh, stRemarks } = this.getCurrent();
     return { Category: stCategory, Grade: stGrade, Low: nLow, Middle: nMiddle, High: nHigh, Remarks: stRemarks };
   }
 

@@ -91,7 +91,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     if (row) row.nPendingState = nPendingState;
   }
 
-  GetCurInfo = (bNew?: boolean) => this.current(bNew);
+  GetCurInfo = (bNew?: boolean) => this.getCurrent(bNew);
   AddOrUpdateCConfig = () => this.updateListRow();
 
   /** Leaves a hole in the page, so that the other rows keep their positions. */

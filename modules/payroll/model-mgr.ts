@@ -30,7 +30,7 @@ export class CPayRollModelMgr extends TablesMgr {
   GetExtUserMgr = () => this.mdlExtUserMgr;
   GetExtSiteMgr = () => this.mdlExtSiteMgr;
 
-  BatchRetriveList = this.batch({
+  BatchRetriveList = this.loadAllTables({
     Period: (part) => this.mdlPrdMgr.RefreshPayRollTbl(part),
     SoSec: (part) => this.mdlSosecMgr.RefreshSoSecTbl(part),
     SSoB: (part) => this.mdlSsobMgr.RefreshPayRollSsobTbl(part),

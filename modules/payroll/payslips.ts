@@ -134,10 +134,10 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   }
 
   GetEntityById = (id: Id): CPartPayRoll | null => this.find(id);
-  GetCurPayRoll = (bNew?: boolean) => this.current(bNew);
+  GetCurPayRoll = (bNew?: boolean) => this.getCurrent(bNew);
 
   AddOrUpdateCConfig(): void {
-    const payslip = this.current();
+    const payslip = this.getCurrent();
     if (!payslip) return;
     const row = this.find(payslip.nId);
     if (row) row.AssignFrom(payslip);

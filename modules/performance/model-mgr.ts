@@ -36,7 +36,7 @@ export class CHRPEModelMgr extends TablesMgr {
   GetEmpCheckMgr = () => this.m_mdlEmpCheckMgr;
   GetGoalModelMgr = () => this.mdlGoalModelMgr;
 
-  BatchRetriveList = this.batch({
+  BatchRetriveList = this.loadAllTables({
     Period: (part) => this.m_mdlPePrdMgr.RefreshPePrdTbl(part),
     GoalTmpl: (part) => this.m_mdlPersonPeTargetMgr.RefreshPersonPeTargetTbl(part),
     EmpSample: (part) => this.mdlGoalModelMgr.RefreshGoalModelTbl(part),

@@ -30,7 +30,7 @@ export class CStaffingModelMgr extends TablesMgr {
   GetTalentMgr = () => this.mdlTalentMgr;
   GetJobPostingMgr = () => this.mdlJobPostingMgr;
 
-  BatchRetriveList = this.batch(
+  BatchRetriveList = this.loadAllTables(
     {
       TalentProvider: (part) => this.mdlTalProMgr.RefreshTalProTbl(part),
       ExamProvider: (part) => this.mdlExamMgr.RefreshExamProTbl(part),

@@ -72,7 +72,7 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
       models().GetUserMgr().GetUserNameById(row.nCreator),
       row.stPrecursor,
     ]);
-  GetCurJobPos = (bNew?: boolean): CJobPos => this.current(bNew) ?? this.current(true)!;
+  GetCurJobPos = (bNew?: boolean): CJobPos => this.getCurrent(bNew) ?? this.getCurrent(true)!;
   RefreshJobPosTbl = (response: CConfig): void => {
     this.page = this.rowsOf(response);
   };

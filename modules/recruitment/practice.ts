@@ -5,10 +5,10 @@ import type { RestrictedPart } from "../../server/restricted-parts.ts";
 import { say } from "../../server/say.ts";
 import { PracticeTable, tableCalls } from "../../server/setting-table.ts";
 import { values } from "../../server/trees.ts";
-import { addHires, addInterviews } from "./practice/interviews.ts";
+import { addHireScheme, addInterviewScheme } from "./practice/interviews.ts";
 import { makePostings } from "./practice/postings.ts";
 import { makeQuotas } from "./practice/quotas.ts";
-import { addRequisitions } from "./practice/requisitions.ts";
+import { addRequisitionScheme } from "./practice/requisitions.ts";
 import { seedRequests } from "./practice/seeds.ts";
 import { makeTalents } from "./practice/talents.ts";
 import { CExamPro, CPartExamPro, CPartTalPro, CTalPro } from "./provider-records.ts";
@@ -49,9 +49,9 @@ export default function recruitmentArea(company: Company): Area {
   const postings = makePostings(company, talents);
   const quotas = makeQuotas(company);
   seedRequests(company, postings, {
-    requisition: addRequisitions(company, quotas, postings),
-    interview: addInterviews(company, postings),
-    hire: addHires(company, postings),
+    requisition: addRequisitionScheme(company, quotas, postings),
+    interview: addInterviewScheme(company, postings),
+    hire: addHireScheme(company, postings),
   });
 
   return {

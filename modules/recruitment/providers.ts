@@ -22,7 +22,7 @@ export class CTalProMgr extends ProviderMgr<CPartTalPro, CTalPro> {
   TalProCanManage = () => this.HasPermission("#hr.stf.talpro.", BIT_MANAGE);
   RefreshTalProTbl = (tree: CConfig) => this.refill(tree);
   RefreshTalProRevTbl = (tree: CConfig) => this.refillPast(tree);
-  GetCurTalPro = (bNew?: boolean) => this.current(bNew);
+  GetCurTalPro = (bNew?: boolean) => this.getCurrent(bNew);
   GetDefaultCust = this.defaults(module.name, "talent_provider");
 
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
@@ -43,7 +43,7 @@ export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
   ExamProCanManage = () => this.HasPermission("#hr.stf.exampro.", BIT_MANAGE);
   RefreshExamProTbl = (tree: CConfig) => this.refill(tree);
   RefreshExamProRevTbl = (tree: CConfig) => this.refillPast(tree);
-  GetCurExamPro = (bNew?: boolean) => this.current(bNew);
+  GetCurExamPro = (bNew?: boolean) => this.getCurrent(bNew);
   GetDefaultCust = this.defaults(module.name, "exam_provider");
 
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => {

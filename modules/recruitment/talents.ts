@@ -15,7 +15,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   row = CPartTalent;
   record = CTalent;
   private options = new CConfig();
-  private hasOptions = false;
+  private hasLoadedOptions = false;
 
   TalentCanWrite = () => this.HasPermission("#hr.stf.talent.", BITS_WRITE);
   TalentCanManage = () => this.HasPermission("#hr.stf.talent.", BIT_MANAGE);
@@ -27,7 +27,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
 
   // ---- the current talent ----
 
-  GetCurTalent = (bNew?: boolean): CTalent => this.current(bNew) ?? this.current(true)!;
+  GetCurTalent = (bNew?: boolean): CTalent => this.getCurrent(bNew) ?? this.getCurrent(true)!;
   Create = this.forCurrent("POST Create", "Talent");
   Update = this.forCurrent("POST Update", "Talent");
   EditPortrait = this.editPortrait("TalentID");
@@ -55,11 +55,11 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   RecalAllSp = this.request(`PUT ${tablePath}/RecalcAllSearchingPhrases`);
   GetAdvOpt = this.request(`GET ${tablePath}/GetAdvOpt`, undefined, (response) => {
     this.options = response;
-    this.hasOptions = true;
+    this.hasLoadedOptions = true;
   });
   SetAdvOpt = this.request(`PUT ${tablePath}/SetAdvOpt`, () => this.options);
   GetAdvOptInfo = () => this.options;
-  IsLoadAdvOpt = () => this.hasOptions;
+  IsLoadAdvOpt = () => this.hasLoadedOptions;
   GetDefaultCust = this.currentRecord.updateWith((update) =>
     this.request(`GET ${defaultOptions}`, undefined, (response) =>
       update((talent) => {

@@ -20,7 +20,7 @@ const scoreColumns = {
   "Arrangements Score": optionalScoreText("Arrangements Score"),
 };
 
-/** A row for each past lesson. The last three cells aren't sent: begin and end as text, and the original values. */
+/** The cells of a past lesson. The last three exist only in the client: begin and end as text, and the tree that was read. */
 const lessonCells = [
   key(),
   microsecondTime("Begin"),

@@ -77,7 +77,7 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
   // ---- single records ----
 
   GetById = this.load;
-  GetCurCourse = (bNew?: boolean) => this.current(bNew);
+  GetCurCourse = (bNew?: boolean) => this.getCurrent(bNew);
   Add = this.add;
   Reset = this.save;
   RemoveById = this.remove;

@@ -20,7 +20,7 @@ export class CTrnOrgMgr extends SettingTable<CPartTrnOrg, CTrnOrg> {
   };
 
   GetById = this.load;
-  GetCurTrnOrg = (bNew?: boolean) => this.current(bNew);
+  GetCurTrnOrg = (bNew?: boolean) => this.getCurrent(bNew);
   Add = this.add;
   Reset = this.save;
   RemoveById = this.remove;

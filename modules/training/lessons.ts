@@ -29,7 +29,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
 
   // ---- the current lesson ----
 
-  GetCurLesson = (bNew?: boolean) => this.current(bNew);
+  GetCurLesson = (bNew?: boolean) => this.getCurrent(bNew);
   Create = this.forCurrent("POST Create", "Lesson");
   SaveDraft = this.forCurrent("POST SaveDraft", "Lesson");
   Submit = this.forCurrent("POST Submit", "Lesson");
@@ -43,7 +43,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
     iEval: nested("Eval", evaluationColumns),
   });
   Evaluate: Operation<[Args<typeof evaluationColumns>]> = (iEval, ...rest) =>
-    this.sendEvaluation({ nId: this.current()?.nId ?? "0", iEval }, ...rest);
+    this.sendEvaluation({ nId: this.getCurrent()?.nId ?? "0", iEval }, ...rest);
 
   DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), LessonId: qword("LessonID") });
   SignedIn = this.request("PUT SignedIn", {

@@ -35,7 +35,7 @@ export class CTrnModelMgr extends TablesMgr {
   GetScore = (): [score: number, title: string][] =>
     [5, 4, 3, 2, 1].map((score, index) => [score, lpk("hr_trn.eles.score", null, index)]);
 
-  BatchRetriveList = this.batch(
+  BatchRetriveList = this.loadAllTables(
     {
       TrnInst: (part) => this.mdlTrnOrgMgr.RefreshTrnOrgTbl(part),
       Course: (part) => this.mdlCourceMgr.RefreshCourceTbl(part),

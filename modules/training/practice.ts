@@ -6,7 +6,7 @@ import { tableCalls } from "../../server/setting-table.ts";
 import { Evaluations } from "./practice/evaluations.ts";
 import { lessonCalls } from "./practice/lessons.ts";
 import { participantCalls } from "./practice/participants.ts";
-import { addRegistrations } from "./practice/registrations.ts";
+import { addRegistrationScheme } from "./practice/registrations.ts";
 import { makeLessons } from "./practice/seeds.ts";
 import { courseTable, institutionTable } from "./practice/tables.ts";
 import { teacherCalls } from "./practice/teachers.ts";
@@ -15,7 +15,7 @@ export default function trainingArea(company: Company): Area {
   allow(company, ["employee", "manager"], { rights: { "#hr.trn.lesson.basic.": BIT_VIEW } });
   const [courses, institutions] = [courseTable(), institutionTable()];
   const lessons = makeLessons(company);
-  addRegistrations(company, lessons);
+  addRegistrationScheme(company, lessons);
   const evaluations = new Evaluations();
   return {
     ...tableCalls("/KVB/DAPI/HR/TRN", { TrnInst: institutions, Course: courses }),

@@ -34,7 +34,7 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
 
   // ---- the current teacher ----
 
-  GetCurTeacher = (bNew?: boolean) => this.current(bNew);
+  GetCurTeacher = (bNew?: boolean) => this.getCurrent(bNew);
   Create = this.forCurrent("POST Create", "Teacher");
   Update = this.forCurrent("POST Update", "Teacher");
   EditPortrait = this.editPortrait("TeacherID");

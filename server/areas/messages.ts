@@ -105,6 +105,7 @@ export class MessageStore {
     return this.messages.get(this.keyOf(user, id)) ?? [];
   }
 
+  /** Marks a conversation as read. Tells the user's other devices and the other person. */
   read({ user, push, session }: Acting, id: string): void {
     const key = this.keyOf(user.id, id);
     const hasUnread = this.unread(user.id, key) > 0;

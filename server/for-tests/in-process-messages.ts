@@ -16,15 +16,15 @@ export const [employee, manager, hr, admin] = [1, 2, 3, 4] as const;
 
 export interface TestClient {
   server: InProcess;
-  mdl: CInstantMessageMgr;
-  ctl: CInstantMessagerCtl;
+  manager: CInstantMessageMgr;
+  controller: CInstantMessagerCtl;
   panel: IMsgIFramePanel;
   /** Texts of the message boxes so far. Each box is closed with "ok". */
   boxes: string[];
   /** Passes the server's new events to the client. */
   receive(): Promise<void>;
   /** Runs something as another user, on another device. */
-  as<T>(userId: number, run: (mdl: CInstantMessageMgr) => Promise<T>): Promise<T>;
+  as<T>(userId: number, run: (messages: CInstantMessageMgr) => Promise<T>): Promise<T>;
 }
 
 /** Starts a client. With the server of an earlier one it is like a reload of the page. */
@@ -35,8 +35,8 @@ export async function startClient(
   Object.assign(server, { userId, session: "own" });
   // close the view of the previous page
   viewport.state.active = null;
-  const mdl = new CInstantMessageMgr();
-  setModels(Object.assign(new CModelMgr(), { GetInstantMessageMgr: () => mdl }));
+  const messages = new CInstantMessageMgr();
+  setModels(Object.assign(new CModelMgr(), { GetInstantMessageMgr: () => messages }));
   await models().GetAppMgr().GetSelfInfo();
   await (models() as Models).BatchRetriveList();
   setPhone(null);
@@ -46,21 +46,21 @@ export async function startClient(
     boxes.push(markup);
     done?.("ok");
   };
-  const ctl = new CInstantMessagerCtl(mdl);
-  const panel = new IMsgIFramePanel(mdl, ctl);
-  ctl.panel = panel;
+  const controller = new CInstantMessagerCtl(messages);
+  const panel = new IMsgIFramePanel(messages, controller);
+  controller.panel = panel;
   await panel.LoadSessionConJ();
   viewport.show(panel);
   let last = server.events.newest;
   const handlers: Record<string, (event: (string | undefined)[]) => void> = {
-    "IM.Msg": (event) => ctl.LongPollingImMsg(event),
-    "IM.Read": (event) => ctl.LoingPollingImRead(event),
-    "IM.DstRead": (event) => ctl.LoingPollingDstRead(event),
+    "IM.Msg": (event) => controller.LongPollingImMsg(event),
+    "IM.Read": (event) => controller.LoingPollingImRead(event),
+    "IM.DstRead": (event) => controller.LoingPollingDstRead(event),
   };
   return {
     server,
-    mdl,
-    ctl,
+    manager: messages,
+    controller,
     panel,
     boxes,
     async receive() {

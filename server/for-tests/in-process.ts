@@ -52,7 +52,7 @@ export function answerInProcess(areas: ((company: Company) => Area)[]): InProces
     server.calls.push(name);
     const tree = new CConfig();
     if (typeof body === "string") tree.OpenIni(body);
-    // the boundary of a form's parts is only known after its conversion
+    // `Response` encodes a form and adds a content type, which contains the boundary between the form's parts
     const sent = new Response(body);
     const form = body instanceof FormData ? { "content-type": sent.headers.get("content-type") ?? "" } : {};
     const all = new Map(Object.entries({ ...headers, ...form }).map(([key, value]) => [key.toLowerCase(), value]));

@@ -65,6 +65,7 @@ export interface PendingUpload {
  */
 interface Copy {
   content: ArrayBuffer;
+  /** MIME type. */
   type: string;
 }
 

@@ -49,7 +49,7 @@ export async function retryUntilDone(attempt: () => Promise<RetryResult>, isNeed
 /** Time in ms after the page's start in which a 404 for a file is retried, because the server may be in an update. */
 const deploymentGracePeriod = 300_000;
 
-/** Converts an error of a function that loads files. */
+/** Returns the `RetryResult` for an error that occurred while a file was loaded. */
 export const loadingFailure = (error: unknown): RetryResult => ({
   bOk: false,
   isFinal: isNotFound(error) && performance.now() > deploymentGracePeriod,

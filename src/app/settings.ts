@@ -8,7 +8,7 @@ export interface Settings {
   schemeTag: string;
   /** Address that is opened if the host doesn't provide the service. */
   productSite: string;
-  /** Host name endings that the phone app offers: ".erp.example.com". */
+  /** Endings of host names, such as ".erp.example.com". Users of the phone app choose one when they enter their server. */
   serviceDomains: string[];
   /** Hosts with this label in their name are called by https. All other hosts that a user types are called by http. */
   serviceLabel: string;

@@ -42,7 +42,7 @@ export const userKey = (user: number): string =>
   `${user} ${environment.serverBase || (globalThis.location?.origin ?? "")}`;
 const keyOf = (user: number): string => `input ${userKey(user)}`;
 
-/** Content of the storage that lasts longest. null if unknown. */
+/** The latest stored input, so that the same input isn't stored again. null if the storage may have other input. */
 let stored: string | null = "";
 
 export async function readUnsavedInput(user: number): Promise<object> {

@@ -9,7 +9,7 @@ export interface Column<T> {
   /** False if the client only reads the value. */
   readonly sent: boolean;
   has(tree: CConfig): boolean;
-  /** @param key name of the record's subkey */
+  /** @param key name of the subkey that contains the record: often its id */
   read(tree: CConfig, key: string): T;
   write(tree: CConfig, value: T, server?: boolean): void;
 }

@@ -22,7 +22,7 @@ const lengths = new Map<string, number>();
 async function startRecording(): Promise<void> {
   const started = VoiceRecorder.startRecording(folder);
   await withTimeout(started).catch((error) => {
-    // a recording that starts after the timeout has no screen: stop it
+    // if the recording starts after the timeout, stop it: there is no screen on which the user could end it
     void attempt(() => started.then(() => VoiceRecorder.stopRecording()));
     throw error;
   });

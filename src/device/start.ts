@@ -37,7 +37,10 @@ const lockPortrait = (): void => void attempt(() => ScreenOrientation.lock({ ori
 const unlockOrientation = (): void => void attempt(() => ScreenOrientation.unlock());
 
 const notSavedAlert = "phone.keeps_nothing";
-/** If a write fails, the phone may be full. Shows an alert about it, at most once a day, and returns false. */
+/**
+ * Makes a function that stores a text and resolves with true if that succeeds. If it fails, the phone may be full, so an alert
+ * shows, at most once a day.
+ */
 const alertIfFull =
   (write: (key: string, value: string) => Promise<void>): Phone["writeSavedText"] =>
   async (key, value) => {

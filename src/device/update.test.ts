@@ -19,7 +19,7 @@ const screen = {
   showProgress: vi.fn(),
   ShowUpdateTips: vi.fn(),
   ProcessError: vi.fn(),
-  failed: vi.fn(),
+  showFailure: vi.fn(),
   showResult: vi.fn(),
 };
 const folder = "DRes/Plugin/BMOD - Old/fend/";
@@ -70,7 +70,7 @@ test("there is no update if all hashes are equal, or if the server has no list",
   lists = {};
   await updateClient(["BMOD - Old"], screen);
   expect(fillFolder).not.toHaveBeenCalled();
-  expect(screen.failed).not.toHaveBeenCalled();
+  expect(screen.showFailure).not.toHaveBeenCalled();
 });
 
 test.each(["../x", "a/../../x", "/../x", "a\\x", "a//x", "", "C:x", null])(
@@ -79,14 +79,14 @@ test.each(["../x", "a/../../x", "/../x", "a\\x", "a//x", "", "C:x", null])(
     lists = { "/files.json": { list: [shell, { file, hash: "4" }] } };
     await updateClient([], screen);
     expect(fillFolder).not.toHaveBeenCalled();
-    expect(screen.failed).toHaveBeenCalledOnce();
+    expect(screen.showFailure).toHaveBeenCalledOnce();
   },
 );
 
 test("the update fails if a module's name leads out of its folder", async () => {
   lists = { "/files.json": { list: [shell] }, "/DRes/Plugin/../../x/fend/files.json": { list: [shell] } };
   await updateClient(["../../x"], screen);
-  expect(screen.failed).toHaveBeenCalledOnce();
+  expect(screen.showFailure).toHaveBeenCalledOnce();
 });
 
 test("without modification times the release is v1", async () => {
@@ -146,7 +146,7 @@ test("the next start tries again after a failure, and after the app has ended du
   lists = { "/files.json": { list: [{ ...shell, hash: "8" }] } };
   install.mockRejectedValueOnce(new Error("full"));
   await updateClient([], screen);
-  expect(screen.failed).toHaveBeenCalledWith("full");
+  expect(screen.showFailure).toHaveBeenCalledWith("full");
   completeFolder.mockReturnValueOnce(new Promise(() => {}));
   void updateClient([], screen);
   await vi.waitFor(() => expect(completeFolder).toHaveBeenCalledTimes(2));

@@ -27,7 +27,7 @@ export interface UpdateScreen {
   ShowUpdateTips(): void;
   ProcessError(): void;
   /** Called if the update fails. The client continues with its old files. */
-  failed(reason: string): void;
+  showFailure(reason: string): void;
   showResult(result: UpdateResult): void;
 }
 
@@ -168,6 +168,6 @@ export async function updateClient(
     // nothing has changed, so the next start may try again
     saveLastTry(null);
     screen.ProcessError();
-    screen.failed(error instanceof Error ? error.message : String(error));
+    screen.showFailure(error instanceof Error ? error.message : String(error));
   }
 }

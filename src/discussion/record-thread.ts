@@ -42,15 +42,16 @@ interface RefreshArguments {
   inFlight?: Read;
 }
 
+/** A new post, or an added or removed file. */
 interface LocalChange {
   at: number;
-  /** Must do nothing if the record already contains the change. */
+  /** Runs again after each response that may lack the change. Must do nothing if the record already contains it. */
   apply(iDiz: CDiscuss): void;
 }
 
 const isText = ({ stContent }: Post, text: string): boolean => normalizeSpaces(stContent) === normalizeSpaces(text);
-const isSame = (post: Post, newPost: Post, written: string): boolean =>
-  post._nAuthorUID === newPost._nAuthorUID && (isText(post, written) || isText(post, newPost.stContent));
+const isSame = (post: Post, newPost: Post, unescapedText: string): boolean =>
+  post._nAuthorUID === newPost._nAuthorUID && (isText(post, unescapedText) || isText(post, newPost.stContent));
 
 export class RecordThread {
   readonly state = shallowReactive({ posts: [] as Post[], pending: [] as AttachmentRow[], busy: false });
@@ -134,12 +135,12 @@ export class RecordThread {
     });
   }
 
-  /** Adds the new post, unless the record already contains it. `written` is the post's text without escaping. */
-  addPost(make: (nSeq: number) => Post, written: string): void {
-    const first = make(this.attempt.nPosts);
+  /** Adds the new post, unless the record already contains it. `unescapedText` is the text that the user has typed. */
+  addPost(makePost: (nSeq: number) => Post, unescapedText: string): void {
+    const first = makePost(this.attempt.nPosts);
     this.change(({ gDizData }) => {
-      const isThere = gDizData.slice(first.nSeq).some((post) => isSame(post, first, written));
-      if (!isThere) gDizData.push(make(gDizData.length));
+      const isThere = gDizData.slice(first.nSeq).some((post) => isSame(post, first, unescapedText));
+      if (!isThere) gDizData.push(makePost(gDizData.length));
     });
   }
 }

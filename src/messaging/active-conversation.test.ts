@@ -13,7 +13,7 @@ import { durationOf, kindOf } from "./message-text.ts";
 const [employee, manager, hr] = [1, 2, 3];
 const upload = "POST /KVB/GEN/IM/SendAtt";
 let server: InProcess;
-let mdl: CInstantMessageMgr;
+let messages: CInstantMessageMgr;
 let talk: ActiveConversation;
 let deleted: string[];
 let seconds: number | null;
@@ -21,11 +21,11 @@ let seconds: number | null;
 beforeEach(async () => {
   server = answerInProcess([messagesArea]);
   server.userId = employee;
-  mdl = new CInstantMessageMgr();
+  messages = new CInstantMessageMgr();
   setModels(new CModelMgr());
   await models().GetAppMgr().GetSelfInfo();
   await (models() as Models).BatchRetriveList();
-  await mdl.RetriveConJs();
+  await messages.RetriveConJs();
   screens.showBox = ({ done }) => done?.("ok");
   deleted = [];
   seconds = 6.6;
@@ -36,11 +36,11 @@ beforeEach(async () => {
     deleteClip: async (path) => void deleted.push(path),
   };
   setPhone(phone as Phone);
-  talk = new ActiveConversation(mdl);
-  talk.show(mdl.GetConJById(manager)!);
+  talk = new ActiveConversation(messages);
+  talk.show(messages.GetConJById(manager)!);
 });
 
-const last = (id: number) => mdl.GetConJMsgs(id).at(-1);
+const last = (id: number) => messages.GetConJMsgs(id).at(-1);
 const waitForUpload = async () => {
   while (!server.calls.includes(upload)) await new Promise((done) => setTimeout(done, 2));
   await new Promise((done) => setTimeout(done, 10));
@@ -58,7 +58,7 @@ it("a recording is sent with its duration, and deleted from the phone after it h
 it.each(["refused", "lost"] as const)("Retry delivers a recording once, to its conversation: %s", async (fault) => {
   server[fault].add(upload);
   const recorded = talk.outbox.StartRecording(talk.conJId);
-  talk.show(mdl.GetConJById(hr)!);
+  talk.show(messages.GetConJById(hr)!);
   await recorded;
   await waitForUpload();
   const failed = last(manager)!;
@@ -66,8 +66,8 @@ it.each(["refused", "lost"] as const)("Retry delivers a recording once, to its c
   server[fault].clear();
   await talk.outbox.retry(failed);
   expect([failed.bSendFailure, kindOf(failed), deleted.length]).toEqual([false, "voice", 1]);
-  await mdl.RetriveHistoryMsgs({ stConJId: manager, nLimit: 100 });
-  const clips = mdl.GetHistoryConJMsgs(manager).filter((one) => durationOf(one) === 7);
+  await messages.RetriveHistoryMsgs({ stConJId: manager, nLimit: 100 });
+  const clips = messages.GetHistoryConJMsgs(manager).filter((one) => durationOf(one) === 7);
   expect(clips).toHaveLength(1);
 });
 
@@ -76,20 +76,20 @@ it("a recording that was in flight during a reload can be sent again and shows o
   await talk.outbox.StartRecording(talk.conJId);
   const unsaved = JSON.parse(JSON.stringify(talk.unsavedMessages));
   server.lost.clear();
-  mdl = new CInstantMessageMgr();
-  await mdl.RetriveConJs();
-  talk = new ActiveConversation(mdl);
+  messages = new CInstantMessageMgr();
+  await messages.RetriveConJs();
+  talk = new ActiveConversation(messages);
   talk.restore(unsaved);
   await vi.waitFor(() => expect(last(manager)?.bSendFailure).toBe(true));
   await talk.outbox.retry(last(manager)!);
   expect([kindOf(last(manager)!), talk.unsavedMessages.clips, deleted.length]).toEqual(["voice", [], 1]);
-  await mdl.RetriveHistoryMsgs({ stConJId: manager, nLimit: 100 });
-  expect(mdl.GetHistoryConJMsgs(manager).filter((one) => durationOf(one) === 7)).toHaveLength(1);
+  await messages.RetriveHistoryMsgs({ stConJId: manager, nLimit: 100 });
+  expect(messages.GetHistoryConJMsgs(manager).filter((one) => durationOf(one) === 7)).toHaveLength(1);
 });
 
 it("a pending recording doesn't bring back a group that the user has left", async () => {
   server.refused.add(upload);
-  const group = mdl.tables.recent.find(({ isGroup }) => isGroup)!;
+  const group = messages.tables.recent.find(({ isGroup }) => isGroup)!;
   await talk.outbox.StartRecording(group.stId);
   expect(talk.unsavedMessages.clips).toHaveLength(1);
   talk.removeConversation(group.stId);
@@ -115,5 +115,5 @@ it("the note about encryption shows once per conversation", async () => {
     await talk.SendTxt();
   }
   vi.unstubAllGlobals();
-  expect(mdl.GetConJMsgs(manager).map(kindOf)).toEqual(["system", "text", "text"]);
+  expect(messages.GetConJMsgs(manager).map(kindOf)).toEqual(["system", "text", "text"]);
 });

@@ -31,13 +31,13 @@ export class ActiveConversation {
   readonly outbox: Outbox;
   /** Typed texts of the other conversations. */
   private readonly unsavedTexts = new Map<string, string>();
-  private readonly mdl: CInstantMessageMgr;
+  private readonly manager: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
 
-  constructor(mdl: CInstantMessageMgr) {
-    this.mdl = mdl;
-    this.outbox = new Outbox(mdl);
-    mdl.hasUnsavedInput = (id) => Boolean(this.unsavedTexts.get(id));
+  constructor(manager: CInstantMessageMgr) {
+    this.manager = manager;
+    this.outbox = new Outbox(manager);
+    manager.hasUnsavedInput = (id) => Boolean(this.unsavedTexts.get(id));
   }
 
   get conJId(): string {
@@ -52,7 +52,7 @@ export class ActiveConversation {
     }
     this.state.conj = conj;
     this.state.cleared = new Set();
-    this.mdl.stOpenConJId = conj.stId;
+    this.manager.stOpenConJId = conj.stId;
   }
 
   /** Called when the user is no longer a member of a group. */
@@ -61,7 +61,7 @@ export class ActiveConversation {
     this.outbox.dropFiles(stConJId);
     if (this.conJId !== stConJId) return;
     Object.assign(this.state, { conj: null, typed: "" });
-    this.mdl.stOpenConJId = "";
+    this.manager.stOpenConJId = "";
   }
 
   get messages(): CImMsg[] {
@@ -98,7 +98,7 @@ export class ActiveConversation {
   }
 
   private get failed(): CImMsg[] {
-    return this.mdl.tables.recent.flatMap(({ giMsgs }) => giMsgs).filter(({ bSendFailure }) => bSendFailure);
+    return this.manager.tables.recent.flatMap(({ giMsgs }) => giMsgs).filter(({ bSendFailure }) => bSendFailure);
   }
 
   private get unsent(): Unsent[] {
@@ -118,7 +118,7 @@ export class ActiveConversation {
   restore({ texts = {}, unsent = [], clips = [] }: Partial<UnsavedMessages>): void {
     for (const [id, text] of Object.entries(texts)) {
       this.unsavedTexts.set(id, text);
-      this.mdl.KeepListed(id);
+      this.manager.KeepListed(id);
     }
     for (const text of unsent) this.outbox.restoreText(text);
     for (const file of clips) void this.outbox.restoreFile(file);

@@ -48,13 +48,13 @@ const onPhone = () => {
 };
 
 const write = async (from: number, text: string, to: number | string = employee) => {
-  await client.as(from, (mdl) => mdl.SendTxt({ nFrom: from, stConJId: to, stMsg: text }));
+  await client.as(from, (messages) => messages.SendTxt({ nFrom: from, stConJId: to, stMsg: text }));
   await client.receive();
-  await client.mdl.queue(async () => {});
+  await client.manager.queue(async () => {});
 };
-const row = (id: number | string) => client.mdl.GetConJById(id)!;
+const row = (id: number | string) => client.manager.GetConJById(id)!;
 const acks = () => client.server.calls.filter((call) => call.endsWith("/Ack")).length;
-const last = (id: number | string) => client.mdl.GetConJMsgs(id).at(-1)?.stBody;
+const last = (id: number | string) => client.manager.GetConJMsgs(id).at(-1)?.stBody;
 
 it("a message in a conversation that wasn't listed loads the conversation's unread count", async () => {
   const { company } = client.server;
@@ -63,7 +63,7 @@ it("a message in a conversation that wasn't listed loads the conversation's unre
     messagesOf(company).write({ user, session: "", push() {} }, String(employee), { stBody: "missed" });
   }
   // one of these conversations has unsaved text, so it is listed before the message arrives
-  client.mdl.KeepListed(far[1]!.id);
+  client.manager.KeepListed(far[1]!.id);
   for (const { id } of far) {
     await write(id, "news");
     await vi.waitFor(() => expect(row(id).nUnread).toBe(2));
@@ -144,14 +144,14 @@ describe("a message that arrives", () => {
     const id = from === employee ? hr : from;
     expect([last(id), row(id).nUnread, acks() - earlier]).toEqual(["news", wanted.unread, wanted.acked]);
     expect([sounds, notified.length]).toEqual([wanted.sound[native], native ? wanted.notified : 0]);
-    expect(client.mdl.tables.recent[0]).toBe(row(id));
+    expect(client.manager.tables.recent[0]).toBe(row(id));
   });
 
   it("counts once, even if it is delivered several times", async () => {
     const { events } = client.server;
     await write(hr, "once");
     const { events: pushed } = await events.after(employee, 0, 0);
-    client.ctl.LongPollingImMsg(["", pushed.at(-1)!.data]);
+    client.controller.LongPollingImMsg(["", pushed.at(-1)!.data]);
     expect(row(hr).nUnread).toBe(1);
   });
 
@@ -175,7 +175,7 @@ describe("a message that arrives", () => {
       (group: CConJ) => client.panel.groups.ChangeGrpName(group, "Moving"),
     ],
   ])("%s, even if an outdated list arrives later", async (_, rename) => {
-    const group = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
+    const group = client.manager.tables.recent.find(({ isGroup }) => isGroup)!;
     await duringRefresh(() => rename(group));
     expect(client.panel.GetConJName(group.stId)).toBe("Moving");
   });
@@ -183,7 +183,7 @@ describe("a message that arrives", () => {
   it.each([true, false])(
     "renames the group at the same time as the user: the later name counts (theirs: %s)",
     async (isTheirs) => {
-      const group = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
+      const group = client.manager.tables.recent.find(({ isGroup }) => isGroup)!;
       if (!isTheirs) await renamed(group.stId);
       const reply = holdNextReply(client.server);
       const done = client.panel.groups.ChangeGrpName(group, "Ours");
@@ -202,30 +202,30 @@ describe("a message that arrives", () => {
   it("keeps its conversation in the list even if the phone's clock is wrong", async () => {
     const time = row(hr).stTime;
     vi.setSystemTime("2001-01-01");
-    client.mdl.Contacted(hr, String(Date.parse("2030-01-01") * 1000));
+    client.manager.Contacted(hr, String(Date.parse("2030-01-01") * 1000));
     vi.useRealTimers();
     expect(row(hr).stTime > time).toBe(true);
   });
 
   it("removes a group from the list if the user was removed; an outdated list doesn't bring it back", async () => {
-    const group = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
+    const group = client.manager.tables.recent.find(({ isGroup }) => isGroup)!;
     const o = { stGID: group.stId, stMembers: String(employee) };
     await duringRefresh(() => client.as(manager, () => new GroupCalls().removeMembers(o)));
-    expect(client.mdl.IsConJModelExist(group.stId)).toBe(false);
+    expect(client.manager.IsConJModelExist(group.stId)).toBe(false);
   });
 
   it("changes its group, also if the message was already loaded with the conversation", async () => {
-    const { stId } = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
+    const { stId } = client.manager.tables.recent.find(({ isGroup }) => isGroup)!;
     await renamed(stId);
     await client.panel.OnSessionConJItemClick(stId);
-    const shown = client.mdl.GetConJMsgs(stId).length;
+    const shown = client.manager.GetConJMsgs(stId).length;
     await client.receive();
-    expect([client.panel.GetConJName(stId), client.mdl.GetConJMsgs(stId).length]).toEqual(["Moving", shown]);
+    expect([client.panel.GetConJName(stId), client.manager.GetConJMsgs(stId).length]).toEqual(["Moving", shown]);
     expect(row(stId).nUnread).toBe(0);
   });
 
   it("is only stored until the panel exists", async () => {
-    client.ctl.panel = null;
+    client.controller.panel = null;
     const before = row(hr).giMsgs.length;
     await write(hr, "early");
     expect([row(hr).giMsgs.length, row(hr).nUnread, sounds]).toEqual([before, 0, 1]);
@@ -263,7 +263,7 @@ describe("the notification", () => {
     onPhone();
     isHidden = true;
     hooks.AddIMsgTypeForRetrieveCauseBy("Test/Diz", (id) => `about ${id}`);
-    client.ctl.LongPollingImMsg(["", "ID:STRING=m1\r\nFrom:DWORD=2\r\nTo:QWORD=1\r\nType:STRING=Test/Diz\r\n"]);
+    client.controller.LongPollingImMsg(["", "ID:STRING=m1\r\nFrom:DWORD=2\r\nTo:QWORD=1\r\nType:STRING=Test/Diz\r\n"]);
     await write(hr, "two");
     expect(notified).toEqual([
       { text: "about m1", data: String(manager) },
@@ -299,7 +299,7 @@ describe("the notification", () => {
     onPhone();
     isHidden = true;
     await write(manager, "one");
-    await client.as(employee, (mdl) => mdl.AckConj({ stConJId: manager }));
+    await client.as(employee, (messages) => messages.AckConj({ stConJId: manager }));
     await client.receive();
     expect(row(manager).nUnread).toBe(0);
     await write(hr, "two");
@@ -315,7 +315,7 @@ it("read marks show for both sides, also for messages sent from another device",
   await client.panel.conversation.SendTxt();
   await write(employee, "from elsewhere", hr);
   expect(flags()).toEqual(["im.Unread", "im.Unread"]);
-  await client.as(hr, (mdl) => mdl.AckConj({ stConJId: employee }));
+  await client.as(hr, (messages) => messages.AckConj({ stConJId: employee }));
   await client.receive();
   expect(flags()).toEqual(["im.Read", "im.Read"]);
 });

@@ -38,7 +38,7 @@ export interface MessageScreen {
 
 export class CInstantMessagerCtl {
   panel: MessageScreen | null = null;
-  private readonly mdl: CInstantMessageMgr;
+  private readonly manager: CInstantMessageMgr;
   private readonly status = new CContainerStatus();
   private readonly userId = models().GetAppMgr().GetLoginUserId();
   /** Id of the open conversation if it got messages while the page was hidden. */
@@ -48,8 +48,8 @@ export class CInstantMessagerCtl {
   /** Ids of the conversations whose messages the notification reports. */
   private readonly notifiedIds = new Set<string>();
 
-  constructor(mdl: CInstantMessageMgr) {
-    this.mdl = mdl;
+  constructor(manager: CInstantMessageMgr) {
+    this.manager = manager;
     this.RegistLoingPollingMsgCb();
     RegistNotificationClickCb({ mixType: NotificationType.MSG, fnCb: ({ data }) => this.openNotified(data) });
     globalThis.document?.addEventListener("visibilitychange", () => {
@@ -73,26 +73,26 @@ export class CInstantMessagerCtl {
     const tree = new CConfig();
     tree.OpenIni(payload);
     const read = CImMsg.read(readColumns(messageColumns, tree));
-    const message = this.mdl.GetMsgEntityById(read.stId) ?? read;
+    const message = this.manager.GetMsgEntityById(read.stId) ?? read;
     const isOwn = message.nFrom === this.userId;
     const id = isOwn || ConJIDIsGrpID(message.stTo) ? message.stTo : String(message.nFrom);
     // the message was handled before; it must still be handled if it was only loaded with the history
     if (message.bIsSendTxtSyn) return;
     // this client has sent the file itself
-    if (isOwn && this.mdl.FindConJAtt(id, message.attachment)) return;
-    const isFetched = this.mdl.FindConJMsg(id, message.stId) !== undefined;
+    if (isOwn && this.manager.FindConJAtt(id, message.attachment)) return;
+    const isFetched = this.manager.FindConJMsg(id, message.stId) !== undefined;
     message.bIsSendTxtSyn = true;
     const isGroupChange = message.stType === BASE_IMSG_BASETYPE.GRP;
     // also necessary if the message itself was already fetched
     if (isGroupChange && !this.changeGroup(id, message)) return;
     if (isFetched) {
       // the message was fetched with its conversation, but maybe no unread count includes it
-      if (!isOwn) this.mdl.AddOneConJUnReadCount(id, message.stSent);
+      if (!isOwn) this.manager.AddOneConJUnReadCount(id, message.stSent);
       return;
     }
     const isReading = this.panel?.isReading(id) ?? false;
     if (this.panel) this.appendMessage(id, message, { isOwn, isReading });
-    else this.mdl.AddMsgToTbl(message);
+    else this.manager.AddMsgToTbl(message);
     if (!isOwn && !isGroupChange) this.notifyUser(id, message, isReading);
   }
 
@@ -101,26 +101,26 @@ export class CInstantMessagerCtl {
     const change = readColumns(groupChange, cfgArgs);
     const { nAction, stMembers } = change;
     const isOut = stMembers === "" && (nAction === GroupAction.removed || nAction === GroupAction.left);
-    if (!isOut) this.mdl.changeGroup(stConJId, change);
+    if (!isOut) this.manager.changeGroup(stConJId, change);
     else if (nAction === GroupAction.removed) this.panel?.lostGroup(stConJId);
     else this.panel?.ExitGroupSuccess(stConJId);
     return !isOut;
   }
 
   private appendMessage(stConJId: string, iMsg: CImMsg, { isOwn = false, isReading = false }): void {
-    const { mdl } = this;
-    mdl.ensureListed({ stConJId });
-    const isCounted = mdl.GetConJById(stConJId)!.latest > 0n;
-    if (!isCounted && mdl.CanLoadSessionConJ()) this.queueOnce("recount", () => mdl.RecountNewest());
-    mdl.AddConJMsg({ stConJId, iMsg });
-    mdl.Contacted(stConJId, iMsg.stSent);
-    if (isOwn) mdl.AddOneConJDstUnReadCount({ stConJId, stSent: iMsg.stSent });
-    else mdl.AddOneConJUnReadCount(stConJId, iMsg.stSent);
+    const { manager } = this;
+    manager.ensureListed({ stConJId });
+    const isCounted = manager.GetConJById(stConJId)!.latest > 0n;
+    if (!isCounted && manager.CanLoadSessionConJ()) this.queueOnce("recount", () => manager.RecountNewest());
+    manager.AddConJMsg({ stConJId, iMsg });
+    manager.Contacted(stConJId, iMsg.stSent);
+    if (isOwn) manager.AddOneConJDstUnReadCount({ stConJId, stSent: iMsg.stSent });
+    else manager.AddOneConJUnReadCount(stConJId, iMsg.stSent);
     if (!isReading) {
-      if (!isOwn) mdl.MarkNeedSendAck(stConJId, true);
+      if (!isOwn) manager.MarkNeedSendAck(stConJId, true);
       return;
     }
-    mdl.ClearConJUnReadCount({ stConJId, stUpTo: iMsg.stSent });
+    manager.ClearConJUnReadCount({ stConJId, stUpTo: iMsg.stSent });
     if (isPageHidden()) this.acknowledgeLater = stConJId;
     else this.queueOnce(stConJId, () => this.acknowledge(stConJId));
   }
@@ -129,16 +129,19 @@ export class CInstantMessagerCtl {
   private queueOnce(name: string, request: () => Promise<unknown>): void {
     if (this.queued.has(name)) return;
     this.queued.add(name);
-    void this.mdl.queue(() => {
+    void this.manager.queue(() => {
       this.queued.delete(name);
       return request();
     });
   }
 
-  /** Tells the server that the user has read a conversation. After a failure, the next message of it retries. */
+  /**
+   * Tells the server that the user has read a conversation. If this fails, it is repeated when the conversation opens or gets a
+   * message.
+   */
   async acknowledge(stConJId: string): Promise<Result<unknown>> {
-    const response = await this.mdl.AckConj({ stConJId });
-    if (!response.bOk) this.mdl.MarkNeedSendAck(stConJId, true);
+    const response = await this.manager.AckConj({ stConJId });
+    if (!response.bOk) this.manager.MarkNeedSendAck(stConJId, true);
     return response;
   }
 
@@ -197,13 +200,13 @@ export class CInstantMessagerCtl {
 
   /** The user has read messages on another device. */
   LoingPollingImRead([, stConJId = "", stUpTo]: Event): void {
-    this.mdl.ClearConJUnReadCount({ stConJId, stUpTo, isTold: true });
-    this.mdl.MarkNeedSendAck(stConJId, this.mdl.GetConJUnReadCount(stConJId) > 0);
+    this.manager.ClearConJUnReadCount({ stConJId, stUpTo, isTold: true });
+    this.manager.MarkNeedSendAck(stConJId, this.manager.GetConJUnReadCount(stConJId) > 0);
     this.CancelNotification();
   }
 
   /** The other side has read the user's messages. */
   LoingPollingDstRead([, stConJId = "", stUpTo]: Event): void {
-    this.mdl.ClearConJDstUnReadCount({ stConJId, stUpTo });
+    this.manager.ClearConJDstUnReadCount({ stConJId, stUpTo });
   }
 }

@@ -34,7 +34,7 @@ class Trial {
     this.client = client;
     this.store = messagesOf(client.server.company);
     this.delivered = client.server.events.newest;
-    const group = client.mdl.tables.recent.find(({ stId }) => ConJIDIsGrpID(stId))!.stId;
+    const group = client.manager.tables.recent.find(({ stId }) => ConJIDIsGrpID(stId))!.stId;
     this.people = [manager, hr, 7];
     this.conversations = [...this.people.map(String), group];
     for (const id of this.conversations) this.seen.set(id, this.firstUnread(id));
@@ -93,11 +93,11 @@ class Trial {
 
   private async deliver(maxCount: number): Promise<void> {
     const { events } = await this.client.server.events.after(employee, this.delivered, 0, "own");
-    const { ctl } = this.client;
+    const { controller } = this.client;
     for (const { key, data, time, number } of events.slice(0, maxCount)) {
-      if (key === "IM.Msg") ctl.LongPollingImMsg(["", data]);
-      if (key === "IM.Read") ctl.LoingPollingImRead(["", data, time]);
-      if (key === "IM.DstRead") ctl.LoingPollingDstRead(["", data, time]);
+      if (key === "IM.Msg") controller.LongPollingImMsg(["", data]);
+      if (key === "IM.Read") controller.LoingPollingImRead(["", data, time]);
+      if (key === "IM.DstRead") controller.LoingPollingDstRead(["", data, time]);
       this.delivered = number;
     }
   }
@@ -112,7 +112,7 @@ class Trial {
     await this.steps[name]!();
     for (let turn = 0; turn < 3; turn += 1) await setImmediate();
     const shown = this.client.panel.GetCurConJId();
-    const last = this.client.mdl.GetConJMsgs(shown).findLast(({ nFrom }) => nFrom !== employee);
+    const last = this.client.manager.GetConJMsgs(shown).findLast(({ nFrom }) => nFrom !== employee);
     if (last && this.client.panel.isReading(shown)) this.see(shown, last.stSent);
   }
 
@@ -132,12 +132,15 @@ class Trial {
       await this.step("a response arrives");
       await this.step("an event arrives");
     }
-    const { mdl } = this.client;
+    const { manager: messages } = this.client;
     const counts = (count: (id: string) => unknown) =>
       Object.fromEntries(this.conversations.map((id) => [id, count(id)]));
     return {
       done: this.done,
-      shown: counts((id) => [mdl.GetConJUnReadCount(id), ConJIDIsGrpID(id) ? 0 : mdl.GetConJDstUnReadCount(id)]),
+      shown: counts((id) => [
+        messages.GetConJUnReadCount(id),
+        ConJIDIsGrpID(id) ? 0 : messages.GetConJDstUnReadCount(id),
+      ]),
       recounted: counts((id) => {
         const others = this.store.all(employee, id).filter(({ nFrom }) => nFrom !== employee);
         const isNew = ({ stSent }: { stSent: string }) => BigInt(stSent) > this.seen.get(id)!;

@@ -21,11 +21,11 @@ export class Groups {
   /** Called when the user has left a group. Set by the panel. */
   left: (id: string) => void = () => {};
   private readonly calls = new GroupCalls();
-  private readonly mdl: CInstantMessageMgr;
+  private readonly manager: CInstantMessageMgr;
   private readonly outbox: Outbox;
 
-  constructor(mdl: CInstantMessageMgr, outbox: Outbox) {
-    this.mdl = mdl;
+  constructor(manager: CInstantMessageMgr, outbox: Outbox) {
+    this.manager = manager;
     this.outbox = outbox;
   }
 
@@ -47,8 +47,8 @@ export class Groups {
     const stMembers = [this.userId, ...members.filter((id) => id !== this.userId)].join(",");
     const call = this.calls.create({ stMembers, stToken });
     return this.showFailureOr("err.im.Failed to create the group", call, ({ stGID: stConJId }) => {
-      this.mdl.ensureListed({ stConJId, nLeader: this.userId, stMembers });
-      this.mdl.Contacted(stConJId);
+      this.manager.ensureListed({ stConJId, nLeader: this.userId, stMembers });
+      this.manager.Contacted(stConJId);
       if (isLatest()) this.opened(stConJId);
     });
   }
@@ -72,7 +72,7 @@ export class Groups {
   }
 
   async ChangeGrpName(conj: CConJ, stName: string): Promise<boolean> {
-    if (stName === "" || stName === this.mdl.GetConJName(conj)) return true;
+    if (stName === "" || stName === this.manager.GetConJName(conj)) return true;
     const { stId: stGID } = conj;
     return this.showFailureOr("err.im.Failed to rename the group", this.calls.rename({ stGID, stName }), () =>
       this.changed(stGID, { nAction: GroupAction.renamed, stName }),
@@ -97,8 +97,8 @@ export class Groups {
 
   /** Applies a change and adds the system message that the other members get from the server. */
   private changed(stConJId: string, change: GroupChange): void {
-    this.mdl.changeGroup(stConJId, change);
+    this.manager.changeGroup(stConJId, change);
     const args = writeColumns(groupChange, new CConfig(), change);
-    this.mdl.AddConJMsg({ stConJId, iMsg: this.outbox.makeMessage(stConJId, BASE_IMSG_BASETYPE.GRP, args) });
+    this.manager.AddConJMsg({ stConJId, iMsg: this.outbox.makeMessage(stConJId, BASE_IMSG_BASETYPE.GRP, args) });
   }
 }

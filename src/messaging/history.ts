@@ -40,11 +40,11 @@ export class History {
     /** How this page was reached. After "later" the view starts at its top, otherwise at its end. */
     turn: "latest" as Turn,
   });
-  private readonly mdl: CInstantMessageMgr;
+  private readonly manager: CInstantMessageMgr;
   private readonly size = pageSize();
 
-  constructor(mdl: CInstantMessageMgr) {
-    this.mdl = mdl;
+  constructor(manager: CInstantMessageMgr) {
+    this.manager = manager;
   }
 
   /** Shows the newest page. If loading fails or the user cancels it, returns false and keeps the old state. */
@@ -58,7 +58,7 @@ export class History {
 
   private async load(conj: CConJ, audited: number, page: { nLimit: number; stLastMsg?: string }) {
     const wanted = { stConJId: conj.stId, ...page, ...(audited === 0 ? {} : { nAsUID: audited }) };
-    const response = await this.mdl.queue(() => this.mdl.RetriveHistoryMsgs(wanted));
+    const response = await this.manager.queue(() => this.manager.RetriveHistoryMsgs(wanted));
     if (response.bOk) return response.value;
     showFailure("err.im.loadlist", response);
     return null;

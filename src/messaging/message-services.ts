@@ -3,15 +3,15 @@ import { models } from "../app/models.ts";
 import { CInstantMessagerCtl } from "./controller.ts";
 import { CInstantMessageMgr } from "./message-mgr.ts";
 
-let services: { mdl: CInstantMessageMgr; ctl: CInstantMessagerCtl } | null = null;
+let services: { manager: CInstantMessageMgr; controller: CInstantMessagerCtl } | null = null;
 
 /** Creates the services at the first call. */
 export function getMessageServices(): NonNullable<typeof services> {
   if (!services) {
-    const mdl = new CInstantMessageMgr();
-    mdl.SetConJMaxMsgCount(20);
-    Object.assign(models(), { GetInstantMessageMgr: () => mdl });
-    services = { mdl, ctl: new CInstantMessagerCtl(mdl) };
+    const manager = new CInstantMessageMgr();
+    manager.SetConJMaxMsgCount(20);
+    Object.assign(models(), { GetInstantMessageMgr: () => manager });
+    services = { manager, controller: new CInstantMessagerCtl(manager) };
   }
   return services;
 }

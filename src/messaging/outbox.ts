@@ -34,14 +34,14 @@ export class Outbox {
     sending: null as Unsent | null,
     retrying: shallowReactive(new Set<CImMsg>()),
   });
-  private readonly mdl: CInstantMessageMgr;
+  private readonly manager: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
   /** Files that haven't arrived yet, including failed ones. */
   readonly files = new PendingUploads<MessageUpload>();
   private readonly failedUploads = new Map<CImMsg, SendFile>();
 
-  constructor(mdl: CInstantMessageMgr) {
-    this.mdl = mdl;
+  constructor(manager: CInstantMessageMgr) {
+    this.manager = manager;
   }
 
   makeMessage(stTo: string, stType: string, cfgArgs = new CConfig()): CImMsg {
@@ -53,24 +53,24 @@ export class Outbox {
   private appendMessage(iMsg: CImMsg): void {
     const stConJId = iMsg.stTo;
     iMsg.bIsSendTxtSyn = true;
-    this.mdl.KeepListed(stConJId);
+    this.manager.KeepListed(stConJId);
     this.AddSessionTempSysMsgIfNeeded(stConJId);
-    this.mdl.AddConJMsg({ stConJId, iMsg });
+    this.manager.AddConJMsg({ stConJId, iMsg });
     if (!iMsg.bSendFailure) this.sent(iMsg);
   }
 
   private sent({ stTo: stConJId, stSent }: CImMsg): void {
-    this.mdl.AddOneConJDstUnReadCount({ stConJId, stSent });
-    this.mdl.Contacted(stConJId, stSent);
+    this.manager.AddOneConJDstUnReadCount({ stConJId, stSent });
+    this.manager.Contacted(stConJId, stSent);
   }
 
   /** Adds a note about encryption, once per conversation and only with HTTPS. */
   AddSessionTempSysMsgIfNeeded(stConJId: string): void {
-    if (globalThis.location?.protocol !== "https:" || !this.mdl.IsShowSafeTip(stConJId)) return;
-    this.mdl.SetConJSafeTipShown(stConJId, true);
+    if (globalThis.location?.protocol !== "https:" || !this.manager.IsShowSafeTip(stConJId)) return;
+    this.manager.SetConJSafeTipShown(stConJId, true);
     const tip = this.makeMessage(stConJId, BASE_IMSG_BASETYPE.TEMPSYS);
     tip.AssignFrom({ stTime: "0", stBody: lpk(safeTip) });
-    this.mdl.AddConJMsg({ stConJId, iMsg: tip });
+    this.manager.AddConJMsg({ stConJId, iMsg: tip });
   }
 
   // ---- texts ----
@@ -87,18 +87,18 @@ export class Outbox {
   }
 
   async sendText(stTo: string, stBody: string): Promise<void> {
-    const stKnown = String(this.mdl.GetConJById(stTo)?.latest ?? 0);
+    const stKnown = String(this.manager.GetConJById(stTo)?.latest ?? 0);
     const text = { stTo, stBody, stToken: makeToken(), stKnown };
     this.state.sending = text;
     const { iMsg, response } = await this.deliver(text);
     this.state.sending = null;
     if (!response.bOk) Object.assign(iMsg, { stKnown, bSendFailure: true, stErrId: response.stErrId });
     // the server may already have pushed this message
-    if (!this.mdl.FindConJMsg(stTo, iMsg.stId)) this.appendMessage(iMsg);
+    if (!this.manager.FindConJMsg(stTo, iMsg.stId)) this.appendMessage(iMsg);
   }
 
   private deliver({ stTo: stConJId, stBody: stMsg, stToken }: Unsent) {
-    return this.mdl.queue(() => this.mdl.SendTxt({ nFrom: this.userId, stConJId, stMsg, stToken }));
+    return this.manager.queue(() => this.manager.SendTxt({ nFrom: this.userId, stConJId, stMsg, stToken }));
   }
 
   // ---- files and voice ----
@@ -125,7 +125,7 @@ export class Outbox {
     const { cfgArgs, stSent } = readSent(response);
     const message = Object.assign(this.makeMessage(stConJId, BASE_IMSG_BASETYPE.ATT, cfgArgs), { stSent });
     // the server may already have pushed this message
-    if (!this.mdl.FindConJAtt(stConJId, message.attachment)) this.appendMessage(message);
+    if (!this.manager.FindConJAtt(stConJId, message.attachment)) this.appendMessage(message);
   }
 
   private SendFileFailed({ type, name }: File, again: SendFile | undefined, stConJId: string): CImMsg {
@@ -195,20 +195,20 @@ export class Outbox {
   private async resendText(message: CImMsg): Promise<boolean> {
     const { iMsg, response } = await this.deliver(message);
     message.stErrId = response.bOk ? "" : response.stErrId;
-    if (!response.bOk || this.removeDuplicate(message, this.mdl.FindConJMsg(message.stTo, iMsg.stId))) return false;
+    if (!response.bOk || this.removeDuplicate(message, this.manager.FindConJMsg(message.stTo, iMsg.stId))) return false;
     Object.assign(message, { stId: iMsg.stId, stSent: iMsg.stSent });
-    this.mdl.AddMsgToTbl(message);
+    this.manager.AddMsgToTbl(message);
     return true;
   }
 
   private async resendFile(message: CImMsg): Promise<boolean> {
     const send = this.failedUploads.get(message);
-    if (!send) this.mdl.RemoveConJMsg({ stConJId: message.stTo, iMsg: message });
+    if (!send) this.manager.RemoveConJMsg({ stConJId: message.stTo, iMsg: message });
     const response = await send?.();
     if (!response) return false;
     this.failedUploads.delete(message);
     const sent = readSent(response);
-    if (this.removeDuplicate(message, this.mdl.FindConJAtt(message.stTo, sent.cfgArgs.ReadQWord("", "ID"))))
+    if (this.removeDuplicate(message, this.manager.FindConJAtt(message.stTo, sent.cfgArgs.ReadQWord("", "ID"))))
       return false;
     Object.assign(message, sent);
     return true;
@@ -216,7 +216,7 @@ export class Outbox {
 
   /** Removes a failed message if its first attempt has arrived and is already listed. */
   private removeDuplicate(iMsg: CImMsg, arrived?: CImMsg): boolean {
-    if (arrived) this.mdl.RemoveConJMsg({ stConJId: iMsg.stTo, iMsg });
+    if (arrived) this.manager.RemoveConJMsg({ stConJId: iMsg.stTo, iMsg });
     return arrived !== undefined;
   }
 }

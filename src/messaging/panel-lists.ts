@@ -14,11 +14,11 @@ export class PanelLists {
   readonly audits: PeopleSearch;
   /** Id of the audited user, or 0. */
   audited = 0;
-  private readonly mdl: CInstantMessageMgr;
+  private readonly manager: CInstantMessageMgr;
 
   /** @param writeTo opens the conversation with a user found by the search */
-  constructor(mdl: CInstantMessageMgr, writeTo: (id: string) => void) {
-    this.mdl = mdl;
+  constructor(manager: CInstantMessageMgr, writeTo: (id: string) => void) {
+    this.manager = manager;
     this.contacts = new PeopleSearch({
       placeHolder: lpk("im.Search Contact"),
       chosen: (user) => writeTo(String(user)),
@@ -28,18 +28,18 @@ export class PanelLists {
       chosen: (user) => this.auditUser(user),
     });
     this.recent = new ConversationList({
-      rows: () => mdl.tables.recent,
-      hasMore: mdl.CanLoadSessionConJ,
-      startOver: mdl.ClearSessionConJCache,
-      load: mdl.RetriveConJs,
+      rows: () => manager.tables.recent,
+      hasMore: manager.CanLoadSessionConJ,
+      startOver: manager.ClearSessionConJCache,
+      load: manager.RetriveConJs,
     });
     const audits = {
-      rows: () => mdl.tables.audit,
-      hasMore: mdl.CanLoadAuditConJ,
-      startOver: mdl.ClearAuditConJCache,
+      rows: () => manager.tables.audit,
+      hasMore: manager.CanLoadAuditConJ,
+      startOver: manager.ClearAuditConJCache,
       load: async (o: RequestOptions): Promise<Result<unknown>> =>
         // the user may clear the search while a retry is pending
-        this.audited === 0 ? { bOk: true, value: null } : mdl.RetriveAuditUserConJs({ ...o, nAsUID: this.audited }),
+        this.audited === 0 ? { bOk: true, value: null } : manager.RetriveAuditUserConJs({ ...o, nAsUID: this.audited }),
     };
     // the list starts empty and ready, because no user is selected yet
     this.audit = new ConversationList(audits, true);
@@ -53,7 +53,7 @@ export class PanelLists {
   clearAudit(): void {
     this.audited = 0;
     this.audits.clear();
-    this.mdl.ClearAuditConJCache();
+    this.manager.ClearAuditConJCache();
   }
 
   refresh(): Promise<boolean> {

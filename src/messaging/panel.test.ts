@@ -22,36 +22,36 @@ beforeEach(async () => {
 });
 
 const call = (name: string) => `POST /KVB/GEN/IM/${name}`;
-const row = (id: number | string) => client.mdl.GetConJById(id)!;
-const texts = (id: number | string) => client.mdl.GetConJMsgs(id).map(({ stBody }) => stBody);
-const ids = () => client.mdl.tables.recent.map(({ stId }) => stId);
+const row = (id: number | string) => client.manager.GetConJById(id)!;
+const texts = (id: number | string) => client.manager.GetConJMsgs(id).map(({ stBody }) => stBody);
+const ids = () => client.manager.tables.recent.map(({ stId }) => stId);
 const open = (id: number | string) => client.panel.OnSessionConJItemClick(id);
 const send = (text: string) => {
   client.panel.conversation.state.typed = text;
   return client.panel.conversation.SendTxt();
 };
 const write = async (from: number, text: string, to: number | string = employee) => {
-  await client.as(from, (mdl) => mdl.SendTxt({ nFrom: from, stConJId: to, stMsg: text }));
+  await client.as(from, (messages) => messages.SendTxt({ nFrom: from, stConJId: to, stMsg: text }));
   await client.receive();
 };
 /** Messages of a conversation on the server. */
 const stored = async (id: number | string) => {
   const wanted = { stConJId: id, nLimit: 500 };
-  await client.mdl.RetriveHistoryMsgs(wanted);
-  return client.mdl.GetHistoryConJMsgs(id).map(({ stBody }) => stBody);
+  await client.manager.RetriveHistoryMsgs(wanted);
+  return client.manager.GetHistoryConJMsgs(id).map(({ stBody }) => stBody);
 };
 
 describe("the list of conversations", () => {
   it("loads page by page, each conversation once", async () => {
     await write(hr, "moves a row while the user reads");
-    while (client.mdl.CanLoadSessionConJ()) await client.panel.LoadSessionConJ(null, { bLoadMore: true });
+    while (client.manager.CanLoadSessionConJ()) await client.panel.LoadSessionConJ(null, { bLoadMore: true });
     expect(ids().length).toBeGreaterThan(25);
     expect(new Set(ids()).size).toBe(ids().length);
   });
 
   it("shows at most 100 rows and scrolls in both directions", async () => {
     const { recent } = client.panel.lists;
-    for (let id = 1000; id < 1200; id += 1) client.mdl.AddConJ({ stConJId: id });
+    for (let id = 1000; id < 1200; id += 1) client.manager.AddConJ({ stConJId: id });
     const first = () => [recent.rows[0]!.stId, recent.rows.length, recent.hasPrevious];
     expect(first()).toEqual(["1199", 100, false]);
     await recent.load({ bIsBottomLoad: true });
@@ -63,7 +63,7 @@ describe("the list of conversations", () => {
   });
 
   it("reloads as many rows as before, not counting conversations that were added locally", async () => {
-    while (client.mdl.CanLoadSessionConJ()) await client.panel.LoadSessionConJ(null, { bLoadMore: true });
+    while (client.manager.CanLoadSessionConJ()) await client.panel.LoadSessionConJ(null, { bLoadMore: true });
     const others = ids().slice(-3);
     client = await startClient(employee, client.server);
     client.panel.conversation.restore({ texts: Object.fromEntries(others.map((id) => [id, "half a word"])) });
@@ -98,28 +98,29 @@ describe("the list of conversations", () => {
   });
 
   it("counts a message that arrives while it loads once, whether or not the response includes it", async () => {
-    const { mdl } = client;
+    const { manager: messages } = client;
     const before = row(hr).nUnread;
-    mdl.ClearSessionConJCache();
-    const late = mdl.RetriveConJs();
+    messages.ClearSessionConJCache();
+    const late = messages.RetriveConJs();
     await write(hr, "not in the response");
     await late;
     expect(row(hr).nUnread).toBe(before + 1);
     await client.as(hr, (other) => other.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "in the response" }));
-    mdl.ClearSessionConJCache();
-    const knowing = mdl.RetriveConJs();
+    messages.ClearSessionConJCache();
+    const knowing = messages.RetriveConJs();
     await client.receive();
     await knowing;
     expect(row(hr).nUnread).toBe(before + 2);
   });
 
   it("removes the least recently used conversation, never a new one", () => {
-    const { mdl, panel } = client;
-    for (let id = 1000; !mdl.IsConJOverFlow(); id += 1) mdl.AddConJ({ stConJId: id, stTime: "2026-01-01 10:00:00" });
+    const { manager: messages, panel } = client;
+    for (let id = 1000; !messages.IsConJOverFlow(); id += 1)
+      messages.AddConJ({ stConJId: id, stTime: "2026-01-01 10:00:00" });
     // opened from the search, without a message
-    mdl.AddConJ({ stConJId: 89, stTime: "2020-01-01 10:00:00" });
+    messages.AddConJ({ stConJId: 89, stTime: "2020-01-01 10:00:00" });
     panel.AddSessionConJIfNotExist({ stConJId: 90 });
-    expect([mdl.IsConJModelExist(89), mdl.IsConJModelExist(90)]).toEqual([false, true]);
+    expect([messages.IsConJModelExist(89), messages.IsConJModelExist(90)]).toEqual([false, true]);
   });
 });
 
@@ -127,7 +128,7 @@ describe("opening a conversation", () => {
   it("shows the one that was tapped last, even if its response comes first", async () => {
     await Promise.all([open(manager), open(hr)]);
     const { conversation: talk, state } = client.panel;
-    expect([state.card, talk.state.conj?.stId, client.mdl.stOpenConJId]).toEqual(["talk", String(hr), String(hr)]);
+    expect([state.card, talk.state.conj?.stId, client.manager.stOpenConJId]).toEqual(["talk", String(hr), String(hr)]);
   });
 
   it("shows an error if it fails; the row keeps its count and the previous conversation stays", async () => {
@@ -144,8 +145,8 @@ describe("opening a conversation", () => {
     await open(hr);
     client.panel.showLists();
     await write(hr, "one");
-    const ack = client.mdl.AckConj;
-    vi.spyOn(client.mdl, "AckConj").mockImplementationOnce(async (...given) => {
+    const ack = client.manager.AckConj;
+    vi.spyOn(client.manager, "AckConj").mockImplementationOnce(async (...given) => {
       const reply = await ack(...given);
       await write(hr, "two");
       return reply;
@@ -159,7 +160,7 @@ describe("opening a conversation", () => {
   it("reloads it if events were lost while another view was open", async () => {
     await open(hr);
     viewport.show({ name: "UserDetail", component: {} });
-    await client.as(hr, (mdl) => mdl.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "without an event" }));
+    await client.as(hr, (messages) => messages.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "without an event" }));
     await client.panel.LoadSessionConJ();
     viewport.show(client.panel, "back");
     await vi.waitFor(() => expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["without an event", 0]));
@@ -167,7 +168,7 @@ describe("opening a conversation", () => {
 
   it("retries after a failure", async () => {
     await open(hr);
-    await client.as(hr, (mdl) => mdl.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "without an event" }));
+    await client.as(hr, (messages) => messages.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "without an event" }));
     const { calls, refused } = client.server;
     calls.length = 0;
     refused.add(call("GetMsgs"));
@@ -181,7 +182,7 @@ describe("opening a conversation", () => {
 
   it("leaves it unread if the user went elsewhere before it loaded, also if it is new in the list", async () => {
     await open(hr);
-    await client.as(71, (mdl) => mdl.SendTxt({ nFrom: 71, stConJId: employee, stMsg: "unseen" }));
+    await client.as(71, (messages) => messages.SendTxt({ nFrom: 71, stConJId: employee, stMsg: "unseen" }));
     const messages = holdNextReply(client.server);
     const opened = client.panel.writeTo("71");
     await messages.isHandled;
@@ -391,12 +392,16 @@ it("paging through the history shows each message once", async () => {
 
 it("auditors can always load newer messages, because they get no events", async () => {
   client = await startClient(admin);
-  const { history, lists, mdl } = client.panel;
+  const { history, lists, manager: messages } = client.panel;
   lists.audited = employee;
   await client.panel.LoadAuditUserConJ();
   await client.panel.OnAuditUserConJItemClick(hr);
   const ways = () => Object.values(history.state.can);
-  expect([mdl.tables.audit.length > 0, history.state.messages.length, ways()]).toEqual([true, 20, [true, true, true]]);
+  expect([messages.tables.audit.length > 0, history.state.messages.length, ways()]).toEqual([
+    true,
+    20,
+    [true, true, true],
+  ]);
   await write(hr, "newer");
   await history.turnPage("latest");
   expect([history.state.messages.at(-1)!.stBody, ways()]).toEqual(["newer", [true, false, true]]);
@@ -405,7 +410,7 @@ it("auditors can always load newer messages, because they get no events", async 
 });
 
 describe("groups", () => {
-  const group = () => client.mdl.tables.recent.find(({ stId }) => ConJIDIsGrpID(stId))!;
+  const group = () => client.manager.tables.recent.find(({ stId }) => ConJIDIsGrpID(stId))!;
   const candidate = (id: number) => client.panel.state.pick!.state.candidates.find((one) => one.id === id)!;
   async function pick(isNew: boolean) {
     client.panel.pickMembers(isNew ? null : group(), isNew ? [employee, manager] : group().gnMembers);
@@ -438,7 +443,7 @@ describe("groups", () => {
     const created = picked.ok();
     await open(hr);
     expect(await created).toBe(true);
-    await client.mdl.queue(async () => {});
+    await client.manager.queue(async () => {});
     expect([client.panel.GetCurConJId(), group().gnMembers]).toEqual([String(hr), [employee, manager, 9]]);
   });
 
@@ -468,7 +473,7 @@ describe("groups", () => {
 
   it("whose members couldn't be loaded are requested again with the next message", async () => {
     const { stId } = group();
-    client.mdl.RemoveTblConJById(stId);
+    client.manager.RemoveTblConJById(stId);
     client.server.refused.add(call("GetGroup"));
     await write(manager, "one", stId);
     client.server.refused.clear();
@@ -479,7 +484,7 @@ describe("groups", () => {
 
   it("whose members aren't known get all their members with the next message, not only a new one", async () => {
     const { stId } = group();
-    client.mdl.RemoveTblConJById(stId);
+    client.manager.RemoveTblConJById(stId);
     for (const name of ["GetGroup", "GetConJs"]) client.server.refused.add(call(name));
     await write(manager, "one", stId);
     await client.as(manager, () => new GroupCalls().addMembers({ stGID: stId, stMembers: "9" }));
@@ -506,7 +511,7 @@ describe("groups", () => {
     client.panel.conversation.state.typed = "half a &lt;";
     await client.as(manager, () => new GroupCalls().removeMembers({ stGID: stId, stMembers: "1" }));
     await client.receive();
-    expect([client.mdl.IsConJModelExist(stId), client.panel.state.card]).toEqual([false, "lists"]);
+    expect([client.manager.IsConJModelExist(stId), client.panel.state.card]).toEqual([false, "lists"]);
     expect(client.boxes).toEqual([expect.stringMatching(/no longer in this group.*half a &lt;$/)]);
   });
 
@@ -520,7 +525,7 @@ describe("groups", () => {
     await vi.waitFor(() =>
       expect(client.boxes).toEqual([expect.stringMatching(/no longer in this group.*half a word$/)]),
     );
-    expect([client.mdl.IsConJModelExist(stId), collectUnsavedInput()]).toEqual([false, {}]);
+    expect([client.manager.IsConJModelExist(stId), collectUnsavedInput()]).toEqual([false, {}]);
   });
 
   it("leaving on another device shows no message", async () => {
@@ -528,7 +533,7 @@ describe("groups", () => {
     await open(stId);
     await client.as(employee, () => new GroupCalls().removeMembers({ stGID: stId, stMembers: "1" }));
     await client.receive();
-    expect([client.mdl.IsConJModelExist(stId), client.boxes]).toEqual([false, []]);
+    expect([client.manager.IsConJModelExist(stId), client.boxes]).toEqual([false, []]);
   });
 });
 
@@ -540,7 +545,7 @@ it("a conversation with typed text stays in the list, also after a reload", asyn
   await client.panel.lists.recent.refresh();
   expect(ids()).toContain(newcomer);
   // wait for the last request, because a page that unloads gets no responses
-  await vi.waitFor(() => expect(client.mdl.IsConJNeedRetrive(hr)).toBe(false));
+  await vi.waitFor(() => expect(client.manager.IsConJNeedRetrive(hr)).toBe(false));
   restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
   client = await startClient(employee, client.server);
   await client.panel.lists.recent.refresh();

@@ -54,7 +54,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     showsEmoji: false,
     emoji: [] as readonly string[],
   });
-  readonly mdl: CInstantMessageMgr;
+  readonly manager: CInstantMessageMgr;
   readonly conversation: ActiveConversation;
   readonly history: History;
   readonly groups: Groups;
@@ -67,14 +67,14 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   /** Id of the conversation that was open with unsaved input before the reload, or "". */
   private readonly restoredId: string;
 
-  constructor(mdl: CInstantMessageMgr, ctl: CInstantMessagerCtl) {
-    this.mdl = mdl;
-    this.receipts = new ReadReceipts(mdl, ctl);
-    this.conversation = new ActiveConversation(mdl);
-    this.history = new History(mdl);
-    this.groups = new Groups(mdl, this.conversation.outbox);
-    this.lists = new PanelLists(mdl, (id) => this.writeTo(id));
-    mdl.lostGroup = (id) => this.lostGroup(id);
+  constructor(manager: CInstantMessageMgr, controller: CInstantMessagerCtl) {
+    this.manager = manager;
+    this.receipts = new ReadReceipts(manager, controller);
+    this.conversation = new ActiveConversation(manager);
+    this.history = new History(manager);
+    this.groups = new Groups(manager, this.conversation.outbox);
+    this.lists = new PanelLists(manager, (id) => this.writeTo(id));
+    manager.lostGroup = (id) => this.lostGroup(id);
     const restored = registerUnsavedInput("message", () => this.unsavedInput);
     this.restoredId = restored?.to ?? "";
     this.conversation.restore({ ...restored });
@@ -86,7 +86,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
       .RegistUpLimitCb(() => void this.LoadSessionConJ(null, { bShowLoadMask: false }));
     watch(
       () => viewport.state.active === this,
-      (isShown) => (isShown ? ctl.CancelNotification() : this.player.StopPlayAudio()),
+      (isShown) => (isShown ? controller.CancelNotification() : this.player.StopPlayAudio()),
     );
     // when the conversation becomes visible again, load and acknowledge the messages that have arrived since
     const isSeen = (id: string) => !isPageHidden() && this.isReading(id);
@@ -122,7 +122,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     for (const { field } of [this.lists.contacts, this.lists.audits]) field.DisabledTxt(isDisabled);
   };
   GetConJName = (id: ConJId, o?: NameOptions): string =>
-    this.mdl.GetConJName({ ...(this.mdl.GetConJById(id) ?? new CConJ(id)), ...o });
+    this.manager.GetConJName({ ...(this.manager.GetConJById(id) ?? new CConJ(id)), ...o });
   IsIMsgShowEmoji = (): boolean => this.state.showsEmoji;
   HideIMsgShowEmoji = (): void => {
     this.state.showsEmoji = false;
@@ -171,8 +171,8 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   }
 
   AddSessionConJIfNotExist(given: NewConJ): void {
-    this.mdl.ensureListed(given);
-    this.mdl.ToTop(given.stConJId);
+    this.manager.ensureListed(given);
+    this.manager.ToTop(given.stConJId);
   }
 
   private get unsavedInput(): UnsavedPanelInput {
@@ -196,7 +196,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   ExitGroupSuccess(id: ConJId): void {
     const isOpen = this.IsConJActive(id);
     this.conversation.removeConversation(String(id));
-    this.mdl.RemoveTblConJById(id);
+    this.manager.RemoveTblConJById(id);
     if (!isOpen) return;
     Object.assign(this.state, { page: null, pick: null });
     if (this.state.card === "talk") this.showLists();
@@ -218,13 +218,13 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   /** Opens the conversation that was open before a reload. */
   async restoreConversation(isLatest: () => boolean): Promise<void> {
     if (this.restoredId === "" || !isLatest()) return;
-    this.mdl.KeepListed(this.restoredId);
+    this.manager.KeepListed(this.restoredId);
     await this.openConversation(this.restoredId, isLatest);
   }
 
   private async openConversation(id: string, isLatest: () => boolean, onFailure?: typeof showFailure): Promise<void> {
     const { bOk } = await this.receipts.prepare(id, isLatest, onFailure);
-    const conj = this.mdl.GetConJById(id);
+    const conj = this.manager.GetConJById(id);
     if (!bOk || !isLatest() || !conj) return;
     this.receipts.markShown(id);
     this.conversation.show(conj);
@@ -248,23 +248,24 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   private async findHistory(conj: CConJ, isLatest: () => boolean): Promise<void> {
     if (!this.hasHistoryList) {
-      const list = await this.mdl.queue(() => this.mdl.RetriveHistoryConJs());
+      const list = await this.manager.queue(() => this.manager.RetriveHistoryConJs());
       this.hasHistoryList = list.bOk;
       if (!list.bOk) showFailure("err.im.loadconj", list);
     }
     if (!isLatest()) return;
-    const response = await this.mdl.queue(() => this.mdl.IsConJExist({ stBuddy2: conj.stId }));
+    const response = await this.manager.queue(() => this.manager.IsConJExist({ stBuddy2: conj.stId }));
     if (!response.bOk) showFailure("err.im.loadconj", response);
     if (!response.bOk || !response.value.bExist || !isLatest()) return;
-    this.mdl.AddHistoryConJ({ stConJId: conj.stId });
+    this.manager.AddHistoryConJ({ stConJId: conj.stId });
     await this.OnHistoryConJItemClick(conj.stId);
   }
 
-  OnHistoryConJItemClick = (id: ConJId): Promise<void> => this.openHistory(this.mdl.GetConJById(id) ?? new CConJ(id));
+  OnHistoryConJItemClick = (id: ConJId): Promise<void> =>
+    this.openHistory(this.manager.GetConJById(id) ?? new CConJ(id));
 
   OnAuditUserConJItemClick = (id: ConJId): Promise<void> =>
     this.openHistory(
-      this.mdl.tables.audit.find(({ stId }) => stId === String(id)) ?? new CConJ(id),
+      this.manager.tables.audit.find(({ stId }) => stId === String(id)) ?? new CConJ(id),
       this.lists.audited,
     );
 
@@ -294,7 +295,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
       return;
     }
     const wanted = { bIsFromHistory: Boolean(isFromHistory), stActiveAttId, stConJId: this.GetCurConJId() };
-    const { giPics: gitems, nActiveIndex } = this.mdl.GetConJMsgPicsAndActivePicIndex(wanted);
+    const { giPics: gitems, nActiveIndex } = this.manager.GetConJMsgPicsAndActivePicIndex(wanted);
     ShowPic("", {
       gitems,
       nActiveIndex,

@@ -9,20 +9,20 @@ const read: RetryResult = { bOk: true };
 const cancelled: RetryResult = { bOk: false, isFinal: true };
 
 export class ReadReceipts {
-  private readonly mdl: CInstantMessageMgr;
-  private readonly ctl: CInstantMessagerCtl;
+  private readonly manager: CInstantMessageMgr;
+  private readonly controller: CInstantMessagerCtl;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
 
-  constructor(mdl: CInstantMessageMgr, ctl: CInstantMessagerCtl) {
-    this.mdl = mdl;
-    this.ctl = ctl;
+  constructor(manager: CInstantMessageMgr, controller: CInstantMessagerCtl) {
+    this.manager = manager;
+    this.controller = controller;
   }
 
-  isReady = (id: string): boolean => !this.mdl.IsConJNeedRetrive(id) && !this.mdl.IsConJNeedSendAck(id);
+  isReady = (id: string): boolean => !this.manager.IsConJNeedRetrive(id) && !this.manager.IsConJNeedSendAck(id);
 
   /** Loads and acknowledges the messages before a conversation opens. The load mask shows only if `onFailure` is given. */
   async prepare(id: string, mayContinue: () => boolean, onFailure?: typeof showFailure): Promise<RetryResult> {
-    return this.isReady(id) ? read : this.mdl.queue(() => this.loadAndAcknowledge(id, mayContinue, onFailure));
+    return this.isReady(id) ? read : this.manager.queue(() => this.loadAndAcknowledge(id, mayContinue, onFailure));
   }
 
   private async loadAndAcknowledge(
@@ -31,8 +31,8 @@ export class ReadReceipts {
     onFailure?: typeof showFailure,
   ): Promise<RetryResult> {
     if (!mayContinue()) return cancelled;
-    if (this.mdl.IsConJNeedRetrive(stConJId)) {
-      const response = await this.mdl.RetriveMsgs({ stConJId, bShowLoadMask: Boolean(onFailure) });
+    if (this.manager.IsConJNeedRetrive(stConJId)) {
+      const response = await this.manager.RetriveMsgs({ stConJId, bShowLoadMask: Boolean(onFailure) });
       if (!response.bOk) {
         onFailure?.("err.im.loadlist", response);
         return response;
@@ -40,20 +40,20 @@ export class ReadReceipts {
     }
     // the user has cancelled the opening, so don't mark the messages as read
     if (!mayContinue()) return cancelled;
-    if (!this.mdl.IsConJNeedSendAck(stConJId)) return read;
-    const last = () => this.mdl.GetConJMsgs(stConJId).at(-1);
+    if (!this.manager.IsConJNeedSendAck(stConJId)) return read;
+    const last = () => this.manager.GetConJMsgs(stConJId).at(-1);
     const before = last();
     // this request doesn't include messages that arrive while it is in flight, so it is repeated for them below
-    const response = await this.ctl.acknowledge(stConJId);
+    const response = await this.controller.acknowledge(stConJId);
     // if the user has just been removed from the group, `lostGroup` reports that
-    if (!response.bOk && this.mdl.IsConJModelExist(stConJId)) onFailure?.("err.im.ackconj", response);
+    if (!response.bOk && this.manager.IsConJModelExist(stConJId)) onFailure?.("err.im.ackconj", response);
     return response.bOk && last() !== before ? this.loadAndAcknowledge(stConJId, mayContinue, onFailure) : response;
   }
 
   /** Like `prepare`, for a conversation that is already on the screen. Failures aren't shown. */
   async catchUp(id: string, isReading: () => boolean): Promise<RetryResult> {
     if (this.isReady(id)) return read;
-    return this.mdl.queue(async () => {
+    return this.manager.queue(async () => {
       const tried = await this.loadAndAcknowledge(id, isReading);
       if (tried.bOk && isReading()) this.markShown(id);
       return tried;
@@ -62,8 +62,8 @@ export class ReadReceipts {
 
   /** Marks the loaded messages of others as seen. */
   markShown(stConJId: string): void {
-    const last = this.mdl.GetConJMsgs(stConJId).findLast(({ nFrom }) => nFrom !== this.userId);
-    this.mdl.ClearConJUnReadCount({ stConJId, stUpTo: last?.stSent });
-    this.mdl.MarkNeedSendAck(stConJId, false);
+    const last = this.manager.GetConJMsgs(stConJId).findLast(({ nFrom }) => nFrom !== this.userId);
+    this.manager.ClearConJUnReadCount({ stConJId, stUpTo: last?.stSent });
+    this.manager.MarkNeedSendAck(stConJId, false);
   }
 }

@@ -19,16 +19,16 @@ it("GetConJName returns the name at once and passes it to the callback", async (
 
 it("plain objects of third-party pages work as messages", async () => {
   await client.panel.OnSessionConJItemClick(manager);
-  const { mdl } = client;
+  const { manager: messages } = client;
   const cfgArgs = values({ ID: 8n, Type: "image/png", Name: "a.png" });
-  const { stId, ...known } = mdl.GetConJMsgs(manager).at(-1)!;
+  const { stId, ...known } = messages.GetConJMsgs(manager).at(-1)!;
   const picture = { ...known, stId: "mine", stType: "ATT", cfgArgs } as CImMsg;
   const plainMessage = { ...known, stId } as CImMsg;
-  mdl.AddMsgToTbl(plainMessage);
-  mdl.AddConJMsg({ stConJId: manager, iMsg: picture });
-  const { giPics } = mdl.GetConJMsgPicsAndActivePicIndex({ stConJId: manager, stActiveAttId: "8" });
+  messages.AddMsgToTbl(plainMessage);
+  messages.AddConJMsg({ stConJId: manager, iMsg: picture });
+  const { giPics } = messages.GetConJMsgPicsAndActivePicIndex({ stConJId: manager, stActiveAttId: "8" });
   expect(giPics.at(-1)!.src).toContain("att_id=8");
-  expect((await mdl.RetriveMsgs({ stConJId: manager })).bOk).toBe(true);
-  expect(mdl.GetMsgEntityById("mine")).toBe(picture);
-  expect(mdl.GetMsgEntityById(stId)).toBe(plainMessage);
+  expect((await messages.RetriveMsgs({ stConJId: manager })).bOk).toBe(true);
+  expect(messages.GetMsgEntityById("mine")).toBe(picture);
+  expect(messages.GetMsgEntityById(stId)).toBe(plainMessage);
 });

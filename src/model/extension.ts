@@ -25,6 +25,7 @@ export class Extension extends RecordBase {
   }
 }
 
+/** Returns a base class for a module's part, with a member for each column. */
 export const extension = <const C extends Columns>(columns: C): (new (info?: RecordExtInfo) => Fields<C> & Extension) =>
   withColumns(Extension, columns);
 

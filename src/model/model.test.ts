@@ -23,7 +23,7 @@ class CSlipMgr extends PagedService<CPartSlip, CPartSlip> {
   record = CPartSlip;
   RetriveList = this.list({ nState: sentIfNonZero(dword("State")) });
   GetListInfo = () => this.page.map(({ stName }) => stName);
-  GetCurSlip = () => this.current();
+  GetCurSlip = () => this.getCurrent();
 }
 
 /** Calls of a practice module with 130 payslips. */

@@ -31,7 +31,7 @@ class CVisitMgr extends PagedService<CPartVisit, CVisit> {
   GetNameById = (id: string) => this.nameOf(id, ({ stHost }) => stHost);
   GetCmbInfo = () => this.choices(({ stHost }) => stHost, "<None>");
   FetchName = async (id: string) => (await this.lookUp(id))?.stHost;
-  GetCurVisit = (bNew?: boolean) => this.current(bNew);
+  GetCurVisit = (bNew?: boolean) => this.getCurrent(bNew);
   hosts = () => this.page.map(({ stHost }) => stHost);
 }
 

@@ -88,7 +88,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
 
   /** Copies the current record into its row. A new record is added at the top. */
   protected updateListRow(): void {
-    const record = this.current();
+    const record = this.getCurrent();
     if (!record) return;
     let row = this.find(this.idOf(record));
     if (!row) {
@@ -137,7 +137,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
 
   // ---- single records ----
 
-  protected current(bNew = false): F | undefined {
+  protected getCurrent(bNew = false): F | undefined {
     return this.currentRecord.get(bNew);
   }
 
@@ -162,7 +162,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   /** Sends a request with the current record's id. With `part`, the record itself is sent in that subkey. */
   protected forCurrent(call: string, part?: string): Operation<[]> {
     const body = (): CConfig => {
-      const [record, tree] = [this.current()!, new CConfig()];
+      const [record, tree] = [this.getCurrent()!, new CConfig()];
       if (call !== "POST Create") tree.WriteQWord("", "ID", this.idOf(record));
       if (part !== undefined) record.Export(tree.GainSubkey(part));
       return tree;

@@ -56,24 +56,24 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
   private readonly currentRecord = new CurrentRecord<F>(() => this.record);
   private options = new CConfig();
-  private hasOptions = false;
+  private hasLoadedOptions = false;
 
   GetAdvOptInfo(): CConfig {
     return this.options;
   }
 
   IsLoadAdvOpt(): boolean {
-    return this.hasOptions;
+    return this.hasLoadedOptions;
   }
 
   RefreshAdvOpt(tree: CConfig): void {
     this.options = tree;
-    this.hasOptions = true;
+    this.hasLoadedOptions = true;
   }
 
   /** Returns the current record's name for a window's title. */
   GetCurSelWinTitle(): string {
-    const record = this.current();
+    const record = this.getCurrent();
     return markFormer(this.name(record), record.bIsDeprecated);
   }
 
@@ -82,13 +82,14 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   GetAdvOpt: Operation<[]> = this.request("GET GetAdvOpt", undefined, (response) => this.RefreshAdvOpt(response));
   SetAdvOpt: Operation<[]> = this.request("PUT SetAdvOpt", () => this.options);
 
-  protected current(bNew = false): F {
+  /** Returns the record that is being shown or edited. With `bNew`, or if there is none, it is a new record. */
+  protected getCurrent(bNew = false): F {
     return this.currentRecord.get(bNew) ?? this.currentRecord.get(true)!;
   }
 
   /** Copies the current record into its row. */
   protected updateListRow(): void {
-    const record = this.current();
+    const record = this.getCurrent();
     const row = this.GetEntityById(record.nId) ?? new this.row();
     row.AssignFrom(record);
     this.put(row);
@@ -106,7 +107,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return this.loadInto(() => new this.record(), { call: "POST Get", sends: oneRecord, id: "nId", out });
   }
 
-  private readonly body = (): CConfig => this.current().Export();
+  private readonly body = (): CConfig => this.getCurrent().Export();
   /** Writes the new id into the record that was sent, even if another record has become the current one. */
   protected add: Operation<[]> = this.currentRecord.updateWith((update) =>
     this.request("POST Add", this.body, (response) =>
@@ -156,7 +157,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return found;
   }
 
-  // ---- revisions ----
+  // ---- revisions: earlier versions of a record ----
 
   protected listAt: Operation<[RevisionQuery]> = this.request(
     "POST RetriveListRev",
@@ -169,7 +170,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   protected loadAt: Operation<[RevisionQuery], F> = (query, ...rest) => {
     const { nId = 0, stToPoint = "" } = query;
     const atThatTime = (record: F): F => Object.assign(record, { bRevision: true, stCurToPoint: stToPoint });
-    const record = this.currentRecord.replace(this.current());
+    const record = this.currentRecord.replace(this.getCurrent());
     record.Import(nId, new CConfig());
     atThatTime(record);
     const send = this.currentRecord.loadWith((take) =>

@@ -37,8 +37,8 @@ export abstract class TablesMgr extends Service {
     const send = this.request("GET BatchRetriveList", undefined, (response) => this.fill(response));
     return this.setFullLoad((o) => send(null, null, o));
   }
-  /** Declares a module's `BatchRetriveList`. Failures are shown only if `errorKey` is given. */
-  protected batch(parts: Parts, errorKey?: string): Load {
+  /** Returns a module's `BatchRetriveList`, which loads all its tables. Failures are shown only if `errorKey` is given. */
+  protected loadAllTables(parts: Parts, errorKey?: string): Load {
     const load = this.loadAllInOneRequest(parts);
     return asStartUpTask(async (o) => {
       const result = await load(o);
@@ -109,6 +109,6 @@ export class StartTables extends TablesMgr {
   constructor(path: string, parts: Parts = {}, errorKey?: string) {
     super();
     this.path = path;
-    this.BatchRetriveList = this.batch(parts, errorKey);
+    this.BatchRetriveList = this.loadAllTables(parts, errorKey);
   }
 }

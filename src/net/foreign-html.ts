@@ -2,7 +2,7 @@ import { isHtml, type Reply } from "../app/reply.ts";
 
 const tooLarge = 413;
 
-/** Returns the error id if a proxy or captive portal has responded with HTML in place of the server; else "". */
+/** Returns an error id if a proxy or captive portal has responded with HTML in place of the server, or "" if not. */
 export function foreignHtmlError({ status, header, text }: Reply): string {
   const isFromServer = status !== 200 && header("X-HelpID") !== null;
   if (isFromServer || !isHtml(text)) return "";

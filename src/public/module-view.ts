@@ -14,7 +14,7 @@ export interface Panel extends CardPanel {
   LoadFirst(): Promise<unknown>;
 }
 
-type Use<P> = (panel: P) => void;
+type PanelAction<P> = (panel: P) => void;
 
 export class ModuleView<P extends Panel = Panel> {
   /** True if the view's script has run. A module may have no panel. */
@@ -22,21 +22,21 @@ export class ModuleView<P extends Panel = Panel> {
   private readonly status = new CContainerStatus();
   private panel: P | undefined;
   private hasLoaded = false;
-  private next: Use<P> | undefined;
-  private readonly uses: Use<P>[] = [];
+  private afterOpening: PanelAction<P> | undefined;
+  private readonly waitingActions: PanelAction<P>[] = [];
 
   GetContainerStatus = (): CContainerStatus => this.status;
 
   /** Shows the panel and calls `next`, for example to open the record of a to-do. Only the latest call counts. */
-  open(next?: Use<P>): void {
-    this.next = next;
+  open(next?: PanelAction<P>): void {
+    this.afterOpening = next;
     this.status.open(() => this.show());
   }
 
   /** Calls `run` with the panel when it has loaded. Used for pushed events. */
-  use(run: Use<P>): void {
-    if (this.status.isLoaded) this.give(run);
-    else this.uses.push(run);
+  use(run: PanelAction<P>): void {
+    if (this.status.isLoaded) this.runWithPanel(run);
+    else this.waitingActions.push(run);
   }
 
   /** Called when the script has run. With `loadsNow`, loads the first data before the panel can open. */
@@ -46,7 +46,7 @@ export class ModuleView<P extends Panel = Panel> {
     if (panel) panel.GoBack ??= () => mainPage()?.ActiveMain();
     if (loadsNow) await this.load();
     this.status.complete();
-    for (const run of this.uses.splice(0)) this.give(run);
+    for (const run of this.waitingActions.splice(0)) this.runWithPanel(run);
   }
 
   /** Called when the script couldn't be loaded. The next tap on the module calls `retry`. */
@@ -58,10 +58,10 @@ export class ModuleView<P extends Panel = Panel> {
     if (!this.panel) return;
     viewport.show(this.panel);
     void this.load();
-    if (this.next) this.give(this.next);
+    if (this.afterOpening) this.runWithPanel(this.afterOpening);
   }
 
-  private give(run: Use<P>): void {
+  private runWithPanel(run: PanelAction<P>): void {
     if (this.panel) runSafely(() => run(this.panel!));
   }
 

@@ -46,17 +46,17 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
     isLoadingRows: false,
   });
   private rows: Iterable<PickRow>;
-  private readonly path: number;
-  private readonly raw: number;
-  private before: { value: Cell; text: string } | null = null;
+  private readonly pathColumn: number;
+  private readonly titleColumn: number;
+  private valueBeforeOpening: { value: Cell; text: string } | null = null;
 
   constructor(config: PickConfig = {}) {
     super(config);
     this.rows = config.ggmixInitData ?? [];
-    this.display = config.nDisFieldIndex ?? this.display;
-    this.valueAt = config.nValueFieldIndex ?? this.valueAt;
-    this.path = this.columns.indexOf("parentpath");
-    this.raw = this.columns.indexOf("rawtext");
+    this.textColumn = config.nDisFieldIndex ?? this.textColumn;
+    this.valueColumn = config.nValueFieldIndex ?? this.valueColumn;
+    this.pathColumn = this.columns.indexOf("parentpath");
+    this.titleColumn = this.columns.indexOf("rawtext");
     this.state.readOnly = config.readOnly ?? false;
     config.fnCustInit?.(this);
     config.fnRender?.(this);
@@ -64,8 +64,8 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
   }
 
   /** Returns the text without the path, because the list shows the path separately. */
-  titleOf = (row: PickRow): string => String(row[this.raw] ?? "").trim() || this.textOf(row);
-  pathOf = (row: PickRow): string => (this.path < 0 ? "" : String(row[this.path] ?? ""));
+  titleOf = (row: PickRow): string => String(row[this.titleColumn] ?? "").trim() || this.textOf(row);
+  pathOf = (row: PickRow): string => (this.pathColumn < 0 ? "" : String(row[this.pathColumn] ?? ""));
 
   GetValue = (): Cell => this.state.value;
   fnSetValue = this.GetValue;
@@ -148,7 +148,7 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
     this.state.isLoadingRows = rows !== undefined;
     void rows?.then(() => Object.assign(this.state, { isLoadingRows: false }));
     const { value, text } = this.state;
-    this.before = { value, text };
+    this.valueBeforeOpening = { value, text };
     this.ClearValue();
     Object.assign(this.state, { isOpen: true, search: text });
     this.filter();
@@ -197,14 +197,14 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
   }
 
   OnCancel(restore = true): void {
-    if (restore && this.before) Object.assign(this.state, this.before);
+    if (restore && this.valueBeforeOpening) Object.assign(this.state, this.valueBeforeOpening);
     this.close();
   }
   GoBack = (): void => this.OnCancel();
 
   private close(): void {
     this.stopFilter();
-    this.before = null;
+    this.valueBeforeOpening = null;
     this.state.isOpen = false;
     this.config.fnCancelCb?.();
   }

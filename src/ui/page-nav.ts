@@ -57,7 +57,7 @@ export class CPageNav {
       this.isUnloading = true;
     });
     for (const type of ["click", "keydown"]) window.addEventListener(type, () => this.onUserInput(), true);
-    watch([neededDepth, () => viewport.active], () => this.update());
+    watch([neededDepth, () => viewport.active], () => this.syncHistory());
   }
 
   private onUserInput(): void {
@@ -65,7 +65,7 @@ export class CPageNav {
     this.isUnloading = false;
     // keep entries in reserve for a box that opens by itself
     if (this.highest === 0) this.addEntriesUpTo(2);
-    this.update();
+    this.syncHistory();
   }
 
   private onHistoryMove(): void {
@@ -74,7 +74,7 @@ export class CPageNav {
     this.isUnloading = false;
     if (now < before) runSafely(() => this.GoPrePage());
     this.depth = now;
-    this.update();
+    this.syncHistory();
   }
 
   private get canAddEntries(): boolean {
@@ -87,16 +87,16 @@ export class CPageNav {
   }
 
   /** Moves to the entry that is needed, and writes the view's name into the address. */
-  update(): void {
+  syncHistory(): void {
     if (!this.isAtRest) return;
     const needed = neededDepth();
     if (needed === 0) setTimeout(() => this.goToFirstEntry(), leaveDelay);
     else if (this.canAddEntries) this.addEntriesUpTo(needed);
     else this.goToEntry(Math.max(this.depth, Math.min(needed, this.highest)));
-    this.nameView();
+    this.writeViewName();
   }
 
-  private nameView(): void {
+  private writeViewName(): void {
     const name = viewport.active?.name;
     const canWrite = !this.isUnloading && this.isAtRest;
     if (name && name !== ownHistoryState().view && canWrite) this.write("replaceState", { query: name });

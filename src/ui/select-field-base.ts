@@ -31,19 +31,19 @@ export interface SelectConfig {
 export abstract class SelectFieldBase<C extends SelectConfig> {
   readonly config: C;
   protected readonly columns: readonly string[];
-  protected display: number;
-  protected valueAt: number;
+  protected textColumn: number;
+  protected valueColumn: number;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(config: C) {
     this.config = config;
     this.columns = config.gstFields ?? (config.bUseSimpleFields ? simpleFields : fullFields);
-    this.display = this.columns.indexOf(config.displayField ?? "text");
-    this.valueAt = this.columns.indexOf(config.valueField ?? "value");
+    this.textColumn = this.columns.indexOf(config.displayField ?? "text");
+    this.valueColumn = this.columns.indexOf(config.valueField ?? "value");
   }
 
-  textOf = (row: PickRow): string => String(row[this.display] ?? "");
-  valueOf = (row: PickRow): Cell => row[this.valueAt] ?? "";
+  textOf = (row: PickRow): string => String(row[this.textColumn] ?? "");
+  valueOf = (row: PickRow): Cell => row[this.valueColumn] ?? "";
 
   protected textFor(value: Cell, rows: Iterable<PickRow>): string {
     const row = [...rows].find((one) => String(this.valueOf(one)) === String(value));
@@ -51,7 +51,7 @@ export abstract class SelectFieldBase<C extends SelectConfig> {
   }
 
   /** Returns a function that searches a row's text and its other spelling, such as Pinyin. */
-  protected matcher(search: string, display = this.display): (row: PickRow) => boolean {
+  protected matcher(search: string, display = this.textColumn): (row: PickRow) => boolean {
     const [matches, phrase] = [searchRule(search), this.config.nSpFieldIndex ?? 2];
     return (row) => [display, phrase].some((at) => matches(String(row[at] ?? "")));
   }

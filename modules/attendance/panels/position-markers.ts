@@ -25,7 +25,7 @@ export class PositionMarkers {
   private readonly site: PunchSite;
   private readonly points: MapPoint[] = [];
   private position: Drawing | null = null;
-  private fitCount = 0;
+  private drawCount = 0;
 
   constructor(site: PunchSite) {
     this.site = site;
@@ -33,7 +33,7 @@ export class PositionMarkers {
 
   /** Call this when a new map is created. */
   startNewMap(): void {
-    this.fitCount = 0;
+    this.drawCount = 0;
   }
 
   draw(map: GeoMap, measured: MeasuredPoint): void {
@@ -52,7 +52,7 @@ export class PositionMarkers {
       this.position = markUser(map, point);
     }
     // show both places only at first: later the user may have moved the map
-    this.fitCount += 1;
-    if (this.fitCount <= 2) map.fit([center, point]);
+    this.drawCount += 1;
+    if (this.drawCount <= 2) map.fit([center, point]);
   }
 }

@@ -44,7 +44,7 @@ function latestAdjustment({ form, decisions }: Request): CConfig {
 }
 const signed = (tree: CConfig, name: string): number => tree.ReadDWord("", name) | 0;
 
-export function addAdjustments(company: Company): void {
+export function addAdjustmentScheme(company: Company): void {
   for (const { name, phrase, sections } of schemes) {
     const isManual = sections === adjustment;
     requestsOf(company).addScheme({

@@ -8,7 +8,7 @@ import { requestTypes } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
 import { addRequestToDays, employeeOf, spanOf, targetIn } from "./requests-common.ts";
 
-export function addTravel(company: Company, days: AttendanceDays) {
+export function addTravelScheme(company: Company, days: AttendanceDays) {
   return requestsOf(company).addScheme({
     name: say("出差|Business Trip"),
     phrase: "business trip travel",
@@ -55,7 +55,7 @@ export function addTravel(company: Company, days: AttendanceDays) {
 
 const [ownRule, ownSchedule] = ["_Schd Rule", "#user.hr.scheduling."];
 
-export function addScheduleChange(company: Company, days: AttendanceDays): void {
+export function addScheduleChangeScheme(company: Company, days: AttendanceDays): void {
   requestsOf(company).addScheme({
     name: say("排班变更|Change of Shift"),
     phrase: "schedule change shift",

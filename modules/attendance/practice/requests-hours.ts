@@ -48,7 +48,7 @@ const hours = {
   Reason: "text",
 } as const;
 
-export function addOvertime(company: Company, days: AttendanceDays) {
+export function addOvertimeScheme(company: Company, days: AttendanceDays) {
   const timeOff = 4;
   return requestsOf(company).addScheme({
     name: say("加班|Overtime"),
@@ -89,7 +89,7 @@ export function addOvertime(company: Company, days: AttendanceDays) {
   });
 }
 
-export function addSpecialAttendance(company: Company, days: AttendanceDays): void {
+export function addSpecialAttendanceScheme(company: Company, days: AttendanceDays): void {
   requestsOf(company).addScheme({
     name: say("特殊考勤|Attendance Correction"),
     phrase: "special attendance",

@@ -59,7 +59,7 @@ function summaryOf(request: Request): (string | number)[] {
   return [day, type, requested, ...approved, `${requested}/${dayLength * 60}`, leave.ReadString("", "Reason")];
 }
 
-export function addLeave(company: Company, days: AttendanceDays): void {
+export function addLeaveScheme(company: Company, days: AttendanceDays): void {
   const approvesType = { "Binding Vacation Type": { "Binding Vacation Type": true } };
   const leaveOf = ({ form }: Request) => {
     const leave = form.ObtainSubkey("Leave Info");

@@ -17,7 +17,7 @@ const rowsOf = ({ form }: Request, section: string): CConfig[] => {
 };
 const minutesOf = (micros: string): number => Number(micros) / 60_000_000;
 
-export function addBatchOvertime(company: Company, days: AttendanceDays): void {
+export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): void {
   const [compensatedByTimeOff, timeOff] = [1, 4];
   const sheetOf = (request: Request) => rowsOf(request, "OT Sheet");
   requestsOf(company).addScheme({
@@ -62,7 +62,7 @@ export function addBatchOvertime(company: Company, days: AttendanceDays): void {
   });
 }
 
-export function addSimpleAttendance(company: Company, days: AttendanceDays): void {
+export function addSimpleAttendanceScheme(company: Company, days: AttendanceDays): void {
   const infoOf = ({ form }: Request) => form.ObtainSubkeyIfExist("Attend Info");
   requestsOf(company).addScheme({
     name: say("考勤确认|Attendance Confirmation"),
@@ -93,7 +93,7 @@ const startOfWork = 540;
 const [hours, overtime, total] = ["工时|Hours", "加班|Overtime", "合计|Total"].map(say) as [string, string, string];
 
 /** Adds working hours that no terminal has recorded. */
-export function addFloatingAttendance(company: Company, days: AttendanceDays): void {
+export function addFloatingAttendanceScheme(company: Company, days: AttendanceDays): void {
   requestsOf(company).addScheme({
     name: say("浮动考勤|Flexible Attendance"),
     phrase: "floating attendance",
@@ -129,7 +129,7 @@ export function addFloatingAttendance(company: Company, days: AttendanceDays): v
 
 const [task, assembly] = [say("工序|Task"), say("组装|Assembly")];
 
-export function addFreeStatistics(company: Company): void {
+export function addFreeStatisticsScheme(company: Company): void {
   requestsOf(company).addScheme({
     name: say("计件统计|Piecework Statistics"),
     phrase: "piecework free statistics",

@@ -19,7 +19,7 @@ function bindRowDuration(form: BatchForm, row: Row, previous: () => Promise<void
     const rules = managers().GetSchdRuleMgr();
     return { minutes: await ask(rules.CalcOvertimeDuration({ ...query, ...span })), dayLength: 0 };
   }
-  // a change of the day or of the common times recomputes all rows, see `computeAll`
+  // not the day and the common times: after a change of these, `computeAll` computes all rows
   const ownTimes = hasCommonTimes(form) ? [] : [begin, end];
   return bindDuration(form, Duration, [day, Employee, begin, end], compute, [Employee, ...ownTimes]);
 }

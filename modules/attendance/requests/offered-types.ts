@@ -27,12 +27,12 @@ export const separator = { value: -1, text: "-".repeat(24), isSeparator: true };
 export function offeredTypes(
   all: readonly CPartVacationType[],
   ext: CUserExt,
-  allowsOthers: boolean,
+  allowsTypesWithoutBalance: boolean,
 ): Choice<number>[] {
   const canUse = (type: CPartVacationType | undefined): type is CPartVacationType =>
     type?._bCanUse === true && types().CanUse(type.nId, ext);
   const withBalance = new Set(ext.visibleBalances.map(({ typeId }) => typeId));
-  const left = ext.usableBalances.map(({ typeId }) => all.find(({ nId }) => nId === typeId)).filter(canUse);
-  const others = allowsOthers ? all.filter((type) => !withBalance.has(type.nId)).filter(canUse) : [];
-  return [...left.map(asChoice), ...(left.length > 0 ? [separator] : []), ...others.map(asChoice)];
+  const usable = ext.usableBalances.map(({ typeId }) => all.find(({ nId }) => nId === typeId)).filter(canUse);
+  const others = allowsTypesWithoutBalance ? all.filter((type) => !withBalance.has(type.nId)).filter(canUse) : [];
+  return [...usable.map(asChoice), ...(usable.length > 0 ? [separator] : []), ...others.map(asChoice)];
 }

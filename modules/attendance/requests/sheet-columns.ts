@@ -9,12 +9,12 @@ import {
   Formulas,
   number,
   type Rows,
-  requestScripts,
   resultText,
   type SchemeField,
   type Scripts,
   schemeFields,
   schemeFieldType,
+  tryLoadScripts,
 } from "#forms";
 import { CConfig, WriteValueByType } from "#records";
 
@@ -87,7 +87,7 @@ let scripts: Scripts | null = null;
 /** Loads the interpreter for formulas. If that fails, a read-only form still opens and shows the saved results. */
 export async function loadFormulas(context: FormContext, ask: Ask): Promise<void> {
   if (scripts || schemeColumns(context).every(({ expression }) => expression === "")) return;
-  const result = await requestScripts();
+  const result = await tryLoadScripts();
   if (result.bOk || context.editable) scripts = await ask(Promise.resolve(result), "err.wfe.load");
 }
 

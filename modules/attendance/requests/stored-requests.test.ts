@@ -97,7 +97,7 @@ it.each(Object.entries({ ...storedDays, ...sheets }))(
     const practice = await startPractice(4);
     const type = requests.find((one) => one.model === model)!;
     const isDaySheet = ["floating attendance", "free statistics"].includes(name);
-    // these types save the applicant's current department and site
+    // these types replace the stored department and site by the applicant's current ones
     const stored = isDaySheet ? current.replace("Department then", "恒远精密").replace("Site then", "苏州") : current;
     const form = await tryForms(practice, type, model).open(stored, isDaySheet ? { options: new CConfig() } : {});
     expect(lines(form.export()).sort()).toEqual(lines(tree(stored)).sort());

@@ -10,7 +10,10 @@ import { DocDetailPanel } from "./document.ts";
 
 const [loadFailed, withoutLoadMask] = ["gen_dmgr.err.set.doc.loadcfg", { bShowLoadMask: false }];
 
-/** A folder, or the top level. A subfolder or document opens above it, so that "back" shows the unchanged list. */
+/**
+ * Lists the content of a folder or of the top level. Subfolders and documents open on top of the list, so that "back" shows
+ * it unchanged.
+ */
 export class DocMgrFramePanel implements Panel {
   readonly name = "DocMgrMain";
   readonly component = panelComponent(DocumentsView);

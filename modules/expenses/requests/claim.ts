@@ -60,7 +60,7 @@ const journeys = rowList(
     Accommodation: textBox(""),
     Remarks: textBox(""),
   },
-  { exposedAs: { list: "gitems", id: "ID", also: displayTimes } },
+  { exposedAs: { list: "gitems", id: "ID", readExtraMembers: displayTimes } },
 );
 
 const sections = {
@@ -107,7 +107,11 @@ const sections = {
         "Personal Part": number("double", total(2), { start: () => 0, show: formatMoney }),
         "Organization Part": number("double", total(3), { readOnly: true, saved: false, show: formatMoney }),
       },
-      { ...perCurrency, sendsWith: "Personal Part", exposedAs: { ...perCurrency.exposedAs, also: organizationPart } },
+      {
+        ...perCurrency,
+        sendsWith: "Personal Part",
+        exposedAs: { ...perCurrency.exposedAs, readExtraMembers: organizationPart },
+      },
     ),
   }),
   "Travel Info": hiddenSection({ ...linkedPrecursor, Journeys: journeys }),

@@ -98,7 +98,11 @@ const sections = {
           show: (percent) => (percent === 0 ? lpk("<None>") : `${percent}%`),
         }),
       },
-      { ...perCurrency, sendsWith: "Disbursements", exposedAs: { ...perCurrency.exposedAs, also: shortAmounts } },
+      {
+        ...perCurrency,
+        sendsWith: "Disbursements",
+        exposedAs: { ...perCurrency.exposedAs, readExtraMembers: shortAmounts },
+      },
     ),
   }),
 };

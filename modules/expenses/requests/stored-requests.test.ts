@@ -175,7 +175,7 @@ const types: [string, { id: number }, new () => object, total: string | undefine
   ],
 ];
 
-/** With the names that earlier versions used for saved texts. */
+/** Returns the request as an earlier version of the client stored it: the saved texts have other names. */
 const older = (text: string): string =>
   text
     .replace(/!(Branch):/g, "~~UserBranchSaveRawValue:")

@@ -43,7 +43,7 @@ function createEmployee(company: Company, request: Request, push: Push): CConfig
   return values({ ID: person.id, Number: person.number, PW: first });
 }
 
-export function addCheckIn(company: Company): void {
+export function addCheckInScheme(company: Company): void {
   requestsOf(company).addScheme({
     name: say("员工入职|New Employee"),
     phrase: "check-in entry new employee",

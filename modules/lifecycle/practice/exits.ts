@@ -51,7 +51,7 @@ function completeCheckOut(company: Company, { id, form, target, decisions }: Req
   runOnDay(GetUTCSecond(exit.ExitDate), () => endEmployment(company, company.people.get(target)!, exit, status, push));
 }
 
-export function addCheckOut(company: Company): void {
+export function addCheckOutScheme(company: Company): void {
   requestsOf(company).addScheme({
     name: say("离职手续|Employee Check-Out"),
     phrase: "check-out exit",

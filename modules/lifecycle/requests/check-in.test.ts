@@ -129,7 +129,7 @@ it("the first password is only in the message box, and nowhere in memory after t
   };
   const places = [models(), form, workflows.GetSubmitReturnData().SaveIni(), written.mock.calls, screens];
   expect(places.map(holds)).toEqual(places.map(() => false));
-  // the search itself works
+  // check that `holds` finds the password where it is: otherwise the test above proves nothing
   expect([seen.size > 100, holds({ tree: [secret] })]).toEqual([true, true]);
 });
 

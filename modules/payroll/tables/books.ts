@@ -70,7 +70,7 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
     );
 
   GetById = this.load;
-  GetCurSsob = (bNew?: boolean) => this.current(bNew);
+  GetCurSsob = (bNew?: boolean) => this.getCurrent(bNew);
   Add = this.add;
   Reset = this.save;
   AddOrUpdate = () => this.updateListRow();

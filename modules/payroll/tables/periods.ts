@@ -26,7 +26,7 @@ export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
 
   GetById = this.load;
-  GetCurPrd = (bNew?: boolean) => this.current(bNew);
+  GetCurPrd = (bNew?: boolean) => this.getCurrent(bNew);
   Add = this.add;
   Reset = this.save;
   AddOrUpdate = () => this.updateListRow();

@@ -32,7 +32,7 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
   }
 
   GetById = this.load;
-  GetCurSosec = (bNew?: boolean) => this.current(bNew);
+  GetCurSosec = (bNew?: boolean) => this.getCurrent(bNew);
   Add = this.add;
   Reset = this.save;
   AddOrUpdate = () => this.updateListRow();

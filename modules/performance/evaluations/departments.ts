@@ -37,8 +37,8 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
   );
 
   GetDptCheckById = this.GetById;
-  GetCurDptCheck = (bNew?: boolean) => this.current(bNew);
-  GetCurEditDptCheckGroupId = () => this.current()?.stUnderEvaluation ?? "";
+  GetCurDptCheck = (bNew?: boolean) => this.getCurrent(bNew);
+  GetCurEditDptCheckGroupId = () => this.getCurrent()?.stUnderEvaluation ?? "";
 
   CreateDptCheck = this.createWith((takeId) =>
     this.request("POST Create", { stDptID: text("DptID"), ...targetsAndReviewers }, takeId),
@@ -57,10 +57,10 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
 
   override SetAddAttInfo(result: string): void {
     super.SetAddAttInfo(result);
-    this.current()?.iAttInfo.AddAtt(this.lastUpload);
+    this.getCurrent()?.iAttInfo.AddAtt(this.lastUpload);
   }
   RemoveTblAtt(id?: string): void {
-    if (id) this.current()?.iAttInfo.RemoveAtt(id);
+    if (id) this.getCurrent()?.iAttInfo.RemoveAtt(id);
   }
 
   PeDptCanQuery = () => this.HasPermission("#hr.pe.dpt.query.", BITS_READ);

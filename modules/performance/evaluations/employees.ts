@@ -109,7 +109,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   // ---- one evaluation ----
 
   GetEmpCheckById = this.GetById;
-  GetCurEmpCheck = (bNew?: boolean) => this.current(bNew);
+  GetCurEmpCheck = (bNew?: boolean) => this.getCurrent(bNew);
   private readonly loadOfPeriod = this.request(
     "POST Get",
     { stId: qword("ID"), nUser: dword("UIDPRD\\UID"), nPeriod: dword("UIDPRD\\PRD") },

@@ -36,7 +36,7 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
 
   Get360CheckById = this.GetById;
   Get360ForTempUse = this.loadSeparately("iOut360", "stId");
-  GetCur360Check = (bNew?: boolean) => this.current(bNew);
+  GetCur360Check = (bNew?: boolean) => this.getCurrent(bNew);
 
   Create360Check = this.createWith((takeId) =>
     this.request("POST Create", { nUID: dword("UID"), nJobId: dword("JobPos"), ...reviewers }, takeId),

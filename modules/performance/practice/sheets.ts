@@ -113,7 +113,7 @@ export class ReviewSheets {
     tree.WriteDWord("Score", "Reviewer Count", people.length);
   }
 
-  /** Contains no sheets of other reviewers. */
+  /** Returns the evaluation with the user's own sheet, but without the sheets of other reviewers. */
   private answer(call: Call): CConfig {
     const { tree } = this.list.get(idIn(call), call.user);
     const own = `Sheets\\${call.user.id}`;

@@ -59,7 +59,7 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
   GetDptPeTargetInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
 
   GetDptPeTargetById = this.load;
-  GetCurDptPeTarget = (bNew?: boolean) => this.current(bNew);
+  GetCurDptPeTarget = (bNew?: boolean) => this.getCurrent(bNew);
   AddDptPeTarget = this.add;
   ResetDptPeTarget = this.save;
   RevmoeDptPeTarget = this.remove;

@@ -15,7 +15,7 @@ export class CGoalModelMgr extends PathTable<CPartGoalModel, CGoalModel> {
   GoalModelCanManage = () => this.HasPermission("#hr.pe.empsample.", BIT_MANAGE);
 
   GetById = this.load;
-  GetCurGoalModel = (bNew?: boolean) => this.current(bNew);
+  GetCurGoalModel = (bNew?: boolean) => this.getCurrent(bNew);
   AddGoalModel = this.add;
   ResetGoalModel = this.save;
   AddOrUpdateIdx = () => this.updateListRow();

@@ -20,7 +20,7 @@ export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPe
   CanExport = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_READ);
 
   GetPersonPeTargetById = this.load;
-  GetCurPersonPeTarget = (bNew?: boolean) => this.current(bNew);
+  GetCurPersonPeTarget = (bNew?: boolean) => this.getCurrent(bNew);
   AddPersonPeTarget = this.add;
   ResetPersonPeTarget = this.save;
   AddOrUpdatePartByCurRecord = () => this.updateListRow();

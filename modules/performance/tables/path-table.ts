@@ -42,7 +42,7 @@ export abstract class PathTable<
 
   /** Renames or moves the current record. Callers also pass the moved tree node, which isn't needed. */
   ResetByTreeNode = (_node: unknown, segments: readonly string[], ...rest: Parameters<Operation<[]>>) => {
-    this.current().SetFullPathName(segments);
+    this.getCurrent().SetFullPathName(segments);
     return this.save(...rest);
   };
 }

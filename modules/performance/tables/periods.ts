@@ -58,7 +58,7 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   }
 
   GetPePrdById = this.load;
-  GetCurPePrd = (bNew?: boolean) => this.current(bNew);
+  GetCurPePrd = (bNew?: boolean) => this.getCurrent(bNew);
   AddPePrd = this.add;
   ResetPePrd = this.save;
   AddOrUpdatePePrd = () => this.updateListRow();

@@ -38,7 +38,7 @@ function resultOf({ form, decisions }: Request) {
   };
 }
 
-export function addInterviews(company: Company, postings: Postings): Scheme {
+export function addInterviewScheme(company: Company, postings: Postings): Scheme {
   return requestsOf(company).addScheme({
     name: say("面试流程|Interview"),
     phrase: "interview",
@@ -98,7 +98,7 @@ export function addInterviews(company: Company, postings: Postings): Scheme {
   });
 }
 
-export function addHires(company: Company, postings: Postings): Scheme {
+export function addHireScheme(company: Company, postings: Postings): Scheme {
   return requestsOf(company).addScheme({
     name: say("录用申请|Job Offer"),
     phrase: "job offer hire",

@@ -11,7 +11,7 @@ import type { Postings } from "./postings.ts";
 import type { Quotas } from "./quotas.ts";
 import { requireValues } from "./required-values.ts";
 
-export function addRequisitions(company: Company, quotas: Quotas, postings: Postings): Scheme {
+export function addRequisitionScheme(company: Company, quotas: Quotas, postings: Postings): Scheme {
   const supplementsOf = new WeakMap<Request, CConfig>();
   const requestedJob = ({ form }: Request) => {
     const job = form.ObtainSubkeyIfExist("Job Requstion");

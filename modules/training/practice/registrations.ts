@@ -24,7 +24,7 @@ function requireBeforeDeadline({ stRegistrationdeadline }: CLesson): void {
   throw new Refusal("err.trn.lesson.deadline", stRegistrationdeadline, 409);
 }
 
-export function addRegistrations(company: Company, lessons: Lessons): void {
+export function addRegistrationScheme(company: Company, lessons: Lessons): void {
   const scheme = requestsOf(company).addScheme({
     name: say("培训报名|Training Registration"),
     phrase: "training course registration",

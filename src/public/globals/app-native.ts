@@ -18,7 +18,7 @@ import { readClip } from "../../device/recorder.ts";
 import { writeSecret } from "../../device/secrets.ts";
 import { CheckUpdate } from "../../device/version-check.ts";
 import { ReadLocalData, SaveLocalData, secrets } from "./local-data.ts";
-import { events, listenToAbsence, NotificationClickHandler } from "./phone-events.ts";
+import { events, listenToVisibility, NotificationClickHandler } from "./phone-events.ts";
 
 type Done = (() => void) | undefined;
 
@@ -133,7 +133,7 @@ const other = {
 };
 
 export async function exposeAppNative(): Promise<void> {
-  listenToAbsence();
+  listenToVisibility();
   const stScheduleIcon = fileUrl("/images/app/logo.png");
   const appNative = { ...events, ...store, ...fileFunctions, ...sounds, ...other, stScheduleIcon };
   Object.assign(globalThis, { appNative });

@@ -6,11 +6,11 @@ import { attempt } from "../../device/native.ts";
 
 type Listener = (...args: never[]) => unknown;
 
-const away: Listener[] = [];
-const back: Listener[] = [];
-const tapped: Listener[] = [];
-/** A tapped notification that nothing has handled yet. Third-party modules, which add their listeners later, get it then. */
-let missed: TappedNotification | null = null;
+const hideListeners: Listener[] = [];
+const showListeners: Listener[] = [];
+const tapListeners: Listener[] = [];
+/** A tapped notification without a listener. Third-party modules add their listeners later, and these are called with it. */
+let unhandledTap: TappedNotification | null = null;
 
 const add =
   (list: Listener[]) =>
@@ -24,9 +24,10 @@ const empty = (list: unknown[]) => (): void => {
 /** An exception of one listener doesn't stop the others. */
 const ExecuteEventHandler = (fn?: Listener): void => void attempt(() => fn?.());
 
-export function listenToAbsence(): void {
+export function listenToVisibility(): void {
   document.addEventListener("visibilitychange", () => {
-    for (const listener of document.visibilityState === "hidden" ? away : back) ExecuteEventHandler(listener);
+    for (const listener of document.visibilityState === "hidden" ? hideListeners : showListeners)
+      ExecuteEventHandler(listener);
   });
 }
 
@@ -34,14 +35,14 @@ export function listenToAbsence(): void {
 export function NotificationClickHandler(notification: TappedNotification): void {
   const isTaken = hasTapHandler(notification.id);
   if (OnNotificationClick(notification) === false) return;
-  missed = tapped.length === 0 && !isTaken ? notification : null;
-  for (const listener of tapped) void attempt(() => listener(notification as never));
+  unhandledTap = tapListeners.length === 0 && !isTaken ? notification : null;
+  for (const listener of tapListeners) void attempt(() => listener(notification as never));
 }
 
 function RegistNotificationCb(fn?: Listener | null): void {
   if (!fn) return;
-  tapped.push(fn);
-  if (missed) void attempt(() => fn(missed as never));
+  tapListeners.push(fn);
+  if (unhandledTap) void attempt(() => fn(unhandledTap as never));
 }
 
 /** Members of `appNative`. */
@@ -50,9 +51,9 @@ export const events = {
   bIsReady: true,
   gfnBackButtonCb: buttons.listeners.back,
   gfnKeyBoardShowOrHideCb: buttons.listeners.keyboard,
-  gfnOnBackgroundActiveCb: away,
-  gfnOnBackgroundDeActiveCb: back,
-  gfnNotificationCb: tapped,
+  gfnOnBackgroundActiveCb: hideListeners,
+  gfnOnBackgroundDeActiveCb: showListeners,
+  gfnNotificationCb: tapListeners,
   gfnAfterGetLocationCb: afterLocation,
   RegistDeviceReadyCb: (fn?: Listener) => fn?.(),
   ResetDeviceReadyHandler() {},
@@ -61,16 +62,23 @@ export const events = {
   ResetBackButtonEventHandler: empty(buttons.listeners.back),
   RegistKeyBoardShowOrHideCb: add(buttons.listeners.keyboard as Listener[]),
   ResetKeyBoardShowOrHideEventHandler: empty(buttons.listeners.keyboard),
-  RegistOnBackgroundActiveCb: add(away),
-  ResetOnBackgroundActiveEventHandler: empty(away),
-  RegistOnBackgroundDeActiveCb: add(back),
-  ResetOnBackgroundDeActiveEventHandler: empty(back),
+  RegistOnBackgroundActiveCb: add(hideListeners),
+  ResetOnBackgroundActiveEventHandler: empty(hideListeners),
+  RegistOnBackgroundDeActiveCb: add(showListeners),
+  ResetOnBackgroundDeActiveEventHandler: empty(showListeners),
   RegistNotificationCb,
-  ResetNotificationHandler: empty(tapped),
+  ResetNotificationHandler: empty(tapListeners),
   RegistAfterGetLocationCb: add(afterLocation as Listener[]),
   ResetAfterGetLocationHandler: empty(afterLocation),
   ResetAllEventHandler() {
-    for (const list of [buttons.listeners.back, buttons.listeners.keyboard, away, back, tapped, afterLocation]) {
+    for (const list of [
+      buttons.listeners.back,
+      buttons.listeners.keyboard,
+      hideListeners,
+      showListeners,
+      tapListeners,
+      afterLocation,
+    ]) {
       list.length = 0;
     }
   },

@@ -6,16 +6,16 @@ import { addSteps, StartRecording } from "./queue-steps.ts";
 import { RequestQueue } from "./task-queue.ts";
 
 /** The manager with the methods that only third-party code uses. */
-type Manager = TestClient["mdl"] & {
+type Manager = TestClient["manager"] & {
   AppendTask(task: () => void): void;
 } & Record<"Create" | "Rename", (queue: RequestQueue, given: object) => void>;
 
 let client: TestClient;
-let mdl: Manager;
+let messages: Manager;
 beforeEach(async () => {
   addSteps();
   client = await startClient();
-  mdl = client.mdl as Manager;
+  messages = client.manager as Manager;
 });
 
 const outcomeOf = (begin: (queue: RequestQueue) => unknown): Promise<RequestQueue> =>
@@ -24,32 +24,32 @@ const outcomeOf = (begin: (queue: RequestQueue) => unknown): Promise<RequestQueu
 it("requests of the message manager are sent one after the other", async () => {
   const order: string[] = [];
   for (const text of ["one", "two"]) {
-    mdl.AppendTask(() => {
+    messages.AppendTask(() => {
       order.push(`send ${text}`);
-      void mdl.SendTxt({ nFrom: employee, stConJId: manager, stMsg: text }, () => order.push(`received ${text}`));
+      void messages.SendTxt({ nFrom: employee, stConJId: manager, stMsg: text }, () => order.push(`received ${text}`));
     });
   }
-  await mdl.queue(async () => {});
+  await messages.queue(async () => {});
   expect(order).toEqual(["send one", "received one", "send two", "received two"]);
 });
 
 it("an exception in such a request is reported, and the next one is still sent", async () => {
   const reported = new Promise((resolve) => process.once("unhandledRejection", resolve));
   const next = vi.fn();
-  mdl.AppendTask(() => {
+  messages.AppendTask(() => {
     throw "broken";
   });
-  mdl.AppendTask(next);
+  messages.AppendTask(next);
   expect(await reported).toBe("broken");
-  await mdl.queue(async () => {});
+  await messages.queue(async () => {});
   expect(next).toHaveBeenCalledOnce();
 });
 
 it("a group is created and named, and a refusal gives its reason", async () => {
-  const created = await outcomeOf((queue) => mdl.Create(queue, { stMembers: [employee, manager, hr].join(",") }));
+  const created = await outcomeOf((queue) => messages.Create(queue, { stMembers: [employee, manager, hr].join(",") }));
   const stGID = String(created.GetVar("stGID"));
-  mdl.AddConJ({ stConJId: stGID });
-  const rename = (queue: RequestQueue) => mdl.Rename(queue, { stGID, stName: "Moving" });
+  messages.AddConJ({ stConJId: stGID });
+  const rename = (queue: RequestQueue) => messages.Rename(queue, { stGID, stName: "Moving" });
   expect((await outcomeOf(rename)).IsAjaxOk()).toBe(true);
   expect(client.panel.GetConJName(stGID)).toBe("Moving");
   client.server.refused.add("PUT /KVB/GEN/IM/Rename");

@@ -20,18 +20,18 @@ export async function StartRecording(queue: RequestQueue, { nDuration = 60 } = {
   queue.GoNext();
 }
 
-type Step<G> = (mdl: CInstantMessageMgr, queue: RequestQueue, args: G) => Promise<void>;
+type Step<G> = (manager: CInstantMessageMgr, queue: RequestQueue, args: G) => Promise<void>;
 
 /** Makes a step that sends a request. Calls `done` after a success. */
 function step<G, V>(
   send: (args: G) => Promise<Result<V>>,
-  done?: (mdl: CInstantMessageMgr, args: G, value: V, queue: RequestQueue) => void,
+  done?: (manager: CInstantMessageMgr, args: G, value: V, queue: RequestQueue) => void,
 ): Step<G> {
-  return async (mdl, queue, args) => {
+  return async (manager, queue, args) => {
     const result = await send(args);
     queue.SetAjaxOk(result.bOk);
     if (result.bOk) {
-      done?.(mdl, args, result.value, queue);
+      done?.(manager, args, result.value, queue);
     } else {
       queue.SetVar("stErrorId", result.stErrId);
       queue.SetVar("stErrorInfo", result.stErrMsg);
@@ -55,7 +55,7 @@ export function addSteps(): void {
       await Promise.all(ids.map((id) => users.fetchName(id)));
       queue.GoNext();
     },
-    /** Sets the variable "mixValue". */
+    /** Stores the option's value in the variable "mixValue" of the queue. */
     async GetUserFendOptValue(users: CUserMgr, queue: RequestQueue, option: OptionName) {
       const result = await users.GetUserForTempUse({ nId: option.nUserId });
       const options = result.bOk ? result.value.cfgFendOpt : new CConfig();
@@ -65,19 +65,19 @@ export function addSteps(): void {
   });
   addPrototypeMethods(CInstantMessageMgr.prototype, {
     /** Runs a task that sends one request. The next task starts after the callback of this request. */
-    AppendTask(mdl: CInstantMessageMgr, task: () => unknown) {
-      void mdl.queue(async () => {
-        const { Ajax } = mdl;
+    AppendTask(manager: CInstantMessageMgr, task: () => unknown) {
+      void manager.queue(async () => {
+        const { Ajax } = manager;
         let sent: Promise<unknown> | undefined;
-        mdl.Ajax = (options) => {
-          const result = Ajax.call(mdl, options);
+        manager.Ajax = (options) => {
+          const result = Ajax.call(manager, options);
           sent = result;
           return result;
         };
         try {
           task();
         } finally {
-          mdl.Ajax = Ajax;
+          manager.Ajax = Ajax;
         }
         await sent;
         await pause(0);
@@ -89,7 +89,9 @@ export function addSteps(): void {
     ),
     AddMembers: step(calls.addMembers),
     RemoveMembers: step(calls.removeMembers),
-    Rename: step(calls.rename, (mdl, { stGID, stName }) => mdl.UpdateConJInfo({ stConJId: stGID, stGrpName: stName })),
+    Rename: step(calls.rename, (manager, { stGID, stName }) =>
+      manager.UpdateConJInfo({ stConJId: stGID, stGrpName: stName }),
+    ),
     ChangeLeader: step(calls.changeLeader),
   });
 }

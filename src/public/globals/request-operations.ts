@@ -63,7 +63,7 @@ export function addRequestOperations(): void {
     GetCurWftEntityIsCanRevoke: () => revocable.get(models().GetWorkFlowMgr().GetCurWf().nSchemeType)?.() ?? true,
   });
   addPrototypeMethods(CWorkFlowMgr.prototype, {
-    SaveFormDraftByCopyData: (mdl: CWorkFlowMgr, from: { cfgModelForm: CConfig; stWfeId: string }, ...rest: []) =>
-      mdl.SaveFormDraft({ nWfID: from.stWfeId, cfgFormData: from.cfgModelForm }, ...rest),
+    SaveFormDraftByCopyData: (manager: CWorkFlowMgr, from: { cfgModelForm: CConfig; stWfeId: string }, ...rest: []) =>
+      manager.SaveFormDraft({ nWfID: from.stWfeId, cfgFormData: from.cfgModelForm }, ...rest),
   });
 }

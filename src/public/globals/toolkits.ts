@@ -50,8 +50,8 @@ import { CFileUpload } from "./uploads.ts";
 const { RetriveHeaderVarible, Swap16, Swap32, ...otherTexts } = moreTexts;
 const { HexSha1, BlobSha1, Sha1UnitTest_, HexHmacSha1, BlobHmacSha1 } = sha1;
 
-/** Members of several objects. */
-const page = { ...cookies, ...pointerHooks };
+/** Third-party code finds these functions in `STR`, `MOB` and `EVT`. */
+const pageFunctions = { ...cookies, ...pointerHooks };
 
 export const TOLM = {
   CConfig,
@@ -60,9 +60,9 @@ export const TOLM = {
   CKeywordTree,
   CLangPack,
   CSV,
-  STR: { ...library, ...page, RetriveHeaderVarible, Swap16, Swap32 },
-  MOB: { ...page, ...dragDrop },
-  EVT: page,
+  STR: { ...library, ...pageFunctions, RetriveHeaderVarible, Swap16, Swap32 },
+  MOB: { ...pageFunctions, ...dragDrop },
+  EVT: pageFunctions,
   IO: pageFiles,
   PLAT: {
     Swap16,

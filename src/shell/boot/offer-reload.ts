@@ -2,7 +2,7 @@
 import { pause } from "../../core/pause.ts";
 
 declare global {
-  /** The page's own script calls this function first. */
+  /** The page's own script calls this as soon as it runs. The button then isn't needed. */
   var pageHasStarted: (() => void) | undefined;
 }
 

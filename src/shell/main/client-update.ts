@@ -30,7 +30,7 @@ function makeScreen(isAwaited: boolean): UpdateScreen {
       show("update-tips");
     },
     ProcessError: () => tips.remove(),
-    failed(reason) {
+    showFailure(reason) {
       const text = `${lpk("phone.not_updated")}\n${reason}`;
       if (isAwaited) screens.alert(text);
       else if (!models().GetBrowserMgr().IsIgnoreUncaughtException()) alertOncePerDay(text, text);

@@ -202,5 +202,5 @@ async function startBackgroundWork(
   void controllers.workflow.typesLoaded.then(() => retryLoadingUntilDone(() => loadThirdPartyGlobals(controllers)));
   // the views of modules register the request types that restored requests need
   await unsavedInput.restore(Promise.all([requests, controllers.workflow.typesLoaded]));
-  pageNav().update();
+  pageNav().syncHistory();
 }

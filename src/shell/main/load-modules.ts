@@ -121,7 +121,7 @@ async function runThirdPartyModule(module: BModInfo, address = addressOf(module,
   if (!error) return;
   const hasLoadedOthers = countScripts() > scripts + 1;
   if (!hasLoadedOthers) throw error;
-  // removes what the failed run has registered
+  // undo the registrations of the failed run, because the script runs again
   for (const [index, list] of registrations().entries()) list.length = lengths[index]!;
   // use another address, because the script of an address runs only once
   await runThirdPartyModule(module, `${address}&`);

@@ -68,8 +68,8 @@ export class MainApp {
 
   /** Opens the list of conversations, or one conversation by the id of its user or group. */
   ActiveMsgPnl(stConJId?: string): void {
-    void openWhenLoaded(this.AdvanceLoadMsgPnl(), ({ ctl, panel }) => {
-      ctl.GetContainerStatus().open(() => {
+    void openWhenLoaded(this.AdvanceLoadMsgPnl(), ({ controller, panel }) => {
+      controller.GetContainerStatus().open(() => {
         if (stConJId) {
           void panel.writeTo(stConJId);
           return;
@@ -81,7 +81,7 @@ export class MainApp {
   }
 
   IsMsgPlnActive = (): boolean => this.iMsgPnl !== null && viewport.active === this.iMsgPnl;
-  MakeSureHideUnReadMsg = (): void => this.MarkHaveNewMsgTip(this.iMsgPnl?.mdl.HasUnreadMsgForView() ?? false);
+  MakeSureHideUnReadMsg = (): void => this.MarkHaveNewMsgTip(this.iMsgPnl?.manager.HasUnreadMsgForView() ?? false);
 
   // ---- requests and approvals ----
 

@@ -19,9 +19,14 @@ import { UserDetailPanel } from "./user-detail.ts";
 
 /** `messages.ts` adds the panel when it loads. */
 function exposeMessageGlobals(): void {
-  const { ctl } = getMessageServices();
+  const { controller } = getMessageServices();
   exposeGlobals({
-    "app.IMPL.BASE": { ctlIMsg: ctl, GetInstantMessagerCtl: () => ctl, IMsgReplaceEmj, IMsgReplaceImgToEmj },
+    "app.IMPL.BASE": {
+      ctlIMsg: controller,
+      GetInstantMessagerCtl: () => controller,
+      IMsgReplaceEmj,
+      IMsgReplaceImgToEmj,
+    },
     QXMS: { BASE_IMSG_BASETYPE },
     "QXMS.MODEL": { CConJ, CImMsg, CInstantMessageMgr },
     "QXMS.CONTROLLER": { CInstantMessagerCtl },

@@ -31,6 +31,6 @@ export function exposedRows(
       if (cell === key || field.options.saved === false) return [];
       return [[memberName(cell, field), field.exposedValue(field.control === "day" ? "text" : "value")]];
     });
-    return { [exposedAs.id]: name, ...Object.fromEntries(cells), ...exposedAs.also?.(tree) };
+    return { [exposedAs.id]: name, ...Object.fromEntries(cells), ...exposedAs.readExtraMembers?.(tree) };
   });
 }

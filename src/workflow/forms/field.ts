@@ -39,7 +39,7 @@ export interface Field<V = unknown> {
   readOnly: boolean;
   required: boolean;
   hidden: boolean;
-  /** For numbers: 60 shows minutes as hours. The value is then a whole number. */
+  /** For numbers: the field shows the value divided by `unit`. With 60 it shows minutes as hours, and saves whole minutes. */
   unit: number;
   /** For numbers with unit 1: digits after the decimal point. */
   decimals: number | undefined;

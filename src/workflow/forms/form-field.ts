@@ -69,7 +69,8 @@ export class FormField<V> implements Field<V> {
   private readonly context: FieldContext;
   private isReadOnly: boolean;
   private currentValue: V;
-  private customText: string | null = null;
+  /** A text that was set for the current value, in place of the usual one. */
+  private assignedText: string | null = null;
   private list: Choices<V> | (() => Choices<V>) | null;
   private readonly mustBeListed: boolean;
   private readonly codec: ValueCodec<V>;
@@ -114,13 +115,13 @@ export class FormField<V> implements Field<V> {
   }
   set value(value: V) {
     this.currentValue = value;
-    this.customText = null;
+    this.assignedText = null;
     this.isUnchanged = false;
     this.invalidText = null;
   }
 
   get styledText(): StyledText {
-    return this.customText ?? this.defaultText;
+    return this.assignedText ?? this.defaultText;
   }
   private get defaultText(): StyledText {
     const { value } = this;
@@ -135,7 +136,7 @@ export class FormField<V> implements Field<V> {
   }
   set text(text: string) {
     const value = this.codec.parse?.(String(text));
-    if (value === undefined) this.customText = text;
+    if (value === undefined) this.assignedText = text;
     else this.value = value;
   }
 
@@ -171,13 +172,13 @@ export class FormField<V> implements Field<V> {
   }
 
   saveInput(): FieldInput {
-    const { value, customText, invalidText, hidden, options } = this;
-    return { value, text: options.savedText ? this.text : customText, unread: invalidText, hidden };
+    const { value, assignedText, invalidText, hidden, options } = this;
+    return { value, text: options.savedText ? this.text : assignedText, unread: invalidText, hidden };
   }
   /** Doesn't set an unchanged value, so that `isUnchanged` stays true. */
   restoreInput({ value, text, unread, hidden }: FieldInput): void {
     if (JSON.stringify(value) !== JSON.stringify(this.value)) this.value = value as V;
-    if (text !== null && text !== this.text) this.customText = text;
+    if (text !== null && text !== this.text) this.assignedText = text;
     this.invalidText = unread;
     this.hidden = hidden;
   }
@@ -218,7 +219,7 @@ export class FormField<V> implements Field<V> {
   }
   get deletedName(): string {
     const isDeleted = !this.isUnanswered && ["", lpk("<Invalid>")].includes(plainText(this.defaultText));
-    return isDeleted ? this.customText || withoutColon(this.label) : "";
+    return isDeleted ? this.assignedText || withoutColon(this.label) : "";
   }
   get isUnanswered(): boolean {
     const { value } = this;

@@ -2,7 +2,7 @@
 
 import { type GuardedScripts, isScriptTimeout, withCircuitBreaker } from "../scripts/circuit-breaker.ts";
 import { type Computation, type ComputedField, computeFields } from "../scripts/computed-fields.ts";
-import { requestScripts, type Scripts } from "../scripts/scripts.ts";
+import { type Scripts, tryLoadScripts } from "../scripts/scripts.ts";
 import type { Form } from "./field.ts";
 
 /**
@@ -25,7 +25,7 @@ export class Formulas {
     this.onComplete = onComplete;
     this.loadAndRetry = task(async (ask) => {
       // the interpreter may have to restart after a timeout
-      const loaded = await ask(requestScripts(), "err.wfe.load");
+      const loaded = await ask(tryLoadScripts(), "err.wfe.load");
       this.scripts ??= withCircuitBreaker(loaded);
       this.computeUnfinished();
     });

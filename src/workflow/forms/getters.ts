@@ -15,7 +15,10 @@ export const shortName = (name: string): string =>
 
 export const isRows = (field: Field | Rows): field is Rows => field.control === "rows";
 
-/** The name of a field in getters. Row lists use the name in `exposedAs`: "gitems" becomes "Items", "giCurrency" "Currency". */
+/**
+ * Returns the part of a getter's name that stands for the field: "PayDepartment" in `GetPayDepartment`. For a list of rows it
+ * comes from `exposedAs`: "gitems" becomes "Items".
+ */
 export const memberName = (key: string, field: Field | Rows): string =>
   isRows(field)
     ? field.exposedAs.list.replace(/^gi?(?=[A-Z])|^g/, "")

@@ -8,10 +8,10 @@ export interface Picker<Q = unknown> extends Field<string> {
   /** Clears the value and the choices, for a changed query. A value that `preset` has fixed can be chosen again. */
   reload(change: Partial<Q>): void;
   /**
-   * Preselects a request, read-only, and links it at the next save. `renewed` is the rejected request that this one replaces:
-   * it is linked, too, or the user could create a second successor, which can't be submitted.
+   * Preselects a request, read-only, and links it at the next save. `rejectedId` is the rejected request that this one
+   * replaces. It is linked, too: otherwise the user could create a second successor, which can't be submitted.
    */
-  preset(id: string, renewed?: string): void;
+  preset(id: string, rejectedId?: string): void;
   /** Loads the next page of choices. */
   loadMore(): Promise<void>;
   readonly hasMore: boolean;
@@ -30,8 +30,8 @@ export interface ExposedRows {
   list: string;
   /** The member of each row that has the row's name. */
   id: string;
-  /** Returns further members of a row, or other values for some of its members. */
-  also?(row: CConfig): Record<string, unknown>;
+  /** Returns members that are added to a row. They replace members of the same name. */
+  readExtraMembers?(row: CConfig): Record<string, unknown>;
 }
 
 /** A list of rows with the same cells. Rules that listen to the list run at each change in a row, and when one is removed. */

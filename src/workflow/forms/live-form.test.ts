@@ -265,7 +265,7 @@ describe("rules", () => {
   class Tables extends TablesMgr {
     path = "T";
     name = "";
-    BatchRetriveList = this.batch({
+    BatchRetriveList = this.loadAllTables({
       Row: (row) => {
         this.name = row.ReadString("", "Name");
       },

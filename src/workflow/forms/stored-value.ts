@@ -121,7 +121,7 @@ export class StoredValue<V> {
     // an unchanged value is copied, because writing it again could lose digits or its type
     if (field.isUnchanged && !isBlank && has(tree, key)) copyValue(tree!.ObtainSubkeyIfExist(path), target, name);
     else codec.write(target, name, withoutInvalid(field.value));
-    // for times 0 is midnight, so also mark optional ones as unanswered
+    // 0 means midnight, so an empty time is marked even if it is optional. Values "!…" are only texts for readers
     const isTime = field.isVisible && codec.control === "time" && !key.startsWith("!");
     const isUnanswered = isEmptyValue(field.value) && (field.isMissing || isTime);
     const readsAsAnswer = this.options.none === true || !isEmptyValue(codec.read(target, name));

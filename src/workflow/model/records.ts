@@ -106,7 +106,10 @@ export const creation = {
   stToken: text("Token"),
 };
 
-/** An approval or rejection, or its draft. "Step" is the step that the user saw. */
+/**
+ * An approval or rejection, or its draft. "Step" is the step that the user saw: the server refuses the decision if the request
+ * is at another step by now.
+ */
 export const decision = {
   nId: qword("ID"),
   nResult: sentIfGiven(dword("Result")),

@@ -6,7 +6,7 @@ import type { FormContext } from "../forms/field.ts";
  * Looks up arguments in an approval path. `name` is a step, a group of arguments, or a single argument; for the last one the
  * whole group that has it is returned.
  */
-export function stepArguments(path: CConfig, name: string): CConfig | null {
+export function findStepArguments(path: CConfig, name: string): CConfig | null {
   for (const step of path.GetAllSubkeys(false)) {
     const args = path.ObtainSubkeyIfExist(`${step}\\Args`);
     if (step === name || args.IsValueExist("", name)) return args;
@@ -24,7 +24,7 @@ export class RequestScheme {
   }
 
   GetApArgsCfgByName(name: string): CConfig | null {
-    return stepArguments(this.tree.ObtainSubkeyIfExist("Approver Path"), name);
+    return findStepArguments(this.tree.ObtainSubkeyIfExist("Approver Path"), name);
   }
 }
 

@@ -8,7 +8,7 @@ import { IdTable } from "../../model/id-table.ts";
 import { type Callback, type RequestOptions, type Result, Service } from "../../model/service.ts";
 import type { PickRow } from "../../ui/multi-content-select.ts";
 import { CPartWfs, openListMarker, pathNames, SchemeRecord } from "./records.ts";
-import { stepArguments } from "./request-scheme.ts";
+import { findStepArguments } from "./request-scheme.ts";
 
 /** A scheme: the form of its requests and their approval path. */
 export class CWfs extends SchemeRecord {
@@ -25,7 +25,7 @@ export class CWfs extends SchemeRecord {
   }
 
   GetApArgsCfgByName(name: string): CConfig | null {
-    return stepArguments(this.cfgAp, name);
+    return findStepArguments(this.cfgAp, name);
   }
 }
 

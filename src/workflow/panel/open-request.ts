@@ -23,7 +23,7 @@ import { deletedRequestError } from "./request-lists.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
 export type Area = "info" | "approvals" | "diz";
-/** Approved, rejected, or nothing chosen yet. */
+/** 0: approved. 1: rejected. null: the user hasn't chosen yet. */
 export type Result = 0 | 1 | null;
 /** Returns true if it succeeded; otherwise the user has been told the reason. */
 export type Action = (open: OpenRequest) => Promise<boolean>;

@@ -35,10 +35,10 @@ export function peopleOf({ nApplicant, nNextApprover, nNextTruestee, nTargetUID 
  * Shows an error and returns false if no installed module has the request's type, or if only the desktop version can show
  * it. Some schemes ("extensions") have forms for the desktop only.
  */
-export async function isShowable(ctl: CWorkflowCtl, type: number, isExtension = false): Promise<boolean> {
+export async function isShowable(controller: CWorkflowCtl, type: number, isExtension = false): Promise<boolean> {
   const title = lpk("Error");
-  if (!hooks.IsWftExist(type)) await withLoadMask(ctl.typesLoaded);
-  const areViewsLoaded = hooks.IsWftExist(type) || (await withLoadMask(ctl.loadMissingTypes()));
+  if (!hooks.IsWftExist(type)) await withLoadMask(controller.typesLoaded);
+  const areViewsLoaded = hooks.IsWftExist(type) || (await withLoadMask(controller.loadMissingTypes()));
   if (!hooks.IsWftExist(type) && !areViewsLoaded) ShowNetError();
   else if (!hooks.IsWftExist(type)) ShowError(title, lpk("err.wft.invalid"));
   else if (isExtension || !hooks.IsSupportWft(type))

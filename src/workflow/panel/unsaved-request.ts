@@ -15,7 +15,7 @@ export interface UnsavedRequest {
   scheme: number;
   /** An action was in flight, so a change on the server may be its result. */
   isSent: boolean;
-  /** A new request was being created from this rejected one, with the same token. */
+  /** This rejected request was being replaced by a new one. The new request gets this one's token. */
   isRenewed: boolean;
   area: Area;
   isDeciding: boolean;

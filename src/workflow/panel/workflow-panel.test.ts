@@ -302,18 +302,18 @@ describe("opening a request", () => {
     const type = 772;
     const scheme = serverRequests().addScheme({ name: "", type, columns: new CConfig(), steps: [{ path: "M,1" }] });
     const { id } = serverRequests().seed({ scheme, applicant: employee, state: State.submitted, days: 0 });
-    const ctl = new CWorkflowCtl();
-    ctl.typesLoaded = new Promise((resolve) => setTimeout(resolve, 60)).then(() =>
+    const lateController = new CWorkflowCtl();
+    lateController.typesLoaded = new Promise((resolve) => setTimeout(resolve, 60)).then(() =>
       hooks.AddWfsTypeRenderFormCallback(type, () => {}),
     );
-    panel = new CWorkFlowPanel(ctl);
+    panel = new CWorkFlowPanel(lateController);
     await panel.lists.reload();
     const row = () => panel.lists.requests.rows.find(({ ID }) => ID === id)!;
     expect(row().TypeDisValue).toBe("");
     // if a script fails to load, the error is about the network, not about the type
-    const controller = new CWorkflowCtl();
-    controller.loadMissingTypes = async () => false;
-    expect(await isShowable(controller, type, false)).toBe(false);
+    const offlineController = new CWorkflowCtl();
+    offlineController.loadMissingTypes = async () => false;
+    expect(await isShowable(offlineController, type, false)).toBe(false);
     expect(boxes.splice(0)).toEqual(["err.network"]);
     hooks.AddWfsType({ nId: type, stName: "Late", bCanRevoke: false, stCategory: "" });
     await panel.OnEditWfe(id);

@@ -207,7 +207,7 @@ export class CWorkFlowPanel implements CardPanel {
 
   // ---- unsaved input ----
 
-  /** The unsaved input of all requests, as plain JSON. Has no side effects. */
+  /** Returns the unsaved input of all requests as plain JSON. The caller stores it. */
   saveInput(): UnsavedRequest[] {
     return [...this.opened.unopened, ...this.opened.all.flatMap((open) => saveRequestInput(open) ?? [])];
   }

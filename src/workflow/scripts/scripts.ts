@@ -44,8 +44,8 @@ export async function loadScripts(): Promise<Scripts> {
   return loadInterpreter();
 }
 
-/** For the `load` of a request type, which shows a network error like any other failed request. */
-export const requestScripts = (): Promise<Result<Scripts>> =>
+/** Like `loadScripts`, but returns an error as a `Result` instead of throwing it. */
+export const tryLoadScripts = (): Promise<Result<Scripts>> =>
   loadScripts().then(
     (value) => ({ bOk: true, value }),
     (error) => ({ bOk: false, stErrId: "err.network", stErrMsg: String(error) }),

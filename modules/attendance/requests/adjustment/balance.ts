@@ -111,7 +111,7 @@ export class AdjustedBalance {
     times.readOnly = this.type?._bAutoBinding === true;
   }
 
-  /** Sets the adjustment that follows from a leave, a trip or a compensation. */
+  /** Called when the leave, trip or compensation changes that is the reason for the adjustment. */
   setAdjustment(minutes: number): void {
     const { "Remaining Minutes Detla": adjustment } = this.fields;
     if (!adjustment.present || adjustment.readOnly) return;
