@@ -8,9 +8,9 @@ export const environment = {
   isNative: readLocalStorage("bIsNative") === "true",
   serverBase: readLocalStorage("stServerBaseUrl"),
   fendRoot: readLocalStorage("stFendRootDir"),
-  /** Version that the server has reported when the page started; 0 if it hasn't. */
+  /** The server's version when the page started; 0 if it isn't known. */
   version: 0,
-  /** Set by third-party code. Sent with every request. */
+  /** Id of a temporary session. Third-party code may set it. It is sent with every request. */
   temporarySession: "",
   /**
    * URL prefix that makes the phone app load a picture or sound by a native request, which has the session's cookie.
@@ -37,7 +37,7 @@ export const unproxiedUrl = (url: string): string =>
 /** Address of one of the client's own files. */
 export const fileUrl = (path: string): string => environment.fendRoot + path;
 
-/** `fileUrl` for files that browsers may cache for a year. */
+/** Like `fileUrl`, but the address also contains the version, because browsers may cache the file for a year. */
 export const versionedUrl = (path: string, version: string | number = environment.version): string =>
   `${fileUrl(path)}?${versionQuery(version)}`;
 

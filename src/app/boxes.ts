@@ -117,8 +117,8 @@ export function GlobalErrorHandler(error: unknown, url?: string, line?: number):
     screens.alert(location ? `${location}\n${message}` : message);
     return;
   }
-  const shown = `${lpkMarkup("err.uncaught_exception")}<br/>${escapeHtml(location || message)}`;
-  showErrorBox(shown, location ? message : undefined);
+  const markup = `${lpkMarkup("err.uncaught_exception")}<br/>${escapeHtml(location || message)}`;
+  showErrorBox(markup, location ? message : undefined);
 }
 
 /**

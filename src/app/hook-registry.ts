@@ -15,7 +15,7 @@ export interface WftTypeEntry {
   stCategory: string;
 }
 
-/** The action continues when the hook calls `proceed`, perhaps later. */
+/** Runs before an action. The action continues when the hook calls `proceed`, perhaps later. */
 type ConfirmHook = (this: CWorkFlowPanel, proceed: () => void) => unknown;
 /** `form` is the form that is sent. Its view may already be closed, or show another request. */
 type EventHook<V = undefined> = (this: CWorkFlowPanel, value: V, form?: LiveForm) => unknown;
@@ -58,7 +58,7 @@ export class Hooks<K, F extends (this: never, ...args: never) => unknown> {
   add = (key: K, hook?: F | null): void => {
     this.table.set(key, hook ?? null);
   };
-  /** Keeps the earlier hook if none is given. */
+  /** Like `add`, but keeps the earlier hook if `hook` isn't given. */
   addIfGiven = (key: K, hook?: F | null): void => {
     if (hook) this.add(key, hook);
   };

@@ -1,6 +1,6 @@
 import { pause } from "../core/pause.ts";
 
-/** Requests, messages and uploads that aren't finished. A page isn't reloaded before they are. */
+/** Requests, messages and uploads that aren't finished. An automatic reload of the page waits for them. */
 const running = new Set<Promise<unknown>>();
 
 /** Grace period in ms: an operation may send its next request shortly after a response. */

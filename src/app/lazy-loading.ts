@@ -49,14 +49,14 @@ export const loadScript = perKey(once, (src: string) => {
 const links = new Map<string, HTMLLinkElement>();
 
 /**
- * Loads a style sheet, but each address only once. The sheets are in the order of the calls, because later ones
- * override.
+ * Loads a style sheet, but each address only once. The sheets are in the order of the calls, because a later sheet
+ * overrides the earlier ones.
  */
 export const loadStyle = perKey(once, async (href: string): Promise<void> => {
   const failed = links.get(href);
   const isOnPage = !failed && [...document.styleSheets].some((sheet) => sheet.href === href);
   if (isOnPage) return;
-  // a <link> that has failed never loads again
+  // each attempt needs a new element, because a <link> that has failed never loads again
   const link = Object.assign(document.createElement("link"), { rel: "stylesheet" });
   if (failed) failed.replaceWith(link);
   else document.head.append(link);

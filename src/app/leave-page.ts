@@ -17,7 +17,7 @@ export function leavePage(navigate: () => void, address = globalThis.location?.h
     const { status } = await fetchText(address, { cache: "no-store" }, checkTimeout);
     if (status === 200 && !hasLeft) navigate();
   };
-  // not in the phone app, where each call would open the page again
+  // not needed in the phone app: its pages are on the phone, and a second call would only open the page again
   const timer = page && !environment.isNative ? setInterval(check, checkInterval) : undefined;
   const stop = () => {
     hasLeft = true;

@@ -16,7 +16,7 @@ export function models(): Models {
   return root;
 }
 
-/** For code that also runs on the login page. */
+/** Like `models`, but returns null before the main page has started, for example on the login page. */
 export const modelsIfAny = (): Models | null => root;
 
 export function setModels(manager: CModelMgr | null): void {

@@ -49,7 +49,7 @@ export interface Attempt {
   onData?: () => void;
 }
 
-/** Never rejects. */
+/** Requests a text. Never rejects: if there is no response, the reply has the status 0. */
 export async function fetchText(
   resource: string | Request,
   { signal, onData, ...init }: Omit<RequestInit, "signal"> & Attempt = {},
@@ -79,7 +79,7 @@ declare global {
   /** Shared by the page's inline script and its modules: each has its own copy of this file. */
   var networkState:
     | {
-        /** The client's own files, by address. */
+        /** Responses for the client's own files, by address. */
         files: Map<string, Promise<Reply>>;
         /** Requests for which no data has arrived yet. */
         silent: Set<unknown>;
@@ -144,7 +144,7 @@ export function retryOnTimeout(send: (attempt: Attempt, isRetry: boolean) => Pro
       waitForData();
       const reply = await send({ signal: attempt.signal, onData }, retries > 0);
       if (!attempts.delete(attempt)) return;
-      // the connection may be back before the next retry
+      // don't report the failure yet, because the connection may be back before the next retry
       if (reply === networkErrorReply && attempts.size > 0 && timeouts.beforeRetry[retries]) return;
       finish();
       resolve(reply);

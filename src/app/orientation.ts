@@ -1,4 +1,4 @@
-/** The phone app is shown in portrait. Only pictures and documents may be turned. */
+/** Locks the phone app's screen in portrait, except while a picture or document is open. */
 import { phone } from "./phone.ts";
 
 let isFree = false;

@@ -33,7 +33,7 @@ export function RemoveCookieVarible(name: string, path = "/", domain = ""): void
 
 let deviceCode: number | undefined;
 
-/** Bit 65536 marks iOS, bit 131072 Android. */
+/** Returns the type of device as a number: bit 65536 marks iOS, bit 131072 Android. */
 function device(): number {
   if (deviceCode === undefined) {
     const { platform = "", userAgent = "" } = globalThis.navigator ?? {};

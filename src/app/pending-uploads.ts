@@ -9,11 +9,11 @@ import { collectUnsavedInput, userKey } from "./unsaved-input.ts";
 
 const table = "files";
 const oneDay = 86_400_000;
-/** In ms. */
+/** Timeout in ms for each operation of the database. */
 const timeout = 10_000;
 /** In ms. Short, because the user waits for it while logging out. */
 const removalTimeout = 2000;
-/** In bytes. */
+/** In bytes. If the browser can't store files, larger ones don't survive a reload. */
 const maxCopySize = 20_000_000;
 
 const resultOf = <T>(request: IDBRequest<T>): Promise<T> =>
@@ -28,7 +28,7 @@ function open(): Promise<IDBDatabase> {
   return resultOf(request);
 }
 
-/** Isn't closed, because an unloading page has no time to open it again. */
+/** The database stays open, because an unloading page has no time to open it again. */
 let database: Promise<IDBDatabase> | null = null;
 
 /** Runs `step` on the database. Returns null if it fails. */
@@ -72,7 +72,7 @@ interface Copy {
 type Key = [owner: string, stToken: string];
 const keyOf = ({ stToken }: PendingUpload): Key => [userKey(models().GetAppMgr().GetLoginUserId()), stToken];
 
-/** Removes files of closed tabs. */
+/** Removes files that are older than a day: their tabs were closed before the upload had finished. */
 async function removeOldFiles(): Promise<void> {
   // a token begins with the time when it was made
   const oldest = (Date.now() - oneDay).toString(36);

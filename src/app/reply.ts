@@ -8,7 +8,7 @@ export interface Reply {
 
 /** The server wasn't reached, or the request was aborted. */
 export const networkErrorReply: Reply = { status: 0, header: () => null, text: "" };
-/** The server didn't respond in time. It may have executed the request. Compare by identity. */
+/** The server didn't respond in time. It may have executed the request. Test for it with `reply === timeoutReply`. */
 export const timeoutReply: Reply = { ...networkErrorReply };
 
 /** Error id of `timeoutReply`. */

@@ -1,16 +1,16 @@
 /** Whether the user's session has ended while the page is still shown. */
 import { sessionFlag } from "./web-storage.ts";
 
-let end: "lost" | "loggedOut" | null = null;
+let sessionEnd: "lost" | "loggedOut" | null = null;
 
 /** If set, the login page tells the user that the session has ended. The next main page resets it. */
 export const sessionLost = sessionFlag("sessionEnded");
 
-export const hasSessionEnded = (): boolean => end !== null;
-export const hasLoggedOut = (): boolean => end === "loggedOut";
+export const hasSessionEnded = (): boolean => sessionEnd !== null;
+export const hasLoggedOut = (): boolean => sessionEnd === "loggedOut";
 
 export function recordSessionEnd(how: "lost" | "loggedOut"): void {
   if (hasLoggedOut()) return;
-  end = how;
+  sessionEnd = how;
   sessionLost.set(how === "lost");
 }

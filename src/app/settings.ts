@@ -8,7 +8,7 @@ export interface Settings {
   schemeTag: string;
   /** Address that is opened if the host doesn't provide the service. */
   productSite: string;
-  /** Endings of host names, such as ".erp.example.com". Users of the phone app choose one when they enter their server. */
+  /** Endings of host names, such as ".erp.example.com". Users of the phone app choose one for their server's name. */
   serviceDomains: string[];
   /** Hosts with this label in their name are called by https. All other hosts that a user types are called by http. */
   serviceLabel: string;

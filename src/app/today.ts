@@ -6,7 +6,7 @@ const update = (): void => {
   day.value = GetNowDate();
 };
 setInterval(update, 30_000);
-// timers of hidden pages may be paused
+// update when the page is shown again, because timers of hidden pages may be paused
 globalThis.document?.addEventListener("visibilitychange", update);
 
 /** Returns the current day. Reactive: changes at midnight. */

@@ -9,8 +9,8 @@ globalThis.window?.addEventListener("beforeunload", () => {
 });
 
 /**
- * Returns the failure of a request. If the page is unloading, it waits until the navigation has failed: Firefox and
- * Safari abort all requests of an unloading page, and the user would see errors there.
+ * Returns the failure of a request. If the page is unloading, it waits until the navigation has failed. Otherwise the
+ * user would see errors in Firefox and Safari, which abort all requests of an unloading page.
  */
 export async function unlessUnloading<T>(failure: T): Promise<T> {
   await navigationHasFailed;

@@ -23,7 +23,7 @@ const store = {
   },
 } as unknown as Phone;
 
-/** Loads the modules again, as each page does. */
+/** Simulates the next page, which loads all modules again. */
 async function nextPage(user = author) {
   vi.resetModules();
   (await import("./address.ts")).environment.serverBase = environment.serverBase;
@@ -32,7 +32,7 @@ async function nextPage(user = author) {
   return { ...page, kept: await page.readUnsavedInput(user) };
 }
 
-/** A new start of the phone app has an empty `sessionStorage`. */
+/** Simulates a restart of the phone app, after which `sessionStorage` is empty. */
 function nextStart() {
   sessionStorage.clear();
   return nextPage();

@@ -27,7 +27,7 @@ export function registerUnsavedInput<T extends object>(name: string, read: () =>
   return input;
 }
 
-/** Returns the input by name. Empty input is left out. */
+/** Returns all unsaved input by name. Empty input is left out. */
 export function collectUnsavedInput(): Record<string, object> {
   const current = [...sources].map(([name, read]) => [name, read()] as const);
   const all = Object.entries({ ...restored, ...Object.fromEntries(current) });

@@ -7,7 +7,7 @@ function attempt<T>(step: () => T): T | undefined {
   try {
     return step();
   } catch {
-    return undefined; // full, switched off or damaged
+    return undefined; // the storage is full, switched off or damaged
   }
 }
 

@@ -31,7 +31,7 @@ interface FileDetails {
   token?: string;
   /** Called for each try. By default, the file keeps its name. */
   makeFileName?(): string;
-  /** If true, the phone app also uses the browser's file dialog, and its name for the form field. */
+  /** If true, the phone app uses the browser's file dialog, and the same form field as a browser. */
   useBrowserDialog?: boolean;
   /** Replaces the error box. Resolves when the user has read the text. */
   showError?(text: string): Promise<void>;
@@ -56,7 +56,7 @@ type UploadResponse = { success: true; iResObj: UploadResult } | { success: fals
 
 const connectionRefused = "Failed to load resource: net::ERR_CONNECTION_REFUSED";
 
-/** Texts for responses without an `X-HelpID`. */
+/** Keys of the error texts for responses without an `X-HelpID`, by status. */
 const errorsByStatus: Record<number, string> = {
   401: "err.websvo.invalid_session",
   413: "err.websvo.too_large",
@@ -101,10 +101,10 @@ function responseOf(reply: Reply): UploadResponse {
 /** Resolves when the user has closed the box. The text may come from a proxy, so only `<br/>` is treated as markup. */
 export async function showUploadError(text: string): Promise<void> {
   if (text === "") return;
-  // after a timeout the server may have stored the file
+  // a timeout isn't shown as an error, because the server may have stored the file
   const title = lpk(text === lpk(timeoutErrorId) ? "Message" : "Error");
   const markup = text.split("<br/>").map(escapeHtml).join("<br/>");
-  await new Promise<void>((read) => ShowInfo(title, markup, () => read()));
+  await new Promise<void>((resolve) => ShowInfo(title, markup, () => resolve()));
 }
 
 export const usesPhonePicker = ({ useBrowserDialog }: FileDetails): boolean => phone() !== null && !useBrowserDialog;

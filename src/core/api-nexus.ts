@@ -11,7 +11,7 @@ export class CApiNexus {
       return;
     }
     this.m_tblApiProc.set(name, { proc, scope });
-    // a function, because a processor may clear the queue
+    // read the queue again for each message, because a processor may clear it
     const queued = () => this.m_tblBufferQueue.get(name) ?? [];
     while (queued().length > 0) proc.call(scope, queued().shift() as never);
     this.m_tblBufferQueue.delete(name);

@@ -111,7 +111,7 @@ export const localTime: Value<string> = value(
   writeTime,
 );
 
-/** The name of the record's own subkey. */
+/** Column for the name of the subkey that contains the record. */
 export const key = (): Column<string> & { readonly isKey: true } => ({
   ...computed((_, name) => name),
   isKey: true,
@@ -156,7 +156,7 @@ export const subtree = (path: string): Column<CConfig> => ({
   },
 });
 
-// ---- columns that modify another column ----
+// ---- functions that return a modified column ----
 
 export const mapColumn = <W, T>(column: Column<W>, show: (value: W) => T, send: (value: T) => W): Column<T> => ({
   ...column,
@@ -166,10 +166,10 @@ export const mapColumn = <W, T>(column: Column<W>, show: (value: W) => T, send: 
   },
 });
 
-/** The column is read but never sent. */
+/** Returns a column that is read but never sent. */
 export const receiveOnly = <T>(column: Column<T>): Column<T> => ({ ...column, sent: false });
 
-/** The value is sent only if `isSent` returns a truthy result for it. */
+/** Returns a column whose value is sent only if `isSent` returns a truthy result for it. */
 export const sentIf = <T>(column: Column<T>, isSent: (value: T) => unknown): Column<T> => ({
   ...column,
   write(tree, value, server) {
@@ -188,15 +188,15 @@ function optional(isSent: (value: unknown) => boolean) {
   });
 }
 
-/** Sent unless it is undefined or null; 0 and "" are sent. */
+/** The value is sent unless it is undefined or null; 0 and "" are sent. */
 export const sentIfGiven = optional(() => true);
-/** Sent unless it is 0, "0" or empty. */
+/** The value is sent unless it is 0, "0" or empty. */
 export const sentIfNonZero = optional((value) => value !== 0 && value !== "0" && value !== "");
 
-/** Sent unless it is an empty text. */
+/** The value is sent unless it is an empty text. */
 export const sentIfNotEmpty = optional((value) => value !== "");
 
-/** Always sent; `defaultValue` replaces a missing value. */
+/** The value is always sent; `defaultValue` replaces a missing one. */
 export const withDefault = <T>(column: Column<T>, defaultValue: T): Column<T | undefined> => ({
   ...column,
   read: (tree, name) => (column.has(tree) ? column.read(tree, name) : defaultValue),

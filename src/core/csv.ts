@@ -1,6 +1,6 @@
 export type CsvCell = string | number | boolean;
 
-/** Quoting modes of `Export`: only where necessary, also empty cells, all cells. */
+/** Quoting modes of `Export`: only cells with special characters, also empty cells, all cells. */
 export const QT_IN_DEMAND = 0;
 export const QT_WITH_EMPTY = 1;
 export const QT_ALWAYS = 2;

@@ -9,7 +9,7 @@ export const NOT_VALID_Number = -62135596800000000;
 /** The latest time that `Date` can represent, in microseconds. */
 const lastTime = 8.64e18;
 
-/** In microseconds. */
+/** In microseconds, not in milliseconds. */
 export const nOneDayMs = 86400000000;
 
 const daysInMonth = (february: number): number[] => [31, february, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];

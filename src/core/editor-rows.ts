@@ -13,9 +13,9 @@ function readOlderRows(json: string): unknown[][] {
 }
 
 /**
- * A column for the rows that users enter in an editor of the desktop client. They are stored as CSV text in the value `name`.
- * The server also converts them to a tree, which it stores in the same record. Older records have the rows as JSON text in the
- * value `olderName`.
+ * A column for the rows that users enter in an editor of the desktop client. They are stored as CSV text in the value
+ * `name`. The server also converts them to a tree, which it stores in the same record. Older records have the rows as
+ * JSON text in the value `olderName`.
  */
 export function editorRows(path: string, name: string, olderName = ""): Column<unknown[][]> {
   return {

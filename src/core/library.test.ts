@@ -54,7 +54,7 @@ describe("task queue", () => {
 });
 
 describe("message bus and keyword tree", () => {
-  it("queues messages until a processor registers, and keeps the rest if the processor throws", () => {
+  it("queues messages until a processor registers, and keeps the remaining ones if the processor throws", () => {
     const bus = new CApiNexus();
     const seen: unknown[] = [];
     expect([1, 2, 3].map((message) => bus.PostCall("Base", message))).toEqual([false, false, false]);

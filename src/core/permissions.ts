@@ -1,4 +1,4 @@
-/** Bits of a right. The user may do something if at least one of its bits is set. */
+/** A right's value consists of these bits. An action is allowed if the user has one of the bits that it requires. */
 export const BIT_VIEW = 1;
 export const BIT_EDIT = 2;
 export const BIT_MANAGE = 4;

@@ -59,7 +59,7 @@ describe("columns", () => {
     expect(new (r.listRow({ _stSp: r.text("SP") }))(1, folder).stSp).toBe("wjj");
   });
 
-  it("convert values, and number rows past 99 in order", () => {
+  it("convert values, and keep the order of more than 99 rows", () => {
     const type = new CVacationType();
     type.gRules = Array.from({ length: 101 }, (_, index) => ["", `r${index}`, 1.5, index]);
     const tree = type.Export();

@@ -15,7 +15,7 @@ it("concurrent calls share a promise; after a success, `once` returns it again, 
   }
 });
 
-it("`perKey` keeps the calls for each key apart", async () => {
+it("`perKey` shares a promise only between calls with the same key", async () => {
   const calls: string[] = [];
   const call = perKey(once, async (name: string, place: number) => calls.push(`${name} at ${place}`));
   expect(await Promise.all([call("a", 1), call("b", 2), call("a", 3)])).toEqual([1, 2, 1]);

@@ -56,7 +56,7 @@ export function PlaySound(): void {
   message.sound?.pause();
   message.sound = new Audio(fileUrl("/sounds/beep.mp3"));
   message.sound.play().catch((error) => {
-    // the next message has stopped this sound and started its own
+    // ignore AbortError: the next message has stopped this sound and started its own
     if (error.name !== "AbortError") GlobalErrorHandler(String(error));
   });
 }

@@ -70,7 +70,7 @@ async function download({ file, hash }: FileEntry, server: string): Promise<stri
   return data;
 }
 
-/** Downloads the files without a hash, to compute it. */
+/** Adds the missing hashes to a list. They are computed from the server's files. */
 export const withHashes = (list: readonly FileEntry[], server: string): Promise<FileEntry[]> =>
   Promise.all(
     list.map(async (entry) => (entry.hash === "" ? { ...entry, hash: hashOf(await download(entry, server)) } : entry)),
@@ -78,7 +78,7 @@ export const withHashes = (list: readonly FileEntry[], server: string): Promise<
 
 const parallelTasks = 6;
 
-/** After a failure, starts no more tasks, waits for the running ones, and rejects. */
+/** Runs `work` for several items at a time. After a failure, starts no more, waits for the running ones and rejects. */
 async function forEachParallel<T>(all: readonly T[], work: (item: T) => Promise<unknown>): Promise<void> {
   const remaining = [...all];
   const worker = async (): Promise<void> => {
@@ -112,12 +112,12 @@ export async function repairFolder(folder: string, server: string): Promise<bool
 
 /** Writes the files of a new version to its folder. The phone uses them only after `install`. */
 export async function fillFolder(newFiles: readonly FileEntry[], installed: readonly FileEntry[], server: string) {
-  const has = new Map(installed.map(({ file, hash }) => [file, hash]));
+  const installedHashes = new Map(installed.map(({ file, hash }) => [file, hash]));
   const isResumed = await attempt(() => Filesystem.stat(locationOf(`/${newFolder}`)));
   try {
     await forEachParallel(newFiles, async (entry) => {
       if (isResumed && (await isDownloaded(entry))) return;
-      const existing = has.get(entry.file) === entry.hash ? await readOwnFile(entry) : null;
+      const existing = installedHashes.get(entry.file) === entry.hash ? await readOwnFile(entry) : null;
       await write(entry.file, existing ? await toBase64(existing) : await download(entry, server));
     });
   } catch (error) {
@@ -132,7 +132,7 @@ const asData = (text: string): Promise<string> => toBase64(new Blob([text]));
 /** The app's first page is the host selection. In the app's folder it is called index.html. */
 const firstPage = "local_select_host.html";
 
-/** Adds the last files and gives the folder its final name. Returns its path. */
+/** Adds the last files to the new version's folder, and gives it its final name. Returns the folder's path. */
 export async function completeFolder(list: readonly FileEntry[], release: object): Promise<string> {
   const first = await Filesystem.readFile(fileIn(firstPage));
   await write("index.html", first.data as string);

@@ -28,7 +28,7 @@ export function convertDegrees(point: Degrees, from: CoordinateSystem, to: Coord
   return { longitude, latitude };
 }
 
-/** A point can be converted only once, in either direction. This sets `bIsTranslate`. */
+/** Converting a point changes its `coords`, and sets `bIsTranslate`, so that it isn't converted a second time. */
 export interface ConvertiblePoint {
   coords: Degrees;
   bIsTranslate?: boolean;

@@ -7,5 +7,5 @@ export function setCurrentUser(id: number): void {
   currentUser.key = `${id} ${environment.serverBase}`;
 }
 
-/** Used for notifications: another user may have logged in before a notification is tapped. */
+/** Needed when a notification is tapped, because another user may have logged in since it was shown. */
 export const isOwnedByCurrentUser = (owner = currentUser.key): boolean => owner === currentUser.key;

@@ -14,7 +14,7 @@ export const mediaProxy = "/_capacitor_http_interceptor_?u=";
 
 function asReply(status: number, headers: Record<string, string>, data: unknown): Reply {
   const values = new Map(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
-  // the plugin has already parsed JSON responses
+  // the plugin parses JSON responses, so convert them back to text
   const text = typeof data === "string" ? data : data === null || data === undefined ? "" : JSON.stringify(data);
   return { status, header: (name) => values.get(name.toLowerCase()) ?? null, text };
 }
@@ -23,7 +23,7 @@ function asReply(status: number, headers: Record<string, string>, data: unknown)
 function unlessAborted(reply: Promise<Reply>, signal: AbortSignal): Promise<Reply> {
   return new Promise((resolve, reject) => {
     const endEarly = () => resolve(networkErrorReply);
-    // one signal may be used for many requests
+    // remove the listener, because one signal may be used for many requests
     const end = () => signal.removeEventListener("abort", endEarly);
     signal.addEventListener("abort", endEarly);
     reply.finally(end).then(resolve, reject);
@@ -47,7 +47,7 @@ export const viaPhone: Transport = async (request) => {
     headers: { "Accept-Language": navigator.languages.join(","), ...headers },
     responseType: "text",
     readTimeout,
-    // the default of Android is several minutes
+    // Android's default timeout is several minutes
     connectTimeout: readTimeout,
   }).then(
     (reply) => {

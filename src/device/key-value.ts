@@ -9,7 +9,7 @@ const table = "CREATE TABLE IF NOT EXISTS KV(Key TEXT PRIMARY KEY, Value TEXT)";
 const hasDatabase = (): boolean => hasPlugin("CapacitorSQLite");
 
 const opened = once(async () => {
-  // fails if an earlier page has left the connection open
+  // ignore a failure: an earlier page may have left the connection open
   const connection = { database, encrypted: false, mode: "no-encryption", version: 1 };
   await attemptWithTimeout(() => CapacitorSQLite.createConnection(connection));
   await CapacitorSQLite.open({ database });

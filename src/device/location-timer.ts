@@ -1,4 +1,4 @@
-/** Records the recent positions of iPhones, which business modules draw on their maps. */
+/** Records the phone's recent positions, which business modules draw on their maps. Works only on iPhones. */
 import {
   AddGeoLocation,
   type GeoLocation,
@@ -15,7 +15,7 @@ import { attempt, isIos } from "./native.ts";
 
 export const IsNeedGetLocation = isIos;
 
-/** Called with each position. */
+/** Functions that are called with each measured position. */
 export const afterLocation: ((position: GeoLocation) => unknown)[] = [];
 
 function addPosition({ coords }: GeolocationPosition): void {
@@ -34,16 +34,16 @@ export function GetLocation(): void {
   const settings = models().GetBrowserMgr().GetInfo();
   // 0 means the default: measuring without a pause would drain the battery
   const seconds = settings.ReadDWord("Adv", "Get Location Wait Time") || GetDefaultLocationWaitTime() * 60;
-  const wait = Math.min(seconds * 1000, maxTimerDelay);
+  const interval = Math.min(seconds * 1000, maxTimerDelay);
   geo.maxCount = settings.ReadDWord("Adv", "Max. Location Count", GetDefaultMaxLocationCount());
   if (!IsNeedGetLocation() || !navigator.geolocation) return;
   const timeout = 30_000;
-  const watching = { maximumAge: wait, timeout, enableHighAccuracy: geo.tracking };
+  const watching = { maximumAge: interval, timeout, enableHighAccuracy: geo.tracking };
   navigator.geolocation.watchPosition(addPosition, ignore, watching);
   if (!geo.tracking) return;
   const measure = () => navigator.geolocation.getCurrentPosition(addPosition, ignore, { maximumAge: 150_000, timeout });
   measure();
-  setInterval(measure, wait);
+  setInterval(measure, interval);
 }
 
 /** Turns tracking on if the user has allowed it in their settings. */

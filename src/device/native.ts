@@ -4,7 +4,7 @@ import { lpk } from "../app/lpk.ts";
 
 export const hasPlugin = (name: string): boolean => Capacitor.isPluginAvailable(name);
 
-/** Returns undefined if the call fails. */
+/** Returns the result of a call, or undefined if it fails. */
 export async function attempt<T>(step: () => Promise<T> | T): Promise<T | undefined> {
   try {
     return await step();
@@ -31,7 +31,7 @@ export function withTimeout<T>(call: Promise<T>): Promise<T> {
 export const attemptWithTimeout = <T>(step: () => Promise<T>): Promise<T | undefined> =>
   attempt(() => withTimeout(step()));
 
-/** Some plugins reject without a reason. */
+/** Returns the text of a plugin's error. Some plugins reject without an error. */
 export const errorText = (error: unknown): string =>
   error instanceof Error ? error.message : String(error ?? lpk("Unable to accomplish the specified operation"));
 

@@ -6,9 +6,9 @@ import { attemptWithTimeout, hasPlugin } from "./native.ts";
 
 async function askForMicrophone(): Promise<boolean> {
   if (!hasPlugin("VoiceRecorder")) return true;
-  const has = await attemptWithTimeout(() => VoiceRecorder.hasAudioRecordingPermission());
+  const permission = await attemptWithTimeout(() => VoiceRecorder.hasAudioRecordingPermission());
   // if the phone doesn't respond, assume that the user has allowed it
-  return has?.value !== false || (await VoiceRecorder.requestAudioRecordingPermission()).value;
+  return permission?.value !== false || (await VoiceRecorder.requestAudioRecordingPermission()).value;
 }
 
 /** Rejects if the phone's location services are turned off. */

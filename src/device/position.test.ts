@@ -45,7 +45,7 @@ test("a request without a position fails after 30 seconds, and the provider stop
   expect(phone.isWatched).toBe(false);
 });
 
-test("the provider runs on for 10 seconds after a request, and answers the next one immediately", async () => {
+test("the provider keeps running for 10 seconds after a request, and answers the next one immediately", async () => {
   const first = GetCurrentAccuracyPosition();
   await vi.advanceTimersByTimeAsync(500);
   phone.moveTo(121.4, 31.2);

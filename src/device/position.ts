@@ -16,7 +16,7 @@ export interface MeasuredPoint extends ConvertiblePoint {
 
 /** In ms. */
 const timeout = 30_000;
-/** In ms. The provider runs on after a request, so that another request gets a position immediately. */
+/** In ms. The provider keeps running after a request, so that another request gets a position immediately. */
 const keepRunning = 10_000;
 const oneMinute = 60_000;
 

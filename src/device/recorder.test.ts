@@ -35,7 +35,7 @@ test("the recording screen doesn't open if the user has left the view in the mea
   expect([show.mock.calls.length, vi.mocked(VoiceRecorder.stopRecording).mock.calls.length]).toEqual([0, 1]);
 });
 
-test("a recording is returned even if the phone needs long to save it; the back button works during this time", async () => {
+test("a recording is returned even if the phone needs a long time to save it; the back button works during this time", async () => {
   vi.useFakeTimers();
   const end = new Promise((resolve) =>
     setTimeout(resolve, 10_000, { value: { uri: "file:///a.m4a", msDuration: 7000 } }),

@@ -16,7 +16,7 @@ export type RecordingScreen = (seconds: number) => Promise<boolean>;
 
 const folder = { directory: Directory.Cache, subDirectory: "AudioRecords" };
 const backButtonLock = "bRecordingPreventBackButton";
-/** In seconds, by path. */
+/** Lengths of the recorded clips in seconds, by path. */
 const lengths = new Map<string, number>();
 
 async function startRecording(): Promise<void> {
@@ -72,7 +72,7 @@ export const recordWith =
     try {
       return await record(show, seconds, isLatest);
     } catch {
-      // for example during a phone call, which uses the microphone
+      // recording fails, for example, during a phone call, which uses the microphone
       ShowError(lpk("Error"), lpk("phone.no_recording"));
       return null;
     }

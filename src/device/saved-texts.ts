@@ -28,6 +28,6 @@ async function replace(path: string, data: string): Promise<void> {
 /** Writes run one after the other, because the phone may reorder parallel ones. */
 const queue = serialQueue();
 
-/** "" deletes the text. If it rejects, the old text is still there. */
+/** Saves a text; "" deletes it. If this fails, the old text is still there. */
 export const writeSavedText = (name: string, text: string): Promise<void> =>
   withTimeout(queue(() => withTimeout(replace(pathOf(name), text))));

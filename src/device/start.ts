@@ -38,8 +38,8 @@ const unlockOrientation = (): void => void attempt(() => ScreenOrientation.unloc
 
 const notSavedAlert = "phone.keeps_nothing";
 /**
- * Makes a function that stores a text and resolves with true if that succeeds. If it fails, the phone may be full, so an alert
- * shows, at most once a day.
+ * Makes a function that stores a text. It resolves with true after a success. After a failure, it shows an alert at
+ * most once a day, because the phone may be full.
  */
 const alertIfFull =
   (write: (key: string, value: string) => Promise<void>): Phone["writeSavedText"] =>

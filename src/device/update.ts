@@ -100,7 +100,7 @@ const appSettings = "mobile/settings.json";
 const withOwnSettings = (files: readonly FileEntry[], installed: readonly FileEntry[]): FileEntry[] =>
   files.map((entry) => (entry.file === appSettings && installed.find(({ file }) => file === appSettings)) || entry);
 
-/** In ms: longer than the timeout of a request. */
+/** Timeout in ms for requests in flight before the page is reloaded. It is longer than the timeout of one request. */
 const idleTimeout = 70_000;
 
 const releaseOf = ({ time }: Manifest): object => ({
@@ -114,7 +114,7 @@ const releaseOf = ({ time }: Manifest): object => ({
   min_native_interface: 1,
 });
 
-/** If this returns false and the user has requested the update, it shows the result. */
+/** True if the new files must be installed. Otherwise it shows the result, if the user has requested the update. */
 function isUpdateNeeded(newVersion: string, installed: string, isRequested: boolean, screen: UpdateScreen): boolean {
   const last = readLastTry();
   if (newVersion === installed) {
@@ -165,7 +165,7 @@ export async function updateClient(
   try {
     await update(modules, screen, isRequested);
   } catch (error) {
-    // nothing has changed, so the next start may try again
+    // the client still uses its old files, so the next start may try again
     saveLastTry(null);
     screen.ProcessError();
     screen.showFailure(error instanceof Error ? error.message : String(error));

@@ -27,9 +27,9 @@ function encodeBody(body: Blob | FormData): Blob {
   return new Blob([...parts, `--${boundary}--\r\n`], { type: `multipart/form-data; boundary=${boundary}` });
 }
 
-/** In bytes. */
+/** Number of bytes that are written to the disk at a time. */
 const sliceSize = 1_500_000;
-/** In bytes: the page needs about three times as much memory for a body that is sent as text. */
+/** Largest body in bytes that is sent as text. For this, the page needs about three times as much memory. */
 const maxTextSize = 4 * sliceSize;
 
 /** Returns the path of the new file. */
@@ -74,7 +74,8 @@ async function sendFromDisk(path: string, options: HttpOptions): Promise<HttpRes
 }
 
 /**
- * Returns a function that sends the request. Rejects if the body can't be read, or if the phone is too full to copy it.
+ * Prepares the body of a request, and returns a function that sends the request. Rejects if the body can't be read, or
+ * if the phone is too full to copy it.
  */
 export async function prepareUpload(body: Blob | FormData): Promise<(options: HttpOptions) => Promise<HttpResponse>> {
   const content = encodeBody(body);

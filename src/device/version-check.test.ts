@@ -23,7 +23,7 @@ test("checks every two hours, sooner after a failure, and notifies only of a new
   environment.version = 0;
   for (const now of [0, hour, 2 * hour, 2 * hour + 1]) await CheckUpdate(now);
   expect(questions).toBe(2);
-  // the page has started without a version, so it takes the first one
+  // the page has started without a version, so it uses the first version that the server reports
   version = 5;
   await CheckUpdate(2 * hour + 2);
   await CheckUpdate(4 * hour);

@@ -130,7 +130,7 @@ describe("posting a comment", () => {
       return next.editor.GetValue();
     });
     expect(texts).toEqual(["", "for 9", "for 7"]);
-    // this one had been posted, but the page ended before the response
+    // this comment had been posted, but the page ended before the response
     const { iDiz, ...rest } = record("7");
     iDiz.gDizData = [{ ...thread.CreateDizItem("for 7", [], 0), stContent: "for 7" }];
     next.LoadData({ ...rest, iDiz });
@@ -242,7 +242,7 @@ describe("posting a comment", () => {
     expect([tokens[0] === tokens[1], new Set(tokens).size]).toEqual([true, 3]);
   });
 
-  it("also shows posts that other users have written before it", async () => {
+  it("also shows posts that other users have written in the meantime", async () => {
     const thread = new CDiscussEditor();
     const stored = new CDiscuss();
     const data = {
@@ -261,7 +261,7 @@ describe("posting a comment", () => {
     respond(ok);
     await posted;
     expect(thread.state.posts.map(({ stContent }) => stContent)).toEqual(["quicker", "<later>"]);
-    // the record of the caller has them, too
+    // the posts were also written into the caller's record
     expect(data.iDiz.gDizData).toHaveLength(2);
   });
 

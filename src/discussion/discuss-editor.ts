@@ -42,7 +42,7 @@ function recordOf({ stUrl, fnBeforePost }: DizArguments): string {
 export class CDiscussEditor {
   readonly owner: unknown;
   readonly fnGetDefaultAutoCmpData: () => MiniUserRow[];
-  /** All views of one record share its thread. */
+  /** Holds the thread of the record that is shown. All views of one record share its thread. */
   private readonly shown = shallowReactive({ thread: new RecordThread("") });
   private iDizArgData: DizArguments | null = null;
 

@@ -6,7 +6,7 @@ import type { Post } from "./discuss.ts";
 const firstPosts = 15;
 const postsPerStep = 6;
 
-/** `top` is an element above the posts. */
+/** Returns the posts that must be rendered. `top` is an element above them. */
 export function useLazyPosts(record: () => string, posts: () => readonly Post[], top: Readonly<Ref<Element | null>>) {
   const firstShown = ref(0);
   let observer: IntersectionObserver | undefined;
@@ -27,7 +27,7 @@ export function useLazyPosts(record: () => string, posts: () => readonly Post[],
     // from top to bottom, because each post moves those below it
     for (const post of changed.map(({ target }) => target).sort((a, b) => boxOf(a).top - boxOf(b).top)) {
       const { bottom, height } = boxOf(post);
-      // the thread is hidden
+      // a post has no height while its thread is hidden
       if (height === 0) continue;
       const growth = height - heights.get(post)!;
       heights.set(post, height);

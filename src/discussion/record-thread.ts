@@ -14,7 +14,7 @@ import type { Result } from "../model/service.ts";
 import { CMarkDownEditor } from "../ui/markdown-editor.ts";
 import { CDiscuss, type Post } from "./discuss.ts";
 
-/** Longest time of a response, in ms. Local changes that are older are contained in each response. */
+/** Longest time in ms until a response arrives. Each response contains the local changes that are older than this. */
 const maxResponseTime = 70_000;
 
 /** The last try to post. If it has failed and the user posts the same content again, the retry has the same token. */
@@ -29,7 +29,7 @@ interface PostAttempt {
 interface UnsavedComment {
   text: string;
   attempt: PostAttempt;
-  /** Not saved by earlier versions. */
+  /** Missing if an earlier version of the client has saved the comment. */
   files?: PendingUpload[];
 }
 /** Comments that haven't been posted, by record. */
@@ -44,7 +44,7 @@ interface RefreshArguments {
 
 /** A new post, or an added or removed file. */
 interface LocalChange {
-  at: number;
+  changedAt: number;
   /** Runs again after each response that may lack the change. Must do nothing if the record already contains it. */
   apply(iDiz: CDiscuss): void;
 }
@@ -81,7 +81,7 @@ export class RecordThread {
     // ignore the response of an earlier refresh
     this.refreshes.cancel();
     this.iDiz = iDiz;
-    this.localChanges = this.localChanges.filter(({ at }) => at > Date.now() - maxResponseTime);
+    this.localChanges = this.localChanges.filter(({ changedAt }) => changedAt > Date.now() - maxResponseTime);
     for (const { apply } of this.localChanges) apply(iDiz);
     this.show();
     this.clearPostedComment();
@@ -116,7 +116,7 @@ export class RecordThread {
   }
 
   private change(apply: LocalChange["apply"]): void {
-    this.localChanges = [...this.localChanges, { at: Date.now(), apply }];
+    this.localChanges = [...this.localChanges, { changedAt: Date.now(), apply }];
     apply(this.iDiz);
     this.show();
   }

@@ -8,7 +8,7 @@ export interface RecordExtInfo {
   cfgPermInfo: CConfig;
 }
 
-/** Base class for a business module's part of that data. */
+/** Base class for the data that one business module stores with a user or a site. */
 export class Extension extends RecordBase {
   constructor(info: RecordExtInfo = { cfgExt: new CConfig(), cfgPermInfo: new CConfig() }) {
     super();
@@ -25,7 +25,7 @@ export class Extension extends RecordBase {
   }
 }
 
-/** Returns a base class for a module's part, with a member for each column. */
+/** Returns an `Extension` class that has a member for each column. */
 export const extension = <const C extends Columns>(columns: C): (new (info?: RecordExtInfo) => Fields<C> & Extension) =>
   withColumns(Extension, columns);
 

@@ -24,7 +24,7 @@ export class CModelMgr extends TablesMgr {
   GetTzTpMgr = always(new CTzTpMgr());
   GetLpWaitMessageMgr = always(new CLpWaitMessageMgr());
 
-  /** Functions that fill the tables from the response. Third-party code may add entries. */
+  /** Functions that fill the tables from the response of `BatchRetriveList`. Third-party code may add entries. */
   readonly lists: Parts = {
     ...this.GetUserMgr().parts,
     ...this.GetSiteGeoMgr().parts,
@@ -33,7 +33,7 @@ export class CModelMgr extends TablesMgr {
   };
   private readonly loadLists = this.loadAllInOneRequest(this.lists);
 
-  /** Calls back also after a failure, because the client can start without these lists. */
+  /** Loads the company's lists. Calls `fnDone` even after a failure, because the client can start without them. */
   async BatchRetriveList(
     fnDone?: (() => void) | null,
     scope?: unknown,

@@ -26,7 +26,7 @@ class CSlipMgr extends PagedService<CPartSlip, CPartSlip> {
   GetCurSlip = () => this.getCurrent();
 }
 
-/** Calls of a practice module with 130 payslips. */
+/** Responses for a module that has 130 payslips. */
 function slips(): Area {
   const write = (id: number, tree: CConfig) =>
     writeColumns({ nId: qword("ID"), ...slipColumns }, tree, { nId: String(id), stName: `P${id}`, nState: id % 2 });
@@ -190,7 +190,7 @@ describe("people", () => {
     const query = { nId: 2 } as Parameters<typeof users.GetUserForTempUse>[0];
     expect(await users.GetUserForTempUse(query)).toMatchObject({ bOk: true });
     expect([query.iOutUser?.nId, users.GetCurUser()]).toEqual([2, current]);
-    // fills the record that the caller has passed
+    // another call reads into the record object that the query already contains
     const given = query.iOutUser!;
     query.nId = 1;
     await users.GetUserForTempUse(query);

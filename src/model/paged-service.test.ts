@@ -48,9 +48,9 @@ function hold(): () => void {
   return release;
 }
 const wait = (): Promise<void> | undefined => {
-  const own = held;
+  const delay = held;
   held = undefined;
-  return own;
+  return delay;
 };
 let created: CConfig;
 

@@ -18,7 +18,7 @@ export const plainText: ValueEditor = () => ({ m_stValueEditorType: "text" });
 export const dateEditor: ValueEditor = () => ({ m_stValueEditorType: "datefield" });
 export const dateTimeEditor: ValueEditor = () => ({ m_stValueEditorType: "datetimeeditor" });
 
-/** @param suffix key of the language pack */
+/** @param suffix key of the text behind the number, such as "Hours" */
 export const numberEditor =
   (suffix = ""): ValueEditor =>
   () => ({ m_stValueEditorType: "mixspinnerfield", m_iQueryEditorParams: { stSuffix: suffix && lpk(suffix) } });
@@ -27,7 +27,7 @@ export const choiceEditor =
   (rows: () => Rows, canType = false): ValueEditor =>
   () => ({ m_stValueEditorType: "combo", bDisableEdit: !canType, m_gValueEditorValue: rows() });
 
-/** Offers the titles of an entry of the language pack. `values` contains the value for each title. */
+/** Offers a choice of titles. `key` is their key in the language pack, `values` contains the value for each title. */
 export const titlesEditor = (key: string, values: readonly unknown[]): ValueEditor =>
   choiceEditor(() => values.map((value, index) => [value, lpk(key, null, index)]));
 export const yesOrNo = titlesEditor("chi.query.value.bool", [true, false]);

@@ -114,9 +114,9 @@ export function queryFields(titles: string, table: readonly QueryField[]) {
 
   return {
     rows,
-    /** Nodes have search phrases. */
+    /** Tree in which each node has its path as search phrase. */
     tree: () => top().map(nodeOf(false)),
-    /** Each node has `bCanSelect`. */
+    /** Tree without search phrases, in which each node has `bCanSelect`. */
     choiceTree,
     rowsAndTree: () => ({ ggmixCmbData: rows(), giTreeData: choiceTree() }),
     /** The `send` functions by field id. */

@@ -34,7 +34,7 @@ export type Operation<A extends unknown[], V = void> = (
 
 export type Args<C, F = Fields<C>> = RequestOptions &
   Partial<F> & { [K in keyof F as undefined extends F[K] ? never : K]: F[K] };
-/** Argument of an operation that sends `S`. */
+/** Arguments of an operation. They depend on `S`, the columns that the operation sends. */
 export type Given<S> = S extends () => CConfig
   ? []
   : S extends Column<infer T>

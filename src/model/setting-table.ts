@@ -33,13 +33,13 @@ export interface RevisionQuery extends Page {
 
 const id = dword("ID") as Column<Id>;
 const oneRecord = idWithRights(id);
-/** Without `stToPoint` the server returns the current record. */
+/** `stToPoint` is a past time. Without it, the server returns the current record. */
 const atPoint = { nId: sentIfGiven(id), stToPoint: sentIfNonZero(qword("To Point")) };
 const atPointOrNow = { nId: sentIfGiven(id), stToPoint: withDefault(qword("To Point"), "0") };
 const revisionPage = {
   nId: sentIfGiven(id),
   nOffset: withDefault(dword("Offset"), 0),
-  // 0 means "not set"
+  // 0 means "not set": 30 rows are requested
   nLimit: {
     ...sentIfGiven(dword("Limit")),
     write: (tree: CConfig, limit?: number) => tree.WriteDWord("", "Limit", limit || 30),
@@ -203,7 +203,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     },
   ) as Operation<[RevisionQuery]>;
 
-  /** Loads a record's name at a past time. */
+  /** Loads the name that a record had at a past time. */
   protected async nameAt(
     query: RevisionQuery,
     name: (response: CConfig) => string = (response) => response.ReadString("", "Name"),

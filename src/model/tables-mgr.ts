@@ -37,7 +37,7 @@ export abstract class TablesMgr extends Service {
     const send = this.request("GET BatchRetriveList", undefined, (response) => this.fill(response));
     return this.setFullLoad((o) => send(null, null, o));
   }
-  /** Returns a module's `BatchRetriveList`, which loads all its tables. Failures are shown only if `errorKey` is given. */
+  /** Returns a module's `BatchRetriveList`, which loads all its tables. Failures are shown only with an `errorKey`. */
   protected loadAllTables(parts: Parts, errorKey?: string): Load {
     const load = this.loadAllInOneRequest(parts);
     return asStartUpTask(async (o) => {
@@ -51,7 +51,7 @@ export abstract class TablesMgr extends Service {
     return response;
   }
 
-  /** Sets the operation that loads all tables. */
+  /** Sets the operation that loads all tables. `ensureLoaded` repeats it after a failure. */
   protected setFullLoad(send: Load): Load {
     this.fullLoad = (o) => {
       const load = send(o);
@@ -74,7 +74,7 @@ export abstract class TablesMgr extends Service {
     return latestLoad === this.latestLoad ? this.fullLoad({ bShowLoadMask: false }) : this.ensureLoaded();
   }
 
-  /** Loads lists one after the other. Stops at the first failure and shows it with its key. */
+  /** Returns a function that loads lists one after the other. It stops at the first failure, and shows it. */
   protected loadInSequence(
     lists: readonly (readonly [errorKey: string, load: () => Promise<Result>])[],
   ): () => Promise<void> {

@@ -73,7 +73,7 @@ export class CUserMgr extends GroupTable {
     return this.GetUserNameById(id);
   }
 
-  /** Loads each user once. */
+  /** Loads a user's name by id, but each one only once. */
   private readonly lookUp = perKey(once, (id: number) => {
     const loadWithRetry = refreshWithRetry(async (_, isRetry) => {
       const result = await this.loadName(id, null, null, { bShowLoadMask: false });

@@ -33,7 +33,7 @@ export const asRequest = (reply: Reply | null) => ({
   getResponseHeader: (name: string): string | null => reply?.header(name) ?? null,
 });
 
-/** Base class of all managers of business data: requests and permissions. */
+/** Base class of all managers of business data. It sends their requests, and checks the user's rights. */
 export class CBaseModel {
   /** The latest response. Third-party callbacks read it. */
   m_xhrReq = asRequest(null);
@@ -42,7 +42,7 @@ export class CBaseModel {
   readonly BITS_WRITE = BITS_WRITE;
   protected tblVR = new CKeywordTree<number>();
 
-  /** Calls `fnCallBack` once, and returns the same result. */
+  /** Sends a request. Passes the result to `fnCallBack`, and also returns it. */
   async Ajax(options: AjaxOptions): Promise<Outcome> {
     const { stUrl, stMethod, cfgSendData, fnCallBack, iCallbackScope, bShowLoadMask, bLoginInvoke, iHeader } = options;
     const outcome = await exchange({

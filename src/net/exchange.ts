@@ -30,7 +30,7 @@ export interface ExchangeOptions {
   /** false treats a lost session as a failure, instead of logging in again. */
   bNeedDealWith401?: boolean;
   signal?: AbortSignal;
-  /** See `Request`. */
+  /** True if the server responds only when there is news. */
   isLongPoll?: boolean;
 }
 
@@ -40,7 +40,7 @@ export interface Outcome {
   stErrMsg: string;
   /** The server has refused: a retry would give the same result. */
   isFinal?: boolean;
-  /** Empty after a failure. */
+  /** The response; empty after a failure. */
   cfgResult: CConfig;
   reply: Reply | null;
 }
@@ -61,7 +61,7 @@ function headersOf({ contentType = MIMETYPE.INI, header }: ExchangeOptions): Rec
     "X-Locale": GetLocale(),
   };
   if (environment.temporarySession) headers["X-TMPSID"] = environment.temporarySession;
-  // header names aren't case-sensitive
+  // compare in lower case, because header names aren't case-sensitive
   const givenNames = new Set(Object.keys(header ?? {}).map((name) => name.toLowerCase()));
   const defaults = Object.entries(headers).filter(([name]) => !givenNames.has(name.toLowerCase()));
   return { ...Object.fromEntries(defaults), ...header };
@@ -92,7 +92,7 @@ export function outcomeOf(reply: Reply): Outcome {
   }
 }
 
-/** Never resolves: the page is unloading. */
+/** Opens the login page. Never resolves, so that callers do nothing more on this page. */
 function leaveForLogin(): Promise<never> {
   screens.sessionEnded();
   return new Promise(() => {});
@@ -119,7 +119,7 @@ export async function sendInSession(makeRequest: () => Request): Promise<Reply> 
     const reply = await sendWithBusyRetry(request);
     if (reply.status !== 401) return reply;
     if (!environment.isNative) return leaveForLogin();
-    // each login has succeeded, but the server still refuses the session
+    // give up: each login has succeeded, but the server still refuses the session
     if (logins === retryDelays.length) return reply;
     if (!(await trackInFlight(request, relogin(isLatest)))) return leaveForLogin();
     await trackInFlight(request, pause(retryDelays[logins]!));

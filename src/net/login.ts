@@ -20,13 +20,13 @@ export interface LoginReply {
 }
 
 const maxRetries = 10;
-/** The challenge is unknown or has been used. */
+/** Error id that the server sends if the challenge is unknown or has already been used. */
 const invalidChallenge = "err.websvo.invalid_session";
 const failed: LoginReply = { bReqIsOk: false, stErrorId: "", iReturnData: "" };
 
 async function leaveForProductSite(): Promise<LoginReply> {
   screens.goTo((await loadSettings()).productSite);
-  // the phone app opens other sites in the browser, so its own page stays
+  // the phone app opens the site in the browser and keeps its own page, so the login must end with a result
   return environment.isNative ? failed : new Promise(() => {});
 }
 
@@ -37,8 +37,8 @@ function asReply(reply: Reply): LoginReply {
 }
 
 /**
- * Returns an error id if the company's settings can't be loaded. The digest needs their `schemeTag`: with a wrong one,
- * the server would refuse the right password.
+ * Returns the user's name and password digest, or an error id if the company's settings can't be loaded. The digest
+ * needs their `schemeTag`: with a wrong one, the server would refuse the right password.
  */
 async function typedLogin(typed: string, password: string): Promise<SavedLogin | string> {
   const user = typed.toLowerCase().trim();

@@ -29,21 +29,21 @@ function userIn(reply: Reply): number {
 /** Returns null if the session belongs to `user`. Otherwise requests must not be sent, and get the returned reply. */
 const checkUser = shareInFlight(async (user: number, onOtherUser: (user: number) => void): Promise<Reply | null> => {
   while (!isOwnSession()) {
-    const checked = sessionId();
+    const checkedSession = sessionId();
     const url = serverUrl("/KVB/LCore/Self/Get") + GetXhrQueryString();
     const reply = await retryOnTimeout((attempt) =>
       sendUnchecked({ method: "GET", url, headers: { Accept: MIMETYPE.INI }, ...attempt }),
     );
-    if (checked !== sessionId()) continue;
+    if (checkedSession !== sessionId()) continue;
     // not `timeoutReply`, which means that a request may have been executed: the actual request wasn't even sent
     if (reply === timeoutReply) return networkErrorReply;
     if (reply.status !== 200 || foreignHtmlError(reply)) return reply;
-    const found = userIn(reply);
-    if (found !== user) {
-      onOtherUser(found);
+    const loggedInUser = userIn(reply);
+    if (loggedInUser !== user) {
+      onOtherUser(loggedInUser);
       return new Promise(() => {});
     }
-    session = checked;
+    session = checkedSession;
   }
   return null;
 });

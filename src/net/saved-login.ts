@@ -2,7 +2,8 @@
  * Host, session and login that the phone app keeps for its next start. Host and session are saved texts. The user's
  * name and the password digest are in the phone's protected storage.
  *
- * A login is valid only if the same mark is stored as a saved text and in the protected storage:
+ * Each login has a mark, a random text. The login is valid only if its mark is stored as a saved text and also in the
+ * protected storage:
  * - Logging out deletes the saved text, which also works on a full phone.
  * - If the protected storage is full, it still contains the previous login, with another mark.
  * - The mark begins with the host, because the login must never be sent to another one.

@@ -69,7 +69,7 @@ const readOnlyPost = /\/(Calc|Get|Is|Query|\w*Retrive)([A-Z]\w*)?(\?|$)/;
 export const trackInFlight = <T>({ method, url, isLongPoll }: Request, step: Promise<T>): Promise<T> =>
   method === "GET" || isLongPoll || readOnlyPost.test(url) ? step : inFlight.add(step);
 
-/** Sends a request without the check of `setGuard`. */
+/** Sends a request without calling the guard that `setGuard` has set. */
 export const sendUnchecked: Transport = (request) => trackInFlight(request, transport(request));
 
 /** Runs before each request. If it returns a reply, the request isn't sent, and its caller gets this reply. */
@@ -85,7 +85,7 @@ export const send: Transport = async (request) => {
   return (refusal && (await refusal)) ?? sendUnchecked(request);
 };
 
-/** For GET requests that may be sent twice, and that the page's inline script may have sent already. */
+/** Sends a GET request that may be sent twice. If the page's inline script has already sent it, uses that response. */
 export const sendWithRetry: Transport = (request) =>
   takePrefetched(request.url, request.headers?.["X-Locale"]) ??
   retryOnTimeout((attempt) => send({ ...request, ...attempt }));

@@ -15,7 +15,7 @@ const maps = new WeakMap<Element, GeoMap>();
 export const toMap = (point: MapPoint): MapPoint => convertPoint(point, "WGS84", "BD09");
 export const fromMap = (point: MapPoint): MapPoint => convertPoint(point, "BD09", "WGS84");
 
-/** Returns null, without a callback, if the element is missing or the map can't be loaded. */
+/** Creates a map in an element. Returns null, without a callback, if the element is missing or loading has failed. */
 export async function CreateGeoMap(o: {
   stRenderId: string;
   fnCreatedProxy?(map: GeoMap): void;
@@ -24,7 +24,7 @@ export async function CreateGeoMap(o: {
   let map: GeoMap;
   try {
     const [{ GeoMap }, settings] = await Promise.all([import("./geo-map.ts"), loadSettings(), loadConverter()]);
-    // after loading, because the screen may have closed meanwhile
+    // find the element after loading, because the screen may have closed meanwhile
     const element = document.getElementById(o.stRenderId);
     if (!element) return null;
     maps.get(element)?.close();
@@ -39,7 +39,8 @@ export async function CreateGeoMap(o: {
 }
 
 /**
- * Centres the map on the first result, or on the default centre. Does nothing if the user has picked a place meanwhile.
+ * Searches a place, and centres the map on the first result, or on the default centre. The map doesn't change if the
+ * user has picked a place meanwhile.
  */
 export async function SearchKeywordInGeoMap(o: {
   iMap: GeoMap;

@@ -2,7 +2,7 @@
 import type { CConfig } from "../../core/config.ts";
 import { bool, dword, type Id, key, nested, record, rows, subtree, text, texts } from "../../core/record.ts";
 
-/** GET /KVB/LCore/Self/Get: the logged-in user and their rights. */
+/** Response of GET /KVB/LCore/Self/Get: the logged-in user and their rights. */
 export const selfInfo = {
   nId: dword("ID"),
   bSuper: bool("Super"),
@@ -13,7 +13,7 @@ export const selfInfo = {
   stLastEvent: text("Last Event"),
 };
 
-/** GET /KVB/LCore/BatchRetriveList: one row of "User\\Content". */
+/** Row of "User\\Content" in the response of GET /KVB/LCore/BatchRetriveList. */
 export class CPartUser extends record({
   nId: { ...dword("ID"), sent: false, read: (_: CConfig, id: string) => Number(id) },
   stName: text("Name"),
@@ -27,7 +27,7 @@ export class CPartUser extends record({
   iBasic: nested("Basic", { stPortrait: text("Portrait") }),
 }) {}
 
-/** GET /KVB/LCore/User/RetriveList. */
+/** Row in the response of GET /KVB/LCore/User/RetriveList. */
 export class CUserTableRow extends record({
   nId: { ...dword("ID"), sent: false, read: (_: CConfig, id: string) => Number(id) },
   nType: dword("Type"),
@@ -58,7 +58,7 @@ export class CNamed extends record({
 const contact = { stMobile: text("Mobile"), stTel: text("Tel"), stExt: text("Ext") };
 const recruitment = { nType: dword("Type"), nStatus: dword("Status"), stLastrehireday: text("Last Rehire Day") };
 
-/** POST /KVB/LCore/User/Get. */
+/** Response of POST /KVB/LCore/User/Get. */
 export class CUser extends record({
   stName: text("Name"),
   stNumber: text("Number"),
@@ -81,5 +81,5 @@ export class CUser extends record({
   }
 }
 
-/** POST /KVB/LCore/Site/Get. */
+/** Response of POST /KVB/LCore/Site/Get. */
 export class CSite extends record({ stName: text("Name"), cfgExt: subtree("Ext.") }) {}

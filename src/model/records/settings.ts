@@ -1,6 +1,6 @@
 import { bool, dword, nested, subtree, text } from "../../core/record.ts";
 
-/** GET /KVB/LCore/Settings/Get; "Set" takes STD or CUST. */
+/** Response of GET /KVB/LCore/Settings/Get. PUT /KVB/LCore/Settings/Set sends only one part: STD or CUST. */
 export const browserSettings = {
   iStd: nested("STD", {
     stLocale: text("Locale", "chs"),
