@@ -83,7 +83,7 @@ describe("a message that arrives", () => {
     before?: () => void;
     unread: number;
     acked: number;
-    /** [in a browser, in the phone app] */
+    /** Number of sounds: [in a browser, in the phone app]. */
     sound: [number, number];
     notified: number;
   }
@@ -157,12 +157,12 @@ describe("a message that arrives", () => {
 
   const renamed = (stGID: string) => client.as(manager, () => new GroupCalls().rename({ stGID, stName: "Moving" }));
 
-  /** Starts loading a list whose response is outdated when it arrives. */
-  async function duringRefresh(happens: () => Promise<unknown>): Promise<void> {
+  /** Runs `change` while the list is loading, so that the response is outdated when it arrives. */
+  async function duringRefresh(change: () => Promise<unknown>): Promise<void> {
     const list = holdNextReply(client.server);
     const refreshed = client.panel.lists.refresh();
     await list.isHandled;
-    await happens();
+    await change();
     await client.receive();
     list.send();
     await refreshed;
@@ -214,7 +214,7 @@ describe("a message that arrives", () => {
     expect(client.manager.IsConJModelExist(group.stId)).toBe(false);
   });
 
-  it("changes its group, also if the message was already loaded with the conversation", async () => {
+  it("changes its group, even if the message was already loaded with the conversation", async () => {
     const { stId } = client.manager.tables.recent.find(({ isGroup }) => isGroup)!;
     await renamed(stId);
     await client.panel.OnSessionConJItemClick(stId);

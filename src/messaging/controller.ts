@@ -28,11 +28,11 @@ type Event = readonly (string | undefined)[];
 export interface MessageScreen {
   /** True if the conversation is on the screen. */
   isReading(id: string): boolean;
-  /** True if the lists are on the screen. */
+  /** True if the lists of conversations are on the screen. */
   isListing(): boolean;
-  /** The user was removed from a group. */
+  /** Called when the user was removed from a group. */
   lostGroup(id: string): void;
-  /** The user has left a group, on this or another device. */
+  /** Called when the user has left a group, on this or another device. */
   ExitGroupSuccess(id: string): void;
 }
 
@@ -76,17 +76,17 @@ export class CInstantMessagerCtl {
     const message = this.manager.GetMsgEntityById(read.stId) ?? read;
     const isOwn = message.nFrom === this.userId;
     const id = isOwn || ConJIDIsGrpID(message.stTo) ? message.stTo : String(message.nFrom);
-    // the message was handled before; it must still be handled if it was only loaded with the history
+    // true if the message was already sent or received here; loading it from the server doesn't set this
     if (message.bIsSendTxtSyn) return;
-    // this client has sent the file itself
+    // this client has sent the file and already shows it
     if (isOwn && this.manager.FindConJAtt(id, message.attachment)) return;
     const isFetched = this.manager.FindConJMsg(id, message.stId) !== undefined;
     message.bIsSendTxtSyn = true;
     const isGroupChange = message.stType === BASE_IMSG_BASETYPE.GRP;
-    // also necessary if the message itself was already fetched
+    // also change the group if the message was already fetched: fetching messages changes no group
     if (isGroupChange && !this.changeGroup(id, message)) return;
     if (isFetched) {
-      // the message was fetched with its conversation, but maybe no unread count includes it
+      // the message is already in the conversation, but the unread count may not include it
       if (!isOwn) this.manager.AddOneConJUnReadCount(id, message.stSent);
       return;
     }
@@ -96,7 +96,7 @@ export class CInstantMessagerCtl {
     if (!isOwn && !isGroupChange) this.notifyUser(id, message, isReading);
   }
 
-  /** Returns false if the user is no longer a member. */
+  /** Applies the change that a message reports. Returns false if the user is no longer a member of the group. */
   private changeGroup(stConJId: string, { cfgArgs }: CImMsg): boolean {
     const change = readColumns(groupChange, cfgArgs);
     const { nAction, stMembers } = change;
@@ -125,7 +125,7 @@ export class CInstantMessagerCtl {
     else this.queueOnce(stConJId, () => this.acknowledge(stConJId));
   }
 
-  /** Queues a request once, even if many messages arrive together. */
+  /** Queues a request, unless one with this name is already waiting: many messages may arrive together. */
   private queueOnce(name: string, request: () => Promise<unknown>): void {
     if (this.queued.has(name)) return;
     this.queued.add(name);
@@ -189,7 +189,7 @@ export class CInstantMessagerCtl {
   /** Handles a tap on the notification. Returns false if its messages have already been seen. */
   private openNotified(data?: string): boolean {
     const isSeen = notificationCount(NotificationType.MSG) === 0;
-    // `data` is the last conversation, which may have been read since. After an app restart it is all that is known.
+    // after a restart of the app `notifiedIds` is empty; then `data`, the id of the last conversation, is used
     const [only = data, ...others] = this.notifiedIds;
     this.CancelNotification();
     if (!isSeen) mainPage()?.ActiveMsgPnl(others.length === 0 ? only : undefined);
@@ -198,14 +198,14 @@ export class CInstantMessagerCtl {
 
   // ---- read events ----
 
-  /** The user has read messages on another device. */
+  /** Handles the event that the user has read messages on another device. */
   LoingPollingImRead([, stConJId = "", stUpTo]: Event): void {
     this.manager.ClearConJUnReadCount({ stConJId, stUpTo, isTold: true });
     this.manager.MarkNeedSendAck(stConJId, this.manager.GetConJUnReadCount(stConJId) > 0);
     this.CancelNotification();
   }
 
-  /** The other side has read the user's messages. */
+  /** Handles the event that the other side has read the user's messages. */
   LoingPollingDstRead([, stConJId = "", stUpTo]: Event): void {
     this.manager.ClearConJDstUnReadCount({ stConJId, stUpTo });
   }

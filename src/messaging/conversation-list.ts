@@ -9,14 +9,14 @@ import type { CConJ } from "./conversation.ts";
 interface Source {
   rows(): readonly CConJ[];
   hasMore(): boolean;
-  /** Makes `load` return the first page next. */
+  /** Makes the next `load` start with the first page. */
   startOver(): void;
   load(o: RequestOptions): Promise<Result<unknown>>;
 }
 
 const [maxRows, pageSize] = [100, 20];
 
-/** Shows one of the manager's tables in a `PageListView`: at most 100 rows at a time. */
+/** Shows a list of conversations in a `PageListView`, at most 100 rows at a time. */
 export class ConversationList {
   private readonly source: Source;
   private readonly state = shallowReactive({
@@ -41,7 +41,7 @@ export class ConversationList {
   get rows(): readonly CConJ[] {
     return this.shown.value;
   }
-  /** Limited, because the table may have become shorter. */
+  /** Number of rows above the visible ones. Limited, because the list may have become shorter. */
   private get above(): number {
     return Math.min(this.state.above, this.maxAbove);
   }
@@ -69,7 +69,7 @@ export class ConversationList {
   isFresh = (): boolean => false;
   key = ({ stId }: CConJ): string => stId;
 
-  /** Without a load mask, a failure shows in the list instead of a message box. */
+  /** Loads more rows or refreshes the list. Without a load mask, a failure shows in the list instead of a message box. */
   async load(o: LoadOptions = {}): Promise<boolean> {
     const { bOk } = await (isPageLoad(o) ? this.queue(() => this.loadOrScroll(o)) : this.reload(o));
     return bOk;
@@ -86,7 +86,7 @@ export class ConversationList {
     return bOk;
   }
 
-  /** Shows the next rows of the table. Requests more rows only if the table doesn't have them yet, or for a refresh. */
+  /** Shows the next rows. Requests them only if they aren't loaded yet, or for a refresh. */
   private async loadOrScroll(o: LoadOptions, isAgain = isPageLoad(o)): Promise<RetryResult> {
     const { above } = this;
     const { bIsTopLoad = false, bIsBottomLoad = false } = o;

@@ -25,7 +25,7 @@ class Paging {
   /** True if the next response replaces the list. */
   startsOver = true;
   private readonly resets = new LatestOnly();
-  /** False for requests sent before the latest `startOver`. */
+  /** Returns false after the next `startOver`: responses to earlier requests are ignored. */
   isLatest = this.resets.start();
 
   startOver(): void {
@@ -45,7 +45,10 @@ export abstract class ConversationRequests extends ConversationStore {
     this.tables.audit = [];
   };
 
-  /** A reload requests as many rows as are loaded, so that users who have scrolled down keep them. */
+  /**
+   * Returns an operation that loads the next page of a list. A reload requests as many rows as are loaded, so that users who
+   * have scrolled down keep them.
+   */
   private ask(call: string, table: Table): Operation<[o: RequestOptions & { nAsUID?: number }]> {
     const paging = this.paging[table];
     const { isLatest, startsOver } = paging;
@@ -69,7 +72,7 @@ export abstract class ConversationRequests extends ConversationStore {
       const known = current.find(({ stId }) => stId === row.stConJId);
       if (table === "recent" && !known && (this.removedAt.get(row.stConJId) ?? 0) > changesThen) return [];
       const conj = this.applyRow(row, known, changesThen);
-      // events may have been missed, so load the messages again
+      // events may have been missed before this refresh, so the conversation must load its messages again
       if (isFirstPage) conj.bNeedRetrive = true;
       return conj;
     });
@@ -126,11 +129,11 @@ export abstract class ConversationRequests extends ConversationStore {
     (response) => readColumns(existence, response),
     { bExist: false, stTime: "" },
   );
-  /** The callback gets (value, bOk, …). */
+  /** Asks whether the user has a conversation with a person or group. The callback gets (value, bOk, …). */
   IsConJExist = (o: RequestOptions & { stBuddy2: ConJId; nAsUID?: number }, fnCb?: Callback | null, scope?: unknown) =>
     this.askExistence({ ...o, stBuddy2: String(o.stBuddy2) }, fnCb, scope);
 
-  /** Loads the unread counts. Used when a message arrives for a conversation that wasn't listed. */
+  /** Loads the unread counts of the newest conversations. Used when a message arrives in one that wasn't listed. */
   readonly RecountNewest = refreshWithRetry(() => {
     const { groupChanges } = this;
     const ask = this.request("POST GetConJs", queries.conversations, (response) => {
@@ -153,7 +156,7 @@ export abstract class ConversationRequests extends ConversationStore {
     if (wanted.bRetrive) await this.refreshGroup(stGID);
   }
 
-  /** Applies a system message about a group. */
+  /** Applies the change of a group that a system message reports. */
   changeGroup(stConJId: string, { nAction = -1, stMembers, stName: stGrpName, nLeader }: GroupChange): void {
     const { created, added, removed, left, renamed, newLeader } = GroupAction;
     const changes: Record<number, GroupInfo> = {
@@ -182,7 +185,7 @@ export abstract class ConversationRequests extends ConversationStore {
     const held = this.recent(stGID);
     if (held && !response.bOk && response.stErrId === noRight) this.lostGroup(stGID);
     if (!response.bOk || !held) return response;
-    // changed while the request was in flight: the response may be outdated
+    // the group has changed while the request was in flight, so the response may be outdated
     if (held.lastChange > groupChanges) return this.loadGroup(stGID);
     this.applyRow(response.value, held);
     return response;

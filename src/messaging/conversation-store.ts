@@ -42,7 +42,7 @@ export interface NameOptions {
 
 export abstract class ConversationStore extends Service {
   path = "/KVB/GEN/IM";
-  /** In display order. */
+  /** Lists of conversations in display order: recent ones, those with a history, and those of an audited user. */
   readonly tables = shallowReactive({
     recent: [] as readonly CConJ[],
     history: [] as readonly CConJ[],
@@ -50,7 +50,7 @@ export abstract class ConversationStore extends Service {
   });
   /** The open conversation, which is never removed from the list. */
   stOpenConJId = "";
-  /** Conversations with typed text are never removed from the list. */
+  /** Returns true if the user has typed text in a conversation, which then stays in the list. Set by `ActiveConversation`. */
   hasUnsavedInput: (id: string) => boolean = () => false;
   protected nMaxMsgs = 20;
   /** Number of changes to groups so far. Tells whether a response is older than a change. */
@@ -99,11 +99,14 @@ export abstract class ConversationStore extends Service {
   /** Returns the least recently used conversation. New ones without a message are skipped. */
   GetFarContactConJ(): string {
     const old = this.tables.recent.filter((conj) => conj.stTime !== "" && !this.isProtected(conj));
-    // compare times, because opening a conversation from the search also moves it to the top
+    // compare times instead of positions, because opening a conversation from the search also moves it to the top
     return old.reduce((far, conj) => (far && far.stTime < conj.stTime ? far : conj), old[0])?.stId ?? "";
   }
 
-  /** @param stSent the server's time of the message, because the phone's clock may be wrong */
+  /**
+   * Moves a conversation to the top after a message.
+   * @param stSent the server's time of the message, because the phone's clock may be wrong
+   */
   Contacted(id: ConJId, stSent = ""): void {
     this.change(id, () => ({ stTime: ReadTime(stSent) || GetNowDateTime() }));
     this.ToTop(id);
@@ -120,7 +123,7 @@ export abstract class ConversationStore extends Service {
     const removed = idsOf(o.stRemoveMembers ?? "");
     const left = [...members, ...idsOf(o.stAddMembers ?? "")].filter((id) => !removed.includes(id));
     const leader = o.nLeader ?? conj.nGrpLeader;
-    // if the members aren't loaded yet, adding the new ones would make them look like the only members
+    // while the members aren't loaded, added ones would look like the only members
     if (members.length > 0) conj.setMembers(left, removed.includes(leader) ? 0 : leader);
     conj.stName = o.stGrpName ?? conj.stName;
     this.groupChanges += 1;
@@ -187,7 +190,7 @@ export abstract class ConversationStore extends Service {
 
   GetConJMsgs = (id: ConJId): readonly CImMsg[] => this.recent(id)?.giMsgs ?? [];
 
-  /** Returns true if an old message was removed to make room. Failed messages are never removed. */
+  /** Adds a message. Returns true if an old one was removed to make room. Failed messages are never removed. */
   AddConJMsg({ stConJId, iMsg }: { stConJId: ConJId; iMsg: CImMsg }): boolean {
     this.AddMsgToTbl(iMsg);
     const conj = this.recent(stConJId);
@@ -223,7 +226,7 @@ export abstract class ConversationStore extends Service {
   AddOneConJUnReadCount(id: ConJId, sent?: string): void {
     this.change(id, ({ unread }) => ({ unread: unread.addMessage(sent) }));
   }
-  /** @param isTold true if the server has reported this */
+  /** @param isTold true if the server has reported that the messages are read */
   ClearConJUnReadCount({ stConJId, stUpTo, isTold = false }: ReadUpTo & { isTold?: boolean }): void {
     this.change(stConJId, ({ unread }) => ({ unread: unread[isTold ? "markRead" : "markShown"](stUpTo) }));
   }

@@ -13,7 +13,7 @@ const press = (menu: CopyMenu, top: number, time: number) => {
   menu.lift();
 };
 
-it("a long press offers to copy above or below the message, in the phone app only", async () => {
+it("a long press in the phone app shows a button for copying, above or below the message", async () => {
   const menu = new CopyMenu();
   press(menu, 300, 1000);
   expect(menu.state.text).toBeNull();

@@ -116,7 +116,7 @@ class Trial {
     if (last && this.client.panel.isReading(shown)) this.see(shown, last.stSent);
   }
 
-  /** Returns the steps and the differences from a recount after everything has arrived. */
+  /** Does random steps. Returns them with the counts that show after everything has arrived, and with the right counts. */
   async run(seed: number, length: number): Promise<{ done: string[]; shown: unknown; recounted: unknown }> {
     this.roll = dice(seed);
     this.done = [];

@@ -4,7 +4,7 @@ import { lpk } from "../app/lpk.ts";
 import { loadFile } from "../app/page.ts";
 import { escapeHtml, HtmlDecode, ParseJson, ReplaceStrToURL } from "../core/text.ts";
 
-/** The length is limited to keep the search fast in long texts. */
+/** Finds an emoji. Its length is limited to keep the search fast in long texts. */
 const code = /\[##([^\]\r\n]{1,100})\]/;
 const allCodes = new RegExp(code, "g");
 
@@ -14,7 +14,7 @@ export async function loadEmoji(): Promise<string[]> {
   return list.map(({ icon }) => icon.replace(/\.png$/, ""));
 }
 
-/** Returns the text for screen readers. "A05-love" has the sixth text of the entry "im.emoji.A". */
+/** Returns an emoji's name for screen readers: for "A05-love" the sixth one in the language pack's text "im.emoji.A". */
 export function emojiText(name: string): string {
   const [, group, place] = /^([A-D])(\d\d)-/.exec(name) ?? [];
   const known = group && lpk(`im.emoji.${group}`).split(", ")[Number(place)];

@@ -20,13 +20,13 @@ function pageSize(): number {
  * newer messages.
  */
 function possibleTurns(from: Turn | "open", isFull: boolean, isAudit: boolean): Record<Turn, boolean> {
-  const ways = {
+  const enabled = {
     open: isAudit ? [true, isFull, true] : [isFull, false, false],
     earlier: [isFull, true, true],
     later: [true, isFull, isFull || isAudit],
     latest: [true, false, isAudit],
   } satisfies Record<typeof from, [boolean, boolean, boolean]>;
-  const [earlier, later, latest] = ways[from];
+  const [earlier, later, latest] = enabled[from];
   return { earlier, later, latest };
 }
 
@@ -64,7 +64,7 @@ export class History {
     return null;
   }
 
-  /** Taps are ignored while a page is loading. */
+  /** Loads another page. Further taps are ignored until it has loaded. */
   turnPage = shareInFlight(async (turn: Turn): Promise<void> => {
     const { conj, audited, messages: shown } = this.state;
     if (!conj) return;

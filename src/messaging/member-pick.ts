@@ -14,7 +14,7 @@ export interface Candidate {
   name: string;
   /** True if the user can't add or remove this person. */
   isLocked: boolean;
-  /** Texts that the search compares. */
+  /** Texts in which the search looks, such as the name. */
   texts: string[];
 }
 

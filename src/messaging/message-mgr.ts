@@ -47,7 +47,7 @@ function hasArrived({ stKnown, nFrom, stBody }: CImMsg, received: CImMsg[]): boo
 export class CInstantMessageMgr extends ConversationRequests {
   /** Runs requests one after the other, because each depends on the state that the previous one leaves. */
   readonly queue = serialQueue();
-  /** The last loaded page by conversation id: the user's own, and those of audited users. */
+  /** The last loaded history page of each conversation, by its id. `auditPages` has those of audited users. */
   private readonly historyPages = new Map<string, readonly CImMsg[]>();
   private readonly auditPages = new Map<string, readonly CImMsg[]>();
   private fetchedPage: readonly CImMsg[] = [];
@@ -69,11 +69,11 @@ export class CInstantMessageMgr extends ConversationRequests {
     return ask({ ...o, stConJId, nLimit: this.nMaxMsgs }, ...rest);
   };
 
-  /** The server marks fetched messages as read. `Unread` still counts those that the user hasn't seen. */
+  /** Updates the counts after a fetch. The server marks fetched messages as read, but the user may not have seen them. */
   private countFetched(conj: CConJ, { messages, nDstUnread }: Page, before: Unread): void {
     const last = messages.at(-1)?.stSent ?? "0";
-    const own = models().GetAppMgr().GetLoginUserId();
-    const others = messages.filter(({ nFrom }) => nFrom !== own).map(({ stSent }) => stSent);
+    const userId = models().GetAppMgr().GetLoginUserId();
+    const others = messages.filter(({ nFrom }) => nFrom !== userId).map(({ stSent }) => stSent);
     conj.unread = conj.unread.applyFetched(before, last, others);
     conj.dstUnread = conj.dstUnread.applyCount(nDstUnread, last);
   }
@@ -84,9 +84,9 @@ export class CInstantMessageMgr extends ConversationRequests {
     const isFetched = (message: CImMsg) =>
       fetched.some((one) => one === message || (one.attachment !== "" && one.attachment === message.attachment)) ||
       hasArrived(message, received);
-    const late = conj.giMsgs.filter((message) => !isFetched(message) && (message.bSendFailure || !before.has(message)));
-    const sent = late.filter(({ bSendFailure }) => !bSendFailure);
-    conj.giMsgs = [...fetched, ...late];
+    const kept = conj.giMsgs.filter((message) => !isFetched(message) && (message.bSendFailure || !before.has(message)));
+    const sent = kept.filter(({ bSendFailure }) => !bSendFailure);
+    conj.giMsgs = [...fetched, ...kept];
     conj.bNeedRetrive = false;
     conj.bNeedSendAck = sent.some(({ nFrom }) => nFrom !== models().GetAppMgr().GetLoginUserId());
   }
@@ -136,7 +136,7 @@ export class CInstantMessageMgr extends ConversationRequests {
     return { iMsg, response };
   }
 
-  /** Marks a conversation as read. The server includes messages that arrive while the request is in flight. */
+  /** Marks a conversation as read. The server includes new messages that the client hasn't received yet. */
   AckConj: Operation<[{ stConJId: ConJId }]> = (o, ...rest) => {
     const before = this.recent(o.stConJId)?.unread;
     const ask = this.request("PUT Ack", { stConJId: qword("ConJ") }, (response) => {

@@ -32,7 +32,7 @@ it("file names can't hide their extension by changing the writing direction", ()
   expect(fileName(message({ stType: "ATT" }, { Name: "bill\u202efdp.exe" }))).toBe("billfdp.exe");
 });
 
-it("with a number of unread messages, the user's latest ones are marked as unread", () => {
+it("the count of unread messages marks that many of the user's latest ones as unread", () => {
   const own = [message({}), message({}), message({})];
   const all = [own[0]!, message({ nFrom: 2, stTo: "1" }), own[1]!, own[2]!];
   const flags = (unread: number) => [...readFlags(all, unread, 1).values()].map((flag) => flag.slice(3));

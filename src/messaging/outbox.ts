@@ -82,7 +82,7 @@ export class Outbox {
   async restoreFile(upload: MessageUpload): Promise<void> {
     const prepared = await this.prepareUpload(upload);
     const message = this.SendFileFailed(prepared?.file ?? new File([], upload.name), prepared?.send, upload.stTo);
-    // the previous page was closed before the file was stored
+    // the file is missing, because the previous page was closed before it was stored
     if (!prepared) message.stErrId = "err.att.no_file";
   }
 
@@ -93,7 +93,7 @@ export class Outbox {
     const { iMsg, response } = await this.deliver(text);
     this.state.sending = null;
     if (!response.bOk) Object.assign(iMsg, { stKnown, bSendFailure: true, stErrId: response.stErrId });
-    // the server may already have pushed this message
+    // the message is already listed if the server has pushed it before the response
     if (!this.manager.FindConJMsg(stTo, iMsg.stId)) this.appendMessage(iMsg);
   }
 
@@ -124,7 +124,7 @@ export class Outbox {
   SendFileSuccess(response: UploadResult, stConJId: string): void {
     const { cfgArgs, stSent } = readSent(response);
     const message = Object.assign(this.makeMessage(stConJId, BASE_IMSG_BASETYPE.ATT, cfgArgs), { stSent });
-    // the server may already have pushed this message
+    // the message is already listed if the server has pushed it before the response
     if (!this.manager.FindConJAtt(stConJId, message.attachment)) this.appendMessage(message);
   }
 

@@ -38,7 +38,7 @@ export class PanelLists {
       hasMore: manager.CanLoadAuditConJ,
       startOver: manager.ClearAuditConJCache,
       load: async (o: RequestOptions): Promise<Result<unknown>> =>
-        // the user may clear the search while a retry is pending
+        // 0 if the user has cleared the search while a retry was pending: there is nothing to load
         this.audited === 0 ? { bOk: true, value: null } : manager.RetriveAuditUserConJs({ ...o, nAsUID: this.audited }),
     };
     // the list starts empty and ready, because no user is selected yet

@@ -306,7 +306,7 @@ describe("sending", () => {
     expect(texts(manager).filter((text) => text === "once")).toHaveLength(1);
   });
 
-  it("a message that the server pushes back before its response shows once", async () => {
+  it("a sent message shows once, even if the server pushes it before it responds", async () => {
     await open(manager);
     Object.assign(client.server, { session: "" });
     const sent = send("echo");
@@ -437,7 +437,7 @@ describe("groups", () => {
     expect(row(client.panel.GetCurConJId()).gnMembers).toEqual([employee, manager, 9]);
   });
 
-  it("are only added to the list if their creator has gone elsewhere", async () => {
+  it("are added to the list but not opened if their creator has gone elsewhere", async () => {
     const picked = await pick(true);
     picked.toggle(candidate(9));
     const created = picked.ok();
@@ -482,7 +482,7 @@ describe("groups", () => {
     expect(row(stId).nUnread).toBe(2);
   });
 
-  it("whose members aren't known get all their members with the next message, not only a new one", async () => {
+  it("whose members aren't known load all of them with the next message, not only a new one", async () => {
     const { stId } = group();
     client.manager.RemoveTblConJById(stId);
     for (const name of ["GetGroup", "GetConJs"]) client.server.refused.add(call(name));

@@ -36,7 +36,7 @@ interface LoadOptions {
   bShowLoadMask?: boolean;
 }
 
-/** Saved for the next page. `to` is the open conversation if it has unsaved input. */
+/** Input that is restored after a reload. `to` is the id of the open conversation if it has unsaved input. */
 export type UnsavedPanelInput = Partial<UnsavedMessages> & { to?: string };
 export interface GroupPage {
   kind: "rename" | "leader" | "members";

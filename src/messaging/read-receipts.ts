@@ -43,7 +43,7 @@ export class ReadReceipts {
     if (!this.manager.IsConJNeedSendAck(stConJId)) return read;
     const last = () => this.manager.GetConJMsgs(stConJId).at(-1);
     const before = last();
-    // this request doesn't include messages that arrive while it is in flight, so it is repeated for them below
+    // repeated below for messages that arrive while this request is in flight, because it may not include them
     const response = await this.controller.acknowledge(stConJId);
     // if the user has just been removed from the group, `lostGroup` reports that
     if (!response.bOk && this.manager.IsConJModelExist(stConJId)) onFailure?.("err.im.ackconj", response);

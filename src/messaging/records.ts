@@ -1,4 +1,4 @@
-/** Columns of messages and conversations, also for the practice server. */
+/** Columns of messages and conversations in requests and responses. The practice server also uses them. */
 import { NOT_VALID_Number } from "../core/date-time.ts";
 import {
   bool,
@@ -33,7 +33,7 @@ export const firstGroupId = 4294967295n;
 
 const moment = (wire: string) => qword(wire, String(NOT_VALID_Number));
 
-/** Also used for the pushed event "IM.Msg". */
+/** Columns of a message, in responses and in the pushed event "IM.Msg". */
 export const messageColumns = {
   stId: text("ID"),
   nFrom: dword("From"),

@@ -61,7 +61,7 @@ export class Unread {
     const upTo = timeOf(last);
     // the count is wrong, because the server doesn't know yet what the user has seen
     if (seenUpTo > serverReadUpTo) return this;
-    // outdated count
+    // a response with a newer count arrived before this one
     if (upTo < counted.upTo) return this;
     const isSame = upTo === counted.upTo && upTo > 0n;
     return this.with({
@@ -78,12 +78,12 @@ export class Unread {
     return isKnown ? this : this.with({ uncounted: [...uncounted, time] });
   }
 
-  /** Applies that the user has seen the messages up to a time, by default all. */
+  /** Marks the messages up to a time as seen by the user; without a time all of them. */
   markShown(upTo = ""): Unread {
     return this.see(timeOf(upTo) || this.latest);
   }
 
-  /** Like `markShown`, but also applies that the server counts these messages as read. */
+  /** Like `markShown`, for messages that count as read on the server. */
   markRead(upTo = ""): Unread {
     const time = timeOf(upTo) || this.latest;
     return this.see(time).with({ serverReadUpTo: latestOf(time, this.state.serverReadUpTo) });
@@ -102,11 +102,11 @@ export class Unread {
    */
   applyFetched(before: Unread, upTo: string, page: readonly string[] = []): Unread {
     const { seenUpTo, uncounted, counted, serverReadUpTo } = this.state;
-    const then = before.see(seenUpTo);
+    const earlier = before.see(seenUpTo);
     // before the first count it isn't known which fetched messages are new
     const fetched = counted.upTo < 0n ? [] : page.map(timeOf);
-    const since = uncounted.filter((time) => !then.state.uncounted.includes(time));
-    const unseenCount = then.count + new Set([...since, ...fetched.filter((time) => time > then.latest)]).size;
+    const arrived = uncounted.filter((time) => !earlier.state.uncounted.includes(time));
+    const unseenCount = earlier.count + new Set([...arrived, ...fetched.filter((time) => time > earlier.latest)]).size;
     const all = [...new Set([...uncounted, ...fetched])].sort(byTime);
     const newest = unseenCount === 0 ? [] : all.slice(-unseenCount);
     const unseen = newest.filter((time) => time > seenUpTo);

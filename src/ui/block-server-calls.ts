@@ -30,7 +30,7 @@ const proxiedAddresses = ({ searchParams }: URL, path: string): string[] =>
 
 function isForbidden(address: string): boolean {
   const bases = [location.href, new URL(serverUrl("/"), location.href).href];
-  // cookies are sent to all ports of a host
+  // ignore the ports, because browsers send cookies to all ports of a host
   const hosts = bases.map((base) => new URL(base).hostname);
   return bases.some((base) => {
     if (!URL.canParse(address, base)) return false;

@@ -7,7 +7,7 @@ export function choose<V>(choices: readonly { value: V; text: string }[]): Promi
     const sheet = makeApp(ChoiceSheet, {
       choices,
       onChoose: resolve,
-      // later, because `close` is emitted before `choose`
+      // wait for `choose`, which is emitted after `close`
       onClose: () =>
         setTimeout(() => {
           sheet.unmount();

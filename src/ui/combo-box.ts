@@ -22,7 +22,7 @@ export class ComboBoxField {
     const { gstFields, bUseSimpleFields, displayField, valueField, nSpFieldIndex, readOnly } = config;
     this.list = new SuggestSelectField({
       ...{ gstFields, bUseSimpleFields, displayField, valueField, nSpFieldIndex, readOnly },
-      // the row's value, which can differ from its text in the list
+      // use the chosen row's value, which can differ from its text in the list
       fnChange: (list) => this.setValue(String(list.getValue())),
       fnRender: () => config.fnRender?.(this),
     });

@@ -32,7 +32,7 @@ export function mergeBox(shown: Box, added: Box): boolean {
 }
 
 const pending: Box[] = [];
-/** Delay in ms before the browser's box shows. Errors that follow are merged into it, because it blocks the page. */
+/** Delay in ms before the browser's box shows. Errors of this time are merged into one box, because it blocks the page. */
 const mergeTime = 500;
 
 /** Shows the browser's own box, for example when a lost connection keeps the script of the message boxes from loading. */

@@ -1,9 +1,10 @@
 /**
  * Ignores Enter and Space on a control that has just got the focus through `moveFocus`: the user may have meant the control
- * before. They work again after a pause in the user's typing. Also ignores the repeated events of a key that is held down.
+ * that had the focus before. These keys work again after a pause in the user's typing. Also ignores the repeated events of a
+ * key that is held down.
  */
 
-/** The length of that pause in ms. People need this time to read a new button and press a key. */
+/** Pause in ms after which Enter and Space work again. People need this time to read a new button and press a key. */
 const readingTime = 500;
 const buttonRoles = ["button", "radio", "checkbox", "switch"].map((role) => `[role=${role}]`).join();
 const controls = `button, a, select, input, ${buttonRoles}`;

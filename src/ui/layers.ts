@@ -113,7 +113,7 @@ function remove(entry: Entry): boolean {
 }
 
 export const layers = {
-  /** Returns a function that closes the layer; it returns false if the layer was already closed. */
+  /** Adds a layer. Returns a function that closes it, and that returns false if the layer was already closed. */
   open(layer: Layer): () => boolean {
     if (!isBox(layer) && !layer.isOpen) cancelNavigation();
     const entry = { layer, view, focusBefore: layer.element ? document.activeElement : null };
@@ -150,7 +150,7 @@ export const layers = {
     return false;
   },
 
-  /** Returns a function. It returns true as long as the same view shows. */
+  /** Returns a function that returns true until another view shows. */
   peekView: views.peek,
 
   comeToFront(next: unknown): void {

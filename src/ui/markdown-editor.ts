@@ -8,7 +8,7 @@ export interface EditorPicture {
   src: string;
   srcset?: string;
   text: string;
-  /** The address for the text, if the page needs another one to show the picture. */
+  /** Address of the picture in the markdown, if it isn't `src`. */
   stUrl?: string;
 }
 
@@ -150,14 +150,14 @@ export class CMarkDownEditor {
   Pic = ({ stUrl }: { stUrl?: string } = {}): void =>
     this.TypeThree(`![${lpk("markdown.Pic Alt")}](`, stUrl, lpk("markdown.Pic Addr"));
 
-  /** Does nothing during a preview. */
+  /** Changes the text, except during a preview. */
   private edit(change: (txt: TEXT.TextBox) => void): void {
     if (this.bIsPreview) return;
     change(this.box);
     this.FireEventTxtEvent();
   }
 
-  /** Wraps the selection or the line, or removes what wraps it. */
+  /** Adds markup such as "**" on both sides of the selection or the caret's line, or removes it. */
   TypeTwo(stBeforeStr: string, stEndStr: string): void {
     this.edit((txt) => {
       const pair: Parameters<typeof TEXT.IsOuterExist>[0] = { txt, stBeforeStr, stEndStr };

@@ -5,7 +5,7 @@ import { escapeHtml, HtmlDecode } from "../core/text.ts";
 import { AddServerUrlPrefixForDomEl } from "./links.ts";
 import { sanitize } from "./markup.ts";
 
-// ![text](address =100x50)
+// finds a picture with a size: ![text](address =100x50)
 const sizedImage = /!\[([^\]]{0,300})\]\(([^\s)]{1,2000})\s{1,9}=(\d{0,5})x(\d{0,5})\)/y;
 
 function makeConverter() {
@@ -32,7 +32,7 @@ function makeConverter() {
     state.pos += whole.length;
     return true;
   });
-  // "- [ ] to do" and "- [x] done"
+  // shows boxes for the check list "- [ ] to do" and "- [x] done"
   converter.core.ruler.after("inline", "task-list", (state) => {
     state.tokens.forEach((token, index) => {
       const first = token.children?.[0];

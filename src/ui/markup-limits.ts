@@ -28,11 +28,11 @@ function parseInPieces(markup: string): HTMLElement | null {
   const page = document.implementation.createHTMLDocument("");
   const elements = page.getElementsByTagName("*");
   page.open();
-  let written = 0;
+  let parsedLength = 0;
   for (const piece of piecesOf(markup)) {
     page.write(piece);
-    written += piece.length;
-    const limit = Math.min(maxElements, written + tagsPerPiece);
+    parsedLength += piece.length;
+    const limit = Math.min(maxElements, parsedLength + tagsPerPiece);
     if (elements.length > limit || (page.body && depthOf(page.body) > maxDepth)) return null;
   }
   page.close();

@@ -109,7 +109,7 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
   }
   SetSearchListData = this.SetListViewData;
 
-  /** For third-party forms. */
+  /** The field's text box, for third-party forms. */
   GetTxt = () => ({
     stSaveValueName: this.config.stSaveValueName,
     SetValue: (record: { value: Cell }) => this.SetValue(record),

@@ -45,7 +45,7 @@ export class PageList<R> {
   private pages: R[][] = [];
   private readonly state = shallowReactive({
     rows: [] as R[],
-    /** Number of rows that the server has above these. Negative if some of these have left its list. */
+    /** Number of rows that the server has above `rows`. Negative if some of `rows` are no longer in the server's list. */
     above: 0,
     /** The first page has loaded. */
     ready: false,
@@ -211,7 +211,7 @@ export class PageList<R> {
     return new Set(this.state.rows.map(this.source.id));
   }
 
-  /** Also true for `maxRows` rows, because they replace all current ones. */
+  /** Returns true if the pages share a row with the current ones. `maxRows` rows needn't, because they replace all others. */
   private overlaps(pages: R[][]): boolean {
     const [{ ids }, rows] = [this, pages.flat()];
     return ids.size === 0 || rows.length >= maxRows || rows.some((row) => ids.has(this.source.id(row)));
@@ -222,7 +222,7 @@ export class PageList<R> {
     // the pages begin with the first row of the list, so they replace all current rows
     const isHead = !isAbove && nOffset === 0;
     const ids = isHead ? new Set<string>() : this.ids;
-    // a row that has moved between two requests is in both responses
+    // drop repeated rows: a row that has moved between two requests is in both responses
     const fresh = pages.map((page) => page.filter((row) => ids.size < ids.add(source.id(row)).size));
     if (isAbove) {
       state.above = nOffset;
@@ -239,7 +239,7 @@ export class PageList<R> {
     state.failed = null;
   }
 
-  /** Removes whole pages if there are too many rows, because the server may sort each page separately. */
+  /** Shows these pages. Removes whole ones if there are too many rows, because the server may sort each page separately. */
   private show(pages: R[][], isAbove = false): void {
     this.pages = pages;
     while (this.pages.length > 1 && this.pages.flat().length > maxRows) {

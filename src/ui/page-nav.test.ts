@@ -78,7 +78,7 @@ it("third-party code keeps the address and the state that it has set", async () 
   expect([location.hash, history.state.view, entriesBelow()]).toEqual(["#Next", "Next", 3]);
 });
 
-it("a press that closes nothing reuses existing entries, because browsers would skip new ones", async () => {
+it("if back closes nothing, the page reuses history entries, because browsers would skip new ones", async () => {
   viewport.show(request);
   await waitForDepth(3);
   const add = vi.spyOn(history, "pushState");

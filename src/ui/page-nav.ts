@@ -25,7 +25,10 @@ interface PageState {
   query?: string;
 }
 
-/** Delay in ms before "back" leaves the client: a second press within it came too early to be meant for the main list. */
+/**
+ * Delay in ms before the page moves to its first entry, from which "back" leaves the client. A second press within this time
+ * was still meant for the view before the main list.
+ */
 const leaveDelay = 350;
 /** Time in ms after a tap in which entries can be added. iPhones allow 10 s. */
 const tapLifetime = 9000;
@@ -38,9 +41,9 @@ function neededDepth(): number {
 }
 
 export class CPageNav {
-  /** The page's entry, or the one that it is moving to. */
+  /** Number of the page's history entry, or of the one that it is moving to. */
   private depth = entriesBelow();
-  /** The highest entry that exists. */
+  /** Number of the highest entry that exists. */
   private highest = this.depth;
   /** Time of the last tap or key, unless the history has moved since. */
   private tappedAt = (navigator.userActivation?.hasBeenActive ?? true) ? performance.now() : -tapLifetime;

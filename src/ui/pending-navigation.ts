@@ -8,7 +8,7 @@ import { LatestOnly } from "../core/latest-only.ts";
  */
 export const { cancel: cancelNavigation, start: startNavigation } = new LatestOnly(shallowRef({}));
 
-/** For "back": the user can go on at once, whatever is still loading. */
+/** Also hides the load mask. Used by "back", so that the user can go on at once. */
 export function cancelNavigationAndMask(): void {
   cancelNavigation();
   screens.loadMask.EnsureHide();

@@ -6,7 +6,7 @@ export interface SuggestConfig extends SelectConfig {
   name?: string;
   /** The choices, which are read each time the list opens. */
   ggmixData?: readonly PickRow[];
-  /** false: no search. */
+  /** false: the search text doesn't filter the choices. */
   bQuichSearch?: boolean;
   /** Called once, after the field has been created. Third-party forms then add the choices. */
   fnRender?(field: SuggestSelectField): void;
@@ -27,7 +27,7 @@ export class SuggestSelectField extends SelectFieldBase<SuggestConfig> {
     super(config);
     const { value = "", readOnly = false, fnRender } = config;
     Object.assign(this.state, { value, readOnly, matches: this.rows });
-    // later, after the constructors of subclasses
+    // wait until the constructors of subclasses have run
     if (fnRender) queueMicrotask(() => config.fnRender!(this));
   }
 

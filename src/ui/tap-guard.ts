@@ -7,7 +7,7 @@
 
 /** Time in ms that people need to read a new button and tap it. A double tap, also a slow one, is faster. */
 const readingTime = 600;
-/** The time in ms if a "Back" button has appeared where the user tapped another "Back" button. */
+/** Replaces `readingTime` if a "Back" button has appeared where the user tapped another "Back" button. */
 const backAgainTime = 350;
 /** Each ignored tap prolongs the block, but at most until this many ms after the control appeared. */
 const maxBlockTime = 1500;
@@ -90,7 +90,7 @@ function onMouseDown(event: MouseEvent): void {
   if (!event.isTrusted) return;
   isIgnored = isTooEarly(event);
   if (isIgnored) {
-    // also keeps the focus, and with it the phone's keyboard
+    // ignoring this event also keeps the focus, and with it the phone's keyboard
     ignore(event);
     return;
   }

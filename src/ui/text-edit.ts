@@ -35,7 +35,7 @@ export const GetLineCntByRowNumber = ({ txt, nRowNumber }: { txt: TextBox; nRowN
 export const GetCursorLineCnt = (box: TextBox): string =>
   GetLineCntByRowNumber({ txt: box, nRowNumber: GetCursorLineIndex(box) });
 
-/** Returns in `left` and `right` which sides must match. An empty string needs no match. */
+/** Returns a pair's markup. `left` and `right` tell whether it must be found on that side; an empty string needn't. */
 function sides({ stBeforeStr = "", stEndStr = "", bDetectLeft = true, bDetectRight = true }: Pair) {
   const left = bDetectLeft && stBeforeStr !== "";
   const right = bDetectRight && stEndStr !== "";
