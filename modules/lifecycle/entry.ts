@@ -4,7 +4,7 @@ import { CHREMModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 import { CONTRACT_INVALID_PERIOD } from "./sections.ts";
 
-/** A to-do about an employee's record. Only the desktop pages can edit that, so a tap only shows a message. */
+/** A to-do about an employee's record. Only the desktop pages can edit records, so a tap on it only shows a message. */
 const employeeTodo = (key: string) => ({
   title: "Edit User",
   text(id: string): string {

@@ -1,4 +1,4 @@
-/** The module's sections of users: contracts and exits. */
+/** Contracts and exits: the sections that this module adds to users' records. */
 import { ExtensionMgr, extension } from "#client";
 import { userSections } from "./sections.ts";
 

@@ -1,4 +1,4 @@
-/** Requests from hire to exit on the practice server. The module needs no calls besides those of all requests. */
+/** Adds the request types from hire to exit to the practice server. They need no calls of their own. */
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { addCheckInScheme } from "./practice/check-in.ts";

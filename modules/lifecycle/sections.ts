@@ -1,7 +1,7 @@
-/** The module's sections of users: contracts and exits. The columns are sent in this order. */
+/** Contracts and exits: the sections that this module adds to users' records. The columns are sent in this order. */
 import { type Column, day, double, dword, key, qword, rows, sentIf, text } from "#records";
 
-/** Stands for the number of months if the user has set the end date instead. */
+/** Replaces the number of months if the user has set an end date instead. */
 export const CONTRACT_INVALID_PERIOD = "-";
 
 const sentIfSet = (column: Column<string>) => sentIf(column, (value) => value && value !== "0");

@@ -22,7 +22,7 @@ async function as(user: number, run: () => Promise<Result<unknown>>): Promise<st
   return result.bOk ? "" : result.stErrId;
 }
 
-/** New to-dos of a type: the owner and the cause of each. */
+/** Returns [owner, cause] of each to-do of this type. Sample to-dos, which have no evaluation, are left out. */
 const todosOfType = (wanted: number) =>
   [employee, manager, director].flatMap((owner) =>
     todosOf(server.company)

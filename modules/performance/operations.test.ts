@@ -162,7 +162,7 @@ it("creating a goal or plan doesn't create a current record", async () => {
   ]);
 });
 
-it("open plans exclude closed ones and routines whose evaluation is complete enough", async () => {
+it("open plans don't include closed ones, nor routines whose evaluation status is above the warning level", async () => {
   const goals = managers.GetEmpGoalMgr();
   answers = {
     RetriveGoal: `[Project\\1]\nState:DWORD=2\n[Project\\4]\nState:DWORD=1\nName:STRING=p
@@ -189,7 +189,7 @@ it("open plans exclude closed ones and routines whose evaluation is complete eno
   expect((await goals.GetOnGoingPlanByGoalIds(query)).length).toBe(4);
 });
 
-it("the start-up request fills the tables of the response; a failure changes nothing", async () => {
+it("the start-up request fills the tables that its response contains; a failure changes nothing", async () => {
   const row = "Name:STRING=a\nDeprecated:QWORD=0";
   answers = { BatchRetriveList: `[GoalTmpl\\Content\\3]\n${row}\n[EmpSvoAdvOpt]\nWarning Level:DWORD=2` };
   await managers.BatchRetriveList();

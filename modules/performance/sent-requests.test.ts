@@ -55,7 +55,7 @@ const rationLines = [
 
 type Case = [run: () => unknown, call: string, ...body: string[]];
 const each = (cases: Case[]) =>
-  it.each(cases.map((one) => [one[1], one] as const))("%s", async (_, [run, ...expected]) => {
+  it.each(cases.map((one) => [one[1], one] as const))("send %s", async (_, [run, ...expected]) => {
     await run();
     expect(sent).toEqual(expected);
   });

@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from "vitest";
 import type { InProcess } from "../../server/for-tests/in-process.ts";
 import { tree } from "../../server/for-tests/ini.ts";
 import type { Result } from "../../src/model/service.ts";
-import { HREMPCHECKSTATUS as S } from "./codes.ts";
+import { HREMPCHECKSTATUS as states } from "./codes.ts";
 import { startPractice } from "./for-tests/start-practice.ts";
 import { CProject } from "./goals/records.ts";
 import type { CHRPEModelMgr } from "./model-mgr.ts";
@@ -56,7 +56,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
   const process = { stEmpCheckID };
   const inEvaluation = { stWorkFlowId: stEmpCheckID };
 
-  // the plan
+  // the employee plans goals, and the managers approve the plan
   const goal = { nId: 0 };
   const planned = await as(
     employee,
@@ -78,7 +78,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
   );
   expect([planned, goal.nId]).toEqual(["", 1]);
   expect(await as(employee, () => processes.SubmitPlan(process))).toBe("err.pe.emp.sum_of_percentage");
-  expect(await stateNow()).toBe(S.nPLANING);
+  expect(await stateNow()).toBe(states.nPLANING);
   const approve = { ...process, nResult: 0, stComments: "fine" };
   expect(
     await as(
@@ -91,14 +91,14 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
   expect(await as(employee, () => processes.ApprovePlan(approve))).toBe("err.websvo.no_right");
   expect(await as(director, () => processes.ReexamPlan(approve))).toBe("err.pe.out_of_turn");
   expect(await as(manager, () => processes.ApprovePlan({ ...approve, nResult: 1, stComments: "more" }))).toBe("");
-  expect(await stateNow()).toBe(S.nPLANING);
+  expect(await stateNow()).toBe(states.nPLANING);
   expect(await as(employee, () => processes.SubmitPlan(process))).toBe("");
   expect(await as(manager, () => processes.ApprovePlan(approve))).toBe("");
   expect(await as(director, () => processes.ReexamPlan(approve))).toBe("");
 
-  // the first half
+  // the mid-term evaluation, after the first half
   await endHalf("iMidterm");
-  expect(await stateNow()).toBe(S.nMIDTERM_SELF);
+  expect(await stateNow()).toBe(states.nMIDTERM_SELF);
   const [project, routine] = [
     { ...inEvaluation, nSchdID: 1 },
     { ...inEvaluation, nSchdID: 2 },
@@ -113,7 +113,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
   ).toBe("");
   expect(await as(manager, () => processes.SubmitMidtermMgrEval({ ...process, stReport: "go on" }))).toBe("");
 
-  // the second half
+  // the second half, in which projects are closed and routines evaluated
   expect(
     await as(
       employee,
@@ -142,7 +142,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
       goals.EvaluateRoutine({ ...routine, nScoreOrQuantity: 87.5, stPrdEnd });
   expect(await as(manager, ...periods.map(evaluate))).toBe("");
 
-  // the end
+  // the final evaluation
   await endHalf("iFinal");
   expect(await as(employee, () => processes.SubmitFinalSelfAsse({ ...process, stReport: "done" }))).toBe("");
   const iEvalInfo = {
@@ -160,7 +160,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
   expect(await as(clerk, () => processes.DoHrConfirmation(process))).toBe("");
 
   // the stored record has all values
-  expect(await stateNow()).toBe(S.nCLOSED);
+  expect(await stateNow()).toBe(states.nCLOSED);
   const record = processes.GetCurEmpCheck()!;
   expect(record.iMidterm).toEqual({ stSelfassessment: "half way", stManagerEvaluation: "go on" });
   expect(record.iFinal).toMatchObject({

@@ -1,6 +1,6 @@
 import { lpk, models } from "#client";
 
-/** Hires by the department whose plan they count for. The empty department id stands for hires above all quotas. */
+/** Rows that show how many hires each department's quota covers. The empty id means hires above all quotas. */
 export const allocationRows = (
   counts: readonly (readonly [department: string, count: number])[],
 ): [department: string, name: string, count: number][] =>

@@ -1,4 +1,4 @@
-/** The module's sections of departments and users. */
+/** Sections that this module adds to the records of departments and users. */
 import { ExtensionMgr, extension, type RecordExtInfo, Service } from "#client";
 import { computed, dword, key, nested, rows, text, withRights } from "#records";
 import {

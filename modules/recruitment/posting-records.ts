@@ -47,7 +47,7 @@ const postingColumns = {
 
 export class CPartJobPos extends record(postingColumns) {}
 
-/** Reads as a day if the date is set. Other values, such as "0", are returned unchanged. */
+/** Column with the day of an interview. Values that aren't a date, such as "0", are read unchanged. */
 const dayIfSet = mapColumn(
   qword("Date"),
   (value) => (/^[1-9]/.test(value) ? ReadDate(value) : value),
@@ -55,7 +55,7 @@ const dayIfSet = mapColumn(
 );
 const isRequestId = (id: string): boolean => id !== "" && id !== "0";
 
-/** [key, state, interview day, id, name, score, hired, interview request, has an interview request] */
+/** A candidate: [key, state, interview day, id, name, score, hired, interview request, has an interview request] */
 const candidateColumns = [
   key(),
   dword("CandiState"),

@@ -1,4 +1,4 @@
-/** The module's sections of departments, users and talents. The columns are sent in this order. */
+/** Sections that this module adds to departments, users and talents. The columns are sent in this order. */
 import { bool, day, double, dword, mapColumn, qword, section, signed, text } from "#records";
 
 /** Stored as the hire count of a department that doesn't plan its hires. */

@@ -10,7 +10,7 @@ import { addContract, assignPosition, isHr, setStatus, userStatus } from "./peop
 
 const password = (): string => crypto.randomUUID().slice(0, 8);
 
-/** People who return to the company keep their employee number. */
+/** Finds the record of a returning employee by the former employee number. For new employees the number is empty. */
 function formerEmployee(company: Company, form: CConfig): Person | undefined {
   const number = form.ReadString("Recruitment", "Number");
   if (number === "") return undefined;
@@ -38,9 +38,9 @@ function createEmployee(company: Company, request: Request, push: Push): CConfig
   addContract(company, person, { ...terms, Type: type, WfID: id }, push);
   setStatus(company, person, terms._ProbEnd ? userStatus.onProbation : recruitment.ReadDWord("", "Status"), push);
   request.target = person.id;
-  const first = password();
-  company.openAccount(person, person.number, first);
-  return values({ ID: person.id, Number: person.number, PW: first });
+  const firstPassword = password();
+  company.openAccount(person, person.number, firstPassword);
+  return values({ ID: person.id, Number: person.number, PW: firstPassword });
 }
 
 export function addCheckInScheme(company: Company): void {

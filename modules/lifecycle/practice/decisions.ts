@@ -133,10 +133,10 @@ export function addDecisions(company: Company): void {
     approved: startCheckOut(exitType.dismissed),
   });
 
-  // about the applicant
-  const own = { steps: [{ path: "M,1" }] };
+  // employees file these requests for themselves, so the requests have no field for the employee
+  const filedByEmployee = { steps: [{ path: "M,1" }] };
   requests.addScheme({
-    ...own,
+    ...filedByEmployee,
     name: say("辞职申请|Resignation"),
     phrase: "resignation",
     type: 66310,
@@ -144,7 +144,7 @@ export function addDecisions(company: Company): void {
     approved: startCheckOut(exitType.resigned),
   });
   requests.addScheme({
-    ...own,
+    ...filedByEmployee,
     name: say("退休申请|Retirement"),
     phrase: "retirement",
     type: 66312,

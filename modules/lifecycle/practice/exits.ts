@@ -9,7 +9,7 @@ import { endEmployment, hr, runOnDay, userStatus } from "./people.ts";
 export const exitType = { onProbation: 0, dismissed: 1, resigned: 2, contractEnded: 3, retired: 4 } as const;
 const checkOutType = 66306;
 
-/** Creates the check-out. Its data about the employee comes from the request that led to it, such as a resignation. */
+/** Creates a check-out request. Its data about the employee comes from the earlier request, such as a resignation. */
 export function openCheckOut(company: Company, request: Request, type: number, push: Push): void {
   const { id, form, target } = request;
   const scheme = requestsOf(company).schemes.find((one) => one.type === checkOutType)!;
@@ -85,7 +85,7 @@ export function addCheckOutScheme(company: Company): void {
         path: "R,2",
         fields: {
           Accounting: { "Outstanding Amounts": "dword" },
-          // empty means the proposed last working day
+          // the type "text" makes "Effective Day" empty: the form then starts with the proposed last working day
           HR: { "Effective Day": "text", "Ter. of Employment": "dword", "Salary Settlement": "dword", Others: "dword" },
           "Exit Interview": { Reason: "text", Remarks: "text" },
         },

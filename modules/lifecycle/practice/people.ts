@@ -49,7 +49,7 @@ export function addContract(company: Company, person: Person, contract: Partial<
   updateReminders(company, person, push);
 }
 
-/** Stores the exit and blocks the login. The person's departments go to the next manager. */
+/** Stores the exit and blocks the login. The manager above becomes the manager of the person's departments. */
 export function endEmployment(company: Company, person: Person, exit: Partial<Exit>, status: number, push: Push): void {
   const { gExitList } = userSections;
   writeColumns({ gExitList }, person.ext, { gExitList: [...gExitList.read(person.ext, ""), exit] }, true);
@@ -75,7 +75,7 @@ export function assignPosition(
   if (isManager) company.group(department).manager = person.id;
 }
 
-/** The latest position comes first. */
+/** Adds a position at the beginning of the person's history, because the latest position comes first. */
 export function addPastPosition({ ext }: Person, past: object): void {
   const { gJobHisList } = commonSections;
   writeColumns({ gJobHisList }, ext, { gJobHisList: [past, ...gJobHisList.read(ext, "")] }, true);

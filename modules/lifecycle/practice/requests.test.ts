@@ -23,7 +23,7 @@ const todos = (type: number) =>
     .filter((todo) => todo.type === type)
     .map(({ target }) => target);
 
-describe("a request is refused", () => {
+describe("the server refuses a request", () => {
   it.each([
     [66307, { Employee: { UID: 5 } }, "err.hr.em.wf.probation.user_status"],
     [66311, { Employee: { UID: 17 } }, "err.hr.em.wf.fire.user_status"],
@@ -31,7 +31,7 @@ describe("a request is refused", () => {
     [66309, { Employee: { UID: 0 } }, "err.basic.user.not_exist"],
     [66306, {}, "err.wfe.may_not_apply"],
     [66305, { Recruitment: { Name: "Nova", Number: "10005" } }, "err.hr.em.wf.checkin.user_status"],
-  ])("%i, %j", (type, form, helpId) => {
+  ])("of type %i with the values %j: %s", (type, form, helpId) => {
     expect(() => addApproved(type, form)).toThrow(expect.objectContaining({ helpId }));
   });
 });

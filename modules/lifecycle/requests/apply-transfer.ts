@@ -1,4 +1,4 @@
-/** Updates the employee's department and site on this page when a transfer becomes effective. */
+/** Updates the employee's department and site in the loaded user list on the day when a transfer becomes effective. */
 import { models } from "#client";
 import { GetUTCSecond } from "#records";
 import { runAt } from "../run-at.ts";

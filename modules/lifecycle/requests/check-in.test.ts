@@ -52,7 +52,7 @@ describe("the end of a contract", () => {
     ["Period:FLOAT=12\nEnd Date:QWORD=1709251200000000", "12 Months", "〈None〉"],
     ["Period:FLOAT=0\nEnd Date:QWORD=1709251200000000\nProb End:QWORD=1709251200000000", "-", "-"],
     ["Period:FLOAT=0", "〈Infinite〉", "〈None〉"],
-  ])("%s reads %s", async (text, period, probation) => {
+  ])("that is saved as %s is shown as %s, and the probation as %s", async (text, period, probation) => {
     const { model, open } = tryForms(practice, checkIn, CWftCheckIn);
     await open(`[Contract]\nBegin date:QWORD=1700000000000000\nProbation:FLOAT=0\n${text}`, { editable: false });
     const { Period, Probation } = model.fields.Contract;
@@ -155,7 +155,7 @@ describe("a checklist", () => {
     ["STRING=", "2024-03-01"],
     ["QWORD=0", ""],
   ])(
-    "of HR starts with the proposed day if the scheme's column is an empty text: Effective Day:%s",
+    "of HR starts with the proposed last working day if the scheme's column is an empty text: Effective Day:%s",
     async (column, day) => {
       const { model, open } = tryForms(practice, checkOut, CWftCheckOut);
       await open("[Check Out]\nType:DWORD=3\nProposed LWD:QWORD=1709251200000000", { editable: false });
@@ -166,7 +166,7 @@ describe("a checklist", () => {
   );
 });
 
-it("an exit interview offers the company's reasons; a saved reason that was removed is unanswered", async () => {
+it("an exit interview offers the company's reasons, and clears a saved reason that isn't offered any more", async () => {
   const { model, open } = tryForms(practice, checkOut, CWftCheckOut);
   const form = await open("[Exit Interview]\nReason:STRING=旧\nRemarks:STRING=", { level: 2 });
   const { Reason } = model.fields["Exit Interview"];

@@ -91,7 +91,7 @@ const recruitment = fieldSet("hr_em.check_in.Recruitment", {
     choices: () =>
       rowChoices(commonHr()?.GetBankAcctMgr().GetBankAcctComboInfo() ?? []).filter(({ value }) => value !== 0),
   }),
-  // the server sets it; it is neither shown nor saved
+  // id of the new employee: the server sets it, so the form neither shows nor saves it
   UID: { ...number("dword", "", { hidden: true }), write() {} },
   Number: textBox("hr_em.check_in.Former UID:", { hint: "<Auto-Generate>" }),
   Site: site("hr_em.user.Site:", { required: true }),

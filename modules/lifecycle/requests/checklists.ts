@@ -13,7 +13,7 @@ import {
 import type { CConfig } from "#records";
 import { sectionGetters } from "./getters.ts";
 
-/** The number of a choice, or a text that was written on the desktop page. */
+/** The answer to an item: the number of a choice, or a text that was written on the desktop page. */
 type Answer = number | string | null;
 
 const answer = {
@@ -36,12 +36,12 @@ const item = (label: string): FieldType<Field<Answer>> =>
     field.choices = () => [...choices(), ...writtenText];
   });
 
-/** Labels by item name. Items that aren't checked off have their own field type instead. */
+/** Labels by the names of the items. Items that aren't checked off, such as a day, have a field type instead. */
 type Items = Record<string, string | FieldType<Field<string>>>;
 type Department = "Dpt" | "IT" | "Admin" | "Accounting" | "HR";
 type Checklists = Record<Department, Items>;
 
-/** Returns the sections of all departments. Items of the scheme come first, in the scheme's order. */
+/** Returns a section of the form for each department. Items of the scheme come first, in the scheme's order. */
 export function checklists(defined: Checklists, context?: FormContext): Record<Department, FieldSet> {
   const form = context?.trees.at(-1);
   const sections = Object.entries(defined).map(([section, items]) => {

@@ -53,7 +53,7 @@ export function bindEndToMonths(
     if (value !== null && value > 0 && value <= maxMonths) end.value = lastDay(begin.value, value);
     else if (isNewLength) end.value = "";
   };
-  // another begin doesn't clear an end date that the user has set
+  // changing the begin doesn't clear an end date that the user has set
   form.on([begin], () => updateEnd(false));
   form.on([length], () => updateEnd(true));
   form.on([end], () => {

@@ -1,4 +1,4 @@
-/** The section about the employee, which several requests share. */
+/** The form section about the employee, which several request types share. */
 import { models } from "#client";
 import {
   bindEmployee,
@@ -13,7 +13,10 @@ import {
 } from "#forms";
 import { CalcDptPath, type CConfig } from "#records";
 
-/** Third-party code and `GetCurUserExt` get this person's extended data from now on. */
+/**
+ * Makes `GetCurUserExt` return this person's data, because third-party code reads the data there. Returns the person's
+ * contracts and exits.
+ */
 export function setCurrentExtensions(person: Person) {
   models().mdlHRCMNMgr?.GetExtUserMgr().SetCurSelUserExtInfo(person);
   return models().mdlHREMMgr!.GetExtUserMgr().SetCurSelUserExtInfo(person);
@@ -35,7 +38,7 @@ const readDetail: Record<string, (person: Person) => string | number> = {
   "!EndDate": contractEndOf,
 };
 
-/** Keeps values that were saved, or that the user has typed while the record was loading. */
+/** Only fills empty details: the others are saved values, or the user has typed them while the record was loading. */
 export function fillEmptyDetails(section: object, person: Person): void {
   for (const [name, field] of Object.entries(section) as [string, Field][]) {
     if (readDetail[name] && field.text === "") field.value = readDetail[name](person);
@@ -98,7 +101,7 @@ export function omitBranchFromDepartment({ fields }: { fields: { Employee: Depar
   department.text = CalcDptPath(branch.value, department.value);
 }
 
-/** After "Renew from this", the new request gets the precursor of the old one. */
+/** For "Renew from this", which copies a request: the new request is linked to the precursor of the old one. */
 export function linkSamePrecursor(
   { fields }: { fields: { Employee: Pick<EmployeeSection, "Precursor"> } },
   { nModelWfeId, cfgModelForm }: { nModelWfeId: string; cfgModelForm: CConfig },

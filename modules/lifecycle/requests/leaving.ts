@@ -23,7 +23,7 @@ import {
   twoChoices,
 } from "./snapshot-fields.ts";
 
-const legacyName = (fact: string) => `~${fact}SaveRawValue`;
+const legacyName = (detail: string) => `~${detail}SaveRawValue`;
 const names: DetailNames = { with: "Reason", legacy: legacyName, field: legacyName };
 
 const commonFields = {

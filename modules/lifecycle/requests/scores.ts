@@ -2,7 +2,7 @@
 import { choice, type Field, type FieldType, languageChoices } from "#forms";
 import { twoChoices } from "./snapshot-fields.ts";
 
-/** The initial value is true: in favour of the employee. */
+/** Field for the manager's proposal. The initial value is true, which is in favour of the employee. */
 export const proposal = (label: string, texts: string): FieldType<Field<boolean | null>> =>
   choice("bool", label, {
     required: true,

@@ -27,9 +27,9 @@ export const employments = { nState: 3, stWfTypes: "0x00010301,0x00010303,0x0001
 export const employee = (o?: Options<number | null>) =>
   user("usr.Name:", { savedText: ["!Employee", "~Employee_UIDSaveRawValue"], ...o });
 
-/** Names of the details in a request type. */
+/** Names of the employee's details. They differ between the request types. */
 export interface DetailNames {
-  /** The details are present if the section has this value. */
+  /** The form only has the details if this value exists in their section. */
   with: string;
   /** Name in requests of earlier versions, such as "~UserFireBranchSaveRawValue". */
   legacy(detail: string): string;
@@ -50,7 +50,7 @@ const textOptions = (names: DetailNames, detail: string) => ({
 const text = (names: DetailNames, detail: string, label: string) =>
   alwaysSaved(readOnlyText(label, textOptions(names, detail)));
 
-/** Options of a number that is shown as text. Requests of earlier versions may have only the text. */
+/** Options of a detail that is saved as a number and shown as a text. Earlier versions may have saved only the text. */
 const numberOptions = (names: DetailNames, detail: string): Options<number | null> => ({
   with: names.with,
   name: names.field(detail),

@@ -23,9 +23,9 @@ interface Readable {
 interface Stored {
   model: new (form?: CConfig) => object;
   current: string;
-  /** Lines of the current format, and the lines that earlier versions saved instead. */
+  /** Lines that earlier versions have saved, by the line of the current format that replaces them. */
   legacy?: Record<string, string>;
-  /** Lines that change when a request of an earlier version is saved again: it had only texts, not their numbers. */
+  /** Lines whose number becomes 0 when a request of an earlier version is saved again: it only had the text. */
   lost?: Record<string, string>;
   shown: Record<string, unknown>;
 }
@@ -358,7 +358,7 @@ stored.resignation = {
 };
 
 const replaced = (text: string, changes: Record<string, string> = {}) =>
-  Object.entries(changes).reduce((result, [now, then]) => result.replace(now, then), text);
+  Object.entries(changes).reduce((result, [line, replacement]) => result.replace(line, replacement), text);
 
 describe.each(Object.entries(stored))("saved request: %s", (_, { model, current, legacy, lost, shown }) => {
   it.each([

@@ -131,7 +131,7 @@ function bindCurrentState(form: Transfer): void {
   bindEmployee(form as unknown as Form, UID, {
     filledFields: [isManager, ...fromRecord],
     requests: [Precursor, Interview],
-    // the manager needs a second request, so a draft can lack only this detail
+    // the manager is loaded by a second HTTP request: if that fails, a saved draft only lacks this detail
     needsRecord: other.Manager.value === "",
     async fill(person, isSaved, ask) {
       fillEmptyDetails(fields.Employee, person);

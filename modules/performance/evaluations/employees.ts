@@ -47,7 +47,7 @@ const confirmation = {
   }),
 };
 
-// columns of the development plan
+// columns of the employee's personal development plan
 const textIfNotEmpty = (name: string) => sentIfNotEmpty(text(`DevPlan\\${name}`));
 const segmentsIfNotEmpty = (name: string): Column<string[] | null> =>
   mapColumn(
@@ -56,7 +56,7 @@ const segmentsIfNotEmpty = (name: string): Column<string[] | null> =>
     (segments) => joinSegments(segments ?? []),
   );
 
-/** A query for one evaluation in which field 5, the employee, has the given id. */
+/** Query for one evaluation of an employee. Field 5 of the query is the employee. */
 const processOfEmployee = {
   nOffset: withDefault(dword("ProcessQuery\\Offset"), 0),
   nLimit: withDefault(dword("ProcessQuery\\Limit"), 1),
@@ -103,7 +103,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
       this.setResults(this.rowsOf(response), asked),
     ),
   );
-  /** Calls the callback with the evaluation's id first, or "" if there is none. */
+  /** Finds an employee's evaluation. The callback's first argument is the evaluation's id, or "" if there is none. */
   GetProcessByGoalManagerId = this.request("POST Query", processOfEmployee, (response) => lastId(response), "");
 
   // ---- one evaluation ----
@@ -115,7 +115,10 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
     { stId: qword("ID"), nUser: dword("UIDPRD\\UID"), nPeriod: dword("UIDPRD\\PRD") },
     (response) => new CEmployeCheck(response.ReadQWord("", "ID"), response),
   );
-  /** Loads the record without the rights on it. Calls the callback with (bOk, record, stErrId, stErrMsg). */
+  /**
+   * Loads a user's evaluation of a period, but not the rights on it. Calls the callback with (bOk, record, stErrId,
+   * stErrMsg).
+   */
   GetPrePeriodEmpCheckById = valueAsSecondArgument<[user: number, period: number], CEmployeCheck>(
     2,
     (nUser, nPeriod, ...rest) => this.loadOfPeriod({ stId: "0", nUser, nPeriod }, ...rest),
@@ -175,7 +178,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
       }),
     }),
   );
-  /** Calls the callback with the response first. */
+  /** Counts the evaluations by grade. The callback's first argument is the response. */
   SalaryGradeStatistics = this.request(
     "POST SalaryGradeStatistics",
     subtree(""),

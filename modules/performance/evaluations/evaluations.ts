@@ -56,7 +56,10 @@ export abstract class EvaluationMgr<R extends Row, F extends Row & { stId: strin
     return this.sendQuery(conditions, ...rest);
   };
 
-  /** Wraps the request that creates an evaluation: the new id is written into the record that was current when it was sent. */
+  /**
+   * Wraps the HTTP request that creates an evaluation. The new id is written into the record that was current when the
+   * request was sent.
+   */
   protected createWith<A>(request: (takeId: (response: CConfig) => string) => Operation<[A], string>) {
     return this.currentRecord.updateWith((update) =>
       request((response) => {

@@ -30,7 +30,7 @@ const comparisonField = ([id, title]: Field, editor?: QueryField["editor"]): Que
   editor,
 });
 
-/** Adds the methods that third-party query editors call to the evaluation managers. */
+/** Adds methods to the evaluation managers, from which third-party query editors get the fields. */
 export function offerEvaluationFields(managers: CHRPEModelMgr): void {
   const [feedback, departments, employees] = [
     managers.Get360CheckMgr(),

@@ -49,7 +49,7 @@ const ownScore = (tree: CConfig, id: string): number | "" =>
 const combinedScore = (tree: CConfig, id: string): number | "" =>
   tree.IsValueExist("Score\\Items", id) ? tree.ReadDouble("Score\\Items", id) : "";
 
-/** Filters of the lists. In all but the last one, 0 is a value to filter by. */
+/** Filters for lists of evaluations. 0 is a value to filter by, except in `nProcState`, where it means "any". */
 export const evaluationFilters = {
   nOffset: sentIfGiven(dword("Offset")),
   nLimit: sentIfGiven(dword("Limit")),
@@ -120,7 +120,7 @@ export class CPartDptCheck extends record({ ...listColumns, ...departmentColumns
 
 type TargetScore = [target: string, name: string, score: number | "", position: number];
 
-/** Positions begin with 1. */
+/** Returns a row with the score of each target. The positions in the rows begin with 1. */
 const targetScores = (tree: CConfig, ids: string[], scoreOf: typeof ownScore): TargetScore[] =>
   ids.map((id, index) => [id, tree.ReadString(`Targets\\${id}`, "Target"), scoreOf(tree, id), index + 1]);
 

@@ -51,7 +51,7 @@ export class CEmpGoalMgr extends PendingPlans {
       this.goal.get,
     ),
   );
-  /** Writes the new goal's id into the current goal, if there is one, and into `iOut`. */
+  /** Creates a goal. Its id is written into the current goal, if there is one, and into `iOut`. */
   CreateGoal(
     input: { stWorkFlowId: string } & columns.GoalInput,
     fnCb?: Callback | null,

@@ -31,7 +31,7 @@ export const openProjects = (goal: CConfig): PlanRow[] =>
     .filter(([, plan]) => plan.ReadDWord("", "State") !== HREMPPROJECTSTATUS.CLOSED)
     .map(([id, plan]) => planRow(id, plan, HREMPPLANTYPE.PROJECT));
 
-/** Only returns routines whose evaluation is incomplete. The company's option "Warning Level" says which ones are. */
+/** Omits closed routines, and routines whose evaluation status is above the company's option "Warning Level". */
 export function openRoutines(goal: CConfig): PlanRow[] {
   const warningLevel = models().mdlHrPeMgr?.GetEmpCheckMgr().GetAdvOptInfo().ReadDWord("", "Warning Level") ?? 0;
   return plansOf(goal, "Routine")

@@ -22,8 +22,9 @@ import {
 // ---- reviewers and co-workers ----
 
 /**
- * A group of reviewers or co-workers, and the weight of their scores. The type "D" is a department with that id. Without an
- * id, the type is "D,". Groups that were read begin with the name of their stored value.
+ * A group of reviewers or co-workers, and the weight of their scores. The type "D" means the department with this id.
+ * The type "D," has no id and means the employee's own department. Groups from the server begin with the name of their
+ * stored value.
  */
 export type PeopleGroup = readonly [...name: string[], type: string, id: string | number, weight: string | number];
 
@@ -37,7 +38,7 @@ function groupText(entry: PeopleGroup): string {
   return type === "D," && id === "" ? `D,,${weight}` : [type, id, weight].join(",");
 }
 
-/** The name of an entry is its index in the array. Entries are sent with consecutive numbers. */
+/** Column with groups of people. A stored group's name is its index in the array. Gaps in the array aren't sent. */
 export const peopleGroups = (path: string): Column<readonly PeopleGroup[]> =>
   mapColumn(
     values(path, text, 2),
@@ -63,7 +64,7 @@ export const quantityScale = {
   stUnit: withDefault(text("Unit"), ""),
 };
 
-/** Plans with these columns are scored by quantity. */
+/** Plans that have these values are scored by quantity. */
 export const quantityScaleColumns = {
   bExistRation: exists("Ration"),
   iRation: sentIfGiven(nested("Ration", quantityScale)),
@@ -93,7 +94,7 @@ interface Entry {
   stName: string;
 }
 
-/** Entries without a name aren't sent. */
+/** Column with numbered entries. Entries without a name aren't sent. */
 export function entryMap<const C extends Columns>(path: string, columns: C): EntryMapColumn<Fields<C> & Entry> {
   type T = Fields<C> & Entry;
   const read = (tree: CConfig, name: string) => ({ ...readColumns(columns, tree), nId: Number(name) }) as T;

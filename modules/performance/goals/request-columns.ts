@@ -67,10 +67,10 @@ interface ResultInput {
   nQuality?: number;
 }
 /** Sends the quantity of a project that is scored by quantity, and percentage and quality of any other project. */
-export const withResultDefaults = ({ iProject, ...at }: PlanKeys & { iProject: ResultInput }) => {
+export const withResultDefaults = ({ iProject, ...keys }: PlanKeys & { iProject: ResultInput }) => {
   const { bRation, nQuantity = 0, nPercentage = 0, nQuality = 0, stActualEnd, stPerformance } = iProject;
   const result = bRation
     ? { nQuantity, nPercentage: undefined, nQuality: undefined }
     : { nQuantity: undefined, nPercentage, nQuality };
-  return { ...at, iProject: { stActualEnd, stPerformance, ...result } };
+  return { ...keys, iProject: { stActualEnd, stPerformance, ...result } };
 };

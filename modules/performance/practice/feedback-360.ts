@@ -8,7 +8,7 @@ import { now } from "./processes.ts";
 import { copyReviewers, ReviewSheets } from "./sheets.ts";
 import type { Settings } from "./tables.ts";
 
-/** Evaluated for every employee. A real server uses the competencies of the employee's job. */
+/** These are the same for every employee. A real server uses the competencies of the employee's job. */
 const competencies = { 0: { ID: 1, Lv: 2 }, 1: { ID: 2, Lv: 1 } };
 
 export function feedback360Calls(company: Company, settings: Settings): Area {

@@ -3,7 +3,7 @@ import type { CConfig } from "#records";
 import { HREMPPLANTYPE } from "../codes.ts";
 import { planBrief, projectScore, routineScore } from "./plans.ts";
 
-/** All plans, or those of one goal. They are stored beside the goals, not in them. */
+/** Returns the plans of one goal or of all goals. The evaluation's tree has them beside the goals, not in them. */
 export const plansOf = (process: CConfig, goal?: string): [id: string, plan: CConfig][] => {
   const plans = process.ObtainSubkeyIfExist("Plans");
   const all = plans.GetAllSubkeys(false).map((id): [string, CConfig] => [id, plans.ObtainSubkey(id)]);
@@ -12,7 +12,7 @@ export const plansOf = (process: CConfig, goal?: string): [id: string, plan: CCo
 
 const planType = (plan: CConfig) => (plan.ReadDWord("", "_Type") === HREMPPLANTYPE.PROJECT ? "Project" : "Routine");
 
-/** Average of the plans' scores by weight. */
+/** Returns the weighted average of the scores of the goal's plans. */
 function goalScore(process: CConfig, goal: string): number {
   const plans = plansOf(process, goal).map(([, plan]): [weight: number, score: number] => [
     Math.max(1, plan.ReadDWord("", "Weight")),

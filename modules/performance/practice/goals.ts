@@ -176,8 +176,8 @@ export function goalCalls(path: string, evaluations: EvaluationStore): Area {
           evaluations.edit(call, (process) => {
             requireRole(process, call, operation.who, employeeRight);
             requireAllowedPhase(process, operation);
-            const made = operation.run(process, find(process, call.body), call.body);
-            if (made instanceof CConfig) response = made;
+            const result = operation.run(process, find(process, call.body), call.body);
+            if (result instanceof CConfig) response = result;
             if (operation.log !== undefined && isOngoing(process)) evaluations.log(process, call, operation.log);
           });
           return response;

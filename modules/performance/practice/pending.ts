@@ -9,10 +9,13 @@ import type { Process } from "./processes.ts";
 
 const [evaluating, expiring, executing, expired, processed] = [2, 3, 10, 20, 21];
 const week = 7 * 86_400_000_000;
-/** Statuses of the three lists, by "ExportFor". */
+/** Statuses of the plans in each of the three lists. The index is the value "ExportFor" of the HTTP request. */
 const statusesByList = [[evaluating, expiring], [executing], [expired, processed]];
 
-/** Projects belong to their project manager, routines to the employee's manager. Undefined for everybody else. */
+/**
+ * Returns the status of a plan for its owner, and undefined for other users. The project manager owns a project, and
+ * the employee's manager owns a routine.
+ */
 function statusFor(user: number, process: CConfig, plan: CConfig): number | undefined {
   const state = plan.ReadDWord("", "_State");
   if (state === HREMPPROJECTSTATUS.PREPARING) return undefined;
@@ -31,20 +34,20 @@ function statusFor(user: number, process: CConfig, plan: CConfig): number | unde
 export function pendingPlans(processes: [id: string, process: Process][], { user, body }: Call): CConfig {
   const wanted = statusesByList[body.ReadDWord("", "ExportFor", 2)] ?? statusesByList[2]!;
   const period = body.ReadDWord("", "Period");
-  const found = processes.flatMap(([id, { tree, period: own }]) =>
+  const found = processes.flatMap(([id, { tree, period: ownPeriod }]) =>
     plansOf(tree).flatMap(([plan, content]) => {
       const status = statusFor(user.id, tree, content);
-      if (status === undefined || !wanted.includes(status) || (period !== 0 && period !== own)) return [];
-      return [{ id, plan, status, own, tree, content }];
+      if (status === undefined || !wanted.includes(status) || (period !== 0 && period !== ownPeriod)) return [];
+      return [{ id, plan, status, ownPeriod, tree, content }];
     }),
   );
   const offset = body.ReadDWord("", "Offset");
   const response = new CConfig();
   found.slice(offset, offset + body.ReadDWord("", "Limit", 20)).forEach((row, index) => {
-    const { id, plan, status, own, tree, content } = row;
+    const { id, plan, status, ownPeriod, tree, content } = row;
     const entry = {
       Timestamp: BigInt(content.ReadQWord("", "_CreateTime")),
-      Period: own,
+      Period: ownPeriod,
       "Owner UID": user.id,
       "Pending Status": status,
       SchdID: Number(plan),

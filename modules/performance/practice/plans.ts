@@ -5,12 +5,12 @@ import { quantityScale } from "../goals/plans.ts";
 
 /** Interpolates the score between the plan's quantities. */
 function scoreFor(plan: CConfig, quantity: number): number {
-  const r = readColumns(quantityScale, plan.ObtainSubkeyIfExist("Ration"));
+  const scale = readColumns(quantityScale, plan.ObtainSubkeyIfExist("Ration"));
   const points = [
-    [r.nZeroScoreQuantity, 0],
-    [r.nThresholdQuantity, r.nThresholdScore],
-    [r.nScheduledQuantity, r.nScheduledScore],
-    [r.nChallengeQuantity, r.nChallengeScore],
+    [scale.nZeroScoreQuantity, 0],
+    [scale.nThresholdQuantity, scale.nThresholdScore],
+    [scale.nScheduledQuantity, scale.nScheduledScore],
+    [scale.nChallengeQuantity, scale.nChallengeScore],
   ] as [quantity: number, score: number][];
   const isMore = points[3]![0] >= points[0]![0];
   const reached = points.findLastIndex(([limit]) => (isMore ? quantity >= limit : quantity <= limit));
@@ -29,7 +29,7 @@ export const projectScore = (plan: CConfig): number =>
 // ---- routines ----
 
 const day = 86_400_000;
-/** End of a period by cycle type: every `value` days, monthly, weekly, 15 days. */
+/** Functions that return the end of a period, by the type of cycle: `value` days, a month, a week, 15 days. */
 const cycles: ((begin: Date, value: number) => number)[] = [
   (begin, days) => begin.getTime() + Math.max(1, days) * day,
   (begin) => Date.UTC(begin.getUTCFullYear(), begin.getUTCMonth() + 1, begin.getUTCDate()),
@@ -37,7 +37,7 @@ const cycles: ((begin: Date, value: number) => number)[] = [
   (begin) => begin.getTime() + 15 * day,
 ];
 
-/** Ends of the periods that are over, at most 60. */
+/** Returns the ends of the routine's periods that are over, at most 60. */
 export function periodEnds(plan: CConfig): string[] {
   const begin = Number(plan.ReadQWord("SchdPrd", "Begin Day"));
   const endOf = cycles[plan.ReadDWord("SchdPrd", "Type")];
@@ -70,7 +70,7 @@ export function evaluate(plan: CConfig, end: string, value: number): void {
   score.WriteQWord("", "_Timestamp", String(Date.now() * 1000));
 }
 
-/** Adds the sum of the detail records of each period. */
+/** Writes the sum of the routine's detail records for each period that has some. */
 function writeSums(plan: CConfig, ends: readonly string[]): void {
   const records = plan.ObtainSubkeyIfExist("DRec");
   ends.forEach((end, index) => {
@@ -84,7 +84,7 @@ function writeSums(plan: CConfig, ends: readonly string[]): void {
   });
 }
 
-/** 0 not evaluated, 1 some periods are missing, 3 complete. */
+/** Returns 0 if no period of the routine is evaluated, 1 if some are, and 3 if all are. */
 function evaluationStatus(plan: CConfig): number {
   const count = scoresOf(plan).length;
   if (count === 0) return 0;

@@ -1,4 +1,7 @@
-/** Shared by all evaluations on the practice server. They are stored as config trees, in the form in which they are sent. */
+/**
+ * Code for all types of evaluations on the practice server. Evaluations are stored as config trees, in the format in
+ * which they are sent.
+ */
 import { BIT_EDIT, BIT_MANAGE, BIT_VIEW, type CConfig, type Column, type Columns, record } from "#records";
 import { type Call, permissionBits, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
@@ -6,12 +9,12 @@ import { type ListDeclaration, PracticeList } from "../../../server/practice-lis
 import type { QueryFields } from "../../../server/query.ts";
 import { evaluationFilters } from "../evaluations/records.ts";
 
-/** Reading copies the tree. So a change that throws isn't stored. */
+/** Column with the whole tree. Reading copies the tree, so that a change that throws doesn't modify the stored one. */
 const wholeTree: Column<CConfig> = {
   sent: true,
   has: () => true,
   read: (tree) => tree.Export(),
-  write: (tree, own) => tree.Replace("", own),
+  write: (tree, value) => tree.Replace("", value),
 };
 
 export class Process extends record({ tree: wholeTree }) {
@@ -34,7 +37,7 @@ export const processList = (company: Company, declared: ListOfProcesses): Practi
       (!filters.nPeriod || filters.nPeriod === period) && (!filters.nProcState || filters.nProcState === state),
   });
 
-/** Fields of an advanced query, from the names of their values by field id. A name may have a path. */
+/** Declares the fields of an advanced query. `names` has the path or name of each field's value, by the field's id. */
 export const queryFieldsByName = (names: Record<number, string>): QueryFields<Process> =>
   Object.fromEntries(
     Object.entries(names).map(([id, name]) => {

@@ -30,15 +30,15 @@ interface EvaluationType {
   query: Record<number, string>;
 }
 
-/** Each reviewer fills in a sheet; the final score is their average. */
+/** Each reviewer fills in a sheet with scores. The final score is the average of all sheets. */
 export class ReviewSheets {
   readonly list: PracticeList<Process>;
   private readonly company: Company;
-  private readonly o: EvaluationType;
+  private readonly type: EvaluationType;
 
   constructor(company: Company, type: EvaluationType) {
     this.company = company;
-    this.o = type;
+    this.type = type;
     this.list = processList(company, {
       ...type,
       mayRead: ({ tree }, user) => this.isInCharge(tree, user, "clerk") || this.reviewersOf(tree).includes(user.id),
@@ -47,10 +47,13 @@ export class ReviewSheets {
   }
 
   isInCharge(tree: CConfig, user: Person, ...more: Role[]): boolean {
-    return [...this.o.roles, ...more].some((role) => hasRole(tree, user, role, this.o.right));
+    return [...this.type.roles, ...more].some((role) => hasRole(tree, user, role, this.type.right));
   }
 
-  /** Everybody in the chosen departments. "D," means the department that is evaluated, or the employee's own. */
+  /**
+   * Returns the ids of the people in the departments that were chosen as reviewers. "D," means the department that is
+   * evaluated, or the own department of the employee who is evaluated.
+   */
   reviewersOf(tree: CConfig): number[] {
     const about = tree.ReadRawValue("", "Under Evaluation");
     const own = typeof about === "number" ? this.company.people.get(about)?.department : about;
@@ -65,7 +68,7 @@ export class ReviewSheets {
     this.list.get(id, call.user);
     this.list.change(id, ({ tree }) => {
       requireState(tree, states);
-      if (roles.length > 0) requireRole(tree, call, roles, this.o.right);
+      if (roles.length > 0) requireRole(tree, call, roles, this.type.right);
       edit(tree);
     });
   }
@@ -74,7 +77,7 @@ export class ReviewSheets {
   replaceTodos(call: Call, owners: readonly number[], content: ValueTree, target = 0): void {
     const todos = todosOf(this.company);
     const id = idIn(call);
-    const type = this.o.todo;
+    const type = this.type.todo;
     todos.remove((todo) => todo.type === type && todo.content.ReadQWord("", "ProcID") === id, call.push);
     for (const owner of owners)
       todos.add({ owner, type, target, content: { ...content, ProcID: BigInt(id) } }, call.push);
@@ -82,7 +85,7 @@ export class ReviewSheets {
 
   /** Stores the user's sheet. The last reviewer's sheet closes the evaluation. */
   private evaluate(call: Call): void {
-    this.edit(call, [this.o.states.review], [], (tree) => {
+    this.edit(call, [this.type.states.review], [], (tree) => {
       const { body, user } = call;
       const reviewers = this.reviewersOf(tree);
       if (!reviewers.includes(user.id)) throw new Refusal("err.websvo.no_right", "", 403);
@@ -93,7 +96,7 @@ export class ReviewSheets {
       tree.WriteString("Comments", String(nextKey(tree, "Sheets") - 1), body.ReadString("", "Comments"));
       this.updateScores(tree);
       const isComplete = tree.ReadDWord("Score", "Reviewer Count") === reviewers.length;
-      if (isComplete) tree.WriteDWord("", "State", this.o.states.closed);
+      if (isComplete) tree.WriteDWord("", "State", this.type.states.closed);
     });
   }
 
@@ -120,15 +123,15 @@ export class ReviewSheets {
     const response = tree.Export();
     if (tree.IsSubkeyExist(own)) response.Replace("Eval", tree.ObtainSubkey(own));
     response.RemoveSubkey("Sheets");
-    addRights(call, response, this.isInCharge(tree, call.user), this.o.right, ["basic.", "reviewers.", "score."]);
+    addRights(call, response, this.isInCharge(tree, call.user), this.type.right, ["basic.", "reviewers.", "score."]);
     return response;
   }
 
   get area(): Area {
     return {
       ...this.list.area,
-      [`POST ${this.o.path}/Get`]: (call) => this.answer(call),
-      [`POST ${this.o.path}/Evaluate`]: (call) => this.evaluate(call),
+      [`POST ${this.type.path}/Get`]: (call) => this.answer(call),
+      [`POST ${this.type.path}/Evaluate`]: (call) => this.evaluate(call),
     };
   }
 }

@@ -35,7 +35,10 @@ const spanState = ({ stBegin, stEnd }: { stBegin: string; stEnd: string }): numb
   return stEnd === "" || today() <= stEnd ? 1 : 2;
 };
 
-/** 0 not begun, 1 planning, 2 first half, 3 mid-term, 4 second half, 5 final evaluation, 6 finished. */
+/**
+ * Returns today's state of the employees' evaluations in a period: 0 not begun, 1 planning, 2 first half, 3 mid-term,
+ * 4 second half, 5 final evaluation, 6 finished.
+ */
 export function employeeState(period: CPePrd): number {
   const day = today();
   const { iPlan, iMidterm, iFinal } = period.iEmployeePePrdDef;
@@ -49,7 +52,7 @@ export function employeeState(period: CPePrd): number {
   return isAfter(iPlan.stEnd) ? 2 : 1;
 }
 
-/** Computes the states from today's date whenever it is stored. */
+/** A period that computes its states from today's date whenever it is stored. */
 class StoredPeriod extends CPePrd {
   override write(tree: CConfig, server = false): CConfig {
     if (server) {
@@ -72,7 +75,7 @@ function makePeriods() {
     notFoundError: "err.peprd.notexist",
     seeds: [yearOf(year - 1), yearOf(year), yearOf(year + 1)],
   });
-  const current = 2; // this year's
+  const current = 2; // id of this year's period
   const writeTo = (tree: CConfig) => {
     table.writeTo(tree);
     for (const name of ["_Current", "_Current360", "_CurrentDpt"]) tree.WriteDWord("Content", name, current);
@@ -84,7 +87,7 @@ function makePeriods() {
 
 // ---- targets ----
 
-/** Sets the least score of each level: 0, 10, 20… */
+/** A target that sets the lowest score of each level when it is stored: 0, 10, 20… */
 class StoredTarget extends CDptPeTarget {
   override write(tree: CConfig, server = false): CConfig {
     if (server) this.gCriteria = this.gCriteria.map(([name, description], index) => [name, description, index * 10]);

@@ -17,14 +17,14 @@ beforeEach(async () => {
   ({ server } = await startPractice(3));
 });
 
-async function open(form: CConfig, o: Partial<FormContext> = {}) {
+async function open(form: CConfig, context: Partial<FormContext> = {}) {
   model = new CWftPerformanceUpdate();
-  const live = await openForm(improvement, model, form, { isBlank: o.isNew, ...o });
-  await live.isReadyToSave();
-  return live;
+  const opened = await openForm(improvement, model, form, { isBlank: context.isNew, ...context });
+  await opened.isReadyToSave();
+  return opened;
 }
 
-const employeeFacts = () => [
+const employeeDetails = () => [
   model.GetIndicteeTxt(),
   model.GetJobPositionTxt(),
   model.GetDptTxt(),
@@ -43,14 +43,14 @@ const legacyPlan = `[PIP]
   ~~DptManagerSaveRawValue:STRING=Manager then`;
 
 it("a plan of an earlier version shows its saved texts, and is saved under the current names", async () => {
-  const live = await open(tree(legacyPlan));
-  const sent = live.export().ObtainSubkey("PIP");
-  expect(employeeFacts()).toEqual(["Name then", "Position then", "Department then", "Manager then"]);
+  const opened = await open(tree(legacyPlan));
+  const sent = opened.export().ObtainSubkey("PIP");
+  expect(employeeDetails()).toEqual(["Name then", "Position then", "Department then", "Manager then"]);
   expect([model.GetCutoffDay(), model.GetCutoffDayTxt()]).toEqual(["1709596800000000", "2024-03-05"]);
   const copies = ["!Indictee", "!JobPosition", "!Dpt", "!Manager"];
-  expect(copies.map((name) => sent.ReadString("", name))).toEqual(employeeFacts());
+  expect(copies.map((name) => sent.ReadString("", name))).toEqual(employeeDetails());
   expect([sent.ReadQWord("", "Precursor"), sent.ReadDWord("", "Indictee")]).toEqual(["727415193600000001", 5]);
-  const names = fieldEntries(live).map(({ stName }) => stName);
+  const names = fieldEntries(opened).map(({ stName }) => stName);
   expect(names).toEqual(
     expect.arrayContaining(["!JobPositionSaveRawValue", "!DptSaveRawValue", "!DptManagerSaveRawValue"]),
   );
@@ -72,10 +72,10 @@ it("a draft that is opened and saved without changes stays the same", async () =
 
 it("the form loads the job positions if they are missing", async () => {
   Object.assign(models(), { mdlHRCMNMgr: new CHRCMNModelMgr() });
-  const live = await open(tree(legacyPlan));
+  const opened = await open(tree(legacyPlan));
   model.fields.PIP.Indictee.input(12);
-  await live.isReadyToSave();
-  expect(live.export().ReadString("PIP", "!JobPosition")).toBe("部门经理 [M02]");
+  await opened.isReadyToSave();
+  expect(opened.export().ReadString("PIP", "!JobPosition")).toBe("部门经理 [M02]");
 });
 
 it("choosing another employee replaces department, manager and earlier plans; after a failure they are empty", async () => {
@@ -89,20 +89,20 @@ it("choosing another employee replaces department, manager and earlier plans; af
       form: { PIP: { Indictee } },
     });
   }
-  const live = await open(tree(legacyPlan));
+  const opened = await open(tree(legacyPlan));
   const { Precursor, Indictee } = model.fields.PIP;
   Indictee.input(12);
-  expect(employeeFacts().slice(1)).toEqual(["", "", ""]);
+  expect(employeeDetails().slice(1)).toEqual(["", "", ""]);
   expect([Precursor.value, Precursor.readOnly]).toEqual(["0", false]);
-  await live.isReadyToSave();
-  expect(employeeFacts()).toEqual(["林浩", "部门经理 [M02]", "研发部", "赵悦"]);
+  await opened.isReadyToSave();
+  expect(employeeDetails()).toEqual(["林浩", "部门经理 [M02]", "研发部", "赵悦"]);
   await Precursor.loadMore();
   expect(Precursor.choices.filter(({ value }) => value !== "0").length).toBe(1);
 
   server.refused.add("POST /KVB/LCore/User/Get");
   Indictee.input(7);
-  await live.isReadyToSave();
-  const sent = live.export().ObtainSubkey("PIP");
+  await opened.isReadyToSave();
+  const sent = opened.export().ObtainSubkey("PIP");
   expect([
     sent.ReadDWord("", "Indictee"),
     ...["!JobPosition", "!Dpt", "!Manager"].map((one) => sent.ReadString("", one)),

@@ -23,7 +23,7 @@ export class CWftPerformanceUpdate extends formModel({
     "!JobPosition": employeeDetail("position", "hr_cmn.user.jobhis.Position:", withEmployee),
     "!Dpt": employeeDetail("department", "hr_pe.pip.Department:", {
       ...withEmployee,
-      // the first one is also the field's name for third-party code
+      // the first legacy name is also the field's name for third-party code
       legacyNames: ["~DptSaveRawValue", "~UserDptSaveRawValue"],
     }),
     "!Manager": employeeDetail("manager", "Report Manager:", {

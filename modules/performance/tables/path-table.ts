@@ -27,7 +27,7 @@ export abstract class PathTable<
     return `${lastSegment(row)} [${row.nId}]`;
   }
 
-  /** @param flag member that is true for records and false for folders */
+  /** @param flag name of the member that is true for records and false for folders */
   protected tree(flag: string, bIncDeprecated = false, bPastTime = false): PathNode[] {
     const segmentsOf = ({ stName }: R) => pathSegments(stName);
     return treeFromPaths<R, PathNode>(this.all(bPastTime), segmentsOf, (segments, row) => {

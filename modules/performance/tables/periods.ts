@@ -30,7 +30,7 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   Get360State = (state: number) => lpk("hr_pe.set.prd.span_state_list", null, state);
   GetDptState = this.Get360State;
 
-  // these return ids of periods, not states
+  // despite their names, these methods return ids of periods
   GetCurEmpState = () => this._nCurrent;
   GetCur360State = () => this._nCurrent360;
   GetCurDptState = () => this._nCurrentDpt;

@@ -26,7 +26,7 @@ export const sampleGoals = entryMap("Sample", {
 });
 
 export class GoalSample extends fullRecord({ ...pathColumns, iGoals: sampleGoals }) {
-  /** Also writes the subkey if the sample has no goals. */
+  /** Writes the subkey "Sample" even if there are no goals. */
   override write(tree: CConfig, server = false): CConfig {
     tree.GainSubkey("Sample");
     return super.write(tree, server);

@@ -19,7 +19,10 @@ function setPlan(group: Group, nHireCount: number | null): void {
 export function makeQuotas(company: Company) {
   for (const group of company.groups) setPlan(group, planned[group.id] ?? null);
 
-  /** Takes from the department's quota first, then from those above it. The rest comes last, with an empty id. */
+  /**
+   * Distributes hires among the quotas: first the department's own, then those of the departments above it. Hires above
+   * all quotas come last, with an empty department id.
+   */
   function allocate(department: string, count: number): Allocation {
     const allocation: Allocation = [];
     let rest = count;

@@ -48,7 +48,7 @@ const contact = folder("Contact", "#hr.stf.talent.contact.", [
   ),
 ]);
 
-/** The interview records show in their own folder, but their ids have the path of the interview. */
+/** Fields of interview records. They have a folder of their own, but their ids contain the path of the interview. */
 const interviews = folder(
   `${interviewPath}\\Interview\\Record`,
   `${moduleTitles}iv.folder`,

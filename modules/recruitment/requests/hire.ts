@@ -40,7 +40,7 @@ const salaryType = choice("dword", "hr_stf.wfhi.Salary Type:", {
   start: () => 0,
   choices: () => languageChoices("hr_stf.wfhi.saltype_list", 2),
 });
-/** Without the column "Salary" in the scheme, the salary type isn't saved either. */
+/** The salary type. It isn't saved if the scheme has no column "Salary". */
 const salaryTypeIfSalary: typeof salaryType = {
   ...salaryType,
   write(field, section, context) {

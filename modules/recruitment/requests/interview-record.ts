@@ -27,7 +27,7 @@ function findRecord(form: CConfig | undefined): CConfig | null {
   return form && name !== undefined ? form.ObtainSubkey(name) : null;
 }
 
-/** The language pack has the titles in the order of the choices, not of the values. */
+/** Returns a choice for each value. The language pack has their titles in the same order. */
 const choicesOf = (key: string, values: readonly number[]) => () =>
   values.map((value, index) => ({ value, text: lpk(key, null, index) }));
 const methods = choicesOf("hr_stf.wfiv.record.method", [5, 4, 3, 2, 1, 0]);
@@ -47,7 +47,7 @@ const titlesOf = (jobs: string): string => jobs.split(",").filter(Boolean).map(j
 const isScoringItem = (key: string): boolean => key.startsWith(`${itemsKey}\\`);
 
 export function interviewRecord(context?: FormContext) {
-  // steps without a record don't count
+  // number of this record in titles and names: steps without an interview record don't count
   const count = context?.trees.filter((tree) => findRecord(tree) !== null).length ?? 0;
   const withName = (name: string) => ({ name: `${recordSection}${count}_${name}` });
   const isEdited = context?.editable === true;
@@ -101,7 +101,7 @@ export function interviewRecord(context?: FormContext) {
 
 type RecordFields = FieldsOf<ReturnType<typeof interviewRecord>["fields"]>;
 
-/** 0 stands for "unknown" and is ignored. */
+/** Returns the average of the scores. The score 0 means "unknown" and is ignored. */
 function averageScore(scored: readonly Field[]): number {
   const known = scored.map(({ value }) => Number(value)).filter((value) => value !== 0);
   return known.length === 0 ? 0 : ToFixed(known.reduce((sum, value) => sum + value, 0) / known.length);

@@ -117,7 +117,7 @@ export class CWftInterview extends formModel(sections, extraGetters) {
 
 type InfoForm = Form<ReturnType<typeof sections>>;
 
-/** Offers the candidates of the chosen posting. The chosen candidate stays if the next posting has them, too. */
+/** Offers the candidates of the chosen posting. The chosen candidate stays if the next posting also has this one. */
 function bindCandidates({ fields, on, isNew }: InfoForm) {
   const { JobPosting: posting, CandiID: candidate } = fields["Interview Info"];
   const stored = isNew ? null : { posting: posting.value, value: candidate.value, text: candidate.text };
@@ -127,13 +127,13 @@ function bindCandidates({ fields, on, isNew }: InfoForm) {
     chosen = candidate.value;
   });
   return {
-    /** After a failed load the previous candidate is restored. It replaces one that was chosen during the load. */
+    /** Updates `chosen`: after a failed load the form restores the previous candidate, who replaces a newer choice. */
     onPostingChange(): void {
       if (candidate.value !== "") chosen = candidate.value;
     },
     offer(record: JobPosting): void {
       const offered = record.GetWfeCanUseCandi().map(([value, text]) => ({ value, text }));
-      // this request is the saved candidate's interview, so the posting doesn't offer them any more
+      // the posting doesn't offer the saved candidate any more, because this request is already the interview
       const isSavedPosting = stored?.value && stored.posting === posting.value;
       if (isSavedPosting && !offered.some(({ value }) => value === stored.value)) offered.unshift(stored);
       candidate.choices = offered;

@@ -1,4 +1,4 @@
-/** Rules of requisition, interview and hire: fields that follow others, also when requests fail or overlap. */
+/** Fields of requisition, interview and hire that depend on other fields, also when HTTP requests fail or overlap. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { models } from "../../../src/app/models.ts";
@@ -79,7 +79,7 @@ describe("an interview", () => {
     return { form, info, saved, ids: info.JobPosting.choices.slice(1).map(({ value }) => value as string) };
   }
 
-  it("copies site, job and candidates of its posting; the chosen candidate stays if the next posting has them, too", async () => {
+  it("copies site, job and candidates of its posting; the candidate stays if the next posting also has this one", async () => {
     const { form, info, ids, saved } = await openBlankForm();
     expect(ids).toHaveLength(29);
     const edited = postings().GetCurJobPos(true);
@@ -362,7 +362,7 @@ describe("a hire", () => {
     ]);
   });
 
-  it("is unanswered if the server has created the draft for an uploaded file", async () => {
+  it("has unanswered fields if the server has created the draft for an uploaded file", async () => {
     const { model, open, columns } = tryForms(practice, hire, CWftHire);
     const status = () => model.fields["Hire Info"].Status;
     const request = new CWorkFlow("7", tree(""));

@@ -105,7 +105,7 @@ it("a candidate without a saved name has an empty name, not the id", () => {
   expect([new CWftInterview(stored).GetCandiName(), new CWftHire(stored).GetName()]).toEqual(["", ""]);
 });
 
-it("written values can be read at once, and id 0 has no name", () => {
+it("values that third-party code writes can be read at once; id 0 has no name", () => {
   const [interview, hire, form] = [new CWftInterview(), new CWftHire(), new CConfig()];
   interview.ResetInterviewInfo({ nJobPos: 0, stCandiID: "0", stJobPosting: "9007199254740993" });
   interview.ExportInterviewInfo(form);
