@@ -102,7 +102,7 @@ describe("to-dos", () => {
     server.calls.length = 0;
     for (let id = 1000; id < 1040; id += 1) todos.AddTask(pushed(id));
     todos.RemoveTask(["Todo.Remove", "1000"]);
-    // the server's count replaces the count of the events
+    // the server's count replaces the client's own count of the events
     await vi.waitFor(() => expect(models().GetTodoMgr().GetTodoTaskCount()).toBe(25));
     expect([reloads, server.calls]).toEqual([1, ["POST /KVB/LCore/Todo/RetriveList"]]);
   });

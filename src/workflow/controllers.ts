@@ -16,17 +16,17 @@ const todoTexts: Record<number, string> = {
   4: "{WFS} request has been revoked",
 };
 
-/** Connects requests with to-dos, messages and the modules that have their types. */
+/** Connects requests with to-dos, with chat messages, and with the modules that register request types. */
 export class CWorkflowCtl {
-  /** Opens a request as soon as the panel has loaded. "Back" leads to the lists, or with `bReturn` to the previous view. */
+  /** Opens a request when the request panel has loaded. "Back" leads to the lists, or with `bReturn` to the previous view. */
   openRequest: (id: string, bReturn?: boolean) => void = () => {};
-  /** Resolves when the view scripts of all modules have loaded, which register the request types. */
+  /** Resolves when the view scripts of all business modules have loaded. These scripts register the request types. */
   typesLoaded: Promise<void> = Promise.resolve();
   /** Loads view scripts again that have failed to load. Resolves to false if one fails again. */
   loadMissingTypes: () => Promise<boolean> = async () => true;
   private readonly panelStatus = new CContainerStatus();
 
-  /** Lets other code wait until the panel exists. */
+  /** Lets other code wait until the request panel exists. */
   GetContainerStatus = (): CContainerStatus => this.panelStatus;
 
   constructor() {

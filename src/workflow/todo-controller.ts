@@ -45,9 +45,9 @@ export class CTodoTaskCtl {
 
   /** Number of pages that are loading. */
   private loadingPages = 0;
-  // after a long absence, one response may have many events
+  // once for all events of a response, because after a long absence it may have many
   private readonly updateRequests = oncePerTask(() => mainPage()?.UpdateWorkFlow());
-  private readonly scheduleCount = oncePerTask(() => queueMicrotask(() => void this.count()));
+  private readonly scheduleCount = oncePerTask(() => queueMicrotask(() => void this.reloadCount()));
 
   constructor() {
     const events = models().GetLpWaitMessageMgr();
@@ -60,7 +60,7 @@ export class CTodoTaskCtl {
     });
   }
 
-  /** Adds the to-dos to the user's card, which opens with them if there are any. */
+  /** Adds a button for the to-dos to the user's card. If there are any, the card opens with their list. */
   TodoRegistUserDetailTopBtn(): void {
     if (!models().GetAppMgr().CanShowWin("#todo.")) return;
     RegistUserDetailTopBtn({
@@ -90,7 +90,7 @@ export class CTodoTaskCtl {
     this.scheduleCount();
   }
 
-  private readonly count = refreshWithRetry(async () => {
+  private readonly reloadCount = refreshWithRetry(async () => {
     const result = await models().GetTodoMgr().RetriveCount();
     this.UpdateMainPanelTodoCount();
     return result;

@@ -13,7 +13,7 @@ export interface AdditionalFields {
   write(form: CConfig): void;
 }
 
-/** The tree that defines the fields: the scheme's, or the form itself if it is new or read-only. */
+/** Returns the tree that defines the fields: the scheme's, or for new and read-only forms the form's own. */
 function definitionTree({ editable, isNew, level, request }: FormContext, form: CConfig): CConfig {
   if (!editable || isNew) return form.ObtainSubkeyIfExist(additionalSection);
   return level === 0
@@ -33,7 +33,7 @@ function bindFormulas(form: Form, definitions: readonly SchemeField[], fields: r
   const computed = definitions.flatMap((definition, index) =>
     definition.expression ? [{ ...definition, field: fields[index]! }] : [],
   );
-  // third-party clients save the formula as the value
+  // third-party clients save the formula in place of its result: don't show it
   for (const { field, expression } of computed) if (field.value === expression) field.value = "";
   if (!form.editable || computed.length === 0) return;
   const formulas = new Formulas(form);
@@ -45,7 +45,7 @@ function bindFormulas(form: Form, definitions: readonly SchemeField[], fields: r
       return result;
     };
     const error = formulas.compute(fields, { fields: computed, inputs, values: "iAdValues", show }, run);
-    // for the author of the scheme; users can still fill in the other fields
+    // only a warning for the author of the scheme, because users can still fill in the other fields
     if (error) console.warn(String(error));
   };
   form.on(fields, run);

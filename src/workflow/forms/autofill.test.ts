@@ -67,7 +67,7 @@ describe("an employee", () => {
     Precursor.query.nTarget,
   ];
 
-  it("is the current user in a new request; another one changes the details and the offered requests", async () => {
+  it("is the current user in a new request; choosing another changes the details and offered requests", async () => {
     const { form, fields } = await open(follow({ defaultsToUser: true }));
     await form.isReadyToSave();
     expect(shown(fields)).toEqual([1, "销售部", "13800000001", 1]);
@@ -156,7 +156,7 @@ it("choosing the same value again only retries what could not be loaded", async 
       Host.value = host;
     };
     autofill(form, Lesson, { load, errorKey: "err.wfe.load", filledFields: [Host], fill });
-    // without an error key the form doesn't need the data
+    // `ask` without an error key loads data that the form can do without
     form.on(
       [Precursor],
       form.task((ask) => ask(load("list"))),
@@ -228,7 +228,7 @@ it.each(["missing", "useless"])(
 it("the choices of a module's list are loaded page by page, and again after the query has changed", async () => {
   const { fields } = await open(() => {});
   const { Lesson } = fields;
-  // two quick taps
+  // two quick taps load only one page
   await Promise.all([Lesson.loadMore(), Lesson.loadMore()]);
   expect([Lesson.choices.length, Lesson.hasMore]).toEqual([30, true]);
   await Lesson.loadMore();

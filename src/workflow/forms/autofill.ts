@@ -15,7 +15,7 @@ export interface AutofillOptions<V, T> {
    * record can't be used: that counts as a failure to load it.
    */
   fill(record: T, ask: Ask): unknown;
-  /** On failure restores the previous choice and its data. By default the fields stay empty. */
+  /** If the record can't be loaded, restores the previous choice and its data. By default the fields stay empty. */
   revertOnFailure?: boolean;
   /** Called at each change of the choice, also when the previous one is restored. */
   onChange?(): void;
@@ -40,7 +40,7 @@ function takeSnapshot(fields: Fields): () => void {
 export interface Autofill {
   /** Loads the record of an initial choice as if the user had just picked it. */
   load(): Promise<void>;
-  /** Waits for the record, and loads it again if that failed. Doesn't clear the fields. */
+  /** Waits for the record, and retries if it could not be loaded. Doesn't clear the fields. */
   ensureLoaded(): Promise<void>;
 }
 
@@ -51,11 +51,11 @@ export function autofill<V, T>(
   { load, errorKey, filledFields, fill, revertOnFailure, onChange }: AutofillOptions<V, T>,
 ): Autofill {
   let restoreChoice = takeSnapshot([choice as Field]);
-  // taken when the user changes the choice, because they may have edited the filled fields
+  // restores the fields as they were just before the choice changed, with the user's own edits
   let restoreFields: (() => void) | null = null;
-  /** False until the first record has loaded: restoring the previous state then leaves the fields empty. */
+  /** False from `load()` until the first record has loaded: there is no previous data that could be restored. */
   let isComplete = true;
-  /** Returns true if the form has all data again. */
+  /** Restores the previous choice and its data after a failure. Returns true if the form has all data again. */
   const revert = (): boolean => {
     if (!revertOnFailure || !restoreFields) return false;
     restoreChoice();

@@ -67,7 +67,7 @@ function openForms(): CConfig[] {
 export class CBaseWft {
   cfgAdditionalFieldsCust: CConfig | null = null;
   private additional: AdditionalValue[] | null = null;
-  // `table()`, because companies choose the names of sections, and one may be "constructor"
+  // a `table()` has no inherited members: companies choose the names of sections, and one may be "constructor"
   readonly fields: Record<string, Record<string, Field | Rows>> = table();
   /** The trees from which the sections were read last. */
   readonly trees: Record<string, CConfig> = table();
@@ -139,7 +139,7 @@ export class CBaseWft {
   ResetAdditionalField(values: AdditionalValue[]): void {
     this.additional = values;
   }
-  /** Chosen and computed values are saved as text. */
+  /** Writes the additional fields into the form. Chosen and computed values are saved as text. */
   ExportAdditionalField(form: CConfig): void {
     const stored = this.cfgAdditionalFieldsCust;
     const values =
@@ -152,7 +152,7 @@ export class CBaseWft {
     for (const { name, value, type } of values) WriteValueByType(form, name, type, value, additionalSection);
   }
 
-  /** Returns a value or shown text by the name for third-party code: "nEmployee", "stEmployeeSRV", "PayType". */
+  /** Returns a value or its shown text. `property` is its name in third-party code: "nEmployee", "stEmployeeSRV", "PayType". */
   _ReadProperty<T = unknown>(record: string, property: string, otherwise?: T): T | undefined {
     const section = Object.keys(this.fields).find((name) => `i${shortName(name)}` === record);
     if (section === undefined) {

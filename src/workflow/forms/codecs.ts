@@ -26,7 +26,7 @@ function readBool(tree: CConfig, name: string): boolean | null {
 }
 const writeDWord = (tree: CConfig, name: string, value: NumberOrNone): void => tree.WriteDWord("", name, value ?? 0);
 
-/** The codecs and their values. Ids of 64 bits ("qword") are texts. An id of 0 reads as empty. */
+/** The type of the values of each codec. Ids of 64 bits ("qword") are texts. An id of 0 reads as empty. */
 export interface CodecValues {
   text: string;
   bool: boolean | null;

@@ -19,7 +19,7 @@ const picker =
     return new MultiContentSelectField({ ...own, ...config, ggmixInitData });
   };
 
-/** For records without a path. */
+/** Options for records that have only a name. Departments and places also have a path. */
 const withoutPath = { bUseSimpleFields: true, bShowSearchList: false };
 const withPath = { displayField: "path" };
 
@@ -40,7 +40,7 @@ export const companyPickers = {
   }),
 };
 
-/** Creates the page in which the field's value is picked. Null if the field has another control. */
+/** Creates the page in which users pick the field's value. Returns null for fields with other controls, such as text. */
 export function companyPicker(
   field: FormField<unknown>,
   choose: (value: unknown, text: string) => void,
@@ -59,7 +59,7 @@ export function companyPicker(
     const picked = editor.GetValue();
     choose(String(picked) === String(none) ? none : picked, editor.state.text);
   };
-  // "OK" without a choice keeps the value; the field has a button of its own to clear it
+  // for optional fields the page has an "OK" button, which keeps the value. The button to clear it is in the form
   editor.config.bHideOkBtn = required;
   return editor;
 }

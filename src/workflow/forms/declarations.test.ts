@@ -111,7 +111,7 @@ describe("an expense claim", () => {
     lines.rows[0]!.Amount.input(null);
     expect([form.check(), form.focused === lines.rows[0]!.Amount, lines.complete.length]).toEqual([false, true, 99]);
 
-    // the saved form reads back
+    // the saved form has the same values when it is opened again
     const again = new CWftExpense();
     const stored = await openForm(expense, again, sent, { editable: false });
     expect(again.fields.Details.Details_Grid.rows.length).toBe(101);
@@ -147,7 +147,7 @@ class CWftShift extends formModel({
   }),
 }) {}
 
-it("the options `group`, `name` and `with` of a field", async () => {
+it("the options `group`, `name` and `with` determine a field's group, its name, and the column it needs", async () => {
   const type = defineWorkflow({
     id: 2,
     title: "",
@@ -177,7 +177,7 @@ it("the options `group`, `name` and `with` of a field", async () => {
     { minutes: 90, day: 8 },
     540,
   ]);
-  // a form of an earlier version
+  // a form that an earlier version of the client has saved
   const older = new CWftShift(tree("[Employee]\nUID:DWORD=2\nDate:QWORD=0\n~~LengthSaveRawValue:STRING=60,8"));
   expect(older.fields.Employee["!Length"].value).toEqual({ minutes: 60, day: 8 });
 });

@@ -46,7 +46,7 @@ it("shows each value in its section, additional fields last, and saves it in its
     out.ReadRawValue("A\\Inner", "Yes"),
   ]).toEqual([true, 1.234, false]);
   expect(out.ReadString("A\\Additional Fields", "*Must")).toBe("m");
-  // whole numbers only
+  // a field for a DWORD accepts whole numbers only
   field(form, "A_Count").input(2.5);
   expect([form.check(), form.focused?.name]).toEqual([false, "A_Count"]);
   field(form, "A_Count").input(3);

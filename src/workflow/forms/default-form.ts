@@ -17,7 +17,7 @@ const pickers = new Map<string, (label: string, o?: Options<never>) => FieldType
   ["CostCenter", costCenter as never],
 ]);
 
-/** A field that keeps the type of the value in the tree. */
+/** Declares a field for a value of the tree. The field saves its value in the same type. */
 function fieldTypeOf(name: string, columns: CConfig, required: boolean): FieldType<Field> {
   const type = columns.GetValueType("", name);
   if (type === CConfig.TYPE_DWORD || type === CConfig.TYPE_DOUBLE) {
@@ -70,5 +70,5 @@ function sectionsOf(at?: FormContext): Sections {
 
 const defaultForm: Workflow = { id: defaultWft, title: "", model: formModel(sectionsOf) };
 
-// third-party code may replace it later
+// third-party code may register another default form later, which replaces this one
 hooks.AddWfsTypeRenderFormCallback(defaultWft, formBuilder(defaultForm));

@@ -40,10 +40,13 @@ const employeeDetails = {
 } as const;
 export type EmployeeDetail = keyof typeof employeeDetails;
 
-/** For rules that fill in a detail themselves. */
+/** Returns a detail of an employee as text, for rules that fill in the field themselves. */
 export const employeeDetailOf = (detail: EmployeeDetail, person: Person): string => employeeDetails[detail][2](person);
 
-/** The name of the manager to whom a member of the department reports. `isHead` is true if that is the head of the department. */
+/**
+ * Returns the name of the manager to whom a member of the department reports. `isHead` is true if that member becomes the head
+ * of the department.
+ */
 export function managerOfDepartment(department: string, isHead: boolean, user = 0): string {
   const users = models().GetUserMgr();
   return users.GetUserNameById(users.GetGroupMgrByUIDAndGroupId(user, department, isHead ? 2 : undefined));
@@ -62,13 +65,13 @@ export function employeeDetail(detail: EmployeeDetail, label: Label, o?: Options
 }
 
 export interface EmployeeOptions {
-  /** A request form without an employee gets the current user. */
+  /** Fills in the current user if a request form has no employee yet. */
   defaultsToUser?: boolean;
-  /** Pickers of the employee's earlier requests: another employee clears them and loads new choices. */
+  /** Pickers of the employee's earlier requests. If the user picks another employee, they are cleared and get new choices. */
   requests?: readonly Picker<PrecursorQuery>[];
-  /** The query of these pickers. Default: `{ nTarget: employee }`. */
+  /** The query for the pickers in `requests`. Default: `{ nTarget: employee }`. */
   query?(employee: number): Partial<PrecursorQuery>;
-  /** Further fields that `fill` sets. Another employee clears them at once. */
+  /** Further fields that `fill` sets. They are cleared as soon as the user picks another employee. */
   filledFields?: readonly Field[];
   /**
    * Sets the `filledFields` from the employee's record. `isSaved` is true if the draft already had this employee: then keep
@@ -87,7 +90,7 @@ function lacksDetails(fields: readonly Field[]): boolean {
   return texts.length > 0 && texts.every(({ value }) => value === "");
 }
 
-/** The fields for the employee's details in the same section. */
+/** Returns the fields for the employee's details. They are in the same section as the field `employee`. */
 function detailFields({ fields }: Form, employee: Field<number | null>): [EmployeeDetail, Field<string>][] {
   const section = Object.values(fields).find((one) => Object.values(one).includes(employee as Field)) ?? {};
   return Object.values(section).flatMap((field): [EmployeeDetail, Field<string>][] => {

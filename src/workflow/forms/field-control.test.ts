@@ -16,12 +16,12 @@ beforeEach(async () => {
 });
 
 /** Mounts the control of a field, and records its events. */
-function show(type: FieldType<Field<never>>, stored = "Field:STRING=", refused = false) {
+function show(type: FieldType<Field<never>>, stored = "Field:STRING=", isMarked = false) {
   const events: string[] = [];
   const form = { trees: [], editable: true } as never;
   const context = { section: "A", key: "Field", tree: tree(stored), form, isBlank: true, readOnly: false };
   const field = type.create({ ...context, notify: (_, event) => events.push(event) }) as Field;
-  Object.assign(field, { isMarked: refused, wantsFocus: refused });
+  Object.assign(field, { isMarked, wantsFocus: isMarked });
   createApp({ render: () => h(FieldControl, { field }) }).mount("main");
   return { field, events };
 }
@@ -88,7 +88,7 @@ it("a text that isn't a number stays in the text field with an error, and gives 
   };
   expect(await seen("１2。5")).toEqual([null, true, "１2。5", "Please enter a whole number"]);
   expect(await seen("4294967295")).toEqual([4294967295, false, "4294967295", undefined]);
-  // also after saving
+  // the large number is the same after saving and loading
   expect(own.asStored(field.value)).toBe(4294967295);
   expect(await seen("4294967296")).toEqual([null, true, "4294967296", "This number is too large to be sent"]);
   expect(await seen("-5")).toEqual([null, true, "-5", "A number below 0 can't be sent"]);

@@ -8,13 +8,13 @@ import { isRows } from "./getters.ts";
 import type { LiveForm } from "./live-form.ts";
 import { splitPath } from "./stored-value.ts";
 
-/** The type of subkeys in the toolkit of the desktop pages. */
+/** `nType` for a list of rows. The toolkit of the desktop pages uses this number for subkeys. */
 const subkeyType = 101;
 
 const typeIn = (section: CConfig, name: string): number =>
   section.IsValueExist("", name) ? section.GetValueType("", name) : CConfig.TYPE_STRING;
 
-/** The entry of a field that has no column: a value in a subkey, a list, or a text for readers, which has its legacy name. */
+/** Returns the entry of a field that has no column: a value in a subkey, a list of rows, or a text for readers. */
 function entryWithoutColumn(key: string, field: Field | Rows, stSubKey: string, section: CConfig): FormFieldEntry {
   const stRealName = field.name;
   const [path, name] = splitPath(section, key);
@@ -24,7 +24,7 @@ function entryWithoutColumn(key: string, field: Field | Rows, stSubKey: string, 
   }
   if (isRows(field)) return { stName: stRealName, nType: subkeyType, stRealName, stSubKey };
   const { legacyNames, savedText } = asFormField(field).options;
-  // "~UserBranchSaveRawValue"
+  // third-party code knows "~UserBranchSaveRawValue" as "!UserBranchSaveRawValue"
   const text = [legacyNames, savedText].flat().find((name) => /^~.*SaveRawValue$/.test(String(name)));
   const stName = text ? `!${String(text).slice(1)}` : stRealName;
   return { stName, nType: CConfig.TYPE_STRING, stRealName, stSubKey };

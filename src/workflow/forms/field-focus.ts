@@ -21,7 +21,7 @@ export class FieldFocus {
     this.isEntered = false;
     asFormField(this.field).emit("blur");
   };
-  /** On the next tick, because a list closes before the chosen value arrives. */
+  /** Waits for the next tick, because a list of choices closes before it reports the chosen value. */
   leaveOnNextTick = (): void => void nextTick(this.leave);
   change = (value: unknown, text?: string): void => {
     this.enter();

@@ -24,7 +24,7 @@ export function halfWidthFields(fields: readonly Field[]): ReadonlyMap<Field, Fi
   return found;
 }
 
-/** For the last day of a period: the field with the first day, for example "Begin Day" for "End Day". */
+/** If `end` is the last day of a period, returns the field with the first day: "Begin Day" for "End Day". */
 export function startDayOf(fields: readonly Field[], end: Field): Field | undefined {
   if (end.control !== "day" || !/_(End|Finish)\b/.test(end.name)) return undefined;
   return fields.slice(0, fields.indexOf(end)).findLast(({ control }) => control === "day");

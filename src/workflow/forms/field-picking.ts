@@ -58,7 +58,7 @@ export function usePicking(field: Field, focus: FieldFocus) {
     else focus.change(value);
   }
 
-  /** Optional values can be cleared here; days and times are cleared in their sheet. */
+  /** True if the field shows a button to clear its optional value. For days and times that button is in the date sheet. */
   const canBeCleared = computed(
     () => !isDate && !field.required && !formField.isUnanswered && field.value !== formField.none,
   );

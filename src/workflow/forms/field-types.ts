@@ -26,7 +26,7 @@ export { rowList } from "./rows.ts";
 
 type FieldList = readonly (readonly [key: string, type: FieldTypes[string]])[];
 
-/** Declares a section. If a scheme defines the fields, they are given as a list, because companies choose their names. */
+/** Declares a section. Give fields that a scheme defines as a list: in an object, names such as "10" would lose their order. */
 export function fieldSet<F extends FieldTypes>(title: Label, fields: F): FieldSet<F>;
 export function fieldSet(title: Label, fields: FieldList): FieldSet;
 export function fieldSet(title: Label, fields: FieldTypes | FieldList): FieldSet {
@@ -51,7 +51,7 @@ export const readOnlySection = <F extends FieldTypes>(
   isNeverSent: true,
 });
 
-/** A field type whose fields get further settings when they are created. */
+/** Returns the field type with a function that runs for each new field, for example to set further properties. */
 export const withSetup = <F extends Field>(
   type: FieldType<F>,
   prepare: (field: F, context: FieldContext) => unknown,
@@ -177,7 +177,7 @@ export function choice<W extends keyof CodecValues>(
   } as typeof o);
 }
 
-/** Declares a field for a record of the company. It saves the id, and also the name for readers. */
+/** Declares fields that refer to a record of the company, such as a person. They save its id, and its name for readers. */
 function record(control: string, nameOf: (root: Models, id: number) => string): Make<NumberOrNone> {
   const show = (value: number) => nameOf(models(), value) || lpk("<Invalid>");
   const codec: ValueCodec<NumberOrNone> = { control, ...codecs.id, show };
@@ -191,13 +191,16 @@ export const costCenter = record("costCenter", (root, value) => root.GetCostCent
 
 export const jobPosition = record("jobPosition", (_, value) => jobPositions()?.GetNameById(value) ?? "");
 
-/** The ids of departments are texts. */
+/** A field for a department. The ids of departments are texts. */
 export const department: Make<string> = (label, o) => {
   const show = (value: string) => models().GetUserMgr().GetGroupNameById(value) || lpk("<Invalid>");
   return fieldType({ control: "department", ...codecs.text, show, none: "0" }, label, { savedText: true, ...o });
 };
 
-/** A field type whose value must be among the current choices. An outdated one still shows, but must be changed before submitting. */
+/**
+ * A field type whose value must be among the current choices. An outdated value still shows, but must be changed before the
+ * form is submitted.
+ */
 export const mustBeOffered = <V>(type: FieldType<Field<V>>): FieldType<Field<V>> =>
   withSetup(type, (field) => {
     const isOffered = () => isEmptyValue(field.value) || field.choices.some(({ value }) => value === field.value);
@@ -213,11 +216,11 @@ export function selectOnlyChoice(field: Field<string>): void {
   if (field.present && field.value === "" && only && others.length === 0) field.value = only.value as string;
 }
 
-/** Converts a manager's rows for pickers: value, text, and another spelling for the search. */
+/** Converts rows of value, text and another spelling for the search into choices. */
 export const rowChoices = <V>(rows: readonly (readonly [V, string, string?, ...unknown[]])[]): Choice<V>[] =>
   rows.map(([value, text, phrase = ""]) => ({ value, text, phrase }));
 
-/** The type of an employee. In some companies 0 is a type; in others it means that there is none yet. */
+/** A field for the type of an employee. In some companies 0 is a type; in others it means that there is none yet. */
 export const userType = (o?: Options<NumberOrNone>): FieldType<Field<NumberOrNone>> => {
   const choices = () => rowChoices(models().GetUserMgr().GetUserType());
   return choice("dword", "usr.Type:", { choices, unlistedIsEmpty: true, ...o });

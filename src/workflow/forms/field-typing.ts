@@ -47,7 +47,7 @@ export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HT
   const compositionend = () => {
     isComposing.value = false;
   };
-  // shows the text that rules have made from the input, but not during IME input, which that would interrupt
+  // rules may change the typed text: show their result, but only after IME input, which a change would interrupt
   watch(
     [() => field.value, focusedText, () => combo?.state.text, isComposing],
     () => {
@@ -57,14 +57,15 @@ export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HT
     },
     { flush: "post" },
   );
-  /** Shown after the field has lost the focus, not while the user is typing the number. */
+  /** The error about a text that isn't a valid number. Empty while the user is typing. */
   const typingError = computed(() =>
     formField.invalidText === null || focusedText.value !== null ? "" : formField.error,
   );
 
   function focusin({ target }: FocusEvent) {
     focus.enter();
-    // select the number, so that typing 3 over 1 gives 3, not 13; later, because releasing the tap sets the cursor
+    // selects the number, so that typing 3 replaces a 1 and doesn't give 13.
+    // In a timeout, because the end of the tap sets the cursor
     const box = target as HTMLInputElement;
     // `select` would bring the focus back if the user has left the field since
     if (isNumber) setTimeout(() => box === document.activeElement && box.select());

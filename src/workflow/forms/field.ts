@@ -31,10 +31,10 @@ export interface Field<V = unknown> {
   readonly present: boolean;
   /** null and "" are empty; 0, false and "0" aren't. */
   value: V;
-  /** The value as users see it, also for the option `savedText`. A text that is set stays until the value changes. */
+  /** The value as users see it, and as the option `savedText` saves it. A text that is set stays until the value changes. */
   text: string;
   get choices(): readonly Choice[];
-  /** A function is reactive: it may read other fields. */
+  /** A function may read other fields: the choices then change with them. */
   set choices(list: Choices<V> | (() => Choices<V>));
   readOnly: boolean;
   required: boolean;
@@ -43,7 +43,7 @@ export interface Field<V = unknown> {
   unit: number;
   /** For numbers with unit 1: digits after the decimal point. */
   decimals: number | undefined;
-  /** The field's own check. Returns true, false, or the error text. Views call it, too, so it must have no side effects. */
+  /** The field's own check. Returns true, false, or the error text. Views also call it, so it must have no side effects. */
   valid: () => boolean | string;
   /** The error text of an invalid value, or "". */
   readonly error: string;
@@ -122,7 +122,7 @@ export interface Options<V> {
 
   /** Names of the value in requests of earlier versions. They are read, but not written. */
   legacyNames?: string | readonly string[];
-  /** The field is present if the section has this other value. */
+  /** The name of another value: the field is present if the section has that value. */
   with?: string;
   /** The value isn't saved if the scheme lacks the column. Without this option it is always saved. */
   optionalColumn?: boolean;

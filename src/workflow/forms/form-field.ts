@@ -33,7 +33,7 @@ export interface ValueCodec<V> {
   none?: V;
   /** Parses the saved text of a value, which third-party code may set. Returns undefined for any other text. */
   parse?(text: string): V | undefined;
-  /** For values with several parts: returns each for third-party code. The first part has the name "". */
+  /** For values with several parts: functions that return each part for third-party code. The first part has the name "". */
   parts?: Readonly<Record<string, (value: V) => unknown>>;
 }
 
@@ -58,7 +58,7 @@ export class FormField<V> implements Field<V> {
   hasRuleError = false;
   /** A check of the form has found this value invalid, so the error shows beside the field. */
   isMarked = false;
-  /** The field's control takes the focus as soon as it can, and resets this. */
+  /** Asks the field's control to take the focus. The control then sets this to false. */
   wantsFocus = false;
   /** The value hasn't been set since the form was read. */
   isUnchanged = true;
@@ -97,7 +97,7 @@ export class FormField<V> implements Field<V> {
     return shallowReactive(this) as FormField<V>;
   }
 
-  /** Reports what the user has done to the form and its rules. */
+  /** Tells the form and its rules what the user has done. */
   emit(event: FieldEvent): void {
     this.context.notify(this as unknown as Field, event);
   }
@@ -201,7 +201,7 @@ export class FormField<V> implements Field<V> {
     return Object.keys(this.codec.parts ?? {});
   }
 
-  /** The value for third-party code: in the saved form, for example 0 for an unanswered number. */
+  /** The value for third-party code, as it would be saved: for example 0 for an unanswered number. */
   exposedValue(part: string): unknown {
     const { value, codec } = this;
     if (part === "text") return this.text;
@@ -247,7 +247,7 @@ export class FormField<V> implements Field<V> {
     const isValid = !this.hasRuleError && this.valid();
     return typeof isValid === "string" ? isValid : isValid ? "" : lpk("mob.Not possible");
   }
-  /** Why the text isn't a valid number: a key of the language pack. */
+  /** Returns the error about a text that isn't a valid number, as a key of the language pack. */
   private textError(text: string): string {
     const value = parseNumber(text, this);
     const isWhole = this.decimals === 0 && this.unit === 1;

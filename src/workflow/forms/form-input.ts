@@ -8,9 +8,9 @@ export interface FieldInput {
   /** Typed text that isn't a valid number. */
   unread: string | null;
   hidden: boolean;
-  /** For links to other requests: the next save links it. */
+  /** For fields that refer to another request: the next save links the two requests. */
   isDue?: boolean;
-  /** The user can't choose another request. */
+  /** For fields that refer to another request: the user can't choose a different one. */
   isFixed?: boolean;
   /** The rejected request that this one replaces. */
   renewed?: string;

@@ -85,7 +85,7 @@ class Model<S extends Sections> extends CBaseWft {
     if (form) this.Import(form);
   }
 
-  /** Methods of the type's own class have priority. */
+  /** Adds getters for third-party code. Methods of the type's own class have priority. */
   private addGetters(getters: [string, () => unknown][]): void {
     for (const [name, read] of getters) if (!(name in this)) Object.assign(this, { [name]: read });
   }

@@ -52,13 +52,13 @@ export class Formulas {
     }
   }
 
-  /** To be called when a field loses the focus. */
+  /** Enables disabled formulas again and computes what is missing. To be called when a field loses the focus. */
   readonly retryUnfinished = (): void => {
     this.scripts?.reset();
     this.computeUnfinished();
   };
 
-  /** Slow formulas run last. */
+  /** Computes missing results again. Formulas that have timed out run last, so that the others needn't wait for them. */
   private computeUnfinished(): void {
     const all = [...this.unfinished].sort(
       ([one], [other]) => Number(this.slow.has(one)) - Number(this.slow.has(other)),

@@ -25,7 +25,7 @@ export const memberName = (key: string, field: Field | Rows): string =>
     : (asFormField(field).options.member ?? shortName(key));
 const capital = (name: string): string => name.slice(0, 1).toUpperCase() + name.slice(1);
 
-/** "value" is the saved form, "text" the shown text. Values with several parts also have names for these. */
+/** "value" is the value as it is saved, "text" the shown text. If a value has several parts, each also has a name. */
 export type Part = "value" | "text" | (string & {});
 type Getters = Record<string, () => unknown>;
 

@@ -66,7 +66,7 @@ export interface Rows<C extends FieldTypes = FieldTypes> {
   remove(row: FieldsOf<C>): void;
 }
 
-/** The requests that a picker offers. */
+/** The query for the requests that a picker offers. */
 export interface PrecursorQuery {
   /** 0: the user's own requests, 4: those about the user, 3: those about `nTarget`. */
   nExportFor?: number;
@@ -82,7 +82,7 @@ export interface PrecursorQuery {
 
 /** Options of `rowList`. */
 export interface RowOptions<C> {
-  /** The list is present if the section has this value. */
+  /** The name of a value: the list is present if the section has that value. */
   with?: string;
   /** The subkey that has the rows. */
   subkey?: string;

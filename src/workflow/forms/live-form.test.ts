@@ -163,7 +163,7 @@ describe("a saved form", () => {
     expect([live.check(), live.focused]).toEqual([false, info.Length]);
     expect(refused).toHaveBeenCalledOnce();
     info.Length.valid = () => true;
-    // read-only fields come last
+    // invalid read-only fields get the focus only if no other field is invalid
     Object.assign(info.Employee, { value: null, required: true, readOnly: true });
     info.Date.input("");
     expect([live.check(), live.focused]).toEqual([false, info.Date]);
@@ -179,7 +179,7 @@ describe("a saved form", () => {
   });
 });
 
-it("a refused form marks every invalid field, and moves the focus to the first one", async () => {
+it("checking a form marks every invalid field, and moves the focus to the first one", async () => {
   const { live, fields } = await open(stored());
   const { Date: day, Length: hours } = fields["Claim Info"];
   const [row, emptyRow] = fields.Lines.Grid.rows;
@@ -302,7 +302,7 @@ describe("rules", () => {
       expect([tables.name, (await tables.ensureLoaded()).bOk, server.calls.length]).toEqual(["here", true, 1]);
   });
 
-  it("need their tables in read-only forms, too", async () => {
+  it("also load their tables for read-only forms", async () => {
     const tables = new Tables();
     await tables.BatchRetriveList();
     registerWorkflow({ ...claim, tables: () => [tables] } as never);
@@ -347,10 +347,10 @@ describe("approval steps", () => {
   });
 });
 
-describe("links to other requests", () => {
+describe("fields that refer to other requests", () => {
   const answer = "POST /KVB/GEN/WFE/RetriveList";
 
-  it("are offered page by page, and a failed page can be loaded again", async () => {
+  it("load their choices page by page, and a failed page can be loaded again", async () => {
     const { fields } = await open(stored());
     const precursor = fields["Claim Info"].Precursor;
     precursor.reload({ nState: 3 });
@@ -363,7 +363,7 @@ describe("links to other requests", () => {
     expect([ids.length, new Set(ids).size, precursor.hasMore]).toEqual([60, 60, true]);
   });
 
-  it("are saved once after a choice", async () => {
+  it("link the chosen request only once", async () => {
     const { at, fields } = await open(stored());
     const linkedIds: unknown[] = [];
     const link = vi.spyOn(models().GetWorkFlowMgr(), "SetRefBy").mockImplementation(async (o) => {

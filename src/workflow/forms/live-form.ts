@@ -105,7 +105,7 @@ export class LiveForm extends FormContextBase implements Form {
   private async loadAndMakeFields(isBlank: boolean, previous: LiveForm | undefined): Promise<void> {
     try {
       const ask = this.rules.createAsk();
-      // also for read-only forms, because approvers decide by them
+      // also for read-only forms, because approvers decide by the names and texts that these show
       const core = this.models.isMissing ? this.models : undefined;
       for (const module of [core, ...(this.type.tables?.(this) ?? [])])
         if (module) await ask(module.ensureLoaded(), "Unable to accomplish the specified operation");
@@ -238,7 +238,7 @@ export class LiveForm extends FormContextBase implements Form {
     return { ...Object.fromEntries(sections), [additionalSection]: Object.fromEntries(additional) };
   }
 
-  /** Restores the input from before a reload. For the rules, the form is then a saved one. */
+  /** Restores the input from before a reload. The form then counts as saved, so that rules don't fill in initial values. */
   private restoreInput(input: FormInput): void {
     restoredInput.delete(this.request);
     restoreForm(this.editedSections, input);

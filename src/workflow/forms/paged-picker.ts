@@ -15,7 +15,10 @@ const idCodec: ValueCodec<string> = {
   show: (id) => FormatBigId(id),
 };
 
-/** Declares such a field: `paged("hr_trn.wfreg.Training:", lessons, { nStatus: 2 }, { none: true })` */
+/**
+ * Declares a field with choices from a `PagedList`:
+ * `paged("hr_trn.wfreg.Training:", lessons, { nStatus: 2 }, { none: true })`
+ */
 export function paged<Q extends PageQuery>(
   label: Label,
   list: PagedList<Q>,

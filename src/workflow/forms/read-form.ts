@@ -31,8 +31,8 @@ export function readForm(
 }
 
 /**
- * Uploading a file creates the request on the server before the user has saved it. Such a request has only the scheme's
- * columns: no rows, and no saved texts.
+ * True if the user hasn't saved the request yet: uploading a file already creates it on the server. Such a request has only
+ * the scheme's columns: no rows, and no saved texts.
  */
 function isUnsaved(model: AnyModel, sections: readonly string[], tree: CConfig): boolean {
   const columns = (form: CConfig) => sections.flatMap((name) => form.ObtainSubkeyIfExist(name).GetAllValues(false));

@@ -70,7 +70,7 @@ export function defineWorkflow<S extends Sections>(type: Workflow<S>): Workflow<
 
 const eventNames = ["BeforeSubmit", "OnAfterSubmit", "OnBeforeApprove", "OnAfterApproved", "OnFinished"] as const;
 
-/** Hook that links the chosen requests before this one is submitted. The action stops if the server refuses. */
+/** Hook that links the chosen requests to this one when it is saved or submitted. The action stops if the server refuses. */
 async function linkPrecursors(this: CWorkFlowPanel, continueAction: () => void): Promise<boolean> {
   const areLinked = await linkRequests(lastForm(this.pnlRequestInfoForm)?.pickers ?? [], this.iCurWf.stId);
   if (areLinked) continueAction();

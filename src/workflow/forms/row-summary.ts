@@ -25,7 +25,7 @@ function joinTexts(texts: readonly StyledText[]): StyledText {
 const isEmptyOrNone = ({ text, value, none }: FormField<unknown>): boolean =>
   text === "" || (none !== undefined && value === none);
 
-/** Leaves out empty values and the fields that are shown `below` the summary. */
+/** Returns the texts of a row's summary, without empty values and the fields that are shown `below` it. */
 export function rowSummary(row: object, { title, amount = [] }: SummaryCells, below: readonly Field[] = []) {
   const cells = row as Record<string, Field>;
   const shown = new Set([title, ...amount].map((key) => cells[key]!));

@@ -82,7 +82,7 @@ it("third-party code gets the rows in numerical order, also with more than a hun
   expect(lines.map(({ ID }) => ID)).toEqual(["000", "099", "100"]);
 });
 
-it("the options `grows`, `sendsAll` and `sendsWith`", async () => {
+it("`grows` determines when a row is added, `sendsAll` and `sendsWith` which rows are saved", async () => {
   const isBegun = (row: Record<string, Field>) => row.Item!.value !== "";
   const lines = k.rowList(item, { sendsAll: true, grows: isBegun as never });
   const { form, fields, sent } = await open(k.fieldSet("A", { Grid: lines }), "[A]\nItem:STRING=\nAmount:FLOAT=0");
@@ -105,7 +105,7 @@ it("the options `grows`, `sendsAll` and `sendsWith`", async () => {
   ]).toEqual([true, [], ["Item:STRING=", "Item:STRING=b"]]);
 });
 
-it("requests in rows are linked, too, and the precursor last", async () => {
+it("requests that are chosen in rows are also linked, before the precursor", async () => {
   const loan = k.request("Loan", {}, { start: () => "" });
   const set = k.fieldSet("A", { Precursor: k.request("P", {}), Grid: k.rowList({ Loan: loan }) });
   const { form, fields } = await open(set, "[A]\nPrecursor:QWORD=0\nLoan:QWORD=0", true);
@@ -122,7 +122,7 @@ it("a hidden section is saved unchanged", async () => {
   expect([fields.Precursor.value, form.groups, sent()]).toEqual(["7", [], stored]);
 });
 
-it("the summary of a finished row", () => {
+it("the summary of a finished row shows two days as a period, and leaves out empty values", () => {
   const cell = (control: string, label: string, text: string, hidden = false) =>
     ({ control, label, text, styledText: text, hidden, present: true }) as unknown as Field;
   const row = {

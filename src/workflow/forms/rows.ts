@@ -173,7 +173,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     this.context.notify(this as unknown as Rows, "input");
   }
 
-  /** Cells are present if the section's columns or the saved row have them. */
+  /** Creates a row. A cell is present if the section has its column, or the saved row has its value. */
   private makeRow(stored = new CConfig(), name?: string): FieldsOf<C> {
     const tree = this.context.tree?.Export("", false) ?? new CConfig();
     tree.Import("", stored);
@@ -189,7 +189,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
       isCell: true,
       notify: (field, event) => {
         if (event === "input") this.grow();
-        // nothing is missing in a row that was emptied again
+        // if the user has emptied the row again, its missing cells aren't errors any more
         if (event === "input" && this.isBlank(live)) for (const cell of cellsOf(live)) cell.isMarked = false;
         this.context.notify(field, event);
         if (event === "input") this.context.notify(this as unknown as Rows, event);

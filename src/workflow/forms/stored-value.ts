@@ -25,8 +25,8 @@ const listOf = (names: string | readonly string[] = []): readonly string[] =>
 const withoutInvalid = <V>(value: V): V => (value === lpk("<Invalid>") ? ("" as V) : value);
 
 /**
- * Empty numbers are saved as 0. In a draft, an empty text "!<key>" beside the number tells "unanswered" from a real 0. It is
- * where third-party code expects the text of the value.
+ * Empty numbers are saved as 0. In a draft, an empty text "!<key>" beside the number tells "unanswered" from a real 0.
+ * Third-party code reads the text of the value under this name, and correctly finds it empty.
  */
 const unansweredMark = (key: string): string => `!${key.replaceAll("\\", " ")}`;
 
@@ -37,7 +37,7 @@ export const isUnansweredMark = (section: CConfig, name: string): boolean =>
 export const isMarkedUnanswered = (section: CConfig, key: string): boolean =>
   isUnansweredMark(section, unansweredMark(key));
 
-/** Doesn't overwrite another field's value of that name. */
+/** Marks a number as unanswered, unless another field has a value with the name of the mark. */
 export function markUnanswered(section: CConfig, key: string): void {
   if (!has(section, unansweredMark(key))) section.WriteString("", unansweredMark(key), "");
 }
@@ -74,7 +74,7 @@ export class StoredValue<V> {
     return !optionalColumn || this.storedName !== null;
   }
 
-  /** The name under which the text is saved comes first, then legacy names. */
+  /** The names of the value's saved text: first the name under which it is written, then legacy names. */
   private get savedTextNames(): readonly string[] {
     const { section, key } = this.context;
     const { savedText } = this.options;
@@ -96,7 +96,7 @@ export class StoredValue<V> {
     const isZero = ["0", "false"].includes(value);
     if (isDefinition(tree, path, name)) return false;
     if (isBlank) return !isZero && value !== "" && value !== String(NOT_VALID_Number);
-    // with "<None>" an empty text can be the text of that choice
+    // if the field offers "<None>", an empty saved text can belong to that choice, and isn't a mark
     const canBeUnanswered = !readOnly && !(this.options.none && this.options.savedText);
     return !(canBeUnanswered && isZero && isMarkedUnanswered(tree, key));
   }

@@ -1,4 +1,4 @@
-/** Parses and formats numbers in text fields. With a unit of 60 minutes are shown as hours. */
+/** Parses and formats numbers in text fields. If `unit` is 60, minutes are shown as hours. */
 import { ToFixed } from "../../core/numbers.ts";
 
 export interface NumberFormat {
@@ -38,7 +38,7 @@ export function parseNumber(text: string, { unit = 1, decimals }: NumberFormat =
   return decimals ? ToFixed(value, decimals) : rounded(value);
 }
 
-/** Uses as few digits as possible, so that parsing gives the same amount again: 20 minutes are 0.33 hours. */
+/** Uses only as many digits as parsing needs to give the same amount again: 20 minutes are 0.33 hours. */
 function inUnits(amount: number, unit: number): number {
   const exact = amount / unit;
   const shorter = [0, 1, 2, 3, 4, 5].map((digits) => Number(exact.toFixed(digits)));

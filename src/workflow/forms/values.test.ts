@@ -177,7 +177,7 @@ it("the text of a value is that of its choice, or what `show` returns", async ()
   expect(fields.State.text).toBe("〈None〉");
 });
 
-it("a model can read a saved section alone, and given texts have priority over looked-up ones", () => {
+it("a model can read a section without its request, and given texts have priority over looked-up ones", () => {
   const model = new (formModel({
     A: k.fieldSet("A", {
       Who: k.user("W"),

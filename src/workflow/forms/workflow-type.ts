@@ -63,7 +63,7 @@ export interface Form<S extends Sections = Sections> extends FormContext {
   close(): void;
 }
 
-/** Functions by section. Each runs once for a form that has the section. */
+/** The rules of each section, as a function that runs once for each form with that section. */
 export type Rules<S extends Sections> = { readonly [N in keyof S]?: (form: Form<S>) => unknown };
 
 /**
@@ -85,7 +85,7 @@ export interface Workflow<S extends Sections = Sections> {
   category?: string;
   revocable?: boolean;
   model: new (form?: CConfig) => FormModel<S>;
-  /** Adds fields that only the scheme's options define to a form that the user can edit. */
+  /** For types whose fields are defined in the scheme's options: adds these fields to a form that the user can edit. */
   addOptionFields?: (form: CConfig, options: CConfig, level: number) => void;
   /** Managers whose tables must be loaded before the form can be shown; undefined for modules that aren't installed. */
   tables?: (form: FormContext) => readonly (Pick<TablesMgr, "ensureLoaded"> | undefined)[];

@@ -1,4 +1,4 @@
-/** Describes an approval step by its code: "D,12" is the head of department 12. */
+/** Makes texts from the codes of approval steps: "D,12" is the head of department 12. */
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 

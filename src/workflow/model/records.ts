@@ -24,10 +24,10 @@ const orNone = (id: Column<string>): Column<string> => ({
   ...id,
   read: (tree, name) => id.read(tree, name).replace(/^0$/, ""),
 });
-/** Read as local time; written as microseconds, by the practice server only. */
+/** A time that the client reads as local time. Only the practice server writes it, as microseconds. */
 const instant = (name: string): Column<string> => ({ ...time(name), write: qword(name).write });
 
-/** POST /KVB/GEN/WFE/Get. */
+/** A request, as in the response of POST /KVB/GEN/WFE/Get. */
 export const requestColumns = {
   stId: orNone(ownId()),
   stTimestamp: instant("Timestamp"),
@@ -125,10 +125,10 @@ export class CPartWfs extends record({
   stSp: text("_SP"),
   nType: dword("Type"),
 }) {}
-/** The names of approval steps, in the same response. */
+/** The names of approval steps, also in the response of GET /KVB/LCore/WFS/RetriveList. */
 export const pathNames = rows("Ap", [text("Code"), text("Name")], 2);
 
-/** POST /KVB/LCore/WFS/Get. */
+/** A scheme, as in the response of POST /KVB/LCore/WFS/Get. */
 export const SchemeRecord = record({
   nType: dword("Type"),
   bExtension: bool("Extension"),
@@ -156,5 +156,5 @@ export const todoContent = {
 };
 export const workflowTodo = nested("Content", todoContent);
 
-/** In a list of choices: the user may also enter other values. */
+/** If a list of choices has this entry, the user may also enter other values. */
 export const openListMarker = "...";

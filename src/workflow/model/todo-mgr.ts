@@ -22,7 +22,7 @@ interface Page {
   bShowLoadMask?: boolean;
 }
 
-/** The user's to-dos: pages of the list, pushed changes, and their number. */
+/** The user's to-dos: pages of the list, pushed changes, and the total count. */
 export class CTodoMgr extends Service {
   path = "/KVB/LCore/Todo";
   private readonly todosById = new Map<string, CTodo>();
@@ -36,7 +36,7 @@ export class CTodoMgr extends Service {
     return this.todosById.get(String(id));
   }
 
-  /** Adds the to-do to `todosById` first, because the callback that makes its text looks it up there. */
+  /** Makes the row of a to-do. First adds it to `todosById`, where the callback that makes the text looks it up. */
   private row(todo: CTodo): TodoRecord {
     this.todosById.set(todo.stId, todo);
     const { stId, stTime: stTimestamp, nOwner, nType: stType } = todo;
@@ -53,7 +53,7 @@ export class CTodoMgr extends Service {
     this.count = todoPage.nTotal.read(list, "");
   }
 
-  /** Changes the count optimistically; responses to requests sent before this are ignored. */
+  /** Changes the count before the server confirms it. Counts in responses to earlier requests are ignored. */
   private changeCount(count: number): void {
     this.count = Math.max(0, count);
     this.lastCounted = this.lastRequest;

@@ -37,7 +37,7 @@ export class CWfsMgr extends Service {
   private paths: [code: string, name: string][] = [];
   private currentScheme: CWfs | undefined;
   private readonly schemeLoads = new LatestOnly();
-  /** Ids for which the list was loaded again; they aren't searched a second time. */
+  /** Unknown ids for which the list was loaded again. It isn't loaded a second time for them. */
   private readonly searchedIds = new Set<Id>();
 
   /** Takes the list from the start-up response. */
@@ -77,7 +77,7 @@ export class CWfsMgr extends Service {
     this.forApplicant.refill(response),
   );
 
-  /** The schemes that the user may use for a new request, or all of them, without those of some types. */
+  /** The schemes that the user may choose for a new request, or with `bAll` all schemes. Leaves out the `exceptTypes`. */
   GetMobileSelectFieldSchemeInfo(bAll = false, exceptTypes: readonly number[] = []): PickRow[] {
     return (bAll ? this.schemes : this.forApplicant).all
       .filter(({ nType }) => !exceptTypes.includes(nType))

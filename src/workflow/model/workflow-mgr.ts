@@ -30,7 +30,7 @@ export interface ApprovalRecord {
   cfgFormData: CConfig;
 }
 
-/** The columns that depend on the request's type. Modules register their types after the page has started. */
+/** Columns that depend on the request's type. Computed again if a module registers the type after the list has loaded. */
 export function typeColumns({ Type, Scheme, ExtInfo, ID }: Fields<typeof requestRow>) {
   const type = hooks.GetWftEntityById(Type);
   const translator = hooks.GetWftExtInfoTransObj(type?.stCategory ?? "");
@@ -93,7 +93,7 @@ export class CWorkFlowMgr extends Service {
     return load({ stId: id, bWithRights: true }, ...rest);
   }
 
-  /** Doesn't change the current request. */
+  /** Loads a request, with the user's rights, and doesn't change the current request. */
   LoadForView(id: string, o?: RequestOptions): Promise<Result<CWorkFlow>> {
     const load = this.request("POST Get", getColumns, (response) => new CWorkFlow(id, response));
     return load({ stId: id, bWithRights: true, ...o });
@@ -104,7 +104,7 @@ export class CWorkFlowMgr extends Service {
     this.current = workflow;
   }
 
-  /** The callback's first argument is the loaded request, or an empty one after a failure. */
+  /** Loads a request, without the user's rights. The callback's first argument is the request, or an empty one after a failure. */
   LoadEntityById(id: string, ...rest: Rest): Promise<Result<CWorkFlow>> {
     const load = this.request("POST Get", getColumns, (response) => new CWorkFlow(id, response), new CWorkFlow());
     return load({ stId: id, bWithRights: false }, ...rest);

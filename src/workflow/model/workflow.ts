@@ -37,7 +37,7 @@ function approvalRow(step: Fields<typeof requestColumns>["gApprovals"][number]):
   return [stId, nApprover, nDelegation, stTime, cause, stComments, cfgForm, userName(nApprover), delegation];
 }
 
-/** A request. */
+/** A request of an employee, such as a leave, with its form, approvals and attachments. */
 export class CWorkFlow extends record({
   ...requestColumns,
   iDiz: computed((response) => new CDiscuss(response.ObtainSubkeyIfExist("Diz"))),
@@ -52,7 +52,7 @@ export class CWorkFlow extends record({
   get iApr(): { readonly gApprovals: ApprovalStepRow[]; nNextStep: number } {
     const { gApprovals, nNextStep } = this;
     return {
-      // lazy, because most callers need only the step
+      // computed only when it is read, because most callers need only `nNextStep`
       get gApprovals() {
         return gApprovals.map(approvalRow);
       },
@@ -79,7 +79,7 @@ export class CWorkFlow extends record({
   /** The form of the pending step: its columns, with the values that the approver has saved as a draft. */
   GetSelWorkFlowApproveWfsTypeCol(): ApprovalStepRow[] {
     const form = this.stepInfo("Step Fields").Export();
-    // some types define their fields in the scheme's options
+    // some types define their fields in the scheme's options: a hook adds these to the form
     const nUseNextStep = this.nNextStep + 1;
     const step = { cfgForm: form, cfgScheme: this.cfgScheme, nUseNextStep };
     hooks.DoEditWfeGetApproveFormCallback(this.nSchemeType, step);

@@ -1,4 +1,4 @@
-/** What the applicant does with a request: save, submit, remove, and create a new one from a rejected one. */
+/** The applicant's actions: save, submit or remove a request, and create a new one from a rejected one. */
 import { askYesNo } from "../../app/boxes.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk, lpkTip } from "../../app/lpk.ts";
@@ -73,13 +73,13 @@ export async function confirmRemoval({ request, state }: OpenRequest): Promise<b
 export async function remove(open: OpenRequest): Promise<boolean> {
   const { stId } = open.request;
   const result = await open.manager.RemoveWorkFlow(stId);
-  // if somebody else has removed it already, that is fine
+  // no error if somebody else has already removed the request
   if (!result.bOk && result.stErrId !== deletedRequestError) {
     open.fail("err.wfe.reset", result);
     await reopenIfMovedOn(open);
     return false;
   }
-  // a failed upload doesn't matter any more
+  // the request is removed, so don't show an error about its uploads
   open.failure = "";
   // a stale list keeps its rows while the user has scrolled down, so remove this one at once
   open.panel.lists.requests.remove(stId);

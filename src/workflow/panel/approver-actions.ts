@@ -1,4 +1,4 @@
-/** What the approver does with a request: approve or reject it, or save the decision as a draft. */
+/** The approver's actions: approve or reject a request, or save the decision as a draft. */
 import { hooks } from "../../app/hook-registry.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
 import { runSafely } from "../../core/rethrow.ts";

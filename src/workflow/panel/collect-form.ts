@@ -5,7 +5,7 @@ import type { FilledForm } from "../forms/form-panel.ts";
 import type { LiveForm } from "../forms/live-form.ts";
 import type { OpenRequest } from "./open-request.ts";
 
-/** Returns null if a value is missing or invalid; the user has been told, or sees the errors in the form. */
+/** Returns the form to send, or null if a value is missing or invalid. Then the user has been told, or the form shows errors. */
 export async function collectForm(open: OpenRequest, purpose: "draft" | "final"): Promise<FilledForm | null> {
   const filled = await open.forms.collect(purpose);
   const { form } = filled ?? {};

@@ -24,11 +24,11 @@ import { deletedRequestError } from "./request-lists.ts";
 export interface Baseline {
   /** The approval step that the user can edit; -1 for the applicant's form, null if the request is read-only. */
   step: number | null;
-  /** Fingerprints, the latest one last. */
+  /** The results of `fingerprintOf` for each version, the latest one last. */
   contents: string[];
 }
 
-/** All text and values that users have entered, for comparison. Choice lists and formulas in the form don't count. */
+/** Returns all texts and values that users have entered, to compare two versions. Leaves out choice lists and formulas. */
 export function fingerprintOf(remarksOrComments: string, form: CConfig): string {
   const definitions = [CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP];
   const values = form.GetAllValues().flatMap(({ stKey, stValue }) => {
@@ -97,7 +97,7 @@ export async function resolveConflict(now: CWorkFlow, unsaved: UnsavedText): Pro
   return choice === undefined ? undefined : choice === "ok";
 }
 
-/** Resolves a conflict with the server's version, and shows that version if the user gives up the own input. */
+/** Resolves a conflict with the server's version, and shows that version if the user gives up their own input. */
 async function keepsUnsavedInput(open: OpenRequest, now: CWorkFlow): Promise<boolean> {
   const keepsInput = await resolveConflict(now, open);
   if (keepsInput) open.baseline = baselineOf(now);
@@ -123,7 +123,7 @@ export async function saveUnlessConflict(
   // a reload waits for requests in flight; this one only reads, but the request that saves follows it
   const found = await inFlight.add(loadForView(open));
   if (!found.bOk) {
-    // nothing was sent yet, so don't say that the outcome is unknown
+    // the error after a timeout says that the outcome is unknown, but here nothing was saved yet
     const stErrId = found.stErrId === timeoutErrorId ? "err.network" : found.stErrId;
     return open.fail(operation, { ...found, stErrId });
   }
@@ -155,7 +155,7 @@ export async function reopenIfMovedOn(open: OpenRequest): Promise<void> {
   else if (!isAtSameStep(found.value, open.baseline)) open.panel.opened.replaceWithServerVersion(open, found.value);
 }
 
-/** Reads the request that the user looks at, and shows changes before they continue to write. */
+/** Reads an open request again, and shows other people's changes before the user continues to write. */
 export async function refreshRequest(open: OpenRequest): Promise<void> {
   const { panel, request, state } = open;
   if (request.stId === "") return;

@@ -34,7 +34,7 @@ export class OpenRequest {
   readonly request: CWorkFlow;
   /** The server didn't have the request when it was opened. */
   readonly isNew: boolean;
-  /** See `CWorkFlowPanel.withRequest`. */
+  /** A copy of the panel, whose `shown` is always this request. */
   readonly panel: CWorkFlowPanel;
   readonly manager: CWorkFlowMgr;
   readonly canEdit: boolean;
@@ -58,9 +58,9 @@ export class OpenRequest {
   isObsolete = false;
   /** An error to show when the action ends: an upload has failed, or the action has failed in the background. */
   failure = "";
-  /** The create request in flight. */
+  /** The call in flight that creates this request on the server. */
   creating: Promise<boolean> | null = null;
-  /** A create request was sent, but no response came, so the request may exist on the server. */
+  /** The call that creates this request got no response, so the request may exist on the server. */
   mayExistOnServer = false;
   /** The running action. */
   action: Action | null = null;
@@ -89,7 +89,7 @@ export class OpenRequest {
   get type(): number {
     return this.request.nSchemeType || models().GetWFSMgr().GetTypeById(this.forms.scheme);
   }
-  /** Empty until loaded if the scheme is newer than the page. */
+  /** The name of the scheme. If the scheme is newer than the page, the name is empty until it has loaded. */
   get name(): string {
     return this.forms.scheme === 0 ? lpk("New Request") : models().GetWFSMgr().GetNameById(this.forms.scheme);
   }
@@ -125,7 +125,7 @@ export class OpenRequest {
     showFiles(this);
   }
 
-  /** Sets the choice, and preselects it for the next request. */
+  /** Sets the approver's choice, and preselects it for the next request. */
   choose(result: Result): void {
     this.state.result = result;
     this.panel.opened.lastResult = result;
@@ -168,7 +168,7 @@ export class OpenRequest {
     return false;
   }
 
-  /** An upload has failed. Ignored if the request was closed without saving or removed. */
+  /** Shows the error of a failed upload, unless the request was closed without saving, or removed. */
   async failFile(text: string): Promise<void> {
     if (this.state.busy) this.failure = text.replaceAll("<br/>", "\n").trim();
     else if (this.panel.opened.all.includes(this)) await showUploadError(text);
@@ -230,7 +230,7 @@ export class OpenRequest {
     const result = await this.manager.CreateWorkFlow({ nWfsID: this.forms.scheme });
     this.mayExistOnServer = !result.bOk && [timeoutErrorId, "err.network"].includes(result.stErrId);
     if (!result.bOk) return this.fail("err.wfe.reset", result);
-    // an earlier attempt may have created it, and somebody may have changed it since: the old baseline detects that
+    // after a retry the baseline stays: an earlier attempt may have created the request, and somebody may have changed it since
     if (isFirst) this.baseline = baselineOf(this.request);
     this.panel.lists.invalidate();
     // the scheme can't be changed any more

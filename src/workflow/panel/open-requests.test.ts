@@ -176,7 +176,7 @@ it("a draft that was removed elsewhere while it was being saved opens again as a
   expect([own()[0]!.form.ReadString("Trip", "To"), rejected.referencedBy]).toEqual(["Lhasa", own()[0]!.id]);
 });
 
-it("a request with an unsaved decision shows again after the user has closed the one that they opened over it", async () => {
+it("a request with an unsaved decision shows again after the user has closed the request that they opened next", async () => {
   const [first, second, third] = [1, 2, 3].map(() => seeded(State.submitted)) as [Seeded, Seeded, Seeded];
   panel = await openPanel(server, manager);
   await panel.OnEditWfe(first.id);
@@ -199,14 +199,14 @@ it("a request with an unsaved decision shows again after the user has closed the
   panel.shown.choose(0);
   await panel.OnEditWfe(first.id);
   expect(decision()).toEqual(["edit", first.id, "which train?", 1]);
-  // also without comments
+  // the choice is also kept if the comments are empty
   panel.shown.state.comments = "";
   await panel.OnSaveWfeApproveInfo();
   await panel.OnEditWfe(third.id);
   panel.shown.choose(0);
   await panel.OnEditWfe(first.id);
   expect(decision()).toEqual(["edit", first.id, "", 1]);
-  // a submitted decision is forgotten
+  // after the decision was submitted, its choice isn't kept any more
   panel.shown.choose(0);
   await panel.OnApproveWfe();
   expect([first.state, panel.opened.savedResults.has(first.id)]).toEqual([State.approved, false]);
@@ -234,7 +234,7 @@ it("back leads to the view from which the request was opened last", async () => 
   await vi.waitFor(() => expect(toTodos).toHaveBeenCalledOnce());
 });
 
-it("a type's hook that agrees late doesn't affect the request that is open then", async () => {
+it("if a type's hook allows a submit late, another request that the user has opened since doesn't change", async () => {
   const other = seeded(State.preparing, "Lhasa");
   await write("Kunming");
   let agree = () => {};
@@ -279,7 +279,7 @@ it("a request that was created from a rejected one is still linked to it after i
   await panel.OnEditWfe(old.id);
   await panel.OnCreateFromModel();
   const { stId } = panel.iCurWf;
-  // the lists are loaded after the last change
+  // waits until the lists were loaded after the last change
   const last = (one: string) => server.calls.lastIndexOf(one);
   await vi.waitFor(() => expect(last(`POST ${call}RetriveList`)).toBeGreaterThan(last(`PUT ${call}SaveDraft`)));
   panel.GoBack();
@@ -590,7 +590,7 @@ describe("after a reload", () => {
     expect([draft.form.ReadString("Trip", "To"), boxes, to().value]).toEqual(["Lhasa", [], "Lhasa and back"]);
   });
 
-  it("nothing opens over a request that the user has started since; the input is restored when they open its request", async () => {
+  it("a request that the user has started since stays open; other input is restored when its request is opened", async () => {
     const { id } = seeded(State.preparing);
     await panel.OnEditWfe(id);
     to().input("Lhasa");

@@ -69,7 +69,7 @@ export class OpenRequests {
     return isOpen ? 1 + 2 * this.suspended.size + Number(shown.state.isDeciding) : 0;
   }
 
-  /** The request on the screen comes last. */
+  /** All open requests. The one on the screen comes last. */
   get all(): OpenRequest[] {
     const { isOpen, shown } = this.state;
     return [...this.closedWhileBusy, ...this.suspended, ...(isOpen ? [shown] : [])];

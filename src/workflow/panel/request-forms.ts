@@ -35,7 +35,7 @@ export class RequestForms {
   readonly request = new WftFormPanel();
   readonly approval = new WftFormPanel(this.request);
   readonly cmbScheme: MultiContentSelectField;
-  /** The scheme whose form is shown or loading. The field itself is empty while its list is open. */
+  /** The scheme whose form is shown or loading. `cmbScheme` has no value while its list is open. */
   scheme: number;
   private choosing: Promise<void> = Promise.resolve();
   private readonly open: OpenRequest;
@@ -113,7 +113,7 @@ export class RequestForms {
     this.runBuilder(type, form, args, this.request);
   }
 
-  /** If the type's code throws, the request still shows, but can't be sent. */
+  /** Lets the code of the request's type build the form. If that throws, the request still shows, but can't be sent. */
   private runBuilder(type: number, form: CConfig | ApprovalStepRow[], args: GenerateArgs, owner: WftFormPanel): void {
     runSafely(() => hooks.GetFormFieldByWfsType(this.open.panel, type, form, args, owner));
   }

@@ -1,4 +1,4 @@
-/** What the request view shows besides the form: approval steps, people, and available actions. */
+/** Data that the request view shows besides the form: approval steps, people, and available actions. */
 import { ShowError, ShowNetError } from "../../app/boxes.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";

@@ -47,7 +47,7 @@ export class RequestList extends PageList<RequestRow> {
         const result = await models()
           .GetWorkFlowMgr()
           .RetriveList({ ...query, ...decided, ...page });
-        // also if "Clear Query" failed at first, and the list was loaded by a later retry
+        // here and not in `clearQuery`, because the full list may have been loaded by a later retry
         if (result.bOk && isUnfiltered && page.nOffset === 0 && isLatest()) {
           this.filter.isActive = false;
           this.hasUnappliedFilter = false;
@@ -97,7 +97,7 @@ export class RequestLists {
   async refresh(): Promise<void> {
     await Promise.all(this.both.map((list) => list.refresh()));
   }
-  /** The user opens the lists: marks them as stale, except those that are still loading. */
+  /** Called when the user opens the lists. Marks them as stale, except those that are still loading. */
   invalidateLoaded(): void {
     for (const list of this.both) if (list.ready || list.failed) list.invalidate();
   }
@@ -106,7 +106,7 @@ export class RequestLists {
     for (const list of this.both) list.invalidate();
   }
 
-  /** For lists that were loaded before the modules with the request types. */
+  /** Computes the type columns again, for lists that were loaded before the modules with the request types. */
   updateTypeColumns(): void {
     for (const list of this.both) list.change((row) => ({ ...row, ...typeColumns(row) }));
   }

@@ -22,7 +22,7 @@ export async function openWithUnsavedInput(
   const { request, isNew, name } = open;
   const saved = open.hasInput ? undefined : opened.unopened.find(({ id }) => id === request.stId);
   const stillApplies = async ({ over, words: remarksOrComments }: Input) => {
-    // earlier versions of the client saved only the step
+    // earlier versions of the client saved only the `step` of the baseline
     const baseline = { ...open.baseline, ...over };
     if (saved!.isSent && wasAlreadySaved(request, baseline)) return false;
     return resolveConflict(request, { name, remarksOrComments, baseline });
@@ -70,7 +70,7 @@ async function findCreatedRequest({ mdlWorkFlow, lists }: CWorkFlowPanel, saved:
   lists.invalidate();
 }
 
-/** Returns null on failure; the unsaved input then waits until the user opens the request, unless it was deleted. */
+/** Loads a request. After a failure its unsaved input waits until the user opens it, unless the request was deleted. */
 async function read({ mdlWorkFlow, opened }: CWorkFlowPanel, id: string): Promise<CWorkFlow | null> {
   const result = await mdlWorkFlow.LoadForView(id, withoutLoadMask);
   if (result.bOk) return result.value;
@@ -97,7 +97,7 @@ async function finishSuccessor(
   panel.opened.takeUnopened(id);
 }
 
-/** Returns true if the request is shown. */
+/** Opens a request and restores its unsaved input. Returns true if the request is then on the screen. */
 async function restoreRequest(panel: CWorkFlowPanel, saved: UnsavedRequest, isLatest: () => boolean): Promise<boolean> {
   const { id, area, isDeciding, result } = saved;
   if (id === "") {

@@ -152,7 +152,7 @@ it("a third-party form is saved as its registered function returns it", async ()
   await panel.OnEditWfe(request.id);
   await panel.SaveRequest();
   expect([request.form.ReadString("Trip", "To"), panel.card]).toEqual(["own page", "main"]);
-  // a form that throws is never saved
+  // if the function that builds the form throws, the request can't be saved
   hooks.AddWfsTypeRenderFormCallback(type, () => {
     throw new Error("no page");
   });

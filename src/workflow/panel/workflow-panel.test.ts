@@ -467,7 +467,7 @@ describe('"Renew from this" and removing', () => {
     await panel.OnCreateFromModel();
     expect([panel.iCurWf.stId, boxes.length, menu()]).toEqual([id, 1, ["Renew from this"]]);
     server.refused.clear();
-    // the request isn't loaded again after this
+    // loading a request fails from here on: the new one must not need it
     server.refused.add(`POST ${call}Get`);
     await Promise.all([panel.OnCreateFromModel(), panel.OnCreateFromModel()]);
     expect([own().length - before, hookArgs, menu()]).toEqual([

@@ -42,7 +42,7 @@ export class CWorkFlowPanel implements CardPanel {
   readonly thread = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => peopleOf(this.iCurWf) });
   /** The request whose discussion is loaded. In an object, because the copies that `withRequest` makes share it. */
   private readonly discussed = { request: null as OpenRequest | null };
-  /** The schemes that the user may choose for a new request, loaded when first needed. Also shared by the copies. */
+  /** The schemes for new requests, loaded when first needed. In an object, because the copies of this panel share it. */
   readonly schemeChoices: { schemes?: readonly PickRow[] } = {};
   readonly ctlWorkFlow: CWorkflowCtl;
 
@@ -60,7 +60,7 @@ export class CWorkFlowPanel implements CardPanel {
     return this.opened.state.shown;
   }
 
-  /** Returns a copy of this panel whose `shown` is always the given request. Its view and the hooks of its type use the copy. */
+  /** Returns a copy of this panel whose `shown` is always the given request, for that request's view and hooks. */
   withRequest(open: OpenRequest): CWorkFlowPanel {
     const { manager } = open;
     return Object.create(this, { shown: { value: open }, mdlWorkFlow: { value: manager } });

@@ -112,7 +112,7 @@ class Interpreter {
       this.program.dispose();
       this.context.dispose();
     } catch {
-      // freeing the objects of a script can fail, for example with too many levels
+      // freeing the objects of a script can fail, for example if they are nested too deeply
       this.engine.isBroken = true;
     }
   }
