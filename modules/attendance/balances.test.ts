@@ -19,7 +19,7 @@ describe("vacation balances", () => {
     return managers().GetExtUserMgr().SetCurSelUserExtInfo(models().GetUserMgr().ExportCurrentUser());
   }
 
-  it("of hidden types only show to users who manage vacations", async () => {
+  it("of hidden types are shown only to users who manage vacations", async () => {
     const rows = (await own(1)).gVacation;
     expect(rows.map((row) => row[9])).toEqual(["年假", "婚假", "调休", "往年积假"]);
     const [annual, marriage, shifted] = rows;

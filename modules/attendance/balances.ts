@@ -31,7 +31,7 @@ export class Balance {
   get isUsable(): boolean {
     return this.values.remaining > 0 && this.values.remainingTimes !== 0;
   }
-  /** True for hidden types and for balances without any content. Employees don't see them. */
+  /** True for balances of hidden types and for empty balances. Only users who manage vacations see these. */
   get isHidden(): boolean {
     const { type } = this;
     const { usedTimes, remaining, frozen } = this.values;
@@ -64,7 +64,7 @@ export class Balance {
     return FormatColumnQTip(lpk("hr_am.user.va.Dur.: {RI Dur.}, Last Day: {RI LDay}", values));
   }
 
-  /** The cells by the indexes that desktop pages use. Durations have tooltips, because the columns are narrow. */
+  /** The balance as a table row. Desktop pages read its cells by index. Durations have tooltips, because columns are narrow. */
   get exposedRow(): (string | number | boolean)[] {
     const { type, init, rollIn, rollInLastDay, used, remaining, frozen, fractions, oneShot } = this.values;
     const { usedTimes, remainingTimes, totalUsed, totalUsedTimes } = this.values;

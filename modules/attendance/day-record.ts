@@ -2,14 +2,14 @@
 import { day, double, dword, exists, key, nested, qword, record, rows, signed, text, time } from "#records";
 import { clock } from "./records.ts";
 
-/** Times are minutes after midnight. This value means that there is no time. */
+/** The value of a missing time. Other times are minutes after midnight. */
 export const noTime = -1440;
 
 const head = {
   stTimestamp: time("Timestamp"),
   nEmployee: dword("Employee"),
   stAttendantDay: day("Attendant Day"),
-  /** One letter for each state, see states.ts. */
+  /** The day's states, one letter for each. states.ts has their names. */
   stStateDesc: text("StateDesc"),
   nAttendantType: dword("Attendant Type"),
 };

@@ -24,7 +24,7 @@ export function dayTexts(row: CPartAttendantLog) {
   };
 }
 
-/** The cells by the indexes that desktop pages use. */
+/** Returns the day as a table row. Desktop pages read its cells by index. */
 export function exposedRow(row: CPartAttendantLog): (string | number)[] {
   const texts = dayTexts(row);
   const { nId, stTimestamp, nEmployee, stAttendantDay, stStateDesc, nAttendantType, nLateEarly, nAbsent } = row;
@@ -54,7 +54,7 @@ export function exposedRow(row: CPartAttendantLog): (string | number)[] {
   ];
 }
 
-/** The functions with which desktop pages describe a request. */
+/** Functions of desktop pages that return the texts about a request. */
 interface RequestTexts {
   GetTypeDisValue(type: number): string;
   GetTimeDisValue(type: number, info: string, id: string): string;

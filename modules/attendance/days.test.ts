@@ -15,7 +15,7 @@ describe("attendance days", () => {
   };
   const red = (text: string) => `<span style="color:#ff0000">${text}</span>`;
 
-  it("are sorted by id and returned once; a missing time is empty", async () => {
+  it("are sorted by id; a loaded page can be read only once; a missing time has an empty text", async () => {
     // ids have more digits than a JavaScript number can store exactly
     const ids = "7274151936000000";
     const late = "Late & Early:DWORD=20\nAbsent:DWORD=480\nStart Attendant:DWORD=0";
@@ -49,7 +49,7 @@ describe("attendance days", () => {
     expect([nothing![6], nothing![14], nothing![20]]).toEqual(["", "0 Hours", "〈Invalid〉"]);
   });
 
-  it("have punches and requests if a single day is loaded", async () => {
+  it("include punches and requests when a single day is loaded", async () => {
     const days = managers().GetAttendantLogMgr();
     const query = { nUserId: 1, stAttendantDay: "2000-01-03" };
     const gps = `[Punchs\\Stop GPS]
@@ -83,7 +83,7 @@ describe("attendance days", () => {
     expect(days.GetCurAttendantLog().stStateDesc).toBe("N");
   });
 
-  it("become the current record in the order of the requests, not of the responses", async () => {
+  it("that are loaded at the same time: the one that was requested last becomes the current record", async () => {
     const get = ({ body }: { body: CConfig }) =>
       tree(`StateDesc:STRING=${body.ReadDWord("", "UID") === 1 ? "E" : "N"}`);
     const heldReply = holdNextReply(answerInProcess([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": get })]));

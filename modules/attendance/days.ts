@@ -27,7 +27,7 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
   record = CAttendantLog;
 
   RetriveList = this.list({
-    /** Letters of the wanted states; -1 for all days. */
+    /** Lists only days with these state letters, see states.ts. -1 lists all days. */
     mixStatus: sentIfGiven(sentIf(text("States") as Column<string | number>, (states) => states !== -1)),
     nEmployee: sentIfNonZero(dword("Employee")),
     nLastDay: sentIfNonZero(qword("Last Day")),
@@ -40,7 +40,7 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
 
   AdvQuery = this.query();
 
-  /** Makes the server compute the days of the range. Call it before you list them. */
+  /** Makes the server compute an employee's days, so that `RetriveList` can list them. */
   RegardRange = this.request("POST RegardRange", {
     nUserId: dword("UID"),
     stStart: day("BeginDay"),

@@ -9,7 +9,7 @@ export class CDefaultCheckTypeMgr extends Service {
   private types: GradeType[] = [];
   private options = new CConfig();
 
-  /** Sorted by the grade's number. */
+  /** Reads the table from a response, and sorts it by the number of the job grade. */
   RefreshDefaultCheckTypeTbl(tree: CConfig, bWithGrade = true): void {
     const grades = bWithGrade ? tree.ObtainSubkeyIfExist("Grade") : tree;
     this.types = [];

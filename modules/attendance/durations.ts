@@ -1,4 +1,4 @@
-/** Texts of durations. */
+/** Converts durations to texts for users. */
 import { lpk } from "#client";
 import { ToFixedStr } from "#records";
 

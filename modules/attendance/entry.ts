@@ -6,7 +6,7 @@ import { requestTypes } from "./request-types.ts";
 import { createStartTables } from "./start-tables.ts";
 import { TranslateOper } from "./summary.ts";
 
-/** The view adds the methods that only desktop pages call. */
+/** The global object `ctlAm`. Its methods for desktop pages are in globals.ts, which loads with the module's view. */
 class CHrAmCtl {
   GetContainerStatus = () => view.GetContainerStatus();
 }

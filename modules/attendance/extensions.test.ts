@@ -7,7 +7,7 @@ import { managers } from "./managers.ts";
 beforeEach(() => startPractice());
 
 describe("a site", () => {
-  it("without a section has the punch range 0; the range's text has no superfluous decimals", () => {
+  it("without GPS settings has the punch range 0; the range's text has no unnecessary decimals", () => {
     const site = (text: string) =>
       managers()
         .GetExtSiteMgr()
@@ -25,7 +25,7 @@ describe("a site", () => {
     expect(info.cfgExt.ReadString("#site.hr.scheduling.", "AvaRules", "none")).toBe("");
   });
 
-  it("has accepted a punch only if the server says so", async () => {
+  it("reports a punch as accepted only if the response says so", async () => {
     const bodies: string[] = [];
     let isValid = "yes";
     const punch = ({ body }: { body: CConfig }) => {

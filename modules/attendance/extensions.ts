@@ -1,4 +1,4 @@
-/** The module's sections of employees and sites. */
+/** The attendance sections in the records of employees and sites. */
 import { ExtensionMgr, extension, type Failure, models, type RecordExtInfo, Service } from "#client";
 import {
   BIT_MANAGE,
@@ -18,13 +18,13 @@ import { siteSections, userSections } from "./sections.ts";
 
 // ---- employees ----
 
-/** Schedule rule, attendance type, and a balance for each vacation type. */
+/** An employee's schedule rule, attendance type and vacation balances. */
 export class CUserExt extends withRights(extension(userSections), {
   Vacation: "#user.hr.vacation.",
   Scheduling: "#user.hr.scheduling.",
   Attendtype: "#user.hr.attendtype.",
 }) {
-  /** The visible balances for desktop pages. Their texts don't change when a table is loaded later. */
+  /** The visible balances as table rows for desktop pages. `TranslateVacationInfo` updates their texts. */
   declare gVacation: Balance["exposedRow"][];
 
   override Import(info: RecordExtInfo): void {
@@ -35,7 +35,7 @@ export class CUserExt extends withRights(extension(userSections), {
     this.gVacation = this.visibleBalances.map(({ exposedRow }) => exposedRow);
   }
 
-  /** All balances for users who manage vacations, else without the hidden ones. */
+  /** All balances if the current user manages vacations, otherwise all that aren't hidden. */
   get visibleBalances(): Balance[] {
     const seesAll = models().GetAppMgr().HasPermission("#user.hr.vacation.", BIT_MANAGE);
     const all = this.balances.map((values) => new Balance(values, this.iSchd._nSchdRule));
@@ -52,7 +52,7 @@ export class CHRAMUserExtMgr extends ExtensionMgr<CUserExt> {
   GetCurUserExt = this.get;
   CreateTempUseExtUser = this.create;
 
-  /** True if the employee can still use this vacation type. */
+  /** True if the employee's balance of this vacation type isn't used up. */
   IsVacationValid = (id: number | string, user?: CUserExt): boolean =>
     Number(id) !== 0 && (user?.usableBalances.some(({ typeId }) => typeId === Number(id)) ?? false);
 }

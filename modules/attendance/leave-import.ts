@@ -31,7 +31,7 @@ async function findEmployee(number: string) {
   return { ...user, dayLength: managers().GetSchdRuleMgr().dayLength(iSchd._nSchdRule) };
 }
 
-/** Uses the value names of earlier clients, which the server expects from an import. */
+/** Creates the form of a leave request. Its values have the names of earlier clients, which the server expects in an import. */
 async function createForm(cells: readonly string[]): Promise<CConfig> {
   const [number = "", type = "", beginDay = "", begin = "", endDay = "", end = "", reason = ""] = cells;
   const person = await findEmployee(number);

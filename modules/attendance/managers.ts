@@ -1,5 +1,5 @@
 import { models } from "#client";
 import type { CHRAMModelMgr } from "./model-mgr.ts";
 
-/** Returns the module's managers. view.ts creates them first. */
+/** Returns the module's managers. They exist once view.ts has loaded. */
 export const managers = (): CHRAMModelMgr => models().mdlHRAMMgr!;

@@ -1,4 +1,4 @@
-/** The module's calls and sample data on the practice server. */
+/** Answers this module's calls on the practice server, and provides sample data. */
 import { BIT_MANAGE, BIT_VIEW, CConfig } from "#records";
 import { type Area, requirePermission } from "../../server/area.ts";
 import { allow, type Company, type Person } from "../../server/company.ts";

@@ -4,7 +4,7 @@ import { clock, scheduleRule } from "./records.ts";
 
 type WeekDay = [day: string, begin: string, breakBegin: string, breakEnd: string, end: string];
 type StoredHoliday = [key: string, period: number, payRate: number, isWorkingTime: boolean, remarks: string];
-/** The last row of the editor's list is the ordinary workday with its pay rate. It isn't saved as a holiday. */
+/** A row of the editor's list. The list ends with the ordinary workday and its pay rate, which isn't saved as a holiday. */
 type Holiday = [
   key: string | number,
   period: number | string,

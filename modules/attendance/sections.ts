@@ -1,4 +1,4 @@
-/** The module's sections of employees and sites. The columns are sent in this order. */
+/** Columns of the attendance sections in the records of employees and sites. They are sent in this order. */
 import {
   bool,
   type Column,

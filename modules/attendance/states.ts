@@ -28,7 +28,7 @@ export const TranslateStatesForEYA = (stStates?: States): StyledText =>
     isProblem(letter) ? ({ text: title, tone: "no" } as const) : title,
   ]);
 
-/** For third-party lists, which show HTML. */
+/** Converts a text to HTML for the lists of third-party pages. */
 export const toMarkup = (text: StyledText): string =>
   typeof text === "string"
     ? text

@@ -34,7 +34,7 @@ describe("the tables", () => {
     ]).toEqual([[], []]);
   });
 
-  it("load one after the other on refresh; the first error is shown and stops it", async () => {
+  it("load one after the other on refresh; the first error is shown and stops the refresh", async () => {
     practice.server.calls.length = 0;
     await managers().RefreshAll();
     expect([practice.server.calls.length, practice.boxes]).toEqual([4, []]);
@@ -60,7 +60,7 @@ describe("the tables", () => {
     expect([rules.dayLength(12), rules.dayLength(0)]).toEqual([7.5, 0]);
   });
 
-  it("skip and report a row that can't be read; names of an earlier revision are separate", async () => {
+  it("skip and report a row that can't be read; an earlier revision doesn't change the current names", async () => {
     const report = vi.spyOn(globalThis, "setTimeout").mockReturnValue(0 as never);
     const rules = managers().GetSchdRuleMgr();
     const broken = "[Content\\7]\nName:STRING=A\nDayLen:STRING=eight\n";

@@ -51,7 +51,7 @@ it.each([
   expect(DisplayDayByMinutes(minutes, day)).toBe(chinese);
 });
 
-it("the duration of a staged type names the months of a stage", () => {
+it("the duration of a type that is granted in stages tells the months between the stages", () => {
   const staged = { bEnableStaging: true, iStaging: { nStepMonth: 3 } };
   expect(DisplayDayByMinutes(240, 8, staged)).toBe("4 hours Every 3 month(s)");
   expect(DisplayDayByMinutes(480, 8, staged)).toBe("1 Days (8 hours total) Every 3 month(s)");

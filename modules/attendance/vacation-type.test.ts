@@ -74,7 +74,7 @@ describe("a vacation type", () => {
     expect(["Pending Solution", "Qualified Employees"].map((path) => less.IsSubkeyExist(path))).toEqual([false, false]);
   });
 
-  it("can't be used before its predecessors are used up; a circle of types is ignored", () => {
+  it("can't be used before the types that must come first are used up; types that refer to each other in a circle cause no endless loop", () => {
     const types = managers().GetVaTypeMgr();
     const type = (id: number, first: number) =>
       `[Content\\${id}]\nPrecursor:DWORD=${first}\n_Auto Binding:BOOL=yes\n${live}\n`;

@@ -158,7 +158,7 @@ export class CVacationType extends withRights(fullType, {
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);
     this.bChangeAutoBind = this._bAutoBinding;
-    // the editor numbers the rules of the pending solution after the current ones
+    // the pending solution has the rules for a later day; the editor numbers them after the current rules
     for (const [index, row] of this.iPendingSolution.gRules.entries()) row[10] = this.gRules.length + index + 1;
   }
 

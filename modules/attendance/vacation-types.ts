@@ -7,7 +7,7 @@ import { CPartVacationType } from "./records.ts";
 import { CVacationType } from "./vacation-type.ts";
 
 type Row = [id: number, name: string, auto: boolean, natureDay: boolean, pending: boolean, desc: string, sp: string];
-/** Ends the search if types refer to each other in a circle. */
+/** `CanUse` checks at most this number of types, because types may refer to each other in a circle. */
 const maxChainLength = 33;
 
 const readTypes = (response: CConfig): CPartVacationType[] => {

@@ -10,7 +10,7 @@ beforeEach(async () => {
 });
 
 describe("the server computes", () => {
-  // 2024-03-01 is a Friday, 2024-10-01 a holiday that some leave includes
+  // 2024-03-01 is a Friday; 2024-10-01 is a holiday that counts as a working day with `nHDayOpt` 1
   const day = (text: string) => String(Date.parse(text) * 1000);
   const ask = async (UID: number, from: string, begin: number, to: string, end: number, more = {}) => {
     const span = { UID, BeginDay: day(from), BeginOffset: begin, EndDay: day(to), EndOffset: end };

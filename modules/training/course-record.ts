@@ -37,7 +37,7 @@ const lessonCells = [
 ] as const;
 type LessonRow = Fields<typeof lessonCells>;
 
-/** Third-party editors may also pass such a row as an object. */
+/** The members of a past lesson that a third-party editor passes as an object instead of a row. */
 const lessonMembers = {
   Begin: microsecondTime("Begin"),
   End: microsecondTime("End"),

@@ -1,4 +1,4 @@
-/** The list row of a course. entry.ts loads it for names; the full record is in course-record.ts. */
+/** The list row of a course. It has its own file, because the names of courses are needed before the full record is loaded. */
 import { dword, listRow, text } from "#records";
 
 export const courseColumns = {

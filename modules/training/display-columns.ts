@@ -29,7 +29,7 @@ export const optionalScoreText = (name: string): Column<string> => {
 
 export const isMicroseconds = (value: unknown): boolean => /^-?\d+$/.test(String(value));
 
-/** Local time as "yyyy-mm-dd hh:mm". Editors may also set microseconds since 1970, or null for "not set". */
+/** Local time as "yyyy-mm-dd hh:mm". Third-party editors may also set microseconds since 1970, or null for "not set". */
 export const minuteTime = (name: string): Column<string> => ({
   ...localTime(name),
   write(tree, value) {
@@ -38,7 +38,7 @@ export const minuteTime = (name: string): Column<string> => ({
   },
 });
 
-/** Microseconds since 1970. Editors may also set the values that `minuteTime` accepts. */
+/** Microseconds since 1970. Third-party editors may also set the values that `minuteTime` accepts. */
 export const microsecondTime = (name: string): Column<string> => ({
   ...minuteTime(name),
   read: qword(name, notSet).read,
@@ -51,7 +51,7 @@ export const dayAndTime = (name: string): Column<string> =>
     return `${ReadTime(time, TimeFormat.YMD)} ${ReadTime(time, TimeFormat.HM)}`;
   });
 
-/** The tree from which a record was read. */
+/** A column with the tree from which the record was read, for `restoreUnchanged`. */
 export const sourceTree = (): Column<CConfig> => computed((tree) => tree);
 
 /** Copies the original values of unchanged texts, so that saving a record doesn't round them. */

@@ -1,4 +1,4 @@
-/** The module's sections of users and job positions. */
+/** The training sections in the records of users and job positions. */
 import { ExtensionMgr, extension, type RecordExtInfo } from "#client";
 import { bool, dword, key, mapColumn, qword, rows, text, withRights } from "#records";
 import { dayAndTime, microsecondTime } from "./display-columns.ts";
@@ -6,7 +6,7 @@ import { dayAndTime, microsecondTime } from "./display-columns.ts";
 const recordsSection = "#user.hr.trn.records.";
 const coursesSection = "#hr.jobpos.trn.course.";
 
-/** Reads as "" if the record has no course. */
+/** The id of the lesson's course, or "" if there is none. */
 const courseId = mapColumn(
   dword("CourseID"),
   (id): number | "" => id || "",

@@ -69,10 +69,10 @@ export class CPartLesson extends record({
     nTeacherScore: double("Teacher Score"),
     nArrangementsScore: double("Arrangements Score"),
   }),
-  /** Undefined until it is copied from a full record. */
+  /** Lists don't contain this value, so it is undefined until it is copied from a full record. */
   _bSignedIn: computed((): boolean | undefined => undefined),
 }) {
-  /** Lists show times as text, but editors may have set them in microseconds. */
+  /** Lists show times as text, but third-party editors may have set them in microseconds. */
   override AssignFrom(lesson: CPartLesson | CLesson): void {
     super.AssignFrom(lesson);
     for (const member of Object.keys(timeNames) as (keyof typeof timeNames)[]) {
@@ -168,7 +168,7 @@ export class CLesson extends withRights(fullLesson, {
 
   override write(tree: CConfig, server = false): CConfig {
     super.write(tree, server);
-    // the original values may have a discussion that was switched off since
+    // the tree may still have the discussion after the user has switched it off
     if (!this.bEnableDiscuss) tree.RemoveSubkey("Diz");
     const texts = Object.entries(timeNames).filter(
       ([member]) => !isMicroseconds(this[member as keyof typeof timeNames]),

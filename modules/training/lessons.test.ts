@@ -51,7 +51,7 @@ const feedbackOf = (user: number, course = 2) =>
     .of(practice.server.company.people.get(user)!)
     .filter(({ type, content }) => type === 67344 && content.ReadDWord("", "CourseID") === course);
 
-it("a lesson goes through all its states, and each change needs the permission", async () => {
+it("a lesson goes through all its states, and each change of its state needs a permission", async () => {
   const { server } = practice;
   const lessons = managers.GetLessonMgr();
   const state = async () => {
@@ -179,7 +179,7 @@ it("empty filters aren't sent, and empty responses and failures give empty value
   expect(managers.GetCourseMgr().GetQueryData()).toEqual([]);
 });
 
-it("a registration is refused without a lesson, if it is full, after the deadline, and the second time", async () => {
+it("a registration is refused without a lesson, for a full lesson, after the deadline, and if the employee is already registered", async () => {
   const { company } = practice.server;
   const requests = requestsOf(company);
   const scheme = requests.schemes.find(({ type }) => type === 67360)!;

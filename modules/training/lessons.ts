@@ -51,7 +51,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
     UserID: dword("UserID"),
     SignIn: bool("SignIn"),
   });
-  /** Returns the user ids that aren't among the participants. Callbacks get them as the first argument. */
+  /** Records who has come. Returns the ids of users who aren't participants; they are also the callback's first argument. */
   BatchSignedIn = this.request(
     "PUT BatchSignedIn",
     { LessonID: qword("LessonID"), UidList: text("UidList"), SignIn: bool("SignIn") },

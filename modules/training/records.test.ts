@@ -83,7 +83,7 @@ it("unchanged values are sent as they were read, with full precision", () => {
   expect(lessonRecord.Export().IsSubkeyExist("Diz")).toBe(true);
 });
 
-it("editors may set times in microseconds, and pass rows as objects", () => {
+it("third-party editors may set times in microseconds, and pass rows as objects", () => {
   const lessonRecord = new CLesson("5", tree(lesson));
   Object.assign(lessonRecord, { stBegin: "1766566800000000", stEnd: "2026-01-02 10:30" });
   const sent = lessonRecord.Export();

@@ -14,7 +14,7 @@ beforeEach(async () => {
   managers = models().mdlTrnMgr!;
 });
 
-it("one request loads courses and institutions; a failure shows an error, and names are invalid", async () => {
+it("one request loads courses and institutions; after a failure an error shows, and names are 〈Invalid〉", async () => {
   practice.server.refused.add("GET /KVB/DAPI/HR/TRN/BatchRetriveList");
   await managers.BatchRetriveList();
   expect([practice.boxes.length, managers.GetCourseMgr().GetNameById(1)]).toEqual([1, "〈Invalid〉"]);

@@ -1,4 +1,4 @@
-/** Stored requests about one employee, in the format of the current client and of earlier versions, with the values that their getters return. */
+/** Test data: saved requests about one employee, in the current and an older format, with the expected results of their getters. */
 import type { CConfig } from "#records";
 import { CWftLeave } from "../requests/leave.ts";
 import { CWftOT } from "../requests/overtime.ts";
@@ -10,10 +10,10 @@ export interface Stored {
   model: new (form?: CConfig) => object;
   current: string;
   older: string;
-  /** Values that the getters return for the current format, and those that differ for the older one. */
+  /** The expected result of each getter. `shownOlder` has the results that differ for the older format. */
   shown: Record<string, unknown>;
   shownOlder: Record<string, unknown>;
-  /** Changes a line of the current format into the line that an older request has after it is saved again. */
+  /** Converts a line of `current` to the line that is expected after the older request was read and saved again. */
   writtenOlder?(line: string): string;
 }
 

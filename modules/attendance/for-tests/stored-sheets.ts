@@ -1,4 +1,4 @@
-/** Stored requests with attendance sheets and adjusted balances, in the format of the current client and of earlier versions. */
+/** Test data: saved requests with attendance sheets and adjusted balances, in the current and in an older format. */
 import { CWftChangeVacation } from "../requests/adjustment/model.ts";
 import { CWftBatchOtInfo } from "../requests/batch-sheet.ts";
 import { CWftFloatCheckAttend } from "../requests/floating-attendance.ts";
@@ -234,7 +234,7 @@ export const storedSheets: Record<string, Stored> = {
       GetLeaveInfoLeaveAdjDayLen: 0,
       GetLeaveInfoLeaveAdjDurationTxt: "most of a day",
     },
-    // without the length of a working day
+    // the older format lacks the length of a working day, so 0 is saved
     writtenOlder: (line) => line.replace(/,8$/, ",0"),
   },
 };

@@ -40,7 +40,7 @@ export class JournalPanel implements Panel {
   LoadFirst = () => this.days.load(withoutLoadMask);
   refresh = () => this.days.refresh();
 
-  /** Runs once, when the panel is created. Errors aren't shown: most employees can't punch by GPS. */
+  /** Loads the site at which the user may punch by GPS. Errors aren't shown, because most employees don't punch by GPS. */
   async loadPunchSite(): Promise<void> {
     const own = { nId: models().GetAppMgr().GetLoginUserId() };
     const result = await models().GetUserMgr().GetUserForTempUse(own);
@@ -57,7 +57,7 @@ export class JournalPanel implements Panel {
     this.state.site = { nLongitude: fLongitude, nLatitude: fLatitude, nPunchRange: fPunchRange, bCanTrack };
   }
 
-  /** Opens the punch page when there is a position. Until then, further taps are ignored. */
+  /** Waits for the phone's position, and then opens the punch page. Further taps are ignored in the meantime. */
   async openPunchPage(): Promise<void> {
     const { site, isLocating, punch } = this.state;
     if (!site || isLocating || punch) return;
@@ -74,7 +74,7 @@ export class JournalPanel implements Panel {
     }
   }
 
-  /** For a tap on the notification. It may have started the app, so the site may not be loaded yet. */
+  /** Called after a tap on the notification. The tap may have started the app, so this waits until the site is loaded. */
   async openPunchPageWhenLoaded(): Promise<void> {
     await this.siteLoaded;
     await this.openPunchPage();

@@ -37,7 +37,7 @@ beforeEach(async () => {
   walk.moveTo(121.5, 31.2);
 });
 afterEach(async () => {
-  // the position provider stops 10 seconds after the last request
+  // wait until the position provider stops, 10 seconds after the last request
   await vi.advanceTimersByTimeAsync(60_000);
   vi.useRealTimers();
   vi.unstubAllGlobals();
@@ -63,7 +63,7 @@ it.each([
   expect(page.state.isInRange).toBe(false);
 });
 
-it("a page that shows again has a new map; old maps are removed, also when the page closes", async () => {
+it("the punch page creates a new map whenever it is shown again, and removes the old one; closing the page removes the map", async () => {
   const site = { nLongitude: 121.5, nLatitude: 31.2, nPunchRange: 100, bCanTrack: false };
   const page = new PunchPage(site, (await GetCurrentAccuracyPosition())!);
   await page.start("map");

@@ -3,9 +3,9 @@ import { type Drawing, type GeoMap, type MapPoint, type MeasuredPoint, toMap } f
 
 const maxPoints = 20;
 
-/** Coordinates are in WGS-84, like those of stored sites and measured positions. */
+/** A site at which the user may punch. Its coordinates are in WGS-84, like measured positions. */
 export interface PunchSite extends MapPoint {
-  /** Meters. */
+  /** Maximum distance from the site in meters. */
   nPunchRange: number;
   /** The map also shows the user's latest positions, connected by a line. */
   bCanTrack: boolean;
@@ -16,7 +16,7 @@ const toPoint = ({ coords }: MeasuredPoint): MapPoint => ({
   nLatitude: coords.latitude,
 });
 
-/** A marker with a title looks different from the site's marker. */
+/** Marks a position of the user. The marker has a title, because the style sheet shows markers with a title as dots. */
 const markUser = (map: GeoMap, point: MapPoint): Drawing =>
   map.marker(point, models().GetUserMgr().GetUserNameById(models().GetAppMgr().GetLoginUserId()) || "-");
 
@@ -31,7 +31,7 @@ export class PositionMarkers {
     this.site = site;
   }
 
-  /** Call this when a new map is created. */
+  /** Call this when a new map is created, so that `draw` zooms to the site and the user again. */
   startNewMap(): void {
     this.drawCount = 0;
   }
@@ -51,7 +51,7 @@ export class PositionMarkers {
       map.remove(this.position);
       this.position = markUser(map, point);
     }
-    // show both places only at first: later the user may have moved the map
+    // zoom to the site and the user only at first, because the user may move the map later
     this.drawCount += 1;
     if (this.drawCount <= 2) map.fit([center, point]);
   }

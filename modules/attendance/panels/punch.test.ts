@@ -26,7 +26,7 @@ beforeEach(async () => {
   walk.moveTo(plant.longitude, plant.latitude);
 });
 afterEach(async () => {
-  // the position provider stops 10 seconds after the last request
+  // wait until the position provider stops, 10 seconds after the last request
   await vi.advanceTimersByTimeAsync(60_000);
   vi.useRealTimers();
 });
@@ -60,7 +60,7 @@ it.each([
   ["workday", "2024-03-01T10:30:00"],
   ["day off", "2024-03-02T10:30:00"],
 ])(
-  "a punch on a %s shows in the day's times; a double tap sends one punch, and a refused one shows an error",
+  "a punch on a %s shows in the day's times; a double tap sends one punch, and a refused punch shows an error",
   async (_, now) => {
     vi.setSystemTime(new Date(now));
     const panel = await openPanel();
@@ -102,7 +102,7 @@ it("a page that stays open overnight removes yesterday's times", async () => {
   page.stop();
 });
 
-it("a position older than 5 minutes doesn't count: nothing is sent until there is a new one", async () => {
+it("a position older than 5 minutes isn't used: no punch is sent until there is a new position", async () => {
   const panel = await openPanel();
   await panel.openPunchPage();
   const page = panel.state.punch!;
@@ -124,7 +124,7 @@ it("a position older than 5 minutes doesn't count: nothing is sent until there i
   page.stop();
 });
 
-it("a tap on the notification opens the punch page, also when it starts the app", async () => {
+it("a tap on the notification opens the punch page, even if the tap has started the app", async () => {
   const panel = new JournalPanel();
   viewport.state.active = panel;
   await panel.openPunchPageWhenLoaded();
@@ -146,7 +146,7 @@ it("the notification shows once while the user is in range, also when the page i
   expect([boxes, server.calls.filter((call) => call.endsWith("GpsPunch")).length]).toEqual([[" Out of Range"], 3]);
 });
 
-it("a missing first position shows an error, unless the user has left the panel", async () => {
+it("an error shows if the phone finds no position; no page opens if the user has left the panel", async () => {
   const panel = await openPanel();
   new MovingPhone();
   const opening = panel.openPunchPage();
@@ -164,11 +164,11 @@ it("a missing first position shows an error, unless the user has left the panel"
   expect([panel.state.punch, boxes.length]).toEqual([null, 1]);
 });
 
-it("vacations that failed to load show no empty list, and the next tap loads them again", async () => {
+it("if vacations can't be loaded, the list doesn't appear as empty, and the next tap loads them again", async () => {
   const call = "POST /KVB/LCore/User/Get";
   const requestCount = () => server.calls.filter((one) => one === call).length;
   const vacations = new OwnVacations();
-  // the vacation types are missing, too
+  // a new manager has no vacation types yet, so these are loaded first
   models().mdlHRAMMgr = new CHRAMModelMgr();
   for (const [index, refused] of ["GET /KVB/DAPI/HR/AM/BatchRetriveList", call].entries()) {
     server.refused.add(refused);

@@ -17,7 +17,7 @@ const oneSecond = 1000;
 
 /** The state of the punch page. Each opening creates a new one. While the page shows, it updates the position every second. */
 export class PunchPage {
-  /** Static, because the user may have closed and opened the page since the tap. */
+  /** True while a punch is in flight. Static, because the user may close the page and open a new one in the meantime. */
   private static isPunching = false;
   readonly site: PunchSite;
   readonly state = shallowReactive({
@@ -51,7 +51,7 @@ export class PunchPage {
     void this.loadCurrentDay();
   }
 
-  /** Shows the map in the element with this id. */
+  /** Starts the clock and the position updates, and shows the map in the element with this id. */
   async start(stRenderId: string): Promise<void> {
     this.stop();
     this.isShown = true;
@@ -142,7 +142,7 @@ export class PunchPage {
   async punch(): Promise<void> {
     const { state } = this;
     if (PunchPage.isPunching) return;
-    // after the phone has slept, a tap may come before the first tick
+    // when the phone wakes up, the user may tap before `tick` has updated the range
     this.updateRange();
     if (!state.isInRange) {
       ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.{Time} Out of Range", { Time: "" }));
@@ -154,7 +154,7 @@ export class PunchPage {
     if (!answer.isAccepted) {
       if (answer.failure?.stErrId === timeoutErrorId) showFailure("hr_am.user.eal.gps.Failed", answer.failure);
       else ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.Failed"));
-      // if only the response got lost, the punch counts
+      // the server may have accepted the punch although the response got lost, so load the times again
       if (answer.failure) await this.showTimes();
       return;
     }

@@ -1,6 +1,6 @@
 import { CancelNotification, lpk, raiseNotification } from "#client";
 
-/** Smaller numbers are the ids of the shell's notifications. */
+/** Id of the notification. The shell's own notifications have smaller ids. */
 export const rangeNotificationId = "1000";
 
 /** Shows a notification when the user enters the site's range, and removes it when they leave. */

@@ -50,7 +50,7 @@ export function dayCalls(path: string, company: Company, days: AttendanceDays): 
       if (dayIn(call.body, "EndDay") < dayIn(call.body, "BeginDay"))
         throw new Refusal("err.websvo.invalid_query", "", 400);
     },
-    // nothing to do: days are computed whenever they are read
+    // only checks the right, because days are computed whenever they are read
     [`POST ${path}/Recalculate`]: requireManageRight,
     [`POST ${path}/ResetSchdRule`]: (call) => {
       requireManageRight(call);

@@ -167,7 +167,7 @@ function evaluateDay(day: number, rule: CSchdRule | undefined, punches: Punch[],
   const missingMinutes = (span: Span): number =>
     hours.reduce((sum, one) => {
       const own: Span = [Math.max(one[0], span[0]), Math.min(one[1], span[1])];
-      const covered = requests.reduce((free, request) => free + overlap(own, request.span), 0);
+      const covered = requests.reduce((total, request) => total + overlap(own, request.span), 0);
       return sum + Math.max(0, own[1] - own[0] - covered);
     }, 0);
   const late = missingMinutes([Number.NEGATIVE_INFINITY, from]);

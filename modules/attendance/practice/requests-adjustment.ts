@@ -37,7 +37,7 @@ const schemes: { name: string; phrase: string; sections: ColumnTree }[] = [
   },
 ];
 
-/** The amounts of the latest step that has some. */
+/** Returns the section with the adjustment: the latest approver's, or the applicant's if no approver has entered one. */
 function latestAdjustment({ form, decisions }: Request): CConfig {
   const forms = [form, ...decisions.map((decision) => decision.form)];
   return forms.findLast((one) => one.IsSubkeyExist("Vacation Adj."))?.ObtainSubkey("Vacation Adj.") ?? form;

@@ -1,4 +1,4 @@
-/** Shared by the attendance requests on the practice server. */
+/** Functions that several attendance requests on the practice server use. */
 import { CConfig } from "#records";
 import type { Company, Person } from "../../../server/company.ts";
 import type { Request } from "../../../server/requests.ts";
@@ -6,13 +6,13 @@ import { extInfoOf } from "../../../server/schemes.ts";
 import type { AttendanceDays } from "./days.ts";
 import type { Span } from "./working-time.ts";
 
-/** The employee whom the request is about. Refuses a request without one. */
+/** Returns the employee whom the request is about. Refuses a request without an employee. */
 export const employeeOf = (company: Company, section: CConfig): Person =>
   company.person(section.ReadDWord("", "Employee"));
 
 export const targetIn = (section: string) => (form: CConfig) => form.ReadDWord(section, "Employee");
 
-/** Minutes since 1970. */
+/** Returns the time on the given day, in minutes since 1970. `day` and `time` are the names of the values. */
 export const timeIn = (section: CConfig, day: string, time: string): number =>
   Number(section.ReadQWord("", day)) / 60_000_000 + section.ReadDWord("", time);
 

@@ -89,7 +89,7 @@ export function addScheduleChangeScheme(company: Company, days: AttendanceDays):
       const person = employeeOf(company, change);
       const before = person.ext.ReadDWord(ownSchedule, ownRule);
       const first = Number(change.ReadQWord("", "Effective Day")) / microsecondsOfDay;
-      // the days before keep their rule
+      // the days before the effective day keep the old rule
       for (const day of days.days(first - 1)) days.setRule(person, day, before);
       person.ext.WriteDWord(ownSchedule, ownRule, change.ReadDWord("", "SchdRule"));
     },

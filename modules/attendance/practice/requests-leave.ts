@@ -19,7 +19,7 @@ import { minutesPerDay } from "./working-time.ts";
 
 /** Minutes that were requested, and those that HR has confirmed; without a confirmation, both are equal. */
 function minutesOf({ form, decisions }: Request): { requested: number; confirmed: number; dayLength: number } {
-  // imported requests have the names of earlier versions
+  // the values of imported requests have the names of earlier versions
   const imported = form.ReadDWord("Leave Info", "~LeaveInfo_LeaveDurationSaveValue");
   const [requested = 0, dayLength = 0] = form
     .ReadString("Leave Info", "!Duration", `${imported}`)
@@ -50,7 +50,7 @@ function takeFromBalance(person: Person, type: number, request: Request): void {
   if (remainingTimes(person, type) > 0) addToBalance(person, type, { "_Remaining Times": -1 });
 }
 
-/** The client builds the summary in its lists from these cells. */
+/** Returns the cells from which the client builds the request's one-line summary. */
 function summaryOf(request: Request): (string | number)[] {
   const leave = request.form.ObtainSubkeyIfExist("Leave Info");
   const { requested, confirmed, dayLength } = minutesOf(request);

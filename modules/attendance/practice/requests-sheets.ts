@@ -92,7 +92,7 @@ export function addSimpleAttendanceScheme(company: Company, days: AttendanceDays
 const startOfWork = 540;
 const [hours, overtime, total] = ["工时|Hours", "加班|Overtime", "合计|Total"].map(say) as [string, string, string];
 
-/** Adds working hours that no terminal has recorded. */
+/** Floating attendance: working hours of people who don't punch. */
 export function addFloatingAttendanceScheme(company: Company, days: AttendanceDays): void {
   requestsOf(company).addScheme({
     name: say("浮动考勤|Flexible Attendance"),

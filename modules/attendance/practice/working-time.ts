@@ -6,7 +6,7 @@ import type { CSchdRule } from "../schedule-rule.ts";
 export type Span = readonly [from: number, to: number];
 export const minutesPerDay = 1440;
 
-/** 0: holidays are free, 1: free unless the rule counts them as working days, 2: holidays and rest days are working days. */
+/** How holidays count. 0: free, 1: free unless the rule counts them as working days, 2: holidays and rest days are working days. */
 type HolidayOption = number;
 
 /** Days (month-day) of each holiday, by its "Timd Period". */

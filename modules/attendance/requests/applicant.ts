@@ -13,7 +13,7 @@ import {
   user,
 } from "#forms";
 
-/** Offers the rejected requests of the same type. */
+/** The field for the precursor. It offers rejected requests of the same type. */
 export const precursor = (nWfType: number): FieldType<Picker<PrecursorQuery>> =>
   precursorRequest("hr_am.wf.Precursor:", nWfType);
 

@@ -24,7 +24,7 @@ async function begin(options?: object) {
 }
 
 describe("with common times", () => {
-  it("a time is copied to all rows, also to later ones, and doesn't make an empty row a filled one", async () => {
+  it("a time is copied to all rows, even to rows that are added later; a row that has only times counts as empty", async () => {
     const { form, info, sheet, row } = await begin();
     info.Date.input("2024-03-01");
     info.Reason.input("盘点");
@@ -83,7 +83,7 @@ describe("with common times", () => {
   });
 });
 
-it("without common times each row has its own; a missing duration prevents submitting, 0 doesn't", async () => {
+it("without common times each row has its own times; a missing duration prevents submitting, a duration of 0 doesn't", async () => {
   const { form, info, row } = await begin({ "Lock OT Time": false, "Present Type": ["在家"] });
   info.Date.input("2024-03-01");
   info.Reason.input("盘点");
@@ -107,7 +107,7 @@ it("without common times each row has its own; a missing duration prevents submi
   row(1)["End Offset"].input(30);
   await form.isReadyToSave();
   expect([form.check(), submits(form)]).toEqual([true, true]);
-  // a remark alone doesn't make a row a filled one
+  // a row that has only a remark counts as empty
   row(2).Remarks.input("x");
   expect([form.check(), form.firstMissingCells]).toEqual([true, []]);
   row(0).Employee.input(null);
@@ -173,7 +173,7 @@ it("third-party code can read and set the rows", () => {
   ]);
   written.ResetOTSheet({ giData });
   written.ExportOTSheet(form);
-  // incomplete rows are saved, too
+  // incomplete rows are also saved
   expect(lines(form.ObtainSubkey("OT Sheet")).sort()).toEqual(
     lines(
       tree(`[0000]

@@ -7,7 +7,7 @@ import { requestTypes } from "../request-types.ts";
 import { type BatchForm, CWftBatchOtInfo, hasCommonTimes, type Row } from "./batch-sheet.ts";
 import { bindDuration, type Duration } from "./duration-field.ts";
 
-/** Keeps a row's duration up to date. Its request waits for the promise that `previous` returns. */
+/** Keeps a row's duration up to date. `previous` returns a promise for the row that must be computed before this one. */
 function bindRowDuration(form: BatchForm, row: Row, previous: () => Promise<void>): () => Promise<void> {
   const { Date: day } = form.fields["OT Info"];
   const { Employee, "Begin Offset": begin, "End Offset": end, Duration } = row;
@@ -19,7 +19,7 @@ function bindRowDuration(form: BatchForm, row: Row, previous: () => Promise<void
     const rules = managers().GetSchdRuleMgr();
     return { minutes: await ask(rules.CalcOvertimeDuration({ ...query, ...span })), dayLength: 0 };
   }
-  // not the day and the common times: after a change of these, `computeAll` computes all rows
+  // the day and common times don't trigger this row alone: after their changes, `computeAll` computes all rows
   const ownTimes = hasCommonTimes(form) ? [] : [begin, end];
   return bindDuration(form, Duration, [day, Employee, begin, end], compute, [Employee, ...ownTimes]);
 }

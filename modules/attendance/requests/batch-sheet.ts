@@ -26,7 +26,7 @@ import { mealAllowance, presenceType } from "./meal-and-presence.ts";
 
 const cell = (title: number) => ["hr_am.bot.sh.grid", title, ":"] as const;
 
-/** The text of a saved duration. A newly computed one has another text. */
+/** The text of a saved duration: "1.5Hours". A duration that the form has computed is shown as "1.5 hours". */
 const savedText = (minutes: number): string => ToFixedStr(minutes / 60, { bAuto: true }) + lpk("hr_am.unit.Hours");
 
 const rowDuration: FieldType<Field<Duration | null>> = fieldType(
@@ -84,7 +84,7 @@ const sectionsOf = (context?: FormContext) => ({
       allColumns: true,
       keepsColumns: "withoutRows",
       grows: ["Employee"],
-      // common times are in all rows, so they don't make a row a filled one
+      // values that make a row count as filled; common times are also in empty rows
       countsBy: [
         "Employee",
         "OT Type",
@@ -134,7 +134,7 @@ export class CWftBatchOtInfo extends formModel(sectionsOf) {
     const ResetOTSheet = ({ giData = [] }: { giData?: ExposedRow[] }) => reset({ cfgOTSheet: this.treeOf(giData) });
     Object.assign(this, { ResetOTSheet });
   }
-  /** Third-party code may set incomplete rows, which are also saved. If there are no rows, the tree has the scheme's columns. */
+  /** Converts rows of third-party code to a tree, even incomplete ones. Without rows, the tree has the scheme's columns. */
   private treeOf(given: readonly ExposedRow[]): CConfig {
     const sheet = new CConfig();
     if (given.length === 0) return this.contextOf("OT Sheet").tree?.Export("", false) ?? sheet;

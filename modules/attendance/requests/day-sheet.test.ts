@@ -8,7 +8,7 @@ import { lines, type Practice, startPractice, tree, tryForms } from "../for-test
 import { CWftFloatCheckAttend, floatingAttendance } from "./floating-attendance.ts";
 import { CWftFreeCheckAttend, freeStatistics } from "./free-statistics.ts";
 
-// otherwise the first test would wait for the interpreter, which takes some seconds on a busy machine
+// load the interpreter for formulas before the first test, because this takes some seconds on a busy machine
 beforeAll(async () => void (await loadScripts()));
 
 let practice: Practice;
@@ -24,7 +24,7 @@ async function begin(vars?: ColumnTree) {
   return { form, model, sheet, cell, info: model.fields["Attend Info"] as Record<string, Field> };
 }
 
-it("each row computes its own results, and only complete rows are saved", async () => {
+it("each row computes its own results, and must be complete if it has any value", async () => {
   const { form, cell, sheet, info } = await begin();
   expect([info["!Dpt"]!.text, info["!Site"]!.text]).toEqual(["恒远精密\\销售部", "苏州"]);
   expect([cell(0, "Vars\\工时").label, cell(0, "Vars\\工时").value, cell(0, "Vars\\加班").value]).toEqual([
@@ -53,7 +53,7 @@ it("each row computes its own results, and only complete rows are saved", async 
         评语:STRING=注意休息`),
     ).sort(),
   );
-  // a row with only a remark is a filled one, and must have an employee; a cleared row is empty again
+  // a row with a remark needs an employee; a row whose values are cleared counts as empty again
   cell(1, "Remarks").input("x");
   expect(form.firstMissingCells).toEqual([cell(1, "Employee")]);
   cell(1, "Remarks").input("");
@@ -108,7 +108,7 @@ describe("the columns of a scheme", () => {
     cell(0, "Remarks").input("late");
     expect([cell(0, "Vars\\Result").text, cell(0, "Vars\\Result").value]).toEqual([text, value]);
     if (typeof value === "number") expect(cell(0, "Vars\\Later").text).toBe(text);
-    // computed cells are never missing
+    // computed cells are never reported as missing
     expect(form.firstMissingCells).toEqual([]);
   });
 });

@@ -8,7 +8,7 @@ export interface Duration {
   minutes: number;
   /** Hours that count as a day. With 0 the text has only hours. */
   dayLength: number;
-  /** The saved text of a request of earlier versions. */
+  /** The duration's text in a request of an earlier version. It is shown unchanged. */
   text?: string;
 }
 
@@ -18,7 +18,7 @@ interface LegacyNames {
   text: string;
 }
 interface DurationOptions extends Options<Duration | null> {
-  /** Set this if it is the same in all requests of the type. Otherwise it is saved after the minutes: "480,8". */
+  /** Set this if all requests of the type have the same day length. Otherwise it is saved after the minutes: "480,8". */
   dayLength?: number;
   /** The day length for requests of earlier versions, which don't save it. */
   legacyDayLength?: number;
@@ -107,7 +107,7 @@ export function bindDuration(
     duration.value = await ask(computed.then((value) => ({ bOk: true, value })));
   });
   form.on(triggers, run);
-  // null is saved as "0,0"; 0 minutes with a day length are a computed value
+  // a saved "0,0" means that the duration is missing; 0 minutes with a day length are a computed duration
   if (!duration.value?.minutes && (!duration.value?.dayLength || sources.some(isEmpty))) void run();
   requireDuration(form, duration, sources, run);
   return run;

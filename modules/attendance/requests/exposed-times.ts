@@ -8,7 +8,7 @@ export const beginText = ({ value }: Minutes): string => FormatTimeByOffsetMinut
 export const endText = ({ value }: Minutes): string => FormatTimeByOffsetMinutes(value, true);
 /** 0 means that the manager hasn't entered a time. */
 const confirmedText = ({ value, text }: Minutes): string => (value ? text : "");
-/** The day as it is saved, also if it is empty. */
+/** The day as it is saved: microseconds since 1970. An empty day also has such a number. */
 export const storedDay = ({ value }: Field<string>): string => String(GetUTCSecond(value));
 
 interface Confirmed {

@@ -21,7 +21,7 @@ function bindVacationType(form: LeaveForm): void {
   updateTimes();
 }
 
-/** The current user's types are in the table; those of other employees must be loaded. */
+/** Returns the employee's vacation types. Those of the current user are already in the table. */
 async function loadVacationTypes(employee: number): Promise<Result<CPartVacationType[]>> {
   const types = managers().GetVaTypeMgr();
   if (employee !== models().GetAppMgr().GetLoginUserId()) return types.RetriveListByUID(employee);
@@ -35,7 +35,7 @@ function allowsTypesWithoutBalance({ scheme }: LeaveForm): boolean {
 }
 
 /**
- * Updates the offered types when the employee changes. Keeps the chosen type if the new employee may take it, too. Returns a
+ * Updates the offered types when the employee changes. Keeps the chosen type if the new employee may also take it. Returns a
  * function that waits for the employee's record and returns their day length, or null if the record can't be loaded.
  */
 function bindLeaveApplicant(form: LeaveForm): () => Promise<number | null> {

@@ -37,7 +37,7 @@ describe("a leave request", () => {
       "年假",
       "林悦",
     ]);
-    // the times of whole days are fixed
+    // this type counts whole days, so the times are read-only
     type.input(2);
     await form.isReadyToSave();
     expect([duration.text, info()["Begin Offset"].readOnly]).toEqual(["4 Days (96 hours total)", true]);
@@ -66,7 +66,7 @@ describe("a leave request", () => {
     );
   });
 
-  it("never shows the duration of an earlier choice, and has none after an error", async () => {
+  it("never shows the duration of an earlier choice, and has no duration after an error", async () => {
     const form = await open(columns, { isBlank: true });
     const answers: ((minutes: number) => void)[] = [];
     const rules = models().mdlHRAMMgr!.GetSchdRuleMgr();
@@ -170,7 +170,7 @@ it("if an employee's types can't be loaded, the employee is cleared", async () =
   expect([practice.boxes.length, form.check(), form.focused?.name]).toEqual([1, false, "Leave Info_Employee"]);
 });
 
-it("HR adjusts whole days in days; a saved confirmation shows its saved text", async () => {
+it("HR enters the adjustment in days if the type counts whole days; a saved confirmation shows its saved text", async () => {
   const inDays = columns.replace("Vacation Type:DWORD=0", "Vacation Type:DWORD=2\r\n!Duration:STRING=4320,24");
   await open(inDays, { editable: false });
   const step = await open("[HR Confirm]\nAdj. Mintues:DWORD=0", { level: 2, isBlank: true });

@@ -11,7 +11,7 @@ export const allTypes = (): Choice<number>[] => {
   return known.filter(({ bIsDeprecated }) => !bIsDeprecated).map(asChoice);
 };
 
-/** The field offers all types. Rules may reduce the choices. */
+/** The field for the vacation type. It offers all types, but a form's rules may reduce the choices. */
 export const vacationType = choice("id", "hr_am.wf.Vacation Type:", {
   required: true,
   savedText: true,
@@ -20,7 +20,7 @@ export const vacationType = choice("id", "hr_am.wf.Vacation Type:", {
 });
 export const typeIn = ({ value }: Field<number | null>): CPartVacationType | null => types().GetEntityById(value ?? 0);
 
-/** Separates types with a balance from the others. Choosing it clears the field. */
+/** The line in the list between types with a balance and types without one. Choosing it clears the field. */
 export const separator = { value: -1, text: "-".repeat(24), isSeparator: true };
 
 /** First the types with a remaining balance, then the types without one, if the scheme allows them. */

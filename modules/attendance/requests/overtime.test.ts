@@ -196,7 +196,7 @@ describe("HR's confirmation", () => {
     ]);
   });
 
-  it("may be in the manager's step, and then follows the manager's changes", async () => {
+  it("may be in the same step as the manager's; a change by the manager then updates HR's duration", async () => {
     const { model, open } = tryOvertime();
     await open(request, { editable: false });
     const step = await open(managerColumns() + hrColumns(), { level: 1, isBlank: true });

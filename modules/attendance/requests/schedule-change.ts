@@ -44,7 +44,7 @@ export class CWftSchdRule extends formModel(sections) {
   };
 }
 
-/** A saved request keeps its values. The choices are always those that the employee has now. */
+/** Fills in the employee's current rule, and offers the site's other rules. A saved request keeps its current and new rule. */
 function changeRules(form: Form<typeof sections>): void {
   const head = form.fields["SchdRule Info"];
   const { Employee: employee, "!OldSchdRule": current, SchdRule: rule } = head;

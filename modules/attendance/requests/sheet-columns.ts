@@ -70,7 +70,7 @@ export function columnFieldType(column: Column): FieldType<Field> {
       const isStored = context.tree?.IsValueExist("Vars", column.name);
       // a read-only row shows no defaults, only saved values
       const { create } = context.readOnly && !isStored ? withoutStart : editor;
-      // the scheme's name of the column is not a key of the language pack
+      // the label is set here because the column's name isn't a key of the language pack
       return Object.assign(create(context), { label: column.name });
     },
     write(cell, section, context) {

@@ -8,7 +8,7 @@ import { CWftSimpleCheckAttend, simpleAttendance } from "./simple-attendance.ts"
 
 let practice: Practice;
 let forms: ReturnType<typeof tryForms<CWftSimpleCheckAttend>>;
-/** The newest day first, as the server lists them. */
+/** Replaces the request for the list of days. Returns the newest day first, as the server does. */
 const list = vi.fn();
 const recorded = (...states: string[]) =>
   states.map((stStateDesc, index) => {

@@ -140,7 +140,7 @@ function sheetRules(form: SimpleForm): void {
     states.show = (letters) => (declared.value ? TranslateStatesNoneShowEYA(letters) : TranslateStatesForEYA(letters));
     if (needsExplanation(states.value)) return;
     for (const field of [declared, remarks]) field.readOnly = true;
-    // an empty cell is saved as false
+    // an unanswered cell is saved as false
     if (declared.value === false) declared.value = null;
   });
   if (form.editable || form.request.SelectStateIsPreparing() || !hasRange(form)) return;

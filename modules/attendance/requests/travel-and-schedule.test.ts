@@ -79,7 +79,7 @@ describe("a schedule change", () => {
     rule.choices.map(({ text }) => text),
   ];
 
-  it("shows the employee's current rule, and offers the others of the site", async () => {
+  it("shows the employee's current rule, and offers the other rules of the employee's site", async () => {
     practice.server.userId = 4;
     const { model, open, columns } = forms();
     const form = await open(columns(), { isBlank: true });

@@ -76,7 +76,7 @@ function travelRules(form: Form<typeof sections>): void {
   const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = travel;
   bindApplicant(form, travel);
   bindSpan(form, travel);
-  // without days the times don't matter
+  // a trip without days needs no times
   const requireTimes = () => {
     for (const time of [begin, end]) time.required = beginDay.value !== "" && endDay.value !== "";
   };

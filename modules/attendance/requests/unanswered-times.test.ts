@@ -38,7 +38,7 @@ it.each([
   expect([reopened.check(), reopened.focused?.name.endsWith("End Offset")]).toEqual([false, true]);
 });
 
-it("an optional end time of a trip without days is still unanswered, too", async () => {
+it("an optional end time of a trip without days is still unanswered when the draft is opened again", async () => {
   const forms = tryForms(await startPractice(), travel, CWftTravel);
   const end = () => forms.model.fields["Travel Info"]["End Offset"];
   const draft = await forms.open(forms.columns(), { isBlank: true });

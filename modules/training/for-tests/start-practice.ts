@@ -5,7 +5,7 @@ import trainingArea from "../practice.ts";
 
 export { lines, type Practice, tree, tryForms } from "../../../server/for-tests/try-forms.ts";
 
-/** Courses and institutions aren't loaded yet. */
+/** Doesn't load courses and institutions. Tests that need them call `BatchRetriveList`. */
 export async function startPractice(userId: number): Promise<Practice> {
   const mdlTrnMgr = new CTrnModelMgr();
   const practice = await start({ module: "training", areas: [trainingArea], models: () => ({ mdlTrnMgr }), userId });

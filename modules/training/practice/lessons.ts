@@ -48,7 +48,7 @@ export const participantOf = ({ gmixParticipants }: CLesson, user: number) =>
   gmixParticipants.find(([, id]) => id === user);
 
 const { planning, registering, executing, evaluating, closed, canceled } = lessonState;
-/** State changes by call, with the required right. */
+/** The calls that change a lesson's state, with the right that each of them requires. */
 const stateChanges: Record<string, [from: State[], to: State, bits: number]> = {
   SwitchToEvaluate: [[registering, executing], evaluating, BITS_WRITE],
   Close: [[evaluating], closed, BIT_MANAGE],

@@ -9,7 +9,7 @@ import { type Lessons, participantOf, path, removeFeedbackTodos, requireState, r
 const { executing, evaluating } = lessonState;
 
 export function participantCalls(lessons: Lessons, evaluations: Evaluations): Area {
-  /** Returns the users who aren't participants. */
+  /** Records whether these users have come to the lesson. Returns those who aren't participants. */
   const signIn = (call: Call, users: number[]): number[] => {
     requirePermission(call, `${right}partici.`, BITS_WRITE);
     const nonParticipants: number[] = [];

@@ -63,7 +63,7 @@ export function addRegistrationScheme(company: Company, lessons: Lessons): void 
     },
   });
 
-  // clients store these names beside the ids, for readers of the request
+  // clients save these names in addition to the ids, so that readers of the request needn't load the records
   const texts = {
     "!Branch": company.group("1").name,
     "!Dpt": company.group("11").name,

@@ -52,7 +52,7 @@ export function makeLessons(company: Company): Lessons {
   lessons.add(lesson(4, -30, canceled));
   lessons.add({ ...lesson(5, 3), nMaxRegistrable: 2, ...past });
   lessons.add({ ...lesson(1, 5), stRegistrationdeadline: inDays(-1, 18) });
-  // lists show the latest ones first
+  // add the next lessons last, because lists begin with the lesson that was added last
   for (let week = 6; week > 0; week -= 1) {
     for (const course of [5, 4, 3, 2, 1]) lessons.add(lesson(course, week * 7 + course));
   }

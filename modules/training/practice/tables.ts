@@ -1,4 +1,4 @@
-/** Setting tables of training on the practice server: courses and institutions. */
+/** The practice server's tables of courses and training institutions. */
 import { say } from "../../../server/say.ts";
 import { PracticeTable } from "../../../server/setting-table.ts";
 import { CCourse } from "../course-record.ts";

@@ -59,7 +59,7 @@ export function offerCourseFields(managers: CTrnModelMgr): void {
     revisionField("103", 3),
   ]);
   offerQueryFields(courses, fields);
-  /** Fields in a folder also have their own title, without the folder's. */
+  /** Fields in a folder also have a short title, without the name of the folder. */
   const GetQueryField = () =>
     fields.rows().map(([id, title]) => {
       const [, short] = title.split("\\");

@@ -25,7 +25,7 @@ const equalOnly = () => [[lpk("chi.query.op", null, 0), 0]] as const;
 
 const coursesId = "Ext~~~~Courses";
 
-/** Puts commas around a list of ids. The server searches for ",3,", which doesn't match 13. */
+/** Puts commas around a list of ids: the server searches for ",3,", so that 3 doesn't match 13. */
 export const withOuterCommas = (ids: string): string =>
   ids && `${ids.startsWith(",") ? "" : ","}${ids}${ids.endsWith(",") ? "" : ","}`;
 

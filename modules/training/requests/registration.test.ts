@@ -30,7 +30,7 @@ async function openBlankForm() {
   return { type, form, info, lesson, textsOf, whenLoaded: () => form.isReadyToSave() };
 }
 
-it('a new request is for the user; choosing a lesson fills its department and city, "<None>" clears them', async () => {
+it('a new request is for the current user; choosing a lesson fills in its department and city, "<None>" clears them', async () => {
   const { form, lesson, textsOf, whenLoaded } = await openBlankForm();
   expect(textsOf(employeeDetails)).toEqual(["林悦", "恒远精密", "销售部", "陈悦", "苏州", "13800000001"]);
   expect([lesson.choices.length, lesson.hasMore]).toEqual([30, true]);
@@ -80,7 +80,7 @@ it("if a lesson or an employee can't be loaded, the previous choice and its deta
   expect(practice.boxes).toHaveLength(2);
 });
 
-it("a new request stays for the user even if their record can't be loaded", async () => {
+it("a new request is for the current user even if their record can't be loaded", async () => {
   practice.server.refused.add(getUser);
   const { textsOf } = await openBlankForm();
   expect(textsOf(employeeDetails)).toEqual(["林悦", "", "", "", "", ""]);
@@ -98,7 +98,7 @@ function delayCalls<T extends object, K extends keyof T>(manager: T, name: K): (
   return gates as never;
 }
 
-it("late responses don't fill in details beside a newer choice", async () => {
+it("late responses for an earlier choice don't change the details of the latest one", async () => {
   const { info, lesson, textsOf, whenLoaded } = await openBlankForm();
   const [first, second] = lesson.choices.map(({ value }) => value as string);
   const lessonAnswers = delayCalls(managers.GetLessonMgr(), "read");
@@ -211,7 +211,7 @@ it("a saved lesson shows its name, also after it was restored because another on
   expect(LessonID!.text).toBe(stored!.text);
   practice.server.refused.add(getLesson);
   LessonID!.input(other!.value);
-  // the user has chosen the other lesson, so submitting at once must fail
+  // the chosen lesson can't be loaded and the stored one is restored, so this submission must fail
   expect(await form.isReadyToSave()).toBe(false);
   await form.isReadyToSave();
   expect(LessonID!.text).toBe(stored!.text);

@@ -69,7 +69,7 @@ export const registration = defineWorkflow({
   title: "hr_trn.Training Register",
   revocable: true,
   model: CWftCourseRegister,
-  // lessons have the names of their courses, which are in a table
+  // the form shows a lesson by the name of its course, so it needs the table of courses
   tables: ({ models }) => [models.mdlTrnMgr],
   rules: {
     "Register Info"(form) {

@@ -1,6 +1,6 @@
 /** Computes balances after an adjustment. All durations are in minutes. */
 
-/** The number of times for "no limit". The server's balances have -1 instead. */
+/** Means "no limit" in the form's numbers of times. The server's balances have -1 instead. */
 export const unlimitedTimes = -2_147_483_648;
 
 interface Adjusted {
@@ -19,7 +19,10 @@ export function adjustRollIn(before: number, adjustment: number, remaining: numb
   return { adjustment: after - before, after };
 }
 
-/** If the result is below 0, it becomes `unlimitedTimes`. The adjustment becomes the one that results in -1. */
+/**
+ * Adjusts how often a leave may be taken. A result below 0 means "no limit", because the server reads -1 that way. The returned
+ * adjustment is then the one that results in exactly -1.
+ */
 export function adjustTimes(before: number, adjustment: number): Adjusted {
   if (before === unlimitedTimes) return { adjustment, after: unlimitedTimes };
   const after = before + adjustment;

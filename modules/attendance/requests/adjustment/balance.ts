@@ -12,7 +12,7 @@ import type { sections } from "./sections.ts";
 
 export type AdjustmentForm = Form<typeof sections>;
 
-/** Balances of hidden types are only for users who manage vacations. */
+/** Returns the employee's balance of this type. Only users who manage vacations get the balance of a hidden type. */
 function balanceOf(employee: CUserExt | null, type: CPartVacationType) {
   const shown = employee?.visibleBalances.find(({ typeId }) => typeId === type.nId)?.values;
   return shown ?? (type.bHidden ? undefined : employee?.balances.find((one) => Number(one.type) === type.nId));
@@ -111,7 +111,7 @@ export class AdjustedBalance {
     times.readOnly = this.type?._bAutoBinding === true;
   }
 
-  /** Called when the leave, trip or compensation changes that is the reason for the adjustment. */
+  /** Sets the adjustment after a change of the leave, trip or compensation that causes it. */
   setAdjustment(minutes: number): void {
     const { "Remaining Minutes Detla": adjustment } = this.fields;
     if (!adjustment.present || adjustment.readOnly) return;
@@ -178,7 +178,7 @@ export class AdjustedBalance {
     });
     const before = fields["!Before Adj Remaining Minutes"];
     const { Employee: employee, "Vacation Type": type } = form.fields["Vacation Info"];
-    // without the balance, the new number of times would be wrong
+    // the form can't be sent without the balance, because the new number of times would be wrong
     requireDuration(form, before, [employee, type], load);
     // in a new form, `bindApplicant` loads the employee, and then the balance shows
     if (!form.isNew && (form.level === 0 || before.value === null)) void load();

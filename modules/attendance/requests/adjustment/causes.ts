@@ -11,14 +11,14 @@ import { bindSpan, clearEndBeforeBegin, lockWholeDayTimes, wholeDay } from "../t
 import { CWftTravel } from "../travel.ts";
 import type { AdjustedBalance, AdjustmentForm } from "./balance.ts";
 
-/** Finds requests about the form's employee. */
+/** Returns the query for requests about the form's employee. */
 function queryFor({ fields, models }: AdjustmentForm): Partial<PrecursorQuery> {
   const employee = fields["Vacation Info"].Employee.value ?? 0;
   const isCurrentUser = employee === models.GetAppMgr().GetLoginUserId();
   return isCurrentUser ? { nExportFor: 4, nTarget: undefined } : { nExportFor: 3, nTarget: employee };
 }
 
-/** Fills `filledFields` from the request that the user picks. Another employee clears both. */
+/** Fills `filledFields` from the request that the user picks. Choosing another employee clears the picker and these fields. */
 function bindPicker<M>(
   form: AdjustmentForm,
   picker: Picker<PrecursorQuery>,
@@ -144,7 +144,7 @@ export function bindLeave(form: AdjustmentForm, balance: AdjustedBalance, typeCh
   });
   form.on([info.Employee], updateTimes);
   type.readOnly = true;
-  // the picked leave sets it
+  // the picked leave sets the type, so the user needn't enter it
   type.required = false;
   updateTimes();
 }

@@ -29,16 +29,16 @@ const withUnit = (minutes: number, unit: number): string =>
 export const enteredAs = ({ value, unit }: Field<number | null>): string =>
   `${inUnit(value ?? 0, unit)},${unit === wholeDay ? "d" : "h"}`;
 
-/** Names of the further values with which the duration is saved. */
+/** Names of the values that are saved in addition to the duration's minutes. */
 interface SavedNames {
   /** The result of `enteredAs`. */
   entered: string;
-  /** Requests of earlier versions have a text and the number instead. */
+  /** Requests of earlier versions have a text and a number instead of `entered`. */
   legacyText: string;
   legacyAmount: string;
 }
 
-/** Requests of earlier versions don't say whether the number is in days: compare it with the minutes. */
+/** Returns the unit of the entered number. Earlier versions didn't save it, so this compares the number with the minutes. */
 function unitOf(stored: CConfig, key: string, { entered, legacyAmount }: SavedNames): number {
   const [, unit] = codecs.text.read(stored, entered).split(",");
   if (unit !== undefined) return unit === "d" ? wholeDay : hour;
@@ -73,8 +73,8 @@ export function enteredDuration(
 export const withLegacyMinutes = (type: FieldType<Field<Duration | null>>, before: string, change: string) =>
   withSetup(type, (field, { tree }) => {
     if (!tree || field.value?.text === undefined) return;
-    const [first, more] = [before, change].map((name) => codecs.dword.read(tree, name) ?? 0);
-    field.value = { ...field.value, minutes: first! + more! };
+    const [oldMinutes, addedMinutes] = [before, change].map((name) => codecs.dword.read(tree, name) ?? 0);
+    field.value = { ...field.value, minutes: oldMinutes! + addedMinutes! };
   });
 
 const timesText = (value: number | null): string => (value ? String(value) : "");
@@ -113,7 +113,7 @@ export function plannedDay(label: Label, o: Options<string>): FieldType<Field<st
   };
 }
 
-/** A read-only time of day. Requests of earlier versions have its text, such as "09:00". */
+/** A read-only time of day. A saved 0 is read as `end`. Requests of earlier versions have a text, such as "09:00". */
 export const shownTime = (label: Label, end: number, o: Options<number | null>): FieldType<Field<number | null>> =>
   fieldType(
     {

@@ -16,7 +16,7 @@ const clockOf = ({ value }: Field<number | null>, isEnd = false): string =>
 const timesOf = ({ value }: Field<number | null>): number | string =>
   value === unlimitedTimes ? lpk("<Any>") : (value ?? 0);
 
-/** Members whose names differ from the value's name. */
+/** Members for third-party code whose names can't be derived from the names of the form's values. */
 const otherNames: Record<string, string> = {
   nRollInMinutesDetla: "Roll-in Minutes Detla",
   nRemainingTimesSRV: "!Remaining Times",
@@ -24,7 +24,7 @@ const otherNames: Record<string, string> = {
   nAdjTimesResultSV: "!AdjTimesResult",
 };
 
-/** Members that have the entered value with its unit: "2,d". */
+/** Members that return the value as the user has entered it, with its unit: "2,d". */
 const withUnit: Record<string, readonly [section: string, key: string]> = {
   stAdjDurationsSaveRawValue: ["Vacation Adj.", "Remaining Minutes Detla"],
   stAdjRollDurationsSaveRawValue: ["Vacation Adj.", "Roll-in Minutes Detla"],

@@ -17,7 +17,7 @@ import {
 } from "./field-types.ts";
 
 const [withDurations, withTimes] = [{ with: "Remaining Minutes Detla" }, { with: "Remaining Times Detla" }];
-/** The fields for a leave or a trip are present if the section has these values. */
+/** Options of the fields about a leave or a trip: the fields are present if the scheme's section has this value. */
 const [withLeave, withTravel] = [{ with: "Actual Dur." }, { with: "Days" }];
 const plan = { ...withLeave, readOnly: true, group: "hr_am.vaadj.leaveinf.Leave Plan" };
 const actual = { ...withLeave, required: true, group: "hr_am.vaadj.leaveinf.Actual Leave" };

@@ -30,7 +30,7 @@ const shown = () =>
   ).map((name) => balance()[name].text);
 
 describe("a manual adjustment", () => {
-  it("shows the balance before and after it", async () => {
+  it("shows the balance before and after the adjustment", async () => {
     const form = await begin("假期调整");
     expect([info().Employee.text, info()["Vacation Type"].choices.length, ...shown()]).toEqual([
       "林悦",
@@ -75,7 +75,7 @@ describe("a manual adjustment", () => {
           Remarks:STRING=`),
       ).sort(),
     );
-    // the roll-in adjustment was only reduced as long as the balance was too small
+    // the balance is large enough again, so the roll-in adjustment has the value that the user entered
     balance()["Remaining Minutes Detla"].input(0);
     expect([balance()["Roll-in Minutes Detla"].value, shown()[3]]).toEqual([0, "1 Days (8 hours total)"]);
   });
@@ -160,7 +160,7 @@ describe("a manual adjustment", () => {
   });
 });
 
-it("a step can't be approved if the balance could not be loaded; the attempt loads it again", async () => {
+it("a step can't be approved if the balance could not be loaded; the attempt to approve it loads the balance again", async () => {
   await forms.open("[Vacation Info]\nEmployee:DWORD=1\nVacation Type:DWORD=1", { editable: false });
   vi.spyOn(models().GetUserMgr(), "GetUserById").mockResolvedValueOnce({
     bOk: false,
@@ -210,7 +210,7 @@ describe("an adjustment after a leave", () => {
     }).id;
   };
 
-  it("is the difference between planned and actual duration, and is cleared with another employee", async () => {
+  it("is the difference between planned and actual duration, and is cleared when the employee changes", async () => {
     const form = await begin("销假", adjusted());
     expect([info()["Vacation Type"].readOnly, leave().Precursor.query]).toEqual([
       true,
@@ -239,7 +239,7 @@ describe("an adjustment after a leave", () => {
     secondForm.model.fields["Leave Info"]["End Offset"].input(480);
     await secondForm.open(draft.export().SaveIni());
     expect(secondForm.model.fields["Leave Info"]["End Offset"].value).toBeNull();
-    // the end is before the begin
+    // an end before the begin is cleared
     leave()["Begin Day"].input("2024-03-02");
     await form.isReadyToSave();
     expect([

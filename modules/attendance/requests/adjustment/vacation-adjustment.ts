@@ -8,7 +8,7 @@ import { AdjustedBalance, type AdjustmentForm } from "./balance.ts";
 import { bindLeave, bindTravel, minutesFromCause } from "./causes.ts";
 import { CWftChangeVacation } from "./model.ts";
 
-/** A change of the employee loads their balance and vacation types. Keeps the chosen type if they have it, too. */
+/** When the employee changes, loads their balance and vacation types. Keeps the chosen type if the new employee also has it. */
 function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: () => void): void {
   const info = form.fields["Vacation Info"];
   const { Employee: employee, "Vacation Type": type, Precursor: precursor } = info;
@@ -19,7 +19,7 @@ function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: 
     if (!hasLeave) previousType = type.value ?? previousType;
     type.value = null;
     type.choices = [];
-    // the precursor is cleared, too, so it no longer fixes the type
+    // the change also clears the precursor, which had made the type read-only
     type.readOnly = hasLeave;
     balance.setEmployee(null);
     balance.reset();
@@ -50,7 +50,7 @@ export const vacationAdjustment = defineWorkflow({
     const balance = new AdjustedBalance(form, () => minutesFromCause(form));
     const compensation = form.fields["Compensation Info"]["Comp. Minutes"];
     const typeChanged = () => {
-      // clear it first: `reset` computes the adjustment from it
+      // clear the compensation first, because `reset` computes the adjustment from it
       compensation.value = null;
       compensation.unit = balance.unit;
       balance.reset();
