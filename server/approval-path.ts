@@ -1,7 +1,7 @@
 /** Finds the approver of a step from a code such as "M,1" (direct manager) or "D,12" (manager of department 12). */
 import type { Company } from "./company.ts";
 
-/** Names of the codes. The client adds the argument to names of codes without a comma: "R,2" is "Role - HR Specialist". */
+/** Names of the codes. If a code has no comma here, the client adds the argument: "R,2" is "Role - HR Specialist". */
 export const pathNames: [code: string, en: string, chs: string][] = [
   ["A,", "Applicant", "申请人"],
   ["T,", "Target user", "相关员工"],
@@ -27,7 +27,7 @@ export const pathNames: [code: string, en: string, chs: string][] = [
   ["U", "User", "指定员工"],
 ];
 
-/** Returns the manager `levels` levels up, or 0 above the top. */
+/** Returns the id of a user's manager, `levels` levels up. Returns 0 if there is none. */
 function managerAbove(company: Company, user: number, levels: number): number {
   let at = user;
   for (let level = 0; level < levels; level += 1) {
@@ -39,14 +39,14 @@ function managerAbove(company: Company, user: number, levels: number): number {
   return at;
 }
 
-/** Returns the manager of the department `levels` levels up; 1 is the user's own department. */
+/** Returns the id of a department's manager. With `levels` 1 it is the user's own department, with 2 the one above it. */
 function departmentHead(company: Company, user: number, levels: number): number {
   let id = company.people.get(user)?.department ?? "";
   for (let level = 1; level < levels; level += 1) id = company.group(id).parent;
   return id === "" ? 0 : company.group(id).manager;
 }
 
-/** Returns the approver's id, or 0 if there is none. */
+/** Returns the id of the person who must approve a step with this code, or 0 if there is none. */
 export function approverOf(company: Company, code: string, applicant: number, target: number): number {
   const [type = "", argument = ""] = code.split(",");
   const isAboutTarget = type.startsWith("T");

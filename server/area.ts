@@ -38,7 +38,7 @@ type Handler = (call: Call) => Answer | Promise<Answer>;
 /** Handlers by method and path, for example "POST /KVB/LCore/User/Get". */
 export type Area = Record<string, Handler>;
 
-/** Error response: a key of the language pack, a detail and a status. */
+/** Throw it to answer a request with an error. `helpId` is the error id: the client shows the text with this key. */
 export class Refusal extends Error {
   readonly helpId: string;
   readonly status: number;

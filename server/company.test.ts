@@ -2,7 +2,7 @@ import { expect, it } from "vitest";
 import { permissionBits } from "./area.ts";
 import { allow, makeCompany } from "./company.ts";
 
-it("allow() adds rows and permissions, and removes none", () => {
+it("allow() adds rows of the main list and permissions to accounts, and removes none", () => {
   const company = makeCompany("test");
   allow(company, ["employee", "admin"], { windows: ["#hr.pr.review."], rights: { "#hr.pr.": 1 } });
   const [employee, manager, , admin] = [...company.people.values()];

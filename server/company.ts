@@ -32,7 +32,7 @@ export interface Account {
   digest: string;
   super: boolean;
   windows: string[];
-  /** Keys of other readable data, such as "#instmsg.audit.". */
+  /** Further permissions to read, such as "#instmsg.audit." for the conversations of other people. */
   readable: string[];
   rights: Record<string, number>;
   std: { stLocale?: string; nPageSize: number; nSuggestions: number; bIgnoreUncaught: boolean };
@@ -77,9 +77,9 @@ export interface Company {
   roles: Named[];
   userTypes: Named[];
   files: Map<string, StoredFile>;
-  /** Functions that write further lists into the response for the client's start, by the list's name. */
+  /** Functions that add a list to the response that the client loads at its start. The key is the list's name. */
   lists: Record<string, (call: Call, tree: CConfig) => void>;
-  /** Prefixes of sections that managers can't read without a permission, such as those about pay. */
+  /** Prefixes of a person's sections that their managers can't read without a permission, such as those about pay. */
   privateSections: string[];
   nextId(): string;
   /** Throws if there is no person with this id. */
@@ -92,7 +92,7 @@ export interface Company {
   /** Returns the id of the branch that a department belongs to. */
   branchOf(department: string): string;
   managerOf(person: Person): number;
-  /** True for direct and indirect managers. */
+  /** True if `user` is a direct or indirect manager of `person`. */
   isManagerOf(user: Person, person: Person): boolean;
 }
 
@@ -105,7 +105,7 @@ const groups: Group[] = [
   { id: "141", name: say("装配车间|Assembly"), parent: "14", manager: 15, costCenter: 4 },
 ];
 
-/** Adds rows of the main list and permissions to accounts. */
+/** Gives accounts permissions and rows of the client's main list. */
 export function allow(
   company: Company,
   login: string | readonly string[],

@@ -20,7 +20,7 @@ interface ServedPost {
 interface GivenPost {
   title?: string;
   content: string;
-  /** Ids of the pending files to attach; all of them by default. */
+  /** Ids of the uploaded files to attach. By default, all that the author hasn't posted yet. */
   files?: readonly string[];
   /** Prevents duplicates: clients repeat a post with the same token if the response got lost. */
   token?: string;
@@ -45,7 +45,7 @@ export class Thread {
     this.mayRead = mayRead;
   }
 
-  /** Returns the check for files in the thread. Before a file is posted, only its sender can read it. */
+  /** Returns a function that decides who may read the sender's files. Until a file is posted, only the sender may. */
   readCheckFor(sender: Person): ReadCheck {
     const isPosted = (id: string) => this.posts.some(({ gAtt }) => gAtt.some(([file]) => file === id));
     return (user, id) => this.mayRead(user) && (user === sender || isPosted(id));
@@ -55,7 +55,7 @@ export class Thread {
     return this.posts.map(({ _nAuthorUID }) => _nAuthorUID);
   }
 
-  /** Returns false if the post was already there. */
+  /** Adds a post. Returns false if it was already there, because the client has repeated the call. */
   post(author: Person, { title = "", content, files, token = "" }: GivenPost): boolean {
     const key = `${author.id} ${token}`;
     if (token !== "" && this.tokens.has(key)) return false;
@@ -66,8 +66,8 @@ export class Thread {
     const stTime = String(Date.now() * 1000);
     const { name, id } = author;
     this.posts.push({ stTitle: title, stContent: content, _stPostedBy: name, _nAuthorUID: id, stTime, gAtt });
-    const left = pending.filter((row) => !gAtt.includes(row));
-    this.pending.set(id, left);
+    const remaining = pending.filter((row) => !gAtt.includes(row));
+    this.pending.set(id, remaining);
     return true;
   }
 
@@ -76,10 +76,10 @@ export class Thread {
   }
 
   removePending(user: Person, id: string): boolean {
-    const left = this.pendingOf(user).filter((row) => row[0] !== id);
-    const isGone = left.length < this.pendingOf(user).length;
-    this.pending.set(user.id, left);
-    return isGone;
+    const remaining = this.pendingOf(user).filter((row) => row[0] !== id);
+    const isRemoved = remaining.length < this.pendingOf(user).length;
+    this.pending.set(user.id, remaining);
+    return isRemoved;
   }
 
   write(tree: CConfig, reader: Person): CConfig {
@@ -93,20 +93,20 @@ export class Thread {
 
 function notifyParticipants(call: Call, thread: Thread, { people, stType, args }: PostNotification): void {
   const others = new Set([...people, ...thread.authors].filter((id) => id !== 0 && id !== call.user.id));
-  // an event isn't sent to the session that causes it, but here the author's page needs the messages, too
+  // without a session, the events also go to the author's own page, which has to show the new messages
   const acting = { ...call, session: "" };
   for (const other of others) messagesOf(call.company).write(acting, String(other), { stType, args });
 }
 
-/** Routes of a discussion. `key` is the record's id in a body, `query` its id in the address of an upload. */
+/** Returns the routes for the discussions of one type of record, such as notices. */
 export function discussionCalls(o: {
-  /** For example "/KVB/GEN/WFE/DIZ". */
+  /** Beginning of the routes' paths, for example "/KVB/GEN/WFE/DIZ". */
   path: string;
-  /** For example "WfID". */
+  /** Name of the record's id in the body of a request, for example "WfID". */
   key: string;
-  /** For example "wf_id". */
+  /** Name of the record's id in the address of an upload, for example "wf_id". */
   query: string;
-  /** Throws if the user may not read the record. */
+  /** Returns the discussion of a record. Throws if the user may not read the record. */
   threadOf(id: string, user: Person): Thread;
   notificationFor?(id: string, user: Person): PostNotification;
 }): Area {

@@ -15,10 +15,10 @@ it.each(["en", "chs"])("every error id of the server has a text in %s", async (l
   const shell = await readPackFolder(`lpk/${locale}/main`);
   const login = JSON.parse(await readFile(`lpk/${locale}/login.json`, "utf8"));
   const missing = async (ids: Set<string>, pack: object) => [...ids].filter((id) => !Object.hasOwn(pack, id));
-  // errors of the login page also occur on the main page
+  // the main page needs the error texts of the login page, too, because the same errors occur there
   const errors = Object.entries(login).filter(([id]) => id.startsWith("err."));
   expect(shell).toMatchObject(Object.fromEntries(errors));
-  // errors of tests are never shown
+  // skip the error ids in tests, because users never see them
   const own = await idsIn("server", (file) => !/\.test\.ts$|^for-tests/.test(file));
   expect(await missing(own, { ...shell, ...login })).toEqual([]);
   for (const { name } of modules) {

@@ -8,7 +8,7 @@ interface PushedEvent {
   data: string;
   /** Session that doesn't get the event, because it caused it. */
   except?: string;
-  /** Time of the latest message that was read. */
+  /** Only in events about read messages: the time of the latest message that was read. */
   time?: string;
 }
 
@@ -48,7 +48,7 @@ export class Events {
     session?: string,
   ): Promise<{ events: PushedEvent[]; last: number; limit: boolean }> {
     const until = Date.now() + timeout;
-    // a number from before a restart of the server: respond at once, so that the page gets the new number
+    // the page's number is from before a restart of the server: respond at once, so that it gets the current number
     const isFromBeforeRestart = number > this.last;
     const start = isFromBeforeRestart ? 0 : number;
     for (;;) {

@@ -1,6 +1,6 @@
 /** Failures that tests cause on purpose. */
 export interface Fault {
-  /** Prefix of the path; every path by default. */
+  /** Only requests whose paths begin with this fail. By default, all do. */
   path?: string;
   /** Number of requests that fail; 1 by default. */
   times?: number;

@@ -23,7 +23,7 @@ const types: Record<string, string> = {
 const compressedTypes = /\.(png|mp3|woff2)$/;
 
 const maxBatchSize = 4 * 1024 * 1024;
-/** Code in `common_header` would run on the page, so only white space and comments are allowed. */
+/** Matches white space and comments. Nothing else is allowed in `common_header`, because code in it would run on the page. */
 const blankOrComment = /^(?:\s|\/\*(?:[^*]|\*(?!\/))*\*\/|\/\/[^\r\n\u2028\u2029]*[\r\n])*$/;
 
 const isVersioned = (query: URLSearchParams): boolean => query.has("ver") && query.get("ver") !== "0";
@@ -44,7 +44,7 @@ export class Files {
     this.roots = roots.map((root) => resolve(root));
   }
 
-  /** Joins several scripts or style sheets into one response. The given header comes before each of them. */
+  /** Joins several scripts or style sheets into one response. The request's `common_header` comes before each of them. */
   async gather(query: URLSearchParams): Promise<Reply> {
     const paths = [...new Set((query.get("file_list") ?? "").split("|"))];
     const header = query.get("common_header") ?? "\r\n";
@@ -58,7 +58,7 @@ export class Files {
     if (sum > maxBatchSize) throw new Refusal("err.websvo.too_large", "", 413);
     return {
       headers: { "Content-Type": types[kind]!, "Cache-Control": cacheControl(isVersioned(query)) },
-      // the line break ends a comment at the end of the file
+      // without the line break, a comment at the end of a file would continue in the next file
       body: found.map((file) => `${header}${file!.body}\n`).join(""),
     };
   }

@@ -28,8 +28,8 @@ export function applyETag(reply: Reply, request: IncomingMessage): Reply {
 /** Compresses texts of more than 1 KB: lists of records shrink to an eighth. */
 export async function compress(reply: Reply, request: IncomingMessage): Promise<Reply> {
   const type = reply.headers?.["Content-Type"] ?? "";
-  const isWorthIt = reply.body.length > 1000 && /^text\/|json/.test(type) && !reply.headers?.["Content-Encoding"];
-  if (!isWorthIt || !String(request.headers["accept-encoding"]).includes("gzip")) return reply;
+  const isCompressible = reply.body.length > 1000 && /^text\/|json/.test(type) && !reply.headers?.["Content-Encoding"];
+  if (!isCompressible || !String(request.headers["accept-encoding"]).includes("gzip")) return reply;
   const headers = { ...reply.headers, "Content-Encoding": "gzip", Vary: "Accept-Encoding" };
   return { ...reply, headers, body: await promisify(gzip)(reply.body) };
 }

@@ -1,4 +1,4 @@
-/** Sends each call of a request's life while the network or the server fails: nothing is lost or done twice. */
+/** Creates, changes and decides requests while the network or the server fails: no change is lost or made twice. */
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from "vitest";
 import { environment } from "../src/app/address.ts";
 import { timeouts } from "../src/app/network.ts";
@@ -33,7 +33,7 @@ afterAll(async () => {
   await server.close();
 });
 
-/** For calls that get no response. With a short timeout, other calls could fail on a busy machine. */
+/** Runs a call that gets no response. All other calls need the normal timeout, because the machine may be busy. */
 async function withShortTimeout(run: () => Promise<string>): Promise<string> {
   const { idle: milliseconds } = timeouts;
   timeouts.idle = 200;
@@ -63,7 +63,7 @@ async function upload(request: Request, token: string): Promise<string> {
   return reply.text.includes('"success":true') ? "done" : "err.network";
 }
 
-/** Sends a call, and counts how often the server has executed it. */
+/** Returns a function that sends a call, and one that counts how often the server has executed it. */
 type Step = (draft: Request, sent: Request) => { run(): Promise<string>; count(): number };
 const decision = (result: number) => (_: Request, sent: Request) => ({
   run: () => ask(2, "POST", "Approve", { ID: BigInt(sent.id), Result: result, Step: 0, Comments: "so" }),
@@ -102,7 +102,7 @@ const steps: Record<string, Step> = {
   upload: (draft) => ({ run: () => upload(draft, draft.id), count: () => draft.files.length }),
 };
 
-const faults: [name: string, fault: Fault, isDone: boolean | "after retries"][] = [
+const faults: [name: string, fault: Fault, isExecuted: boolean | "after retries"][] = [
   ["busy for a moment", { status: 600, times: 2 }, "after retries"],
   ["a late response", { delay: 50 }, "after retries"],
   ["an expired session", { status: 401, helpId: "err.websvo.invalid_session" }, false],
@@ -117,7 +117,7 @@ const faults: [name: string, fault: Fault, isDone: boolean | "after retries"][] 
 ];
 
 describe.each(Object.entries(steps))("%s", (_, step) => {
-  it.each(faults)("%s", async (__, fault, isDone) => {
+  it.each(faults)("%s", async (__, fault, isExecuted) => {
     const acting = { user: person(1), push: noPush };
     const [draft, sent] = [requests.create(acting, 2), requests.create(acting, 2)];
     requests.submit(acting, sent.id, values(form()).ObtainSubkey("Form"));
@@ -125,11 +125,11 @@ describe.each(Object.entries(steps))("%s", (_, step) => {
     const { run, count } = step(draft, sent);
     server.faults.add({ path: "/KVB/GEN/WFE/", ...fault });
     const result = fault.never ? await withShortTimeout(run) : await run();
-    // success is only reported if it is certain
-    expect(result === "done").toBe(isDone === "after retries");
-    await expect.poll(count).toBe(isDone === false ? 0 : 1);
+    // the client reports success only if it has got a response
+    expect(result === "done").toBe(isExecuted === "after retries");
+    await expect.poll(count).toBe(isExecuted === false ? 0 : 1);
     expect(result === timeoutErrorId).toBe(fault.never === true);
-    // another attempt succeeds, and the server executes the call once
+    // the user's next attempt succeeds, and the server has still executed the call only once
     expect([await run(), count()]).toEqual(["done", 1]);
   });
 });

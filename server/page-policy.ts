@@ -3,7 +3,7 @@ import { createHash } from "node:crypto";
 
 const hashOf = (code: string): string => `'sha256-${createHash("sha256").update(code).digest("base64")}'`;
 
-/** Hosts in the settings whose names begin with "map". */
+/** Returns the hosts of the map service: those in settings whose names begin with "map". */
 function mapHosts(settings: object): string[] {
   const addresses = Object.entries(settings).flatMap(([name, value]) => (/^map/i.test(name) ? [value].flat() : []));
   return addresses.flatMap((address) => {
@@ -13,7 +13,7 @@ function mapHosts(settings: object): string[] {
 }
 
 export function pagePolicy(html: string, settings: object = {}): string {
-  // inline scripts
+  // the policy allows the page's inline scripts by their hashes
   const own = [...html.matchAll(/<script>([\s\S]*?)<\/script>/g)].map(([, code = ""]) => hashOf(code));
   const maps = [...new Set(mapHosts(settings))];
   const policy = {

@@ -51,7 +51,7 @@ const accounts: Record<number, Pick<Account, "login" | "windows" | "rights" | "s
 
 function nameOf(index: number): Pick<Person, "name" | "alias" | "phrase"> {
   const row = Math.floor(index / surnames.length);
-  // tests know the Chinese names, where the first eleven people share a given name
+  // in Chinese, the first eleven people share a given name: tests expect these names
   const givenName = givenNames[(isEnglish ? row + index : row) % givenNames.length]!;
   const [family, familySign] = surnames[index % surnames.length]!.split(" ") as [string, string];
   const [given, givenSign] = givenName.split(" ") as [string, string];

@@ -10,11 +10,11 @@ import { type RestrictedPart, redactForReader } from "./restricted-parts.ts";
 const maxPageSize = 200;
 
 export interface ListDeclaration<F extends Row, C extends Columns> {
-  /** For example "/KVB/DAPI/HR/TRN/SVO/Lesson". */
+  /** Beginning of the routes' paths, for example "/KVB/DAPI/HR/TRN/SVO/Lesson". */
   path: string;
   row: RecordClass<Row>;
   record: RecordClass<F>;
-  /** For example "#hr.trn.lesson.". Removing a record needs the permission to manage it. */
+  /** Key of the permissions, for example "#hr.trn.lesson.". Removing a record needs the permission to manage it. */
   right?: string;
   restrictedParts?: RestrictedPart[];
   /** Columns of the filters. A record matches if its members of the same names have equal values. */
@@ -56,7 +56,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
     return new this.declaration.record(id, tree);
   }
 
-  /** Also decides who may read the record's files. */
+  /** True if the user may read the record and its files. */
   mayRead(id: string, user: Person): boolean {
     const tree = this.trees.get(id);
     return tree !== undefined && (this.declaration.mayRead?.(new this.declaration.record(id, tree), user) ?? true);
@@ -116,7 +116,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
     this.trees.set(id, tree);
   }
 
-  /** Reads only the filters that were sent: a missing one isn't 0. */
+  /** Reads only the filters that the client has sent, because the others would be read as 0. */
   private filtersIn(body: CConfig): Partial<Fields<C>> {
     const sent = Object.entries(this.declaration.filters ?? {}).filter(([, column]) => column.has(body));
     return readColumns(Object.fromEntries(sent), body) as Partial<Fields<C>>;

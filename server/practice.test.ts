@@ -85,7 +85,7 @@ describe("logging in", () => {
     expect((await logIn("nobody", "practice")).headers.get("X-HelpID")).toBe("err.websvo.auth");
 
     const challenge = await fetch(`${server.url}/KVB/Auth/LoginBegin`);
-    // the cookie of a challenge is no session
+    // until the challenge is answered, its cookie opens no session
     expect((await ask("/KVB/LCore/Self/Get", cookieOf(challenge))).status).toBe(401);
     const invented = await ask("/KVB/Auth/LoginAnswer", "QXFE_SID=1234");
     expect(invented.headers.get("X-HelpID")).toBe("err.websvo.invalid_session");
@@ -220,7 +220,7 @@ describe("calls", () => {
     expect(Number(events.ReadQWord("", "Last"))).toBeGreaterThan(Number(last));
     expect(silent).not.toHaveBeenCalled();
     other.abort();
-    // an event number from before a restart of the server
+    // the number is higher than the server's latest: it comes from before a restart
     const early = await read(await ask("/KVB/LCore/Wait", hr, "Last:QWORD=99999"));
     expect(early.ReadString("Events\\000", "Key")).toBe("Test");
   });

@@ -59,7 +59,7 @@ function buildTime(webRoots: string[]): number {
   return Math.round((files.find((file) => file)?.mtimeMs ?? 0) / 1000);
 }
 
-/** Settings in folders before the last one. That one is the build, whose settings may be those of a real company. */
+/** Reads the settings, except those in the last folder: it has the built client, whose settings may be a real company's. */
 async function ownSettings(webRoots: string[]): Promise<Partial<Settings>> {
   const read = (root: string) => readFile(join(root, "mobile/settings.json"), "utf8").catch(() => "{}");
   const texts = await Promise.all(webRoots.slice(0, -1).map(read));
@@ -76,7 +76,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
   const events = new Events();
   const faults = new Faults();
   const files = new Files(options.webRoots);
-  const open = {
+  const publicCalls = {
     ...publicRoutes(company, () => buildTime(options.webRoots)),
     ...mapCalls(await ownSettings(options.webRoots)),
   };
@@ -92,8 +92,8 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
       return { headers: { "X-SID": id, "Set-Cookie": cookie }, body: "" };
     },
     "GET /KVB/Auth/LoginAnswer": ({ header }, cookie) => {
-      const live = sessions.answer(cookie, header("x-user") ?? "", header("x-answer") ?? "");
-      return { headers: { "Set-Cookie": live }, body: "" };
+      const sessionCookie = sessions.answer(cookie, header("x-user") ?? "", header("x-answer") ?? "");
+      return { headers: { "Set-Cookie": sessionCookie }, body: "" };
     },
     "POST /KVB/Auth/Logout": (_, cookie) => {
       sessions.end(cookie);
@@ -114,7 +114,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     const call: PublicCall = { header, query: url.searchParams };
     if (path === "/") return { status: 302, headers: { Location: "/mobile/login.html" }, body: "" };
     if (name === "GET /GatherFiles") return files.gather(url.searchParams);
-    if (open[name]) return toReply(open[name](call));
+    if (publicCalls[name]) return toReply(publicCalls[name](call));
     if (login[name]) {
       // only scripts may send these requests: a link or a picture with such an address could end the user's session
       if (!["empty", undefined].includes(header("sec-fetch-dest"))) throw new Refusal("err.websvo.no_right", "", 403);

@@ -13,7 +13,7 @@ const requestTodo = 1;
 export class RequestPath {
   /** Ids of people who may decide in place of an approver, by the approver's id. */
   readonly trustees = new Map<number, number>();
-  /** Subtracted from the current time, in ms, while sample requests of the past are created. */
+  /** Time in ms that is subtracted from the current time while sample requests of the past are created. */
   clockOffset = 0;
   private readonly company: Company;
 

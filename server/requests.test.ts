@@ -38,7 +38,7 @@ function submitted(days = 1): string {
   return id;
 }
 
-/** The text about a request in lists. */
+/** Returns the values from which the client makes a request's summary for lists. */
 const infoOf = (id: string) => requests.write(requests.find(id, person(1)), person(1)).ReadString("", "ExtInfo");
 
 it("calls `approved` once, when the last step is approved", () => {
@@ -51,12 +51,12 @@ it("calls `approved` once, when the last step is approved", () => {
   expect(infoOf(id)).toBe('2,"a, b"');
 });
 
-it("has no text for lists while it is a draft", () => {
+it("a draft has no summary for lists", () => {
   expect(infoOf(requests.create(as(1), leave.id).id)).toBe("");
 });
 
-describe("an identical repeat succeeds", () => {
-  it("of a submission, a decision and a removal", () => {
+describe("repeating a call with the same data", () => {
+  it("succeeds for a submission, a decision and a removal", () => {
     const [precursor, id] = [submitted(), requests.create(as(1), leave.id).id];
     requests.linkPrecursor(as(1), precursor, id);
     requests.submit(as(1), id, form(1));
@@ -82,7 +82,7 @@ describe("an identical repeat succeeds", () => {
   });
 });
 
-it("links the precursor of a rejected request, but not one that has a successor", () => {
+it("links a precursor again after its successor was rejected, but not before", () => {
   const [precursor, rejected] = [submitted(), requests.create(as(1), leave.id).id];
   requests.linkPrecursor(as(1), precursor, rejected);
   const again = requests.create(as(1), leave.id).id;
@@ -109,7 +109,7 @@ it("links only precursors that the user may read, and only to a draft of the use
   );
 });
 
-it("can be created for a user, with a to-do that stays until it is submitted", () => {
+it("a request can be created for a user, with a to-do that stays until it is submitted", () => {
   const pushed = vi.fn();
   const checkOut = requests.addScheme({
     name: "Check-out",

@@ -17,7 +17,7 @@ export { type Acting, type Request, State };
 export class Requests {
   readonly schemes: Scheme[] = [];
   private readonly all = new Map<string, Request>();
-  /** Applicants of removed requests, by the request's id. */
+  /** Applicants of removed requests, by the request's id: a client that repeats the removal must get no error. */
   private readonly removed = new Map<string, Person>();
   private readonly company: Company;
   private readonly path: RequestPath;
@@ -76,10 +76,10 @@ export class Requests {
   create({ user }: Acting, schemeId: number, templateId = "", token = ""): Request {
     const scheme = this.scheme(schemeId);
     if (scheme.mayApply && !scheme.mayApply(user)) throw new Refusal("err.wfe.may_not_apply", scheme.name, 403);
-    // the page keeps its token when the user chooses another scheme, which is another request
+    // compare the schemes, too: if the user chooses another one, the page sends the same token for a new request
     const isSame = (one: Request) => one.token === token && one.applicant === user && one.scheme === scheme;
-    const before = token === "" ? undefined : [...this.all.values()].find(isSame);
-    if (before) return before;
+    const existing = token === "" ? undefined : [...this.all.values()].find(isSame);
+    if (existing) return existing;
     const template = templateId === "" ? undefined : this.find(templateId, user);
     if (template && (template.applicant !== user || template.scheme !== scheme)) {
       throw new Refusal("err.wfe.not_applicant", "", 403);

@@ -2,17 +2,17 @@
 import type { CConfig } from "../src/core/config.ts";
 import { type Call, permissionBits } from "./area.ts";
 
-/** The name of a permission, such as "basic"; or the name and the values that need it: `["salary", "Low", "High"]`. */
+/** A permission's name, such as "basic", or the name and the values that need it: `["salary", "Low", "High"]`. */
 export type RestrictedPart = string | readonly [part: string, ...names: string[]];
 
 /** Returns a copy of the record without the values that the user may not read. */
 export function redactForReader(call: Call, right: string, parts: readonly RestrictedPart[], record: CConfig): CConfig {
   const tree = record.Export();
-  const isAsked = call.body.ReadBool("", "WithPermInfo");
+  const includesPermissions = call.body.ReadBool("", "WithPermInfo");
   for (const [part, ...names] of parts.map((one) => [one].flat() as string[])) {
     const key = `${right}${part}.`;
     const bits = permissionBits(call, key);
-    if (isAsked) tree.WriteDWord("_PermInfo", key, bits);
+    if (includesPermissions) tree.WriteDWord("_PermInfo", key, bits);
     if (bits !== 0) continue;
     for (const name of part === "cust" ? ["CUST"] : names) {
       tree.RemoveValue("", name);

@@ -9,7 +9,7 @@ import { type ColumnTree, columns, type ValueTree, values } from "./trees.ts";
 export interface GivenDecision {
   /** 0: approved, 1: rejected. */
   result: number;
-  /** Index of the step that the approver saw. */
+  /** Index of the step that the approver saw. The decision is refused if the request has reached another step since. */
   step?: number;
   comments: string;
   form: CConfig;
@@ -34,7 +34,7 @@ interface SchemeBase {
   check?(request: Request): void;
   /** Throws a `Refusal` if the decision isn't acceptable. */
   checkDecision?(request: Request, decision: GivenDecision): void;
-  /** Returns the response to the submission. */
+  /** Called when a request was submitted. Returns the response to the client. */
   submitted?(request: Request, push: Push): CConfig | undefined;
   /** Applies an approved request to the company's data, for example to a leave balance. */
   approved?(request: Request, push: Push): void;
@@ -56,7 +56,7 @@ export interface Scheme extends SchemeBase {
   /** Fields of the request form; each subkey is a section. */
   columns: CConfig;
   steps: Step[];
-  /** The subkey "CUST": settings of the request type. */
+  /** Settings of the request type. The client gets them in the subkey "CUST". */
   options: CConfig;
 }
 
@@ -91,7 +91,7 @@ export function extInfoOf(request: Request): string {
 export function fillForm(columns: CConfig, sent: CConfig): CConfig {
   const form = columns.Export();
   const extra = form.ObtainSubkeyIfExist("Additional Fields");
-  // these columns hold choices or a formula, not a value
+  // the scheme stores choices or a formula in these columns: in a new form they are empty
   extra.EnumValue((_, name) => {
     const type = extra.GetValueType("", name);
     if (type === CConfig.TYPE_STRING_SET || type === CConfig.TYPE_STRING_EXP) extra.WriteString("", name, "");
@@ -107,7 +107,7 @@ export function fillForm(columns: CConfig, sent: CConfig): CConfig {
   return form;
 }
 
-/** Returns the subkey "Scheme Info" of a request. */
+/** Returns the parts of a scheme that the client needs for a request. They are the request's subkey "Scheme Info". */
 export function schemeInfo({ options, steps, columns }: Scheme): CConfig {
   const tree = new CConfig();
   tree.Replace("CUST", options);

@@ -13,7 +13,7 @@ const lockTime = 5 * 60_000;
 interface Session {
   /** Undefined until the user has answered the challenge. */
   user?: Person;
-  stay: boolean;
+  staysLoggedIn: boolean;
   until: number;
 }
 
@@ -27,10 +27,10 @@ export class Sessions {
     this.company = company;
   }
 
-  begin(stay: boolean): { id: string; cookie: string } {
+  begin(staysLoggedIn: boolean): { id: string; cookie: string } {
     for (const [old, { until }] of this.sessions) if (until < Date.now()) this.sessions.delete(old);
     const id = randomBytes(24).toString("hex");
-    this.sessions.set(id, { stay, until: Date.now() + challengeLife });
+    this.sessions.set(id, { staysLoggedIn, until: Date.now() + challengeLife });
     return { id, cookie: this.cookie(id, challengeLife) };
   }
 
@@ -50,13 +50,13 @@ export class Sessions {
       throw new Refusal("err.websvo.auth", "", 403);
     }
     this.wrongTries.delete(login);
-    return this.open(user, session.stay, id);
+    return this.open(user, session.staysLoggedIn, id);
   }
 
-  open(user: Person, stay = false, id = randomBytes(24).toString("hex")): string {
-    const life = stay ? longSessionLife : sessionLife;
-    this.sessions.set(id, { user, stay, until: Date.now() + life });
-    return this.cookie(id, stay ? life : undefined);
+  open(user: Person, staysLoggedIn = false, id = randomBytes(24).toString("hex")): string {
+    const life = staysLoggedIn ? longSessionLife : sessionLife;
+    this.sessions.set(id, { user, staysLoggedIn, until: Date.now() + life });
+    return this.cookie(id, staysLoggedIn ? life : undefined);
   }
 
   userOf(id: string): Person | undefined {

@@ -14,17 +14,18 @@ interface Revision {
 }
 
 export interface TableDeclaration<F extends FullRecord> {
-  /** For example "/KVB/DAPI/HR/JobPos". */
+  /** Beginning of the routes' paths, for example "/KVB/DAPI/HR/JobPos". */
   path: string;
-  /** For example "#hr.jobpos.". Changing the table needs the permission to manage it. */
+  /** Key of the permissions, for example "#hr.jobpos.". Changing the table needs the permission to manage it. */
   right: string;
   restrictedParts: RestrictedPart[];
   row: RecordClass<ListRow>;
   record: RecordClass<F>;
   /** Returns the texts to search by; by default the name. The first one must be unique. */
   names?(record: F): string[];
-  /** Error ids that replace the general ones. */
+  /** Error id for a missing record, if the table has its own. */
   notFoundError?: string;
+  /** Error id for a record whose name is taken, if the table has its own. */
   duplicateError?: string;
   /** Sample records; their ids are 1, 2, 3… */
   seeds: Partial<F>[];
@@ -82,7 +83,7 @@ export class PracticeTable<F extends FullRecord> {
       [`POST ${path}/Reset`]: (call) => {
         this.requireManagePermission(call);
         const { tree } = this.find(call.body);
-        // clients don't send computed values
+        // keep the computed values, whose names begin with "_": clients don't send them
         tree.EnumValue((_, name) => {
           if (name.startsWith("_")) copyValue(tree, call.body, name);
         });

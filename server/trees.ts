@@ -22,12 +22,12 @@ const typeNames: Record<number, keyof typeof writers> = {
 };
 
 type ValueType = keyof typeof writers;
-/** The type of each value, or `[type, initial value]`; or a subkey. */
+/** Columns by their names: a type, `[type, initial value]`, or a subkey with columns of its own. */
 export interface ColumnTree {
   [name: string]: ValueType | readonly [type: ValueType, initial: unknown] | ColumnTree;
 }
 
-/** `{ "Leave Info": { Employee: "dword", Days: ["double", 0.5] } }` */
+/** Builds the columns of a form from `{ "Leave Info": { Employee: "dword", Days: ["double", 0.5] } }`. */
 export function columns(given: ColumnTree | CConfig, tree = new CConfig()): CConfig {
   if (given instanceof CConfig) return given;
   for (const [name, column] of Object.entries(given)) {
@@ -60,11 +60,11 @@ export function values(given: ValueTree | CConfig, types = new CConfig(), tree =
     if (value instanceof CConfig) {
       tree.Replace(name, value);
     } else if (typeof value === "object" && !Array.isArray(value)) {
-      const inside = types.IsSubkeyExist(name) ? types.ObtainSubkeyIfExist(name) : types;
-      values(value as ValueTree, inside, tree.GainSubkey(name));
+      const innerTypes = types.IsSubkeyExist(name) ? types.ObtainSubkeyIfExist(name) : types;
+      values(value as ValueTree, innerTypes, tree.GainSubkey(name));
     } else {
-      const known = types.IsValueExist("", name) ? typeNames[types.GetValueType("", name)] : undefined;
-      writers[known ?? typeOf(value)](tree, name, value);
+      const definedType = types.IsValueExist("", name) ? typeNames[types.GetValueType("", name)] : undefined;
+      writers[definedType ?? typeOf(value)](tree, name, value);
     }
   }
   return tree;

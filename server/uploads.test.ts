@@ -12,7 +12,7 @@ beforeAll(async () => {
     const reply = await fetch(`${server.url}/practice/as/${account}`);
     cookies[account] = reply.headers.get("set-cookie")!.split(";")[0]!;
   }
-  // without the permission to read all requests
+  // take away the permission of "hr" to read all requests
   server.company.people.get(3)!.account!.rights = {};
 });
 afterAll(() => server.close());

@@ -41,8 +41,8 @@ const repliesTo = memoizeByOwner((_: Person) => new Map<string, Reply>());
 export function takeUpload(call: Call, mayRead: ReadCheck, attach: (row: FileRow, response: CConfig) => void): Reply {
   const token = call.header("x-token") ?? "";
   const responses = repliesTo(call.user);
-  const before = responses.get(token);
-  if (before) return before;
+  const earlierReply = responses.get(token);
+  if (earlierReply) return earlierReply;
   const row = storeFile(call.company, parseUpload(call), mayRead);
   const [ID, Name, Type] = row;
   const tree = values({ ID: BigInt(ID), Name, Type });

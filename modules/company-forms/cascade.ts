@@ -1,12 +1,13 @@
 import { runSafely } from "#client";
 
+/** Planned formulas or scripts by a key, so that one that is planned twice runs once. */
 type PendingSteps = Map<unknown, () => void>;
-/** A step that runs more often after one change is in an endless loop. */
+/** A formula or script that runs more often than this after one change is in an endless loop. */
 const maxRounds = 10;
 
-/** Runs formulas and scripts after a change until nothing changes any more. A step that is planned several times runs once. */
+/** Runs the planned formulas and scripts after a change. They can plan others, so it continues until none is left. */
 export class Cascade {
-  // in this order, so that scripts see the results of all formulas
+  // they run in this order, so that scripts see the results of all formulas
   readonly formulas: PendingSteps = new Map();
   readonly outerScripts: PendingSteps = new Map();
   readonly eventScripts: PendingSteps = new Map();

@@ -9,7 +9,7 @@ export type Cells = Record<string, Field>;
 export const cellsOf = ({ variables }: VariableSet, fields: Rows["rows"][number]): Cells =>
   Object.fromEntries(variables.map(({ name }) => [name, fields[valueKey(name)] as Field]));
 
-/** The complete rows of a list. Any other set counts as one row. */
+/** Returns the complete rows of a list. A group of fields counts as one row. */
 export function rowsOf({ fields }: Form, set: VariableSet): Cells[] {
   const own = fields[sectionOf(set)]!;
   const rows = set.isList ? ((own.Lines as Rows | undefined)?.counted ?? []) : [own as Rows["rows"][number]];

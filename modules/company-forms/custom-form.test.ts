@@ -129,7 +129,7 @@ describe("a company-defined form", () => {
     expect(live.export().SaveIni()).toBe(old.SaveIni());
   });
 
-  it("sends only the type of a set without fields", async () => {
+  it("sends only the type of a group without fields", async () => {
     const hidden = { Type: ["dword", 2], "~Note": { Value: "text" } } as const;
     const { live } = await begin(columns({ Fields: { 0: { Hidden: hidden } } }));
     expect(live.export().SaveIni().trim()).toBe("[Fields]\r\n\r\n[Fields\\Hidden]\r\nType:DWORD=2");

@@ -31,7 +31,7 @@ const basicSections = {
   }),
 };
 
-/** A hidden field that stores the set's type. */
+/** A hidden field that stores whether the set is a group of fields or a list of rows. */
 const typeField = ({ type }: VariableSet): FieldType<Field<string>> => ({
   create: (context) => Object.assign(textBox("").create(context), { present: false }),
   write: (_, section) => section.WriteDWord("", "Type", type),
@@ -64,7 +64,7 @@ function rowsField(set: VariableSet): FieldType<Rows> {
 }
 
 function fieldSetOf(set: VariableSet): FieldSet {
-  // without a definition, the stored values are kept unchanged
+  // the scheme no longer defines these fields: hide them, and keep the stored values unchanged
   if (!set.isDefined) return hiddenSection({});
   const isList = set.isList && set.variables.length > 0;
   const fields = isList
@@ -80,7 +80,7 @@ const sectionsOf = (context?: FormContext): typeof basicSections => ({
 
 export class CWftCustom extends formModel(sectionsOf) {}
 
-/** A form that is only read needs the interpreter only for scripted editors. */
+/** True if the form needs the interpreter. A read-only form needs it only if a script defines the editor of a field. */
 const needsScripts = (context: FormContext): boolean =>
   context.editable ||
   setsOf(context).some(({ variables }) => variables.some(({ scripts }) => scripts.IsValueExist("", "New Editor")));
@@ -97,7 +97,7 @@ export const customWorkflow = defineWorkflow({
   },
   async load(context, ask) {
     const isApplicant = context.editable && context.level === 0;
-    // loads both in parallel, but `ask` reports only the first failure
+    // the list of people and the interpreter load in parallel, but `ask` reports only the first failure
     const people = isApplicant ? context.models.GetUserMgr().RetriveMinInfoList() : null;
     if (needsScripts(context)) await loadInterpreter(ask);
     if (people) await ask(people, "err.basic.user.loadcfg");

@@ -14,14 +14,15 @@ export interface Variable extends SchemeField {
   sortKey: string;
 }
 
+/** A group of fields, or a list of rows. */
 export interface VariableSet {
   name: string;
-  /** 1 is a list of rows. */
+  /** 1 for a list of rows. */
   type: number;
   isList: boolean;
   /** False if the scheme no longer defines the set, but the request still has values of it. */
   isDefined: boolean;
-  /** In the order in which formulas are computed. */
+  /** The fields, in the order in which their formulas are computed. */
   variables: readonly Variable[];
   sortKey: string;
 }
@@ -65,7 +66,7 @@ function readVariable(tree: CConfig, name: string, isList: boolean): Variable {
   };
 }
 
-/** The sets of a request's latest form. New requests have the definitions in the form, saved ones in the scheme. */
+/** Returns the groups and lists of a request's latest form. In a new request the form defines them, otherwise the scheme. */
 export function setsOf(context?: FormContext): VariableSet[] {
   const form = context?.trees.at(-1)?.ObtainSubkeyIfExist("Fields");
   if (!context || !form) return [];
@@ -76,7 +77,7 @@ export function setsOf(context?: FormContext): VariableSet[] {
     const tree = defined.ObtainSubkeyIfExist(name);
     const names = tree.GetAllSubkeys(false).filter((one) => tree.IsValueExist(one, "Value"));
     const variables = names
-      // names with ~ or ! are texts for readers, not fields
+      // in groups, names that begin with ~ or ! aren't fields, but stored display texts of other fields
       .filter((one) => isList || !/^[~!]/.test(one))
       .map((one) => readVariable(tree.ObtainSubkey(one), one, isList));
     return { name, type, isList, isDefined: !tree.IsEmpty(), variables, sortKey: sortKey(tree, name) };
@@ -92,7 +93,7 @@ function variablesIn(script: string, variables: readonly Variable[]): string[] {
   return variables.map(({ name }) => name).filter((name) => scriptWords.includes(normalizeWords(name)));
 }
 
-/** The variables from which a result is computed. */
+/** Returns the names of the fields from which a formula or script computes the value of `variable`. */
 export function sourcesOf(variable: Variable, own: VariableSet, all: readonly VariableSet[]): string[] {
   const outer = variable.scripts.ReadString("", "On Outer Updated");
   const others = (set: VariableSet) => set.variables.filter((other) => other !== variable);

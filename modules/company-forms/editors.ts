@@ -64,7 +64,7 @@ function fieldTypeOf(
   o: CommonOptions,
 ): unknown {
   const list = { ...o, choices: () => choices.map((one) => ({ value: String(one), text: String(one) })) };
-  // the record's name isn't saved, but looked up by its id
+  // the name of the selected employee, department, site or place isn't saved, but looked up by the id
   const record = { ...o, savedText: false };
   const digits = isList || decimals === undefined ? { decimals, show: showAllDecimals(decimals) } : { decimals };
   const makers: Record<Editor["kind"], () => unknown> = {
@@ -102,7 +102,7 @@ export function variableFieldType(variable: Variable, { name: set, isList }: Var
     },
     /** Writes the value in the type that the scheme defines, not in the editor's. */
     write(field, section, context) {
-      // an empty number in a list isn't 0
+      // in a list, an empty number isn't stored, because it would be read as 0
       if (isList && field.control === "number" && field.value === null) return;
       fieldType.write(field, section, context);
       const values = section.GainSubkey("Vars");

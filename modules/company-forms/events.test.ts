@@ -81,7 +81,7 @@ describe("the script that runs before a request is sent", () => {
   });
 });
 
-it("exceptions in scripts that run afterwards are only reported", async () => {
+it("exceptions in scripts that run after a request was sent are only reported", async () => {
   const script = "(event) => { throw new Error(JSON.stringify(event)) }";
   const form = formWith({ "After Submitted": script, "After Approved": script, "On Finished": script });
   await events.OnAfterSubmit!(form);

@@ -24,7 +24,7 @@ async function runProcessor<E extends object>(
   return scripts.run(script, { ...emptyInputs, event }, { args: ["event"], returnInputs: ["event"] });
 }
 
-/** Tells the user which fields the script has read, and marks one of them. */
+/** Tells the user that a script has stopped the request. Lists the fields that the script has read, and marks one of them. */
 function showRejection(form: Form, read: readonly string[]): void {
   const cells = setsOf(form).flatMap((set) => rowsOf(form, set).flatMap(Object.entries<Field>));
   const readCells = cells.filter(([name]) => read.includes(name));
@@ -35,7 +35,7 @@ function showRejection(form: Form, read: readonly string[]): void {
   if (marked) form.markInvalid(marked);
 }
 
-/** The script may change the data that is sent. Only `false` or an exception stops the request. */
+/** Runs a script before a request is sent. It may change the sent data. Only `false` or an exception stops the request. */
 async function runCheck(form: Form, name: string, event: FormEvent): Promise<boolean> {
   try {
     const { value, inputs, readNames } = await runProcessor(form, name, event);
@@ -50,7 +50,7 @@ async function runCheck(form: Form, name: string, event: FormEvent): Promise<boo
   return false;
 }
 
-/** The request has been sent already, so exceptions are only reported. */
+/** Runs a script after a request was sent. Exceptions are only reported, because they can't stop the request any more. */
 async function runAfterwards(form: Form, name: string, event: object): Promise<void> {
   try {
     await runProcessor(form, name, event);

@@ -36,7 +36,7 @@ const schemeOf = (set: string, script: string, text: string) => {
   return columns({ Fields: { 0: sets } });
 };
 
-it('"On Outer Updated" runs after changes in other sets, not in its own', async () => {
+it('the script "On Outer Updated" runs after changes in other groups and lists, not in its own', async () => {
   const options = schemeOf("One", "On Outer Updated", "form.One.B += 1");
   const at = (path: string) => options.GainSubkey(`Fields\\0\\${path}\\Processors`);
   for (const set of ["One", "Two"]) at(`${set}\\A`).WriteString("", "On Inner Updated", "iCfValues.A");
@@ -49,7 +49,7 @@ it('"On Outer Updated" runs after changes in other sets, not in its own', async 
   expect([one("One_B").value, reported]).toEqual([7, []]);
 });
 
-describe("a list that is computed from the header", () => {
+describe("a list that is computed from a group of fields", () => {
   const fields = (formulas: Record<string, ColumnTree>): ColumnTree => ({
     Type: ["dword", 1],
     A: field(),
@@ -157,7 +157,7 @@ describe("a script or formula", () => {
   it("that was stopped is retried in all rows when a field loses the focus", async () => {
     const { cells, live } = await begin(schemeOf("List", "On Inner Updated", "while (iCfValues.A === 1); iCfValues.A"));
     for (const [line, value] of [1, 1, 5].entries()) cells("List", line).A!.input(value);
-    // the interpreter may have to restart
+    // wait, because the interpreter may have to restart
     await live.isReadyToSave();
     expect(cells("List", 2).B!.value).toBe(null);
     happen(cells("List", 0).A!, "blur");
@@ -194,7 +194,7 @@ describe("a script or formula", () => {
     run.mockRestore();
   });
 
-  it("that ends again is run as often as before", async () => {
+  it("that was stopped runs after every change again once it has ended normally", async () => {
     const script = "while (form.One.B === 1); form.One.A = form.One.B * 2";
     const { field: at } = await begin(schemeOf("One", "On Changed", script));
     for (const value of [1, 12, 1]) at("One_B").input(value);

@@ -35,7 +35,7 @@ export class FormScripts {
     this.formulas = new Formulas(form, interpreter(), () => this.run());
   }
 
-  /** The form's rules by section. */
+  /** Returns a function for each section of the form. It starts the section's formulas and scripts. */
   get rules(): Record<string, () => void> {
     return Object.fromEntries(this.sets.map((set) => [sectionOf(set), () => this.bindSet(set)]));
   }
@@ -64,7 +64,7 @@ export class FormScripts {
       this.addListeners(set, cells);
       this.updateChoices(set, cells);
     });
-    // also runs after a row was removed or has become incomplete
+    // this also runs after a row was removed or has become incomplete
     this.form.on([rows], () => {
       this.planOuterScripts(set);
       this.run();
@@ -86,13 +86,13 @@ export class FormScripts {
       };
       // changing a result by hand doesn't compute it again: the user's value stays until another field changes
       const compute = () => variable.expression === "" && this.planRecompute(set, cells);
-      const leave = () => {
+      const onBlur = () => {
         this.formulas.retryUnfinished();
         compute();
       };
       on("input", "On Changed", compute);
       on("focus", "On Focus", selectText);
-      on("blur", "On Blur", leave);
+      on("blur", "On Blur", onBlur);
       on("key", "On Key Down");
     }
   }
@@ -123,16 +123,16 @@ export class FormScripts {
 
   /** Fills in the choices that formulas return, without changing values. */
   private updateChoices(set: VariableSet, cells: Cells): void {
-    const isOffer = ({ name, expression }: Variable) =>
+    const returnsChoices = ({ name, expression }: Variable) =>
       expression !== "" && ["choice", "combo"].includes(cells[name]!.control);
-    if (set.variables.some(isOffer)) this.compute(set, cells, () => {});
+    if (set.variables.some(returnsChoices)) this.compute(set, cells, () => {});
   }
 
-  /** Computes a set or one of its rows. Returns false if there is no formula or one has failed. */
+  /** Computes the formulas of a group or of one row of a list. Returns false if there is no formula or one has failed. */
   private compute(set: VariableSet, cells: Cells, assign: typeof setValue): boolean {
     const fields = set.variables.filter(({ expression }) => expression !== "");
     if (fields.length === 0) return false;
-    // an empty row has no results
+    // in an empty row, the results stay empty
     const isBlank =
       set.isList && set.variables.every((one) => fields.includes(one) || isEmptyValue(cells[one.name]!.value));
     const inputs = { ...schemeInputs(this.form), iCfValues: valuesOf(cells) };
@@ -178,7 +178,7 @@ export class FormScripts {
     );
     try {
       const { inputs } = this.scripts.run(script, { ...emptyInputs, form }, { returnInputs: ["form"] });
-      // the script was stopped, or is no longer run
+      // no result: the script took too long and was stopped, or isn't run any more for this reason
       if (!inputs.form) return;
       this.scripts.reset(script);
       for (const { set, rows } of sets) {

@@ -9,7 +9,7 @@ export async function loadInterpreter(ask: Ask): Promise<void> {
 /** Call it only after `loadInterpreter`. */
 export const interpreter = (): Scripts => scripts;
 
-/** Only formulas get values for these names. For other scripts they must exist, but are null. */
+/** Variables that have values only in formulas. In other scripts they are null, because a missing variable would throw. */
 export const emptyInputs = {
   cfgWfs: null,
   nApplicant: null,

@@ -27,7 +27,7 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   RemoveById = this.remove;
   DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), DocID: qword("DocID") });
 
-  /** Returns the stored page and clears it. */
+  /** Passes the page that was loaded last to the callback, and clears it. */
   GetMobileListInfoByTreeNode({ fnCb }: { fnCb(rows: GridRow[]): void }): void {
     const page = this.page;
     this.page = [];

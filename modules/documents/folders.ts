@@ -12,7 +12,7 @@ import {
 import module from "./module.json";
 import { CDocTree, CPartDocTree } from "./records.ts";
 
-/** The last member distinguishes folders from documents. */
+/** Row of a folder. In rows of documents, the last member is false. */
 export type FolderRow = [id: number, parent: number, name: string, time: string, isFolder: true];
 
 interface FolderFilter {
@@ -55,7 +55,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   path = "GEN/DMGR/DocTree";
   row = CPartDocTree;
   record = CDocTree;
-  /** Distinguishes a company without folders from folders that aren't loaded yet. */
+  /** True once the folders have loaded, even if the company has none. */
   bIsLoaded = false;
 
   protected override refill(tree: CConfig, bWithContent?: boolean): void {
@@ -64,7 +64,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   }
 
   private readonly loadAll = this.request("GET RetriveList", undefined, (response) => this.refill(response));
-  /** Callers pass the callback's scope in the options. */
+  /** Other operations have a parameter for the callback's `this`. Here it is the option `iScope`. */
   override RetriveList: Operation<[]> = (fnCb, options) => {
     const { iScope, ...o } = (options ?? {}) as RequestOptions & { iScope?: unknown };
     return this.loadAll(fnCb, iScope, o);
@@ -74,7 +74,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
     return this.all(bIsRev).filter((folder) => bIncDeprecated || !folder.bIsDeprecated);
   }
 
-  /** The direct subfolders of a folder; the top folders if no folder has this id. */
+  /** Returns the direct subfolders of a folder, or the top folders if no folder has this id. */
   GetDirectChildTreeNode(nId: Id, chosen: FolderFilter = {}): FolderRow[] {
     const folder = this.GetEntityById(nId);
     const above = folder?.GetPathName() ?? [];

@@ -39,7 +39,7 @@ const makeFolders = () =>
     ],
   });
 
-const [general, staffRules, products, odd, nested, minutes] = [1, 2, 4, 5, 7, 9];
+const [general, staffRules, products, backslashFolder, contractsFolder, minutes] = [1, 2, 4, 5, 7, 9];
 
 const leaveRules = say(`<h3>一、适用范围</h3>
 <p>本制度适用于<b>全体员工</b>，自发布之日起执行。</p>
@@ -87,12 +87,12 @@ function seedDocuments(company: Company, documents: PracticeList<CDoc>): void {
     `<p>${say("参观路线如图：|The way through the plant:")}</p><p><img src="/KVB/GEN/ATT/Retrive?att_id=${picture[0]}" alt="${say("厂区|Plant")}"></p>`,
   );
   add(
-    odd,
+    backslashFolder,
     say("合同模板|Contract template"),
     say("<p>新客户用此模板。</p>|<p>Use this template for new customers.</p>"),
   );
   add(
-    nested,
+    contractsFolder,
     say("合同归档说明|Filing contracts"),
     say("<p>合同签订后三天内归档。</p>|<p>File contracts within three days after signing.</p>"),
   );
@@ -129,7 +129,7 @@ export default function documentsArea(company: Company): Area {
   seedDocuments(company, documents);
 
   const requireWriteRight = (call: Call) => requirePermission(call, "#gen.dmgr.doc.", BITS_WRITE);
-  /** Without an author, the document belongs to the user who sends it. Clients send the author as text. */
+  /** Reads a document from a request. Without an author, it belongs to the user. Clients send the author's id as text. */
   const sentDocument = ({ body, user }: Call): Partial<CDoc> => {
     const nTreeNode = body.ReadDWord("", "Tree Node");
     if (!folders.get(nTreeNode)) throw new Refusal("err.doctree.notexist", "", 404);

@@ -16,7 +16,7 @@ import {
   withRights,
 } from "#records";
 
-// ---- folders: the name is the path ----
+// ---- folders: the name contains the whole path ----
 
 const folder = { stName: text("Name"), _stSeq: text("_SEQ") };
 
@@ -57,7 +57,7 @@ export class CDocTree extends withRights(wholeFolder, {
 
 // ---- documents ----
 
-/** The server sends a number, but expects text. */
+/** The server sends the author's id as a number, but expects it as text. */
 const author: Column<number> = {
   ...dword("Author"),
   write(tree, id, server) {

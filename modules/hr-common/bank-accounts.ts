@@ -19,7 +19,7 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
     return banks.sort(LocaleCompare).map((bank) => [bank]);
   }
 
-  /** The card types of all account sets. Sets that fail to load are skipped. The last set becomes the current record. */
+  /** Passes all card types to the callback. Loads every account set for this, so the last one becomes the current record. */
   async GetAllBankAcctTypes({ fnCb }: { fnCb?: (rows: [string, string][]) => void }): Promise<void> {
     if (!fnCb) return;
     const categories = new Set<string>();

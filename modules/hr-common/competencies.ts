@@ -9,7 +9,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   path = "HR/CmpMdl";
   row = CPartCmpMdl;
   record = CCmpMdl;
-  /** Full records, because list rows have no levels. */
+  /** Competencies with their levels, which list rows don't have. */
   private readonly cache = new Map<number, CCmpMdl>();
 
   override name({ stName, stNum }: Named): string {

@@ -201,7 +201,7 @@ describe("tables", () => {
 });
 
 describe("a user's sections", () => {
-  it("come with the permissions", async () => {
+  it("are loaded together with the permissions for them", async () => {
     await models().GetUserMgr().GetUserById(1);
     const user = managers.GetExtUserMgr().SetCurSelUserExtInfo(models().GetUserMgr().ExportCurrentUser());
     expect([user.iJobInfo.nJobPosition, user.iBankAcct.ggstCards.length, user.BankAcctCanRead()]).toEqual([3, 2, true]);

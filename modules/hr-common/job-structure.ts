@@ -32,7 +32,7 @@ function tree(jobs: CPartJobPosition[], root: number, bIncDeprecated: boolean, m
 
 const uniqueId = ({ nId }: CPartJobPosition): string => `${nId}_${Math.random()}`;
 
-/** Widths of a node, from the widths of its texts. */
+/** Returns the widths of a node in px, so that its texts fit. */
 function measureNode(texts: readonly string[]) {
   const pen = document.createElement("canvas").getContext("2d")!;
   pen.font = getComputedStyle(document.body).font;
@@ -40,7 +40,7 @@ function measureNode(texts: readonly string[]) {
   return { nLabelWidth: width + 10, nNodeWidth: width + 15 };
 }
 
-/** With `isPast`, nodes don't tell whether the job is deprecated. */
+/** Returns the chart below the job `root`. With `isPast`, nodes don't tell whether the job is deprecated. */
 export const jobStructure = (
   jobs: CPartJobPosition[],
   root: number,

@@ -38,7 +38,7 @@ export class CHRCMNModelMgr extends TablesMgr {
     BankAcct: (part) => this.mdlBankAcctMgr.RefreshBankAcctTbl(part),
   });
 
-  /** A failure is reported, but doesn't stop the refresh. */
+  /** Loads the options for bank accounts. A failure is reported, but doesn't stop `RefreshAll`. */
   private async loadOptions(): Promise<void> {
     const result = await this.mdlBankAcctMgr.GetAdvOpt();
     if (!result.bOk) showFailure("hr_cmn.err.set.bankacct.setcfg", result);

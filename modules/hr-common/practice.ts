@@ -116,7 +116,7 @@ const accountTable = () =>
     advOpt: values({ Banks: [merchantsBank, industrialBank, say("建设银行|China Construction Bank")] }),
   });
 
-/** Everybody has a job, a salary and two cards. */
+/** Gives everybody a job, a salary and two bank cards. */
 function seedSections(company: Company): void {
   for (const { id, department, ext } of company.people.values()) {
     const isManager = company.group(department).manager === id;

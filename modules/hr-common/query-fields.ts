@@ -62,7 +62,7 @@ export function jobPositionFields({ GetJobPositionMgr, GetPayGradMgr, GetCmPmDlM
   ]);
   const sortPosition = (id: number | string) => treeOrder.indexOf(Number(id)) + 1 || Number(id);
   return {
-    /** Ids of revision fields are hexadecimal texts here, but numbers in the tree. */
+    /** Returns the ids of revision fields as hexadecimal texts. `GetQuerFieldTreeData` returns them as numbers. */
     GetQuerFieldComboData: () =>
       fields.rows().map(([id, title]) => [Number(id) < firstRevisionField ? id : `0x${id.toString(16)}`, title]),
     GetQuerFieldTreeData: () => fields.choiceTree().sort((a, b) => sortPosition(a.stId) - sortPosition(b.stId)),

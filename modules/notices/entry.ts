@@ -21,7 +21,7 @@ const ctlPubInfoCtl = {
   get iStatus() {
     return view.GetContainerStatus();
   },
-  /** Undefined until the view has loaded. */
+  /** The manager of notices. Undefined until the view has loaded. */
   get mdlPubInfoMgr() {
     return models().mdlInfoPubModelMgr?.GetInfoPubMgr();
   },

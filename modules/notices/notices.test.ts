@@ -42,7 +42,7 @@ async function publish(audience: string[][] = []): Promise<string> {
   return stId;
 }
 
-/** The first page as [id, state]. */
+/** Loads the first page of a user's notices and returns each notice's id and state. */
 async function pageOf(userId: number, query = {}): Promise<[string, number][]> {
   server.userId = userId;
   await notices.RetriveList({ nLimit: 3, ...query });
@@ -91,7 +91,7 @@ describe("a notice", () => {
   });
 });
 
-it("the stored page is updated by the server's events", async () => {
+it("the server's events update the page of notices that was loaded last", async () => {
   const rowOf = (id: string, state: number) => {
     const tree = new CConfig();
     tree.WriteQWord("", "ID", id);

@@ -33,7 +33,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   private isFirstPage = true;
 
   RetriveList = this.list({ nPendingState: sentIfGiven(dword("PendingState")) });
-  /** Doesn't change the stored page. */
+  /** Returns unread notices without storing them as the latest page. */
   FindUnread = this.list({ nPendingState: withDefault(dword("PendingState"), noticeState.unread) }, { take: () => {} });
   AdvQuery = this.query();
 
@@ -53,9 +53,9 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   ResetPendingStatus = this.request("DELETE ResetPendingStatus", qword("ID"));
   DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), MsgID: qword("MsgID") });
 
-  // ---- the stored page ----
+  // ---- the latest page ----
 
-  /** The page without removed rows. */
+  /** The latest page without the holes that removed rows leave. */
   private get rows(): CPartInfo[] {
     return this.page.filter((row) => row);
   }
@@ -67,7 +67,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   };
   GetListInfo = (): GridRow[] => this.rows.map(this.toGridRow);
 
-  /** Loads the authors' names first. */
+  /** Passes the latest page to the callback as soon as the authors' names have loaded. */
   async GetMobileListInfo({ fnCb }: { fnCb(rows: GridRow[]): void }): Promise<void> {
     const page = this.rows;
     if (page.length > 0) await this.loadAuthors(page);
@@ -94,7 +94,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   GetCurInfo = (bNew?: boolean) => this.getCurrent(bNew);
   AddOrUpdateCConfig = () => this.updateListRow();
 
-  /** Leaves a hole in the page, so that the other rows keep their positions. */
+  /** Removes a row, but leaves a hole in the page, so that the other rows keep their positions. */
   RemoveCConfigById(position: number): void {
     delete this.page[position];
   }

@@ -49,7 +49,7 @@ export const draftColumns = {
   stTitle: text("Title"),
   stContent: text("Content"),
   cfgTargetAudience: sentIfGiven(subtree("Target Audience")),
-  // must follow the audience, in whose subtree it is written
+  // must come after `cfgTargetAudience`, which replaces the subtree that contains these rows
   stTargetAudienceGrdData: withDefault(audienceRows, []),
   bWithDiz: bool("With Diz"),
 };
@@ -91,7 +91,7 @@ export class CInfo extends withRights(wholeNotice, {
     return this.iAttInfo.GetCurAddAttInfo();
   }
 
-  /** Undefined if the attachment isn't a picture. */
+  /** Returns undefined if the attachment isn't a picture. */
   GetCurSelAttImg(id: string) {
     return this.iAttInfo.GetAttImg(id)[0];
   }

@@ -25,6 +25,6 @@ const view = defineModule({
     window: "#payroll_mgr.",
     rights: ["#hr.pr.payroll.basic.", "#hr.pr.payroll.review."],
   },
-  // salary adjustments of one employee and of several employees
+  // request types for salary adjustments of several employees and of one employee
   desktopOnly: [66850, 66849],
 });

@@ -15,7 +15,7 @@ beforeEach(async () => {
 describe("the data of users and sites", () => {
   const emptyInfo = () => ({ cfgExt: new CConfig(), cfgPermInfo: new CConfig() });
 
-  it("is empty for a user without any", () => {
+  it("is empty for a user without payroll data", () => {
     expect(new CUserExt(emptyInfo())).toMatchObject({
       iHrPrSettings: { nPayrollPeriod: 0, nSocialSecurity: 0, nCCenter: 0, stTaxOU: "" },
       iHrPrSsob: { nSSoB: 0, iSalaryStructure: {} },

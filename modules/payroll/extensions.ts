@@ -43,7 +43,7 @@ function dailyRows(tree: CConfig, path: string): DailyRow[] {
   });
 }
 
-/** Only for sending: an editor sets all daily records that remain. They are sent with consecutive keys. */
+/** A column that is only sent: a third-party editor sets the whole list of daily records. They get consecutive keys. */
 function sentRows(path: string): Column<Fields<typeof dailyRecord>[]> {
   return { ...sentIf(rows(path, dailyRecord, 5), (list) => list.length > 0), read: () => [] };
 }

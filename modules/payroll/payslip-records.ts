@@ -53,7 +53,7 @@ export class CPartPayRoll extends record({
   ...placeColumns,
   iSalary: nested("Salary", payColumns),
 }) {
-  /** Doesn't copy the department, the site and the salary. */
+  /** Copies the values of a full payslip to this row, except the department, the site and the salary. */
   override AssignFrom(full: Row): void {
     const members = Object.keys(payslipColumns) as (keyof typeof payslipColumns)[];
     Object.assign(this, Object.fromEntries(members.map((member) => [member, (full as CPayslip)[member]])));
@@ -62,7 +62,7 @@ export class CPartPayRoll extends record({
 
 const adjustmentColumns = { nAdjValue: double("Adj. Value"), stRemarks: text("Remarks") };
 
-/** Only for sending: rules that an editor has changed. The calculated rules are in `cfgRules`, with their own types. */
+/** A column that is only sent: the rules that a third-party editor has changed. `cfgRules` has the calculated rules. */
 const changedRules: Column<Record<string, string | number> | undefined> = {
   sent: true,
   has: () => false,

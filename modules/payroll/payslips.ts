@@ -72,7 +72,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   record = CPayRoll;
   private found: CPartPayRoll[] = [];
 
-  /** 0 is sent, because it is a valid filter. */
+  /** Filters of 0 are sent, too, because 0 is a valid state. */
   RetriveList = this.list({
     nPeriod: sentIfNotEmpty(dword("Period")),
     nSSoB: sentIfNotEmpty(dword("SSoB")),

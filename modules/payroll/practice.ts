@@ -76,7 +76,7 @@ export default function payrollArea(company: Company): Area {
       payroll.createAll(numberIn(call, "PrPrd"), newPayslip(call)),
     ),
     [`POST ${payslipPath}/Recalculate`]: withManageRight((call) => {
-      // clients leave out 0
+      // clients don't send the number of days if it is 0
       payroll.edit(idIn(call), adjust(call, call.body.ReadDWord("Args", "CompDays")), true);
     }),
     [`POST ${payslipPath}/PayAdjust`]: withManageRight((call) => payroll.edit(idIn(call), adjust(call))),

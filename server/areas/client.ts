@@ -5,7 +5,7 @@ import type { Company } from "../company.ts";
 import { say } from "../say.ts";
 import { values } from "../trees.ts";
 
-/** Version 3.7.1; the last four digits are the build number. */
+/** The number for version 3.7.1-0000. The build number is added to it: 432015772 is version 3.7.1-0412. */
 const release = 432015360;
 
 export interface PublicCall {
@@ -15,7 +15,7 @@ export interface PublicCall {
 
 export const localeOf = (languages = ""): string => (/^zh/i.test(languages) ? "chs" : "en");
 
-/** An ERP server has its desktop version at these addresses. */
+/** Page at /main and /login, where an ERP server has its desktop version. */
 const desktop = (): Reply => ({
   headers: { "Content-Type": "text/html; charset=utf-8" },
   body: `<!doctype html><meta name="viewport" content="width=device-width"><title>Desktop</title>
@@ -23,7 +23,7 @@ const desktop = (): Reply => ({
 <p><a href="/mobile/main.html">${say("返回手机版|Back to the mobile version")}</a>`,
 });
 
-/** `build` must change with the client's files, because browsers cache them by the version. */
+/** `build` returns a number that changes with each build of the client, because browsers cache its files by the version. */
 export function publicRoutes(
   company: Company,
   build: () => number,

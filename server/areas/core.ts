@@ -152,7 +152,7 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
     "POST /KVB/LCore/Site/Get": ({ body, user }) => {
       const site = company.sites.find(({ id }) => id === body.ReadDWord("", "ID"));
       if (!site) throw new Refusal("err.basic.site.loadcfg", "", 404);
-      // everybody may read the rules of a site
+      // every user may read a site's sections, because they contain the rules for its employees
       return writeSections(
         serve(CSite, { stName: site.name }),
         site.ext,

@@ -92,7 +92,7 @@ function address(query: URLSearchParams): Reply {
   });
 }
 
-/** Replaces the built settings, which may be those of a real company. */
+/** Settings that clients get instead of those in the built client, which may belong to a real company. */
 const practiceSettings: Settings = {
   ...defaultSettings,
   mapTiles: "/practice/map/tile?z={z}&x={x}&y={y}",

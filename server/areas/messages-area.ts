@@ -77,8 +77,8 @@ export default function messagesArea(company: Company): Area {
     },
     "POST /KVB/GEN/IM/GetHistoryMsgs": (call) => {
       const { stConJId, nLimit, stLastMsg, stBefore } = readColumns(queries.history, call.body);
-      const isAsked = ({ stSent }: { stSent: string }) => stBefore === undefined || BigInt(stSent) < BigInt(stBefore);
-      const all = store.all(readerOf(call), stConJId).filter(isAsked);
+      const isOlder = ({ stSent }: { stSent: string }) => stBefore === undefined || BigInt(stSent) < BigInt(stBefore);
+      const all = store.all(readerOf(call), stConJId).filter(isOlder);
       const at = all.findIndex(({ stId }) => stId === stLastMsg);
       if (stLastMsg !== undefined && at < 0) throw new Refusal("err.im.no_message", stLastMsg, 404);
       const older = all.slice(Math.max(0, at + nLimit), Math.max(0, at));

@@ -67,7 +67,7 @@ export function addSampleMessages(store: MessageStore, company: Company): void {
     minutesAgo: 40 * day - index * 300,
     stBody: `${say(`第 ${index + 1} 条：|No. ${index + 1}: `)}${lines[index % lines.length]}`,
   }));
-  // more conversations than a page of the list holds
+  // enough conversations for a second page of the list
   const colleagues: Seed[] = Array.from({ length: 26 }, (_, index) => ({
     from: 10 + index,
     to: employee,
@@ -169,7 +169,7 @@ export function addSampleMessages(store: MessageStore, company: Company): void {
   const rest = [...talk, ...all.filter((seed) => !before(groupBegins)(seed))];
   rest.sort((a, b) => b.minutesAgo - a.minutesAgo).forEach(write);
 
-  // unread: a few messages in one conversation, and in another more than a badge can show
+  // two conversations of the employee stay unread: one has a few new messages, the other more than a badge can show
   const unread = [String(manager), "7"];
   for (const row of store.rowsOf(employee))
     if (!unread.includes(row.stConJId)) store.read(acting(employee), row.stConJId);

@@ -30,7 +30,7 @@ export class MessageStore {
   readonly groups = new Map<string, Group>();
   /** Messages by the conversation's key: a group's id, or the ids of two people, "1-2". */
   private readonly messages = new Map<string, MessageRecord[]>();
-  /** Number of messages that a user has read, by user and conversation: "1 1-2". */
+  /** Number of messages that a user has read, by the user's id and the conversation's key: "1 1-2". */
   private readonly readUpTo = new Map<string, number>();
   private readonly company: Company;
   private lastTime = 0;
@@ -73,7 +73,7 @@ export class MessageStore {
     return all.slice(this.readUpTo.get(`${user} ${key}`) ?? 0).filter(({ nFrom }) => nFrom !== user).length;
   }
 
-  /** Returns how many messages the other person hasn't read; 0 for groups. */
+  /** Returns how many of the user's messages the other person hasn't read; 0 for groups. */
   dstUnread(user: number, id: string): number {
     const key = this.keyOf(user, id);
     const other = this.peopleOf(key).find((one) => one !== user);
@@ -125,7 +125,7 @@ export class MessageStore {
   write({ user, push, session }: Acting, id: string, given: Given, without: readonly number[] = []): MessageRecord {
     const key = this.keyOf(user.id, id);
     const { stType = BASE_IMSG_BASETYPE.TXT, stBody = "", args = {}, minutesAgo = 0 } = given;
-    // the times of messages must be unique
+    // times must be unique, because clients compare them to find out which messages have been read
     this.lastTime = Math.max(this.lastTime + 1, (Date.now() - minutesAgo * 60_000) * 1000);
     const message: MessageRecord = {
       stId: this.company.nextId(),
@@ -173,7 +173,7 @@ export class MessageStore {
     this.write(acting, group.id, { stType: BASE_IMSG_BASETYPE.GRP, args, minutesAgo });
   }
 
-  // These calls are idempotent, because clients repeat them if a response got lost.
+  // All following changes to groups are idempotent, because clients repeat a call if the response got lost.
 
   add(acting: Acting, id: string, members: readonly number[]): void {
     const group = this.groupFor(acting.user, id);
@@ -193,16 +193,16 @@ export class MessageStore {
     const Action = isLeaving ? GroupAction.left : GroupAction.removed;
     const removed = members.filter((one) => group.members.includes(one));
     if (removed.length === 0) return;
-    const line = this.write(
+    const message = this.write(
       acting,
       id,
       { stType: BASE_IMSG_BASETYPE.GRP, args: { Action, Members: removed.join(",") } },
       removed,
     );
     group.members = group.members.filter((one) => !removed.includes(one));
-    // without members, the message tells its reader that they were removed
-    const out = { ...line, stId: this.company.nextId(), cfgArgs: values({ Action, Members: "" }) };
-    for (const one of removed) push(one, "IM.Msg", asTree(out), session);
+    // a message without members tells a client that its own user was removed
+    const ownRemoval = { ...message, stId: this.company.nextId(), cfgArgs: values({ Action, Members: "" }) };
+    for (const one of removed) push(one, "IM.Msg", asTree(ownRemoval), session);
   }
 
   rename(acting: Acting, id: string, name: string, minutesAgo?: number): void {

@@ -23,17 +23,17 @@ export interface TestClient {
   boxes: string[];
   /** Passes the server's new events to the client. */
   receive(): Promise<void>;
-  /** Runs something as another user, on another device. */
+  /** Calls `run` as another user, on another device. */
   as<T>(userId: number, run: (messages: CInstantMessageMgr) => Promise<T>): Promise<T>;
 }
 
-/** Starts a client. With the server of an earlier one it is like a reload of the page. */
+/** Starts a client. With the server of an earlier client, this simulates a reload of the page. */
 export async function startClient(
   userId: number = employee,
   server = answerInProcess([messagesArea]),
 ): Promise<TestClient> {
   Object.assign(server, { userId, session: "own" });
-  // close the view of the previous page
+  // close the view that an earlier client has left open
   viewport.state.active = null;
   const messages = new CInstantMessageMgr();
   setModels(Object.assign(new CModelMgr(), { GetInstantMessageMgr: () => messages }));

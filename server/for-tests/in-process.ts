@@ -64,7 +64,7 @@ export function answerInProcess(areas: ((company: Company) => Area)[]): InProces
         company,
         body: tree,
         query: address.searchParams,
-        // without the language, the server's texts are English
+        // hide the client's language, so that the server's texts are English
         header: (key) => (key === "x-locale" ? undefined : all.get(key.toLowerCase())),
         raw: Buffer.from(await sent.arrayBuffer()),
         session: server.session,
@@ -84,12 +84,12 @@ export function answerInProcess(areas: ((company: Company) => Area)[]): InProces
 /** Delays the next response. `isHandled` resolves when the call was executed; `send()` sends the response. */
 export function holdNextReply(server: InProcess): { isHandled: Promise<void>; send(): void } {
   let send = () => {};
-  const isHandled = new Promise<void>((made) => {
+  const isHandled = new Promise<void>((markHandled) => {
     server.holdBack = () => {
       server.holdBack = null;
-      made();
-      return new Promise<void>((done) => {
-        send = done;
+      markHandled();
+      return new Promise<void>((resolve) => {
+        send = resolve;
       });
     };
   });

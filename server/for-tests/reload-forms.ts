@@ -15,7 +15,7 @@ async function fillIn(form: LiveForm, field: FormField<unknown>): Promise<void> 
   if (choices[0]) field.input(choices.at(-1)!.value);
   else if (control in answers) field.input(answers[control]);
   else field.type(control === "number" ? "7" : "typed");
-  // the value may fill other fields
+  // wait, because the value may fill in other fields
   await form.isReadyToSave();
 }
 
@@ -52,7 +52,7 @@ export async function reloadForms(practice: Practice, type: object, count: numbe
     for (let at = 0; at < Math.min(count, fieldsOf(form).length); at += 1) await fillIn(form, fieldsOf(form)[at]!);
     before.push(contentOf(form));
     if (level === 0) savedRequest = form.export().SaveIni();
-    // restored values must not be replaced by newer data of these people
+    // change the people's data: the restored form must keep its values
     for (const [person] of people) Object.assign(person, { department: "13", site: 3 });
     after.push(contentOf(await begin(JSON.parse(JSON.stringify(form.input)))));
     for (const [person, own] of people) Object.assign(person, own);

@@ -66,7 +66,7 @@ interface Opening {
   request?: CWorkFlow;
 }
 
-/** Opens the forms of one request. They share one model. */
+/** Returns functions that open the forms of one request. The forms share one model. */
 export function tryForms<M extends object>({ server }: Practice, type: { id: number }, Model: new () => M) {
   const model = new Model();
   const trees: CConfig[] = [];

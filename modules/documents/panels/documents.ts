@@ -53,7 +53,7 @@ export class DocMgrFramePanel implements Panel {
     return this.nTreeNode === 0;
   }
 
-  /** Hides the empty list below folders, which would say "None". */
+  /** False if the folder has only subfolders: below them, the empty list of documents would say "None". */
   get showsDocuments(): boolean {
     return this.state.folders.length === 0 || !this.documents.ready || this.documents.rows.length > 0;
   }
@@ -93,7 +93,7 @@ export class DocMgrFramePanel implements Panel {
     Object.assign(this.state, { folder: null, document: null });
   }
 
-  /** Late errors aren't shown after this. */
+  /** Called when the user closes the folder. Requests that fail later show no error. */
   close(): void {
     this.isClosed = true;
   }

@@ -24,14 +24,15 @@ function totalsOfRows(form: CConfig, amount: string): Total[] {
 }
 
 /** Refuses a request whose totals differ from the sums of its rows. With `mayLack`, totals may be missing. */
-function requireMatchingTotals(form: CConfig, amount: string, mayLack: boolean): void {
+function requireMatchingTotals(form: CConfig, amount: string, areTotalsOptional: boolean): void {
   const sent = form.ObtainSubkeyIfExist("Subtotal\\Currency");
-  const left = new Set(sent.GetAllSubkeys(false));
+  const unmatched = new Set(sent.GetAllSubkeys(false));
   for (const [currency, total] of totalsOfRows(form, amount)) {
     const id = String(currency);
-    if (left.delete(id) ? sent.ReadDouble(id, "Subtotal") !== total : !mayLack) throw new Refusal("err.fin.exp.totals");
+    if (unmatched.delete(id) ? sent.ReadDouble(id, "Subtotal") !== total : !areTotalsOptional)
+      throw new Refusal("err.fin.exp.totals");
   }
-  if (left.size > 0) throw new Refusal("err.fin.exp.totals");
+  if (unmatched.size > 0) throw new Refusal("err.fin.exp.totals");
 }
 
 const head = { Precursor: "qword", Employee: "dword", "Cost Center": "dword" } as const;
@@ -44,9 +45,9 @@ export type ExpenseType = "claim" | "loan" | "repayment" | "payment" | "purchase
 export function addRequests(company: Company, rateOf: RateOf): Record<ExpenseType, Scheme> {
   const requests = requestsOf(company);
   const about = (section: string) => (form: CConfig) => form.ReadDWord(section, "Employee");
-  const counted = (section: string, amount = "Amount", mayLack = false) => ({
+  const counted = (section: string, amount = "Amount", areTotalsOptional = false) => ({
     target: about(section),
-    check: ({ form }: Request) => requireMatchingTotals(form, amount, mayLack),
+    check: ({ form }: Request) => requireMatchingTotals(form, amount, areTotalsOptional),
     extInfo({ form }: Request) {
       const amounts = totalsOfRows(form, amount).map(([currency, total]) => total * rateOf(currency));
       return [Math.round(amounts.reduce((all, one) => all + one, 0) * 100) / 100];

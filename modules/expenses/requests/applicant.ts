@@ -16,15 +16,15 @@ import {
   user,
 } from "#forms";
 
-/** For fields that a scheme may leave out. */
+/** Options of required fields that a scheme may leave out. */
 export const requiredIfPresent = { required: true, optionalColumn: true };
 
-/** @param query a request type, whose rejected requests are offered, or another query */
+/** @param query a request type, to offer its rejected requests, or a query for the offered requests */
 export const precursor = (query: number | Partial<PrecursorQuery>) => precursorRequest("fin_exp.wf.Precursor", query);
 
 export const payer = (label: Label = "fin_exp.wf.Pay Department:") => department(label, requiredIfPresent);
 
-/** Third-party code reads the manager under this name. */
+/** Third-party code reads the manager's name with `GetManageTxt`. The generated getter is `GetManagerTxt`. */
 export const extraGetters = { GetManageTxt: "GetManagerTxt" };
 
 export const applicant = {
@@ -48,7 +48,7 @@ interface Head {
   readonly Telephone?: Field<string>;
 }
 
-/** Keeps what the user has typed while the employee's record was loading. */
+/** Fills in only empty fields, to keep what the user has typed while the employee's record was loading. */
 function fillEmpty<V>(field: Field<V> | undefined, value: V): void {
   if (field && (field.value === null || field.value === "") && value) field.value = value;
 }

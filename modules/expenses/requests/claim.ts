@@ -38,16 +38,16 @@ const organizationPart = (total: CConfig) => ({
 
 /** Returns the times as the travel request has stored them for display, or else in local time. */
 function displayTimes(journey: CConfig) {
-  const isShown = journey.IsValueExist("", "disDepartTime");
-  const time = (shown: string, time: string) =>
-    isShown ? codecs.text.read(journey, shown) : ReadTime(codecs.text.read(journey, time));
+  const hasDisplayTimes = journey.IsValueExist("", "disDepartTime");
+  const read = (displayName: string, name: string) =>
+    hasDisplayTimes ? codecs.text.read(journey, displayName) : ReadTime(codecs.text.read(journey, name));
   return {
-    disDepartTime: time("disDepartTime", "Depart Time"),
-    disArriveTime: time("disArriveTime", "Arrive Time"),
+    disDepartTime: read("disDepartTime", "Depart Time"),
+    disArriveTime: read("disArriveTime", "Arrive Time"),
   };
 }
 
-/** Only third-party code reads these rows. */
+/** Journeys of the linked travel request. Only third-party code reads them. */
 const journeys = rowList(
   {
     "Depart Time": choice("qword", "", { member: "Departime" }),

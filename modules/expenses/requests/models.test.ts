@@ -202,7 +202,7 @@ it("a section that third-party code fills in is sent unchanged, with its rows", 
   // a missing column is empty, not invalid
   const { stPrecursor, nCostCenter, stPayDepartment, nNoSuchThing } = given.iLoanInfo;
   expect([stPrecursor, nCostCenter, stPayDepartment, nNoSuchThing]).toEqual(["5", 0, "", undefined]);
-  // also incomplete rows
+  // the second row is incomplete, but is sent, too
   const details = `Currency:DWORD=0\n[000]\n${amounts}\nPurpose:STRING=p\n[001]\nPurpose:STRING=open`;
   given.ResetLoanInfo({ stType: "t" });
   given.ResetDetails({ cfgDetail: tree(details) });

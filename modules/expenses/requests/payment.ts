@@ -79,7 +79,7 @@ export function bindPayment(form: object, fields: Payment, employee: Field<numbe
   });
   on([method], () => {
     updateCard();
-    // load them again after a failure
+    // load the cards again if that has failed before
     if (method.value === byCard && card.choices.length === 0) return load();
   });
   updateCard();

@@ -36,7 +36,7 @@ const categories = "Product Categories";
 const cell = (title: number) => ["fin_exp.pur.details.grid", title] as const;
 const total = (title: number) => ["fin_exp.pur.sub.grid.subtotal", title] as const;
 
-/** For cells that each row has, whichever columns the scheme defines. */
+/** Options of required cells that every row has, even if the scheme doesn't define a column for them. */
 const requiredCell = { required: true, with: "Sub-Category" };
 
 /** Third-party code reads these amounts as texts. */

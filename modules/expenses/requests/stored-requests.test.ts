@@ -20,7 +20,7 @@ const noDay = "-62135596800000000";
 const section = (path: string, values: Record<string, string | number>): string =>
   [`[${path}]`, ...Object.entries(values).map(([name, value]) => `${name}=${value}`)].join("\n");
 
-/** The numbers of the rows define their order and may have gaps. */
+/** Returns the details of a request with 101 rows, the last one first: the rows' numbers define their order. */
 function details(columns: Record<string, string | number>, line: (index: number) => Record<string, string | number>) {
   const rows = Array.from({ length: 101 }, (_, index) => {
     return section(`Details\\${String(index).padStart(3, "0")}`, line(index));
@@ -51,7 +51,7 @@ const amountOf = (index: number) => [35.1, 35.2, 7.7][index % 3]!;
 const sumOf = (count: number) => Array.from({ length: count }, (_, index) => amountOf(index)).reduce((a, b) => a + b);
 const sum = sumOf(101);
 
-/** Expected values, with the rounded total. */
+/** Each request type with the total that its form shows, and the text of a stored request. */
 const types: [string, { id: number }, new () => object, total: string | undefined, text: string][] = [
   [
     "expense claim",
@@ -197,7 +197,7 @@ describe.each(types)("a stored %s", (_, type, Model, total, today) => {
   it.each([
     ["today's", today],
     ["an older", older(today)],
-  ])("of %s client", async (_, text) => {
+  ])("of %s client keeps its values, under the current names", async (_, text) => {
     const form = await tryForms(practice, type, Model).open(text);
     expect(valuesOf(form.export())).toEqual(valuesOf(tree(today)));
     expect(practice.boxes).toEqual([]);

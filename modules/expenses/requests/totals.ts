@@ -19,7 +19,7 @@ const subtotal = withSetup(exact, (field, { isBlank }) => {
   if (!isBlank) field.text = formatHundredths(field.value ?? 0);
 });
 
-/** Read-only totals. They are shown if the scheme has this column. */
+/** Returns a list of read-only totals by currency. It is shown if the scheme has the given column. */
 export const totalsList = (column: string) =>
   rowList(
     {
@@ -62,21 +62,21 @@ export function bindTotals<L extends FieldTypes, T extends TotalCells>(
   count: (row: FieldsOf<L>) => Amount,
 ): void {
   if (!rows.present || !totals.present || totals.readOnly) return;
-  const found = () => totalsOf(rows.counted.map(count));
+  const calculateTotals = () => totalsOf(rows.counted.map(count));
   // compare rounded totals: other clients store sums such as 78.00000000000001
   const key = ([currency, total]: Total) => `${currency} ${formatHundredths(sum(total))}`;
   const stored = new Map(totals.rows.map((row) => [key(totalOf(row)), valuesOf(row)]));
-  let shown = found();
-  if (String([...stored.keys()]) !== String(shown.map(key)))
-    totals.set(shown.map((total) => stored.get(key(total)) ?? asValues(total)) as never);
+  let lastTotals = calculateTotals();
+  if (String([...stored.keys()]) !== String(lastTotals.map(key)))
+    totals.set(lastTotals.map((total) => stored.get(key(total)) ?? asValues(total)) as never);
   form.on([rows], () => {
-    const now = found();
-    if (String(now) === String(shown)) return;
+    const newTotals = calculateTotals();
+    if (String(newTotals) === String(lastTotals)) return;
     // incomplete rows aren't saved, so a save can change the totals although the user has typed nothing
     const isSaved = rows.counted.length < rows.filled.length;
-    if (!isSaved) shown = now;
+    if (!isSaved) lastTotals = newTotals;
     const typed = new Map(isSaved ? totals.rows.map((row) => [totalOf(row)[0], valuesOf(row)]) : []);
-    totals.set(now.map((total) => ({ ...typed.get(total[0]), ...asValues(total) })) as never);
+    totals.set(newTotals.map((total) => ({ ...typed.get(total[0]), ...asValues(total) })) as never);
   });
 }
 
@@ -85,11 +85,11 @@ export function addMissingTotals<L extends FieldTypes, T extends TotalCells>(
   rows: Rows<L>,
   totals: Rows<T>,
   count: (row: FieldsOf<L>) => Amount,
-  typed: string & keyof T,
+  typedColumn: string & keyof T,
 ): void {
   const stored = new Map(totals.rows.map((row) => [totalOf(row)[0], valuesOf(row)]));
   const missing = totalsOf(rows.rows.map(count)).filter(([currency]) => !stored.has(currency));
   if (!totals.present || missing.length === 0) return;
-  for (const total of missing) stored.set(total[0], { ...asValues(total), [typed]: null });
+  for (const total of missing) stored.set(total[0], { ...asValues(total), [typedColumn]: null });
   totals.set([...stored].sort(([a], [b]) => a - b).map(([, values]) => values) as never);
 }

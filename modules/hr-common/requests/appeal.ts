@@ -19,7 +19,7 @@ import {
 
 const appealType = 65808;
 
-/** Read-only and never required, because the applicant may have no department. */
+/** A field for the applicant's name or department. It is never required, because an applicant may have no department. */
 const complainant = (saved: string, label: string) =>
   readOnlyText(label, { legacyNames: `~Appeal_${saved}SaveRawValue`, name: `Appeal_${saved}` });
 
@@ -100,7 +100,7 @@ export const appeal = defineWorkflow({
   model: CWftAppeal,
   load: ({ editable, level, models }, ask) =>
     editable && level === 0 && ask(models.GetUserMgr().RetriveMinInfoList(), "err.basic.user.loadcfg"),
-  // requests of earlier versions lack these texts
+  // also for read-only forms, because requests of earlier versions lack these names and departments
   shownRules: {
     Appeal({ fields: { Appeal }, on, request, models }) {
       const applicant = request.nApplicant || models.GetAppMgr().GetLoginUserId();

@@ -21,19 +21,20 @@ export class InfoPubIFramePanel implements Panel {
 
   readonly notices = new PageList<CPartInfo>({
     load: async (page) => {
-      const before = this.readIds.length;
+      const readCountBefore = this.readIds.length;
       const result = await managers().GetInfoPubMgr().RetriveList(page);
       if (!result.bOk) return result;
       await managers().GetInfoPubMgr().loadAuthors(result.value);
       // the response may still have notices as unread that were opened after the request
-      for (const row of result.value) if (this.readIds.includes(row.stId, before)) row.nPendingState = noticeState.read;
+      for (const row of result.value)
+        if (this.readIds.includes(row.stId, readCountBefore)) row.nPendingState = noticeState.read;
       return result;
     },
     id: ({ stId }) => stId,
     failed: (result) => showFailure(loadFailed, result),
   });
 
-  /** Loads a single unread notice, for the mark on the main list. It may not be on the loaded pages. */
+  /** Has an unread notice if there is one: the main list then shows a mark. `notices` may not have loaded it yet. */
   private readonly unread = new PageList<CPartInfo>({
     load: () => managers().GetInfoPubMgr().FindUnread({ nLimit: 1 }, null, null, { bShowLoadMask: false }),
     id: ({ stId }) => stId,

@@ -44,7 +44,7 @@ export class NoticeBoard {
     return nAuthor === id || this.readBy.get(stId)?.has(id) ? noticeState.read : noticeState.unread;
   }
 
-  /** Tells the reader's other devices, so that they update their counts. */
+  /** Marks a notice as read. Tells the reader's other devices, so that they update their lists. */
   markRead(id: string, { user, push, session }: Call): void {
     if (this.stateFor(this.notices.get(id), user) !== noticeState.unread) return;
     this.readBy.set(id, new Set([...(this.readBy.get(id) ?? []), user.id]));

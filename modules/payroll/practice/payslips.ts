@@ -11,7 +11,7 @@ import { allowance, baseSalary, socialInsurance, type Tables } from "./tables.ts
 export const payslipPath = "/KVB/DAPI/HR/PR/SVO/Payroll";
 const [settings, structure] = ["#user.hr.pr.settings.", "#user.hr.pr.ssob."];
 
-/** Adds the social insurance, which clients read only from list rows. */
+/** A full payslip with the id of its social-security rules, which clients get only in list rows. */
 export class StoredPayslip extends record({ ...fullPayslip, nSoSec: dword("SoSec") }) {}
 
 const salaryOf = ({ ext }: Person, item: string) => ext.ReadDouble(`${structure}\\Salary Structure\\${item}`, "Value");
@@ -70,7 +70,7 @@ export class Payroll {
     });
   }
 
-  /** The payslip's items. Names of computed items begin with the name of the salary scheme. */
+  /** Returns the items of a payslip. The names of computed items begin with the name of the set of books. */
   compute(person: Person, books: number, compDays = 0): CConfig {
     const set = this.tables.books.get(books);
     if (!set) throw new Refusal("err.pr.payroll.no_ssob", person.name, 409);
@@ -86,7 +86,7 @@ export class Payroll {
     return rules;
   }
 
-  /** Values in `given` replace the defaults, for example the state of sample payslips. */
+  /** Creates a payslip. Values in `given` replace the defaults, for example the state of sample payslips. */
   create(person: Person, day: string, given: Partial<StoredPayslip>, time = Date.now()): string {
     const { ext, department, site } = person;
     const payslip = Object.assign(new StoredPayslip(), {
@@ -109,7 +109,7 @@ export class Payroll {
     return this.payslips.add(payslip, time);
   }
 
-  /** Creates the payslip for the next settlement day. */
+  /** Creates a person's payslip for the next settlement day. Throws if there is one already. */
   createFor(person: Person, given: Partial<StoredPayslip>): void {
     const day = this.nextSettlementDay(person.ext.ReadDWord(settings, "Payroll Period"));
     if (this.payslips.all().some(([, one]) => one.nEmployee === person.id && one.stSettlementDay === day)) {
@@ -121,11 +121,12 @@ export class Payroll {
   /** Creates the missing payslips of everybody in this period. */
   createAll(period: number, given: Partial<StoredPayslip>): void {
     const day = this.nextSettlementDay(period);
-    const paid = new Set(
+    const employeesWithPayslip = new Set(
       this.payslips.all().flatMap(([, one]) => (one.stSettlementDay === day ? [one.nEmployee] : [])),
     );
     for (const person of this.company.people.values()) {
-      const isMissing = person.ext.ReadDWord(settings, "Payroll Period") === period && !paid.has(person.id);
+      const isMissing =
+        person.ext.ReadDWord(settings, "Payroll Period") === period && !employeesWithPayslip.has(person.id);
       if (isMissing) this.create(person, day, given);
     }
   }
@@ -134,13 +135,13 @@ export class Payroll {
     return this.settlementDay(period, GetNowDate().slice(0, 7));
   }
 
-  /** The day after the last settlement. */
+  /** Returns the day after the previous settlement. */
   private firstDayOf(period: number, day: string): string {
     const lastMonth = AddUTCMonth(`${day.slice(0, 7)}-01`, -1).slice(0, 7);
     return AddUTCMonth(this.settlementDay(period, lastMonth), 0, "-", 1);
   }
 
-  /** `month` is "2024-02". */
+  /** Returns the day on which the salaries of a month are settled. `month` has the form "2024-02". */
   private settlementDay(period: number, month: string): string {
     const day = this.tables.periods.get(period)?.stSettlementDay;
     if (!day) throw new Refusal("err.websvo.no_record", String(period), 404);
@@ -148,7 +149,7 @@ export class Payroll {
     return isLast ? AddUTCMonth(`${month}-01`, 1, "-", -1) : `${month}-${String(day).padStart(2, "0")}`;
   }
 
-  /** Refuses to change a payslip that has been confirmed. */
+  /** Changes a payslip. Throws if it has been confirmed. */
   edit(id: string, change: (payslip: StoredPayslip) => void, isRecomputed = false): void {
     this.payslips.change(id, (payslip) => {
       if (payslip.nState !== STATUS.AUDIT) throw new Refusal("err.pr.payroll.state", id, 409);

@@ -5,7 +5,7 @@ import { CPartSsob, CPayRollSsob } from "./records.ts";
 
 export const nActiveMonthsAny = 4095;
 const monthBit = (month: number): number => 1 << month;
-/** `nM1` 1, `nM2` 2 to `nM12` 2048 */
+/** The bit of each month: `nM1` is 1, `nM2` is 2, and so on to `nM12`, which is 2048. */
 export const iActiveMonths = Object.fromEntries(
   Array.from({ length: 12 }, (_, month) => [`nM${month + 1}`, monthBit(month)]),
 );

@@ -1,7 +1,7 @@
 /** Records of the tables of settings. The columns are sent in this order. The practice server uses them, too. */
 import { bool, type Column, day, dword, fullRecord, listRow, mapColumn, nested, text, withRights } from "#records";
 
-/** An object with a member for each subkey. Writing doesn't remove subkeys that the object lacks. */
+/** A column whose value is an object with a member for each subkey. Writing keeps subkeys that the object lacks. */
 export const mapOfSubkeys = <T>(path: string, column: Column<T>): Column<Record<string, T>> => ({
   sent: true,
   has: (tree) => tree.IsSubkeyExist(path),
