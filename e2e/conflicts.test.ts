@@ -1,4 +1,4 @@
-/** Something is changed elsewhere while a page that shows it stays open. */
+/** Settings or a request are changed on another device while a page that shows them is open. */
 import { expect, it } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
 import { CConfig } from "../src/core/config.ts";

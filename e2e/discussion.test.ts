@@ -111,14 +111,14 @@ it("the discussion stays usable after an upload without a connection", async () 
   const page = await openRequest("employee");
   await openThread(page);
   await page.fill(".thread textarea", "half a");
-  // 20 times, because browsers repeat such requests
+  // 20 times, because browsers repeat requests whose connection was closed without a response
   phones.server.faults.add({ path: "/KVB/GEN/WFE/DIZ/AddPendAtt", silent: true, times: 20 });
   await attach(page, picture);
   await page.waitForSelector(".message-box >> text=ERR_CONNECTION_REFUSED");
   await page.click(".message-box button.main");
   phones.server.faults.clear();
   expect(await page.locator(".thread .file-pick[aria-busy=true]").count()).toBe(0);
-  // the unsaved comment is still there after another tab of the request
+  // the unsaved comment is still there after the user has opened another tab of the request
   await page.click(".request-view .title-bar >> text=Request Info");
   await openThread(page);
   expect(await page.inputValue(".thread textarea")).toBe("half a");

@@ -17,7 +17,9 @@ export const browserOptions = {
 };
 
 let viewsMove = false;
-/** Keeps animations and the tap guard on, as for users. Call it once in a test file, outside the tests. */
+/**
+ * Keeps animations on, and the tap guard, which ignores accidental taps. Call it once in a test file, outside the tests.
+ */
 export function letViewsMove(): void {
   viewsMove = true;
 }

@@ -29,7 +29,7 @@ it.each([
   ["emoji that don't exist", filled("[##a]", 19_000)],
   ["links", filled("a.b ", 19_000)],
   ["one endless link", filled("http://a.b,", 300_000)],
-])("a message of %s", async (_, text) => {
+])("opening a message of %s doesn't block the reader's page", async (_, text) => {
   const { page, context } = await phones.openPhone({ account: "hr" });
   const body = new CConfig();
   body.WriteQWord("", "To", "1");
@@ -49,7 +49,7 @@ it.each([
   expect(await costOf(reader, open)).toBeLessThan(maxTime);
 });
 
-it("posts", async () => {
+it("the preview of a post with hostile Markdown doesn't block the page", async () => {
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
   await page.click(".request-lists >> text=My Requests");

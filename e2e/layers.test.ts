@@ -127,7 +127,7 @@ const triggers: Record<string, () => Promise<string>> = {
   },
 };
 
-it("back closes a page that has returned with its view before it leaves the view", async () => {
+it("an open notice is open again when its view returns; back closes the notice first, and then leaves the view", async () => {
   const news = "text=Information Publishing";
   await page.click(news);
   await page.click(".notice");

@@ -143,7 +143,7 @@ it("a style whose <link> has failed loads with the next tap", async () => {
   await page.waitForSelector("text=Change Language");
 });
 
-/** Simulates a new build on the server: the scripts of the old build are missing, and the page has another script. */
+/** Simulates a new build on the server: `scripts` of the old build are missing, and main.html loads another script. */
 async function deploy(page: Page, scripts: RegExp): Promise<void> {
   await page.route(scripts, (route) => route.fulfill({ status: 404 }));
   await page.route(/main\.html/, async (route) => {
@@ -153,7 +153,7 @@ async function deploy(page: Page, scripts: RegExp): Promise<void> {
   });
 }
 
-it("a view that the server's new build no longer has reloads the page, and unsaved input stays", async () => {
+it("a field whose script is gone since a new build offers to reload the page, and unsaved input stays", async () => {
   const page = await phones.open("employee");
   await begin(page, "请假");
   await page.fill(`${field("Leave Info_Reason")} textarea`, "typed");
@@ -170,7 +170,7 @@ async function openDiscussion(page: Page): Promise<void> {
   await page.click(".request-view .title-bar >> text=Diz");
 }
 
-it("a discussion that the server's new build no longer has reloads the page", async () => {
+it("a discussion whose script is gone since a new build has a button that reloads the page", async () => {
   const page = await phones.open("employee");
   await deploy(page, /assets\/DiscussThread-/);
   await page.click(list);

@@ -80,7 +80,7 @@ it.each([
   await page.click(".message-retry");
   await page.waitForSelector(".message.failed", { state: "detached" });
 
-  // both users see each of them once
+  // both users see the text and the file once
   const manager = await openConversation("manager", "employee");
   expect(await manager.locator(`.message-text >> text=${text}`).count()).toBe(1);
   expect([await texts.count(), await files.count()]).toEqual([1, before + 1]);

@@ -88,7 +88,7 @@ async function logOut(page: Page): Promise<string> {
   return named;
 }
 
-const form = "#idLoginUserName";
+const loginForm = "#idLoginUserName";
 /** Much less than the timeout of a request: checks that logging out doesn't wait for it. */
 const shortTimeout = { timeout: 20_000 };
 const request = "办公用品申请";
@@ -110,7 +110,7 @@ it.each<[string, string, Fault, number]>([
     phones.server.faults.add(late);
     await Promise.all([page.waitForRequest((one) => one.url().includes(late.path)), tap(page)]);
     expect(await logOut(page)).toContain(named);
-    await page.waitForSelector(form, shortTimeout);
+    await page.waitForSelector(loginForm, shortTimeout);
     expect(count!()).toBe(before + done);
   },
 );
@@ -128,7 +128,7 @@ it("while logging out waits, the page can't be used, and back logs out at once",
   expect(await row.evaluate((one) => one.contains(document.activeElement))).toBe(false);
   const start = Date.now();
   await pressBack(page);
-  await page.waitForSelector(form);
+  await page.waitForSelector(loginForm);
   expect(Date.now() - start).toBeLessThan(4000);
 });
 
@@ -145,5 +145,5 @@ it.each([
   // go back first, because the view may still wait for the response
   await pressBack(page);
   await logOut(page);
-  await page.waitForSelector(form, shortTimeout);
+  await page.waitForSelector(loginForm, shortTimeout);
 });

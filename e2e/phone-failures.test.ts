@@ -32,7 +32,7 @@ const others = ["CapacitorCookies", "FileTransfer", "LocalNotifications", "PushK
 others.push("App", "AppLauncher", "Keyboard", "ScreenOrientation");
 const parts = {
   everything: [...stores, ...others],
-  "everything else": others,
+  "everything that stores no login": others,
   ...Object.fromEntries(stores.map((name) => [name, [name]])),
 };
 // the slowest cases first
@@ -42,20 +42,20 @@ const cases = troubles
   .filter(({ plugins, how }) => how !== "full" || plugins !== others)
   .filter(({ name, how }) => how !== "opens late" || name === "CapacitorSQLite");
 
-const form = "#idLoginUserName";
+const loginForm = "#idLoginUserName";
 const mainList = "#idMainNavWrap";
 
 /** Logs in if there is a login form. Afterwards the main list must show the right user. */
 async function enter(page: Page, account: "employee" | "manager"): Promise<void> {
-  await page.locator(`${form}, ${mainList}`).first().waitFor();
-  if (await page.locator(form).isVisible()) await logInAs(page, account);
+  await page.locator(`${loginForm}, ${mainList}`).first().waitFor();
+  if (await page.locator(loginForm).isVisible()) await logInAs(page, account);
   await page.locator(mainList, { hasText: names[account] }).waitFor();
 }
 
 async function logOut(page: Page): Promise<void> {
   await page.getByLabel("Logout").first().click();
   await page.getByRole("alertdialog").getByRole("button").last().click();
-  await page.locator(form).waitFor();
+  await page.locator(loginForm).waitFor();
 }
 
 /** Notifications and attachments must work if only other plugins fail. */
@@ -71,45 +71,49 @@ async function useServices({ page, state }: PhoneApp, expect: ExpectStatic): Pro
   await expect.poll(() => state.handedOver.at(-1), { timeout: patience }).toMatch(/88\.pdf$/);
 }
 
-test.concurrent.for(cases)("$name: $how", { timeout: 10 * patience }, async ({ plugins, how }, { expect }) => {
-  const app = await PhoneApp.install(client);
-  const alerts: string[] = [];
-  /** Opens the app, and types the host if the phone couldn't store it. */
-  const begin = async (open = app.start()) => {
-    const page = await open;
-    page.on("dialog", (box) => {
-      alerts.push(box.message());
-      void box.accept();
-    });
-    const canRead = how === "full" || !app.state.trouble?.plugins.includes("Filesystem");
-    if (!canRead || !existsSync(join(app.state.disk, "LIBRARY/notes/host"))) {
-      await typeHost(page, hostOf(server));
+test.concurrent.for(cases)(
+  "users can log in and out although plugins fail: $name $how",
+  { timeout: 10 * patience },
+  async ({ plugins, how }, { expect }) => {
+    const app = await PhoneApp.install(client);
+    const alerts: string[] = [];
+    /** Opens the app, and types the host if the phone couldn't store it. */
+    const begin = async (open = app.start()) => {
+      const page = await open;
+      page.on("dialog", (box) => {
+        alerts.push(box.message());
+        void box.accept();
+      });
+      const canRead = how === "full" || !app.state.trouble?.plugins.includes("Filesystem");
+      if (!canRead || !existsSync(join(app.state.disk, "LIBRARY/notes/host"))) {
+        await typeHost(page, hostOf(server));
+      }
+      return page;
+    };
+    try {
+      app.state.trouble = { plugins, how };
+      await enter(await begin(), "employee");
+      await useServices(app, expect);
+
+      // now all plugins work
+      app.state.trouble = null;
+      const page = await begin();
+      await enter(page, "employee");
+
+      app.state.trouble = { plugins, how };
+      await logOut(page);
+      // opens the first page again, as after an update
+      const next = await begin(app.open());
+      await next.locator(loginForm).waitFor();
+      await enter(next, "manager");
+      await enter(await begin(), "manager");
+      expect(alerts.filter((text) => !text.includes("Make room on it"))).toEqual([]);
+      expect(alerts.length).toBeLessThan(2);
+    } finally {
+      await app.remove();
     }
-    return page;
-  };
-  try {
-    app.state.trouble = { plugins, how };
-    await enter(await begin(), "employee");
-    await useServices(app, expect);
-
-    // now all plugins work
-    app.state.trouble = null;
-    const page = await begin();
-    await enter(page, "employee");
-
-    app.state.trouble = { plugins, how };
-    await logOut(page);
-    // opens the first page again, as after an update
-    const next = await begin(app.open());
-    await next.locator(form).waitFor();
-    await enter(next, "manager");
-    await enter(await begin(), "manager");
-    expect(alerts.filter((text) => !text.includes("Make room on it"))).toEqual([]);
-    expect(alerts.length).toBeLessThan(2);
-  } finally {
-    await app.remove();
-  }
-});
+  },
+);
 
 /** Runs in the page. Fills its localStorage completely. */
 function fillStore(): void {

@@ -77,7 +77,7 @@ it("from a requisition to a hire: an employee applies for the posting, is interv
   const hr = await open("hr");
   await openNewRequest(hr, "面试流程");
   await pickAll(hr, { "Interview Info_JobPosting": "销售代表", "Interview Info_CandiID": "林悦" });
-  // the next posting can't be loaded: the previous one is restored with its candidate
+  // if the newly chosen posting can't be loaded, the form shows the previous one again, with its candidate
   phones.server.faults.add({ path: "/KVB/DAPI/HR/STF/SVO/JobPosting/Get", status: 500, helpId: "err.websvo.unknown" });
   await pickAll(hr, { "Interview Info_JobPosting": "大客户经理 36" });
   await hr.click(".message-box >> text=OK");
@@ -89,7 +89,7 @@ it("from a requisition to a hire: an employee applies for the posting, is interv
   approveWithoutPage(4);
   const record = new CConfig();
   record.WriteDouble("Interview Record", "Score", 4);
-  // the interviewer who was chosen above
+  // user 2 is the interviewer who was chosen above
   approveWithoutPage(2, record);
   await hr.goBack();
   await decideInterview(hr);

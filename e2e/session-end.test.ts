@@ -18,19 +18,20 @@ async function logIn(page: Page, account: string): Promise<void> {
 }
 
 /** Requests that the page sends without a tap: for its lists, and the long poll. */
-const reading = /\/KVB\/.*\/(\w*Retrive|Get|Wait)\w*(\?|$)/;
+const automaticRequests = /\/KVB\/.*\/(\w*Retrive|Get|Wait)\w*(\?|$)/;
 
 /** Ends the session. Takes care that the server refuses the request of `act` before any other. */
 async function endSessionBefore(page: Page, act: () => Promise<void>): Promise<void> {
+  /** Requests that have got their response, or that are held back until `act` is done. */
   const settled = new Set<Request>();
-  await page.route(reading, (route) => void settled.add(route.request()));
+  await page.route(automaticRequests, (route) => void settled.add(route.request()));
   // wait for earlier requests, because otherwise one of them would be refused first
   const earlier = (await page.requests()).filter((one) => /\/KVB\/(?!LCore\/Wait)/.test(one.url()));
   for (const one of earlier) void one.response().finally(() => settled.add(one));
   await expect.poll(() => earlier.every((one) => settled.has(one))).toBe(true);
   phones.server.sessions.endAll();
   await act();
-  await page.unroute(reading);
+  await page.unroute(automaticRequests);
 }
 
 async function writeRequest(page: Page): Promise<void> {

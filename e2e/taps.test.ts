@@ -83,7 +83,7 @@ it.each([
     employee.on("request", (request) => request.url().includes("/WFE/Submit") && submits.push(request));
     await requestActions(phones).renew!.prepare(employee);
     const point = await pointOn(employee, '.bottom-bar >> visible=true >> text="Renew from this"', rightSide);
-    // near the edge of the screen
+    // tap the lower part of the button, near the edge of the screen
     point.y += 18;
     phones.server.faults.add({ path: "/KVB/GEN/WFE/Create", delay });
     await slowDown(employee, rate);

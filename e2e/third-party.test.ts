@@ -1,4 +1,4 @@
-/** Third-party modules. */
+/** Third-party modules work with the globals of the client, and their faults don't stop the page. */
 import { expect, it } from "vitest";
 import { startServer } from "./harness.ts";
 import { withPhones } from "./phones.ts";
@@ -11,13 +11,13 @@ it("a third-party module finds its globals at the start: its row, tasks and taps
   expect(rows).toEqual(expect.arrayContaining(["Request and Approval", "Plain news", "Payroll"]));
   expect(rows.indexOf("Plain news")).toBe(rows.indexOf("Request and Approval") + 1);
   expect(rows.lastIndexOf("Plain news")).toBe(rows.indexOf("Plain news"));
-  const tell = async () => {
+  const readNews = async () => {
     await page.click("#idListPlain");
     const text = await page.locator(".message-box").innerText();
     await page.click(".message-box button.main");
     return text;
   };
-  await expect.poll(tell).toMatch(/^Hengyuan Precision\s+林悦, it is 08:30, ready/);
+  await expect.poll(readNews).toMatch(/^Hengyuan Precision\s+林悦, it is 08:30, ready/);
   expect(await page.evaluate("globalThis.plainFound")).toEqual([4, "1.5 hours", true]);
   // third-party code can put a markdown editor into any element
   const edited = () => page.evaluate("globalThis.plainEditor.GetValue()");
@@ -56,16 +56,16 @@ it("a third-party module finds its globals at the start: its row, tasks and taps
 it("opening a request waits for the scripts that register its type", async () => {
   const page = await phones.open("employee");
   const hasType = "app.IMPL.GetCtlBmodWinMgr().IsWftExist(77777)";
-  // the first page must not request the script any more when the second one starts
+  // wait until the script has loaded, because `waitForRequest` below must not find this request, but that of the next page
   await expect.poll(() => page.evaluate(hasType)).toBe(true);
   const script = /GatherFiles.*form\.js/;
   await page.route(script, async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 1000));
     await route.continue();
   });
-  const asked = page.waitForRequest(script);
+  const isRequested = page.waitForRequest(script);
   await page.reload();
-  await asked;
+  await isRequested;
   expect(await page.evaluate(`app.IMPL.BASE.GetWorkflowCtl().typesLoaded.then(() => ${hasType})`)).toBe(true);
 });
 

@@ -9,7 +9,7 @@ import { withPhones } from "./phones.ts";
 import { begin, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
-const half = "See you at";
+const typedText = "See you at";
 // a test may have changed the account's language
 beforeEach(() => {
   phones.server.company.people.get(1)!.account!.std.stLocale = "en";
@@ -38,10 +38,10 @@ const ends: Record<string, { end(page: Page): Promise<unknown>; isOpen: boolean 
   "a new language": { end: (page) => chooseIn(page, "简体中文"), isOpen: false },
 };
 
-it.each(Object.entries(ends))("a message survives %s", async (_, { end, isOpen }) => {
+it.each(Object.entries(ends))("a message that was typed but not sent survives %s", async (_, { end, isOpen }) => {
   const page = await phones.open("employee");
   await openWith(page, names.manager);
-  await field(page).pressSequentially(half);
+  await field(page).pressSequentially(typedText);
   await end(page);
   // the conversation opens again only if it was open
   if (!isOpen) {
@@ -49,9 +49,9 @@ it.each(Object.entries(ends))("a message survives %s", async (_, { end, isOpen }
     await expect.poll(() => page.locator(".loading-w.shown").count()).toBe(0);
     await openWith(page, names.manager);
   }
-  await expect.poll(() => field(page).innerText()).toBe(half);
+  await expect.poll(() => field(page).innerText()).toBe(typedText);
   await page.click(".talk-send");
-  await page.waitForSelector(`.message.own >> text="${half}"`);
+  await page.waitForSelector(`.message.own >> text="${typedText}"`);
   await page.reload();
   await page.waitForSelector("#idListIMsgItem");
   await openWith(page, names.manager);
@@ -64,9 +64,9 @@ it("a reload restores a new request", async () => {
   await page.click('.bottom-bar >> visible=true >> text="New Request"');
   await page.click("#idEditWorkFlowScheme");
   await page.click(".pick-page >> text=办公用品申请");
-  await page.fill("textarea[name=Remarks]", half);
+  await page.fill("textarea[name=Remarks]", typedText);
   await page.reload();
-  await expect.poll(() => page.inputValue("textarea[name=Remarks]")).toBe(half);
+  await expect.poll(() => page.inputValue("textarea[name=Remarks]")).toBe(typedText);
 });
 
 async function attach(page: Page, place: string, file: string): Promise<void> {
@@ -87,7 +87,7 @@ it.each([
   const own = () => requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
   const before = own().length;
   await begin(page, "办公用品申请");
-  await page.fill('[data-field="用品_名称"] input', half);
+  await page.fill('[data-field="用品_名称"] input', typedText);
   await page.fill('[data-field="用品_数量"] input', "1");
   phones.server.faults.add({ path, never: true, afterwards, times: 2 });
   await Promise.all([page.waitForRequest((one) => one.url().includes(path)), attach(page, ".attachments", "one.txt")]);
@@ -98,7 +98,7 @@ it.each([
   phones.server.faults.clear();
   await page.reload();
   for (const name of ["one", "two"]) await page.waitForSelector(`.attachments >> text=${name}.txt`);
-  expect(await page.inputValue('[data-field="用品_名称"] input')).toBe(half);
+  expect(await page.inputValue('[data-field="用品_名称"] input')).toBe(typedText);
   expect([own().length, own()[0]!.state, await page.locator(".message-box").count()]).toEqual([
     before + 1,
     State.preparing,
@@ -199,13 +199,13 @@ it("a request that was submitted during the reload opens as submitted, without a
   const page = await phones.open("employee");
   const own = () => requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
   await begin(page, "办公用品申请");
-  await page.fill('[data-field="用品_名称"] input', half);
+  await page.fill('[data-field="用品_名称"] input', typedText);
   await page.fill('[data-field="用品_数量"] input', "1");
   phones.server.faults.add({ path: "/KVB/GEN/WFE/Submit", never: true, afterwards: true });
   await tapBar(page, "Submit");
   await expect.poll(() => own()[0]!.state).toBe(State.submitted);
   await page.reload();
-  await page.waitForSelector(`.request-view >> text="${half}"`);
+  await page.waitForSelector(`.request-view >> text="${typedText}"`);
   expect(await page.locator(".message-box").count()).toBe(0);
 });
 
@@ -213,12 +213,12 @@ it("the user needn't wait for a restored request: it also opens from the list wi
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
   await page.click('.record:has-text("Uncommitted") >> nth=0');
-  await page.fill("textarea[name=Remarks]", half);
+  await page.fill("textarea[name=Remarks]", typedText);
   phones.server.faults.add({ path: "/KVB/GEN/WFE/Get", never: true });
   await Promise.all([page.waitForRequest(/WFE\/Get/), page.reload()]);
   await page.click("#idListRequestAndApproval");
   await page.click('.record:has-text("Uncommitted") >> nth=0');
-  await expect.poll(() => page.inputValue("textarea[name=Remarks]")).toBe(half);
+  await expect.poll(() => page.inputValue("textarea[name=Remarks]")).toBe(typedText);
 });
 
 it("the page starts with unsaved input of another version", async () => {
@@ -235,11 +235,11 @@ it("after a time zone change the page reloads with the new local times, and rest
   await write(page, "landed");
   const times = page.locator(".message.own .message-time");
   const before = await times.last().innerText();
-  await field(page).pressSequentially(half);
+  await field(page).pressSequentially(typedText);
   const browser = await page.context().newCDPSession(page);
   await browser.send("Emulation.setTimezoneOverride", { timezoneId: "Asia/Kathmandu" });
   await page.waitForEvent("load");
-  await expect.poll(() => field(page).innerText()).toBe(half);
+  await expect.poll(() => field(page).innerText()).toBe(typedText);
   expect(await times.last().innerText()).not.toBe(before);
 });
 

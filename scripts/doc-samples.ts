@@ -9,7 +9,7 @@ const sources = ["../../docs/sample-context.ts", "#records", "#client", "#forms"
 const folder = resolve("modules/samples");
 
 interface Sample {
-  /** The path of a file that isn't written. It is in a module's folder, so that imports are resolved as in a module. */
+  /** Path of a file that exists only in memory. It lies in a module's folder, so that imports work as in a module. */
   path: string;
   code: string;
   document: string;

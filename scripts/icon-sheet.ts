@@ -4,7 +4,7 @@ import { dirname, resolve } from "node:path";
 import type { Plugin } from "vite";
 
 const side = 256;
-/** Distance between two icons, with a gap, so that rounding doesn't show parts of a neighbour. */
+/** Distance between the left edges of two icons. It leaves a gap: rounded positions would show parts of a neighbour. */
 const step = side + 32;
 const rule = /(\.icon-[\w-]+) \{\s*--icon: url\("([^"]+\.svg)"\);\s*\}\s*/g;
 
@@ -26,7 +26,7 @@ export function iconSheet(css: string, folder: string): string {
   const places = icons.map(
     ({ selector }, index) => `${selector} { -webkit-mask-position: ${((index * step) / (width - side)) * 100}% 0; }`,
   );
-  // all browsers know the prefixed properties, so the large picture is needed only once
+  // only prefixed properties, which all browsers know: with the others, the large picture would be in the file twice
   return `${css.replace(rule, "")}
 ${icons.map(({ selector }) => selector).join()} {
   -webkit-mask-image: ${picture};

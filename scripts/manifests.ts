@@ -56,7 +56,7 @@ export async function listedFiles(root: string): Promise<string[]> {
   return (await Promise.all(lists)).flat();
 }
 
-/** The phone app has one list of all files. */
+/** Writes the list for the phone app's folder: one list of all files, with those of the modules. */
 export async function writeWholeManifest(root: string): Promise<void> {
   await write(root, await listOf(root, (file) => file === "index.html"));
 }

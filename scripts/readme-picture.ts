@@ -3,7 +3,7 @@ import { writeFile } from "node:fs/promises";
 import type { Page } from "playwright-core";
 
 process.env.COMPANY = "en";
-// the practice company reads its language when it is imported
+// imported after COMPANY is set, because the practice company reads this variable when it is imported
 const { closeBrowser, closePhone, openPhone, startServer, theBrowser } = await import("../e2e/harness.ts");
 
 const target = "docs/phones.webp";

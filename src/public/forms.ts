@@ -62,7 +62,7 @@ interface View {
   panel?(): Panel;
   /** Name of the panel on the main page for third-party code: "iPayRollPnl". */
   panelName?: string;
-  /** The same as in `defineModule`. */
+  /** Globals for third-party code, by the object that holds them: "QXMS.MODEL". */
   globals?: Record<string, object>;
 }
 

@@ -56,7 +56,7 @@ it("each opening retries the first load until it has succeeded", async () => {
   expect(showBox).toHaveBeenCalledTimes(1);
 });
 
-it("a view that can't be loaded shows an error at each tap, and not without one", () => {
+it("a view that can't be loaded shows an error only when the user taps its row, and then each time", () => {
   const showBox = vi.spyOn(screens, "showBox").mockReturnValue();
   showBox.mockClear();
   view.use(() => {});

@@ -13,7 +13,7 @@ export {
   createCommentVNode,
   createElementBlock,
   createElementVNode,
-  // @ts-expect-error compiled components call it
+  // @ts-expect-error not in Vue's types, but compiled components call it
   createPropsRestProxy,
   createSlots,
   createStaticVNode,
@@ -38,9 +38,9 @@ export {
   isVNode,
   KeepAlive,
   markRaw,
-  // @ts-expect-error compiled components call it
+  // @ts-expect-error not in Vue's types, but compiled components call it
   mergeDefaults,
-  // @ts-expect-error compiled components call it
+  // @ts-expect-error not in Vue's types, but compiled components call it
   mergeModels,
   mergeProps,
   nextTick,
@@ -106,7 +106,7 @@ export {
   watchEffect,
   watchPostEffect,
   watchSyncEffect,
-  // @ts-expect-error compiled components call it
+  // @ts-expect-error not in Vue's types, but compiled components call it
   withAsyncContext,
   withCtx,
   withDirectives,

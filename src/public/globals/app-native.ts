@@ -23,7 +23,7 @@ import { events, listenToVisibility, NotificationClickHandler } from "./phone-ev
 type Done = (() => void) | undefined;
 
 const store = {
-  // not necessary, because reading waits until the database is open
+  // does nothing, because reading and writing wait until the database is open
   OpenDb() {},
   RegistDbReadyCb: (fn?: (option: unknown) => void, option?: unknown) => fn?.(option),
   ResetDbReadyHandler() {},

@@ -4,7 +4,7 @@
 const adjustDelay = 200;
 
 export class AutoWrapTextArea {
-  /** Skips the next adjustment. */
+  /** True: the next adjustment of the height is skipped. */
   bStopAdjustHeight = false;
   /** Shrinks to one line at each blur, not only if the field is empty. */
   bBlurResetHeight: boolean;

@@ -55,7 +55,7 @@ function sendSync(request: XMLHttpRequest, o: BlockingRequest): void {
   request.send(bodyOf(o) || null);
 }
 
-/** True after the alert has been shown, because it should show only once. */
+/** True after the alert about the host has been shown. It shows only once on a page. */
 let hasReportedHost = false;
 function reportRefusedHost(): void {
   if (!hasReportedHost) screens.alert(lpk("Specified host does not providing RA VIV service"));

@@ -16,6 +16,7 @@ import {
 } from "../../core/date-time.ts";
 import { AssignLength } from "../../core/numbers.ts";
 
+// in microseconds, although the names say "Ms"
 export const nOneHourMs = 3600000000;
 export const nOneMinMs = 60000000;
 
@@ -63,7 +64,7 @@ interface TimeRows {
   nInterval?: number;
 }
 
-const between = ({ gFirstItem, gLastItem }: TimeRows, rows: string[][]): string[][] => [
+const withFirstAndLast = ({ gFirstItem, gLastItem }: TimeRows, rows: string[][]): string[][] => [
   ...(gFirstItem ? [gFirstItem] : []),
   ...rows,
   ...(gLastItem ? [gLastItem] : []),
@@ -71,7 +72,7 @@ const between = ({ gFirstItem, gLastItem }: TimeRows, rows: string[][]): string[
 
 export function GetTimeHourAndMinute(options: TimeRows & { bNeedSetInterval?: boolean } = {}): string[][] {
   const interval = (options.bNeedSetInterval && options.nInterval) || 30;
-  return between(
+  return withFirstAndLast(
     options,
     [...timesOfDay(24, interval), "24:00"].map((time) => [time]),
   );
@@ -83,7 +84,7 @@ export function GetTimeSlot(
   const { nInterval = 15, nMaxHour = 24, nRepeatTime = 1, bWithSecond = true, bInclude24 = false } = options;
   const times = timesOfDay(nMaxHour, nInterval).map((time) => (bWithSecond ? `${time}:00` : time));
   if (bInclude24) times.push("24:00");
-  return between(
+  return withFirstAndLast(
     options,
     times.map((time) => Array<string>(nRepeatTime).fill(time)),
   );

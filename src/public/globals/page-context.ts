@@ -29,10 +29,10 @@ type Members = Record<string, unknown>;
 const context = { ...ownContext, ...locale, ...themeIcons };
 
 /** Creates `GetX` and `SetX`. `GetX` returns the client's own value until third-party code has set another. */
-function getterAndSetter(name: string, current: () => unknown): Members {
+function getterAndSetter(name: string, ownValue: () => unknown): Members {
   let stored: unknown;
   return {
-    [`Get${name}`]: () => stored ?? current(),
+    [`Get${name}`]: () => stored ?? ownValue(),
     [`Set${name}`]: (next: unknown) => {
       stored = next;
     },

@@ -10,7 +10,7 @@ import { type PagedList, type PageQuery, pageSize } from "../../workflow/forms/p
 export const more = -1;
 
 export interface PagedConfig<Q extends PageQuery> extends SuggestConfig {
-  /** Stays the same object for all pages. */
+  /** The field writes the offset of each page into this object. Set `nOffset` to null to load the first page again. */
   iQueryCondition?: Q;
 }
 

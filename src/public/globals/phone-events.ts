@@ -45,7 +45,7 @@ function RegistNotificationCb(fn?: Listener | null): void {
   if (unhandledTap) void attempt(() => fn(unhandledTap as never));
 }
 
-/** Members of `appNative`. */
+/** Members of the global `appNative`, with which third-party modules add and remove their listeners. */
 export const events = {
   // always true: the page starts only when the phone is ready
   bIsReady: true,

@@ -50,29 +50,29 @@ export const ClearImgRotate = (picture: HTMLElement): void => turn(picture, 0);
 /** Lets the user move a picture with one finger, scale it with two, and hide it with a tap. */
 export function RegistZoomImg(picture: HTMLElement): void {
   const fingers = new Map<number, PointerEvent>();
-  const between = ([a, b] = [...fingers.values()]) => (a && b ? Math.hypot(a.x - b.x, a.y - b.y) : 0);
-  let [x, y, scale, distance] = [0, 0, 1, 0];
+  const fingerDistance = ([a, b] = [...fingers.values()]) => (a && b ? Math.hypot(a.x - b.x, a.y - b.y) : 0);
+  let [x, y, scale, movedBy] = [0, 0, 1, 0];
   picture.style.touchAction = "none";
   picture.addEventListener("pointerdown", (event) => {
-    if (fingers.size === 0) distance = 0;
+    if (fingers.size === 0) movedBy = 0;
     fingers.set(event.pointerId, event);
   });
   picture.addEventListener("pointermove", (event) => {
     const last = fingers.get(event.pointerId);
     if (!last) return;
-    const before = between();
+    const previousDistance = fingerDistance();
     fingers.set(event.pointerId, event);
     const [right, down] = [event.x - last.x, event.y - last.y];
-    distance += Math.hypot(right, down);
-    if (before > 0) scale *= between() / before;
+    movedBy += Math.hypot(right, down);
+    if (previousDistance > 0) scale *= fingerDistance() / previousDistance;
     else [x, y] = [x + right, y + down];
     // `translate` and `scale`, because `transform` has the rotation
     Object.assign(picture.style, { translate: `${x}px ${y}px`, scale: String(scale) });
   });
   const lift = (event: PointerEvent): void => {
     const isLast = fingers.delete(event.pointerId) && fingers.size === 0;
-    // a small distance is still a tap
-    if (isLast && distance < 8 && event.type === "pointerup") picture.style.display = "none";
+    // a finger that has hardly moved is still a tap
+    if (isLast && movedBy < 8 && event.type === "pointerup") picture.style.display = "none";
   };
   for (const type of ["pointerup", "pointercancel", "pointerleave"] as const) picture.addEventListener(type, lift);
 }

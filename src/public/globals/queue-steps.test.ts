@@ -33,7 +33,7 @@ it("requests of the message manager are sent one after the other", async () => {
   expect(order).toEqual(["send one", "received one", "send two", "received two"]);
 });
 
-it("an exception in such a request is reported, and the next one is still sent", async () => {
+it("an exception in a task of the message manager is reported, and the next task still runs", async () => {
   const reported = new Promise((resolve) => process.once("unhandledRejection", resolve));
   const next = vi.fn();
   messages.AppendTask(() => {
@@ -57,7 +57,7 @@ it("a group is created and named, and a refusal gives its reason", async () => {
   expect([refused.IsAjaxOk(), refused.GetVar("stErrorId")]).toEqual([false, expect.stringContaining("err.")]);
 });
 
-it("the next step finds a user's option, whether it is set or not", async () => {
+it("an option that a user hasn't set, or whose user doesn't exist, is read as an empty text", async () => {
   const users = models().GetUserMgr() as unknown as { GetUserFendOptValue(queue: RequestQueue, option: object): void };
   const option = { stKey: "CUST", stName: "GeoPos Tracking" };
   const ask = (nUserId: number) => outcomeOf((queue) => users.GetUserFendOptValue(queue, { ...option, nUserId }));

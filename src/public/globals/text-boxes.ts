@@ -27,14 +27,17 @@ export const IsSingleLineExistSelectText = (o: { txt: TextBox }): boolean =>
 export function GetCursorLeftTop(o: { txt: HTMLTextAreaElement; nLineHeight?: number }): { left: number; top: number } {
   const style = getComputedStyle(o.txt);
   const [size, padding] = [pixels(style.fontSize, 16), pixels(style.paddingLeft)];
-  const room = Math.max(size, pixels(style.width) - 2 * padding);
+  const lineWidth = Math.max(size, pixels(style.width) - 2 * padding);
   const widths = o.txt.value
     .slice(0, o.txt.selectionStart)
     .split("\n")
     .map((line) => [...line].reduce((sum, character) => sum + (character > "\u00ff" ? size : size / 2), 0));
   const last = widths.pop()!;
-  const rows = widths.reduce((sum, width) => sum + Math.max(1, Math.ceil(width / room)), Math.floor(last / room));
-  return { left: padding + (last % room), top: rows * pixels(style.lineHeight, o.nLineHeight ?? 20) };
+  const rows = widths.reduce(
+    (sum, width) => sum + Math.max(1, Math.ceil(width / lineWidth)),
+    Math.floor(last / lineWidth),
+  );
+  return { left: padding + (last % lineWidth), top: rows * pixels(style.lineHeight, o.nLineHeight ?? 20) };
 }
 
 export const CursorIsLineEnd = ({ txt }: { txt: TextBox }): boolean =>

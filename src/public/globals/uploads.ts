@@ -13,7 +13,7 @@ import { RequestQueue } from "./task-queue.ts";
 
 interface SentFile {
   result: UploadResult;
-  /** The address of the upload. It contains the id of the file's record, because the page may show another one by now. */
+  /** Address to which the file was sent. It names the file's record, as the page may show another record by now. */
   stUrl: string;
 }
 

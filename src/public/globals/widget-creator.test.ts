@@ -33,7 +33,7 @@ it.each([
   expect(isTimeOfDay(text)).toBe(isValid);
 });
 
-it("a time that isn't in the list is shown and validated, too", () => {
+it("a time field shows a stored time that isn't among its choices, and accepts it", () => {
   const field = ctlWidgetCreator.GetTimeEditor({ value: "08:15" });
   expect([field.text, field.isValid()]).toEqual(["08:15", true]);
 });
@@ -62,7 +62,7 @@ it("a searchable picker can be used through its text field", () => {
 });
 
 describe("a picker of earlier requests", () => {
-  it("loads a page at each focus; the last one has no entry for more", async () => {
+  it("loads a page at each focus; the last page has no choice that loads more", async () => {
     const { offsets } = requests(45);
     const field = ctlWidgetCreator.GetWfeEditor({ bAddNone: true });
     expect([field.rows.length, offsets.length]).toEqual([1, 0]);
@@ -72,7 +72,7 @@ describe("a picker of earlier requests", () => {
     expect([field.rows.length, field.rows.at(-1)?.[0], offsets]).toEqual([46, "45", [0, 30]]);
   });
 
-  it("requests a page again that has failed", async () => {
+  it("requests a page again if it failed to load", async () => {
     const server = requests(5);
     screens.showBox = () => {};
     const field = ctlWidgetCreator.GetWfeEditor();
@@ -95,7 +95,7 @@ describe("a picker of earlier requests", () => {
     ]);
   });
 
-  it("marks the user's choice to be linked, but not the entry for more", async () => {
+  it("marks the user's choice to be linked, but not the choice that loads more", async () => {
     requests(40);
     const changed: unknown[] = [];
     const field = ctlWidgetCreator.GetWfeEditor({ fnChange: (one) => changed.push(one.getValue()) });
@@ -106,7 +106,7 @@ describe("a picker of earlier requests", () => {
     expect([field.bNeedSetRefBy, field.getValue(), changed]).toEqual([true, "3", ["3"]]);
   });
 
-  it("starts again with the first page if the caller wants it, and calls back when it has loaded", async () => {
+  it("loads the first page again if the caller resets the offset, and calls `fnCb` only after a success", async () => {
     const server = requests(5);
     screens.showBox = () => {};
     const field = ctlWidgetCreator.GetWfeEditor();

@@ -41,7 +41,7 @@ export class RequestSelectField extends PagedSelectField<PrecursorQuery> {
     this.bNeedSetRefBy = this.valueOf(row) !== more;
     super.choose(row);
   }
-  /** Each focus loads one more page. */
+  /** Loads one more page each time the field gets the focus. */
   async focus(): Promise<void> {
     if (!this.state.readOnly) await this.loadMore();
   }
@@ -81,7 +81,7 @@ export class CMobileWidgetCreator {
   GetLessonEditor = (config: PagedConfig<PageQuery> = {}): PagedSelectField => this.paged(config, lessons);
   GetJobPostingEditor = (config: PagedConfig<PageQuery> = {}): PagedSelectField => this.paged(config, jobPostings);
 
-  /** Loads the first page at once. */
+  /** Creates a picker and loads its first page at once. */
   private paged(config: PagedConfig<PageQuery>, list: PagedList<PageQuery>): PagedSelectField {
     const fnTransDsiplayValue = (id: string | number) => (isNone(id) ? "" : FormatBigId(String(id)));
     const field = new PagedSelectField(withNone({ ...config, fnTransDsiplayValue }), list);

@@ -6,12 +6,12 @@ declare global {
   var pageHasStarted: (() => void) | undefined;
 }
 
-/** Timeout in ms, because a dead connection fails only after minutes. */
+/** The button appears if the page's script hasn't run after this many ms. Dead connections fail only after minutes. */
 const startTimeout = 20_000;
 
 const button = Object.assign(document.createElement("button"), { className: "reload", textContent: "Try again" });
 button.onclick = async () => {
-  // `remove` wouldn't do: the files that `stop` aborts call `offerReload` again
+  // hide it instead of removing it: `stop` makes files fail, and their errors would add a removed button again
   button.hidden = true;
   // browsers open six connections to a server: if all are dead, the reload would wait for them
   stop();

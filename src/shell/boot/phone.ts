@@ -4,7 +4,7 @@ import type { PhonePage } from "../../device/start.ts";
 
 /** Starts the services of the phone app. Browsers don't load this code. */
 export async function startDeviceIfNative(page: PhonePage): Promise<void> {
-  // a desktop browser can have the stored setting of the phone app
+  // `isNative` comes from localStorage, where a desktop browser can also have it
   if (!IsMobileRuntime()) environment.isNative = false;
   if (!environment.isNative) return;
   const device = await import("../../device/start.ts");

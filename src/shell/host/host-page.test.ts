@@ -64,13 +64,13 @@ test.each([
   await page.BodyLoadHandler();
   expect(goTo.mock.calls[0]![0]).toContain(`/mobile/${next}.html`);
   expect(stored.get("input 1")).toBe(`["typed"]`);
-  // when the host has been reset, old values are ignored
+  // after the user has reset the host, the older version's values aren't read again
   stored.set("host", "");
   await page.BodyLoadHandler();
   expect(goTo).toHaveBeenCalledOnce();
 });
 
-test("the migration is retried if the phone's storage has failed, and a host that the user submits in the meantime wins", async () => {
+test("an older version's host is read again if that has failed, but a host that the user submits in the meantime wins", async () => {
   respond = () => networkErrorReply;
   const device = phone()!;
   const { readLocal } = device;
@@ -137,7 +137,7 @@ test("a request that gets no response is sent again, long before it times out", 
   expect([requestedHosts.length, goTo.mock.calls.length, alert.mock.calls.length]).toEqual([2, 1, 0]);
 });
 
-test("a busy host is retried five times in total", async () => {
+test("a busy host is retried five times; if the next host is also busy, it isn't retried", async () => {
   respond = () => reply("", 600);
   await page.submit("one.example");
   expect(requestedHosts).toHaveLength(6);

@@ -6,7 +6,7 @@ import { savedHost, saveHost } from "../../net/saved-login.ts";
 import { addressOf, connectToHost, isProductServer, probeHost } from "./hosts.ts";
 import { migrateOldStorage } from "./migrate-storage.ts";
 
-/** The phone app's first page. It asks for the company's host once. Later it goes to the client's pages at once. */
+/** The phone app's first page. It asks for the company's host and saves it. Later starts go on to the next page. */
 export class CViewCtl {
   private readonly settings: Settings;
   private readonly attempts = new LatestOnly();

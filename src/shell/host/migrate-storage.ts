@@ -16,7 +16,7 @@ export async function migrateOldStorage(): Promise<void> {
   if (!device || readLocalStorage(done) !== "") return;
   const login = readLocalStorage("login");
   if ((await savedHost()) === "") {
-    // the text of a saved login begins with its host
+    // a saved login begins with its host's address, which is used if the table contains no host
     const marked = login.replace(/^https?:\/\/| .*/g, "");
     const read = device.readLocal("qx_domain");
     const host = (await (marked === "" ? read : read.catch(() => ""))) || marked;

@@ -1,4 +1,4 @@
-/** Inline script of the login page. */
+/** Inline script of the login page. Requests the page's first data and texts while the page's own script loads. */
 import { fetchClientFile } from "../../app/network.ts";
 import { versionQuery } from "../../app/version-query.ts";
 import { prefetch, valueIn } from "../boot/prefetch.ts";

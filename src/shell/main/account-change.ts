@@ -34,7 +34,7 @@ export function watchAccountChange(): void {
   window.addEventListener("focus", recheckSession);
   screens.sessionEnded = shareInFlight(async () => {
     recordSessionEnd("lost");
-    // a short timeout, because the server refuses most of the pending requests
+    // wait only 5 s for requests in flight: without a session, the server refuses most of them
     await waitUntilIdle(5000);
     screens.goToLogin();
   });

@@ -6,7 +6,7 @@ export interface Controllers {
   readonly user: CMobileUserCtl;
   readonly todo: CTodoTaskCtl;
   readonly workflow: CWorkflowCtl;
-  /** Must be called after the modules' data has loaded. */
+  /** Registers the texts of to-dos, and their part of the user card. Call it after the modules' data has loaded. */
   register(): void;
 }
 

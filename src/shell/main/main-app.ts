@@ -16,13 +16,13 @@ import type { SettingPanel } from "./settings.ts";
 /** Opens the views of the main page. Code in other folders gets this object from `mainPage()`. */
 export class MainApp {
   readonly iMain: MainPanel;
-  /** For third-party modules, which add entries to the browser's history. */
+  /** Lets third-party modules add entries to the browser's history. */
   readonly iPageNav = pageNav();
   pnlSetting: SettingPanel | null = null;
   pnlWorkFlow: CWorkFlowPanel | null = null;
   iMsgPnl: IMsgIFramePanel | null = null;
   private readonly workflow: CContainerStatus;
-  /** Created before the panel that shows them, so that they can load earlier. */
+  /** The lists of requests. They are created before the panel that shows them, so that their data can load earlier. */
   private readonly requests = new RequestLists();
   private readonly controllers: Controllers;
 
@@ -98,9 +98,9 @@ export class MainApp {
   /** With `bReturn`, "back" leads to the view from which the request was opened, otherwise to the lists of requests. */
   private openRequest(id: string, bReturn = false): void {
     this.workflow.open(() => {
-      const before = viewport.active;
-      const canReturn = bReturn && before && before !== this.pnlWorkFlow;
-      const fnCustEditGoBack = canReturn ? () => viewport.show(before, "back") : undefined;
+      const previousView = viewport.active;
+      const canReturn = bReturn && previousView && previousView !== this.pnlWorkFlow;
+      const fnCustEditGoBack = canReturn ? () => viewport.show(previousView, "back") : undefined;
       void this.pnlWorkFlow!.OnEditWfe(id, { bIsNeedSetActive: true, fnCustEditGoBack });
     });
   }

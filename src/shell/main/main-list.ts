@@ -24,8 +24,8 @@ const ownRows = (): MainListItem[] => [
 ];
 
 /**
- * Collects the rows of business modules. Call it before the modules' start-up tasks: these may rely on it, and may still
- * add rows to the array.
+ * Collects the rows of business modules. Call it before the modules' start-up tasks run: some expect that their row has
+ * been collected, and some add rows to the returned array.
  */
 export function rowsOfModules(): MainListItem[] {
   const rows: MainListItem[] = [];

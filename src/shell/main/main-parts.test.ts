@@ -228,7 +228,7 @@ describe("the user card", () => {
     expect([panel.state.picture, showPortrait.mock.calls]).toEqual(["", [[expect.stringContaining("=77")]]]);
   });
 
-  it("calls the given function for back once", () => {
+  it("calls `fnBack` for the first step back, and opens the main list for the next one", () => {
     const panel = new UserDetailPanel();
     const fnBack = vi.fn();
     panel.SetValues({ nUserId: manager, fnBack });

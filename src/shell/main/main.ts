@@ -40,10 +40,10 @@ screens.showBox = async (box) => {
 // Used if the session has ended before the first view opens. Goes to the login page from this page's first history entry:
 // otherwise "back" would lead through all entries of this page, and each would open the login page again.
 screens.sessionEnded = () => {
-  const below = entriesBelow();
-  if (below === 0) return screens.goToLogin();
+  const stepsBack = entriesBelow();
+  if (stepsBack === 0) return screens.goToLogin();
   window.addEventListener("popstate", screens.goToLogin, { once: true });
-  history.go(-below);
+  history.go(-stepsBack);
 };
 Object.assign(globalThis, { mobileRecords: records, mobileClient: client });
 

@@ -11,7 +11,7 @@ const storeKey = "openedByTap";
 let opened: { tap: TappedNotification; view: CardPanel } | null = null;
 
 export function openNotification(tap: TappedNotification): void {
-  // stop restoring views: one could show before the notification's view, and be taken for it
+  // stop restoring views, because the code below takes the next view that shows for the notification's view
   cancelNavigation();
   if (viewport.active?.name === "Main") {
     const stop = watch(

@@ -1,4 +1,4 @@
-/** Inline script of the main page. */
+/** Inline script of the main page. Requests data, texts and modules while the page's own script loads. */
 
 import { fetchClientFile } from "../../app/network.ts";
 import { isValidFile, type Reply } from "../../app/reply.ts";

@@ -43,7 +43,7 @@ export class UnsavedInputStore {
   constructor(app: MainApp, saved: Partial<UnsavedInput>) {
     this.app = app;
     const { requests = [], ...others } = saved;
-    // without the flag, don't reopen requests that the user has only read
+    // if the requests view wasn't visible, don't reopen requests that the user has only read
     const reopened = nextPage.isSet ? requests : requests.filter(({ input, isRenewed }) => input || isRenewed);
     restoreUnsavedInput({ ...others, requests: reopened });
     this.restoresRequests = reopened.length > 0;

@@ -6,7 +6,7 @@
   const version = managers.GetAppMgr().GetBModVerByName(name);
   const message = new QXMS.MODEL.CImMsg("plain", new TOLM.CConfig());
   managers.GetInstantMessageMgr().AddMsgToTbl(message);
-  // all modules that were built with the client have loaded before, whatever the server's order
+  // modules that were built with the client load before third-party modules, whatever the server's order
   const attendance = managers.mdlHRAMMgr;
   const rules = attendance.GetSchdRuleMgr();
   const { CWftLeave, CWftAppeal, HRAM } = QXMS.MODEL;
@@ -31,9 +31,9 @@
   app.IMPL.BASE.tqInitModel.AppendTask((queue) => {
     queue.PrependTask(() => {
       const self = queue.GetVar("cfgResult").ReadDWord("", "ID");
-      // the main list has collected its rows before
+      // the client collects the rows of the main list before it runs this task
       if (isListed && queue.IsAjaxOk()) line = news.text(managers.GetUserMgr().GetUserNameById(self));
-      // the tables of other modules have loaded before
+      // the tables of other modules load before this task runs
       plainFound.push(rules.GetComboInfo(true).length > 0);
       queue.GoNext();
     });
