@@ -17,7 +17,7 @@ export type FolderRow = [id: number, parent: number, name: string, time: string,
 
 interface FolderFilter {
   bIncDeprecated?: boolean;
-  /** Use the folders as they were at the past time that was loaded last. */
+  /** True for the folders of a past time, which must have been loaded before. */
   bIsRev?: boolean;
 }
 

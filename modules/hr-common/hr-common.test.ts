@@ -4,7 +4,7 @@ import { answerInProcess, type InProcess } from "../../server/for-tests/in-proce
 import { tree } from "../../server/for-tests/ini.ts";
 import { startPractice } from "../../server/for-tests/try-forms.ts";
 import { models } from "../../src/app/models.ts";
-import { type JobNode, jobMap, jobStructure } from "./job-structure.ts";
+import { buildJobChart, type JobNode, jobStructure } from "./job-structure.ts";
 import { CHRCMNModelMgr } from "./model-mgr.ts";
 import hrCommonArea from "./practice.ts";
 import { CPartJobPosition } from "./records.ts";
@@ -258,7 +258,7 @@ describe("charts of jobs", () => {
     expect(jobStructure(jobs, 9)).toEqual({});
     const below = [false, true].map((isPast) => (jobStructure(jobs, 1, true, isPast) as JobNode).children[0]!.data);
     expect(below.map((data) => "bIsDeprecated" in data)).toEqual([true, false]);
-    const map = jobMap(jobs, 1) as JobNode;
+    const map = buildJobChart(jobs, 1) as JobNode;
     expect([map.data.$area, map.data.$color, map.children[0]!.data.$color]).toEqual([33, "#1E74B6", "#4CA76C"]);
   });
 });

@@ -9,7 +9,7 @@ import {
   MarkGridColumnBg,
   searchRule,
 } from "#records";
-import { type JobNode, jobMap, jobStructure } from "./job-structure.ts";
+import { buildJobChart, type JobNode, jobStructure } from "./job-structure.ts";
 import module from "./module.json";
 import { CJobPosition, CPartJobPosition, lowestGrade } from "./records.ts";
 
@@ -144,7 +144,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   GetRevJobPositionSpaceTreeDataById = (id: Id): JobNode | object =>
     jobStructure(this.all(true), Number(id), true, true);
   GetJobPositionTreeMapDataWidthUserCount = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
-    jobMap(this.all(), Number(id), bIncDeprecated);
+    buildJobChart(this.all(), Number(id), bIncDeprecated);
   GetRevJobPositionTreeMapDataWidthUserCount = (id: Id): JobNode | object =>
-    jobMap(this.all(true), Number(id), true, true);
+    buildJobChart(this.all(true), Number(id), true, true);
 }

@@ -61,7 +61,7 @@ export const jobStructure = (
     return { id: uniqueId(job), name: `${stTitle} (${_nUsers})`, data, children };
   });
 
-export function jobMap(
+export function buildJobChart(
   jobs: CPartJobPosition[],
   root: number,
   bIncDeprecated = false,

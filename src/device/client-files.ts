@@ -145,7 +145,7 @@ export async function completeFolder(list: readonly FileEntry[], release: object
   return decodeURI(uri.replace(/^file:\/\//, ""));
 }
 
-/** Makes the app use this folder. The page is reloaded, perhaps before the calls resolve. */
+/** Makes the app use the client's files in this folder. The app then reloads the page, perhaps before this promise resolves. */
 export async function install(path: string): Promise<void> {
   await Promise.all([WebView.setServerBasePath({ path }), WebView.persistServerBasePath()]);
 }

@@ -99,12 +99,12 @@ export class CLpWaitMessageMgr extends CBaseModel {
     }
     // prevents a busy loop when the server answers immediately without new events
     const isNew = news.all.length > 0 && news.last !== this.last;
-    this.handle(news);
+    this.handleEvents(news);
     if (!isNew && Date.now() - started < minInterval) await pause(minInterval);
     return { bOk: true };
   }
 
-  private handle({ all, last, isLimit, hasRestarted }: NonNullable<ReturnType<typeof read>>): void {
+  private handleEvents({ all, last, isLimit, hasRestarted }: NonNullable<ReturnType<typeof read>>): void {
     const hasLostEvents = isLimit || this.mayHaveLostEvents || hasRestarted;
     this.last = last;
     this.mayHaveLostEvents = false;

@@ -169,7 +169,11 @@ function insertText(o: InsertOptions): void {
   SelectText(txt, bSelectInsertStr ? start + (start === 0 ? 0 : nLeftSelectAdj) : last, last);
 }
 
-/** Changes the caret's line. Afterwards the text up to `last` is selected, unless `bSelectInsertStr` is false. */
+/**
+ * Changes the line of the caret. Afterwards selects the text from the old caret position to `last`, unless
+ * `bSelectInsertStr` is false.
+ * @param last position in the whole text
+ */
 function changeLine(pair: Pair, change: (line: string) => string, last: number): void {
   const { txt, nLeftSelectAdj = 0, nRightSelectAdj = 0, bSelectInsertStr = true } = pair;
   const first = txt.selectionStart + nLeftSelectAdj;

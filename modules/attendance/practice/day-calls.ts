@@ -33,7 +33,7 @@ export function dayCalls(path: string, company: Company, days: AttendanceDays): 
       const person = requireReadable(call, body.ReadDWord("", "Employee", call.user.id));
       const states = body.ReadString("", "States");
       const found = days
-        .days(body.IsValueExist("", "Last Day") ? dayIn(call.body, "Last Day") : undefined)
+        .listDays(body.IsValueExist("", "Last Day") ? dayIn(call.body, "Last Day") : undefined)
         .map((day) => ({ id: days.idOf(person, day), tree: days.record(person, day) }))
         .filter(({ tree }) => [...states].every((state) => tree.ReadString("", "StateDesc").includes(state)));
       const offset = body.ReadDWord("", "Offset");

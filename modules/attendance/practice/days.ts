@@ -91,7 +91,7 @@ export class AttendanceDays {
   }
 
   /** Days with records, the latest first. */
-  days(lastDay = today().day): number[] {
+  listDays(lastDay = today().day): number[] {
     const newest = Math.min(lastDay, today().day);
     return Array.from({ length: Math.max(0, daysKept - (today().day - newest)) }, (_, index) => newest - index);
   }

@@ -5,7 +5,7 @@ import { type Request, requestsOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import type { ColumnTree } from "../../../server/trees.ts";
 import { requestTypes } from "../request-types.ts";
-import { addToBalance, employeeOf, remainingTimes, targetIn } from "./requests-common.ts";
+import { addToBalance, employeeIdIn, employeeOf, remainingTimes } from "./requests-common.ts";
 
 const adjustment: ColumnTree = {
   "Vacation Adj.": {
@@ -56,7 +56,7 @@ export function addAdjustmentScheme(company: Company): void {
         ...sections,
       },
       steps: [{ path: "R,2", ...(!isManual && { fields: adjustment }) }],
-      target: targetIn("Vacation Info"),
+      target: employeeIdIn("Vacation Info"),
       check: ({ form }) => void employeeOf(company, form.ObtainSubkey("Vacation Info")),
       extInfo(request) {
         const info = request.form.ObtainSubkeyIfExist("Vacation Info");

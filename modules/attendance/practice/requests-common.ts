@@ -10,7 +10,7 @@ import type { Span } from "./working-time.ts";
 export const employeeOf = (company: Company, section: CConfig): Person =>
   company.person(section.ReadDWord("", "Employee"));
 
-export const targetIn = (section: string) => (form: CConfig) => form.ReadDWord(section, "Employee");
+export const employeeIdIn = (section: string) => (form: CConfig) => form.ReadDWord(section, "Employee");
 
 /** Returns the time on the given day, in minutes since 1970. `day` and `time` are the names of the values. */
 export const timeIn = (section: CConfig, day: string, time: string): number =>

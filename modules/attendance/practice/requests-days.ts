@@ -6,7 +6,7 @@ import { requestsOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { requestTypes } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
-import { addRequestToDays, employeeOf, spanOf, targetIn } from "./requests-common.ts";
+import { addRequestToDays, employeeIdIn, employeeOf, spanOf } from "./requests-common.ts";
 
 export function addTravelScheme(company: Company, days: AttendanceDays) {
   return requestsOf(company).addScheme({
@@ -29,7 +29,7 @@ export function addTravelScheme(company: Company, days: AttendanceDays) {
       },
     },
     steps: [{ path: "TM,1" }, { path: "R,2" }],
-    target: targetIn("Travel Info"),
+    target: employeeIdIn("Travel Info"),
     check({ form }) {
       const travel = form.ObtainSubkey("Travel Info");
       employeeOf(company, travel);
@@ -70,7 +70,7 @@ export function addScheduleChangeScheme(company: Company, days: AttendanceDays):
       },
     },
     steps: [{ path: "TM,1" }, { path: "R,2" }],
-    target: targetIn("SchdRule Info"),
+    target: employeeIdIn("SchdRule Info"),
     check({ form }) {
       const change = form.ObtainSubkey("SchdRule Info");
       const person = employeeOf(company, change);
@@ -90,7 +90,7 @@ export function addScheduleChangeScheme(company: Company, days: AttendanceDays):
       const before = person.ext.ReadDWord(ownSchedule, ownRule);
       const first = Number(change.ReadQWord("", "Effective Day")) / microsecondsOfDay;
       // the days before the effective day keep the old rule
-      for (const day of days.days(first - 1)) days.setRule(person, day, before);
+      for (const day of days.listDays(first - 1)) days.setRule(person, day, before);
       person.ext.WriteDWord(ownSchedule, ownRule, change.ReadDWord("", "SchdRule"));
     },
   });

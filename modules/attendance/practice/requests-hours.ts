@@ -4,7 +4,7 @@ import { type Request, requestsOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { requestTypes } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
-import { addRequestToDays, addToBalance, employeeOf, targetIn, timeIn } from "./requests-common.ts";
+import { addRequestToDays, addToBalance, employeeIdIn, employeeOf, timeIn } from "./requests-common.ts";
 import { minutesPerDay, type Span } from "./working-time.ts";
 
 const compensatedByTimeOff = 1;
@@ -62,7 +62,7 @@ export function addOvertimeScheme(company: Company, days: AttendanceDays) {
     },
     columns: { "OT Info": { ...hours, "OT Type": "dword" } },
     steps: [...confirmSteps],
-    target: targetIn("OT Info"),
+    target: employeeIdIn("OT Info"),
     check: ({ form }) => void employeeOf(company, form.ObtainSubkey("OT Info")),
     extInfo(request) {
       const info = request.form.ObtainSubkeyIfExist("OT Info");
@@ -97,7 +97,7 @@ export function addSpecialAttendanceScheme(company: Company, days: AttendanceDay
     options: { "Present Type": [say("忘记打卡 [P]|Forgot to punch [P]")] },
     columns: { "Attend Info": hours },
     steps: [...confirmSteps],
-    target: targetIn("Attend Info"),
+    target: employeeIdIn("Attend Info"),
     check: ({ form }) => void employeeOf(company, form.ObtainSubkey("Attend Info")),
     extInfo(request) {
       const info = request.form.ObtainSubkeyIfExist("Attend Info");

@@ -9,11 +9,11 @@ import type { AttendanceDays } from "./days.ts";
 import {
   addRequestToDays,
   addToBalance,
+  employeeIdIn,
   employeeOf,
   remainingMinutes,
   remainingTimes,
   spanOf,
-  targetIn,
 } from "./requests-common.ts";
 import { minutesPerDay } from "./working-time.ts";
 
@@ -86,7 +86,7 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
       { path: "M,1", args: approvesType, fields: { "Vacation Approve": { "Binding Vacation Type": "bool" } } },
       { path: "R,2", fields: { "HR Confirm": { "Adj. Mintues": "dword", Remarks: "text" } } },
     ],
-    target: targetIn("Leave Info"),
+    target: employeeIdIn("Leave Info"),
     extInfo: summaryOf,
     check(request) {
       const { person, type } = leaveOf(request);

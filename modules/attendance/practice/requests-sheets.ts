@@ -8,7 +8,7 @@ import { columns } from "../../../server/trees.ts";
 import { openListMarker } from "../../../src/workflow/model/records.ts";
 import { requestTypes } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
-import { addRequestToDays, addToBalance, employeeOf, targetIn } from "./requests-common.ts";
+import { addRequestToDays, addToBalance, employeeIdIn, employeeOf } from "./requests-common.ts";
 import { minutesPerDay, type Span } from "./working-time.ts";
 
 const rowsOf = ({ form }: Request, section: string): CConfig[] => {
@@ -73,7 +73,7 @@ export function addSimpleAttendanceScheme(company: Company, days: AttendanceDays
       "Attend Sheet": { Day: "qword", Regular: "bool", Remarks: "text" },
     },
     steps: [{ path: "TM,1" }],
-    target: targetIn("Attend Info"),
+    target: employeeIdIn("Attend Info"),
     check: (request) => void employeeOf(company, infoOf(request)),
     extInfo(request) {
       const [begin, end] = ["Begin Day", "End Day"].map((name) => infoOf(request).ReadQWord("", name));

@@ -50,9 +50,9 @@ const share = say("承担比例|Company Share (%)");
 const paidByCompany = say("公司承担|Paid by the Company");
 const [yes, no] = [say("是|Yes"), say("否|No")];
 
-/** A field of the event, as scripts address it. */
+/** Returns script code for a field of the section "event". */
 const ofEvent = (name: string): string => `form['${event}']['${name}']`;
-/** A field of the script's own group or row. */
+/** Returns script code for a field in the same section or row as the script's own field. */
 const own = (name: string): string => `iCfValues['${name}']`;
 
 const eventFields = group(1, 0, {

@@ -25,7 +25,10 @@ interface Stored {
   current: string;
   /** Lines that earlier versions have saved, by the line of the current format that replaces them. */
   legacy?: Record<string, string>;
-  /** Lines whose number becomes 0 when a request of an earlier version is saved again: it only had the text. */
+  /**
+   * Lines with the id of a record. They become 0 when a request of an earlier version is saved again, because that version
+   * stored only the record's name.
+   */
   lost?: Record<string, string>;
   shown: Record<string, unknown>;
 }

@@ -24,7 +24,7 @@ function goalScore(process: CConfig, goal: string): number {
 
 export const goalIds = (process: CConfig): string[] => process.ObtainSubkeyIfExist("Goals").GetAllSubkeys(false);
 
-export const processScore = (process: CConfig): number =>
+export const computeProcessScore = (process: CConfig): number =>
   goalIds(process).reduce((sum, id) => {
     return sum + (goalScore(process, id) * process.ReadDWord(`Goals\\${id}`, "Percentage")) / 100;
   }, 0);

@@ -2,7 +2,7 @@
 import type { CConfig } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import { HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, HREMPGOALSSTATUS } from "../codes.ts";
-import { goalIds, plansOf, processScore } from "./goal-answers.ts";
+import { computeProcessScore, goalIds, plansOf } from "./goal-answers.ts";
 import type { Role } from "./processes.ts";
 
 const states = HREMPCHECKSTATUS;
@@ -57,7 +57,7 @@ const grades = [0, 60, 70, 85, 95];
 
 function writeEvaluation(process: CConfig, body: CConfig): void {
   process.Import("Final", body.ObtainSubkeyIfExist("Eval"));
-  const score = processScore(process);
+  const score = computeProcessScore(process);
   const final = score + process.ReadDouble("Final", "Score Adjustment");
   const grade = grades.filter((least) => final >= least).length;
   process.WriteDouble("Final", "System Score", score);

@@ -41,7 +41,7 @@ describe("a requisition", () => {
       "",
       [expect.stringContaining("unscheduled hire count<br/>The hire cound schedule are disabled")],
     ]);
-    // this failure doesn't prevent submitting
+    // a request can be submitted without the hire schedule
     expect(await form.isReadyToSubmit()).toBe(true);
   });
 

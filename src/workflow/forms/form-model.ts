@@ -55,7 +55,7 @@ export interface LiveModel<S extends Sections> extends FormModel<S>, CBaseWft {
   Import(form: CConfig, context?: FormContext, o?: ImportOptions): string[];
   contextOf(section: string): FieldContext;
   /** The fields of a section in the order in which they show. */
-  fieldsIn(section: string): (Field | Rows)[];
+  fieldsOfSection(section: string): (Field | Rows)[];
   exportSection(name: string, tree: CConfig): void;
   sectionsOf(context?: FormContext): S;
 }
@@ -132,7 +132,7 @@ class Model<S extends Sections> extends CBaseWft {
     return this.contexts[section]!;
   }
 
-  fieldsIn(name: string): (Field | Rows)[] {
+  fieldsOfSection(name: string): (Field | Rows)[] {
     const { order } = this.sectionsOf(this.contextOf(name).form)[name]!;
     return order.map((key) => this.fields[name]![key]!);
   }

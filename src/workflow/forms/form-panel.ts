@@ -24,7 +24,7 @@ export class WftFormPanel {
   gFieldNames: FormFieldEntry[] = [];
   readonly forms: LiveForm[] = shallowReactive([]);
   private readonly shared: { model: CBaseWft | null };
-  private formValue: (() => CConfig | undefined) | null = null;
+  private readFormValue: (() => CConfig | undefined) | null = null;
 
   /** The two panels of a request, for its form and the approval steps, share one model. */
   constructor(other?: WftFormPanel) {
@@ -36,15 +36,15 @@ export class WftFormPanel {
   };
   GetWftModelEntity = (): CBaseWft | null => this.shared.model;
   SetGetFormValueCb = (formValue: () => CConfig | undefined): void => {
-    this.formValue = formValue;
+    this.readFormValue = formValue;
   };
-  DoGetFormValueCb = (): CConfig => this.formValue?.() ?? new CConfig();
+  DoGetFormValueCb = (): CConfig => this.readFormValue?.() ?? new CConfig();
 
   clear(): void {
     for (const form of this.forms) form.close();
     this.forms.length = 0;
     this.gFieldNames = [];
-    this.formValue = null;
+    this.readFormValue = null;
   }
 
   get editedForm(): LiveForm | undefined {
@@ -52,7 +52,11 @@ export class WftFormPanel {
   }
 
   collect(): FilledForm {
-    const { formValue } = this;
-    return { form: this.editedForm, isReadable: formValue !== null, read: () => formValue?.() ?? new CConfig() };
+    const { readFormValue } = this;
+    return {
+      form: this.editedForm,
+      isReadable: readFormValue !== null,
+      read: () => readFormValue?.() ?? new CConfig(),
+    };
   }
 }

@@ -37,7 +37,7 @@ export function readForm(
 function isUnsaved(model: AnyModel, sections: readonly string[], tree: CConfig): boolean {
   const columns = (form: CConfig) => sections.flatMap((name) => form.ObtainSubkeyIfExist(name).GetAllValues(false));
   const hasTexts = (form: CConfig) => columns(form).some(({ stValue }) => /^[!~]/.test(stValue));
-  const fields = sections.flatMap((name) => model.fieldsIn(name));
+  const fields = sections.flatMap((name) => model.fieldsOfSection(name));
   if (hasTexts(tree) || fields.some((field) => isRows(field) && field.filled.length > 0)) return false;
   const saved = new CConfig();
   for (const name of sections) model.exportSection(name, saved);
@@ -51,7 +51,7 @@ export function groupsOf(model: AnyModel, sections: readonly string[], form: For
     const section = all[name]!;
     if (section.isHidden) return [];
     const groups = new Map<string, (Field | Rows)[]>();
-    for (const field of model.fieldsIn(name)) {
+    for (const field of model.fieldsOfSection(name)) {
       if (!field.present) continue;
       const title = labelText(asFormField(field).options?.group ?? section.title);
       groups.set(title, [...(groups.get(title) ?? []), field]);

@@ -58,7 +58,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     const { tree } = context;
     const { stored } = this;
     const names = rowNames(stored);
-    // a saved form may lack the scheme's columns: then its rows have them
+    // some clients store the scheme's columns (names of values) only in the rows, not beside them
     const has = (column: string) =>
       tree?.IsValueExist("", column) ||
       names.some((name) => column === options.key || stored.IsValueExist(name, column));
