@@ -80,12 +80,12 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
   }
 
   get area(): Area {
-    const { path, right = "", restrictedParts = [], matchesFilters: isWanted } = this.declaration;
+    const { path, right = "", restrictedParts = [], matchesFilters } = this.declaration;
     return {
       [`POST ${path}/RetriveList`]: (call) => {
         const filters = this.filtersIn(call.body);
         const isMatch = (record: F) =>
-          this.hasEqualValues(record, filters) && (isWanted?.(record, filters, call) ?? true);
+          this.hasEqualValues(record, filters) && (matchesFilters?.(record, filters, call) ?? true);
         return this.page(call, call.body, isMatch);
       },
       [`POST ${path}/Query`]: (call) => {

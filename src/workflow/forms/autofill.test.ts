@@ -251,7 +251,7 @@ it("a request that several rows refer to is linked once; after a failure the nex
       ? { bOk: false, stErrId: "err.network", stErrMsg: "" }
       : { bOk: true, value: undefined };
   });
-  const picker = (value: string, cite?: "always") => ({ value, link: cite, bNeedSetRefBy: true }) as RequestPicker;
+  const picker = (value: string, link?: "always") => ({ value, link, bNeedSetRefBy: true }) as RequestPicker;
   const pickers = [picker("7", "always"), picker("7", "always"), picker("0"), picker("8")];
   expect([await linkRequests(pickers, "1"), await linkRequests(pickers, "1")]).toEqual([false, true]);
   expect([linkedIds, boxes.length]).toEqual([["7", "8", "7", "8"], 1]);
