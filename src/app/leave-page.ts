@@ -28,3 +28,5 @@ export function leavePage(navigate: () => void, address = globalThis.location?.h
   page?.addEventListener("pagehide", stop, { once: true });
   navigate();
 }
+
+export const reloadPage = (): void => leavePage(() => location.reload());

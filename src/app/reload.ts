@@ -1,13 +1,11 @@
 /** Offers to reload the page if some of its files can't be loaded. Unsaved input survives the reload. */
 import { escapeHtml } from "../core/text.ts";
 import { environment } from "./address.ts";
-import { leavePage } from "./leave-page.ts";
+import { reloadPage } from "./leave-page.ts";
 import { lpk } from "./lpk.ts";
 import { fetchText } from "./network.ts";
 import { isNotFound } from "./page.ts";
 import { screens } from "./screens.ts";
-
-export const reloadPage = (): void => leavePage(() => location.reload());
 
 export function offerReload(title: string, message: string, done?: () => void): void {
   const buttons = [

@@ -4,7 +4,7 @@
  */
 import { WebView } from "@capacitor/core";
 import { environment } from "../app/address.ts";
-import { leavePage } from "../app/leave-page.ts";
+import { reloadPage } from "../app/leave-page.ts";
 import { waitUntilIdle } from "../app/typing.ts";
 import { readLocalStorage, writeLocalStorage } from "../app/web-storage.ts";
 import { once } from "../core/shared-work.ts";
@@ -47,6 +47,6 @@ export const repairPage = once(() =>
     const folder = await updatedFolder();
     if (folder === "" || !(await repair(folder))) return;
     await waitUntilIdle(30_000);
-    leavePage(() => location.reload());
+    reloadPage();
   }),
 );

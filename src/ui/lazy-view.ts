@@ -1,7 +1,8 @@
 import { type AsyncComponentLoader, type Component, defineAsyncComponent, h, shallowRef } from "vue";
 import { showException } from "../app/boxes.ts";
+import { reloadPage } from "../app/leave-page.ts";
 import { lpk } from "../app/lpk.ts";
-import { isPageOutdated, reloadPage } from "../app/reload.ts";
+import { isPageOutdated } from "../app/reload.ts";
 import { retryLoadingUntilDone } from "../app/retry.ts";
 import { withLoadMask } from "../app/screens.ts";
 import { runSafely } from "../core/rethrow.ts";

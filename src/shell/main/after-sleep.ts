@@ -1,4 +1,4 @@
-import { leavePage } from "../../app/leave-page.ts";
+import { reloadPage } from "../../app/leave-page.ts";
 import { retryUntilDone } from "../../app/retry.ts";
 import { waitUntilIdle } from "../../app/typing.ts";
 import { pause } from "../../core/pause.ts";
@@ -32,5 +32,5 @@ export async function reloadOnTimeZoneChange(canRestoreView: () => boolean): Pro
     await waitUntilIdle(30_000);
     // the user may have opened another view in the meantime
   } while (!isDue());
-  leavePage(() => location.reload());
+  reloadPage();
 }
