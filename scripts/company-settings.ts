@@ -1,0 +1,31 @@
+/** Reads what a company adds to the build: settings.json and about/ in the project's folder. docs/deploy.md describes them. */
+import { existsSync } from "node:fs";
+import { cp, readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { defaultSettings, type Settings } from "../src/app/settings.ts";
+
+/** Throws if a name isn't a setting: with a misspelt `schemeTag`, every password would be wrong. */
+function parseSettings(text: string): Partial<Settings> {
+  const settings = JSON.parse(text);
+  const unknown = Object.keys(settings).filter((name) => !Object.hasOwn(defaultSettings, name));
+  if (unknown.length === 0) return settings;
+  throw new Error(`there is no setting ${unknown.join(", ")}. Known are ${Object.keys(defaultSettings).join(", ")}`);
+}
+
+/** Returns the company's settings, with default values for those that it leaves out. */
+export async function readCompanySettings(project = "."): Promise<Settings> {
+  const path = join(project, "settings.json");
+  if (!existsSync(path)) return defaultSettings;
+  const text = await readFile(path, "utf8");
+  try {
+    return { ...defaultSettings, ...parseSettings(text) };
+  } catch (error) {
+    throw new Error(`settings.json: ${(error as Error).message}`);
+  }
+}
+
+/** Replaces the sample texts of "About..." with the company's own. */
+export async function copyAboutTexts(client: string, project = "."): Promise<void> {
+  const texts = join(project, "about");
+  if (existsSync(texts)) await cp(texts, join(client, "about"), { recursive: true });
+}
