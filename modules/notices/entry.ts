@@ -3,11 +3,11 @@ import { CConfig } from "#records";
 import { CInfoPubModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 import { notifyAboutNotice } from "./notify.ts";
-import type { InfoPubIFramePanel } from "./panels/notices.ts";
+import type { NoticesPanel } from "./panels/notices.ts";
 import { noticeState } from "./states.ts";
 
 /** Text of a message about a reply in a notice's discussion. */
-function replyText(id: string): string {
+function formatReplyMessage(id: string): string {
   const message = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
   const TITLE = message?.cfgArgs.ReadString("", "Title") ?? "";
   return lpk("gen_ipub.mob.I just replied to you in discussion forums of {TITLE}", { TITLE });
@@ -17,9 +17,9 @@ function replyText(id: string): string {
 const ctlPubInfoCtl = {
   /** Does nothing: the module registers for the server's events itself. */
   Init(): void {},
-  GetContainerStatus: () => view.GetContainerStatus(),
+  GetContainerStatus: () => noticesView.GetContainerStatus(),
   get iStatus() {
-    return view.GetContainerStatus();
+    return noticesView.GetContainerStatus();
   },
   /** The manager of notices. Undefined until the view has loaded. */
   get mdlPubInfoMgr() {
@@ -29,10 +29,10 @@ const ctlPubInfoCtl = {
   mdlUserMgr: models().GetUserMgr(),
 };
 
-const view = defineModule<InfoPubIFramePanel>({
+const noticesView = defineModule<NoticesPanel>({
   ...module,
   globals: {
-    app: { ActiveInfoPubPnl: () => view.open() },
+    app: { ActiveInfoPubPnl: () => noticesView.open() },
     "app.IMPL.BMOD.IPUB": { ctlPubInfoCtl },
   },
   models: () => ({ mdlInfoPubModelMgr: new CInfoPubModelMgr() }),
@@ -44,7 +44,7 @@ const view = defineModule<InfoPubIFramePanel>({
     window: "#gen.ipub.",
     hasNews: (panel) => panel.hasUnread,
   },
-  messages: { "IPub/Msg/Diz": replyText },
+  messages: { "IPub/Msg/Diz": formatReplyMessage },
   events: {
     "IPubMsg.Add"(payload, view) {
       const notice = new CConfig();
@@ -59,10 +59,10 @@ const view = defineModule<InfoPubIFramePanel>({
     },
     "IPubMsg.Status": (_, view) => view.use((panel) => panel.refresh()),
   },
-  notifications: { [NotificationType.INFOPUB]: (id, view) => view.open((panel) => panel.ShowInfoPubItem(id)) },
+  notifications: { [NotificationType.INFOPUB]: (id, view) => view.open((panel) => panel.openNotice(id)) },
 });
 
 // refresh when the long poll may have missed events
 models()
   .GetLpWaitMessageMgr()
-  .RegistUpLimitCb(() => view.use((panel) => panel.refresh()));
+  .RegistUpLimitCb(() => noticesView.use((panel) => panel.refresh()));

@@ -6,7 +6,7 @@ import { runQueue, startUpQueue } from "../../src/app/start-up.ts";
 import { viewport } from "../../src/ui/viewport.ts";
 import { CInfoPubModelMgr } from "./model-mgr.ts";
 import { CInfoPubMgr } from "./notices.ts";
-import { InfoPubIFramePanel } from "./panels/notices.ts";
+import { NoticesPanel } from "./panels/notices.ts";
 import noticesArea from "./practice.ts";
 import { CInfo, CPartInfo } from "./records.ts";
 
@@ -136,7 +136,7 @@ it("a third-party start-up task that only refreshes the module completes, even i
 
 describe("the panel", () => {
   it("has unread notices until the last one was opened", async () => {
-    const panel = new InfoPubIFramePanel();
+    const panel = new NoticesPanel();
     await panel.LoadFirst();
     await notices.RetriveList({ nPendingState: 1, nLimit: 200 });
     const unread = notices.GetListInfo().map(([id]) => id);
@@ -145,14 +145,14 @@ describe("the panel", () => {
     panel.refresh();
     await vi.waitFor(() => expect(panel.notices.rows.filter((row) => row.nPendingState === 1)).toHaveLength(1));
     expect(panel.hasUnread).toBe(true);
-    await panel.ShowInfoPubItem(last);
+    await panel.openNotice(last);
     await vi.waitFor(() => expect(panel.hasUnread).toBe(false));
   });
 
   it("finds a notice that arrives during its first request", async () => {
-    const unread = await notices.FindUnread({ nLimit: 200 });
+    const unread = await notices.loadUnread({ nLimit: 200 });
     if (unread.bOk) for (const { stId } of unread.value) await notices.read(stId);
-    const panel = new InfoPubIFramePanel();
+    const panel = new NoticesPanel();
     const first = holdNextReply(server);
     void panel.LoadFirst();
     await first.isHandled;
@@ -164,17 +164,17 @@ describe("the panel", () => {
   });
 
   it("finds unread notices after its first request has failed", async () => {
-    const panel = new InfoPubIFramePanel();
-    const ask = notices.FindUnread;
-    notices.FindUnread = async () => ({ bOk: false, stErrId: "", stErrMsg: "" });
+    const panel = new NoticesPanel();
+    const ask = notices.loadUnread;
+    notices.loadUnread = async () => ({ bOk: false, stErrId: "", stErrMsg: "" });
     await panel.LoadFirst();
-    notices.FindUnread = ask;
+    notices.loadUnread = ask;
     panel.refresh();
     await vi.waitFor(() => expect(panel.hasUnread).toBe(true));
   });
 
   it("keeps a notice as read when an older response arrives later", async () => {
-    const panel = new InfoPubIFramePanel();
+    const panel = new NoticesPanel();
     await panel.LoadFirst();
     const { stId, nPendingState } = panel.notices.rows[0]!;
     let isMade = false;
@@ -189,18 +189,18 @@ describe("the panel", () => {
     };
     const loading = panel.notices.load();
     await vi.waitFor(() => expect(isMade).toBe(true));
-    await panel.ShowInfoPubItem(stId);
+    await panel.openNotice(stId);
     arrive();
     await loading;
     expect([nPendingState, panel.notices.rows[0]!.nPendingState]).toEqual([1, 2]);
   });
 
   it("opens only the notice that was tapped last, and none after the user has left", async () => {
-    const panel = new InfoPubIFramePanel();
+    const panel = new NoticesPanel();
     viewport.state.active = panel;
     await panel.LoadFirst();
     const [first, second] = panel.notices.rows;
-    await Promise.all([panel.ShowInfoPubItem(first!.stId), panel.ShowInfoPubItem(second!.stId)]);
+    await Promise.all([panel.openNotice(first!.stId), panel.openNotice(second!.stId)]);
     expect(panel.state.notice?.stId).toBe(second!.stId);
     expect(panel.notices.rows.slice(0, 2).map(({ nPendingState }) => nPendingState)).toEqual([1, 2]);
 
@@ -211,7 +211,7 @@ describe("the panel", () => {
     const { stId } = second!;
     await notices.Submit({ stId, stTitle: "Corrected", stContent: "", stTargetAudienceGrdData: [], bWithDiz: true });
     server.userId = employee;
-    await panel.ShowInfoPubItem(stId);
+    await panel.openNotice(stId);
     expect([panel.state.notice?.stTitle, panel.state.tab, panel.thread.editor.GetValue()]).toEqual([
       "Corrected",
       "thread",
@@ -220,13 +220,13 @@ describe("the panel", () => {
 
     panel.close();
     server.refused.add(`POST ${path}/Get`);
-    const opening = panel.ShowInfoPubItem(first!.stId);
+    const opening = panel.openNotice(first!.stId);
     // the user leaves and returns before the response
     viewport.state.active = null;
     viewport.state.active = panel;
     await opening;
     expect([panel.state.notice, boxes]).toEqual([null, []]);
-    await panel.ShowInfoPubItem(first!.stId);
+    await panel.openNotice(first!.stId);
     expect(boxes.join()).toContain("Error occured while loading the message");
   });
 });

@@ -13,9 +13,9 @@ import {
 import { CInfo, CPartInfo, draftColumns } from "./records.ts";
 import { noticeState } from "./states.ts";
 
-const updateColumns = { stId: qword("ID"), ...draftColumns };
+const noticeUpdateColumns = { stId: qword("ID"), ...draftColumns };
 
-type GridRow = [
+type NoticeGridRow = [
   id: string,
   changed: string,
   author: number,
@@ -30,11 +30,11 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   path = "GEN/IPUB/SVO/Msg";
   row = CPartInfo;
   record = CInfo;
-  private isFirstPage = true;
+  private isFirstPageComplete = true;
 
   RetriveList = this.list({ nPendingState: sentIfGiven(dword("PendingState")) });
   /** Returns unread notices without storing them as the latest page. */
-  FindUnread = this.list({ nPendingState: withDefault(dword("PendingState"), noticeState.unread) }, { take: () => {} });
+  loadUnread = this.list({ nPendingState: withDefault(dword("PendingState"), noticeState.unread) }, { take: () => {} });
   AdvQuery = this.query();
 
   // ---- writing ----
@@ -46,8 +46,8 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
       }),
     ),
   );
-  SaveDraft = this.request("POST SaveDraft", updateColumns);
-  Submit = this.request("POST Submit", updateColumns);
+  SaveDraft = this.request("POST SaveDraft", noticeUpdateColumns);
+  Submit = this.request("POST Submit", noticeUpdateColumns);
   RemoveById = this.remove;
   CloseDiz = this.request("POST DIZ/Close", qword("ID"));
   ResetPendingStatus = this.request("DELETE ResetPendingStatus", qword("ID"));
@@ -60,23 +60,23 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     return this.page.filter((row) => row);
   }
 
-  private readonly toGridRow = (row: CPartInfo): GridRow => {
+  private readonly toGridRow = (row: CPartInfo): NoticeGridRow => {
     const { stId, stTimestamp, nAuthor, stSubmitTime, stTitle, nPendingState } = row;
-    const author = models().GetUserMgr().GetUserNameById(nAuthor);
-    return [stId, stTimestamp, nAuthor, stSubmitTime, stTitle, nPendingState, author];
+    const authorName = models().GetUserMgr().GetUserNameById(nAuthor);
+    return [stId, stTimestamp, nAuthor, stSubmitTime, stTitle, nPendingState, authorName];
   };
-  GetListInfo = (): GridRow[] => this.rows.map(this.toGridRow);
+  GetListInfo = (): NoticeGridRow[] => this.rows.map(this.toGridRow);
 
   /** Passes the latest page to the callback as soon as the authors' names have loaded. */
-  async GetMobileListInfo({ fnCb }: { fnCb(rows: GridRow[]): void }): Promise<void> {
+  async GetMobileListInfo({ fnCb }: { fnCb(rows: NoticeGridRow[]): void }): Promise<void> {
     const page = this.rows;
-    if (page.length > 0) await this.loadAuthors(page);
+    if (page.length > 0) await this.loadAuthorNames(page);
     fnCb(page.map(this.toGridRow));
   }
 
-  async loadAuthors(page: readonly CPartInfo[]): Promise<void> {
-    const authors = new Set(page.map(({ nAuthor }) => nAuthor));
-    await Promise.all([...authors].map((id) => models().GetUserMgr().fetchName(id)));
+  async loadAuthorNames(page: readonly CPartInfo[]): Promise<void> {
+    const authorIds = new Set(page.map(({ nAuthor }) => nAuthor));
+    await Promise.all([...authorIds].map((id) => models().GetUserMgr().fetchName(id)));
   }
 
   GetWaitReadMsgCount = (): number => this.rows.filter((row) => row.nPendingState === noticeState.unread).length;
@@ -114,29 +114,29 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     return models().GetBrowserMgr().GetDefaultItemsPerPage();
   }
 
-  IsPageCacheValid = (): boolean => this.isFirstPage;
+  IsPageCacheValid = (): boolean => this.isFirstPageComplete;
   SetPageCacheValid(bValid: boolean): void {
-    this.isFirstPage = bValid;
+    this.isFirstPageComplete = bValid;
   }
 
   AddMsg(tree: CConfig): void {
-    const known = this.find(tree.ReadQWord("", "ID"));
-    if (known) {
-      known.Import(0, tree);
+    const knownNotice = this.find(tree.ReadQWord("", "ID"));
+    if (knownNotice) {
+      knownNotice.Import(0, tree);
       return;
     }
     this.page.unshift(new CPartInfo(0, tree));
-    if (this.page.length === this.pageSize) this.isFirstPage = true;
+    if (this.page.length === this.pageSize) this.isFirstPageComplete = true;
   }
 
   RemoveMsgById(stId: string): void {
     const row = this.find(stId);
     if (!row) return;
     this.page.splice(this.page.indexOf(row), 1);
-    if (this.page.length === this.pageSize - 1) this.isFirstPage = false;
+    if (this.page.length === this.pageSize - 1) this.isFirstPageComplete = false;
   }
 
-  GetCacheInfo = (): GridRow[] => this.GetListInfo().slice(0, this.pageSize);
+  GetCacheInfo = (): NoticeGridRow[] => this.GetListInfo().slice(0, this.pageSize);
 
   MsgCanManage = () => this.HasPermission("#gen.ipub.msg.", BIT_MANAGE);
   MsgCanWrite = () => this.HasPermission("#gen.ipub.msg.", BITS_WRITE);

@@ -4,11 +4,11 @@ import { type CConfig, OmitStr } from "#records";
 /** Shows a notification in the phone app; browsers have none. */
 export function notifyAboutNotice(notice: CConfig): void {
   if (!phone()) return;
-  const text = async () => {
+  const makeNotificationText = async () => {
     const Title = notice.ReadString("", "Title");
     const User = await models().GetUserMgr().fetchName(notice.ReadDWord("", "Author"));
     return OmitStr(lpk("gen_ipub.notify.{Title} Published by {User}", { Title, User }), 80);
   };
-  raiseNotification(NotificationType.INFOPUB, "", text, notice.ReadQWord("", "ID"));
+  raiseNotification(NotificationType.INFOPUB, "", makeNotificationText, notice.ReadQWord("", "ID"));
   PlaySound();
 }

@@ -9,14 +9,14 @@ import { NoticeBoard } from "./practice/board.ts";
 import { seedNotices } from "./practice/seeds.ts";
 import { CInfo, CPartInfo } from "./records.ts";
 
-const path = "/KVB/DAPI/GEN/IPUB/SVO/Msg";
+const apiPath = "/KVB/DAPI/GEN/IPUB/SVO/Msg";
 
 export default function noticesArea(company: Company): Area {
   allow(company, ["employee", "manager"], { windows: ["#gen.ipub."], rights: { "#gen.ipub.": BIT_VIEW } });
   allow(company, ["hr", "admin"], { windows: ["#gen.ipub."], rights: { "#gen.ipub.": BITS_READ } });
 
   const notices: PracticeList<CInfo> = new PracticeList(company, {
-    path,
+    path: apiPath,
     row: CPartInfo,
     record: CInfo,
     right: "#gen.ipub.msg.",
@@ -24,59 +24,61 @@ export default function noticesArea(company: Company): Area {
     filters: { nPendingState: dword("PendingState") },
     mayRead: (notice, user) => board.mayRead(notice, user),
     matchesFilters: (notice, { nPendingState }, { user }) =>
-      nPendingState === undefined || board.stateFor(notice, user) === nPendingState,
+      nPendingState === undefined || board.stateOf(notice, user) === nPendingState,
     query: { 0: "stId", 2: "stTimestamp", 3: "nAuthor", 4: "stSubmitTime", 5: "stTitle" },
   });
   const board: NoticeBoard = new NoticeBoard(company, notices);
   seedNotices(company, board);
 
-  const withWriteRight =
+  const requireWriteRightFor =
     (run: Area[string]): Area[string] =>
     (call) => {
       requirePermission(call, "#gen.ipub.msg.", BITS_WRITE);
       return run(call);
     };
   /** Adds to each notice of a page whether the user has read it. */
-  const withReadStates =
+  const addReadStatesTo =
     (name: string): Area[string] =>
     async (call) => {
-      const page = (await notices.area[`POST ${path}/${name}`]!(call)) as CConfig;
+      const page = (await notices.area[`POST ${apiPath}/${name}`]!(call)) as CConfig;
       for (const key of page.GetAllSubkeys(false)) {
-        page.WriteDWord(key, "PendingState", board.stateFor(notices.get(page.ReadQWord(key, "ID")), call.user));
+        page.WriteDWord(key, "PendingState", board.stateOf(notices.get(page.ReadQWord(key, "ID")), call.user));
       }
       return page;
     };
 
   return {
     ...notices.area,
-    [`POST ${path}/RetriveList`]: withReadStates("RetriveList"),
-    [`POST ${path}/Query`]: withReadStates("Query"),
-    [`POST ${path}/Get`]: async (call) => {
-      const notice = (await notices.area[`POST ${path}/Get`]!(call)) as CConfig;
+    [`POST ${apiPath}/RetriveList`]: addReadStatesTo("RetriveList"),
+    [`POST ${apiPath}/Query`]: addReadStatesTo("Query"),
+    [`POST ${apiPath}/Get`]: async (call) => {
+      const notice = (await notices.area[`POST ${apiPath}/Get`]!(call)) as CConfig;
       board.threads.get(idIn(call))?.write(notice.GainSubkey("Diz"), call.user);
       board.markRead(idIn(call), call);
       return notice;
     },
-    [`POST ${path}/Create`]: withWriteRight(({ body, user }) => values({ ID: BigInt(board.createDraft(body, user)) })),
-    [`POST ${path}/SaveDraft`]: withWriteRight((call) => board.edit(idIn(call), call.body)),
-    [`POST ${path}/Submit`]: withWriteRight((call) => {
+    [`POST ${apiPath}/Create`]: requireWriteRightFor(({ body, user }) =>
+      values({ ID: BigInt(board.createDraft(body, user)) }),
+    ),
+    [`POST ${apiPath}/SaveDraft`]: requireWriteRightFor((call) => board.edit(idIn(call), call.body)),
+    [`POST ${apiPath}/Submit`]: requireWriteRightFor((call) => {
       board.edit(idIn(call), call.body);
       board.publish(idIn(call), GetNowDateTime(), call.push);
     }),
-    [`DELETE ${path}/Remove`]: async (call) => {
+    [`DELETE ${apiPath}/Remove`]: async (call) => {
       const readers = board.readersOf(idIn(call));
-      await notices.area[`DELETE ${path}/Remove`]!(call);
+      await notices.area[`DELETE ${apiPath}/Remove`]!(call);
       for (const { id } of readers) call.push(id, "IPubMsg.Remove", idIn(call));
     },
-    [`DELETE ${path}/ResetPendingStatus`]: withWriteRight((call) => board.markUnread(idIn(call), call.push)),
-    [`DELETE ${path}/ATT/RemoveFrom`]: withWriteRight((call) => {
-      const file = idIn(call, "AttID");
-      notices.change(idIn(call, "MsgID"), ({ iAttInfo }) => iAttInfo.RemoveAtt(file));
-      company.files.delete(file);
+    [`DELETE ${apiPath}/ResetPendingStatus`]: requireWriteRightFor((call) => board.markUnread(idIn(call), call.push)),
+    [`DELETE ${apiPath}/ATT/RemoveFrom`]: requireWriteRightFor((call) => {
+      const fileId = idIn(call, "AttID");
+      notices.change(idIn(call, "MsgID"), ({ iAttInfo }) => iAttInfo.RemoveAtt(fileId));
+      company.files.delete(fileId);
     }),
-    [`POST ${path}/DIZ/Close`]: withWriteRight((call) => void board.threads.delete(idIn(call))),
+    [`POST ${apiPath}/DIZ/Close`]: requireWriteRightFor((call) => void board.threads.delete(idIn(call))),
     ...discussionCalls({
-      path: `${path}/DIZ`,
+      path: `${apiPath}/DIZ`,
       key: "MsgID",
       query: "msg_id",
       threadOf: (id, user) => {

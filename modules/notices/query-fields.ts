@@ -1,7 +1,7 @@
 /** Fields of the advanced query for notices. */
 import { dateTimeEditor, queryFields, userEditor } from "#forms";
 
-export const noticeFields = queryFields("gen_ipub.msg.fields", [
+export const noticeQueryFields = queryFields("gen_ipub.msg.fields", [
   { id: 0, title: 0, operators: "equality" },
   { id: 3, title: 2, operators: "equality", editor: userEditor },
   { id: 4, title: 3, operators: "comparison", editor: dateTimeEditor },

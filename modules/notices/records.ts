@@ -25,9 +25,9 @@ import { noticeState } from "./states.ts";
 type AttachmentRow = ReturnType<CAttMgr["GetAttInfo"]>[number];
 
 const { none } = noticeState;
-const state = sentIf(dword("PendingState", none) as Column<number>, (value) => value !== none);
+const stateColumn = sentIf(dword("PendingState", none) as Column<number>, (value) => value !== none);
 
-const notice = {
+const noticeColumns = {
   stTitle: text("Title"),
   stTimestamp: time("Timestamp"),
   nAuthor: dword("Author"),
@@ -35,10 +35,10 @@ const notice = {
   stSubmitTime: time("SubmitTime"),
 };
 
-export class CPartInfo extends record({ stId: qword("ID"), ...notice, nPendingState: state }) {}
+export class CPartInfo extends record({ stId: qword("ID"), ...noticeColumns, nPendingState: stateColumn }) {}
 
 /** The audience, as rows of the desktop version's editor. */
-const audienceRows = editorRows(
+const audienceColumn = editorRows(
   "Target audience\\AdvOpt\\PubInfo",
   "~TargetAudienceCsvDataExpr",
   "~TargetAudienceGrdDataExpr",
@@ -50,22 +50,22 @@ export const draftColumns = {
   stContent: text("Content"),
   cfgTargetAudience: sentIfGiven(subtree("Target Audience")),
   // must come after `cfgTargetAudience`, which replaces the subtree that contains these rows
-  stTargetAudienceGrdData: withDefault(audienceRows, []),
+  stTargetAudienceGrdData: withDefault(audienceColumn, []),
   bWithDiz: bool("With Diz"),
 };
 
-const wholeNotice = record({
+const noticeRecord = record({
   stId: ownId(),
-  ...notice,
+  ...noticeColumns,
   stContent: text("Content"),
   iAttInfo: attachments(),
   bEnableDiscuss: exists("Diz"),
   iDiz: computed((tree) => new CDiscuss(tree.ObtainSubkeyIfExist("Diz"))),
-  stTargetAudienceGrdData: audienceRows,
+  stTargetAudienceGrdData: audienceColumn,
   stAudienceList: text("Audience List"),
 });
 
-export class CInfo extends withRights(wholeNotice, {
+export class CInfo extends withRights(noticeRecord, {
   Basic: "#gen.ipub.msg.basic.",
   Further: "#gen.ipub.msg.further.",
 }) {

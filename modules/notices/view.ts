@@ -1,22 +1,22 @@
 import { defineView, offerQueryFields } from "#forms";
-import { managers } from "./managers.ts";
+import { noticeModel } from "./managers.ts";
 import { CInfoPubModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 import { CInfoPubMgr } from "./notices.ts";
-import { InfoPubIFramePanel } from "./panels/notices.ts";
-import { noticeFields } from "./query-fields.ts";
+import { NoticesPanel } from "./panels/notices.ts";
+import { noticeQueryFields } from "./query-fields.ts";
 import { CInfo, CPartInfo } from "./records.ts";
 
-const notices = new CInfoPubMgr();
-managers().mdlInfoPubMgr = notices;
-offerQueryFields(notices, noticeFields);
+const noticeMgr = new CInfoPubMgr();
+noticeModel().mdlInfoPubMgr = noticeMgr;
+offerQueryFields(noticeMgr, noticeQueryFields);
 
-const panel = new InfoPubIFramePanel();
+const noticesPanel = new NoticesPanel();
 defineView(module.name, {
-  panel: () => panel,
+  panel: () => noticesPanel,
   panelName: "iInfoPubPnl",
   globals: {
-    app: { GetInfoPubPnl: () => panel },
+    app: { GetInfoPubPnl: () => noticesPanel },
     "QXMS.MODEL": { CInfoPubModelMgr },
     "QXMS.MODEL.IPUB": { CInfoPubMgr, CInfo, CPartInfo },
   },

@@ -12,7 +12,7 @@ export class NoticeBoard {
   readonly threads = new Map<string, Thread>();
   private readonly company: Company;
   private readonly notices: PracticeList<CInfo>;
-  private readonly readBy = new Map<string, Set<number>>();
+  private readonly readerIdsByNotice = new Map<string, Set<number>>();
 
   constructor(company: Company, notices: PracticeList<CInfo>) {
     this.company = company;
@@ -23,10 +23,12 @@ export class NoticeBoard {
 
   /** Everybody in the chosen departments, or in the whole company if none is chosen. */
   private audienceOf({ stTargetAudienceGrdData: rows }: CInfo): Person[] {
-    const wanted = rows.map(([department]) => String(department));
-    const isIn = (department: string): boolean =>
-      department !== "" && (wanted.includes(department) || isIn(this.company.group(department).parent));
-    return [...this.company.people.values()].filter(({ department }) => wanted.length === 0 || isIn(department));
+    const departmentIds = rows.map(([department]) => String(department));
+    const isInAudience = (department: string): boolean =>
+      department !== "" && (departmentIds.includes(department) || isInAudience(this.company.group(department).parent));
+    return [...this.company.people.values()].filter(
+      ({ department }) => departmentIds.length === 0 || isInAudience(department),
+    );
   }
 
   readersOf(id: string): Person[] {
@@ -39,34 +41,34 @@ export class NoticeBoard {
     return notice.nAuthor === user.id || (notice.stSubmitTime !== "" && this.audienceOf(notice).includes(user));
   }
 
-  stateFor({ stId, nAuthor, stSubmitTime }: CInfo, { id }: Person): number {
+  stateOf({ stId, nAuthor, stSubmitTime }: CInfo, { id }: Person): number {
     if (stSubmitTime === "") return noticeState.authoring;
-    return nAuthor === id || this.readBy.get(stId)?.has(id) ? noticeState.read : noticeState.unread;
+    return nAuthor === id || this.readerIdsByNotice.get(stId)?.has(id) ? noticeState.read : noticeState.unread;
   }
 
   /** Marks a notice as read. Tells the reader's other devices, so that they update their lists. */
   markRead(id: string, { user, push, session }: Call): void {
-    if (this.stateFor(this.notices.get(id), user) !== noticeState.unread) return;
-    this.readBy.set(id, new Set([...(this.readBy.get(id) ?? []), user.id]));
+    if (this.stateOf(this.notices.get(id), user) !== noticeState.unread) return;
+    this.readerIdsByNotice.set(id, new Set([...(this.readerIdsByNotice.get(id) ?? []), user.id]));
     push(user.id, "IPubMsg.Status", id, session);
   }
 
   markUnread(id: string, push: Push): void {
-    this.readBy.delete(id);
+    this.readerIdsByNotice.delete(id);
     for (const reader of this.readersOf(id)) push(reader.id, "IPubMsg.Status", id);
   }
 
   // ---- authors ----
 
   /** Adds a sample notice. */
-  addSample(notice: Partial<CInfo>, time: number, { hasThread = false, isReadByAll = false } = {}): string {
+  addSampleNotice(notice: Partial<CInfo>, time: number, { hasThread = false, isReadByAll = false } = {}): string {
     const id = this.notices.add({ stSubmitTime: ReadTime(String(time * 1000)), ...notice }, time);
-    if (hasThread) this.openThread(id);
-    if (isReadByAll) this.readBy.set(id, new Set(this.company.people.keys()));
+    if (hasThread) this.startThread(id);
+    if (isReadByAll) this.readerIdsByNotice.set(id, new Set(this.company.people.keys()));
     return id;
   }
 
-  private openThread(id: string): void {
+  private startThread(id: string): void {
     this.threads.set(id, new Thread((user) => this.notices.mayRead(id, user)));
   }
 
@@ -80,7 +82,7 @@ export class NoticeBoard {
     const { stTitle, stContent, stTargetAudienceGrdData = [], bWithDiz } = readColumns(draftColumns, body);
     this.notices.change(id, (notice) => void Object.assign(notice, { stTitle, stContent, stTargetAudienceGrdData }));
     if (!bWithDiz) this.threads.delete(id);
-    else if (!this.threads.has(id)) this.openThread(id);
+    else if (!this.threads.has(id)) this.startThread(id);
   }
 
   publish(id: string, stSubmitTime: string, push: Push): void {
@@ -89,8 +91,8 @@ export class NoticeBoard {
     const stAudienceList = audience.map(({ name }) => name).join(", ");
     const notice = this.notices.change(id, (one) => void Object.assign(one, { stSubmitTime, stAudienceList }));
     const { stTitle: Title, nAuthor: Author } = notice;
-    const row = values({ ID: BigInt(id), Title, Author, PendingState: noticeState.unread });
-    for (const reader of audience) if (reader.id !== notice.nAuthor) push(reader.id, "IPubMsg.Add", row);
+    const pushedNotice = values({ ID: BigInt(id), Title, Author, PendingState: noticeState.unread });
+    for (const reader of audience) if (reader.id !== notice.nAuthor) push(reader.id, "IPubMsg.Add", pushedNotice);
     // the author has the notice already; only its state changes
     push(notice.nAuthor, "IPubMsg.Status", id);
   }
