@@ -25,5 +25,8 @@ const view = defineModule<JournalPanel>({
     rights: ["#hr.am.attend.basic."],
   },
   notifications: { [rangeNotificationId]: (_, view) => view.open((panel) => void panel.openPunchPageWhenLoaded()) },
-  summary: { text: (type, info, request) => request && TranslateOper(type, info, request) },
+  summary: {
+    types: Object.values(requestTypes),
+    text: (type, info, request) => request && TranslateOper(type, info, request),
+  },
 });

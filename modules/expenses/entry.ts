@@ -14,5 +14,5 @@ defineModule({
   },
   models: () => ({ mdlFinMgr: new CFINModelMgr() }),
   startUp: [() => models().mdlFinMgr?.RefreshAll()],
-  summary: { text: TranslateExtInfo, isAmount: true },
+  summary: { types: Object.values(requestTypes), text: TranslateExtInfo, isAmount: true },
 });

@@ -17,5 +17,5 @@ defineModule({
   models: () => ({ recruitmentStartTables: new StartTables("HR/STF", {}, "err.tq.bmod.model_init") }),
   startUp: [() => models().recruitmentStartTables?.BatchRetriveList({ bShowLoadMask: false })],
   todos: { 67088: { title: "hr_stf.Job posting", text: applicationText } },
-  summary: { text: TranslateExtInfo },
+  summary: { types: Object.values(requestTypes), text: TranslateExtInfo },
 });

@@ -14,7 +14,7 @@ defineModule({
   startUp: [() => models().trainingStartTables?.BatchRetriveList({ bShowLoadMask: false })],
   todos,
   messages,
-  summary: { text: TranslateExtInfo },
+  summary: { types: Object.values(requestTypes), text: TranslateExtInfo },
 });
 
 for (const stType of Object.keys(messages)) {

@@ -79,10 +79,13 @@ export class CBModeWindowMgrCtl {
   private readonly applicantForms = new Hooks<number, ApplicantFormHook>();
   private readonly approveForms = new Hooks<number, ApproveFormHook>();
   private readonly translators = new Map<string, ExtInfoTranslator>();
+  /** Categories by type. Also has types that aren't registered yet, because the forms of modules load later. */
+  private readonly categories = new Map<number, string>();
   private readonly neverCreated: number[] = [];
 
   AddWfsType(entry: WftTypeEntry): void {
     this.types.set(entry.nId, entry);
+    this.categories.set(entry.nId, entry.stCategory);
   }
 
   GetWft({ bSecondEleForDisplay = false } = {}): [unknown, unknown, boolean, string][] {
@@ -121,11 +124,15 @@ export class CBModeWindowMgrCtl {
   DoEditWfeGetApproveFormCallback = (type: number, argument: Parameters<ApproveFormHook>[0]): unknown =>
     this.approveForms.run(null, type, argument);
 
-  AddWftExtInfoTransObj(translator: ExtInfoTranslator): void {
+  AddWftExtInfoTransObj(translator: ExtInfoTranslator, types: readonly number[] = []): void {
     this.translators.set(translator.stCategory, translator);
+    for (const type of types) this.categories.set(type, translator.stCategory);
   }
   GetWftExtInfoTransObj(category: string): ExtInfoTranslator | null {
     return this.translators.get(category) ?? null;
+  }
+  translatorOf(type: number): ExtInfoTranslator | undefined {
+    return this.translators.get(this.categories.get(type) ?? "");
   }
 
   AddCanNotCreateWft = (type: number): unknown => this.neverCreated.push(type);

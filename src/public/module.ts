@@ -1,6 +1,6 @@
 /** Registers a business module with the shell. */
 import { watchEffect } from "vue";
-import { versionedUrl } from "../app/address.ts";
+import { buildFileUrl } from "../app/address.ts";
 import { ShowToPcProcess, showException } from "../app/boxes.ts";
 import {
   type MainListItem,
@@ -43,8 +43,15 @@ export interface ModuleDeclaration<P extends Panel = Panel> {
   /** Functions that send the first requests. All modules send theirs in parallel. The start-up queue waits for them. */
   startUp?: (() => Promise<unknown> | undefined)[];
   mainRow?: MainRow<P>;
-  /** Makes the summary that the lists show for a request, from a text that the server stores. Amounts are right-aligned. */
-  summary?: { text(type: number, info: string, request: string): string; isAmount?: boolean };
+  /**
+   * Makes the summary that the lists show for requests of these types, from a text that the server stores. Amounts are
+   * right-aligned.
+   */
+  summary?: {
+    types: readonly number[];
+    text(type: number, info: string, request: string): string;
+    isAmount?: boolean;
+  };
   todos?: Record<number, { title: string; text(id: string): string; open?(id: string, view: ModuleView<P>): void }>;
   messages?: Record<string, (id: string) => string>;
   /** Handlers for pushed events, by the event's key. */
@@ -72,14 +79,13 @@ export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<
   const view = new ModuleView<P>();
   const { name, mainRow } = module;
   running.set(name, { view, declaration: module } as unknown as RunningModule);
-  const version = models().GetAppMgr().GetBModVerByName(name);
-  exposeModuleGlobals(module, version);
+  exposeModuleGlobals(module);
   if (module.models) Object.assign(models() as Models, module.models());
   for (const send of module.startUp ?? []) waitFor(name, send);
   if (mainRow) addMainRow(mainRow, () => view.open());
   registerHooks(module, view);
   if (module.view) {
-    const address = versionedUrl(`${moduleFolder(name)}/mobile/js/view/${module.view}.js`, version);
+    const address = buildFileUrl(`${moduleFolder(name)}/mobile/js/view/${module.view}.js`);
     viewLoader.views.set(address, view);
     RegistViewportReadyCb(async (queue) => {
       await loadView(address);
@@ -89,11 +95,9 @@ export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<
   return view;
 }
 
-function exposeModuleGlobals<P extends Panel>(
-  { id, name, globals: names = {} }: ModuleDeclaration<P>,
-  stBModVersion: unknown,
-): void {
+function exposeModuleGlobals<P extends Panel>({ id, name, globals: names = {} }: ModuleDeclaration<P>): void {
   if (id) {
+    const stBModVersion = models().GetAppMgr().GetBModVerByName(name);
     const stBMODPATH = `/DRes/Plugin/${name}/fend/`;
     exposeGlobals({ [`QXMS.${id}`]: { stBMODNAME: name, stBMODPATH, stBModVersion }, [`app.IMPL.BMOD.${id}`]: {} });
   }
@@ -142,12 +146,12 @@ function registerHooks<P extends Panel>(module: ModuleDeclaration<P>, view: Modu
   if (summary) addSummary(module.name, summary);
 }
 
-function addSummary(stCategory: string, { text, isAmount }: NonNullable<ModuleDeclaration["summary"]>): void {
+function addSummary(stCategory: string, { types, text, isAmount }: NonNullable<ModuleDeclaration["summary"]>): void {
   const fnTransCb = ({ nWftId = 0, stExtInfo = "", stWfeId = "" }) => ({
     stColTitle: "",
     stDesc: nWftId && stExtInfo ? text(nWftId, stExtInfo, stWfeId) : "",
   });
-  hooks.AddWftExtInfoTransObj({ stCategory, bAlignRight: isAmount === true, fnTransCb });
+  hooks.AddWftExtInfoTransObj({ stCategory, bAlignRight: isAmount === true, fnTransCb }, types);
 }
 
 function moduleOf(name: string): RunningModule {

@@ -32,11 +32,10 @@ export interface ApprovalRecord {
 
 /** Columns that depend on the request's type. Computed again if a module registers the type after the list has loaded. */
 export function typeColumns({ Type, Scheme, ExtInfo, ID }: Fields<typeof requestRow>) {
-  const type = hooks.GetWftEntityById(Type);
-  const translator = hooks.GetWftExtInfoTransObj(type?.stCategory ?? "");
+  const translator = hooks.translatorOf(Type);
   const translate = () => translator?.fnTransCb({ nWftId: Type, stExtInfo: ExtInfo, stWfeId: ID }).stDesc;
   return {
-    TypeDisValue: type?.stName ?? "",
+    TypeDisValue: hooks.GetWftEntityById(Type)?.stName ?? "",
     SchemeDisValue: models().GetWFSMgr().GetNameById(Scheme),
     ExtInfoDesc: (ExtInfo !== "" && runSafely(translate)) || "",
     bAlignRight: translator?.bAlignRight ?? false,

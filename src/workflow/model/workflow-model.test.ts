@@ -226,14 +226,15 @@ describe("lists of requests", () => {
   it("have the type and description that the request's module provides", async () => {
     const mgr = (await as(employee)).GetWorkFlowMgr();
     requestsOf(server.company).scheme(office).extInfo = ({ id }) => id;
-    hooks.AddWfsType({ stName: "Plain", nId: 4294967295, bCanRevoke: false, stCategory: "Plain" });
-    const translate = (fnTransCb: (request: { stExtInfo: string }) => { stColTitle: string; stDesc: string }) =>
-      hooks.AddWftExtInfoTransObj({ stCategory: "Plain", bAlignRight: true, fnTransCb });
     const first = async () => {
       const result = await mgr.RetriveList({ nExportFor: 0, nWfScheme: office, nState: 3, nLimit: 1 });
       return result.bOk && Object.values(result.value[0]!).slice(16, 20);
     };
-    translate(({ stExtInfo }) => ({ stColTitle: "", stDesc: `<${stExtInfo.length}>` }));
+    const fnTransCb = ({ stExtInfo = "" }) => ({ stColTitle: "", stDesc: `<${stExtInfo.length}>` });
+    hooks.AddWftExtInfoTransObj({ stCategory: "Plain", bAlignRight: true, fnTransCb }, [4294967295]);
+    // the form of a type, and with it the type's name, loads after the list
+    expect(await first()).toEqual(["", "办公用品申请", "<18>", true]);
+    hooks.AddWfsType({ stName: "Plain", nId: 4294967295, bCanRevoke: false, stCategory: "Plain" });
     expect(await first()).toEqual(["Plain", "办公用品申请", "<18>", true]);
   });
 });
