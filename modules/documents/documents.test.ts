@@ -7,7 +7,7 @@ import { viewport } from "../../src/ui/viewport.ts";
 import { CDocMgr } from "./documents.ts";
 import type { CDocTreeMgr } from "./folders.ts";
 import { CDocModelMgr } from "./model-mgr.ts";
-import { DocMgrFramePanel } from "./panels/documents.ts";
+import { FolderPanel } from "./panels/documents.ts";
 import documentsArea from "./practice.ts";
 
 const path = "/KVB/DAPI/GEN/DMGR";
@@ -26,7 +26,7 @@ beforeEach(async () => {
   viewport.state.active = null;
 });
 
-const names = (panel: DocMgrFramePanel) => panel.state.folders.map(([, , name]) => name);
+const names = (panel: FolderPanel) => panel.state.folders.map(([, , name]) => name);
 const idOf = (...steps: string[]) => folders.GetComboInfo().find(([, way]) => way === steps.join("\\"))![0];
 
 describe("folders", () => {
@@ -103,15 +103,15 @@ it("a third-party start-up task that only refreshes the module completes", async
 describe("the panel", () => {
   it("shows sorted folders, and loads documents page by page until the end", async () => {
     await folders.RetriveList();
-    const top = new DocMgrFramePanel();
+    const top = new FolderPanel();
     await top.LoadFirst();
-    expect([names(top), top.showsDocuments]).toEqual([
+    expect([names(top), top.shouldShowDocuments]).toEqual([
       ["规章制度", "产品资料", "会议纪要", "客户", "客户\\合同"],
       false,
     ]);
     expect(server.calls).toEqual([`GET ${path}/DocTree/RetriveList`]);
 
-    top.ShowTreeNode(idOf("会议纪要"), "会议纪要");
+    top.openFolder(idOf("会议纪要"), "会议纪要");
     const minutes = top.state.folder!;
     for (let page = 0; page < 8; page += 1) await minutes.documents.load({ bIsBottomLoad: true });
     expect([minutes.documents.rows.at(-1)?.stTitle, minutes.documents.bHasNext]).toEqual(["第 1 次周会", false]);
@@ -124,32 +124,32 @@ describe("the panel", () => {
     const call = `GET ${path}/DocTree/RetriveList`;
     server.refused.add(call);
     await folders.RetriveList();
-    const top = new DocMgrFramePanel();
+    const top = new FolderPanel();
     expect(await top.LoadFirst()).toBe(false);
     expect([boxes, top.documents.ready]).toEqual([[], false]);
     viewport.state.active = top;
     expect(await top.LoadFirst()).toBe(false);
     expect(boxes.join()).toContain("Error loading document");
     server.refused.clear();
-    expect(await top.LoadDocListInfo()).toBe(true);
+    expect(await top.reload()).toBe(true);
     expect(names(top)).toContain("规章制度");
     // a failed refresh keeps the rows
     server.refused.add(call);
-    expect(await top.LoadDocListInfo()).toBe(false);
+    expect(await top.reload()).toBe(false);
     expect([names(top).length, boxes.length]).toEqual([5, 2]);
   });
 
   it("reports no error for a folder or document that was closed while it loaded", async () => {
     await folders.RetriveList();
     server.refused.add(`POST ${path}/SVO/Doc/RetriveList`);
-    const left = new DocMgrFramePanel(idOf("客户"), "客户");
+    const left = new FolderPanel(idOf("客户"), "客户");
     left.close();
     expect([await left.documents.load(), boxes]).toEqual([false, []]);
     server.refused.clear();
-    const folder = new DocMgrFramePanel(idOf("客户", "合同"), "合同");
+    const folder = new FolderPanel(idOf("客户", "合同"), "合同");
     await folder.documents.load();
     server.refused.add(`POST ${path}/SVO/Doc/Get`);
-    folder.ShowDocDetail(folder.documents.rows[0]!.nId);
+    folder.openDocument(folder.documents.rows[0]!.nId);
     folder.state.document!.close();
     await folder.state.document!.LoadData();
     expect(boxes).toEqual([]);

@@ -1,9 +1,9 @@
 import { PagedService } from "#client";
 import { BIT_MANAGE, BITS_READ, BITS_WRITE, dword, type Id, qword, sentIfNonZero } from "#records";
-import { managers } from "./managers.ts";
+import { documentModel } from "./managers.ts";
 import { CDoc, CPartDoc } from "./records.ts";
 
-type GridRow = [id: string, folder: number, title: string, time: string, isFolder: false];
+type DocumentGridRow = [id: string, folder: number, title: string, time: string, isFolder: false];
 
 /** The documents of a folder, loaded in pages. */
 export class CDocMgr extends PagedService<CPartDoc, CDoc> {
@@ -14,35 +14,35 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   RetriveList = this.list({ nTreeNode: sentIfNonZero(dword("Tree Node")) });
   AdvQuery = this.query();
 
-  private readonly edited = () => this.getCurrent() ?? this.getCurrent(true)!;
-  private readonly body = () => this.edited().Export();
+  private readonly getEditedDocument = () => this.getCurrent() ?? this.getCurrent(true)!;
+  private readonly exportEditedDocument = () => this.getEditedDocument().Export();
   Create = this.currentRecord.updateWith((update) =>
-    this.request("POST Create", this.body, (response) =>
+    this.request("POST Create", this.exportEditedDocument, (response) =>
       update((document) => {
         document.nId = response.ReadQWord("", "ID");
       }),
     ),
   );
-  Update = this.request("POST Update", this.body);
+  Update = this.request("POST Update", this.exportEditedDocument);
   RemoveById = this.remove;
   DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), DocID: qword("DocID") });
 
   /** Passes the page that was loaded last to the callback, and clears it. */
-  GetMobileListInfoByTreeNode({ fnCb }: { fnCb(rows: GridRow[]): void }): void {
+  GetMobileListInfoByTreeNode({ fnCb }: { fnCb(rows: DocumentGridRow[]): void }): void {
     const page = this.page;
     this.page = [];
     fnCb(page.map(({ nId, nTreeNode, stTitle, stTimestamp }) => [nId, nTreeNode, stTitle, stTimestamp, false]));
   }
 
   GetListInfo() {
-    const folders = managers().GetDocTreeMgr();
+    const folderMgr = documentModel().GetDocTreeMgr();
     return this.page.map(({ nId, nTreeNode, nAuthor, stTitle, stTimestamp }) => [
       nId,
       nTreeNode,
       nAuthor,
       stTitle,
       stTimestamp,
-      folders.GetNameById(nTreeNode),
+      folderMgr.GetNameById(nTreeNode),
     ]);
   }
 

@@ -4,9 +4,9 @@ import module from "./module.json";
 
 const ctlDoc = {
   Init(): void {},
-  GetContainerStatus: () => view.GetContainerStatus(),
+  GetContainerStatus: () => documentsView.GetContainerStatus(),
   get iStatus() {
-    return view.GetContainerStatus();
+    return documentsView.GetContainerStatus();
   },
   get mdlUserMgr() {
     return models().GetUserMgr();
@@ -19,10 +19,10 @@ const ctlDoc = {
   },
 };
 
-const view = defineModule({
+const documentsView = defineModule({
   ...module,
   globals: {
-    app: { ActiveDocMgrPnl: () => view.open() },
+    app: { ActiveDocMgrPnl: () => documentsView.open() },
     "app.IMPL.BMOD.DOC": { ctlDoc },
   },
   models: () => ({ mdlDocModelMgr: new CDocModelMgr() }),

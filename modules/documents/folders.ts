@@ -21,7 +21,7 @@ interface FolderFilter {
   bIsRev?: boolean;
 }
 
-export interface FolderNode {
+export interface FolderTreeNode {
   stId: number | "";
   /** Contains markup for deprecated folders, which are grey. */
   text: string;
@@ -31,18 +31,18 @@ export interface FolderNode {
   expanded: boolean;
   leaf?: boolean;
   readonly iconCls: string;
-  children: FolderNode[];
+  children: FolderTreeNode[];
 }
 
-function nodeOf(name: string, folder: CPartDocTree | undefined, isWhole: boolean): FolderNode {
+function makeTreeNode(name: string, folder: CPartDocTree | undefined, isFolder: boolean): FolderTreeNode {
   return {
     stId: folder?.nId ?? "",
     text: folder?.bIsDeprecated ? MarkGridColumnBg(name) : name,
     stNormalText: name,
     sorttext: (folder?._stSeq ?? "") + name,
     stSp: folder?.stSp ?? "",
-    expanded: isWhole,
-    ...(isWhole && { leaf: false }),
+    expanded: isFolder,
+    ...(isFolder && { leaf: false }),
     get iconCls() {
       return this.expanded && this.children.length > 0 ? "treefolderopen" : "treefolder";
     },
@@ -56,46 +56,46 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   row = CPartDocTree;
   record = CDocTree;
   /** True once the folders have loaded, even if the company has none. */
-  bIsLoaded = false;
+  isLoaded = false;
 
   protected override refill(tree: CConfig, bWithContent?: boolean): void {
     super.refill(tree, bWithContent);
-    this.bIsLoaded = true;
+    this.isLoaded = true;
   }
 
-  private readonly loadAll = this.request("GET RetriveList", undefined, (response) => this.refill(response));
+  private readonly loadFolders = this.request("GET RetriveList", undefined, (response) => this.refill(response));
   /** Other operations have a parameter for the callback's `this`. Here it is the option `iScope`. */
   override RetriveList: Operation<[]> = (fnCb, options) => {
-    const { iScope, ...o } = (options ?? {}) as RequestOptions & { iScope?: unknown };
-    return this.loadAll(fnCb, iScope, o);
+    const { iScope, ...requestOptions } = (options ?? {}) as RequestOptions & { iScope?: unknown };
+    return this.loadFolders(fnCb, iScope, requestOptions);
   };
 
-  private filtered({ bIncDeprecated = false, bIsRev = false }: FolderFilter): CPartDocTree[] {
+  private filterFolders({ bIncDeprecated = false, bIsRev = false }: FolderFilter): CPartDocTree[] {
     return this.all(bIsRev).filter((folder) => bIncDeprecated || !folder.bIsDeprecated);
   }
 
   /** Returns the direct subfolders of a folder, or the top folders if no folder has this id. */
-  GetDirectChildTreeNode(nId: Id, chosen: FolderFilter = {}): FolderRow[] {
-    const folder = this.GetEntityById(nId);
-    const above = folder?.GetPathName() ?? [];
-    if (folder && above.length === 0) return [];
-    return this.filtered(chosen).flatMap((one): FolderRow[] => {
-      const steps = one.GetPathName();
-      const name = steps.pop();
-      if (name === undefined || !samePath(steps, above)) return [];
-      return [[one.nId, folder?.nId ?? 0, name, one.stTimestampDisValue, true]];
+  GetDirectChildTreeNode(nId: Id, filter: FolderFilter = {}): FolderRow[] {
+    const parentFolder = this.GetEntityById(nId);
+    const parentPath = parentFolder?.GetPathName() ?? [];
+    if (parentFolder && parentPath.length === 0) return [];
+    return this.filterFolders(filter).flatMap((one): FolderRow[] => {
+      const segments = one.GetPathName();
+      const name = segments.pop();
+      if (name === undefined || !samePath(segments, parentPath)) return [];
+      return [[one.nId, parentFolder?.nId ?? 0, name, one.stTimestampDisValue, true]];
     });
   }
 
-  GetTreeData({ bAddNone, ...chosen }: FolderFilter & { bAddNone?: boolean } = {}): FolderNode[] {
-    const byPath = new Map(this.all().map((folder) => [joinSegments(folder.GetPathName()), folder]));
-    const top = treeFromPaths(
-      this.filtered(chosen),
+  GetTreeData({ bAddNone, ...filter }: FolderFilter & { bAddNone?: boolean } = {}): FolderTreeNode[] {
+    const foldersByPath = new Map(this.all().map((folder) => [joinSegments(folder.GetPathName()), folder]));
+    const topNodes = treeFromPaths(
+      this.filterFolders(filter),
       (folder) => folder.GetPathName(),
-      (steps, own) => nodeOf(steps.at(-1)!, byPath.get(joinSegments(steps)) ?? own, own !== undefined),
+      (steps, own) => makeTreeNode(steps.at(-1)!, foldersByPath.get(joinSegments(steps)) ?? own, own !== undefined),
     );
-    if (bAddNone) top.push({ ...nodeOf(lpk("<None>"), undefined, false), stId: 0, leaf: true });
-    return top;
+    if (bAddNone) topNodes.push({ ...makeTreeNode(lpk("<None>"), undefined, false), stId: 0, leaf: true });
+    return topNodes;
   }
 
   GetComboInfo({ bAddNone = false } = {}): [id: number, path: string, phrase: string, sorttext?: string][] {
@@ -110,10 +110,10 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   GetCurDocTree = (bNew?: boolean) => this.getCurrent(bNew);
   Add = this.add;
   Reset = this.save;
-  private readonly rename = this.request("PUT Reset", () => this.getCurrent().Export());
+  private readonly renameFolder = this.request("PUT Reset", () => this.getCurrent().Export());
   ResetNameByTreeNode: Operation<[steps: readonly string[]]> = (steps, ...rest) => {
     this.getCurrent().SetName(steps);
-    return this.rename(...rest);
+    return this.renameFolder(...rest);
   };
   RemoveById = this.remove;
   RecalcAllSp = this.RecalAllSp;

@@ -2,4 +2,4 @@ import { models } from "#client";
 import type { CDocModelMgr } from "./model-mgr.ts";
 
 /** Returns the module's managers. entry.ts creates them. */
-export const managers = (): CDocModelMgr => models().mdlDocModelMgr!;
+export const documentModel = (): CDocModelMgr => models().mdlDocModelMgr!;

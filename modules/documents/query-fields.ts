@@ -2,11 +2,11 @@
 import { dateTimeEditor, queryFields, userEditor, type ValueEditor } from "#forms";
 import type { CDocTreeMgr } from "./folders.ts";
 
-export function documentFields(folders: CDocTreeMgr) {
+export function makeDocumentQueryFields(folderMgr: CDocTreeMgr) {
   const folderEditor: ValueEditor = () => ({
     m_stValueEditorType: "combotree",
-    m_gComboTreeNode: folders.GetTreeData(),
-    m_gComboTreeData: folders.GetComboInfo(),
+    m_gComboTreeNode: folderMgr.GetTreeData(),
+    m_gComboTreeData: folderMgr.GetComboInfo(),
     stSortProperty: "sorttext",
   });
   return queryFields("gen_dmgr.msg.fields", [

@@ -18,21 +18,21 @@ import {
 
 // ---- folders: the name contains the whole path ----
 
-const folder = { stName: text("Name"), _stSeq: text("_SEQ") };
+const folderColumns = { stName: text("Name"), _stSeq: text("_SEQ") };
 
-export class CPartDocTree extends listRow(folder) {
+export class CPartDocTree extends listRow(folderColumns) {
   GetPathName(): string[] {
     return pathSegments(this.stName);
   }
 }
 
-const wholeFolder = fullRecord({
-  ...folder,
+const folderRecord = fullRecord({
+  ...folderColumns,
   cfgTargetAudience: subtree("Target Audience"),
   ggstTargetAudienceGrdData: editorRows("Target audience\\AdvOpt\\DocTree", "~TargetAudienceCsvDataExpr"),
 });
 
-export class CDocTree extends withRights(wholeFolder, {
+export class CDocTree extends withRights(folderRecord, {
   Cust: "#gen.dmgr.doctree.cust.",
   Basic: "#gen.dmgr.doctree.basic.",
   Further: "#gen.dmgr.doctree.further.",
@@ -45,8 +45,8 @@ export class CDocTree extends withRights(wholeFolder, {
     return this.GetPathName().at(-1) ?? "";
   }
 
-  SetName(steps: readonly string[]): void {
-    if (steps.length > 0) this.stName = joinSegments(steps);
+  SetName(segments: readonly string[]): void {
+    if (segments.length > 0) this.stName = joinSegments(segments);
   }
 
   /** Folders are sorted by this sequence first, then by name. */
@@ -58,7 +58,7 @@ export class CDocTree extends withRights(wholeFolder, {
 // ---- documents ----
 
 /** The server sends the author's id as a number, but expects it as text. */
-const author: Column<number> = {
+const authorColumn: Column<number> = {
   ...dword("Author"),
   write(tree, id, server) {
     if (server) tree.WriteDWord("", "Author", id);
@@ -66,18 +66,18 @@ const author: Column<number> = {
   },
 };
 
-const document = {
+const documentColumns = {
   nId: ownId(),
   nTreeNode: dword("Tree Node"),
-  nAuthor: author,
+  nAuthor: authorColumn,
   stTitle: text("Title"),
   stTimestamp: time("Timestamp"),
 };
 
-export class CPartDoc extends record(document) {}
+export class CPartDoc extends record(documentColumns) {}
 
-const wholeDocument = record({
-  ...document,
+const documentRecord = record({
+  ...documentColumns,
   stContent: text("Content"),
   /** Documents are sorted by this sequence, then by the latest change. */
   stSeq: text("Seq."),
@@ -85,7 +85,7 @@ const wholeDocument = record({
   cfgCust: sentIfGiven(subtree("CUST")),
 });
 
-export class CDoc extends withRights(wholeDocument, {
+export class CDoc extends withRights(documentRecord, {
   Basic: "#gen.dmgr.doc.basic.",
 }) {
   GetAttInfo() {

@@ -205,7 +205,7 @@ describe("the panel", () => {
     expect(panel.notices.rows.slice(0, 2).map(({ nPendingState }) => nPendingState)).toEqual([1, 2]);
 
     // an unsent reply survives when the same notice is opened again by its notification
-    panel.ActiveDiz();
+    panel.showDiscussion();
     panel.thread.editor.val("I co");
     server.userId = hr;
     const { stId } = second!;

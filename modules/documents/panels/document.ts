@@ -1,22 +1,22 @@
 import { shallowReactive } from "vue";
 import { models, showFailure } from "#client";
-import { managers } from "../managers.ts";
+import { documentModel } from "../managers.ts";
 import type { CDoc } from "../records.ts";
 
 /** A document to read. The page opens before the text has loaded. */
-export class DocDetailPanel {
-  readonly nDocId: string;
+export class DocumentPanel {
+  readonly documentId: string;
   readonly state: { title: string; document: CDoc | null; author: string };
   private isClosed = false;
 
   constructor(nDocId: string, title: string) {
-    this.nDocId = nDocId;
+    this.documentId = nDocId;
     this.state = shallowReactive({ title, document: null, author: "" });
     void this.LoadData();
   }
 
   async LoadData(): Promise<void> {
-    const result = await managers().GetDocMgr().read(this.nDocId);
+    const result = await documentModel().GetDocMgr().read(this.documentId);
     if (!result.bOk) {
       if (!this.isClosed) showFailure("gen_dmgr.err.set.doc.loadcfg", result);
       return;

@@ -3,93 +3,93 @@ import { lpk, type RequestOptions, type Result, showFailure } from "#client";
 import { PageList, type Panel, panelComponent, viewport } from "#forms";
 import { type Id, LocaleCompare } from "#records";
 import type { FolderRow } from "../folders.ts";
-import { managers } from "../managers.ts";
+import { documentModel } from "../managers.ts";
 import type { CPartDoc } from "../records.ts";
 import DocumentsView from "./DocumentsView.vue";
-import { DocDetailPanel } from "./document.ts";
+import { DocumentPanel } from "./document.ts";
 
-const [loadFailed, withoutLoadMask] = ["gen_dmgr.err.set.doc.loadcfg", { bShowLoadMask: false }];
+const [loadErrorId, withoutLoadMask] = ["gen_dmgr.err.set.doc.loadcfg", { bShowLoadMask: false }];
 
 /**
  * Lists the content of a folder or of the top level. Subfolders and documents open on top of the list, so that "back" shows
  * it unchanged.
  */
-export class DocMgrFramePanel implements Panel {
+export class FolderPanel implements Panel {
   readonly name = "DocMgrMain";
   readonly component = panelComponent(DocumentsView);
-  readonly nTreeNode: number;
+  readonly folderId: number;
   readonly title: string;
   readonly state = shallowReactive({
     folders: [] as FolderRow[],
-    folder: null as DocMgrFramePanel | null,
-    document: null as DocDetailPanel | null,
+    folder: null as FolderPanel | null,
+    document: null as DocumentPanel | null,
   });
   private isClosed = false;
 
   /** The documents of the folder. `state` has the subfolders, because a `PageList` keeps at most 100 rows. */
   readonly documents = new PageList<CPartDoc>({
     load: async (page) => {
-      const result = await (this.isTop ? this.loadFolders(page) : this.loadDocuments(page));
-      if (result.bOk) this.showFolders();
+      const result = await (this.isTopLevel ? this.loadFolders(page) : this.loadDocuments(page));
+      if (result.bOk) this.showSubfolders();
       return result;
     },
     id: ({ nId }) => nId,
     failed: (result) => {
       // report no error if the user hasn't opened the view yet or has closed it
-      const isOpen = this.isTop ? viewport.active === this : !this.isClosed;
-      if (isOpen) showFailure(loadFailed, result);
+      const isOpen = this.isTopLevel ? viewport.active === this : !this.isClosed;
+      if (isOpen) showFailure(loadErrorId, result);
     },
   });
 
   constructor(nTreeNode = 0, name = "") {
-    this.nTreeNode = nTreeNode;
+    this.folderId = nTreeNode;
     this.title = name || lpk("gen_dmgr.Document Management");
-    if (this.isTop) return;
-    this.showFolders();
+    if (this.isTopLevel) return;
+    this.showSubfolders();
     void this.documents.load(withoutLoadMask);
   }
 
-  private get isTop(): boolean {
-    return this.nTreeNode === 0;
+  private get isTopLevel(): boolean {
+    return this.folderId === 0;
   }
 
   /** False if the folder has only subfolders: below them, the empty list of documents would say "None". */
-  get showsDocuments(): boolean {
+  get shouldShowDocuments(): boolean {
     return this.state.folders.length === 0 || !this.documents.ready || this.documents.rows.length > 0;
   }
 
   LoadFirst = () => this.documents.load(withoutLoadMask);
 
-  LoadDocListInfo(): Promise<boolean> {
-    if (this.isTop) managers().GetDocTreeMgr().bIsLoaded = false;
+  reload(): Promise<boolean> {
+    if (this.isTopLevel) documentModel().GetDocTreeMgr().isLoaded = false;
     return this.documents.refresh();
   }
 
   private loadDocuments(page: { nOffset: number; nLimit: number } & RequestOptions): Promise<Result<CPartDoc[]>> {
-    return managers()
+    return documentModel()
       .GetDocMgr()
-      .RetriveList({ ...page, nTreeNode: this.nTreeNode });
+      .RetriveList({ ...page, nTreeNode: this.folderId });
   }
 
   /** Loads the folders if that failed at start-up. */
   private async loadFolders({ bShowLoadMask }: RequestOptions): Promise<Result<CPartDoc[]>> {
-    const folders = managers().GetDocTreeMgr();
-    if (!folders.bIsLoaded) {
-      const result = await folders.RetriveList(null, { bShowLoadMask });
+    const folderMgr = documentModel().GetDocTreeMgr();
+    if (!folderMgr.isLoaded) {
+      const result = await folderMgr.RetriveList(null, { bShowLoadMask });
       if (!result.bOk) return result;
     }
     return { bOk: true, value: [] };
   }
 
-  private showFolders(): void {
-    const folders = managers().GetDocTreeMgr();
-    const sortText = ([id, , name]: FolderRow) => `${folders.GetEntityById(id)?._stSeq ?? ""}${name}`;
-    const found = folders.GetDirectChildTreeNode(this.nTreeNode);
-    this.state.folders = found.sort((a, b) => LocaleCompare(sortText(a), sortText(b)));
+  private showSubfolders(): void {
+    const folderMgr = documentModel().GetDocTreeMgr();
+    const sortTextOf = ([id, , name]: FolderRow) => `${folderMgr.GetEntityById(id)?._stSeq ?? ""}${name}`;
+    const subfolders = folderMgr.GetDirectChildTreeNode(this.folderId);
+    this.state.folders = subfolders.sort((a, b) => LocaleCompare(sortTextOf(a), sortTextOf(b)));
   }
 
   /** Called when the view is left, so that it opens at the top level next time. */
-  returnToTop(): void {
+  returnToTopLevel(): void {
     Object.assign(this.state, { folder: null, document: null });
   }
 
@@ -98,11 +98,11 @@ export class DocMgrFramePanel implements Panel {
     this.isClosed = true;
   }
 
-  ShowTreeNode(nTreeNode: number, name: string): void {
-    this.state.folder ??= new DocMgrFramePanel(nTreeNode, name);
+  openFolder(nTreeNode: number, name: string): void {
+    this.state.folder ??= new FolderPanel(nTreeNode, name);
   }
 
-  ShowDocDetail(nDocId: Id, title = ""): void {
-    this.state.document ??= new DocDetailPanel(String(nDocId), title);
+  openDocument(nDocId: Id, title = ""): void {
+    this.state.document ??= new DocumentPanel(String(nDocId), title);
   }
 }

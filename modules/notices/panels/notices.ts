@@ -74,7 +74,7 @@ export class NoticesPanel implements Panel {
     this.isThreadLoaded = false;
     Object.assign(this.state, { notice, author, tab: "text" });
     // the open notice was opened again, by its notification: stay in the discussion, where a reply may be unsent
-    if (isDiscussionOpen && this.hasTabs) this.ActiveDiz();
+    if (isDiscussionOpen && this.hasTabs) this.showDiscussion();
     // drafts are never unread
     if (notice.stSubmitTime !== "") this.markAsRead(stId);
   }
@@ -96,7 +96,7 @@ export class NoticesPanel implements Panel {
     this.state.tab = "text";
   }
 
-  ActiveDiz(): void {
+  showDiscussion(): void {
     const { notice } = this.state;
     if (!notice) return;
     this.state.tab = "thread";
