@@ -1,5 +1,5 @@
 // Installs the packages if they are missing or older than package-lock.json.
-import { execFileSync } from "node:child_process";
+import { execSync } from "node:child_process";
 import { existsSync, lstatSync, statSync } from "node:fs";
 
 // checked on import, because older versions of Node fail before they call `installPackages`, some without a message
@@ -14,6 +14,6 @@ export function installPackages() {
   if (lstatSync("node_modules", { throwIfNoEntry: false })?.isSymbolicLink()) return;
   const installed = "node_modules/.package-lock.json";
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync("package-lock.json").mtimeMs) return;
-  const npm = process.platform === "win32" ? "npm.cmd" : "npm";
-  execFileSync(npm, ["ci", "--include=dev", "--no-audit", "--no-fund"], { stdio: "inherit" });
+  // in a shell, because Node on Windows refuses to start npm.cmd without one
+  execSync("npm ci --include=dev --no-audit --no-fund", { stdio: "inherit" });
 }
