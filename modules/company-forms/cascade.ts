@@ -1,30 +1,31 @@
 import { runSafely } from "#client";
 
 /** Planned formulas or scripts by a key, so that one that is planned twice runs once. */
-type PendingSteps = Map<unknown, () => void>;
+type ScriptQueue = Map<unknown, () => void>;
 /** A formula or script that runs more often than this after one change is in an endless loop. */
-const maxRounds = 10;
+const maxRunsPerChange = 10;
 
 /** Runs the planned formulas and scripts after a change. They can plan others, so it continues until none is left. */
-export class Cascade {
+export class ScriptQueues {
   // they run in this order, so that scripts see the results of all formulas
-  readonly formulas: PendingSteps = new Map();
-  readonly outerScripts: PendingSteps = new Map();
-  readonly eventScripts: PendingSteps = new Map();
+  readonly formulas: ScriptQueue = new Map();
+  readonly crossSectionScripts: ScriptQueue = new Map();
+  readonly eventScripts: ScriptQueue = new Map();
   private isRunning = false;
 
-  run(reportEndlessLoop: () => void): void {
+  runAll(reportEndlessLoop: () => void): void {
     if (this.isRunning) return;
     this.isRunning = true;
-    const rounds = new Map<unknown, number>();
-    const next = () => [this.formulas, this.outerScripts, this.eventScripts].find(({ size }) => size > 0);
-    for (let waiting = next(); waiting; waiting = next()) {
-      const [first] = waiting;
+    const runCounts = new Map<unknown, number>();
+    const findNextQueue = () =>
+      [this.formulas, this.crossSectionScripts, this.eventScripts].find(({ size }) => size > 0);
+    for (let queue = findNextQueue(); queue; queue = findNextQueue()) {
+      const [first] = queue;
       const [key, step] = first!;
-      waiting.delete(key);
-      const round = (rounds.get(key) ?? 0) + 1;
-      rounds.set(key, round);
-      runSafely(round > maxRounds ? reportEndlessLoop : step);
+      queue.delete(key);
+      const runCount = (runCounts.get(key) ?? 0) + 1;
+      runCounts.set(key, runCount);
+      runSafely(runCount > maxRunsPerChange ? reportEndlessLoop : step);
     }
     this.isRunning = false;
   }

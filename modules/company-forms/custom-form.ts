@@ -16,91 +16,101 @@ import {
   textBox,
 } from "#forms";
 import { CConfig } from "#records";
-import { sectionOf, setsOf, sorted, type Variable, type VariableSet } from "./definitions.ts";
+import {
+  type FieldDefinition,
+  readSectionDefinitions,
+  type SectionDefinition,
+  sectionKeyOf,
+  sortByKey,
+} from "./definitions.ts";
 import { valueKey, variableFieldType } from "./editors.ts";
 import { events } from "./events.ts";
 import { FormScripts } from "./form-scripts.ts";
 import { loadInterpreter } from "./interpreter.ts";
 
-const customType = 769;
+const customRequestType = 769;
 
 const basicSections = {
   "Basic Info": fieldSet("Basic Info", {
-    Precursor: precursorRequest("gen_cwf.wf.Precursor:", customType),
+    Precursor: precursorRequest("gen_cwf.wf.Precursor:", customRequestType),
     Day: date("gen_cwf.wf.Effective Day:", { required: true, optionalColumn: true }),
   }),
 };
 
 /** A hidden field that stores whether the set is a group of fields or a list of rows. */
-const typeField = ({ type }: VariableSet): FieldType<Field<string>> => ({
+const makeSectionTypeField = ({ type }: SectionDefinition): FieldType<Field<string>> => ({
   create: (context) => Object.assign(textBox("").create(context), { present: false }),
   write: (_, section) => section.WriteDWord("", "Type", type),
 });
 
 /** Leaves out the definitions of columns, which unsaved forms contain beside the rows. */
-function rowsWithValues(tree: CConfig): CConfig {
-  const stored = new CConfig();
+function omitColumnDefinitions(tree: CConfig): CConfig {
+  const rows = new CConfig();
   for (const name of tree.GetAllSubkeys(false)) {
-    if (tree.ObtainSubkeyIfExist(`${name}\\Vars`).HasValue()) stored.Replace(name, tree.ObtainSubkey(name));
+    if (tree.ObtainSubkeyIfExist(`${name}\\Vars`).HasValue()) rows.Replace(name, tree.ObtainSubkey(name));
   }
-  return stored;
+  return rows;
 }
 
 /** A row's summary shows its first column and its last computed amount. */
-function briefOf(columns: readonly Variable[]): SummaryCells {
-  const isResult = ({ expression, type }: Variable) => expression !== "" && type === CConfig.TYPE_DOUBLE;
-  const amount = columns.filter(isResult).slice(-1);
-  return { title: valueKey(columns[0]!.name), amount: amount.map(({ name }) => valueKey(name)) };
+function rowSummaryOf(columns: readonly FieldDefinition[]): SummaryCells {
+  const isComputedNumber = ({ expression, type }: FieldDefinition) => expression !== "" && type === CConfig.TYPE_DOUBLE;
+  const amountColumns = columns.filter(isComputedNumber).slice(-1);
+  return { title: valueKey(columns[0]!.name), amount: amountColumns.map(({ name }) => valueKey(name)) };
 }
 
-function rowsField(set: VariableSet): FieldType<Rows> {
-  const columns = sorted(set.variables);
-  const cells = Object.fromEntries(columns.map((one) => [valueKey(one.name), variableFieldType(one, set)]));
-  const type = rowList(cells, { summary: briefOf(columns) }) as FieldType<Rows>;
+function makeRowListType(section: SectionDefinition): FieldType<Rows> {
+  const columns = sortByKey(section.variables);
+  const cellTypes = Object.fromEntries(columns.map((one) => [valueKey(one.name), variableFieldType(one, section)]));
+  const rowListType = rowList(cellTypes, { summary: rowSummaryOf(columns) }) as FieldType<Rows>;
   return {
-    ...type,
-    create: (context) => type.create({ ...context, tree: context.tree && rowsWithValues(context.tree) }),
+    ...rowListType,
+    create: (context) => rowListType.create({ ...context, tree: context.tree && omitColumnDefinitions(context.tree) }),
   };
 }
 
-function fieldSetOf(set: VariableSet): FieldSet {
+function makeFieldSet(section: SectionDefinition): FieldSet {
   // the scheme no longer defines these fields: hide them, and keep the stored values unchanged
-  if (!set.isDefined) return hiddenSection({});
-  const isList = set.isList && set.variables.length > 0;
-  const fields = isList
-    ? [["Lines", rowsField(set)] as const]
-    : sorted(set.variables).map((one) => [valueKey(one.name), variableFieldType(one, set)] as const);
-  return fieldSet(set.name, [["Type", typeField(set)], ...fields]);
+  if (!section.isDefined) return hiddenSection({});
+  const isListWithColumns = section.isList && section.variables.length > 0;
+  const fields = isListWithColumns
+    ? [["Lines", makeRowListType(section)] as const]
+    : sortByKey(section.variables).map((one) => [valueKey(one.name), variableFieldType(one, section)] as const);
+  return fieldSet(section.name, [["Type", makeSectionTypeField(section)], ...fields]);
 }
 
-const sectionsOf = (context?: FormContext): typeof basicSections => ({
+const makeSections = (context?: FormContext): typeof basicSections => ({
   ...basicSections,
-  ...Object.fromEntries(setsOf(context).map((set) => [sectionOf(set), fieldSetOf(set)])),
+  ...Object.fromEntries(
+    readSectionDefinitions(context).map((section) => [sectionKeyOf(section), makeFieldSet(section)]),
+  ),
 });
 
-export class CWftCustom extends formModel(sectionsOf) {}
+export class CWftCustom extends formModel(makeSections) {}
 
 /** True if the form needs the interpreter. A read-only form needs it only if a script defines the editor of a field. */
-const needsScripts = (context: FormContext): boolean =>
+const needsInterpreter = (context: FormContext): boolean =>
   context.editable ||
-  setsOf(context).some(({ variables }) => variables.some(({ scripts }) => scripts.IsValueExist("", "New Editor")));
+  readSectionDefinitions(context).some(({ variables }) =>
+    variables.some(({ scripts }) => scripts.IsValueExist("", "New Editor")),
+  );
 
 export const customWorkflow = defineWorkflow({
-  id: customType,
+  id: customRequestType,
   title: "gen_cwf.wf.Custom Workflow",
   revocable: true,
   model: CWftCustom,
   events,
   addOptionFields(form, options, level) {
-    const defined = options.ObtainSubkeyIfExist(`Fields\\${level}`);
-    if (!defined.IsEmpty()) form.Import("Fields", defined);
+    const definedFields = options.ObtainSubkeyIfExist(`Fields\\${level}`);
+    if (!definedFields.IsEmpty()) form.Import("Fields", definedFields);
   },
   async load(context, ask) {
     const isApplicant = context.editable && context.level === 0;
     // the list of people and the interpreter load in parallel, but `ask` reports only the first failure
-    const people = isApplicant ? context.models.GetUserMgr().RetriveMinInfoList() : null;
-    if (needsScripts(context)) await loadInterpreter(ask);
-    if (people) await ask(people, "err.basic.user.loadcfg");
+    const userListRequest = isApplicant ? context.models.GetUserMgr().RetriveMinInfoList() : null;
+    if (needsInterpreter(context)) await loadInterpreter(ask);
+    if (userListRequest) await ask(userListRequest, "err.basic.user.loadcfg");
   },
   rules: (form) => new FormScripts(form).rules,
 });

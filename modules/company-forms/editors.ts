@@ -17,11 +17,11 @@ import {
   user,
 } from "#forms";
 import { CConfig, WriteValueByType } from "#records";
-import type { Variable, VariableSet } from "./definitions.ts";
+import type { FieldDefinition, SectionDefinition } from "./definitions.ts";
 import { emptyInputs, interpreter } from "./interpreter.ts";
 
 /** Result of the script "New Editor". */
-export interface Editor {
+export interface FieldEditor {
   kind: "text" | "number" | "choice" | "date" | "employee" | "department" | "site" | "place";
   label?: string;
   /** For numbers. */
@@ -31,18 +31,21 @@ export interface Editor {
   open?: boolean;
 }
 
-function defaultEditor({ type, choices, allowsOtherValues, precision, expression }: Variable, isList: boolean): Editor {
+function defaultEditor(
+  { type, choices, allowsOtherValues, decimals, expression }: FieldDefinition,
+  isList: boolean,
+): FieldEditor {
   if (type === CConfig.TYPE_STRING_SET) return { kind: "choice", choices, open: allowsOtherValues };
   if (type === CConfig.TYPE_DWORD) return { kind: "number", decimals: 0 };
   if (type !== CConfig.TYPE_DOUBLE) return { kind: "text" };
   // computed results show all their decimals
   const defaultDecimals = isList || expression !== "" ? undefined : 2;
-  return { kind: "number", decimals: precision ?? defaultDecimals };
+  return { kind: "number", decimals: decimals ?? defaultDecimals };
 }
 
-function scriptedEditor({ scripts }: Variable): Partial<Editor> {
+function scriptedEditor({ scripts }: FieldDefinition): Partial<FieldEditor> {
   const script = scripts.ReadString("", "New Editor");
-  return script === "" ? {} : (interpreter().run(script, emptyInputs, { args: [] }).value as Partial<Editor>);
+  return script === "" ? {} : (interpreter().run(script, emptyInputs, { args: [] }).value as Partial<FieldEditor>);
 }
 
 /** True if the stored value has more decimals than the field now allows. */
@@ -58,8 +61,8 @@ const showAllDecimals = (decimals: number | undefined) => (value: number) =>
 type CommonOptions = Pick<Options<never>, "required" | "readOnly" | "name">;
 
 function fieldTypeOf(
-  { kind, label = "", decimals, choices = [], open }: Editor,
-  { type }: Variable,
+  { kind, label = "", decimals, choices = [], open }: FieldEditor,
+  { type }: FieldDefinition,
   isList: boolean,
   o: CommonOptions,
 ): unknown {
@@ -67,7 +70,7 @@ function fieldTypeOf(
   // the name of the selected employee, department, site or place isn't saved, but looked up by the id
   const record = { ...o, savedText: false };
   const digits = isList || decimals === undefined ? { decimals, show: showAllDecimals(decimals) } : { decimals };
-  const makers: Record<Editor["kind"], () => unknown> = {
+  const makers: Record<FieldEditor["kind"], () => unknown> = {
     text: () => textArea(label, o),
     number: () => number(type === CConfig.TYPE_DWORD ? "count" : "double", label, { ...o, ...digits }),
     choice: () => (open ? comboBox(label, list) : mustBeOffered(choice("text", label, list))),
@@ -83,7 +86,10 @@ function fieldTypeOf(
 
 export const valueKey = (name: string): string => `Vars\\${name}`;
 
-export function variableFieldType(variable: Variable, { name: set, isList }: VariableSet): FieldType<Field> {
+export function variableFieldType(
+  variable: FieldDefinition,
+  { name: set, isList }: SectionDefinition,
+): FieldType<Field> {
   const { name, type, isReadOnly, isRequired } = variable;
   const editor = { label: name, ...defaultEditor(variable, isList), ...scriptedEditor(variable) };
   const o = { required: isRequired, readOnly: isReadOnly, name: `${set}_${name}` };

@@ -3,7 +3,7 @@ import { lpk, lpkTip, rethrowLater, ShowError, showException } from "#client";
 import { type Field, type Form, loadScripts, type Outcome, type WorkflowEvents } from "#forms";
 import { CConfig } from "#records";
 import { rowsOf } from "./cell-values.ts";
-import { setsOf } from "./definitions.ts";
+import { readSectionDefinitions } from "./definitions.ts";
 import { emptyInputs } from "./interpreter.ts";
 
 interface FormEvent {
@@ -26,7 +26,7 @@ async function runProcessor<E extends object>(
 
 /** Tells the user that a script has stopped the request. Lists the fields that the script has read, and marks one of them. */
 function showRejection(form: Form, read: readonly string[]): void {
-  const cells = setsOf(form).flatMap((set) => rowsOf(form, set).flatMap(Object.entries<Field>));
+  const cells = readSectionDefinitions(form).flatMap((set) => rowsOf(form, set).flatMap(Object.entries<Field>));
   const readCells = cells.filter(([name]) => read.includes(name));
   const names = new Set(readCells.map(([name]) => name));
   ShowError(lpk("gen_cwf.msg.refused"), `${lpkTip("gen_cwf.msg.refused")}<br/>${[...names].join(", ")}`);

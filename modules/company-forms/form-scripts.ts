@@ -11,9 +11,15 @@ import {
   schemeInputs,
   withCircuitBreaker,
 } from "#forms";
-import { Cascade } from "./cascade.ts";
-import { type Cells, cellsOf, rowsOf, toFieldValue, toResultValue, valuesOf } from "./cell-values.ts";
-import { sectionOf, setsOf, sourcesOf, type Variable, type VariableSet } from "./definitions.ts";
+import { ScriptQueues } from "./cascade.ts";
+import { type CellsByName, cellsOf, rowsOf, toFieldValue, toRoundedValue, valuesOf } from "./cell-values.ts";
+import {
+  type FieldDefinition,
+  readSectionDefinitions,
+  type SectionDefinition,
+  sectionKeyOf,
+  sourceFieldsOf,
+} from "./definitions.ts";
 import { emptyInputs, interpreter } from "./interpreter.ts";
 import { selectText } from "./select-text.ts";
 
@@ -23,25 +29,25 @@ function setValue(field: Field, value: unknown): void {
 
 export class FormScripts {
   private readonly form: Form;
-  private readonly sets: readonly VariableSet[];
+  private readonly sets: readonly SectionDefinition[];
   private readonly scripts = withCircuitBreaker(interpreter());
   private readonly formulas: Formulas;
-  private readonly cascade = new Cascade();
+  private readonly cascade = new ScriptQueues();
   private readonly reported = new Set<string>();
 
   constructor(form: Form) {
     this.form = form;
-    this.sets = setsOf(form);
+    this.sets = readSectionDefinitions(form);
     this.formulas = new Formulas(form, interpreter(), () => this.run());
   }
 
   /** Returns a function for each section of the form. It starts the section's formulas and scripts. */
   get rules(): Record<string, () => void> {
-    return Object.fromEntries(this.sets.map((set) => [sectionOf(set), () => this.bindSet(set)]));
+    return Object.fromEntries(this.sets.map((set) => [sectionKeyOf(set), () => this.bindSet(set)]));
   }
 
-  private bindSet(set: VariableSet): void {
-    const fields = this.form.fields[sectionOf(set)]!;
+  private bindSet(set: SectionDefinition): void {
+    const fields = this.form.fields[sectionKeyOf(set)]!;
     if (set.isList) {
       const rows = fields.Lines as Rows | undefined;
       if (rows) this.bindRows(set, rows);
@@ -49,7 +55,7 @@ export class FormScripts {
     }
     const cells = cellsOf(set, fields as Rows["rows"][number]);
     this.addListeners(set, cells);
-    const stored = this.form.trees.at(-1)!.ObtainSubkeyIfExist(`${sectionOf(set)}\\Vars`);
+    const stored = this.form.trees.at(-1)!.ObtainSubkeyIfExist(`${sectionKeyOf(set)}\\Vars`);
     // a new form shows the results for its initial values
     if (!stored.HasValue()) {
       this.compute(set, cells, (field, value) => {
@@ -58,7 +64,7 @@ export class FormScripts {
     }
   }
 
-  private bindRows(set: VariableSet, rows: Rows): void {
+  private bindRows(set: SectionDefinition, rows: Rows): void {
     rows.each((row) => {
       const cells = cellsOf(set, row);
       this.addListeners(set, cells);
@@ -71,10 +77,10 @@ export class FormScripts {
     });
   }
 
-  private addListeners(set: VariableSet, cells: Cells): void {
+  private addListeners(set: SectionDefinition, cells: CellsByName): void {
     for (const variable of set.variables) {
       const cell = cells[variable.name]!;
-      if (cell.readOnly) cell.derivedFrom = sourcesOf(variable, set, this.sets);
+      if (cell.readOnly) cell.derivedFrom = sourceFieldsOf(variable, set, this.sets);
       const on = (event: FieldEvent, name: string, before = () => {}) => {
         const script = variable.scripts.ReadString("", name);
         const onEvent = () => {
@@ -98,12 +104,12 @@ export class FormScripts {
   }
 
   private run(): void {
-    this.cascade.run(() => this.report(new Error(lpk("gen_cwf.err.endless"))));
+    this.cascade.runAll(() => this.report(new Error(lpk("gen_cwf.err.endless"))));
   }
-  private planScript(steps: Cascade["eventScripts"], script: string): void {
+  private planScript(steps: ScriptQueues["eventScripts"], script: string): void {
     if (script !== "") steps.set(script, () => this.runScript(script));
   }
-  private planRecompute(set: VariableSet, cells: Cells): void {
+  private planRecompute(set: SectionDefinition, cells: CellsByName): void {
     this.cascade.formulas.set(cells, () => this.recompute(set, cells));
   }
 
@@ -116,34 +122,34 @@ export class FormScripts {
 
   // ---- formulas ----
 
-  private recompute(set: VariableSet, cells: Cells): void {
+  private recompute(set: SectionDefinition, cells: CellsByName): void {
     const isComputed = this.compute(set, cells, setValue);
     if (isComputed && !set.isList) this.planOuterScripts(set);
   }
 
   /** Fills in the choices that formulas return, without changing values. */
-  private updateChoices(set: VariableSet, cells: Cells): void {
-    const returnsChoices = ({ name, expression }: Variable) =>
+  private updateChoices(set: SectionDefinition, cells: CellsByName): void {
+    const returnsChoices = ({ name, expression }: FieldDefinition) =>
       expression !== "" && ["choice", "combo"].includes(cells[name]!.control);
     if (set.variables.some(returnsChoices)) this.compute(set, cells, () => {});
   }
 
   /** Computes the formulas of a group or of one row of a list. Returns false if there is no formula or one has failed. */
-  private compute(set: VariableSet, cells: Cells, assign: typeof setValue): boolean {
+  private compute(set: SectionDefinition, cells: CellsByName, assign: typeof setValue): boolean {
     const fields = set.variables.filter(({ expression }) => expression !== "");
     if (fields.length === 0) return false;
     // in an empty row, the results stay empty
     const isBlank =
       set.isList && set.variables.every((one) => fields.includes(one) || isEmptyValue(cells[one.name]!.value));
     const inputs = { ...schemeInputs(this.form), iCfValues: valuesOf(cells) };
-    const show = (variable: Variable, result: unknown) => {
+    const show = (variable: FieldDefinition, result: unknown) => {
       const cell = cells[variable.name]!;
       if (set.isList && Array.isArray(result)) {
         cell.choices = result.map((one) => ({ value: String(one), text: String(one) }));
         return cell.value;
       }
       const rendered = isBlank ? null : this.render(variable, result, { ...inputs, iCfValues: valuesOf(cells) });
-      assign(cell, toResultValue(cell, rendered));
+      assign(cell, toRoundedValue(cell, rendered));
       return rendered;
     };
     const retry = () => this.planRecompute(set, cells);
@@ -154,7 +160,7 @@ export class FormScripts {
     return false;
   }
 
-  private render({ scripts }: Variable, result: unknown, inputs: object): unknown {
+  private render({ scripts }: FieldDefinition, result: unknown, inputs: object): unknown {
     const script = scripts.ReadString("", "New Render");
     if (script === "") return result;
     const { isFunction, value } = this.formulas.scripts!.run(script, { ...inputs, result }, { args: ["result"] });
@@ -163,11 +169,11 @@ export class FormScripts {
 
   // ---- scripts that change values ----
 
-  private planOuterScripts(changed: VariableSet): void {
+  private planOuterScripts(changed: SectionDefinition): void {
     for (const set of this.sets) {
       if (set === changed) continue;
       for (const { scripts } of set.variables)
-        this.planScript(this.cascade.outerScripts, scripts.ReadString("", "On Outer Updated"));
+        this.planScript(this.cascade.crossSectionScripts, scripts.ReadString("", "On Outer Updated"));
     }
   }
 
@@ -193,7 +199,7 @@ export class FormScripts {
 
 type Values = Record<string, unknown>;
 
-function applyChanges(cells: Cells, before: Values = {}, after: Values = {}): void {
+function applyChanges(cells: CellsByName, before: Values = {}, after: Values = {}): void {
   for (const [name, cell] of Object.entries(cells)) {
     if (name in after && after[name] !== before[name]) setValue(cell, toFieldValue(cell, after[name]));
   }
