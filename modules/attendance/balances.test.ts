@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it } from "vitest";
 import { FormatColumnQTip as tip } from "#records";
 import { models } from "../../src/app/models.ts";
 import { type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
-import { managers } from "./managers.ts";
+import { attendanceModel } from "./managers.ts";
 
 let practice: Practice;
 beforeEach(async () => {
@@ -14,9 +14,9 @@ describe("vacation balances", () => {
     practice.server.userId = userId;
     await models().GetAppMgr().GetSelfInfo();
     models().GetAppMgr().InitVRInfo();
-    await managers().BatchRetriveList();
+    await attendanceModel().BatchRetriveList();
     await models().GetUserMgr().GetUserById(1);
-    return managers().GetExtUserMgr().SetCurSelUserExtInfo(models().GetUserMgr().ExportCurrentUser());
+    return attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(models().GetUserMgr().ExportCurrentUser());
   }
 
   it("of hidden types are shown only to users who manage vacations", async () => {
@@ -40,7 +40,7 @@ describe("vacation balances", () => {
   });
 
   it("may be negative, are sorted by type, and aren't saved with the employee's record", async () => {
-    await managers().BatchRetriveList();
+    await attendanceModel().BatchRetriveList();
     const cfgExt = tree(`[#user.hr.vacation.\\15]
       _Used Times:DWORD=2
       _Remaining Times:DWORD=3
@@ -53,7 +53,7 @@ describe("vacation balances", () => {
       Attendant Type:DWORD=4
       Old:DWORD=1`);
     const info = { cfgExt, cfgPermInfo: tree("~#user.hr.vacation.:DWORD=1") };
-    const user = managers().GetExtUserMgr().CreateTempUseExtUser(info);
+    const user = attendanceModel().GetExtUserMgr().CreateTempUseExtUser(info);
     const [first, second] = user.gVacation;
     expect([first![0], first![8], second![0], second![9]]).toEqual(["7", "1970-01-01", "15", "〈Invalid〉"]);
     expect([second![2], second![4], second![11], second![13]]).toEqual([

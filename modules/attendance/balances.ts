@@ -2,31 +2,31 @@
 import { lpk } from "#client";
 import { type Fields, FormatColumnQTip } from "#records";
 import { DisplayDayByMinutes } from "./durations.ts";
-import { managers } from "./managers.ts";
+import { attendanceModel } from "./managers.ts";
 import type { CPartVacationType } from "./records.ts";
 import type { userSections } from "./sections.ts";
 
 type BalanceValues = Fields<typeof userSections>["balances"][number];
 
-const formatTimes = (count: number): string => `${count} ${lpk("hr_am.unit.Times")}`;
+const formatNumberOfTimes = (count: number): string => `${count} ${lpk("hr_am.unit.Times")}`;
 
-export class Balance {
+export class VacationBalance {
   readonly values: BalanceValues;
-  private readonly scheduleRule: number;
+  private readonly scheduleRuleId: number;
 
-  constructor(values: BalanceValues, scheduleRule: number) {
+  constructor(values: BalanceValues, scheduleRuleId: number) {
     this.values = values;
-    this.scheduleRule = scheduleRule;
+    this.scheduleRuleId = scheduleRuleId;
   }
 
   get typeId(): number {
     return Number(this.values.type);
   }
   get type(): CPartVacationType | null {
-    return managers().GetVaTypeMgr().GetEntityById(this.typeId);
+    return attendanceModel().GetVaTypeMgr().GetEntityById(this.typeId);
   }
   get typeName(): string {
-    return managers().GetVaTypeMgr().GetNameById(this.typeId);
+    return attendanceModel().GetVaTypeMgr().GetNameById(this.typeId);
   }
   get isUsable(): boolean {
     return this.values.remaining > 0 && this.values.remainingTimes !== 0;
@@ -42,61 +42,61 @@ export class Balance {
   /** Hours that count as one day of this leave. */
   get dayLength(): number {
     if (!this.type) return 0;
-    return this.type.bWithNatureDay ? 24 : managers().GetSchdRuleMgr().dayLength(this.scheduleRule);
+    return this.type.bWithNatureDay ? 24 : attendanceModel().GetSchdRuleMgr().dayLength(this.scheduleRuleId);
   }
-  format = (minutes: number): string => DisplayDayByMinutes(minutes, this.dayLength);
+  formatDuration = (minutes: number): string => DisplayDayByMinutes(minutes, this.dayLength);
 
-  get granted(): string {
+  get grantedText(): string {
     return DisplayDayByMinutes(this.values.init, this.dayLength, this.type ?? {});
   }
-  get available(): string {
+  get availableText(): string {
     const { used, remaining, frozen } = this.values;
-    return this.format(used + remaining + frozen);
+    return this.formatDuration(used + remaining + frozen);
   }
-  get availableTimes(): string {
+  get availableTimesText(): string {
     const { usedTimes, remainingTimes } = this.values;
-    return remainingTimes === -1 ? lpk("<Any>") : formatTimes(usedTimes + remainingTimes);
+    return remainingTimes === -1 ? lpk("<Any>") : formatNumberOfTimes(usedTimes + remainingTimes);
   }
-  private get rolledIn(): string {
+  private get rolledInText(): string {
     const { rollIn, rollInLastDay } = this.values;
     if (rollIn === 0) return lpk("<None>");
-    const values = { "RI Dur.": this.format(rollIn), "RI LDay": rollInLastDay || lpk("<Any>") };
+    const values = { "RI Dur.": this.formatDuration(rollIn), "RI LDay": rollInLastDay || lpk("<Any>") };
     return FormatColumnQTip(lpk("hr_am.user.va.Dur.: {RI Dur.}, Last Day: {RI LDay}", values));
   }
 
   /** The balance as a table row. Desktop pages read its cells by index. Durations have tooltips, because columns are narrow. */
-  get exposedRow(): (string | number | boolean)[] {
+  get desktopRow(): (string | number | boolean)[] {
     const { type, init, rollIn, rollInLastDay, used, remaining, frozen, fractions, oneShot } = this.values;
     const { usedTimes, remainingTimes, totalUsed, totalUsedTimes } = this.values;
-    const withTip = (minutes: number) => FormatColumnQTip(this.format(minutes));
+    const formatWithTooltip = (minutes: number) => FormatColumnQTip(this.formatDuration(minutes));
     return [
       type,
       init,
-      this.rolledIn,
-      withTip(used),
+      this.rolledInText,
+      formatWithTooltip(used),
       remaining,
-      withTip(frozen),
-      formatTimes(usedTimes),
+      formatWithTooltip(frozen),
+      formatNumberOfTimes(usedTimes),
       remainingTimes,
       rollInLastDay,
       this.typeName,
-      FormatColumnQTip(this.available),
-      this.availableTimes,
-      withTip(remaining),
-      remainingTimes === -1 ? lpk("<Any>") : formatTimes(remainingTimes),
+      FormatColumnQTip(this.availableText),
+      this.availableTimesText,
+      formatWithTooltip(remaining),
+      remainingTimes === -1 ? lpk("<Any>") : formatNumberOfTimes(remainingTimes),
       totalUsed,
       totalUsedTimes,
-      withTip(totalUsed),
-      formatTimes(totalUsedTimes),
-      FormatColumnQTip(this.granted),
+      formatWithTooltip(totalUsed),
+      formatNumberOfTimes(totalUsedTimes),
+      FormatColumnQTip(this.grantedText),
       rollIn,
       used,
       frozen,
       this.isHidden,
       fractions,
-      withTip(fractions),
+      formatWithTooltip(fractions),
       oneShot,
-      withTip(oneShot),
+      formatWithTooltip(oneShot),
     ];
   }
 }

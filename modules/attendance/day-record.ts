@@ -3,9 +3,9 @@ import { day, double, dword, exists, key, nested, qword, record, rows, signed, t
 import { clock } from "./records.ts";
 
 /** The value of a missing time. Other times are minutes after midnight. */
-export const noTime = -1440;
+export const missingTime = -1440;
 
-const head = {
+const columnsBeforeTimes = {
   stTimestamp: time("Timestamp"),
   nEmployee: dword("Employee"),
   stAttendantDay: day("Attendant Day"),
@@ -13,7 +13,7 @@ const head = {
   stStateDesc: text("StateDesc"),
   nAttendantType: dword("Attendant Type"),
 };
-const rest = {
+const columnsAfterTimes = {
   nLateEarly: dword("Late & Early"),
   nAbsent: dword("Absent"),
   stEmployeeDpt: text("Employee Dpt."),
@@ -24,31 +24,31 @@ const rest = {
 
 export class CPartAttendantLog extends record({
   nId: key(),
-  ...head,
-  nStartAttendant: signed("Start Attendant", noTime),
-  nStopAttendant: signed("Stop Attendant", noTime),
-  ...rest,
-  nStartWork: signed("Punchs\\Start Work", noTime),
-  nStopWork: signed("Punchs\\Stop Work", noTime),
+  ...columnsBeforeTimes,
+  nStartAttendant: signed("Start Attendant", missingTime),
+  nStopAttendant: signed("Stop Attendant", missingTime),
+  ...columnsAfterTimes,
+  nStartWork: signed("Punchs\\Start Work", missingTime),
+  nStopWork: signed("Punchs\\Stop Work", missingTime),
 }) {}
 
-const coordinates = { fLongitude: double("Longitude"), fLatitude: double("Latitude") };
+const coordinateColumns = { fLongitude: double("Longitude"), fLatitude: double("Latitude") };
 
 /** The record of a single day. Unlike in the list, times are texts, and a missing start or end of attendance is "00:00". */
-export const fullDayRecord = record({
-  ...head,
+export const detailedDayRecord = record({
+  ...columnsBeforeTimes,
   nStartAttendant: clock("Start Attendant"),
   nStopAttendant: clock("Stop Attendant"),
-  ...rest,
+  ...columnsAfterTimes,
   iPunch: nested("Punchs", {
-    nStartWork: clock("Start Work", noTime),
-    nStopWork: clock("Stop Work", noTime),
+    nStartWork: clock("Start Work", missingTime),
+    nStopWork: clock("Stop Work", missingTime),
     stStartDev: text("Start Dev."),
     stStopDev: text("Stop Dev."),
     bExistStartGPS: exists("Start GPS"),
     bExistStopGPS: exists("Stop GPS"),
-    iStartGPS: nested("Start GPS", coordinates),
-    iStopGPS: nested("Stop GPS", coordinates),
+    iStartGPS: nested("Start GPS", coordinateColumns),
+    iStopGPS: nested("Stop GPS", coordinateColumns),
   }),
   gWorkflows: rows(
     "Workflows",

@@ -1,32 +1,32 @@
 /** Texts of an attendance day, for our views and for desktop pages. */
 import { lpk } from "#client";
 import { FormatTimeByOffsetMinutes, GetNowDate, ToFixedStr } from "#records";
-import { type CPartAttendantLog, fullDayRecord, noTime } from "./day-record.ts";
+import { type CPartAttendantLog, detailedDayRecord, missingTime } from "./day-record.ts";
 import { formatHours } from "./durations.ts";
-import { managers } from "./managers.ts";
+import { attendanceModel } from "./managers.ts";
 import { MakeRedFlagStates, TranslateStatesForEYA, toMarkup } from "./states.ts";
 
-export function dayTexts(row: CPartAttendantLog) {
+export function makeDayTexts(row: CPartAttendantLog) {
   const { stStateDesc, nLateEarly, nAbsent, nStartAttendant, nStopAttendant, nStartWork, nStopWork } = row;
-  const hoursInRed = (minutes: number) =>
+  const formatHoursInRed = (minutes: number) =>
     minutes === 0 ? formatHours(0) : MakeRedFlagStates(formatHours(minutes), stStateDesc);
   // before the employee has left, the server's states and absent hours of today are only provisional
-  const isUnfinished = row.stAttendantDay === GetNowDate() && nStopAttendant <= noTime;
+  const isDayUnfinished = row.stAttendantDay === GetNowDate() && nStopAttendant <= missingTime;
   return {
     type: lpk("hr_am.user.as.attype_list", null, row.nAttendantType),
-    states: isUnfinished ? "" : TranslateStatesForEYA(stStateDesc),
+    states: isDayUnfinished ? "" : TranslateStatesForEYA(stStateDesc),
     start: FormatTimeByOffsetMinutes(nStartAttendant),
     stop: FormatTimeByOffsetMinutes(nStopAttendant),
     startWork: FormatTimeByOffsetMinutes(nStartWork),
     stopWork: FormatTimeByOffsetMinutes(nStopWork),
-    lateEarly: hoursInRed(nLateEarly),
-    absent: isUnfinished ? "" : hoursInRed(nAbsent),
+    lateEarly: formatHoursInRed(nLateEarly),
+    absent: isDayUnfinished ? "" : formatHoursInRed(nAbsent),
   };
 }
 
 /** Returns the day as a table row. Desktop pages read its cells by index. */
-export function exposedRow(row: CPartAttendantLog): (string | number)[] {
-  const texts = dayTexts(row);
+export function toDesktopRow(row: CPartAttendantLog): (string | number)[] {
+  const texts = makeDayTexts(row);
   const { nId, stTimestamp, nEmployee, stAttendantDay, stStateDesc, nAttendantType, nLateEarly, nAbsent } = row;
   const { stEmployeeDpt, nEmployeeSite, nLastModifier, nSchdRule } = row;
   return [
@@ -50,30 +50,30 @@ export function exposedRow(row: CPartAttendantLog): (string | number)[] {
     texts.startWork,
     texts.stopWork,
     nSchdRule,
-    nSchdRule === 0 ? "" : managers().GetSchdRuleMgr().GetNameById(nSchdRule),
+    nSchdRule === 0 ? "" : attendanceModel().GetSchdRuleMgr().GetNameById(nSchdRule),
   ];
 }
 
 /** Functions of desktop pages that return the texts about a request. */
-interface RequestTexts {
+interface RequestFormatters {
   GetTypeDisValue(type: number): string;
   GetTimeDisValue(type: number, info: string, id: string): string;
   GetOperDisValue(type: number, info: string, id: string): string;
 }
 
 /** A day with the requests that affect it. */
-export class CAttendantLog extends fullDayRecord {
-  GetWorkflows(texts: RequestTexts): (string | number)[][] {
+export class CAttendantLog extends detailedDayRecord {
+  GetWorkflows(formatters: RequestFormatters): (string | number)[][] {
     return this.gWorkflows.filter(Boolean).map(({ stProcID, nProcType, stExtInfo, iAffectRange }) => {
       const { nBeginOffset: Begin, nEndOffset: End, nEffectDuration } = iAffectRange;
       const values = { Begin, End, "Dur.": ToFixedStr(nEffectDuration / 60, { bAuto: true }) };
-      const range = nEffectDuration === 0 ? "<None>" : "hr_am.user.eal.From {Begin} To {End} ({Dur.} Hours)";
-      const shown = [
-        texts.GetTypeDisValue(nProcType),
-        texts.GetTimeDisValue(nProcType, stExtInfo, stProcID),
-        texts.GetOperDisValue(nProcType, stExtInfo, stProcID),
+      const rangeTextKey = nEffectDuration === 0 ? "<None>" : "hr_am.user.eal.From {Begin} To {End} ({Dur.} Hours)";
+      const requestTexts = [
+        formatters.GetTypeDisValue(nProcType),
+        formatters.GetTimeDisValue(nProcType, stExtInfo, stProcID),
+        formatters.GetOperDisValue(nProcType, stExtInfo, stProcID),
       ];
-      return [stProcID, nProcType, stExtInfo, lpk(range, values), ...shown];
+      return [stProcID, nProcType, stExtInfo, lpk(rangeTextKey, values), ...requestTexts];
     });
   }
 }

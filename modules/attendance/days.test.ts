@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it } from "vitest";
 import type { CConfig } from "#records";
 import { answerInProcess, holdNextReply } from "../../server/for-tests/in-process.ts";
 import { startPractice, tree } from "./for-tests/start-practice.ts";
-import { managers } from "./managers.ts";
+import { attendanceModel } from "./managers.ts";
 
 beforeEach(() => startPractice());
 
@@ -28,7 +28,7 @@ describe("attendance days", () => {
       return tree(row(`${ids}12`, "SchdRule:DWORD=77") + row(`${ids}07`, yesterday!) + row(`${ids}03`, today!));
     };
     answerInProcess([() => ({ [call]: list })]);
-    const days = managers().GetAttendantLogMgr();
+    const days = attendanceModel().GetAttendantLogMgr();
     await days.RetriveList({ nEmployee: 1, mixStatus: -1 });
     await days.RetriveList({ mixStatus: "E", nLastDay: "5", nOffset: 20, nLimit: 7 });
     expect(bodies.map((body) => body.SaveIni().trim().split("\r\n").sort())).toEqual([
@@ -50,7 +50,7 @@ describe("attendance days", () => {
   });
 
   it("include punches and requests when a single day is loaded", async () => {
-    const days = managers().GetAttendantLogMgr();
+    const days = attendanceModel().GetAttendantLogMgr();
     const query = { nUserId: 1, stAttendantDay: "2000-01-03" };
     const gps = `[Punchs\\Stop GPS]
       Latitude:FLOAT=31.5
@@ -87,7 +87,7 @@ describe("attendance days", () => {
     const get = ({ body }: { body: CConfig }) =>
       tree(`StateDesc:STRING=${body.ReadDWord("", "UID") === 1 ? "E" : "N"}`);
     const heldReply = holdNextReply(answerInProcess([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": get })]));
-    const days = managers().GetAttendantLogMgr();
+    const days = attendanceModel().GetAttendantLogMgr();
     const first = days.GetAttendantLogById({ nUserId: 1, stAttendantDay: "2000-01-03" });
     await heldReply.isHandled;
     await days.GetAttendantLogById({ nUserId: 2, stAttendantDay: "2000-01-03" });
@@ -97,7 +97,7 @@ describe("attendance days", () => {
   });
 
   it("have search fields for the desktop's query editor", () => {
-    const days = managers().reuseStartupResponse().GetAttendantLogMgr() as never as Record<
+    const days = attendanceModel().reuseStartupResponse().GetAttendantLogMgr() as never as Record<
       string,
       () => Record<number, (typed: string) => unknown>
     >;

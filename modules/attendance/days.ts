@@ -15,10 +15,10 @@ import {
   withDefault,
 } from "#records";
 import { CPartAttendantLog } from "./day-record.ts";
-import { CAttendantLog, exposedRow } from "./day-texts.ts";
+import { CAttendantLog, toDesktopRow } from "./day-texts.ts";
 
-const oneDay = { nUserId: dword("UID"), stAttendantDay: day("Attendant Day") };
-const oneDayWithRights = { ...oneDay, bWithPermInfo: withDefault(bool("WithPermInfo"), true) };
+const employeeDayColumns = { nUserId: dword("UID"), stAttendantDay: day("Attendant Day") };
+const dayRequestColumns = { ...employeeDayColumns, bWithPermInfo: withDefault(bool("WithPermInfo"), true) };
 
 /** The attendance days of all employees. */
 export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendantLog> {
@@ -35,7 +35,7 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
 
   /** Returns the page that was loaded last, and clears it: the next call returns an empty list. */
   GetAttendantLogInfo() {
-    return this.page.splice(0).map(exposedRow);
+    return this.page.splice(0).map(toDesktopRow);
   }
 
   AdvQuery = this.query();
@@ -48,13 +48,13 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
   });
 
   /** Like `GetById`, but finds the record by employee and day. */
-  GetAttendantLogById: Operation<[Args<typeof oneDayWithRights>], CAttendantLog> = this.currentRecord.loadWith((take) =>
-    this.request("POST Get", oneDayWithRights, (response) => take(0, response)),
+  GetAttendantLogById: Operation<[Args<typeof dayRequestColumns>], CAttendantLog> = this.currentRecord.loadWith(
+    (take) => this.request("POST Get", dayRequestColumns, (response) => take(0, response)),
   );
   GetCurAttendantLog = (): CAttendantLog => this.getCurrent() ?? this.getCurrent(true)!;
 
-  Recalculate = this.request("POST Recalculate", oneDay);
-  ResetSchdRule = this.request("POST ResetSchdRule", { ...oneDay, nSchdRule: dword("SchdRule") });
+  Recalculate = this.request("POST Recalculate", employeeDayColumns);
+  ResetSchdRule = this.request("POST ResetSchdRule", { ...employeeDayColumns, nSchdRule: dword("SchdRule") });
 
   AttendantLogCanManage = () => this.HasPermission("#hr.am.attend.", BIT_MANAGE);
   AttendantLogCanWrite = () => this.HasPermission("#hr.am.attend.", BITS_WRITE);

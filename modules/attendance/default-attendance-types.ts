@@ -1,27 +1,27 @@
 import { type RequestOptions, Service } from "#client";
 import { BITS_WRITE, CConfig } from "#records";
 
-type GradeType = [grade: string, type: number];
+type GradeAttendanceType = [grade: string, type: number];
 
 /** The attendance type of each job grade, for employees whose own record has none. */
 export class CDefaultCheckTypeMgr extends Service {
   path = "HR/AM/DftAT";
-  private types: GradeType[] = [];
-  private options = new CConfig();
+  private gradeTypes: GradeAttendanceType[] = [];
+  private advancedOptions = new CConfig();
 
   /** Reads the table from a response, and sorts it by the number of the job grade. */
   RefreshDefaultCheckTypeTbl(tree: CConfig, bWithGrade = true): void {
-    const grades = bWithGrade ? tree.ObtainSubkeyIfExist("Grade") : tree;
-    this.types = [];
-    grades.EnumValue((_, name) => this.types.push([name, grades.ReadDWord("", name)]));
-    this.types.sort(([a], [b]) => Number(a) - Number(b));
+    const gradeTree = bWithGrade ? tree.ObtainSubkeyIfExist("Grade") : tree;
+    this.gradeTypes = [];
+    gradeTree.EnumValue((_, name) => this.gradeTypes.push([name, gradeTree.ReadDWord("", name)]));
+    this.gradeTypes.sort(([a], [b]) => Number(a) - Number(b));
   }
 
-  GetDefaultCheckTypeInfo = (): GradeType[] => this.types.map((row) => [...row]);
+  GetDefaultCheckTypeInfo = (): GradeAttendanceType[] => this.gradeTypes.map((row) => [...row]);
   RetriveList = this.request("GET RetriveList", undefined, (response) => this.RefreshDefaultCheckTypeTbl(response));
 
   ResetAll(
-    rows: GradeType[],
+    rows: GradeAttendanceType[],
     ...rest: [fnCb?: ((...given: never[]) => void) | null, scope?: unknown, o?: RequestOptions]
   ) {
     const tree = new CConfig();
@@ -30,9 +30,9 @@ export class CDefaultCheckTypeMgr extends Service {
   }
 
   GetAdvOpt = this.request("GET GetAdvOpt", undefined, (response) => {
-    this.options = response;
+    this.advancedOptions = response;
   });
-  GetAdvOptInfo = () => this.options;
-  SetAdvOpt = this.request("PUT SetAdvOpt", () => this.options);
+  GetAdvOptInfo = () => this.advancedOptions;
+  SetAdvOpt = this.request("PUT SetAdvOpt", () => this.advancedOptions);
   DefaultCheckTypeCanWrite = () => this.HasPermission("#hr.am.dftattype.", BITS_WRITE);
 }

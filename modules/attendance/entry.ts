@@ -8,10 +8,10 @@ import { TranslateOper } from "./summary.ts";
 
 /** The global object `ctlAm`. Its methods for desktop pages are in globals.ts, which loads with the module's view. */
 class CHrAmCtl {
-  GetContainerStatus = () => view.GetContainerStatus();
+  GetContainerStatus = () => attendanceView.GetContainerStatus();
 }
 
-const view = defineModule<JournalPanel>({
+const attendanceView = defineModule<JournalPanel>({
   ...module,
   globals: { "app.IMPL.BMOD.HRAM": { ...requestTypes, ctlAm: new CHrAmCtl() } },
   models: () => ({ attendanceStartTables: createStartTables() }),

@@ -2,14 +2,14 @@ import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { answerInProcess } from "../../server/for-tests/in-process.ts";
 import { startPractice, tree } from "./for-tests/start-practice.ts";
-import { managers } from "./managers.ts";
+import { attendanceModel } from "./managers.ts";
 
 beforeEach(() => startPractice());
 
 describe("a site", () => {
   it("without GPS settings has the punch range 0; the range's text has no unnecessary decimals", () => {
     const site = (text: string) =>
-      managers()
+      attendanceModel()
         .GetExtSiteMgr()
         .CreateTempUseExtSite({ cfgExt: tree(text), cfgPermInfo: new CConfig() }).iGpsAtt;
     expect(site("X:DWORD=1")).toMatchObject({ fPunchRange: 0, stPunchRange: "0" });
@@ -19,7 +19,7 @@ describe("a site", () => {
 
   it("is saved without unknown values in its sections", () => {
     const info = { cfgExt: tree("[#site.hr.gps-att.]\nPunchRange:FLOAT=5\nOld:DWORD=1"), cfgPermInfo: new CConfig() };
-    managers().GetExtSiteMgr().CreateTempUseExtSite(info).Export(info);
+    attendanceModel().GetExtSiteMgr().CreateTempUseExtSite(info).Export(info);
     const written = info.cfgExt.ObtainSubkey("#site.hr.gps-att.");
     expect([written.ReadDouble("", "PunchRange"), written.IsValueExist("", "Old")]).toEqual([5, false]);
     expect(info.cfgExt.ReadString("#site.hr.scheduling.", "AvaRules", "none")).toBe("");
@@ -35,7 +35,7 @@ describe("a site", () => {
     };
     answerInProcess([() => ({ "PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch": punch })]);
     const callbackArgs: unknown[][] = [];
-    const site = managers().GetExtSiteMgr();
+    const site = attendanceModel().GetExtSiteMgr();
     await site.GpsPunch({ fLatitude: 1.5, fLongitude: 2 }, (...all) => callbackArgs.push(all.slice(0, 4)));
     isValid = "no";
     await site.GpsPunch({ bOnlyCalcAttDay: true }, (...all) => callbackArgs.push(all.slice(0, 4)));

@@ -13,7 +13,7 @@ import {
   withDefault,
   withRights,
 } from "#records";
-import { Balance } from "./balances.ts";
+import { VacationBalance } from "./balances.ts";
 import { siteSections, userSections } from "./sections.ts";
 
 // ---- employees ----
@@ -25,23 +25,23 @@ export class CUserExt extends withRights(extension(userSections), {
   Attendtype: "#user.hr.attendtype.",
 }) {
   /** The visible balances as table rows for desktop pages. `TranslateVacationInfo` updates their texts. */
-  declare gVacation: Balance["exposedRow"][];
+  declare gVacation: VacationBalance["desktopRow"][];
 
   override Import(info: RecordExtInfo): void {
     super.Import(info);
     this.TranslateVacationInfo();
   }
   TranslateVacationInfo(): void {
-    this.gVacation = this.visibleBalances.map(({ exposedRow }) => exposedRow);
+    this.gVacation = this.visibleBalances.map(({ desktopRow }) => desktopRow);
   }
 
   /** All balances if the current user manages vacations, otherwise all that aren't hidden. */
-  get visibleBalances(): Balance[] {
-    const seesAll = models().GetAppMgr().HasPermission("#user.hr.vacation.", BIT_MANAGE);
-    const all = this.balances.map((values) => new Balance(values, this.iSchd._nSchdRule));
-    return all.filter((balance) => seesAll || !balance.isHidden);
+  get visibleBalances(): VacationBalance[] {
+    const canSeeHidden = models().GetAppMgr().HasPermission("#user.hr.vacation.", BIT_MANAGE);
+    const allBalances = this.balances.map((values) => new VacationBalance(values, this.iSchd._nSchdRule));
+    return allBalances.filter((balance) => canSeeHidden || !balance.isHidden);
   }
-  get usableBalances(): Balance[] {
+  get usableBalances(): VacationBalance[] {
     return this.visibleBalances.filter(({ isUsable }) => isUsable);
   }
 }
@@ -67,7 +67,7 @@ export class CExtSite extends withRights(extension(siteSections), {
 
 class PunchService extends Service {
   path = "HR/AM/SVO/Attend";
-  send = this.request(
+  sendPunch = this.request(
     "PUT GpsPunch",
     {
       fLatitude: withDefault(double("Latitude"), 0),
@@ -106,21 +106,21 @@ type PunchCallback = (
 
 export class CHRAMSiteExtMgr extends ExtensionMgr<CExtSite> {
   record = CExtSite;
-  private readonly punches = new PunchService();
+  private readonly punchService = new PunchService();
   SetCurSelSiteExtInfo = this.set;
   GetCurSiteExt = this.get;
   CreateTempUseExtSite = this.create;
 
   async GpsPunch(request: PunchRequest, fnCb?: PunchCallback | null): Promise<GpsPunchResult> {
-    const answer = await this.punches.send(request);
+    const response = await this.punchService.sendPunch(request);
     const result: GpsPunchResult = { isAccepted: false, stTime: "", stDay: "" };
-    if (!answer.bOk) result.failure = answer;
-    else if (answer.value.isAccepted) {
-      const { time, day } = answer.value;
+    if (!response.bOk) result.failure = response;
+    else if (response.value.isAccepted) {
+      const { time, day } = response.value;
       Object.assign(result, { isAccepted: true, stTime: ReadTime(time, TimeFormat.HM), stDay: ReadDate(day) });
     }
     const { stErrId, stErrMsg } = result.failure ?? { stErrId: "", stErrMsg: "" };
-    fnCb?.(result.isAccepted, result.stTime, result.stDay, answer.bOk, stErrId, stErrMsg);
+    fnCb?.(result.isAccepted, result.stTime, result.stDay, response.bOk, stErrId, stErrMsg);
     return result;
   }
 }

@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from "vitest";
 import type { InProcess } from "../../server/for-tests/in-process.ts";
 import { requestsOf } from "../../server/requests.ts";
 import { startPractice } from "./for-tests/start-practice.ts";
-import { importLeave } from "./leave-import.ts";
+import { importLeaveRequests } from "./leave-import.ts";
 import { requestTypes } from "./request-types.ts";
 
 let server: InProcess;
@@ -26,9 +26,9 @@ it.each([
   const before = submitted().length;
   const rest = (day: string) => `2024-03-0${day},09:00,2024-03-0${day},18:00,"a, b",${scheme}`;
   const good = `number,type,…\r\n10001,1,${rest("1")}\r\n`;
-  await importLeave(good);
+  await importLeaveRequests(good);
   server.refused.add(refused);
-  await importLeave(`number,type,…\r\n${bad},${rest("4")}\r\n10001,1,${rest("5")}`);
+  await importLeaveRequests(`number,type,…\r\n${bad},${rest("4")}\r\n10001,1,${rest("5")}`);
   expect([submitted().length, boxes.length, boxes[0]]).toEqual([
     before + 1,
     1,

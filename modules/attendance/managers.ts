@@ -2,4 +2,4 @@ import { models } from "#client";
 import type { CHRAMModelMgr } from "./model-mgr.ts";
 
 /** Returns the module's managers. They exist once view.ts has loaded. */
-export const managers = (): CHRAMModelMgr => models().mdlHRAMMgr!;
+export const attendanceModel = (): CHRAMModelMgr => models().mdlHRAMMgr!;

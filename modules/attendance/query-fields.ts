@@ -14,7 +14,7 @@ import {
 } from "#forms";
 import { GetMinutes, timesOfDay } from "#records";
 import type { CAttendantLogMgr } from "./days.ts";
-import { managers } from "./managers.ts";
+import { attendanceModel } from "./managers.ts";
 import { stateLetters, TranslateStates } from "./states.ts";
 
 /** Offers all half hours from "00:00" to `last`. */
@@ -68,7 +68,7 @@ const fields = queryFields("hr_am.query.attrec.list", [
     id: 17,
     title: 17,
     operators: "equality",
-    editor: choiceEditor(() => managers().GetSchdRuleMgr().GetComboInfo(true)),
+    editor: choiceEditor(() => attendanceModel().GetSchdRuleMgr().GetComboInfo(true)),
   },
 ]);
 

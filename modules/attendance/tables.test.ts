@@ -2,7 +2,7 @@ import { readFile } from "node:fs/promises";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { answerInProcess } from "../../server/for-tests/in-process.ts";
 import { type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
-import { managers } from "./managers.ts";
+import { attendanceModel } from "./managers.ts";
 
 let practice: Practice;
 beforeEach(async () => {
@@ -14,37 +14,37 @@ const retired = "Deprecated:QWORD=1609459200000000";
 
 describe("the tables", () => {
   it("load in one request; a missing part clears its table, an error changes nothing", async () => {
-    await managers().BatchRetriveList();
-    expect(managers().GetSchdRuleMgr().GetNameById(2)).toBe("夜班");
-    expect(managers().GetAmPrdMgr().GetComboInfo().at(-1)).toEqual([0, "〈Any〉", ""]);
-    expect(managers().GetDefaultCheckTypeMgr().GetDefaultCheckTypeInfo()).toEqual([
+    await attendanceModel().BatchRetriveList();
+    expect(attendanceModel().GetSchdRuleMgr().GetNameById(2)).toBe("夜班");
+    expect(attendanceModel().GetAmPrdMgr().GetComboInfo().at(-1)).toEqual([0, "〈Any〉", ""]);
+    expect(attendanceModel().GetDefaultCheckTypeMgr().GetDefaultCheckTypeInfo()).toEqual([
       ["0", 2],
       ["10", 1],
     ]);
     const call = "GET /KVB/DAPI/HR/AM/BatchRetriveList";
     practice.server.refused.add(call);
-    await managers().BatchRetriveList();
-    expect([managers().GetVaTypeMgr().GetNameById(1), practice.boxes]).toEqual(["年假", []]);
+    await attendanceModel().BatchRetriveList();
+    expect([attendanceModel().GetVaTypeMgr().GetNameById(1), practice.boxes]).toEqual(["年假", []]);
     answerInProcess([() => ({ [call]: () => tree(`[SchdRule\\Content\\1]\nName:STRING=A\n${live}`) })]);
-    await managers().BatchRetriveList();
-    expect(managers().GetSchdRuleMgr().GetNameById(1)).toBe("A");
+    await attendanceModel().BatchRetriveList();
+    expect(attendanceModel().GetSchdRuleMgr().GetNameById(1)).toBe("A");
     expect([
-      managers().GetVaTypeMgr().GetVaTypes(),
-      managers().GetDefaultCheckTypeMgr().GetDefaultCheckTypeInfo(),
+      attendanceModel().GetVaTypeMgr().GetVaTypes(),
+      attendanceModel().GetDefaultCheckTypeMgr().GetDefaultCheckTypeInfo(),
     ]).toEqual([[], []]);
   });
 
   it("load one after the other on refresh; the first error is shown and stops the refresh", async () => {
     practice.server.calls.length = 0;
-    await managers().RefreshAll();
+    await attendanceModel().RefreshAll();
     expect([practice.server.calls.length, practice.boxes]).toEqual([4, []]);
     practice.server.refused.add("GET /KVB/DAPI/HR/AM/VA/Type/RetriveList");
-    await managers().RefreshAll();
+    await attendanceModel().RefreshAll();
     expect([practice.server.calls.length, practice.boxes.length]).toEqual([6, 1]);
   });
 
   it("have names of current, former and unknown schedule rules, and the choices of a site", () => {
-    const rules = managers().GetSchdRuleMgr();
+    const rules = attendanceModel().GetSchdRuleMgr();
     const rule = (id: number, state = live) => `[Content\\${id}]\nName:STRING=R${id}\nDayLen:DWORD=450\n${state}\n`;
     rules.RefreshSchdRuleTbl(tree(rule(12) + rule(7) + rule(9, retired) + rule(8, "")));
     expect([0, 12, 9, 8, 77].map((id) => rules.GetNameById(id))).toEqual([
@@ -62,7 +62,7 @@ describe("the tables", () => {
 
   it("skip and report a row that can't be read; an earlier revision doesn't change the current names", async () => {
     const report = vi.spyOn(globalThis, "setTimeout").mockReturnValue(0 as never);
-    const rules = managers().GetSchdRuleMgr();
+    const rules = attendanceModel().GetSchdRuleMgr();
     const broken = "[Content\\7]\nName:STRING=A\nDayLen:STRING=eight\n";
     rules.RefreshSchdRuleTbl(tree(`${broken}[Content\\8]\nName:STRING=B\n${live}`));
     const found = [7, 8].map((id) => rules.GetNameById(id));
@@ -79,7 +79,7 @@ describe("the tables", () => {
   });
 
   it("save a schedule rule's week and holidays unchanged, and accept the desktop editor's rows", async () => {
-    const rules = managers().GetSchdRuleMgr();
+    const rules = attendanceModel().GetSchdRuleMgr();
     practice.server.userId = 4;
     await rules.GetSchdRuleById(1);
     const rule = rules.GetCurSchdRule();

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig, CSV } from "#records";
 import { type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
-import { managers } from "./managers.ts";
+import { attendanceModel } from "./managers.ts";
 import { CVacationType } from "./vacation-type.ts";
 
 let practice: Practice;
@@ -75,20 +75,20 @@ describe("a vacation type", () => {
   });
 
   it("can't be used before the types that must come first are used up; types that refer to each other in a circle cause no endless loop", () => {
-    const types = managers().GetVaTypeMgr();
+    const types = attendanceModel().GetVaTypeMgr();
     const type = (id: number, first: number) =>
       `[Content\\${id}]\nPrecursor:DWORD=${first}\n_Auto Binding:BOOL=yes\n${live}\n`;
     types.RefreshVacationTbl(tree(type(1, 2) + type(2, 3) + type(3, 0) + type(4, 5) + type(5, 4)));
     const cfgExt = tree("[#user.hr.vacation.\\3]\n_Remaining Minutes:DWORD=30\n_Remaining Times:DWORD=4294967295");
-    const user = managers().GetExtUserMgr().CreateTempUseExtUser({ cfgExt, cfgPermInfo: new CConfig() });
+    const user = attendanceModel().GetExtUserMgr().CreateTempUseExtUser({ cfgExt, cfgPermInfo: new CConfig() });
     expect([1, 2, 3, 4, 99].map((id) => types.CanUse(id, user))).toEqual([false, false, true, true, true]);
     cfgExt.WriteDWord("#user.hr.vacation.\\3", "_Remaining Times", 0);
-    const spent = managers().GetExtUserMgr().CreateTempUseExtUser({ cfgExt, cfgPermInfo: new CConfig() });
+    const spent = attendanceModel().GetExtUserMgr().CreateTempUseExtUser({ cfgExt, cfgPermInfo: new CConfig() });
     expect(types.CanUse(1, spent)).toBe(true);
   });
 
   it("keeps the values that the server computes when the user changes the name", async () => {
-    const types = managers().GetVaTypeMgr();
+    const types = attendanceModel().GetVaTypeMgr();
     practice.server.userId = 4;
     await types.GetVaTypeById(1);
     types.GetCurVaType().stName = "年休假";
@@ -99,7 +99,7 @@ describe("a vacation type", () => {
   });
 
   it("has a name even if only an employee's list contains it", async () => {
-    const types = managers().GetVaTypeMgr();
+    const types = attendanceModel().GetVaTypeMgr();
     types.RefreshVacationTbl(new CConfig());
     const given: unknown[] = [];
     await types.RetriveListByUID(12, (...all: unknown[]) => given.push(all[0], all[1]));

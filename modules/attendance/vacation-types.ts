@@ -1,7 +1,7 @@
 import { gridRow, lpk, type RevisionQuery, SettingTable } from "#client";
 import { BIT_MANAGE, type CConfig, double, dword, type Id, sentIfGiven, text } from "#records";
 import type { CUserExt } from "./extensions.ts";
-import { managers } from "./managers.ts";
+import { attendanceModel } from "./managers.ts";
 import module from "./module.json";
 import { CPartVacationType } from "./records.ts";
 import { CVacationType } from "./vacation-type.ts";
@@ -57,7 +57,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   CanUse(id: Id, ext: CUserExt): boolean {
     let type = super.GetEntityById(id);
     for (let step = 0; type && type.nPrecursor !== 0 && step < maxChainLength; step++) {
-      if (managers().GetExtUserMgr().IsVacationValid(type.nPrecursor, ext)) return false;
+      if (attendanceModel().GetExtUserMgr().IsVacationValid(type.nPrecursor, ext)) return false;
       type = super.GetEntityById(type.nPrecursor);
     }
     return true;

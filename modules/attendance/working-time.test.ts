@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it } from "vitest";
 import type { Call } from "../../server/area.ts";
 import { answerInProcess } from "../../server/for-tests/in-process.ts";
 import { type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
-import { managers } from "./managers.ts";
+import { attendanceModel } from "./managers.ts";
 
 let practice: Practice;
 beforeEach(async () => {
@@ -14,7 +14,7 @@ describe("the server computes", () => {
   const day = (text: string) => String(Date.parse(text) * 1000);
   const ask = async (UID: number, from: string, begin: number, to: string, end: number, more = {}) => {
     const span = { UID, BeginDay: day(from), BeginOffset: begin, EndDay: day(to), EndOffset: end };
-    const result = await managers()
+    const result = await attendanceModel()
       .GetSchdRuleMgr()
       .CalcWorkingDuration({ ...span, ...more });
     return result.bOk && result.value;
@@ -34,14 +34,14 @@ describe("the server computes", () => {
     // a night shift
     practice.server.company.people.get(5)!.ext.WriteDWord("#user.hr.scheduling.", "_Schd Rule", 2);
     expect(await ask(5, "2024-03-01", 1320, "2024-03-02", 360)).toBe(450);
-    const rules = managers().GetSchdRuleMgr();
+    const rules = attendanceModel().GetSchdRuleMgr();
     const night = { UID: 5, BeginDay: day("2024-03-01"), BeginOffset: 1380, EndDay: day("2024-03-02"), EndOffset: 60 };
     expect(await rules.CalcWorkingDurationInSingleDay(night)).toEqual({ bOk: true, value: 120 });
   });
 
   it("overtime before and after work, over midnight, and on days off", async () => {
     const overtime = async (date: string, BeginOffset: number, EndOffset: number, bCalcDoubleEnd = false) => {
-      const result = await managers()
+      const result = await attendanceModel()
         .GetSchdRuleMgr()
         .CalcOvertimeDuration({ UID: 1, Date: day(date), BeginOffset, EndOffset, bCalcDoubleEnd });
       return result.bOk && result.value;
@@ -60,7 +60,7 @@ describe("the server computes", () => {
     const given: unknown[][] = [];
     const query = { UID: 1, Date: "0", BeginOffset: 0, EndOffset: 0 };
     let sent = "";
-    const rules = managers().GetSchdRuleMgr();
+    const rules = attendanceModel().GetSchdRuleMgr();
     const answer = ({ body }: Call) => {
       sent = body.SaveIni();
       return tree("Duration:DWORD=4294967295");

@@ -2,7 +2,7 @@ import { shallowReactive } from "vue";
 import { lpk, models, phone, ShowError, showFailure } from "#client";
 import { GetCurrentAccuracyPosition, isAllowed, PageList, type Panel, panelComponent, viewport } from "#forms";
 import type { CPartAttendantLog } from "../day-record.ts";
-import { managers } from "../managers.ts";
+import { attendanceModel } from "../managers.ts";
 import JournalView from "./JournalView.vue";
 import type { PunchSite } from "./position-markers.ts";
 import { PunchPage } from "./punch.ts";
@@ -29,7 +29,7 @@ export class JournalPanel implements Panel {
   readonly days = new PageList<CPartAttendantLog>({
     load: (page) => {
       const nEmployee = models().GetAppMgr().GetLoginUserId();
-      return managers()
+      return attendanceModel()
         .GetAttendantLogMgr()
         .RetriveList({ ...page, nEmployee, mixStatus: -1 });
     },
@@ -46,11 +46,13 @@ export class JournalPanel implements Panel {
     const result = await models().GetUserMgr().GetUserForTempUse(own);
     if (!result.bOk) return;
     const user = result.value;
-    const { iAttendType } = managers().GetExtUserMgr().SetCurSelUserExtInfo(user);
+    const { iAttendType } = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(user);
     if (iAttendType.nAttendantType !== gpsAttendance) return;
     const site = await models().GetSiteGeoMgr().GetSiteById(user.nSite, null, null, withoutLoadMask);
     if (!site.bOk) return;
-    const { fLongitude, fLatitude, fPunchRange } = managers().GetExtSiteMgr().SetCurSelSiteExtInfo(site.value).iGpsAtt;
+    const { fLongitude, fLatitude, fPunchRange } = attendanceModel()
+      .GetExtSiteMgr()
+      .SetCurSelSiteExtInfo(site.value).iGpsAtt;
     if (fPunchRange === 0) return;
     if (user.cfgFendOpt.ReadBool("CUST\\HrAm", "Punch Tips")) this.notification = new RangeNotification();
     const bCanTrack = user.cfgFendOpt.ReadRawValue("CUST", "GeoPos Tracking") === true;

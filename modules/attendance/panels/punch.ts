@@ -9,7 +9,7 @@ import {
   ShowGeoMap,
 } from "#forms";
 import { FormatTime, GetNowDate, TimeFormat } from "#records";
-import { managers } from "../managers.ts";
+import { attendanceModel } from "../managers.ts";
 import { PositionMarkers, type PunchSite } from "./position-markers.ts";
 import type { RangeNotification } from "./range-notification.ts";
 
@@ -121,7 +121,7 @@ export class PunchPage {
 
   /** Asks the server for which day a punch would count now, and shows the times of that day. */
   private async loadCurrentDay(): Promise<void> {
-    const answer = await managers()
+    const answer = await attendanceModel()
       .GetExtSiteMgr()
       .GpsPunch({ ...this.coordinates, bOnlyCalcAttDay: true });
     if (answer.isAccepted) await this.showTimes(answer.stDay);
@@ -130,9 +130,11 @@ export class PunchPage {
   private async showTimes(stAttendantDay = GetNowDate()): Promise<void> {
     const isLatest = this.dayRequests.start();
     const nUserId = models().GetAppMgr().GetLoginUserId();
-    const result = await managers().GetAttendantLogMgr().GetAttendantLogById({ nUserId, stAttendantDay }, null, null, {
-      bShowLoadMask: false,
-    });
+    const result = await attendanceModel()
+      .GetAttendantLogMgr()
+      .GetAttendantLogById({ nUserId, stAttendantDay }, null, null, {
+        bShowLoadMask: false,
+      });
     if (!result.bOk || !isLatest()) return;
     const { nStartAttendant: StartTime, nStopAttendant } = result.value;
     const values = { StartTime, StopTime: nStopAttendant || " - " };
@@ -149,7 +151,7 @@ export class PunchPage {
       return;
     }
     PunchPage.isPunching = true;
-    const answer = await managers().GetExtSiteMgr().GpsPunch(this.coordinates);
+    const answer = await attendanceModel().GetExtSiteMgr().GpsPunch(this.coordinates);
     PunchPage.isPunching = false;
     if (!answer.isAccepted) {
       if (answer.failure?.stErrId === timeoutErrorId) showFailure("hr_am.user.eal.gps.Failed", answer.failure);

@@ -1,22 +1,22 @@
 import { models, showFailure } from "#client";
 import { PageList } from "#forms";
-import type { Balance } from "../balances.ts";
-import { managers } from "../managers.ts";
+import type { VacationBalance } from "../balances.ts";
+import { attendanceModel } from "../managers.ts";
 
 /** The user's vacation balances. They are loaded once. After an error, the next opening loads them again. */
 export class OwnVacations {
-  private balances: Balance[] = [];
+  private balances: VacationBalance[] = [];
 
-  readonly list = new PageList<Balance>({
+  readonly list = new PageList<VacationBalance>({
     load: async ({ nOffset, nLimit }) => {
       if (nOffset > 0) return { bOk: true, value: this.balances.slice(nOffset, nOffset + nLimit) };
       // the balances need the names of the vacation types
-      const tables = await managers().ensureLoaded();
+      const tables = await attendanceModel().ensureLoaded();
       if (!tables.bOk) return tables;
       const own = { nId: models().GetAppMgr().GetLoginUserId() };
       const result = await models().GetUserMgr().GetUserForTempUse(own);
       if (!result.bOk) return result;
-      this.balances = managers().GetExtUserMgr().SetCurSelUserExtInfo(result.value).visibleBalances;
+      this.balances = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(result.value).visibleBalances;
       return { bOk: true, value: this.balances.slice(0, nLimit) };
     },
     id: ({ typeId }) => String(typeId),

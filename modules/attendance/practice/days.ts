@@ -2,7 +2,7 @@
 import { type CConfig, type Fields, GetUTCSecond, ReadDate, serve } from "#records";
 import type { Person } from "../../../server/company.ts";
 import { say } from "../../../server/say.ts";
-import { CPartAttendantLog, noTime } from "../day-record.ts";
+import { CPartAttendantLog, missingTime } from "../day-record.ts";
 import { requestTypes } from "../request-types.ts";
 import type { CSchdRule } from "../schedule-rule.ts";
 import { minutesPerDay, overlap, type Span, workDay, workingSpans } from "./working-time.ts";
@@ -111,8 +111,8 @@ export class AttendanceDays {
       nEmployeeSite: person.site,
       nSchdRule: used?.nId ?? 0,
       nLastModifier: 0,
-      nStartWork: punches[0]?.time ?? noTime,
-      nStopWork: punches[1]?.time ?? noTime,
+      nStartWork: punches[0]?.time ?? missingTime,
+      nStopWork: punches[1]?.time ?? missingTime,
       ...evaluateDay(day, used, punches, requests),
     });
     for (const [index, end] of ["Start", "Stop"].entries()) {
@@ -155,14 +155,14 @@ const stateByType: Record<number, string> = {
 
 /** Missing working time counts as late or early up to the rule's limits, and as absence beyond them. */
 function evaluateDay(day: number, rule: CSchdRule | undefined, punches: Punch[], requests: DayRequest[]): DayResult {
-  const [start, stop] = [punches[0]?.time ?? noTime, punches[1]?.time ?? noTime];
+  const [start, stop] = [punches[0]?.time ?? missingTime, punches[1]?.time ?? missingTime];
   const result = { nStartAttendant: start, nStopAttendant: stop, nLateEarly: 0, nAbsent: 0 };
   const hours = rule ? workingSpans(rule, day) : [];
   if (!rule || hours.length === 0) return { ...result, stStateDesc: punches.length > 0 ? "HO" : "H" };
 
   const { iStartWork, iStopWork } = rule.iPunchRule;
-  const from = start === noTime ? Number.POSITIVE_INFINITY : day * minutesPerDay + start;
-  const to = stop === noTime ? from : day * minutesPerDay + stop;
+  const from = start === missingTime ? Number.POSITIVE_INFINITY : day * minutesPerDay + start;
+  const to = stop === missingTime ? from : day * minutesPerDay + stop;
   // time that a request covers isn't missing
   const missingMinutes = (span: Span): number =>
     hours.reduce((sum, one) => {

@@ -1,5 +1,5 @@
 /** The module's request types. */
-import { managers } from "../managers.ts";
+import { attendanceModel } from "../managers.ts";
 import { vacationAdjustment } from "./adjustment/vacation-adjustment.ts";
 import { batchOvertime } from "./batch-overtime.ts";
 import { floatingAttendance } from "./floating-attendance.ts";
@@ -25,5 +25,5 @@ const types = [
 ];
 export const requests: readonly { id: number; title: string; model: unknown }[] = types.map((type) => ({
   ...type,
-  tables: () => [managers()],
+  tables: () => [attendanceModel()],
 }));

@@ -2,7 +2,7 @@
 import { lpk, ShowError } from "#client";
 import { type Ask, defineWorkflow } from "#forms";
 import { GetUTCSecond } from "#records";
-import { managers } from "../managers.ts";
+import { attendanceModel } from "../managers.ts";
 import { requestTypes } from "../request-types.ts";
 import { type BatchForm, CWftBatchOtInfo, hasCommonTimes, type Row } from "./batch-sheet.ts";
 import { bindDuration, type Duration } from "./duration-field.ts";
@@ -16,7 +16,7 @@ function bindRowDuration(form: BatchForm, row: Row, previous: () => Promise<void
     await ask(previous().then(() => ({ bOk: true, value: undefined })));
     const query = { UID: Employee.value!, Date: String(GetUTCSecond(day.value)), bCalcDoubleEnd };
     const span = { BeginOffset: begin.value!, EndOffset: end.value! };
-    const rules = managers().GetSchdRuleMgr();
+    const rules = attendanceModel().GetSchdRuleMgr();
     return { minutes: await ask(rules.CalcOvertimeDuration({ ...query, ...span })), dayLength: 0 };
   }
   // the day and common times don't trigger this row alone: after their changes, `computeAll` computes all rows

@@ -1,7 +1,7 @@
 /** Computes the duration of a leave: in calendar days or in working hours, depending on the vacation type. */
 import type { Ask } from "#forms";
 import { GetUTCSecond } from "#records";
-import { managers } from "../managers.ts";
+import { attendanceModel } from "../managers.ts";
 import type { CPartVacationType } from "../records.ts";
 import { type Span, wholeDay } from "./time-span.ts";
 
@@ -18,7 +18,7 @@ export async function countLeaveMinutes(
   const [from, to] = [span["Begin Day"], span["End Day"]].map(({ value }) => GetUTCSecond(value)) as [number, number];
   if (bWithNatureDay) return (to - from) / 60_000_000 + wholeDay;
   return ask(
-    managers()
+    attendanceModel()
       .GetSchdRuleMgr()
       .CalcWorkingDuration({
         UID: employee,

@@ -1,6 +1,6 @@
 /** Rules of the leave form: they offer the employee's vacation types, and compute the duration. */
 import { models, type Result } from "#client";
-import { managers } from "../managers.ts";
+import { attendanceModel } from "../managers.ts";
 import type { CPartVacationType } from "../records.ts";
 import { bindApplicant } from "./applicant.ts";
 import { bindDuration } from "./duration-field.ts";
@@ -23,7 +23,7 @@ function bindVacationType(form: LeaveForm): void {
 
 /** Returns the employee's vacation types. Those of the current user are already in the table. */
 async function loadVacationTypes(employee: number): Promise<Result<CPartVacationType[]>> {
-  const types = managers().GetVaTypeMgr();
+  const types = attendanceModel().GetVaTypeMgr();
   if (employee !== models().GetAppMgr().GetLoginUserId()) return types.RetriveListByUID(employee);
   return { bOk: true, value: types.GetVaTypes().filter(Boolean) };
 }
@@ -59,8 +59,8 @@ function bindLeaveApplicant(form: LeaveForm): () => Promise<number | null> {
         // keep the employee of a saved draft
         if (!isSaved) employee.input(null);
       });
-      const ext = managers().GetExtUserMgr().SetCurSelUserExtInfo(person);
-      dayLength = managers().GetSchdRuleMgr().dayLength(ext.iSchd._nSchdRule);
+      const ext = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(person);
+      dayLength = attendanceModel().GetSchdRuleMgr().dayLength(ext.iSchd._nSchdRule);
       type.choices = offeredTypes(all, ext, allowsTypesWithoutBalance(form));
       if (type.choices.some(({ value }) => value === previousType)) type.input(previousType);
     },

@@ -1,11 +1,11 @@
 /** The vacation types that an employee can choose. */
 import { type Choice, choice, type Field } from "#forms";
 import type { CUserExt } from "../extensions.ts";
-import { managers } from "../managers.ts";
+import { attendanceModel } from "../managers.ts";
 import type { CPartVacationType } from "../vacation-type.ts";
 
 export const asChoice = ({ nId, stName }: CPartVacationType): Choice<number> => ({ value: nId, text: stName });
-const types = () => managers().GetVaTypeMgr();
+const types = () => attendanceModel().GetVaTypeMgr();
 export const allTypes = (): Choice<number>[] => {
   const known = types().GetVaTypes();
   return known.filter(({ bIsDeprecated }) => !bIsDeprecated).map(asChoice);

@@ -13,7 +13,7 @@ import {
   textArea,
   timeOfDay,
 } from "#forms";
-import { managers } from "../managers.ts";
+import { attendanceModel } from "../managers.ts";
 import { requestTypes } from "../request-types.ts";
 import { applicant, bindApplicant, precursor } from "./applicant.ts";
 import {
@@ -82,7 +82,7 @@ const countOvertime =
   (ask, { day, ...times }) => {
     const bCalcDoubleEnd = options.ReadBool("", "Enable double end OT");
     return ask(
-      managers()
+      attendanceModel()
         .GetSchdRuleMgr()
         .CalcOvertimeDuration({ ...times, Date: String(day), bCalcDoubleEnd }),
     );

@@ -10,12 +10,12 @@ import {
   rowChoices,
   textArea,
 } from "#forms";
-import { managers } from "../managers.ts";
+import { attendanceModel } from "../managers.ts";
 import { requestTypes } from "../request-types.ts";
 import { applicant, bindApplicant, precursor } from "./applicant.ts";
 import { storedDay } from "./exposed-times.ts";
 
-const show = (rule: number): string => managers().GetSchdRuleMgr().GetNameById(rule);
+const show = (rule: number): string => attendanceModel().GetSchdRuleMgr().GetNameById(rule);
 
 const sections = {
   "SchdRule Info": fieldSet("hr_am.Scheduling Change WF", {
@@ -57,12 +57,12 @@ function changeRules(form: Form<typeof sections>): void {
     needsRecord: true,
     filledFields: [current],
     async fill(person, _, ask) {
-      const own = managers().GetExtUserMgr().SetCurSelUserExtInfo(person).iSchd._nSchdRule;
+      const own = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(person).iSchd._nSchdRule;
       current.value ??= own;
       if (!person.nSite) return;
       const site = await ask(form.models.GetSiteGeoMgr().GetSiteById(person.nSite), "err.basic.site.loadcfg");
-      const { stAvaRules } = managers().GetExtSiteMgr().SetCurSelSiteExtInfo(site).iSchd;
-      rule.choices = rowChoices(managers().GetSchdRuleMgr().GetComboInfoByIds(stAvaRules, own));
+      const { stAvaRules } = attendanceModel().GetExtSiteMgr().SetCurSelSiteExtInfo(site).iSchd;
+      rule.choices = rowChoices(attendanceModel().GetSchdRuleMgr().GetComboInfoByIds(stAvaRules, own));
     },
   });
 }

@@ -14,7 +14,7 @@ import {
 } from "#forms";
 import { GetUTCSecond, nOneDayMs } from "#records";
 import type { CPartAttendantLog } from "../day-record.ts";
-import { managers } from "../managers.ts";
+import { attendanceModel } from "../managers.ts";
 import { requestTypes } from "../request-types.ts";
 import { TranslateStatesForEYA, TranslateStatesNoneShowEYA } from "../states.ts";
 import { applicant, bindApplicant, precursor } from "./applicant.ts";
@@ -87,7 +87,7 @@ async function loadDays({ fields }: SimpleForm, ask: Ask): Promise<CPartAttendan
   const last = GetUTCSecond(end.value);
   const count = (last - GetUTCSecond(begin.value)) / nOneDayMs + 1;
   const query = { mixStatus: -1, nEmployee: Employee.value ?? 0, nLastDay: String(last) };
-  const manager = managers().GetAttendantLogMgr();
+  const manager = attendanceModel().GetAttendantLogMgr();
   const days: CPartAttendantLog[] = [];
   let page: CPartAttendantLog[];
   do {
@@ -110,7 +110,7 @@ function headRules(form: SimpleForm): void {
     // wait until the employee's record has been loaded
     if (!employee.value || employee.value !== loadedEmployee || !hasRange(form)) return;
     const range = { nUserId: employee.value, stStart: begin.value, stEnd: end.value };
-    await ask(managers().GetAttendantLogMgr().RegardRange(range), loadErrorKey);
+    await ask(attendanceModel().GetAttendantLogMgr().RegardRange(range), loadErrorKey);
     const days = await loadDays(form, ask);
     sheet.set(days.map(({ stAttendantDay, stStateDesc }) => ({ Day: stAttendantDay, "!StateDesc": stStateDesc })));
   });

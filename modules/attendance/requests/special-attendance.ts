@@ -11,7 +11,7 @@ import {
   timeOfDay,
 } from "#forms";
 import { nOneDayMs } from "#records";
-import { managers } from "../managers.ts";
+import { attendanceModel } from "../managers.ts";
 import { requestTypes } from "../request-types.ts";
 import { applicant, bindApplicant, precursor } from "./applicant.ts";
 import {
@@ -60,7 +60,7 @@ export class CWftSpecialCheckAttend extends formModel(sections, {
 const countWork: CountMinutes = (ask, { day, ...times }) => {
   const endDay = times.EndOffset < times.BeginOffset ? day + nOneDayMs : day;
   const span = { ...times, BeginDay: String(day), EndDay: String(endDay) };
-  return ask(managers().GetSchdRuleMgr().CalcWorkingDurationInSingleDay(span));
+  return ask(attendanceModel().GetSchdRuleMgr().CalcWorkingDurationInSingleDay(span));
 };
 
 export const specialAttendance = defineWorkflow({

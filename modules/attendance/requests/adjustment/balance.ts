@@ -1,7 +1,7 @@
 /** The section "Vacation Adj.": the employee's balance of the chosen type, before and after the adjustment. */
 import type { Ask, Form, Person } from "#forms";
 import type { CUserExt } from "../../extensions.ts";
-import { managers } from "../../managers.ts";
+import { attendanceModel } from "../../managers.ts";
 import type { CPartVacationType } from "../../records.ts";
 import { requireDuration } from "../duration-field.ts";
 import { typeIn } from "../offered-types.ts";
@@ -46,13 +46,13 @@ export class AdjustedBalance {
   /** Hours that count as a day for this employee and type. */
   get dayLength(): number {
     if (this.type?.bWithNatureDay) return 24;
-    return managers()
+    return attendanceModel()
       .GetSchdRuleMgr()
       .dayLength(this.employee?.iSchd._nSchdRule ?? 0);
   }
 
   setEmployee(person: Person | null): void {
-    this.employee = person && managers().GetExtUserMgr().CreateTempUseExtUser(person);
+    this.employee = person && attendanceModel().GetExtUserMgr().CreateTempUseExtUser(person);
     this.employeeId = person?.nId ?? 0;
   }
   /** Loads the form's employee, if necessary. Returns false if the user has selected another one in the meantime. */

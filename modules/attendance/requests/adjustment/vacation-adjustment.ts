@@ -1,6 +1,6 @@
 /** HR corrects an employee's balance of a vacation type: manually, after a leave or a trip, or as a compensation. */
 import { codecs, defineWorkflow } from "#forms";
-import { managers } from "../../managers.ts";
+import { attendanceModel } from "../../managers.ts";
 import { requestTypes } from "../../request-types.ts";
 import { bindApplicant } from "../applicant.ts";
 import { allTypes, asChoice } from "../offered-types.ts";
@@ -28,7 +28,7 @@ function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: 
     async fill(person, isSaved, ask) {
       if (isSaved) return;
       balance.setEmployee(person);
-      const types = managers().GetVaTypeMgr();
+      const types = attendanceModel().GetVaTypeMgr();
       const isCurrentUser = person.nId === form.models.GetAppMgr().GetLoginUserId();
       type.choices =
         isCurrentUser || types.VacationTypeCanManage()
