@@ -24,7 +24,7 @@ import {
   sortByKey,
 } from "./definitions.ts";
 import { valueKey, variableFieldType } from "./editors.ts";
-import { events } from "./events.ts";
+import { eventHandlers } from "./events.ts";
 import { FormScripts } from "./form-scripts.ts";
 import { loadInterpreter } from "./interpreter.ts";
 
@@ -100,7 +100,7 @@ export const customWorkflow = defineWorkflow({
   title: "gen_cwf.wf.Custom Workflow",
   revocable: true,
   model: CWftCustom,
-  events,
+  events: eventHandlers,
   addOptionFields(form, options, level) {
     const definedFields = options.ObtainSubkeyIfExist(`Fields\\${level}`);
     if (!definedFields.IsEmpty()) form.Import("Fields", definedFields);

@@ -18,7 +18,7 @@ import {
 } from "#forms";
 import { CConfig, WriteValueByType } from "#records";
 import type { FieldDefinition, SectionDefinition } from "./definitions.ts";
-import { emptyInputs, interpreter } from "./interpreter.ts";
+import { getInterpreter, nullInputs } from "./interpreter.ts";
 
 /** Result of the script "New Editor". */
 export interface FieldEditor {
@@ -31,7 +31,7 @@ export interface FieldEditor {
   open?: boolean;
 }
 
-function defaultEditor(
+function chooseDefaultEditor(
   { type, choices, allowsOtherValues, decimals, expression }: FieldDefinition,
   isList: boolean,
 ): FieldEditor {
@@ -45,7 +45,7 @@ function defaultEditor(
 
 function scriptedEditor({ scripts }: FieldDefinition): Partial<FieldEditor> {
   const script = scripts.ReadString("", "New Editor");
-  return script === "" ? {} : (interpreter().run(script, emptyInputs, { args: [] }).value as Partial<FieldEditor>);
+  return script === "" ? {} : (getInterpreter().run(script, nullInputs, { args: [] }).value as Partial<FieldEditor>);
 }
 
 /** True if the stored value has more decimals than the field now allows. */
@@ -91,7 +91,7 @@ export function variableFieldType(
   { name: set, isList }: SectionDefinition,
 ): FieldType<Field> {
   const { name, type, isReadOnly, isRequired } = variable;
-  const editor = { label: name, ...defaultEditor(variable, isList), ...scriptedEditor(variable) };
+  const editor = { label: name, ...chooseDefaultEditor(variable, isList), ...scriptedEditor(variable) };
   const o = { required: isRequired, readOnly: isReadOnly, name: `${set}_${name}` };
   const fieldType = fieldTypeOf(editor, variable, isList, o) as FieldType<Field>;
   return {

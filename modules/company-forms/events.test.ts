@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
 import { columns } from "../../server/trees.ts";
-import { events } from "./events.ts";
+import { eventHandlers } from "./events.ts";
 import { begin, startPage } from "./for-tests/open-form.ts";
 
 const reported = vi.hoisted(() => [] as string[]);
@@ -27,7 +27,7 @@ it("a script that stops a request shows which fields it has read", async () => {
     nWfID: "",
     cfgFormData: columns({ Fields: { 活动: { Vars: { 合计: ["double", 2], 预算: ["double", 1] } } } }),
   };
-  expect(await events.BeforeSubmit!(live as never, value)).toBe(false);
+  expect(await eventHandlers.BeforeSubmit!(live as never, value)).toBe(false);
   expect(boxes[0]).toMatch(/<br\/>.*合计/);
   expect(boxes[0]).toMatch(/<br\/>.*预算/);
   // the script returns before it reads the event code
@@ -48,7 +48,7 @@ it("a field that a script has marked doesn't block the next attempt, because oth
   const { live, field } = await begin(options);
   field("One_Total").input(1);
   const value = { nWfID: "", cfgFormData: live.export() };
-  expect([live.check(), await events.BeforeSubmit!(live as never, value)]).toEqual([true, false]);
+  expect([live.check(), await eventHandlers.BeforeSubmit!(live as never, value)]).toEqual([true, false]);
   expect([live.focused, field("One_Total").error]).toEqual([field("One_Total"), expect.stringContaining("sent")]);
   expect(live.check()).toBe(true);
 });
@@ -64,7 +64,7 @@ describe("the script that runs before a request is sent", () => {
     ["stops the request if it has a syntax error", "((", false],
   ])("%s", async (_, script, isAllowed) => {
     const form = formWith(script === undefined ? {} : { "Before Submit": script, "Before Approve": script });
-    expect(await events.BeforeSubmit!(form, { nWfID: "7", cfgFormData: new CConfig() })).toBe(isAllowed);
+    expect(await eventHandlers.BeforeSubmit!(form, { nWfID: "7", cfgFormData: new CConfig() })).toBe(isAllowed);
     expect(boxes.length).toBe(isAllowed ? 0 : 1);
   });
 
@@ -75,7 +75,7 @@ describe("the script that runs before a request is sent", () => {
       cfgFormData.WriteDouble(path, "A", cfgFormData.ReadDouble(path, "A") * 2);
       cfgFormData.WriteBool("", "Approved", bIsApprove);
     }`;
-    expect(await events.OnBeforeApprove!(formWith({ "Before Approve": script }), value)).toBe(true);
+    expect(await eventHandlers.OnBeforeApprove!(formWith({ "Before Approve": script }), value)).toBe(true);
     expect(value.cfgFormData.ReadDouble("Fields\\One\\Vars", "A")).toBe(4);
     expect(value.cfgFormData.ReadBool("", "Approved")).toBe(true);
   });
@@ -84,9 +84,9 @@ describe("the script that runs before a request is sent", () => {
 it("exceptions in scripts that run after a request was sent are only reported", async () => {
   const script = "(event) => { throw new Error(JSON.stringify(event)) }";
   const form = formWith({ "After Submitted": script, "After Approved": script, "On Finished": script });
-  await events.OnAfterSubmit!(form);
-  await events.OnAfterApproved!(form, { bIsApprove: true });
-  await events.OnFinished!(form, { bIsApprove: false });
+  await eventHandlers.OnAfterSubmit!(form);
+  await eventHandlers.OnAfterApproved!(form, { bIsApprove: true });
+  await eventHandlers.OnFinished!(form, { bIsApprove: false });
   expect(reported).toEqual(["Error: {}", 'Error: {"bIsApprove":true}', 'Error: {"bIsApprove":false}']);
   expect(boxes).toEqual([]);
 });

@@ -4,43 +4,45 @@ import { type Field, type Form, loadScripts, type Outcome, type WorkflowEvents }
 import { CConfig } from "#records";
 import { rowsOf } from "./cell-values.ts";
 import { readSectionDefinitions } from "./definitions.ts";
-import { emptyInputs } from "./interpreter.ts";
+import { nullInputs } from "./interpreter.ts";
 
-interface FormEvent {
+interface SendingEvent {
   cfgFormData: CConfig;
 }
 
-const processor = ({ options }: Form, name: string): string =>
+const readEventScript = ({ options }: Form, name: string): string =>
   options.ObtainSubkeyIfExist("Fend Processor").ReadString("", name);
 
-async function runProcessor<E extends object>(
+async function runEventScript<E extends object>(
   form: Form,
   name: string,
   event: E,
 ): Promise<Pick<Outcome<{ event: E }>, "value" | "inputs" | "readNames">> {
-  const script = processor(form, name);
+  const script = readEventScript(form, name);
   if (script === "") return { value: "", inputs: {}, readNames: [] };
   const scripts = await loadScripts();
-  return scripts.run(script, { ...emptyInputs, event }, { args: ["event"], returnInputs: ["event"] });
+  return scripts.run(script, { ...nullInputs, event }, { args: ["event"], returnInputs: ["event"] });
 }
 
 /** Tells the user that a script has stopped the request. Lists the fields that the script has read, and marks one of them. */
-function showRejection(form: Form, read: readonly string[]): void {
-  const cells = readSectionDefinitions(form).flatMap((set) => rowsOf(form, set).flatMap(Object.entries<Field>));
-  const readCells = cells.filter(([name]) => read.includes(name));
-  const names = new Set(readCells.map(([name]) => name));
-  ShowError(lpk("gen_cwf.msg.refused"), `${lpkTip("gen_cwf.msg.refused")}<br/>${[...names].join(", ")}`);
-  const shown = readCells.flatMap(([, field]) => (field.hidden ? [] : field));
-  const marked = shown.findLast(({ readOnly }) => !readOnly) ?? shown.at(-1);
-  if (marked) form.markInvalid(marked);
+function showRejection(form: Form, readNames: readonly string[]): void {
+  const namedFields = readSectionDefinitions(form).flatMap((section) =>
+    rowsOf(form, section).flatMap(Object.entries<Field>),
+  );
+  const fieldsReadByScript = namedFields.filter(([name]) => readNames.includes(name));
+  const labels = new Set(fieldsReadByScript.map(([name]) => name));
+  ShowError(lpk("gen_cwf.msg.refused"), `${lpkTip("gen_cwf.msg.refused")}<br/>${[...labels].join(", ")}`);
+  const visibleFields = fieldsReadByScript.flatMap(([, field]) => (field.hidden ? [] : field));
+  const fieldToMark = visibleFields.findLast(({ readOnly }) => !readOnly) ?? visibleFields.at(-1);
+  if (fieldToMark) form.markInvalid(fieldToMark);
 }
 
 /** Runs a script before a request is sent. It may change the sent data. Only `false` or an exception stops the request. */
-async function runCheck(form: Form, name: string, event: FormEvent): Promise<boolean> {
+async function runScriptBeforeSending(form: Form, name: string, event: SendingEvent): Promise<boolean> {
   try {
-    const { value, inputs, readNames } = await runProcessor(form, name, event);
-    const changed = inputs.event?.cfgFormData;
-    if (changed instanceof CConfig) event.cfgFormData = changed;
+    const { value, inputs, readNames } = await runEventScript(form, name, event);
+    const changedFormData = inputs.event?.cfgFormData;
+    if (changedFormData instanceof CConfig) event.cfgFormData = changedFormData;
     if (value !== false) return true;
     showRejection(form, readNames);
   } catch (error) {
@@ -51,18 +53,18 @@ async function runCheck(form: Form, name: string, event: FormEvent): Promise<boo
 }
 
 /** Runs a script after a request was sent. Exceptions are only reported, because they can't stop the request any more. */
-async function runAfterwards(form: Form, name: string, event: object): Promise<void> {
+async function runScriptAfterSending(form: Form, name: string, event: object): Promise<void> {
   try {
-    await runProcessor(form, name, event);
+    await runEventScript(form, name, event);
   } catch (error) {
     rethrowLater(error);
   }
 }
 
-export const events: WorkflowEvents<never> = {
-  BeforeSubmit: (form: Form, value) => runCheck(form, "Before Submit", value),
-  OnAfterSubmit: (form: Form) => runAfterwards(form, "After Submitted", {}),
-  OnBeforeApprove: (form: Form, value) => runCheck(form, "Before Approve", value),
-  OnAfterApproved: (form: Form, value) => runAfterwards(form, "After Approved", value),
-  OnFinished: (form: Form, value) => runAfterwards(form, "On Finished", value),
+export const eventHandlers: WorkflowEvents<never> = {
+  BeforeSubmit: (form: Form, value) => runScriptBeforeSending(form, "Before Submit", value),
+  OnAfterSubmit: (form: Form) => runScriptAfterSending(form, "After Submitted", {}),
+  OnBeforeApprove: (form: Form, value) => runScriptBeforeSending(form, "Before Approve", value),
+  OnAfterApproved: (form: Form, value) => runScriptAfterSending(form, "After Approved", value),
+  OnFinished: (form: Form, value) => runScriptAfterSending(form, "On Finished", value),
 };

@@ -3,7 +3,7 @@ import { type ColumnTree, columns } from "../../server/trees.ts";
 import { models } from "../../src/app/models.ts";
 import { ScriptTimeout } from "../../src/workflow/scripts/scripts.ts";
 import { begin, happen, open, startPage } from "./for-tests/open-form.ts";
-import { interpreter } from "./interpreter.ts";
+import { getInterpreter } from "./interpreter.ts";
 
 const reported = vi.hoisted(() => [] as string[]);
 vi.mock("../../src/core/rethrow.ts", async (original) => ({
@@ -175,7 +175,7 @@ describe("a script or formula", () => {
     const { live, field: at } = await begin(schemeOf("One", "On Inner Updated", formula));
     at("One_A").input(10);
     expect(at("One_B").value).toBe(20);
-    vi.spyOn(interpreter(), "evaluate").mockImplementationOnce(() => {
+    vi.spyOn(getInterpreter(), "evaluate").mockImplementationOnce(() => {
       throw new ScriptTimeout();
     });
     at("One_A").input(1000);
@@ -185,7 +185,7 @@ describe("a script or formula", () => {
 
   it("that never ends is run only twice", async () => {
     const { field: at } = await begin(schemeOf("One", "On Changed", "for (;;);"));
-    const run = vi.spyOn(interpreter(), "run");
+    const run = vi.spyOn(getInterpreter(), "run");
     for (const value of [1, 2, 3, 4]) {
       at("One_B").input(value);
       happen(at("One_B"), "blur");

@@ -20,7 +20,7 @@ import {
   sectionKeyOf,
   sourceFieldsOf,
 } from "./definitions.ts";
-import { emptyInputs, interpreter } from "./interpreter.ts";
+import { getInterpreter, nullInputs } from "./interpreter.ts";
 import { selectText } from "./select-text.ts";
 
 function setValue(field: Field, value: unknown): void {
@@ -30,7 +30,7 @@ function setValue(field: Field, value: unknown): void {
 export class FormScripts {
   private readonly form: Form;
   private readonly sets: readonly SectionDefinition[];
-  private readonly scripts = withCircuitBreaker(interpreter());
+  private readonly scripts = withCircuitBreaker(getInterpreter());
   private readonly formulas: Formulas;
   private readonly cascade = new ScriptQueues();
   private readonly reported = new Set<string>();
@@ -38,7 +38,7 @@ export class FormScripts {
   constructor(form: Form) {
     this.form = form;
     this.sets = readSectionDefinitions(form);
-    this.formulas = new Formulas(form, interpreter(), () => this.run());
+    this.formulas = new Formulas(form, getInterpreter(), () => this.run());
   }
 
   /** Returns a function for each section of the form. It starts the section's formulas and scripts. */
@@ -46,19 +46,19 @@ export class FormScripts {
     return Object.fromEntries(this.sets.map((set) => [sectionKeyOf(set), () => this.bindSet(set)]));
   }
 
-  private bindSet(set: SectionDefinition): void {
-    const fields = this.form.fields[sectionKeyOf(set)]!;
-    if (set.isList) {
+  private bindSet(section: SectionDefinition): void {
+    const fields = this.form.fields[sectionKeyOf(section)]!;
+    if (section.isList) {
       const rows = fields.Lines as Rows | undefined;
-      if (rows) this.bindRows(set, rows);
+      if (rows) this.bindRows(section, rows);
       return;
     }
-    const cells = cellsOf(set, fields as Rows["rows"][number]);
-    this.addListeners(set, cells);
-    const stored = this.form.trees.at(-1)!.ObtainSubkeyIfExist(`${sectionKeyOf(set)}\\Vars`);
+    const cells = cellsOf(section, fields as Rows["rows"][number]);
+    this.addListeners(section, cells);
+    const stored = this.form.trees.at(-1)!.ObtainSubkeyIfExist(`${sectionKeyOf(section)}\\Vars`);
     // a new form shows the results for its initial values
     if (!stored.HasValue()) {
-      this.compute(set, cells, (field, value) => {
+      this.compute(section, cells, (field, value) => {
         field.value = value;
       });
     }
@@ -122,9 +122,9 @@ export class FormScripts {
 
   // ---- formulas ----
 
-  private recompute(set: SectionDefinition, cells: CellsByName): void {
-    const isComputed = this.compute(set, cells, setValue);
-    if (isComputed && !set.isList) this.planOuterScripts(set);
+  private recompute(section: SectionDefinition, cells: CellsByName): void {
+    const isComputed = this.compute(section, cells, setValue);
+    if (isComputed && !section.isList) this.planOuterScripts(section);
   }
 
   /** Fills in the choices that formulas return, without changing values. */
@@ -170,9 +170,9 @@ export class FormScripts {
   // ---- scripts that change values ----
 
   private planOuterScripts(changed: SectionDefinition): void {
-    for (const set of this.sets) {
-      if (set === changed) continue;
-      for (const { scripts } of set.variables)
+    for (const section of this.sets) {
+      if (section === changed) continue;
+      for (const { scripts } of section.variables)
         this.planScript(this.cascade.crossSectionScripts, scripts.ReadString("", "On Outer Updated"));
     }
   }
@@ -183,7 +183,7 @@ export class FormScripts {
       sets.map(({ set, rows }) => [set.name, set.isList ? rows.map(valuesOf) : valuesOf(rows[0]!)]),
     );
     try {
-      const { inputs } = this.scripts.run(script, { ...emptyInputs, form }, { returnInputs: ["form"] });
+      const { inputs } = this.scripts.run(script, { ...nullInputs, form }, { returnInputs: ["form"] });
       // no result: the script took too long and was stopped, or isn't run any more for this reason
       if (!inputs.form) return;
       this.scripts.reset(script);

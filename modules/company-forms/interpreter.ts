@@ -1,16 +1,16 @@
 /** The interpreter for scripts of company-defined forms. It is loaded when such a form opens. */
 import { type Ask, type Scripts, tryLoadScripts } from "#forms";
 
-let scripts: Scripts;
+let loadedInterpreter: Scripts;
 
 export async function loadInterpreter(ask: Ask): Promise<void> {
-  scripts = await ask(tryLoadScripts(), "err.wfe.load");
+  loadedInterpreter = await ask(tryLoadScripts(), "err.wfe.load");
 }
 /** Call it only after `loadInterpreter`. */
-export const interpreter = (): Scripts => scripts;
+export const getInterpreter = (): Scripts => loadedInterpreter;
 
 /** Variables that have values only in formulas. In other scripts they are null, because a missing variable would throw. */
-export const emptyInputs = {
+export const nullInputs = {
   cfgWfs: null,
   nApplicant: null,
   nNextApprover: null,
