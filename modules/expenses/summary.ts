@@ -2,11 +2,11 @@ import { models } from "#client";
 import { CSV, ToFixedStr } from "#records";
 import { requestTypes } from "./request-types.ts";
 
-const withAmount: readonly number[] = Object.values(requestTypes);
+const typesWithAmount: readonly number[] = Object.values(requestTypes);
 
 /** Returns a request's total in the company's own currency, such as "EUR 12.50". */
 export function TranslateExtInfo(type: number, info: string): string {
-  if (!info || !withAmount.includes(type)) return "";
+  if (!info || !typesWithAmount.includes(type)) return "";
   const [[amount = ""] = []] = CSV.Import(info);
   return `${models().mdlFinMgr?.GetCurrencyMgr().GetLocalCurrency()?.stAbbreviative ?? ""} ${ToFixedStr(amount)}`;
 }

@@ -13,7 +13,7 @@ import {
 } from "#forms";
 import { formatMoney } from "./amounts.ts";
 import { currency } from "./choices.ts";
-import { bindTotals, type totalsList } from "./totals.ts";
+import { bindTotals, type totalsField } from "./totals.ts";
 
 type Answer<V> = FieldType<Field<V>>;
 interface AmountCells extends FieldTypes {
@@ -50,7 +50,7 @@ export function amountRows<R extends string, F extends FieldTypes>(titles: strin
 interface Section<R> {
   readonly Grid: R;
 }
-type Totals = ReturnType<typeof totalsList> extends FieldType<infer R> ? R : never;
+type Totals = ReturnType<typeof totalsField> extends FieldType<infer R> ? R : never;
 
 export function bindAmounts<C extends AmountCells>(
   form: Pick<Form, "on">,

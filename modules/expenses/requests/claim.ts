@@ -21,34 +21,34 @@ import { type Amount, formatMoney, sum } from "./amounts.ts";
 import { applicant, bindApplicant, extraGetters, payer, precursor, requiredIfPresent } from "./applicant.ts";
 import { bindCategory, category, subCategory } from "./categories.ts";
 import { currency } from "./choices.ts";
-import { bindPayment, payment, setCardChoices } from "./payment.ts";
-import { addMissingTotals, bindTotals, perCurrency } from "./totals.ts";
+import { bindPayment, paymentFields, setCardChoices } from "./payment.ts";
+import { addMissingTotals, bindTotals, currencyRowOptions } from "./totals.ts";
 
-const claimType = requestTypes.nExpenseWftId;
-const cell = (title: number) => ["fin_exp.exp.details.grid", title] as const;
-const total = (title: number) => ["fin_exp.sub.grid.subtotal", title] as const;
-const linkedPrecursor = { Precursor: request("fin_exp.wf.Precursor", {}) };
+const claimTypeId = requestTypes.nExpenseWftId;
+const labelOfCell = (title: number) => ["fin_exp.exp.details.grid", title] as const;
+const labelOfTotal = (title: number) => ["fin_exp.sub.grid.subtotal", title] as const;
+const linkedPrecursorFields = { Precursor: request("fin_exp.wf.Precursor", {}) };
 
 /** Removes the marks "[T]", "[O]" and "[P]" (travel, overtime, purchase) from the end of a category's name. */
-const categoryTitle = (name: string): string => name.replace(/\[[TOP]\][\s\S]*/, "").trim();
+const titleOfCategory = (name: string): string => name.replace(/\[[TOP]\][\s\S]*/, "").trim();
 
-const organizationPart = (total: CConfig) => ({
+const calculateOrganizationPart = (total: CConfig) => ({
   DptPart: ToFixed((codecs.double.read(total, "Subtotal") ?? 0) - (codecs.double.read(total, "Personal Part") ?? 0)),
 });
 
 /** Returns the times as the travel request has stored them for display, or else in local time. */
-function displayTimes(journey: CConfig) {
+function readDisplayTimes(journey: CConfig) {
   const hasDisplayTimes = journey.IsValueExist("", "disDepartTime");
-  const read = (displayName: string, name: string) =>
+  const readTimeText = (displayName: string, name: string) =>
     hasDisplayTimes ? codecs.text.read(journey, displayName) : ReadTime(codecs.text.read(journey, name));
   return {
-    disDepartTime: read("disDepartTime", "Depart Time"),
-    disArriveTime: read("disArriveTime", "Arrive Time"),
+    disDepartTime: readTimeText("disDepartTime", "Depart Time"),
+    disArriveTime: readTimeText("disArriveTime", "Arrive Time"),
   };
 }
 
 /** Journeys of the linked travel request. Only third-party code reads them. */
-const journeys = rowList(
+const journeysField = rowList(
   {
     "Depart Time": choice("qword", "", { member: "Departime" }),
     Orgin: number("count", ""),
@@ -60,13 +60,13 @@ const journeys = rowList(
     Accommodation: textBox(""),
     Remarks: textBox(""),
   },
-  { exposedAs: { list: "gitems", id: "ID", readExtraMembers: displayTimes } },
+  { exposedAs: { list: "gitems", id: "ID", readExtraMembers: readDisplayTimes } },
 );
 
 const sections = {
   "Expense Info": fieldSet("dlg.fin_exp.exp.Expense Info", {
-    Precursor: precursor(claimType),
-    Category: category("fin_exp.exp.Category:", "Expense Categories", categoryTitle),
+    Precursor: precursor(claimTypeId),
+    Category: category("fin_exp.exp.Category:", "Expense Categories", titleOfCategory),
     Employee: applicant.Employee,
     Telephone: applicant.Telephone,
     "!Branch": applicant["!Branch"],
@@ -79,14 +79,14 @@ const sections = {
   Details: fieldSet("fin_exp.exp.Details", {
     Grid: rowList(
       {
-        "Sub-Category": subCategory(cell(0)),
-        Begin: date(cell(1)),
-        End: date(cell(2)),
-        Currency: currency(cell(3), { required: true }),
-        Amount: number("double", cell(4), { required: true, show: formatMoney }),
-        Vouchers: number("count", cell(5), { show: (count) => (count === 0 ? "" : String(count)) }),
-        Participants: textBox(cell(7)),
-        Desc: textArea(cell(6)),
+        "Sub-Category": subCategory(labelOfCell(0)),
+        Begin: date(labelOfCell(1)),
+        End: date(labelOfCell(2)),
+        Currency: currency(labelOfCell(3), { required: true }),
+        Amount: number("double", labelOfCell(4), { required: true, show: formatMoney }),
+        Vouchers: number("count", labelOfCell(5), { show: (count) => (count === 0 ? "" : String(count)) }),
+        Participants: textBox(labelOfCell(7)),
+        Desc: textArea(labelOfCell(6)),
       },
       {
         with: "Sub-Category",
@@ -99,24 +99,24 @@ const sections = {
   }),
   Subtotal: fieldSet("fin_exp.exp.Subtotal", {
     "Invoice Title": textBox("fin_exp.sub.Invoice Title:", requiredIfPresent),
-    ...payment,
+    ...paymentFields,
     Grid: rowList(
       {
-        Currency: currency(total(0), { readOnly: true }),
-        Subtotal: number("double", total(1), { readOnly: true, show: formatMoney }),
-        "Personal Part": number("double", total(2), { start: () => 0, show: formatMoney }),
-        "Organization Part": number("double", total(3), { readOnly: true, saved: false, show: formatMoney }),
+        Currency: currency(labelOfTotal(0), { readOnly: true }),
+        Subtotal: number("double", labelOfTotal(1), { readOnly: true, show: formatMoney }),
+        "Personal Part": number("double", labelOfTotal(2), { start: () => 0, show: formatMoney }),
+        "Organization Part": number("double", labelOfTotal(3), { readOnly: true, saved: false, show: formatMoney }),
       },
       {
-        ...perCurrency,
+        ...currencyRowOptions,
         sendsWith: "Personal Part",
-        exposedAs: { ...perCurrency.exposedAs, readExtraMembers: organizationPart },
+        exposedAs: { ...currencyRowOptions.exposedAs, readExtraMembers: calculateOrganizationPart },
       },
     ),
   }),
-  "Travel Info": hiddenSection({ ...linkedPrecursor, Journeys: journeys }),
-  "OT Info": hiddenSection(linkedPrecursor),
-  "Purchase Info": hiddenSection(linkedPrecursor),
+  "Travel Info": hiddenSection({ ...linkedPrecursorFields, Journeys: journeysField }),
+  "OT Info": hiddenSection(linkedPrecursorFields),
+  "Purchase Info": hiddenSection(linkedPrecursorFields),
 };
 
 type DetailRow = FieldsOf<(typeof sections)["Details"]["fields"]>["Grid"]["rows"][number];
@@ -130,7 +130,7 @@ export class CWftExpense extends formModel(sections, extraGetters) {
 }
 
 export const claim = defineWorkflow({
-  id: claimType,
+  id: claimTypeId,
   title: "fin_exp.Expense WF",
   model: CWftExpense,
   tables: ({ models }) => [models.mdlFinMgr],

@@ -4,14 +4,14 @@ import { requestTypes } from "../request-types.ts";
 import { amountRows, bindAmounts } from "./amount-rows.ts";
 import { applicant, bindApplicant, extraGetters, payer, precursor } from "./applicant.ts";
 import { optionField } from "./choices.ts";
-import { bindPayment, payment, setCardChoices } from "./payment.ts";
-import { totalsList } from "./totals.ts";
+import { bindPayment, paymentFields, setCardChoices } from "./payment.ts";
+import { totalsField } from "./totals.ts";
 
-const loanType = requestTypes.nLoanWftId;
+const loanTypeId = requestTypes.nLoanWftId;
 
 const sections = {
   "Loan Info": fieldSet("dlg.fin_exp.loan.Loan Info", {
-    Precursor: precursor(loanType),
+    Precursor: precursor(loanTypeId),
     Type: optionField("fin_exp.loan.Type:", "Loan Type"),
     Employee: applicant.Employee,
     Telephone: applicant.Telephone,
@@ -25,13 +25,13 @@ const sections = {
   Details: fieldSet("fin_exp.loan.Details", {
     Grid: amountRows("fin_exp.loan.details.grid", "Purpose"),
   }),
-  Subtotal: fieldSet("fin_exp.loan.Subtotal", { ...payment, Grid: totalsList("Currency") }),
+  Subtotal: fieldSet("fin_exp.loan.Subtotal", { ...paymentFields, Grid: totalsField("Currency") }),
 };
 
 export class CWftLoan extends formModel(sections, extraGetters) {}
 
 export const loan = defineWorkflow({
-  id: loanType,
+  id: loanTypeId,
   title: "fin_exp.Loan WF",
   model: CWftLoan,
   tables: ({ models }) => [models.mdlFinMgr],

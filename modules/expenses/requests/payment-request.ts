@@ -4,14 +4,14 @@ import { requestTypes } from "../request-types.ts";
 import { amountRows, bindAmounts } from "./amount-rows.ts";
 import { applicant, bindApplicant, extraGetters, payer, precursor, requiredIfPresent } from "./applicant.ts";
 import { optionField } from "./choices.ts";
-import { totalsList } from "./totals.ts";
+import { totalsField } from "./totals.ts";
 
 /** Offers approved and rejected payment requests and approved purchases. */
-const stWfTypes = "0x00020114/3,0x00020114/4,0x00020115/3";
+const offeredRequestTypes = "0x00020114/3,0x00020114/4,0x00020115/3";
 
 const sections = {
   "Payment Info": fieldSet("dlg.fin_exp.pay.Pay Info", {
-    Precursor: precursor({ stWfTypes }),
+    Precursor: precursor({ stWfTypes: offeredRequestTypes }),
     Type: optionField("fin_exp.pay.Type:", "Payment Type"),
     Employee: applicant.Employee,
     Telephone: textBox("fin_exp.wf.Telephone:", requiredIfPresent),
@@ -28,7 +28,7 @@ const sections = {
   Subtotal: fieldSet("fin_exp.pay.Subtotal", {
     Payee: textBox("fin_exp.pay.Payee:", { required: true }),
     "Account Info": textBox("fin_exp.pay.Account Info:", { required: true }),
-    Grid: totalsList("Currency"),
+    Grid: totalsField("Currency"),
   }),
 };
 

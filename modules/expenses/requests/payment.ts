@@ -11,27 +11,27 @@ import {
   type Person,
 } from "#forms";
 
-const [byCard, methods] = [0, 2];
+const [paidByCard, methodCount] = [0, 2];
 
 /** Returns the value that the applicant or the latest approver before this step has chosen. */
-const latestDecision = ({ trees }: FormContext, name: string) => {
-  const before = trees.slice(0, -1).findLast((form) => form.IsValueExist("Subtotal", "Pay Type"));
-  return before?.ReadRawValue("Subtotal", name);
+const readLatestChoice = ({ trees }: FormContext, name: string) => {
+  const earlierForm = trees.slice(0, -1).findLast((form) => form.IsValueExist("Subtotal", "Pay Type"));
+  return earlierForm?.ReadRawValue("Subtotal", name);
 };
 
-export const payment = {
+export const paymentFields = {
   "Pay Type": choice("dword", "fin_exp.wf.Payment Method:", {
     required: true,
-    start: (context) => Number(latestDecision(context, "Pay Type") ?? byCard),
-    choices: () => languageChoices("fin_exp.wf.subtotal.paymtd_list", methods),
+    start: (context) => Number(readLatestChoice(context, "Pay Type") ?? paidByCard),
+    choices: () => languageChoices("fin_exp.wf.subtotal.paymtd_list", methodCount),
   }),
   "Card Info": alwaysSaved(
     choice("text", "fin_exp.wf.Card Info:", {
       required: true,
-      start: (context) => String(latestDecision(context, "Card Info") ?? ""),
+      start: (context) => String(readLatestChoice(context, "Card Info") ?? ""),
       // the card's saved text, for approvers who may not read the employee's cards
       show: (card, context) =>
-        String((latestDecision(context, "Card Info") === card && latestDecision(context, "!Card Info")) || card),
+        String((readLatestChoice(context, "Card Info") === card && readLatestChoice(context, "!Card Info")) || card),
       with: "Pay Type",
       name: "Card Info",
       savedText: ["!Card Info", "Subtotal_Card InfoSaveRawValue"],
@@ -39,7 +39,7 @@ export const payment = {
   ),
 };
 
-interface Payment {
+interface PaymentSection {
   readonly "Pay Type": Field<number | null>;
   readonly "Card Info": Field<string>;
 }
@@ -53,7 +53,7 @@ function cardsOf(person: Person): Choice<string>[] {
   }));
 }
 
-export function setCardChoices({ "Card Info": card }: Payment, person: Person): void {
+export function setCardChoices({ "Card Info": card }: PaymentSection, person: Person): void {
   card.choices = cardsOf(person);
 }
 
@@ -61,27 +61,27 @@ export function setCardChoices({ "Card Info": card }: Payment, person: Person): 
  * Offers the employee's cards if the payment is by card. In a new request, `bindApplicant` loads the employee's record with
  * the cards; here it is loaded for stored requests, and for schemes without an employee, which use the applicant's cards.
  */
-export function bindPayment(form: object, fields: Payment, employee: Field<number | null>): void {
-  const { isNew, level, models: managers, on, task } = form as Form;
+export function bindPayment(form: object, fields: PaymentSection, employee: Field<number | null>): void {
+  const { isNew, level, models: formModels, on, task } = form as Form;
   const { "Pay Type": method, "Card Info": card } = fields;
-  const updateCard = () => {
-    const isByCard = method.value === byCard;
+  const updateCardField = () => {
+    const isByCard = method.value === paidByCard;
     card.readOnly = !isByCard;
     card.required = isByCard;
     if (!isByCard) card.value = "";
   };
-  const load = task(async (ask) => {
+  const loadCards = task(async (ask) => {
     const usesApplicant = !employee.present && level === 0;
-    const owner = usesApplicant ? managers.GetAppMgr().GetLoginUserId() : employee.value;
-    if (!owner) return;
-    const person = await ask(managers.GetUserMgr().GetUserById(owner), "err.basic.user.loadcfg");
+    const cardOwnerId = usesApplicant ? formModels.GetAppMgr().GetLoginUserId() : employee.value;
+    if (!cardOwnerId) return;
+    const person = await ask(formModels.GetUserMgr().GetUserById(cardOwnerId), "err.basic.user.loadcfg");
     setCardChoices(fields, person);
   });
   on([method], () => {
-    updateCard();
+    updateCardField();
     // load the cards again if that has failed before
-    if (method.value === byCard && card.choices.length === 0) return load();
+    if (method.value === paidByCard && card.choices.length === 0) return loadCards();
   });
-  updateCard();
-  if (method.present && !(isNew && employee.present)) void load();
+  updateCardField();
+  if (method.present && !(isNew && employee.present)) void loadCards();
 }

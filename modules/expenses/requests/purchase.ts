@@ -29,31 +29,34 @@ import {
 } from "./applicant.ts";
 import { bindCategory, category, subCategory } from "./categories.ts";
 import { currency } from "./choices.ts";
-import { addMissingTotals, bindTotals, perCurrency } from "./totals.ts";
+import { addMissingTotals, bindTotals, currencyRowOptions } from "./totals.ts";
 
-const purchaseType = requestTypes.nPurchaseWftId;
-const categories = "Product Categories";
-const cell = (title: number) => ["fin_exp.pur.details.grid", title] as const;
-const total = (title: number) => ["fin_exp.pur.sub.grid.subtotal", title] as const;
+const purchaseTypeId = requestTypes.nPurchaseWftId;
+const categoriesOption = "Product Categories";
+const labelOfCell = (title: number) => ["fin_exp.pur.details.grid", title] as const;
+const labelOfTotal = (title: number) => ["fin_exp.pur.sub.grid.subtotal", title] as const;
 
 /** Options of required cells that every row has, even if the scheme doesn't define a column for them. */
-const requiredCell = { required: true, with: "Sub-Category" };
+const requiredCellOptions = { required: true, with: "Sub-Category" };
 
 /** Third-party code reads these amounts as texts. */
-function shortAmounts(total: CConfig) {
-  const amount = (name: string) => ToFixedStr(codecs.double.read(total, name) ?? 0, { bAuto: true });
-  return { Subtotal: amount("Subtotal"), Disbursements: amount("Disbursements") };
+function readAmountTexts(total: CConfig) {
+  const readAmountText = (name: string) => ToFixedStr(codecs.double.read(total, name) ?? 0, { bAuto: true });
+  return { Subtotal: readAmountText("Subtotal"), Disbursements: readAmountText("Disbursements") };
 }
 
-const paidAmount = withSetup(number("double", total(2), { show: formatShortMoney }), (field, { isBlank, readOnly }) => {
-  // older requests have totals without this amount
-  if (!isBlank && !readOnly) field.value ??= 0;
-});
+const paidAmountField = withSetup(
+  number("double", labelOfTotal(2), { show: formatShortMoney }),
+  (field, { isBlank, readOnly }) => {
+    // older requests have totals without this amount
+    if (!isBlank && !readOnly) field.value ??= 0;
+  },
+);
 
 const sections = {
   "Purchase Info": fieldSet("dlg.fin_exp.pur.Purchase Info", {
-    Precursor: precursor(purchaseType),
-    Category: category("fin_exp.pur.Category:", categories),
+    Precursor: precursor(purchaseTypeId),
+    Category: category("fin_exp.pur.Category:", categoriesOption),
     Employee: applicant.Employee,
     "!Telephone": savedTelephone("Purchase Info"),
     "!Branch": applicant["!Branch"],
@@ -68,13 +71,13 @@ const sections = {
   Details: fieldSet("fin_exp.pur.Details", {
     Grid: rowList(
       {
-        "Sub-Category": subCategory(cell(0)),
-        Name: textBox(cell(1), { required: true }),
-        Currency: currency(cell(2), requiredCell),
-        Price: number("double", cell(3), { ...requiredCell, show: formatMoney }),
-        Amount: number("double", cell(4), { ...requiredCell, show: (amount) => formatNumber(amount) }),
-        Sum: number("double", cell(5), { ...requiredCell, show: formatMoney }),
-        Desc: textArea(cell(6)),
+        "Sub-Category": subCategory(labelOfCell(0)),
+        Name: textBox(labelOfCell(1), { required: true }),
+        Currency: currency(labelOfCell(2), requiredCellOptions),
+        Price: number("double", labelOfCell(3), { ...requiredCellOptions, show: formatMoney }),
+        Amount: number("double", labelOfCell(4), { ...requiredCellOptions, show: (amount) => formatNumber(amount) }),
+        Sum: number("double", labelOfCell(5), { ...requiredCellOptions, show: formatMoney }),
+        Desc: textArea(labelOfCell(6)),
       },
       {
         with: "Sub-Category",
@@ -89,19 +92,19 @@ const sections = {
     "Invoice Title": textBox("fin_exp.pur.sub.Invoice Title:", { required: true }),
     Grid: rowList(
       {
-        Currency: currency(total(0), { readOnly: true }),
-        Subtotal: number("double", total(1), { readOnly: true, show: formatShortMoney }),
-        Disbursements: paidAmount,
-        Rebate: number("double", total(3), {
+        Currency: currency(labelOfTotal(0), { readOnly: true }),
+        Subtotal: number("double", labelOfTotal(1), { readOnly: true, show: formatShortMoney }),
+        Disbursements: paidAmountField,
+        Rebate: number("double", labelOfTotal(3), {
           readOnly: true,
           saved: false,
           show: (percent) => (percent === 0 ? lpk("<None>") : `${percent}%`),
         }),
       },
       {
-        ...perCurrency,
+        ...currencyRowOptions,
         sendsWith: "Disbursements",
-        exposedAs: { ...perCurrency.exposedAs, readExtraMembers: shortAmounts },
+        exposedAs: { ...currencyRowOptions.exposedAs, readExtraMembers: readAmountTexts },
       },
     ),
   }),
@@ -113,11 +116,11 @@ const sumOf = ({ Currency, Sum }: DetailRow): Amount => [Currency.value, Sum.val
 export class CWftPurchase extends formModel(sections, extraGetters) {}
 
 /** Returns the difference between the paid amount and the total, in percent. */
-const rebate = (subtotal: number, paid: number): number =>
+const calculateRebatePercent = (subtotal: number, paid: number): number =>
   subtotal === 0 ? 0 : ToFixed((sum(paid, -subtotal) / subtotal) * 100);
 
 export const purchase = defineWorkflow({
-  id: purchaseType,
+  id: purchaseTypeId,
   title: "fin_exp.Purchase WF",
   model: CWftPurchase,
   tables: ({ models }) => [models.mdlFinMgr],
@@ -129,7 +132,7 @@ export const purchase = defineWorkflow({
     },
     Details(form) {
       const { "Purchase Info": head, Details, Subtotal } = form.fields;
-      bindCategory(form, categories, head.Category, Details.Grid);
+      bindCategory(form, categoriesOption, head.Category, Details.Grid);
       Details.Grid.each(({ Price, Amount, Sum }) => {
         form.on([Price, Amount], () => {
           const isEmpty = Price.value === null && Amount.value === null;
@@ -144,7 +147,9 @@ export const purchase = defineWorkflow({
       Subtotal.Grid.each((row) => {
         const updateRebate = () => {
           const isUnanswered = !editable && row.Disbursements.value === null;
-          row.Rebate.value = isUnanswered ? null : rebate(row.Subtotal.value ?? 0, row.Disbursements.value ?? 0);
+          row.Rebate.value = isUnanswered
+            ? null
+            : calculateRebatePercent(row.Subtotal.value ?? 0, row.Disbursements.value ?? 0);
         };
         on([row.Disbursements], updateRebate);
         updateRebate();

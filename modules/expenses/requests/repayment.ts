@@ -3,12 +3,12 @@ import { defineWorkflow, fieldSet, formModel, request } from "#forms";
 import { requestTypes } from "../request-types.ts";
 import { amountRows, bindAmounts } from "./amount-rows.ts";
 import { applicant, bindApplicant, extraGetters, payer, precursor } from "./applicant.ts";
-import { totalsList } from "./totals.ts";
+import { totalsField } from "./totals.ts";
 
-const repaymentType = requestTypes.nRepaymentWftId;
+const repaymentTypeId = requestTypes.nRepaymentWftId;
 
 /** Offers the employee's approved requests. "<None>" is a valid answer. */
-const settled = (title: number, nWfType: number) =>
+const settledRequestField = (title: number, nWfType: number) =>
   request(
     ["fin_exp.repay.details.grid", title],
     { nExportFor: 4, nState: 3, nWfType },
@@ -17,7 +17,7 @@ const settled = (title: number, nWfType: number) =>
 
 const sections = {
   "Repayment Info": fieldSet("dlg.fin_exp.repay.Repayment Info", {
-    Precursor: precursor(repaymentType),
+    Precursor: precursor(repaymentTypeId),
     Employee: applicant.Employee,
     Telephone: applicant.Telephone,
     "!Branch": applicant["!Branch"],
@@ -29,17 +29,17 @@ const sections = {
   }),
   Details: fieldSet("fin_exp.repay.Details", {
     Grid: amountRows("fin_exp.repay.details.grid", "Desc", {
-      "Loan Proc": settled(0, requestTypes.nLoanWftId),
-      "Exp. Proc": settled(1, requestTypes.nExpenseWftId),
+      "Loan Proc": settledRequestField(0, requestTypes.nLoanWftId),
+      "Exp. Proc": settledRequestField(1, requestTypes.nExpenseWftId),
     }),
   }),
-  Subtotal: fieldSet("fin_exp.repay.Subtotal", { Grid: totalsList("Subtotal") }),
+  Subtotal: fieldSet("fin_exp.repay.Subtotal", { Grid: totalsField("Subtotal") }),
 };
 
 export class CWftRepayment extends formModel(sections, extraGetters) {}
 
 export const repayment = defineWorkflow({
-  id: repaymentType,
+  id: repaymentTypeId,
   title: "fin_exp.Repayment WF",
   model: CWftRepayment,
   tables: ({ models }) => [models.mdlFinMgr],

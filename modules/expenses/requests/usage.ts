@@ -21,14 +21,14 @@ import {
 } from "./applicant.ts";
 import { bindCategory, category, subCategory } from "./categories.ts";
 
-const usageType = 131350;
-const categories = "Equipment Categories";
-const cell = (title: number) => ["fin_exp.equ.details.grid", title] as const;
+const usageTypeId = 131350;
+const categoriesOption = "Equipment Categories";
+const labelOfCell = (title: number) => ["fin_exp.equ.details.grid", title] as const;
 
 const sections = {
   "Usage Info": fieldSet("dlg.fin_exp.equ.Summary Info", {
-    Precursor: precursor(usageType),
-    Category: category("fin_exp.equ.Category:", categories),
+    Precursor: precursor(usageTypeId),
+    Category: category("fin_exp.equ.Category:", categoriesOption),
     Employee: applicant.Employee,
     "!Telephone": savedTelephone("Usage Info"),
     "!Branch": applicant["!Branch"],
@@ -43,10 +43,10 @@ const sections = {
   Details: fieldSet("fin_exp.equ.Details", {
     Grid: rowList(
       {
-        "Sub-Category": subCategory(cell(0)),
-        Name: textBox(cell(1), { required: true }),
-        Amount: number("count", cell(2), { required: true }),
-        Purpose: textArea(cell(3), { required: true }),
+        "Sub-Category": subCategory(labelOfCell(0)),
+        Name: textBox(labelOfCell(1), { required: true }),
+        Amount: number("count", labelOfCell(2), { required: true }),
+        Purpose: textArea(labelOfCell(3), { required: true }),
       },
       {
         with: "Sub-Category",
@@ -61,7 +61,7 @@ const sections = {
 export class CWftUsage extends formModel(sections, extraGetters) {}
 
 export const usage = defineWorkflow({
-  id: usageType,
+  id: usageTypeId,
   title: "fin_exp.Equipment Usage WF",
   model: CWftUsage,
   rules: {
@@ -72,7 +72,7 @@ export const usage = defineWorkflow({
     },
     Details(form) {
       const { "Usage Info": head, Details } = form.fields;
-      bindCategory(form, categories, head.Category, Details.Grid);
+      bindCategory(form, categoriesOption, head.Category, Details.Grid);
     },
   },
 });
