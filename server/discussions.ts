@@ -1,7 +1,7 @@
 /** Discussions of requests, notices and other records. */
 import type { CConfig } from "../src/core/config.ts";
 import { writeColumns } from "../src/core/record.ts";
-import { dizColumns } from "../src/discussion/discuss.ts";
+import { discussionColumns } from "../src/discussion/discuss.ts";
 import { type Area, type Call, Refusal } from "./area.ts";
 import { messagesOf } from "./areas/messages.ts";
 import type { Person } from "./company.ts";
@@ -83,7 +83,7 @@ export class Thread {
   }
 
   write(tree: CConfig, reader: Person): CConfig {
-    return writeColumns(dizColumns, tree, { gPosts: this.posts, gPendingAtt: this.pendingOf(reader) }, true);
+    return writeColumns(discussionColumns, tree, { gPosts: this.posts, gPendingAtt: this.pendingOf(reader) }, true);
   }
 
   private pendingOf({ id }: Person): FileRow[] {

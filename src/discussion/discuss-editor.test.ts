@@ -5,7 +5,7 @@ import { collectUnsavedInput } from "../app/unsaved-input.ts";
 import { CConfig } from "../core/config.ts";
 import { networkErrorReply, type Reply, type Request, setTransport } from "../net/transport.ts";
 import { CDiscuss, CDiscussMgr } from "./discuss.ts";
-import { CDiscussEditor, type DizArguments } from "./discuss-editor.ts";
+import { CDiscussEditor, type DiscussionSource } from "./discuss-editor.ts";
 
 const ok: Reply = { status: 200, text: "", header: () => null };
 const discussions = new CDiscussMgr();
@@ -40,7 +40,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-function record(id: string): DizArguments {
+function record(id: string): DiscussionSource {
   const writeKey = (tree: CConfig) => tree.WriteQWord("", "WfID", run + id);
   const tree = new CConfig();
   tree.WriteString(`Pending\\1${id}`, "Name", "plan.png");
@@ -65,8 +65,8 @@ describe("posting a comment", () => {
     thread.LoadData(data);
     thread.editor.val("> done");
     thread.editor.Preview();
-    const posted = thread.post();
-    void thread.post();
+    const posted = thread.postComment();
+    void thread.postComment();
     thread.editor.val("> done, and more");
     thread.SendFileSuccess(uploaded("99"));
     respond(ok);
@@ -78,7 +78,7 @@ describe("posting a comment", () => {
       "11",
       `${run}1`,
     ]);
-    expect([thread.editor.GetValue(), idsOf(thread.state.pending)]).toEqual([", and more", ["99"]]);
+    expect([thread.editor.GetValue(), idsOf(thread.state.pendingFiles)]).toEqual([", and more", ["99"]]);
     expect(thread.editor.bIsPreview).toBe(false);
     const [post] = data.iDiz.gDizData;
     expect([post!.nSeq, post!.stContent, post!._stPostedBy, post!.gAtt.length]).toEqual([0, "&gt; done", "Kim", 1]);
@@ -89,16 +89,16 @@ describe("posting a comment", () => {
     const [first, second] = [record("1"), record("2")];
     thread.LoadData(first);
     thread.editor.val("for one");
-    const posted = thread.post();
+    const posted = thread.postComment();
     const { upload } = thread;
     thread.LoadData(second);
-    expect([thread.editor.GetValue(), thread.state.busy]).toEqual(["", false]);
+    expect([thread.editor.GetValue(), thread.state.isPosting]).toEqual(["", false]);
     thread.editor.val("for one and two");
     respond(ok);
     await posted;
     upload.options.sent?.(uploaded("99"), "");
     expect([first.iDiz.gDizData.length, idsOf(first.iDiz.gPendingAtt)]).toEqual([1, ["99"]]);
-    expect([thread.state.posts.length, idsOf(thread.state.pending)]).toEqual([0, ["12"]]);
+    expect([thread.state.posts.length, idsOf(thread.state.pendingFiles)]).toEqual([0, ["12"]]);
     expect(thread.editor.GetValue()).toBe("for one and two");
     // only the comment that wasn't posted is still there
     thread.LoadData(record("1"));
@@ -118,7 +118,7 @@ describe("posting a comment", () => {
     thread.LoadData(record("8"));
     thread.editor.val("");
     thread.LoadData(record("7"));
-    void thread.post();
+    void thread.postComment();
     const saved = JSON.parse(JSON.stringify(collectUnsavedInput()));
     vi.resetModules();
     const page = await import("./discuss-editor.ts");
@@ -141,17 +141,21 @@ describe("posting a comment", () => {
     const firstView = new CDiscussEditor();
     firstView.LoadData(record("1"));
     firstView.editor.val("on its way");
-    const posted = firstView.post();
+    const posted = firstView.postComment();
     const { upload } = firstView;
     // another view reads the record before the responses arrive
     const secondView = new CDiscussEditor();
     secondView.LoadData(record("1"));
-    await secondView.post();
-    expect([requests.length, secondView.state.busy]).toEqual([1, true]);
+    await secondView.postComment();
+    expect([requests.length, secondView.state.isPosting]).toEqual([1, true]);
     upload.options.sent?.(uploaded("99"), "");
     respond(ok);
     await posted;
-    const shown = () => [secondView.editor.GetValue(), secondView.state.posts.length, idsOf(secondView.state.pending)];
+    const shown = () => [
+      secondView.editor.GetValue(),
+      secondView.state.posts.length,
+      idsOf(secondView.state.pendingFiles),
+    ];
     expect(shown()).toEqual(["", 1, ["99"]]);
     // a response without the changes, and one with them
     secondView.LoadData(record("1"));
@@ -174,7 +178,7 @@ describe("posting a comment", () => {
     thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });
     // keyboards add a space, which the server removes
     thread.editor.val("ok ");
-    const posted = thread.post();
+    const posted = thread.postComment();
     thread.LoadData(withPost("ok"));
     respond(ok);
     await posted;
@@ -186,7 +190,7 @@ describe("posting a comment", () => {
     thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });
     for (const reply of [networkErrorReply, ok]) {
       thread.editor.val("ok");
-      const posted = thread.post();
+      const posted = thread.postComment();
       respond(reply);
       await posted;
       thread.LoadData(withPost("ok"));
@@ -200,7 +204,7 @@ describe("posting a comment", () => {
     thread.LoadData(record("1"));
     const box = thread.editor.GetDomTxt();
     box.value = "first";
-    const posted = thread.post();
+    const posted = thread.postComment();
     thread.editor.setComposing(true);
     box.value = "first nihao";
     box.setSelectionRange(8, 8);
@@ -217,11 +221,11 @@ describe("posting a comment", () => {
     const thread = new CDiscussEditor();
     thread.LoadData(record("1"));
     thread.editor.val("text");
-    for (const action of [thread.post(), thread.removePending("11")]) {
+    for (const action of [thread.postComment(), thread.removePendingFile("11")]) {
       respond(networkErrorReply);
       await Promise.race([action, new Promise((resolve) => setTimeout(resolve, 20))]);
     }
-    expect([thread.editor.GetValue(), idsOf(thread.state.pending)]).toEqual(["text", ["11"]]);
+    expect([thread.editor.GetValue(), idsOf(thread.state.pendingFiles)]).toEqual(["text", ["11"]]);
   });
 
   it("a retry has the same token; a changed text and the next comment have new ones", async () => {
@@ -234,7 +238,7 @@ describe("posting a comment", () => {
       ["ab", ok],
     ] as const) {
       thread.editor.val(text);
-      const posted = thread.post();
+      const posted = thread.postComment();
       respond(reply);
       await posted;
     }
@@ -257,7 +261,7 @@ describe("posting a comment", () => {
     }));
     // the server removes spaces at the end
     thread.editor.val("<later> ");
-    const posted = thread.post();
+    const posted = thread.postComment();
     respond(ok);
     await posted;
     expect(thread.state.posts.map(({ stContent }) => stContent)).toEqual(["quicker", "<later>"]);
@@ -280,7 +284,7 @@ describe("posting a comment", () => {
     const posts: Promise<void>[] = [];
     for (const text of ["one", "two"]) {
       thread.editor.val(text);
-      posts.push(thread.post());
+      posts.push(thread.postComment());
       respond(ok);
       await vi.waitFor(() => expect(responses).toHaveLength(posts.length));
     }
@@ -293,7 +297,7 @@ describe("posting a comment", () => {
   it("sends nothing without text and files", async () => {
     const thread = new CDiscussEditor();
     thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });
-    await thread.post();
+    await thread.postComment();
     expect(requests).toEqual([]);
   });
 });

@@ -11,10 +11,10 @@ import type { Result } from "../model/service.ts";
 import type { CMarkDownEditor } from "../ui/markdown-editor.ts";
 import { loadMiniUsers, type MiniUserRow } from "../ui/mini-users.ts";
 import { replaceRange, SelectText } from "../ui/text-edit.ts";
-import { type CDiscuss, type Post, postAttachments } from "./discuss.ts";
+import { type CDiscuss, type Post, toPostAttachments } from "./discuss.ts";
 import { RecordThread, threadOf } from "./record-thread.ts";
 
-export interface DizArguments {
+export interface DiscussionSource {
   stUrl: string;
   stAddAttUrl: string;
   stDelAttUrl: string;
@@ -26,17 +26,17 @@ export interface DizArguments {
 
 export type { MiniUserRow } from "../ui/mini-users.ts";
 
-interface EditorOptions {
+interface DiscussEditorOptions {
   /** View over which "@" opens the list of people. If it isn't set, "@" opens no list. */
   owner?: unknown;
   fnGetDefaultAutoCmpData?: () => MiniUserRow[];
 }
 
 /** Returns a key for the record. It consists of the address and the content of the record's requests. */
-function recordOf({ stUrl, fnBeforePost }: DizArguments): string {
-  const names = new CConfig();
-  fnBeforePost?.(names);
-  return stUrl + names.SaveIni();
+function recordKeyOf({ stUrl, fnBeforePost }: DiscussionSource): string {
+  const requestTree = new CConfig();
+  fnBeforePost?.(requestTree);
+  return stUrl + requestTree.SaveIni();
 }
 
 export class CDiscussEditor {
@@ -44,9 +44,9 @@ export class CDiscussEditor {
   readonly fnGetDefaultAutoCmpData: () => MiniUserRow[];
   /** Holds the thread of the record that is shown. All views of one record share its thread. */
   private readonly shown = shallowReactive({ thread: new RecordThread("") });
-  private iDizArgData: DizArguments | null = null;
+  private iDizArgData: DiscussionSource | null = null;
 
-  constructor({ owner, fnGetDefaultAutoCmpData = () => [] }: EditorOptions = {}) {
+  constructor({ owner, fnGetDefaultAutoCmpData = () => [] }: DiscussEditorOptions = {}) {
     this.owner = owner;
     this.fnGetDefaultAutoCmpData = fnGetDefaultAutoCmpData;
   }
@@ -64,16 +64,16 @@ export class CDiscussEditor {
     return this.shown.thread.upload;
   }
 
-  LoadData(data: DizArguments): void {
-    const thread = threadOf(recordOf(data), data.stAddAttUrl);
+  LoadData(source: DiscussionSource): void {
+    const thread = threadOf(recordKeyOf(source), source.stAddAttUrl);
     if (thread !== this.shown.thread) thread.editor.closePreview();
-    thread.load(data.iDiz);
-    this.iDizArgData = data;
+    thread.showRecord(source.iDiz);
+    this.iDizArgData = source;
     this.shown.thread = thread;
   }
 
   /** Shows new posts of other users. `inFlight` is a request for the record that has already been sent. */
-  async refresh(inFlight: ReturnType<NonNullable<DizArguments["read"]>>): Promise<void> {
+  async refresh(inFlight: ReturnType<NonNullable<DiscussionSource["read"]>>): Promise<void> {
     const { iDiz, read } = this.iDizArgData ?? {};
     if (iDiz && read) await this.shown.thread.refresh({ iDiz, read, inFlight });
   }
@@ -82,11 +82,11 @@ export class CDiscussEditor {
     this.shown.thread.addFile(uploadedRow(result));
   }
 
-  async removePending(nAttID: string): Promise<void> {
-    const data = this.iDizArgData;
-    if (!data) return;
+  async removePendingFile(nAttID: string): Promise<void> {
+    const source = this.iDizArgData;
+    if (!source) return;
     const { thread } = this.shown;
-    const { stDelAttUrl: stUrl, fnBeforeDelAtt } = data;
+    const { stDelAttUrl: stUrl, fnBeforeDelAtt } = source;
     const result = await models().GetDiscussMgr().DelWorkFlowDizAtt({ nAttID, stUrl, fnBeforeDelAtt });
     if (result.bOk) thread.removePendingFiles([nAttID]);
     else showFailure("Unable to accomplish the specified operation", result);
@@ -96,23 +96,23 @@ export class CDiscussEditor {
    * Posts the comment. Then removes only the posted text and files, because the user may have added more in the
    * meantime.
    */
-  async post(): Promise<void> {
+  async postComment(): Promise<void> {
     const { thread } = this.shown;
     const { state, editor } = thread;
-    if (!this.iDizArgData || state.busy) return;
+    if (!this.iDizArgData || state.isPosting) return;
     const { stUrl, fnBeforePost, iDiz, read } = this.iDizArgData;
-    const [stContent, sent] = [editor.GetValue(), [...state.pending]];
+    const [stContent, sent] = [editor.GetValue(), [...state.pendingFiles]];
     if (stContent === "" && sent.length === 0) return;
-    state.busy = true;
+    state.isPosting = true;
     const gstAttID = sent.map(([id]) => id);
-    const content = [...gstAttID, stContent].join();
-    if (thread.attempt.content !== content) {
-      thread.attempt = { content, stToken: makeToken(), text: stContent, nPosts: state.posts.length };
+    const idsAndText = [...gstAttID, stContent].join();
+    if (thread.attempt.content !== idsAndText) {
+      thread.attempt = { content: idsAndText, stToken: makeToken(), text: stContent, nPosts: state.posts.length };
     }
     const { stToken } = thread.attempt;
-    const message = { stTitle: "", stContent, gstAttID, stToken, stUrl, fnBeforePost };
-    const result = await models().GetDiscussMgr().PostDizMsg(message);
-    state.busy = false;
+    const newPost = { stTitle: "", stContent, gstAttID, stToken, stUrl, fnBeforePost };
+    const result = await models().GetDiscussMgr().PostDizMsg(newPost);
+    state.isPosting = false;
     if (!result.bOk) {
       showFailure("err.diz.post", result);
       return;
@@ -136,7 +136,7 @@ export class CDiscussEditor {
       _stPostedBy: models().GetUserMgr().GetUserNameById(userId),
       _nAuthorUID: userId,
       _stTimestamp: GetNowDateTime({ stFormat: TimeFormat.YMDHM }),
-      gAtt: postAttachments(files, nSeq),
+      gAtt: toPostAttachments(files, nSeq),
     };
   }
 
@@ -144,22 +144,23 @@ export class CDiscussEditor {
 
   /** True if the user has just typed "@". */
   CheckIsNeedPopAtTa(key: string): boolean {
-    const ignored = ["Backspace", "Enter", "ArrowUp", "ArrowDown", "End", "Home", "Control"];
+    const ignoredKeys = ["Backspace", "Enter", "ArrowUp", "ArrowDown", "End", "Home", "Control"];
     const { value, selectionStart } = this.editor.GetDomTxt();
-    return !!this.owner && !ignored.includes(key) && value[selectionStart - 1] === "@";
+    return !!this.owner && !ignoredKeys.includes(key) && value[selectionStart - 1] === "@";
   }
 
   LoadMiniUser = loadMiniUsers;
 
   /** Inserts a mention in place of the last "@" and the text after it. */
   DizAtSomeBody(userId: number, { bIsCoverAtTa = true } = {}): void {
-    const box = this.editor.GetDomTxt();
+    const textArea = this.editor.GetDomTxt();
     const user = models().GetUserMgr().GetUserEntityById(userId);
     const mention = `@[${user?.stNumber ?? ""}] ${user?.stName ?? ""}: `;
-    const caret = box.selectionStart;
-    const sign = bIsCoverAtTa && caret > 0 ? box.value.lastIndexOf("@", caret - 1) : -1;
-    const start = sign < 0 ? caret : sign;
-    replaceRange(box, start, caret, mention);
-    SelectText(box, start + mention.length, start + mention.length);
+    const cursorPosition = textArea.selectionStart;
+    const atSignPosition =
+      bIsCoverAtTa && cursorPosition > 0 ? textArea.value.lastIndexOf("@", cursorPosition - 1) : -1;
+    const start = atSignPosition < 0 ? cursorPosition : atSignPosition;
+    replaceRange(textArea, start, cursorPosition, mention);
+    SelectText(textArea, start + mention.length, start + mention.length);
   }
 }

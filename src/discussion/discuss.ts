@@ -8,7 +8,7 @@ import { makeToken } from "../core/text.ts";
 import { type AjaxOptions, CBaseModel } from "../net/base-model.ts";
 
 /** Columns of a record's subkey "Diz". The practice server uses them, too. */
-export const dizColumns = {
+export const discussionColumns = {
   gPosts: rows(
     "Posts",
     {
@@ -46,7 +46,7 @@ export interface Post {
   gAtt: PostAttachment[];
 }
 
-export const postAttachments = (list: readonly AttachmentRow[], nOwnerSeq: number): PostAttachment[] =>
+export const toPostAttachments = (list: readonly AttachmentRow[], nOwnerSeq: number): PostAttachment[] =>
   list.map(([stId, stName, stType], nSeq) => ({ stId, stName, stType, nOwnerSeq, nSeq }));
 
 export class CDiscuss {
@@ -54,20 +54,20 @@ export class CDiscuss {
   gPendingAtt: AttachmentRow[];
 
   constructor(tree = new CConfig()) {
-    const { gPosts, gPendingAtt } = readColumns(dizColumns, tree);
+    const { gPosts, gPendingAtt } = readColumns(discussionColumns, tree);
     this.gPendingAtt = gPendingAtt;
     this.gDizData = gPosts.map(({ stTime, gAtt, ...post }, nSeq) => ({
       ...post,
       nSeq,
       _stTimestamp: ReadTime(stTime, TimeFormat.YMDHM),
-      gAtt: postAttachments(gAtt, nSeq),
+      gAtt: toPostAttachments(gAtt, nSeq),
     }));
   }
 }
 
-type Done = AjaxOptions["fnCallBack"];
+type AjaxCallback = AjaxOptions["fnCallBack"];
 
-interface DizMessage {
+interface NewPost {
   stTitle: string;
   stContent: string;
   /** Ids of the uploaded files that belong to the post. Files that are uploaded later stay pending. */
@@ -79,7 +79,7 @@ interface DizMessage {
 }
 
 export class CDiscussMgr extends CBaseModel {
-  PostDizMsg(post: DizMessage, fnCallBack?: Done, iCallbackScope?: unknown) {
+  PostDizMsg(post: NewPost, fnCallBack?: AjaxCallback, iCallbackScope?: unknown) {
     const cfgSendData = new CConfig();
     cfgSendData.WriteString("", "Title", post.stTitle);
     cfgSendData.WriteString("", "Content", post.stContent);
@@ -91,7 +91,7 @@ export class CDiscussMgr extends CBaseModel {
 
   DelWorkFlowDizAtt(
     attachment: { nAttID: string; stUrl: string; fnBeforeDelAtt?: (tree: CConfig) => void },
-    fnCallBack?: Done,
+    fnCallBack?: AjaxCallback,
     iCallbackScope?: unknown,
   ) {
     const cfgSendData = new CConfig();

@@ -15,7 +15,7 @@ import { CMarkDownEditor } from "../ui/markdown-editor.ts";
 import { CDiscuss, type Post } from "./discuss.ts";
 
 /** Longest time in ms until a response arrives. Each response contains the local changes that are older than this. */
-const maxResponseTime = 70_000;
+const maxResponseTimeMs = 70_000;
 
 /** The last try to post. If it has failed and the user posts the same content again, the retry has the same token. */
 interface PostAttempt {
@@ -35,11 +35,11 @@ interface UnsavedComment {
 /** Comments that haven't been posted, by record. */
 export type UnsavedComments = Record<string, UnsavedComment>;
 
-type Read = Promise<Result<{ iDiz: CDiscuss }>>;
+type DiscussionRequest = Promise<Result<{ iDiz: CDiscuss }>>;
 interface RefreshArguments {
   iDiz: CDiscuss;
-  read(): Read;
-  inFlight?: Read;
+  read(): DiscussionRequest;
+  inFlight?: DiscussionRequest;
 }
 
 /** A new post, or an added or removed file. */
@@ -49,15 +49,15 @@ interface LocalChange {
   apply(iDiz: CDiscuss): void;
 }
 
-const isText = ({ stContent }: Post, text: string): boolean => normalizeSpaces(stContent) === normalizeSpaces(text);
-const isSame = (post: Post, newPost: Post, unescapedText: string): boolean =>
-  post._nAuthorUID === newPost._nAuthorUID && (isText(post, unescapedText) || isText(post, newPost.stContent));
+const hasText = ({ stContent }: Post, text: string): boolean => normalizeSpaces(stContent) === normalizeSpaces(text);
+const isSamePost = (post: Post, newPost: Post, unescapedText: string): boolean =>
+  post._nAuthorUID === newPost._nAuthorUID && (hasText(post, unescapedText) || hasText(post, newPost.stContent));
 
 export class RecordThread {
-  readonly state = shallowReactive({ posts: [] as Post[], pending: [] as AttachmentRow[], busy: false });
+  readonly state = shallowReactive({ posts: [] as Post[], pendingFiles: [] as AttachmentRow[], isPosting: false });
   readonly editor = new CMarkDownEditor({
     fnLoadPic: () =>
-      this.state.pending
+      this.state.pendingFiles
         .filter(([, , type]) => type.startsWith("image/"))
         .map(([id, text]) => ({ src: attachmentUrl(id), text, stUrl: `/KVB/GEN/ATT/Retrive?att_id=${id}` })),
   });
@@ -66,7 +66,7 @@ export class RecordThread {
   readonly upload: FileUpload;
   private iDiz = new CDiscuss();
   private localChanges: readonly LocalChange[] = [];
-  private readonly refreshes = new LatestOnly();
+  private readonly latestRefresh = new LatestOnly();
 
   constructor(record: string, stAddAttUrl = "") {
     this.record = record;
@@ -77,13 +77,13 @@ export class RecordThread {
   }
 
   /** Shows a record that has just been read. It may lack the latest changes of this page, so they are applied again. */
-  load(iDiz: CDiscuss): void {
+  showRecord(iDiz: CDiscuss): void {
     // ignore the response of an earlier refresh
-    this.refreshes.cancel();
+    this.latestRefresh.cancel();
     this.iDiz = iDiz;
-    this.localChanges = this.localChanges.filter(({ changedAt }) => changedAt > Date.now() - maxResponseTime);
+    this.localChanges = this.localChanges.filter(({ changedAt }) => changedAt > Date.now() - maxResponseTimeMs);
     for (const { apply } of this.localChanges) apply(iDiz);
-    this.show();
+    this.updateState();
     this.clearPostedComment();
   }
 
@@ -93,36 +93,36 @@ export class RecordThread {
    */
   readonly refresh = refreshWithRetry(async ({ iDiz, read, inFlight }: RefreshArguments, isRetry) => {
     const earlierChanges = this.localChanges;
-    const isLatest = this.refreshes.start();
+    const isLatest = this.latestRefresh.start();
     const result = await ((!isRetry && inFlight) || read());
     if (!result.bOk || !isLatest()) return result;
     this.localChanges = this.localChanges.filter((change) => !earlierChanges.includes(change));
-    this.load(Object.assign(iDiz, result.value.iDiz));
+    this.showRecord(Object.assign(iDiz, result.value.iDiz));
     return result;
   });
 
   /** Removes the unsaved comment if it has been posted. This happens if a page was reloaded before the response. */
   private clearPostedComment(): void {
     const { text, nPosts } = this.attempt;
-    const isPosted = (post: Post) => isText(post, text) && post._nAuthorUID === models().GetAppMgr().GetLoginUserId();
-    if (text === "" || this.state.busy || !this.state.posts.slice(nPosts).some(isPosted)) return;
+    const isPosted = (post: Post) => hasText(post, text) && post._nAuthorUID === models().GetAppMgr().GetLoginUserId();
+    if (text === "" || this.state.isPosting || !this.state.posts.slice(nPosts).some(isPosted)) return;
     this.editor.removePrefix(text);
     Object.assign(this.attempt, { content: "", text: "" });
   }
 
-  private show(): void {
+  private updateState(): void {
     this.state.posts = [...this.iDiz.gDizData];
-    this.state.pending = [...this.iDiz.gPendingAtt];
+    this.state.pendingFiles = [...this.iDiz.gPendingAtt];
   }
 
-  private change(apply: LocalChange["apply"]): void {
+  private applyLocally(apply: LocalChange["apply"]): void {
     this.localChanges = [...this.localChanges, { changedAt: Date.now(), apply }];
     apply(this.iDiz);
-    this.show();
+    this.updateState();
   }
 
   addFile(row: AttachmentRow): void {
-    this.change(({ gPendingAtt, gDizData }) => {
+    this.applyLocally(({ gPendingAtt, gDizData }) => {
       // a post whose response got lost may already contain the file
       const isPosted = gDizData.some(({ gAtt }) => gAtt.some(({ stId }) => stId === row[0]));
       if (!isPosted && !gPendingAtt.some(([id]) => id === row[0])) gPendingAtt.push(row);
@@ -130,46 +130,46 @@ export class RecordThread {
   }
 
   removePendingFiles(ids: readonly string[]): void {
-    this.change((iDiz) => {
+    this.applyLocally((iDiz) => {
       iDiz.gPendingAtt = iDiz.gPendingAtt.filter(([id]) => !ids.includes(id));
     });
   }
 
   /** Adds the new post, unless the record already contains it. `unescapedText` is the text that the user has typed. */
   addPost(makePost: (nSeq: number) => Post, unescapedText: string): void {
-    const first = makePost(this.attempt.nPosts);
-    this.change(({ gDizData }) => {
-      const isThere = gDizData.slice(first.nSeq).some((post) => isSame(post, first, unescapedText));
-      if (!isThere) gDizData.push(makePost(gDizData.length));
+    const newPost = makePost(this.attempt.nPosts);
+    this.applyLocally(({ gDizData }) => {
+      const isInRecord = gDizData.slice(newPost.nSeq).some((post) => isSamePost(post, newPost, unescapedText));
+      if (!isInRecord) gDizData.push(makePost(gDizData.length));
     });
   }
 }
 
-const threads = new Map<string, RecordThread>();
+const threadsByRecord = new Map<string, RecordThread>();
 /** Comments that an earlier page has saved, and whose records haven't been opened yet. */
-let unopened: UnsavedComments | undefined;
+let unopenedComments: UnsavedComments | undefined;
 
 function collectUnsavedComments(): UnsavedComments {
-  const open = [...threads].map(([record, { editor, attempt, upload }]): [string, UnsavedComment] => [
+  const openedComments = [...threadsByRecord].map(([record, { editor, attempt, upload }]): [string, UnsavedComment] => [
     record,
     { text: editor.GetValue(), attempt, files: [...upload.pending] },
   ]);
-  const all = Object.entries({ ...unopened, ...Object.fromEntries(open) });
+  const allComments = Object.entries({ ...unopenedComments, ...Object.fromEntries(openedComments) });
   const hasContent = ({ text, attempt, files = [] }: UnsavedComment) =>
     text !== "" || attempt.content !== "" || files.length > 0;
-  return Object.fromEntries(all.filter(([, reply]) => hasContent(reply)));
+  return Object.fromEntries(allComments.filter(([, comment]) => hasContent(comment)));
 }
 
 export function threadOf(record: string, stAddAttUrl: string): RecordThread {
-  unopened ??= registerUnsavedInput("replies", collectUnsavedComments) ?? {};
-  const thread = threads.get(record) ?? new RecordThread(record, stAddAttUrl);
-  if (!threads.has(record)) {
-    threads.set(record, thread);
-    const reply = unopened[record];
-    if (reply) {
-      thread.attempt = reply.attempt;
-      thread.editor.SetValue(reply.text);
-      thread.upload.resume(reply.files);
+  unopenedComments ??= registerUnsavedInput("replies", collectUnsavedComments) ?? {};
+  const thread = threadsByRecord.get(record) ?? new RecordThread(record, stAddAttUrl);
+  if (!threadsByRecord.has(record)) {
+    threadsByRecord.set(record, thread);
+    const comment = unopenedComments[record];
+    if (comment) {
+      thread.attempt = comment.attempt;
+      thread.editor.SetValue(comment.text);
+      thread.upload.resume(comment.files);
     }
   }
   return thread;

@@ -1,7 +1,7 @@
 import { GetXhrQueryString, serverUrl } from "../app/address.ts";
 import type { CConfig } from "../core/config.ts";
 import type { CDiscuss } from "./discuss.ts";
-import type { DizArguments } from "./discuss-editor.ts";
+import type { DiscussionSource } from "./discuss-editor.ts";
 
 /** Makes the arguments for `CDiscussEditor.LoadData`: the thread of a record and its requests. */
 export function threadCalls(o: {
@@ -14,15 +14,15 @@ export function threadCalls(o: {
   id: string;
   iDiz: CDiscuss;
   /** Loads the record again. */
-  read: DizArguments["read"];
-}): DizArguments {
-  const writeKey = (tree: CConfig) => tree.WriteQWord("", o.key, o.id);
+  read: DiscussionSource["read"];
+}): DiscussionSource {
+  const writeRecordId = (tree: CConfig) => tree.WriteQWord("", o.key, o.id);
   return {
     stUrl: `${o.path}/PostMsg`,
     stAddAttUrl: `${serverUrl(`${o.path}/AddPendAtt`)}${GetXhrQueryString()}&${o.query}=${o.id}`,
     stDelAttUrl: `${o.path}/RemovePendAtt`,
-    fnBeforePost: writeKey,
-    fnBeforeDelAtt: writeKey,
+    fnBeforePost: writeRecordId,
+    fnBeforeDelAtt: writeRecordId,
     iDiz: o.iDiz,
     read: o.read,
   };

@@ -1,8 +1,8 @@
-import { type Inputs, type Outcome, type Scripts, ScriptTimeout } from "./scripts.ts";
+import { type Outcome, type ScriptInputs, type Scripts, ScriptTimeout } from "./scripts.ts";
 
 /** A script is disabled after so many timeouts. A single timeout may only mean that the phone was busy. */
 const maxTimeouts = 2;
-const disabledOutcome: Outcome<Inputs> = { value: undefined, isFunction: true, inputs: {}, readNames: [] };
+const disabledOutcome: Outcome<ScriptInputs> = { value: undefined, isFunction: true, inputs: {}, readNames: [] };
 
 export interface GuardedScripts extends Scripts {
   /** Some results are missing, because their scripts are disabled. */
@@ -19,24 +19,24 @@ export const isScriptTimeout = (error: unknown): boolean => (error as Error).cau
  * typing: after `maxTimeouts` the script isn't run any more and gives undefined.
  */
 export function withCircuitBreaker(scripts: Scripts): GuardedScripts {
-  const timeouts = new Map<string, number>();
-  function attempt<R>(script: string, run: () => R): R | undefined {
-    const count = timeouts.get(script) ?? 0;
+  const timeoutCounts = new Map<string, number>();
+  function runUnlessDisabled<R>(script: string, run: () => R): R | undefined {
+    const count = timeoutCounts.get(script) ?? 0;
     if (count === maxTimeouts) return undefined;
     try {
       return run();
     } catch (error) {
-      if (error instanceof ScriptTimeout && error.isOwnFault) timeouts.set(script, count + 1);
+      if (error instanceof ScriptTimeout && error.isOwnFault) timeoutCounts.set(script, count + 1);
       throw error;
     }
   }
   return {
     get hasDisabledScripts() {
-      return [...timeouts.values()].includes(maxTimeouts);
+      return [...timeoutCounts.values()].includes(maxTimeouts);
     },
-    reset: (script) => void (script === undefined ? timeouts.clear() : timeouts.delete(script)),
-    evaluate: (formula, inputs) => attempt(formula, () => scripts.evaluate(formula, inputs)),
+    reset: (script) => void (script === undefined ? timeoutCounts.clear() : timeoutCounts.delete(script)),
+    evaluate: (formula, inputs) => runUnlessDisabled(formula, () => scripts.evaluate(formula, inputs)),
     run: (script, inputs, options) =>
-      attempt(script, () => scripts.run(script, inputs, options)) ?? (disabledOutcome as never),
+      runUnlessDisabled(script, () => scripts.run(script, inputs, options)) ?? (disabledOutcome as never),
   };
 }

@@ -16,7 +16,7 @@ export interface Computation<F extends ComputedField> {
 }
 
 /** In ms, for all formulas together: each has its own timeout, but many passes could still block the page for minutes. */
-const timeout = 2000;
+const timeoutMs = 2000;
 
 /**
  * One pass computes every field in order, each followed by the fields whose formulas use it. Passes repeat while results
@@ -26,8 +26,8 @@ const timeout = 2000;
 export function computeFields<F extends ComputedField>(scripts: Scripts, computation: Computation<F>): void {
   const { fields, inputs, values: name, show } = computation;
   const values = { ...(inputs[name] as Record<string, unknown>) };
-  const end = Date.now() + timeout;
-  const isLate = () => Date.now() > end;
+  const deadline = Date.now() + timeoutMs;
+  const isLate = () => Date.now() > deadline;
   const compute = (field: F): boolean => {
     try {
       const result = scripts.evaluate(field.expression, { ...inputs, [name]: values });
@@ -42,10 +42,10 @@ export function computeFields<F extends ComputedField>(scripts: Scripts, computa
     let hasChanged = false;
     for (const field of fields) {
       // compute each field at least once, even if the others are slow
-      const dependent = isLate()
+      const dependentFields = isLate()
         ? []
         : fields.filter((other) => other !== field && other.expression.includes(field.name));
-      for (const one of [field, ...dependent]) if (compute(one)) hasChanged = true;
+      for (const one of [field, ...dependentFields]) if (compute(one)) hasChanged = true;
     }
     if (!hasChanged) return;
     if (isLate()) throw new Error("The formulas take too long");

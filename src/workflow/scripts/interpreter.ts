@@ -18,14 +18,14 @@ import type { KeyNode } from "../../core/config-node.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import { once, shareInFlight } from "../../core/shared-work.ts";
 import sandboxRuntime from "./sandbox-runtime.ts?as-script";
-import { type Inputs, type Outcome, type RunOptions, type Scripts, ScriptTimeout } from "./scripts.ts";
+import { type Outcome, type RunOptions, type ScriptInputs, type Scripts, ScriptTimeout } from "./scripts.ts";
 import { isSerializedTree, parseTree, treeKey } from "./tree-json.ts";
 
 /** In ms. */
-const timeouts = { formula: 200, script: 1000 };
+const timeoutsMs = { formula: 200, script: 1000 };
 const megabyte = 1024 * 1024;
 /** The interpreter's own count of memory is rough; the size of the WebAssembly memory, in pages of 64 KB, is the hard limit. */
-const limits = { heap: 8 * megabyte, stack: megabyte / 8, pages: { initial: 256, maximum: 1024 } };
+const memoryLimits = { heap: 8 * megabyte, stack: megabyte / 8, pages: { initial: 256, maximum: 1024 } };
 /**
  * The interpreter checks the time only between the steps of a script, but a single step, such as a search in a long text,
  * can take hours. So the loops of the interpreter itself are limited, too: this is about what a computer runs in a millisecond.
@@ -42,9 +42,9 @@ class Engine {
     this.memory = memory;
   }
   static async start(program: WebAssembly.Module): Promise<Engine> {
-    const memory = new WebAssembly.Memory(limits.pages);
-    const bounded = newVariant(variant, { wasmModule: program, wasmMemory: memory });
-    return new Engine(await newQuickJSWASMModuleFromVariant(bounded), memory);
+    const memory = new WebAssembly.Memory(memoryLimits.pages);
+    const limitedVariant = newVariant(variant, { wasmModule: program, wasmMemory: memory });
+    return new Engine(await newQuickJSWASMModuleFromVariant(limitedVariant), memory);
   }
 
   /** The counter that scripts/wasm-loop-limit.ts adds to the WebAssembly code; 0 turns the limit off. */
@@ -69,47 +69,55 @@ class Engine {
 class Interpreter {
   readonly engine: Engine;
   private readonly context: QuickJSContext;
-  private readonly program: QuickJSHandle;
+  private readonly runFunction: QuickJSHandle;
 
   constructor(engine: Engine) {
     this.engine = engine;
-    const runtime = engine.module.newRuntime({ memoryLimitBytes: limits.heap, maxStackSizeBytes: limits.stack });
+    const runtime = engine.module.newRuntime({
+      memoryLimitBytes: memoryLimits.heap,
+      maxStackSizeBytes: memoryLimits.stack,
+    });
     this.context = runtime.newContext({ ownedLifetimes: [runtime] });
-    this.program = this.context.unwrapResult(this.context.evalCode(`${sandboxRuntime};program.run`));
+    this.runFunction = this.context.unwrapResult(this.context.evalCode(`${sandboxRuntime};program.run`));
   }
 
-  run(script: string, inputs: Inputs, args: unknown, returnInputs: unknown, timeout: number): string {
+  run(script: string, inputs: ScriptInputs, args: unknown, returnInputs: unknown, timeout: number): string {
     const { context, engine } = this;
     const trees: CConfig[] = [];
     const replaceTrees = (_: string, value: unknown) =>
       value instanceof CConfig ? { [treeKey]: trees.push(value) - 1 } : value;
-    const texts = [script, JSON.stringify(inputs, replaceTrees), JSON.stringify(args), JSON.stringify(returnInputs)];
+    const argumentTexts = [
+      script,
+      JSON.stringify(inputs, replaceTrees),
+      JSON.stringify(args),
+      JSON.stringify(returnInputs),
+    ];
     const fetchTree = context.newFunction("fetchTree", (number) =>
       context.newString(JSON.stringify(trees[context.getNumber(number)]?.m_iKey)),
     );
-    const handles = [...texts.map((text) => context.newString(text)), fetchTree];
-    const end = Date.now() + timeout;
+    const argumentHandles = [...argumentTexts.map((text) => context.newString(text)), fetchTree];
+    const deadline = Date.now() + timeout;
     let isStopped = false;
     context.runtime.setInterruptHandler(() => {
-      isStopped = Date.now() > end;
+      isStopped = Date.now() > deadline;
       return isStopped;
     });
     try {
       return engine.runWithLimit(timeout, () => {
-        const result = context.callFunction(this.program, context.undefined, ...handles);
+        const result = context.callFunction(this.runFunction, context.undefined, ...argumentHandles);
         return context.unwrapResult(result).consume((answer) => context.getString(answer));
       });
     } catch (error) {
       throw isStopped ? new ScriptTimeout() : error;
     } finally {
-      if (!engine.isBroken) for (const handle of handles) handle.dispose();
+      if (!engine.isBroken) for (const handle of argumentHandles) handle.dispose();
     }
   }
 
   close(): void {
     if (this.engine.isBroken) return;
     try {
-      this.program.dispose();
+      this.runFunction.dispose();
       this.context.dispose();
     } catch {
       // freeing the objects of a script can fail, for example if they are nested too deeply
@@ -121,72 +129,72 @@ class Interpreter {
 /** Keeps a second engine ready, so that other scripts still run at once after one script has broken the first engine. */
 class Engines {
   private readonly program: WebAssembly.Module;
-  private ready: Engine[] = [];
+  private readyEngines: Engine[] = [];
 
   constructor(program: WebAssembly.Module) {
     this.program = program;
   }
-  async fill(): Promise<void> {
-    this.ready = this.ready.filter(({ isBroken }) => !isBroken);
-    while (this.ready.length < 2) {
-      await this.addOne();
+  async replaceBrokenEngines(): Promise<void> {
+    this.readyEngines = this.readyEngines.filter(({ isBroken }) => !isBroken);
+    while (this.readyEngines.length < 2) {
+      await this.addEngine();
     }
   }
-  private readonly addOne = shareInFlight(async () => {
-    this.ready.push(await Engine.start(this.program));
+  private readonly addEngine = shareInFlight(async () => {
+    this.readyEngines.push(await Engine.start(this.program));
   });
   get first(): Engine {
-    if (this.ready[0]?.isBroken) this.fill().catch(rethrowLater);
-    if (!this.ready[0]) throw new ScriptTimeout(false);
-    return this.ready[0];
+    if (this.readyEngines[0]?.isBroken) this.replaceBrokenEngines().catch(rethrowLater);
+    if (!this.readyEngines[0]) throw new ScriptTimeout(false);
+    return this.readyEngines[0];
   }
 }
 
-function scriptsOf(engines: Engines): Scripts {
-  let open: Interpreter | undefined;
-  const close = (which: Interpreter) => {
-    if (open !== which) return;
-    open = undefined;
+function makeScripts(engines: Engines): Scripts {
+  let currentInterpreter: Interpreter | undefined;
+  const closeInterpreter = (which: Interpreter) => {
+    if (currentInterpreter !== which) return;
+    currentInterpreter = undefined;
     which.close();
   };
 
   /** Scripts that run in the same task share an interpreter. After the task it is closed, so their changes to it are lost. */
-  function run<I extends Inputs>(
+  function runScript<I extends ScriptInputs>(
     script: string,
     inputs: I,
     timeout: number,
     { args, returnInputs = [] }: RunOptions<I> = {},
   ) {
-    const interpreter = open ?? new Interpreter(engines.first);
-    if (!open) setTimeout(close, 0, interpreter);
-    open = interpreter;
+    const interpreter = currentInterpreter ?? new Interpreter(engines.first);
+    if (!currentInterpreter) setTimeout(closeInterpreter, 0, interpreter);
+    currentInterpreter = interpreter;
     try {
       const response = interpreter.run(script, inputs, args ?? null, returnInputs, timeout);
       return JSON.parse(response, (_, value) =>
         isSerializedTree<KeyNode>(value) ? parseTree(value[treeKey]) : value,
       ) as Outcome<I>;
     } catch (error) {
-      close(interpreter);
+      closeInterpreter(interpreter);
       throw error;
     }
   }
 
   return {
-    evaluate: (formula, inputs) => run(formula, inputs, timeouts.formula).value,
-    run: (script, inputs, options) => run(script, inputs, timeouts.script, options),
+    evaluate: (formula, inputs) => runScript(formula, inputs, timeoutsMs.formula).value,
+    run: (script, inputs, options) => runScript(script, inputs, timeoutsMs.script, options),
   };
 }
 
-const load = once(async () => {
+const startEngines = once(async () => {
   // loads the file into the browser's cache with timeouts and retries, which `fetch` alone doesn't have
   await fetchClientText(programLocation);
   const response = await fetch(programLocation);
   const engines = new Engines(await WebAssembly.compile(await response.arrayBuffer()));
-  return { engines, scripts: scriptsOf(engines) };
+  return { engines, scripts: makeScripts(engines) };
 });
 
 export async function loadInterpreter(): Promise<Scripts> {
-  const { engines, scripts } = await load();
-  await engines.fill();
+  const { engines, scripts } = await startEngines();
+  await engines.replaceBrokenEngines();
   return scripts;
 }

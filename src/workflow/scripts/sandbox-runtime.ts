@@ -13,11 +13,11 @@ Object.assign(CConfig.prototype, {
 });
 
 /** The names of the values that the script has read. */
-const readNames = new Set<string>();
-const prototype = CConfig.prototype as unknown as { record(path: string, name: string): unknown };
-const { record } = prototype;
-prototype.record = function (path, name) {
-  readNames.add(name);
+const namesReadByScript = new Set<string>();
+const configPrototype = CConfig.prototype as unknown as { record(path: string, name: string): unknown };
+const { record } = configPrototype;
+configPrototype.record = function (path, name) {
+  namesReadByScript.add(name);
   return record.call(this, path, name);
 };
 
@@ -40,12 +40,12 @@ function reviveTrees(holder: object, fetch: FetchTree): void {
 }
 
 /** `with` gives the script its inputs as variables. Modules can't use it, but `new Function` can. */
-const runWith = new Function("with (arguments[0]) return eval(arguments[1])") as (
+const runWithInputs = new Function("with (arguments[0]) return eval(arguments[1])") as (
   names: object,
   code: string,
 ) => unknown;
 
-type Inputs = Record<string, unknown>;
+type ScriptInputs = Record<string, unknown>;
 /** The lists of objects in an input, as copies in their current order. */
 const listsIn = (input: unknown): [name: string, rows: unknown[]][] =>
   Object.entries(input ?? {}).flatMap(([name, list]) => (typeof list?.[0] === "object" ? [[name, [...list]]] : []));
@@ -54,12 +54,14 @@ const listsIn = (input: unknown): [name: string, rows: unknown[]][] =>
  * Restores the order of the lists: a script may sort the rows only to find the cheapest one. If it has replaced a row by a
  * new object, that takes the row's place.
  */
-function restoreOrder(input: Inputs | undefined, lists: ReturnType<typeof listsIn>): void {
+function restoreListOrder(input: ScriptInputs | undefined, lists: ReturnType<typeof listsIn>): void {
   for (const [name, rows] of lists) {
-    const changed = input?.[name];
-    if (!Array.isArray(changed)) continue;
-    const original = new Set(rows);
-    input![name] = rows.map((row, index) => (index in changed && !original.has(changed[index]) ? changed[index] : row));
+    const changedList = input?.[name];
+    if (!Array.isArray(changedList)) continue;
+    const originalRows = new Set(rows);
+    input![name] = rows.map((row, index) =>
+      index in changedList && !originalRows.has(changedList[index]) ? changedList[index] : row,
+    );
   }
 }
 
@@ -74,20 +76,21 @@ function isExpression(script: string): boolean {
 
 /** `names`, `args` and `returned` are JSON: the inputs, the arguments of a function, and the inputs to return. */
 export function run(script: string, names: string, args: string, returned: string, fetch: FetchTree): string {
-  const inputs = Object.assign(Object.create(null), JSON.parse(names)) as Inputs;
+  const inputs = Object.assign(Object.create(null), JSON.parse(names)) as ScriptInputs;
   const returnedNames = JSON.parse(returned) as string[];
   const lists = returnedNames.map((name) => listsIn(inputs[name]));
   reviveTrees(inputs, fetch);
-  readNames.clear();
-  let value = runWith(inputs, isExpression(script) ? `(${script}\n)` : script);
+  namesReadByScript.clear();
+  let value = runWithInputs(inputs, isExpression(script) ? `(${script}\n)` : script);
   const isFunction = typeof value === "function";
   const argNames = JSON.parse(args) as string[] | null;
   if (isFunction && argNames) {
     value = (value as (...given: unknown[]) => unknown)(...argNames.map((name) => inputs[name]));
   }
-  for (const [index, name] of returnedNames.entries()) restoreOrder(inputs[name] as Inputs | undefined, lists[index]!);
-  const changed = Object.fromEntries(returnedNames.map((name) => [name, inputs[name]]));
-  return JSON.stringify({ value, isFunction, inputs: changed, readNames: [...readNames] }, (_, one) =>
+  for (const [index, name] of returnedNames.entries())
+    restoreListOrder(inputs[name] as ScriptInputs | undefined, lists[index]!);
+  const changedInputs = Object.fromEntries(returnedNames.map((name) => [name, inputs[name]]));
+  return JSON.stringify({ value, isFunction, inputs: changedInputs, readNames: [...namesReadByScript] }, (_, one) =>
     typeof one === "bigint" ? String(one) : one,
   );
 }

@@ -1,16 +1,16 @@
 /** Runs the formulas and scripts that companies write into their schemes. */
 import type { Result } from "../../model/service.ts";
 
-export type Inputs = Record<string, unknown>;
+export type ScriptInputs = Record<string, unknown>;
 
-export interface RunOptions<I extends Inputs> {
+export interface RunOptions<I extends ScriptInputs> {
   /** If the script is a function, it is called with these inputs. */
   args?: readonly (keyof I & string)[];
   /** The script may change these inputs: they are returned in `Outcome.inputs`. */
   returnInputs?: readonly (keyof I & string)[];
 }
 
-export interface Outcome<I extends Inputs> {
+export interface Outcome<I extends ScriptInputs> {
   value: unknown;
   /** The script is a function, whether it was called or not. */
   isFunction: boolean;
@@ -33,9 +33,9 @@ export class ScriptTimeout extends Error {
 
 export interface Scripts {
   /** Returns the value of a formula. Throws if it fails. */
-  evaluate(formula: string, inputs: Inputs): unknown;
+  evaluate(formula: string, inputs: ScriptInputs): unknown;
   /** Runs an expression, or statements of which the last one gives the value. Throws if it fails; inputs don't change then. */
-  run<I extends Inputs>(script: string, inputs: I, options?: RunOptions<I>): Outcome<I>;
+  run<I extends ScriptInputs>(script: string, inputs: I, options?: RunOptions<I>): Outcome<I>;
 }
 
 /** Loads the interpreter, which is large. Await it before a form is built, because scripts then run synchronously. */
