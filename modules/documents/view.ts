@@ -8,9 +8,9 @@ import { FolderPanel } from "./panels/documents.ts";
 import { makeDocumentQueryFields } from "./query-fields.ts";
 import * as records from "./records.ts";
 
-const own = documentModel();
-own.mdlDocMgr = new CDocMgr();
-offerQueryFields(own.mdlDocMgr, makeDocumentQueryFields(own.GetDocTreeMgr()));
+const model = documentModel();
+model.mdlDocMgr = new CDocMgr();
+offerQueryFields(model.mdlDocMgr, makeDocumentQueryFields(model.GetDocTreeMgr()));
 defineView(module.name, {
   panel: () => new FolderPanel(),
   panelName: "iDocMgrPnl",

@@ -3,7 +3,7 @@ import { BIT_MANAGE, type Id, LocaleCompare } from "#records";
 import module from "./module.json";
 import { CCurrency, CPartCurrency } from "./records.ts";
 
-type NamedRow = [id: number, name: string, phrase: string, order?: string];
+type CurrencyChoiceRow = [id: number, name: string, phrase: string, order?: string];
 
 /** The table of currencies. Amounts in expense requests refer to its ids. */
 export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
@@ -12,12 +12,12 @@ export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
   record = CCurrency;
 
   /** Returns the active currencies, sorted by sequence and name. */
-  GetComboInfo({ bAddNone = false } = {}): NamedRow[] {
-    const rows = this.live().map(({ nId, stName, _stSp, stSequence }): Required<NamedRow> => {
+  GetComboInfo({ bAddNone = false } = {}): CurrencyChoiceRow[] {
+    const rows = this.live().map(({ nId, stName, _stSp, stSequence }): Required<CurrencyChoiceRow> => {
       return [nId, stName, _stSp, stSequence + stName];
     });
-    const sorted: NamedRow[] = rows.sort((a, b) => LocaleCompare(a[3], b[3]));
-    return bAddNone ? [...sorted, [0, lpk("<None>"), ""]] : sorted;
+    const sortedRows: CurrencyChoiceRow[] = rows.sort((a, b) => LocaleCompare(a[3], b[3]));
+    return bAddNone ? [...sortedRows, [0, lpk("<None>"), ""]] : sortedRows;
   }
 
   /** Returns the company's own currency: the first with the rate 1, also a deprecated one. */
@@ -25,9 +25,9 @@ export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
 
   // ---- used by the desktop client's editor ----
 
-  private readonly cells = (row: CPartCurrency) =>
+  private readonly toGridRow = (row: CPartCurrency) =>
     gridRow(row, [row.stName, row.stAbbreviative, row.nExchangeRate, row.stSp], [1, 2, 3]);
-  GetListInfo = (bWithRetired?: boolean, bRevision?: boolean) => this.grid(this.cells, bWithRetired, bRevision);
+  GetListInfo = (bWithRetired?: boolean, bRevision?: boolean) => this.grid(this.toGridRow, bWithRetired, bRevision);
 
   CurrencyCanManage = () => this.HasPermission("#fin.exp.currency.", BIT_MANAGE);
   GetById = this.load;

@@ -9,12 +9,14 @@ import { CWftRepayment } from "./requests/repayment.ts";
 import { CWftUsage } from "./requests/usage.ts";
 
 /** Returns "1.5 hours", "2 Days" or "1 Days and 2 hours". */
-export function DisplayDayByMinutes(minutes: number, hoursOfDay?: number): string {
-  const hours = (part: number) => ToFixedStr(part / 60, { bAuto: true });
-  const day = (hoursOfDay || 24) * 60;
-  if (minutes / day < 1) return lpk("fin_exp.{TH} hours", { TH: hours(minutes) });
-  const [D, rest] = [String(Math.floor(minutes / day)), minutes % day];
-  return rest === 0 ? lpk("fin_exp.{D} Days", { D }) : lpk("fin_exp.{D} Days and {H} hours", { D, H: hours(rest) });
+export function DisplayDayByMinutes(minutes: number, hoursPerDay?: number): string {
+  const formatHours = (part: number) => ToFixedStr(part / 60, { bAuto: true });
+  const minutesPerDay = (hoursPerDay || 24) * 60;
+  if (minutes / minutesPerDay < 1) return lpk("fin_exp.{TH} hours", { TH: formatHours(minutes) });
+  const [D, remainingMinutes] = [String(Math.floor(minutes / minutesPerDay)), minutes % minutesPerDay];
+  return remainingMinutes === 0
+    ? lpk("fin_exp.{D} Days", { D })
+    : lpk("fin_exp.{D} Days and {H} hours", { D, H: formatHours(remainingMinutes) });
 }
 
 interface GridRow {
@@ -29,9 +31,9 @@ interface GridRows {
 
 /** Sets the company's own currency in a row without one. */
 export function SetDefaultCurrency({ iRecord, dataIndex = "Currency" }: { iRecord?: GridRow; dataIndex?: string }) {
-  const own = models().mdlFinMgr?.GetCurrencyMgr().GetLocalCurrency();
-  if (!iRecord || !own || String(iRecord.get(dataIndex) ?? "") !== "") return;
-  iRecord.set(dataIndex, own.nId);
+  const companyCurrency = models().mdlFinMgr?.GetCurrencyMgr().GetLocalCurrency();
+  if (!iRecord || !companyCurrency || String(iRecord.get(dataIndex) ?? "") !== "") return;
+  iRecord.set(dataIndex, companyCurrency.nId);
   iRecord.commit();
 }
 
@@ -39,11 +41,11 @@ export class CFINCtl {
   /** Removes the totals of currencies that no row has. */
   FinWfeTotalGridRemoveUnUseCurrencyRecord(rows?: GridRows, totals?: GridRows): void {
     if (!rows || !totals) return;
-    const used = new Set<string>();
-    rows.each((row) => void used.add(String(row.get("Currency"))));
-    const unused: GridRow[] = [];
-    totals.each((total) => void (used.has(String(total.get("ID"))) || unused.push(total)));
-    totals.remove(unused);
+    const usedCurrencyIds = new Set<string>();
+    rows.each((row) => void usedCurrencyIds.add(String(row.get("Currency"))));
+    const unusedTotals: GridRow[] = [];
+    totals.each((total) => void (usedCurrencyIds.has(String(total.get("ID"))) || unusedTotals.push(total)));
+    totals.remove(unusedTotals);
   }
 }
 

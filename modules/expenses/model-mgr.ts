@@ -12,10 +12,10 @@ export class CFINModelMgr extends TablesMgr {
   readonly mdlCurrencyMgr = new CCurrencyMgr();
   GetCurrencyMgr = () => this.mdlCurrencyMgr;
 
-  private readonly loadAll = this.setFullLoad((o) => this.mdlCurrencyMgr.RetriveList(null, null, o));
+  private readonly loadCurrencies = this.setFullLoad((o) => this.mdlCurrencyMgr.RetriveList(null, null, o));
 
   RefreshAll = asStartUpTask(async () => {
-    const result = await this.loadAll({ bShowLoadMask: false });
+    const result = await this.loadCurrencies({ bShowLoadMask: false });
     if (!result.bOk) showFailure("fin_exp.err.set.currency.loadcfg", result);
   });
 }

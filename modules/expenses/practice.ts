@@ -4,13 +4,13 @@ import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { say } from "../../server/say.ts";
 import { PracticeTable } from "../../server/setting-table.ts";
-import { addRequests } from "./practice/requests.ts";
+import { addExpenseSchemes } from "./practice/requests.ts";
 import { seedRequests } from "./practice/seeds.ts";
 import { CCurrency, CPartCurrency } from "./records.ts";
 
-const path = "/KVB/DAPI/FIN/EXP/Currency";
+const apiPath = "/KVB/DAPI/FIN/EXP/Currency";
 
-const currencies: Partial<CCurrency>[] = [
+const sampleCurrencies: Partial<CCurrency>[] = [
   { stName: say("人民币|CNY"), stAbbreviative: "CNY", nExchangeRate: 1, stSequence: "01" },
   { stName: say("美元|USD"), stAbbreviative: "USD", nExchangeRate: 7.1, stSequence: "02" },
   { stName: say("日元|JPY"), stAbbreviative: "JPY", nExchangeRate: 0.0482, stSequence: "03" },
@@ -24,18 +24,18 @@ const currencies: Partial<CCurrency>[] = [
 ];
 
 export default function expensesArea(company: Company): Area {
-  const table = new PracticeTable({
-    path,
+  const currencyTable = new PracticeTable({
+    path: apiPath,
     right: "#fin.exp.currency.",
     restrictedParts: ["basic", "cust"],
     row: CPartCurrency,
     record: CCurrency,
-    seeds: currencies,
+    seeds: sampleCurrencies,
   });
   seedRequests(
     company,
-    addRequests(company, (currency) => table.get(currency)?.nExchangeRate ?? 0),
+    addExpenseSchemes(company, (currency) => currencyTable.get(currency)?.nExchangeRate ?? 0),
   );
-  const { area } = table;
-  return { ...area, [`POST ${path}/GetMinInfo`]: area[`POST ${path}/GetMinInfoRev`]! };
+  const { area } = currencyTable;
+  return { ...area, [`POST ${apiPath}/GetMinInfo`]: area[`POST ${apiPath}/GetMinInfoRev`]! };
 }

@@ -2,27 +2,31 @@
 import { lpk, models, post, serverUrl } from "#client";
 import module from "./module.json";
 
-interface Button {
+interface ModuleButton {
   hidden: boolean;
 }
 
-/** @param page file name in the module's folder on the server */
-export function addPrintButton(type: number, page: string): void {
-  const request = () => models().GetWorkFlowMgr().GetCurWf();
-  const button = {
+/** @param pageName file name in the module's folder on the server */
+export function addPrintButton(type: number, pageName: string): void {
+  const getCurrentRequest = () => models().GetWorkFlowMgr().GetCurWf();
+  const printButton = {
     text: lpk("Print..."),
     hidden: true,
-    fnCanShow(_: unknown, shown: Button): boolean {
-      const { nSchemeType, SelectStateIsPreparing, SelectStateIsRejected } = request();
-      const isPrinted = nSchemeType === type && !SelectStateIsPreparing() && !SelectStateIsRejected();
-      shown.hidden = !isPrinted;
-      return isPrinted;
+    fnCanShow(_: unknown, button: ModuleButton): boolean {
+      const { nSchemeType, SelectStateIsPreparing, SelectStateIsRejected } = getCurrentRequest();
+      const canPrint = nSchemeType === type && !SelectStateIsPreparing() && !SelectStateIsRejected();
+      button.hidden = !canPrint;
+      return canPrint;
     },
     handler() {
-      const version = encodeURIComponent(models().GetAppMgr().GetBModVerByName(module.name));
-      const path = `/DRes/Plugin/${encodeURIComponent(module.name)}/fend/pages/${page}`;
-      window.open(serverUrl(`${path}?ver=${version}&args=${type},${request().stId}`), "_blank", "noopener");
+      const moduleVersion = encodeURIComponent(models().GetAppMgr().GetBModVerByName(module.name));
+      const pagePath = `/DRes/Plugin/${encodeURIComponent(module.name)}/fend/pages/${pageName}`;
+      window.open(
+        serverUrl(`${pagePath}?ver=${moduleVersion}&args=${type},${getCurrentRequest().stId}`),
+        "_blank",
+        "noopener",
+      );
     },
   };
-  post({ type: "WorkFlow/AddButtons", iOption: { mixButtons: [button] } });
+  post({ type: "WorkFlow/AddButtons", iOption: { mixButtons: [printButton] } });
 }

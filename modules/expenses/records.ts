@@ -1,19 +1,19 @@
 /** Records of the table of currencies. The practice server uses them, too. */
 import { double, fullRecord, type ListRow, listRow, mapColumn, ToFixed, text, withRights } from "#records";
 
-const currency = { stName: text("Name"), stAbbreviative: text("Abbreviative") };
-const rate = double("Exchange Rate");
+const currencyColumns = { stName: text("Name"), stAbbreviative: text("Abbreviative") };
+const exchangeRateColumn = double("Exchange Rate");
 
 /** Exchange rate to the company's own currency, rounded to two decimals for lists. */
-const shortRate = mapColumn(
-  rate,
+const roundedRateColumn = mapColumn(
+  exchangeRateColumn,
   (value) => ToFixed(value),
   (value) => value,
 );
 
 export class CPartCurrency extends listRow({
-  ...currency,
-  nExchangeRate: shortRate,
+  ...currencyColumns,
+  nExchangeRate: roundedRateColumn,
   stSequence: text("Sequence"),
 }) {
   override AssignFrom(full: ListRow): void {
@@ -25,8 +25,8 @@ export class CPartCurrency extends listRow({
 /** Has the exact exchange rate, because it is sent back when the record is saved. */
 export class CCurrency extends withRights(
   fullRecord({
-    ...currency,
-    nExchangeRate: rate,
+    ...currencyColumns,
+    nExchangeRate: exchangeRateColumn,
     stSequence: text("Sequence"),
     stRemarks: text("Remarks"),
   }),

@@ -9,8 +9,8 @@ import expensesArea from "../practice.ts";
 export { lines, type Practice, tree, tryForms } from "../../../server/for-tests/try-forms.ts";
 
 export async function startPractice(userId = 1): Promise<Practice> {
-  const own = () => ({ mdlHRCMNMgr: new CHRCMNModelMgr(), mdlFinMgr: new CFINModelMgr() });
-  const practice = await start({ module: "expenses", areas: [hrCommonArea, expensesArea], models: own, userId });
+  const makeModels = () => ({ mdlHRCMNMgr: new CHRCMNModelMgr(), mdlFinMgr: new CFINModelMgr() });
+  const practice = await start({ module: "expenses", areas: [hrCommonArea, expensesArea], models: makeModels, userId });
   await models().mdlFinMgr?.RefreshAll();
   return practice;
 }

@@ -6,10 +6,10 @@ import { type Request, requestsOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { requestTypes } from "../request-types.ts";
-import { type Total, totalsOf } from "../requests/amounts.ts";
+import { type CurrencyTotal, totalsOf } from "../requests/amounts.ts";
 
 /** Exchange rate to the company's currency. */
-type RateOf = (currency: number) => number;
+type ExchangeRateLookup = (currency: number) => number;
 export const travelCategory = say("差旅 [T]|Travel [T]");
 export const travelItems = ["高铁票|Train ticket", "出租车|Taxi", "酒店|Hotel"].map(say);
 export const pettyCash = say("备用金|Petty cash");
@@ -17,40 +17,42 @@ export const deposit = say("押金|Deposit");
 export const [electronics, monitor] = [say("电子设备|Electronics"), say("显示器|Monitor")];
 export const [meetingEquipment, projector] = [say("会议设备|Meeting equipment"), say("投影仪|Projector")];
 
-function totalsOfRows(form: CConfig, amount: string): Total[] {
-  const lines = form.ObtainSubkeyIfExist("Details");
-  const names = lines.GetAllSubkeys(false);
-  return totalsOf(names.map((name) => [lines.ReadDWord(name, "Currency"), lines.ReadDouble(name, amount)]));
+function totalsOfRows(form: CConfig, amountColumn: string): CurrencyTotal[] {
+  const detailRows = form.ObtainSubkeyIfExist("Details");
+  const rowKeys = detailRows.GetAllSubkeys(false);
+  return totalsOf(
+    rowKeys.map((name) => [detailRows.ReadDWord(name, "Currency"), detailRows.ReadDouble(name, amountColumn)]),
+  );
 }
 
 /** Refuses a request whose totals differ from the sums of its rows. With `mayLack`, totals may be missing. */
-function requireMatchingTotals(form: CConfig, amount: string, areTotalsOptional: boolean): void {
-  const sent = form.ObtainSubkeyIfExist("Subtotal\\Currency");
-  const unmatched = new Set(sent.GetAllSubkeys(false));
-  for (const [currency, total] of totalsOfRows(form, amount)) {
+function requireMatchingTotals(form: CConfig, amountColumn: string, areTotalsOptional: boolean): void {
+  const sentTotals = form.ObtainSubkeyIfExist("Subtotal\\Currency");
+  const unmatchedIds = new Set(sentTotals.GetAllSubkeys(false));
+  for (const [currency, total] of totalsOfRows(form, amountColumn)) {
     const id = String(currency);
-    if (unmatched.delete(id) ? sent.ReadDouble(id, "Subtotal") !== total : !areTotalsOptional)
+    if (unmatchedIds.delete(id) ? sentTotals.ReadDouble(id, "Subtotal") !== total : !areTotalsOptional)
       throw new Refusal("err.fin.exp.totals");
   }
-  if (unmatched.size > 0) throw new Refusal("err.fin.exp.totals");
+  if (unmatchedIds.size > 0) throw new Refusal("err.fin.exp.totals");
 }
 
-const head = { Precursor: "qword", Employee: "dword", "Cost Center": "dword" } as const;
-const payer = { ...head, "Pay Department": "text" } as const;
-const days = { Date: "qword", "Finish Day": "qword" } as const;
-const steps = [{ path: "M,1" }];
+const applicantColumns = { Precursor: "qword", Employee: "dword", "Cost Center": "dword" } as const;
+const payerColumns = { ...applicantColumns, "Pay Department": "text" } as const;
+const dayColumns = { Date: "qword", "Finish Day": "qword" } as const;
+const approvalSteps = [{ path: "M,1" }];
 
 export type ExpenseType = "claim" | "loan" | "repayment" | "payment" | "purchase" | "usage";
 
-export function addRequests(company: Company, rateOf: RateOf): Record<ExpenseType, Scheme> {
+export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup): Record<ExpenseType, Scheme> {
   const requests = requestsOf(company);
-  const about = (section: string) => (form: CConfig) => form.ReadDWord(section, "Employee");
-  const counted = (section: string, amount = "Amount", areTotalsOptional = false) => ({
-    target: about(section),
-    check: ({ form }: Request) => requireMatchingTotals(form, amount, areTotalsOptional),
+  const makeEmployeeReader = (section: string) => (form: CConfig) => form.ReadDWord(section, "Employee");
+  const makeAmountRules = (section: string, amountColumn = "Amount", areTotalsOptional = false) => ({
+    target: makeEmployeeReader(section),
+    check: ({ form }: Request) => requireMatchingTotals(form, amountColumn, areTotalsOptional),
     extInfo({ form }: Request) {
-      const amounts = totalsOfRows(form, amount).map(([currency, total]) => total * rateOf(currency));
-      return [Math.round(amounts.reduce((all, one) => all + one, 0) * 100) / 100];
+      const convertedTotals = totalsOfRows(form, amountColumn).map(([currency, total]) => total * rateOf(currency));
+      return [Math.round(convertedTotals.reduce((all, one) => all + one, 0) * 100) / 100];
     },
   });
   return {
@@ -66,7 +68,7 @@ export function addRequests(company: Company, rateOf: RateOf): Record<ExpenseTyp
         },
       },
       columns: {
-        "Expense Info": { ...payer, Category: "text", Telephone: "text" },
+        "Expense Info": { ...payerColumns, Category: "text", Telephone: "text" },
         Details: {
           "Sub-Category": "text",
           Begin: "qword",
@@ -79,8 +81,8 @@ export function addRequests(company: Company, rateOf: RateOf): Record<ExpenseTyp
         },
         Subtotal: { "Invoice Title": "text", "Pay Type": "dword", "Card Info": "text", Currency: "dword" },
       },
-      steps,
-      ...counted("Expense Info", "Amount", true),
+      steps: approvalSteps,
+      ...makeAmountRules("Expense Info", "Amount", true),
     }),
     loan: requests.addScheme({
       name: say("员工借款|Cash Advance"),
@@ -88,25 +90,25 @@ export function addRequests(company: Company, rateOf: RateOf): Record<ExpenseTyp
       type: requestTypes.nLoanWftId,
       options: { "Loan Type": [pettyCash, say("差旅借款|Travel advance")] },
       columns: {
-        "Loan Info": { ...payer, Type: "text", Telephone: "text" },
+        "Loan Info": { ...payerColumns, Type: "text", Telephone: "text" },
         Details: { Currency: "dword", Amount: "double", Purpose: "text" },
         Subtotal: { "Pay Type": "dword", "Card Info": "text", Currency: "dword" },
       },
       // the approver who pays may change the payment method
-      steps: [...steps, { path: "R,2", fields: { Subtotal: { "Pay Type": "dword", "Card Info": "text" } } }],
-      ...counted("Loan Info"),
+      steps: [...approvalSteps, { path: "R,2", fields: { Subtotal: { "Pay Type": "dword", "Card Info": "text" } } }],
+      ...makeAmountRules("Loan Info"),
     }),
     repayment: requests.addScheme({
       name: say("员工还款|Repayment of an Advance"),
       phrase: "repayment",
       type: requestTypes.nRepaymentWftId,
       columns: {
-        "Repayment Info": { ...head, "Receive Dpt.": "text", Telephone: "text" },
+        "Repayment Info": { ...applicantColumns, "Receive Dpt.": "text", Telephone: "text" },
         Details: { "Loan Proc": "qword", "Exp. Proc": "qword", Currency: "dword", Amount: "double", Desc: "text" },
         Subtotal: { Subtotal: "double" },
       },
-      steps,
-      ...counted("Repayment Info"),
+      steps: approvalSteps,
+      ...makeAmountRules("Repayment Info"),
     }),
     payment: requests.addScheme({
       name: say("对外付款|Payment to a Third Party"),
@@ -114,12 +116,12 @@ export function addRequests(company: Company, rateOf: RateOf): Record<ExpenseTyp
       type: requestTypes.nPaymentWftId,
       options: { "Payment Type": [say("货款|Goods"), say("服务费|Services"), deposit] },
       columns: {
-        "Payment Info": { ...payer, Type: "text", Telephone: "text" },
+        "Payment Info": { ...payerColumns, Type: "text", Telephone: "text" },
         Details: { Currency: "dword", Amount: "double", Desc: "text" },
         Subtotal: { Payee: "text", "Account Info": "text", Currency: "dword" },
       },
-      steps,
-      ...counted("Payment Info"),
+      steps: approvalSteps,
+      ...makeAmountRules("Payment Info"),
     }),
     purchase: requests.addScheme({
       name: say("采购申请|Purchase Request"),
@@ -132,7 +134,7 @@ export function addRequests(company: Company, rateOf: RateOf): Record<ExpenseTyp
         },
       },
       columns: {
-        "Purchase Info": { ...payer, ...days, Category: "text" },
+        "Purchase Info": { ...payerColumns, ...dayColumns, Category: "text" },
         Details: {
           "Sub-Category": "text",
           Name: "text",
@@ -144,8 +146,8 @@ export function addRequests(company: Company, rateOf: RateOf): Record<ExpenseTyp
         },
         Subtotal: { "Invoice Title": "text", Currency: "dword" },
       },
-      steps,
-      ...counted("Purchase Info", "Sum", true),
+      steps: approvalSteps,
+      ...makeAmountRules("Purchase Info", "Sum", true),
     }),
     usage: requests.addScheme({
       name: say("设备领用|Equipment Loan"),
@@ -155,11 +157,11 @@ export function addRequests(company: Company, rateOf: RateOf): Record<ExpenseTyp
         "Equipment Categories": { [meetingEquipment]: [projector, say("音响|Loudspeakers"), say("摄像机|Camera")] },
       },
       columns: {
-        "Usage Info": { ...head, ...days, "Owner Dpt.": "text", Category: "text" },
+        "Usage Info": { ...applicantColumns, ...dayColumns, "Owner Dpt.": "text", Category: "text" },
         Details: { "Sub-Category": "text", Name: "text", Amount: "dword", Purpose: "text" },
       },
-      steps,
-      target: about("Usage Info"),
+      steps: approvalSteps,
+      target: makeEmployeeReader("Usage Info"),
     }),
   };
 }

@@ -17,31 +17,33 @@ import {
 } from "#forms";
 
 /** Options of required fields that a scheme may leave out. */
-export const requiredIfPresent = { required: true, optionalColumn: true };
+export const requiredFieldOptions = { required: true, optionalColumn: true };
 
 /** @param query a request type, to offer its rejected requests, or a query for the offered requests */
-export const precursor = (query: number | Partial<PrecursorQuery>) => precursorRequest("fin_exp.wf.Precursor", query);
+export const precursorField = (query: number | Partial<PrecursorQuery>) =>
+  precursorRequest("fin_exp.wf.Precursor", query);
 
-export const payer = (label: Label = "fin_exp.wf.Pay Department:") => department(label, requiredIfPresent);
+export const payingDepartmentField = (label: Label = "fin_exp.wf.Pay Department:") =>
+  department(label, requiredFieldOptions);
 
 /** Third-party code reads the manager's name with `GetManageTxt`. The generated getter is `GetManagerTxt`. */
-export const extraGetters = { GetManageTxt: "GetManagerTxt" };
+export const extraGetterNames = { GetManageTxt: "GetManagerTxt" };
 
-export const applicant = {
+export const applicantFields = {
   Employee: user("usr.Name:", { readOnly: true }),
   "!Branch": employeeDetail("branch", "fin_exp.user.Branch:"),
   "!Department": employeeDetail("department", "fin_exp.user.Department:"),
   "!Manager": employeeDetail("manager", "fin_exp.user.Manager:"),
   "!Site": employeeDetail("site", "fin_exp.user.Site:"),
   Telephone: textBox("fin_exp.wf.Telephone:", { optionalColumn: true }),
-  "Cost Center": costCenter("fin_exp.wf.Cost Center:", requiredIfPresent),
+  "Cost Center": costCenter("fin_exp.wf.Cost Center:", requiredFieldOptions),
 };
 
 /** The telephone number as a read-only field that is saved with the request. */
-export const savedTelephone = (section: string) =>
+export const savedTelephoneField = (section: string) =>
   employeeDetail("telephone", "fin_exp.wf.Telephone:", { name: `${section}_Telephone` });
 
-interface Head {
+interface ApplicantSection {
   readonly Employee: Field<number | null>;
   readonly "Cost Center": Field<number | null>;
   readonly Precursor: Picker<PrecursorQuery>;
@@ -49,31 +51,31 @@ interface Head {
 }
 
 /** Fills in only empty fields, to keep what the user has typed while the employee's record was loading. */
-function fillEmpty<V>(field: Field<V> | undefined, value: V): void {
+function fillIfEmpty<V>(field: Field<V> | undefined, value: V): void {
   if (field && (field.value === null || field.value === "") && value) field.value = value;
 }
 
 /**
  * Fills the section from the employee's record. A new request starts with the user, whose department pays.
- * @param paying field of the paying department, if the request type has one
+ * @param payingDepartment field of the paying department, if the request type has one
  */
 export function bindApplicant(
   form: object,
-  head: Head,
-  paying?: Field<string>,
-  loaded?: (person: Person) => void,
+  section: ApplicantSection,
+  payingDepartment?: Field<string>,
+  onLoaded?: (person: Person) => void,
 ): void {
-  const open = form as Form;
-  if (!head.Employee.present) return;
-  bindEmployee(open, head.Employee, {
+  const openForm = form as Form;
+  if (!section.Employee.present) return;
+  bindEmployee(openForm, section.Employee, {
     defaultsToUser: true,
-    requests: [head.Precursor],
+    requests: [section.Precursor],
     fill(person) {
-      const group = open.models.GetUserMgr().GetGroupEntityById(person.stDepartment);
-      fillEmpty(head.Telephone, telephoneOf(person));
-      fillEmpty(paying, person.stDepartment);
-      fillEmpty(head["Cost Center"], group?.nCCenter ?? null);
-      loaded?.(person);
+      const employeeDepartment = openForm.models.GetUserMgr().GetGroupEntityById(person.stDepartment);
+      fillIfEmpty(section.Telephone, telephoneOf(person));
+      fillIfEmpty(payingDepartment, person.stDepartment);
+      fillIfEmpty(section["Cost Center"], employeeDepartment?.nCCenter ?? null);
+      onLoaded?.(person);
     },
   });
 }

@@ -9,36 +9,40 @@ import {
   mustBeOffered,
   type Rows,
 } from "#forms";
-import { optionChoices } from "./choices.ts";
+import { readOptionChoices } from "./choices.ts";
 
-export const category = (label: Label, option: string, show = (name: string) => name): FieldType<Field<string>> =>
+export const categoryField = (
+  label: Label,
+  option: string,
+  formatName = (name: string) => name,
+): FieldType<Field<string>> =>
   mustBeOffered(
     choice("text", label, {
       required: true,
       choices({ options }) {
         const names = options.ObtainSubkeyIfExist(option).GetAllValues(false);
-        return names.map(({ stValue }) => ({ value: stValue, text: show(stValue) }));
+        return names.map(({ stValue }) => ({ value: stValue, text: formatName(stValue) }));
       },
-      show,
+      show: formatName,
     }),
   );
 
-export const subCategory = (label: Label): FieldType<Field<string>> =>
+export const subCategoryField = (label: Label): FieldType<Field<string>> =>
   mustBeOffered(choice("text", label, { required: true }));
 
-interface Categorised extends FieldTypes {
+interface RowWithSubCategory extends FieldTypes {
   "Sub-Category": FieldType<Field<string>>;
 }
 
 /** Offers the sub-categories of the selected category in each row. */
-export function bindCategory<L extends Categorised>(
+export function bindSubCategories<L extends RowWithSubCategory>(
   { options }: Pick<Form, "options">,
   option: string,
-  chosen: Field<string>,
+  selectedCategory: Field<string>,
   rows: Rows<L>,
 ): void {
   const categories = options.ObtainSubkeyIfExist(option);
   rows.each((row) => {
-    (row["Sub-Category"] as Field<string>).choices = () => optionChoices(categories, chosen.value);
+    (row["Sub-Category"] as Field<string>).choices = () => readOptionChoices(categories, selectedCategory.value);
   });
 }

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
 import { lines, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
-import { formatMoney, sum, totalsOf } from "./amounts.ts";
+import { addAmounts, formatMoney, totalsOf } from "./amounts.ts";
 import { CWftExpense, claim } from "./claim.ts";
 
 let open: ReturnType<typeof tryForms<CWftExpense>>["open"];
@@ -211,8 +211,10 @@ it("without a column for the employee, none is set and the applicant's cards are
 });
 
 it("amounts are added without rounding errors", () => {
-  expect([sum(0.1, 0.2), sum(1.234, 1), sum(1e-7, 1), sum()]).toEqual([0.3, 2.234, 1.0000001, 0]);
-  expect(formatMoney(sum(78, -78.00000000000001))).toBe("0.00");
+  expect([addAmounts(0.1, 0.2), addAmounts(1.234, 1), addAmounts(1e-7, 1), addAmounts()]).toEqual([
+    0.3, 2.234, 1.0000001, 0,
+  ]);
+  expect(formatMoney(addAmounts(78, -78.00000000000001))).toBe("0.00");
   const rows: [number | null, number | null][] = [
     [3, 1],
     [null, 5],

@@ -17,10 +17,17 @@ import {
 } from "#forms";
 import { type CConfig, ReadTime, ToFixed } from "#records";
 import { requestTypes } from "../request-types.ts";
-import { type Amount, formatMoney, sum } from "./amounts.ts";
-import { applicant, bindApplicant, extraGetters, payer, precursor, requiredIfPresent } from "./applicant.ts";
-import { bindCategory, category, subCategory } from "./categories.ts";
-import { currency } from "./choices.ts";
+import { addAmounts, type CurrencyAmount, formatMoney } from "./amounts.ts";
+import {
+  applicantFields,
+  bindApplicant,
+  extraGetterNames,
+  payingDepartmentField,
+  precursorField,
+  requiredFieldOptions,
+} from "./applicant.ts";
+import { bindSubCategories, categoryField, subCategoryField } from "./categories.ts";
+import { currencyField } from "./choices.ts";
 import { bindPayment, paymentFields, setCardChoices } from "./payment.ts";
 import { addMissingTotals, bindTotals, currencyRowOptions } from "./totals.ts";
 
@@ -65,24 +72,24 @@ const journeysField = rowList(
 
 const sections = {
   "Expense Info": fieldSet("dlg.fin_exp.exp.Expense Info", {
-    Precursor: precursor(claimTypeId),
-    Category: category("fin_exp.exp.Category:", "Expense Categories", titleOfCategory),
-    Employee: applicant.Employee,
-    Telephone: applicant.Telephone,
-    "!Branch": applicant["!Branch"],
-    "!Department": applicant["!Department"],
-    "Pay Department": payer(),
-    "!Site": applicant["!Site"],
-    "!Manager": applicant["!Manager"],
-    "Cost Center": applicant["Cost Center"],
+    Precursor: precursorField(claimTypeId),
+    Category: categoryField("fin_exp.exp.Category:", "Expense Categories", titleOfCategory),
+    Employee: applicantFields.Employee,
+    Telephone: applicantFields.Telephone,
+    "!Branch": applicantFields["!Branch"],
+    "!Department": applicantFields["!Department"],
+    "Pay Department": payingDepartmentField(),
+    "!Site": applicantFields["!Site"],
+    "!Manager": applicantFields["!Manager"],
+    "Cost Center": applicantFields["Cost Center"],
   }),
   Details: fieldSet("fin_exp.exp.Details", {
     Grid: rowList(
       {
-        "Sub-Category": subCategory(labelOfCell(0)),
+        "Sub-Category": subCategoryField(labelOfCell(0)),
         Begin: date(labelOfCell(1)),
         End: date(labelOfCell(2)),
-        Currency: currency(labelOfCell(3), { required: true }),
+        Currency: currencyField(labelOfCell(3), { required: true }),
         Amount: number("double", labelOfCell(4), { required: true, show: formatMoney }),
         Vouchers: number("count", labelOfCell(5), { show: (count) => (count === 0 ? "" : String(count)) }),
         Participants: textBox(labelOfCell(7)),
@@ -98,11 +105,11 @@ const sections = {
     ),
   }),
   Subtotal: fieldSet("fin_exp.exp.Subtotal", {
-    "Invoice Title": textBox("fin_exp.sub.Invoice Title:", requiredIfPresent),
+    "Invoice Title": textBox("fin_exp.sub.Invoice Title:", requiredFieldOptions),
     ...paymentFields,
     Grid: rowList(
       {
-        Currency: currency(labelOfTotal(0), { readOnly: true }),
+        Currency: currencyField(labelOfTotal(0), { readOnly: true }),
         Subtotal: number("double", labelOfTotal(1), { readOnly: true, show: formatMoney }),
         "Personal Part": number("double", labelOfTotal(2), { start: () => 0, show: formatMoney }),
         "Organization Part": number("double", labelOfTotal(3), { readOnly: true, saved: false, show: formatMoney }),
@@ -120,9 +127,9 @@ const sections = {
 };
 
 type DetailRow = FieldsOf<(typeof sections)["Details"]["fields"]>["Grid"]["rows"][number];
-const amountOf = ({ Currency, Amount }: DetailRow): Amount => [Currency.value, Amount.value ?? 0];
+const amountOf = ({ Currency, Amount }: DetailRow): CurrencyAmount => [Currency.value, Amount.value ?? 0];
 
-export class CWftExpense extends formModel(sections, extraGetters) {
+export class CWftExpense extends formModel(sections, extraGetterNames) {
   constructor(form?: CConfig) {
     super(form);
     this.SetPrecursorOwnerObjName("iExpenseInfo");
@@ -143,7 +150,7 @@ export const claim = defineWorkflow({
     Details(form) {
       const { "Expense Info": head, Details, Subtotal } = form.fields;
       const hasColumn = (name: string) => form.trees.at(-1)!.IsValueExist("Details", name);
-      bindCategory(form, "Expense Categories", head.Category, Details.Grid);
+      bindSubCategories(form, "Expense Categories", head.Category, Details.Grid);
       Details.Grid.each((row) => {
         row.Begin.required = hasColumn("Begin");
         row.End.required = hasColumn("End");
@@ -158,7 +165,7 @@ export const claim = defineWorkflow({
         const updateRest = () => {
           const part = row["Personal Part"].value;
           const isUnanswered = !editable && part === null;
-          row["Organization Part"].value = isUnanswered ? null : sum(row.Subtotal.value ?? 0, -(part ?? 0));
+          row["Organization Part"].value = isUnanswered ? null : addAmounts(row.Subtotal.value ?? 0, -(part ?? 0));
         };
         on([row["Personal Part"]], updateRest);
         updateRest();

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
-import { product } from "./amounts.ts";
+import { multiplyAmounts } from "./amounts.ts";
 import { CWftPurchase, purchase } from "./purchase.ts";
 import { CWftUsage, usage } from "./usage.ts";
 
@@ -97,7 +97,9 @@ describe("a purchase", () => {
   });
 
   it("rounds half a hundredth up", () => {
-    expect([product(1.115, 3), product(0.1, 0.2), product(1299.9, 2)]).toEqual([3.35, 0.02, 2599.8]);
+    expect([multiplyAmounts(1.115, 3), multiplyAmounts(0.1, 0.2), multiplyAmounts(1299.9, 2)]).toEqual([
+      3.35, 0.02, 2599.8,
+    ]);
   });
 });
 

@@ -1,9 +1,15 @@
 /** Loan: an employee borrows money from the company. */
 import { defineWorkflow, fieldSet, formModel, selectOnlyChoice } from "#forms";
 import { requestTypes } from "../request-types.ts";
-import { amountRows, bindAmounts } from "./amount-rows.ts";
-import { applicant, bindApplicant, extraGetters, payer, precursor } from "./applicant.ts";
-import { optionField } from "./choices.ts";
+import { amountRowsField, bindAmountTotals } from "./amount-rows.ts";
+import {
+  applicantFields,
+  bindApplicant,
+  extraGetterNames,
+  payingDepartmentField,
+  precursorField,
+} from "./applicant.ts";
+import { optionChoiceField } from "./choices.ts";
 import { bindPayment, paymentFields, setCardChoices } from "./payment.ts";
 import { totalsField } from "./totals.ts";
 
@@ -11,24 +17,24 @@ const loanTypeId = requestTypes.nLoanWftId;
 
 const sections = {
   "Loan Info": fieldSet("dlg.fin_exp.loan.Loan Info", {
-    Precursor: precursor(loanTypeId),
-    Type: optionField("fin_exp.loan.Type:", "Loan Type"),
-    Employee: applicant.Employee,
-    Telephone: applicant.Telephone,
-    "!Branch": applicant["!Branch"],
-    "!Department": applicant["!Department"],
-    "!Manager": applicant["!Manager"],
-    "!Site": applicant["!Site"],
-    "Pay Department": payer(),
-    "Cost Center": applicant["Cost Center"],
+    Precursor: precursorField(loanTypeId),
+    Type: optionChoiceField("fin_exp.loan.Type:", "Loan Type"),
+    Employee: applicantFields.Employee,
+    Telephone: applicantFields.Telephone,
+    "!Branch": applicantFields["!Branch"],
+    "!Department": applicantFields["!Department"],
+    "!Manager": applicantFields["!Manager"],
+    "!Site": applicantFields["!Site"],
+    "Pay Department": payingDepartmentField(),
+    "Cost Center": applicantFields["Cost Center"],
   }),
   Details: fieldSet("fin_exp.loan.Details", {
-    Grid: amountRows("fin_exp.loan.details.grid", "Purpose"),
+    Grid: amountRowsField("fin_exp.loan.details.grid", "Purpose"),
   }),
   Subtotal: fieldSet("fin_exp.loan.Subtotal", { ...paymentFields, Grid: totalsField("Currency") }),
 };
 
-export class CWftLoan extends formModel(sections, extraGetters) {}
+export class CWftLoan extends formModel(sections, extraGetterNames) {}
 
 export const loan = defineWorkflow({
   id: loanTypeId,
@@ -41,7 +47,7 @@ export const loan = defineWorkflow({
       bindApplicant(form, head, head["Pay Department"], (person) => setCardChoices(Subtotal, person));
       selectOnlyChoice(head.Type);
     },
-    Details: (form) => bindAmounts(form, form.fields),
+    Details: (form) => bindAmountTotals(form, form.fields),
     Subtotal: (form) => bindPayment(form, form.fields.Subtotal, form.fields["Loan Info"].Employee),
   },
 });

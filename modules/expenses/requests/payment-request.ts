@@ -1,9 +1,16 @@
 /** Payment request: the company pays a third party. */
 import { defineWorkflow, fieldSet, formModel, selectOnlyChoice, textBox } from "#forms";
 import { requestTypes } from "../request-types.ts";
-import { amountRows, bindAmounts } from "./amount-rows.ts";
-import { applicant, bindApplicant, extraGetters, payer, precursor, requiredIfPresent } from "./applicant.ts";
-import { optionField } from "./choices.ts";
+import { amountRowsField, bindAmountTotals } from "./amount-rows.ts";
+import {
+  applicantFields,
+  bindApplicant,
+  extraGetterNames,
+  payingDepartmentField,
+  precursorField,
+  requiredFieldOptions,
+} from "./applicant.ts";
+import { optionChoiceField } from "./choices.ts";
 import { totalsField } from "./totals.ts";
 
 /** Offers approved and rejected payment requests and approved purchases. */
@@ -11,19 +18,19 @@ const offeredRequestTypes = "0x00020114/3,0x00020114/4,0x00020115/3";
 
 const sections = {
   "Payment Info": fieldSet("dlg.fin_exp.pay.Pay Info", {
-    Precursor: precursor({ stWfTypes: offeredRequestTypes }),
-    Type: optionField("fin_exp.pay.Type:", "Payment Type"),
-    Employee: applicant.Employee,
-    Telephone: textBox("fin_exp.wf.Telephone:", requiredIfPresent),
-    "!Branch": applicant["!Branch"],
-    "!Department": applicant["!Department"],
-    "!Site": applicant["!Site"],
-    "!Manager": applicant["!Manager"],
-    "Pay Department": payer(),
-    "Cost Center": applicant["Cost Center"],
+    Precursor: precursorField({ stWfTypes: offeredRequestTypes }),
+    Type: optionChoiceField("fin_exp.pay.Type:", "Payment Type"),
+    Employee: applicantFields.Employee,
+    Telephone: textBox("fin_exp.wf.Telephone:", requiredFieldOptions),
+    "!Branch": applicantFields["!Branch"],
+    "!Department": applicantFields["!Department"],
+    "!Site": applicantFields["!Site"],
+    "!Manager": applicantFields["!Manager"],
+    "Pay Department": payingDepartmentField(),
+    "Cost Center": applicantFields["Cost Center"],
   }),
   Details: fieldSet("fin_exp.pay.Details", {
-    Grid: amountRows("fin_exp.pay.details.grid", "Desc"),
+    Grid: amountRowsField("fin_exp.pay.details.grid", "Desc"),
   }),
   Subtotal: fieldSet("fin_exp.pay.Subtotal", {
     Payee: textBox("fin_exp.pay.Payee:", { required: true }),
@@ -32,7 +39,7 @@ const sections = {
   }),
 };
 
-export class CWftPayment extends formModel(sections, extraGetters) {}
+export class CWftPayment extends formModel(sections, extraGetterNames) {}
 
 export const paymentRequest = defineWorkflow({
   id: requestTypes.nPaymentWftId,
@@ -46,6 +53,6 @@ export const paymentRequest = defineWorkflow({
       bindApplicant(form, head, head["Pay Department"]);
       selectOnlyChoice(head.Type);
     },
-    Details: (form) => bindAmounts(form, form.fields),
+    Details: (form) => bindAmountTotals(form, form.fields),
   },
 });

@@ -17,18 +17,18 @@ import {
 } from "#forms";
 import { type CConfig, ToFixed, ToFixedStr } from "#records";
 import { requestTypes } from "../request-types.ts";
-import { type Amount, formatMoney, formatShortMoney, product, sum } from "./amounts.ts";
+import { addAmounts, type CurrencyAmount, formatMoney, formatShortMoney, multiplyAmounts } from "./amounts.ts";
 import {
-  applicant,
+  applicantFields,
   bindApplicant,
-  extraGetters,
-  payer,
-  precursor,
-  requiredIfPresent,
-  savedTelephone,
+  extraGetterNames,
+  payingDepartmentField,
+  precursorField,
+  requiredFieldOptions,
+  savedTelephoneField,
 } from "./applicant.ts";
-import { bindCategory, category, subCategory } from "./categories.ts";
-import { currency } from "./choices.ts";
+import { bindSubCategories, categoryField, subCategoryField } from "./categories.ts";
+import { currencyField } from "./choices.ts";
 import { addMissingTotals, bindTotals, currencyRowOptions } from "./totals.ts";
 
 const purchaseTypeId = requestTypes.nPurchaseWftId;
@@ -55,25 +55,25 @@ const paidAmountField = withSetup(
 
 const sections = {
   "Purchase Info": fieldSet("dlg.fin_exp.pur.Purchase Info", {
-    Precursor: precursor(purchaseTypeId),
-    Category: category("fin_exp.pur.Category:", categoriesOption),
-    Employee: applicant.Employee,
-    "!Telephone": savedTelephone("Purchase Info"),
-    "!Branch": applicant["!Branch"],
-    "!Department": applicant["!Department"],
-    Date: date("fin_exp.pur.Date:", requiredIfPresent),
-    "Finish Day": date("fin_exp.pur.Finish Day:", requiredIfPresent),
-    "Pay Department": payer(),
-    "!Site": applicant["!Site"],
-    "!Manager": applicant["!Manager"],
-    "Cost Center": applicant["Cost Center"],
+    Precursor: precursorField(purchaseTypeId),
+    Category: categoryField("fin_exp.pur.Category:", categoriesOption),
+    Employee: applicantFields.Employee,
+    "!Telephone": savedTelephoneField("Purchase Info"),
+    "!Branch": applicantFields["!Branch"],
+    "!Department": applicantFields["!Department"],
+    Date: date("fin_exp.pur.Date:", requiredFieldOptions),
+    "Finish Day": date("fin_exp.pur.Finish Day:", requiredFieldOptions),
+    "Pay Department": payingDepartmentField(),
+    "!Site": applicantFields["!Site"],
+    "!Manager": applicantFields["!Manager"],
+    "Cost Center": applicantFields["Cost Center"],
   }),
   Details: fieldSet("fin_exp.pur.Details", {
     Grid: rowList(
       {
-        "Sub-Category": subCategory(labelOfCell(0)),
+        "Sub-Category": subCategoryField(labelOfCell(0)),
         Name: textBox(labelOfCell(1), { required: true }),
-        Currency: currency(labelOfCell(2), requiredCellOptions),
+        Currency: currencyField(labelOfCell(2), requiredCellOptions),
         Price: number("double", labelOfCell(3), { ...requiredCellOptions, show: formatMoney }),
         Amount: number("double", labelOfCell(4), { ...requiredCellOptions, show: (amount) => formatNumber(amount) }),
         Sum: number("double", labelOfCell(5), { ...requiredCellOptions, show: formatMoney }),
@@ -92,7 +92,7 @@ const sections = {
     "Invoice Title": textBox("fin_exp.pur.sub.Invoice Title:", { required: true }),
     Grid: rowList(
       {
-        Currency: currency(labelOfTotal(0), { readOnly: true }),
+        Currency: currencyField(labelOfTotal(0), { readOnly: true }),
         Subtotal: number("double", labelOfTotal(1), { readOnly: true, show: formatShortMoney }),
         Disbursements: paidAmountField,
         Rebate: number("double", labelOfTotal(3), {
@@ -111,13 +111,13 @@ const sections = {
 };
 
 type DetailRow = FieldsOf<(typeof sections)["Details"]["fields"]>["Grid"]["rows"][number];
-const sumOf = ({ Currency, Sum }: DetailRow): Amount => [Currency.value, Sum.value ?? 0];
+const sumOf = ({ Currency, Sum }: DetailRow): CurrencyAmount => [Currency.value, Sum.value ?? 0];
 
-export class CWftPurchase extends formModel(sections, extraGetters) {}
+export class CWftPurchase extends formModel(sections, extraGetterNames) {}
 
 /** Returns the difference between the paid amount and the total, in percent. */
 const calculateRebatePercent = (subtotal: number, paid: number): number =>
-  subtotal === 0 ? 0 : ToFixed((sum(paid, -subtotal) / subtotal) * 100);
+  subtotal === 0 ? 0 : ToFixed((addAmounts(paid, -subtotal) / subtotal) * 100);
 
 export const purchase = defineWorkflow({
   id: purchaseTypeId,
@@ -132,11 +132,11 @@ export const purchase = defineWorkflow({
     },
     Details(form) {
       const { "Purchase Info": head, Details, Subtotal } = form.fields;
-      bindCategory(form, categoriesOption, head.Category, Details.Grid);
+      bindSubCategories(form, categoriesOption, head.Category, Details.Grid);
       Details.Grid.each(({ Price, Amount, Sum }) => {
         form.on([Price, Amount], () => {
           const isEmpty = Price.value === null && Amount.value === null;
-          Sum.value = isEmpty ? null : product(Price.value ?? 0, Amount.value ?? 0);
+          Sum.value = isEmpty ? null : multiplyAmounts(Price.value ?? 0, Amount.value ?? 0);
         });
       });
       bindTotals(form, Details.Grid, Subtotal.Grid, sumOf);

@@ -1,8 +1,14 @@
 /** Repayment: an employee pays money back to the company and names the settled loans and expenses. */
 import { defineWorkflow, fieldSet, formModel, request } from "#forms";
 import { requestTypes } from "../request-types.ts";
-import { amountRows, bindAmounts } from "./amount-rows.ts";
-import { applicant, bindApplicant, extraGetters, payer, precursor } from "./applicant.ts";
+import { amountRowsField, bindAmountTotals } from "./amount-rows.ts";
+import {
+  applicantFields,
+  bindApplicant,
+  extraGetterNames,
+  payingDepartmentField,
+  precursorField,
+} from "./applicant.ts";
 import { totalsField } from "./totals.ts";
 
 const repaymentTypeId = requestTypes.nRepaymentWftId;
@@ -17,18 +23,18 @@ const settledRequestField = (title: number, nWfType: number) =>
 
 const sections = {
   "Repayment Info": fieldSet("dlg.fin_exp.repay.Repayment Info", {
-    Precursor: precursor(repaymentTypeId),
-    Employee: applicant.Employee,
-    Telephone: applicant.Telephone,
-    "!Branch": applicant["!Branch"],
-    "!Department": applicant["!Department"],
-    "Receive Dpt.": payer("fin_exp.repay.Received Department:"),
-    "!Site": applicant["!Site"],
-    "!Manager": applicant["!Manager"],
-    "Cost Center": applicant["Cost Center"],
+    Precursor: precursorField(repaymentTypeId),
+    Employee: applicantFields.Employee,
+    Telephone: applicantFields.Telephone,
+    "!Branch": applicantFields["!Branch"],
+    "!Department": applicantFields["!Department"],
+    "Receive Dpt.": payingDepartmentField("fin_exp.repay.Received Department:"),
+    "!Site": applicantFields["!Site"],
+    "!Manager": applicantFields["!Manager"],
+    "Cost Center": applicantFields["Cost Center"],
   }),
   Details: fieldSet("fin_exp.repay.Details", {
-    Grid: amountRows("fin_exp.repay.details.grid", "Desc", {
+    Grid: amountRowsField("fin_exp.repay.details.grid", "Desc", {
       "Loan Proc": settledRequestField(0, requestTypes.nLoanWftId),
       "Exp. Proc": settledRequestField(1, requestTypes.nExpenseWftId),
     }),
@@ -36,7 +42,7 @@ const sections = {
   Subtotal: fieldSet("fin_exp.repay.Subtotal", { Grid: totalsField("Subtotal") }),
 };
 
-export class CWftRepayment extends formModel(sections, extraGetters) {}
+export class CWftRepayment extends formModel(sections, extraGetterNames) {}
 
 export const repayment = defineWorkflow({
   id: repaymentTypeId,
@@ -56,7 +62,7 @@ export const repayment = defineWorkflow({
         form.on([loan], updateRequired);
         updateRequired();
       });
-      bindAmounts(form, form.fields);
+      bindAmountTotals(form, form.fields);
     },
   },
 });

@@ -10,20 +10,27 @@ import {
   rowList,
   withSetup,
 } from "#forms";
-import { type Amount, formatHundredths, formatMoney, sum, type Total, totalsOf } from "./amounts.ts";
-import { currency } from "./choices.ts";
+import {
+  addAmounts,
+  type CurrencyAmount,
+  type CurrencyTotal,
+  formatMoney,
+  formatWithTwoDecimals,
+  totalsOf,
+} from "./amounts.ts";
+import { currencyField } from "./choices.ts";
 
 const exactTotalField = number("double", ["fin_exp.sub.grid.subtotal", 1], { readOnly: true, show: formatMoney });
 /** Stored totals are shown in hundredths, new ones with all decimals that the user types. */
 const totalField = withSetup(exactTotalField, (field, { isBlank }) => {
-  if (!isBlank) field.text = formatHundredths(field.value ?? 0);
+  if (!isBlank) field.text = formatWithTwoDecimals(field.value ?? 0);
 });
 
 /** Returns a list of read-only totals by currency. It is shown if the scheme has the given column. */
 export const totalsField = (column: string) =>
   rowList(
     {
-      Currency: currency(["fin_exp.sub.grid.subtotal", 0], { readOnly: true }),
+      Currency: currencyField(["fin_exp.sub.grid.subtotal", 0], { readOnly: true }),
       Subtotal: totalField,
     },
     { ...currencyRowOptions, with: column },
@@ -45,11 +52,11 @@ interface TotalRowFields extends FieldTypes {
   Subtotal: FieldType<Field<number | null>>;
 }
 
-const totalOf = (row: FieldsOf<TotalRowFields>): Total => [row.Currency!.value ?? 0, row.Subtotal!.value ?? 0];
+const totalOf = (row: FieldsOf<TotalRowFields>): CurrencyTotal => [row.Currency!.value ?? 0, row.Subtotal!.value ?? 0];
 type RowValues = Record<string, unknown>;
 const valuesOf = (row: FieldsOf<TotalRowFields>): RowValues =>
   Object.fromEntries(Object.entries(row).map(([name, cell]) => [name, (cell as Field).value]));
-const toRowValues = ([Currency, Subtotal]: Total): RowValues => ({ Currency, Subtotal });
+const toRowValues = ([Currency, Subtotal]: CurrencyTotal): RowValues => ({ Currency, Subtotal });
 
 /**
  * Updates the totals when the rows of the same form change. What the user has typed beside a total is kept as long as the
@@ -59,12 +66,13 @@ export function bindTotals<L extends FieldTypes, T extends TotalRowFields>(
   form: Pick<Form, "on">,
   rows: Rows<L>,
   totals: Rows<T>,
-  amountOf: (row: FieldsOf<L>) => Amount,
+  amountOf: (row: FieldsOf<L>) => CurrencyAmount,
 ): void {
   if (!rows.present || !totals.present || totals.readOnly) return;
   const calculateTotals = () => totalsOf(rows.counted.map(amountOf));
   // compare rounded totals: other clients store sums such as 78.00000000000001
-  const comparisonKeyOf = ([currency, total]: Total) => `${currency} ${formatHundredths(sum(total))}`;
+  const comparisonKeyOf = ([currency, total]: CurrencyTotal) =>
+    `${currency} ${formatWithTwoDecimals(addAmounts(total))}`;
   const storedRows = new Map(totals.rows.map((row) => [comparisonKeyOf(totalOf(row)), valuesOf(row)]));
   let lastTotals = calculateTotals();
   if (String([...storedRows.keys()]) !== String(lastTotals.map(comparisonKeyOf)))
@@ -84,7 +92,7 @@ export function bindTotals<L extends FieldTypes, T extends TotalRowFields>(
 export function addMissingTotals<L extends FieldTypes, T extends TotalRowFields>(
   rows: Rows<L>,
   totals: Rows<T>,
-  amountOf: (row: FieldsOf<L>) => Amount,
+  amountOf: (row: FieldsOf<L>) => CurrencyAmount,
   typedColumn: string & keyof T,
 ): void {
   const storedRows = new Map(totals.rows.map((row) => [totalOf(row)[0], valuesOf(row)]));

@@ -11,15 +11,15 @@ import {
   textBox,
 } from "#forms";
 import {
-  applicant,
+  applicantFields,
   bindApplicant,
-  extraGetters,
-  payer,
-  precursor,
-  requiredIfPresent,
-  savedTelephone,
+  extraGetterNames,
+  payingDepartmentField,
+  precursorField,
+  requiredFieldOptions,
+  savedTelephoneField,
 } from "./applicant.ts";
-import { bindCategory, category, subCategory } from "./categories.ts";
+import { bindSubCategories, categoryField, subCategoryField } from "./categories.ts";
 
 const usageTypeId = 131350;
 const categoriesOption = "Equipment Categories";
@@ -27,23 +27,23 @@ const labelOfCell = (title: number) => ["fin_exp.equ.details.grid", title] as co
 
 const sections = {
   "Usage Info": fieldSet("dlg.fin_exp.equ.Summary Info", {
-    Precursor: precursor(usageTypeId),
-    Category: category("fin_exp.equ.Category:", categoriesOption),
-    Employee: applicant.Employee,
-    "!Telephone": savedTelephone("Usage Info"),
-    "!Branch": applicant["!Branch"],
-    "!Department": applicant["!Department"],
-    Date: date("fin_exp.equ.Date:", requiredIfPresent),
-    "Owner Dpt.": payer("fin_exp.equ.Owner Department:"),
-    "!Site": applicant["!Site"],
-    "!Manager": applicant["!Manager"],
-    "Finish Day": date("fin_exp.equ.Finish Day:", requiredIfPresent),
-    "Cost Center": applicant["Cost Center"],
+    Precursor: precursorField(usageTypeId),
+    Category: categoryField("fin_exp.equ.Category:", categoriesOption),
+    Employee: applicantFields.Employee,
+    "!Telephone": savedTelephoneField("Usage Info"),
+    "!Branch": applicantFields["!Branch"],
+    "!Department": applicantFields["!Department"],
+    Date: date("fin_exp.equ.Date:", requiredFieldOptions),
+    "Owner Dpt.": payingDepartmentField("fin_exp.equ.Owner Department:"),
+    "!Site": applicantFields["!Site"],
+    "!Manager": applicantFields["!Manager"],
+    "Finish Day": date("fin_exp.equ.Finish Day:", requiredFieldOptions),
+    "Cost Center": applicantFields["Cost Center"],
   }),
   Details: fieldSet("fin_exp.equ.Details", {
     Grid: rowList(
       {
-        "Sub-Category": subCategory(labelOfCell(0)),
+        "Sub-Category": subCategoryField(labelOfCell(0)),
         Name: textBox(labelOfCell(1), { required: true }),
         Amount: number("count", labelOfCell(2), { required: true }),
         Purpose: textArea(labelOfCell(3), { required: true }),
@@ -58,7 +58,7 @@ const sections = {
   }),
 };
 
-export class CWftUsage extends formModel(sections, extraGetters) {}
+export class CWftUsage extends formModel(sections, extraGetterNames) {}
 
 export const usage = defineWorkflow({
   id: usageTypeId,
@@ -72,7 +72,7 @@ export const usage = defineWorkflow({
     },
     Details(form) {
       const { "Usage Info": head, Details } = form.fields;
-      bindCategory(form, categoriesOption, head.Category, Details.Grid);
+      bindSubCategories(form, categoriesOption, head.Category, Details.Grid);
     },
   },
 });
