@@ -42,7 +42,7 @@ export class VacationBalance {
   /** Hours that count as one day of this leave. */
   get dayLength(): number {
     if (!this.type) return 0;
-    return this.type.bWithNatureDay ? 24 : attendanceModel().GetSchdRuleMgr().dayLength(this.scheduleRuleId);
+    return this.type.bWithNatureDay ? 24 : attendanceModel().GetSchdRuleMgr().dayLengthOf(this.scheduleRuleId);
   }
   formatDuration = (minutes: number): string => DisplayDayByMinutes(minutes, this.dayLength);
 

@@ -1,6 +1,6 @@
 /** The attendance of one employee on one day. The server computes it. */
 import { day, double, dword, exists, key, nested, qword, record, rows, signed, text, time } from "#records";
-import { clock } from "./records.ts";
+import { timeOfDayColumn } from "./records.ts";
 
 /** The value of a missing time. Other times are minutes after midnight. */
 export const missingTime = -1440;
@@ -37,12 +37,12 @@ const coordinateColumns = { fLongitude: double("Longitude"), fLatitude: double("
 /** The record of a single day. Unlike in the list, times are texts, and a missing start or end of attendance is "00:00". */
 export const detailedDayRecord = record({
   ...columnsBeforeTimes,
-  nStartAttendant: clock("Start Attendant"),
-  nStopAttendant: clock("Stop Attendant"),
+  nStartAttendant: timeOfDayColumn("Start Attendant"),
+  nStopAttendant: timeOfDayColumn("Stop Attendant"),
   ...columnsAfterTimes,
   iPunch: nested("Punchs", {
-    nStartWork: clock("Start Work", missingTime),
-    nStopWork: clock("Stop Work", missingTime),
+    nStartWork: timeOfDayColumn("Start Work", missingTime),
+    nStopWork: timeOfDayColumn("Stop Work", missingTime),
     stStartDev: text("Start Dev."),
     stStopDev: text("Stop Dev."),
     bExistStartGPS: exists("Start GPS"),
@@ -57,8 +57,8 @@ export const detailedDayRecord = record({
       nProcType: dword("ProcType"),
       stExtInfo: text("ExtInfo"),
       iAffectRange: nested("Affect Range", {
-        nBeginOffset: clock("Begin Offset"),
-        nEndOffset: clock("End Offset"),
+        nBeginOffset: timeOfDayColumn("Begin Offset"),
+        nEndOffset: timeOfDayColumn("End Offset"),
         nEffectDuration: signed("Effect Duration"),
       }),
     },

@@ -2,7 +2,7 @@ import { defineModule, models } from "#client";
 import module from "./module.json";
 import type { JournalPanel } from "./panels/journal.ts";
 import { rangeNotificationId } from "./panels/range-notification.ts";
-import { requestTypes } from "./request-types.ts";
+import { requestTypeIds } from "./request-types.ts";
 import { createStartTables } from "./start-tables.ts";
 import { TranslateOper } from "./summary.ts";
 
@@ -13,7 +13,7 @@ class CHrAmCtl {
 
 const attendanceView = defineModule<JournalPanel>({
   ...module,
-  globals: { "app.IMPL.BMOD.HRAM": { ...requestTypes, ctlAm: new CHrAmCtl() } },
+  globals: { "app.IMPL.BMOD.HRAM": { ...requestTypeIds, ctlAm: new CHrAmCtl() } },
   models: () => ({ attendanceStartTables: createStartTables() }),
   startUp: [() => models().attendanceStartTables?.BatchRetriveList({ bShowLoadMask: false })],
   mainRow: {
@@ -26,7 +26,7 @@ const attendanceView = defineModule<JournalPanel>({
   },
   notifications: { [rangeNotificationId]: (_, view) => view.open((panel) => void panel.openPunchPageWhenLoaded()) },
   summary: {
-    types: Object.values(requestTypes),
+    types: Object.values(requestTypeIds),
     text: (type, info, request) => request && TranslateOper(type, info, request),
   },
 });

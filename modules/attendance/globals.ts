@@ -19,7 +19,7 @@ import { CWftSchdRule } from "./requests/schedule-change.ts";
 import { CWftSimpleCheckAttend } from "./requests/simple-attendance.ts";
 import { CWftSpecialCheckAttend } from "./requests/special-attendance.ts";
 import { CWftTravel } from "./requests/travel.ts";
-import { CSchdRuleMgr, EditedRule } from "./schedule-rules.ts";
+import { CSchdRuleMgr, ScheduleRuleForEditor } from "./schedule-rules.ts";
 import {
   MakeRedFlagStates,
   TranslateStates,
@@ -49,7 +49,7 @@ export const pageGlobals = {
   },
   "QXMS.MODEL.HRAM": {
     ...{ CHRAMModelMgr, CDefaultCheckTypeMgr, CAttendantLogMgr, CPartAttendantLog, CAttendantLog },
-    ...{ CAmPrdMgr, CPartAmPrd, CAmPrd, CSchdRuleMgr, CPartSchdRule, CSchdRule: EditedRule },
+    ...{ CAmPrdMgr, CPartAmPrd, CAmPrd, CSchdRuleMgr, CPartSchdRule, CSchdRule: ScheduleRuleForEditor },
     ...{ CVacationTypeMgr, CPartVacationType, CVacationType },
     ...{ CHRAMUserExtMgr, CUserExt, CHRAMSiteExtMgr, CExtSite },
   },

@@ -3,7 +3,7 @@ import type { InProcess } from "../../server/for-tests/in-process.ts";
 import { requestsOf } from "../../server/requests.ts";
 import { startPractice } from "./for-tests/start-practice.ts";
 import { importLeaveRequests } from "./leave-import.ts";
-import { requestTypes } from "./request-types.ts";
+import { requestTypeIds } from "./request-types.ts";
 
 let server: InProcess;
 let boxes: string[];
@@ -18,7 +18,7 @@ it.each([
   ["no duration", "10001,3", "PUT /KVB/DAPI/HR/AM/SchdRule/CalcWorkingDuration"],
 ])("the import stops at the first row with %s, and shows the row's number", async (_, bad, refused) => {
   const all = requestsOf(server.company);
-  const scheme = all.schemes.find(({ type }) => type === requestTypes.nLeaveWftId)!.id;
+  const scheme = all.schemes.find(({ type }) => type === requestTypeIds.nLeaveWftId)!.id;
   const submitted = () =>
     all
       .list(server.company.people.get(4)!, { nExportFor: 0 })

@@ -3,7 +3,7 @@ import { CAttendantLogMgr } from "./days.ts";
 import { CDefaultCheckTypeMgr } from "./default-attendance-types.ts";
 import { CHRAMSiteExtMgr, CHRAMUserExtMgr } from "./extensions.ts";
 import { CAmPrdMgr } from "./periods.ts";
-import { offerDayFields } from "./query-fields.ts";
+import { offerDayQueryFields } from "./query-fields.ts";
 import { CSchdRuleMgr } from "./schedule-rules.ts";
 import { CVacationTypeMgr } from "./vacation-types.ts";
 
@@ -33,7 +33,7 @@ export class CHRAMModelMgr extends TablesMgr {
   GetExtSiteMgr = () => this.mdlSiteExtMgr;
 
   override reuseStartupResponse(start?: StartTables): this {
-    offerDayFields(this.mdlAttendAntLogMgr);
+    offerDayQueryFields(this.mdlAttendAntLogMgr);
     return super.reuseStartupResponse(start);
   }
 

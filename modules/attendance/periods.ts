@@ -20,12 +20,12 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
     return [row.nId, markFormer(row.stName, row.bIsDeprecated), row.stBegin, row.stEnd, row._stState, row.stSp];
   }
 
-  private readonly cells = (row: CPartAmPrd) => {
+  private readonly makeGridRow = (row: CPartAmPrd) => {
     const { stName, stBegin, stEnd, _stState, stSp, stScope } = row;
-    const shown = [stName, stBegin, stEnd, _stState, stSp, this.GetPrdState(_stState), stScope, scopeText(stScope)];
-    return gridRow(row, shown, [1, 2, 3, 6]);
+    const cells = [stName, stBegin, stEnd, _stState, stSp, this.GetPrdState(_stState), stScope, formatScope(stScope)];
+    return gridRow(row, cells, [1, 2, 3, 6]);
   };
-  GetAmPrdInfo = (bWithRetired?: boolean, bRevision?: boolean) => this.grid(this.cells, bWithRetired, bRevision);
+  GetAmPrdInfo = (bWithRetired?: boolean, bRevision?: boolean) => this.grid(this.makeGridRow, bWithRetired, bRevision);
 
   GetPrdById = this.load;
   GetCurPrd = (bNew?: boolean) => this.getCurrent(bNew);
@@ -42,14 +42,16 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
   GetPrdDiffBrief = this.diffBrief;
 }
 
-function scopeText(scope: string): string {
+function formatScope(scope: string): string {
   if (scope === "D,") return lpk("<Any>");
   const [code, id = ""] = scope.split(",");
   const scopeTypes = [
     { code: "D", name: () => models().GetUserMgr().GetGroupNameById(id) },
     { code: "G", name: () => models().GetSiteGeoMgr().GetCityNameById(Number(id)) },
   ];
-  const index = scopeTypes.findIndex((one) => one.code === code);
-  if (index < 0) return "";
-  return FormatColumnQTip(`${lpk("hr_am.evaprd.scope_type_list", null, index)} - ${scopeTypes[index]!.name()}`);
+  const scopeTypeIndex = scopeTypes.findIndex((one) => one.code === code);
+  if (scopeTypeIndex < 0) return "";
+  return FormatColumnQTip(
+    `${lpk("hr_am.evaprd.scope_type_list", null, scopeTypeIndex)} - ${scopeTypes[scopeTypeIndex]!.name()}`,
+  );
 }

@@ -18,16 +18,16 @@ import {
 } from "#records";
 
 /** A column of minutes after midnight, which are "hh:mm" in the record. "" means that there is no time: -1440 or less. */
-export const clock = (name: string, none = 0): Column<string> =>
+export const timeOfDayColumn = (name: string, missingMinutes = 0): Column<string> =>
   mapColumn(
-    signed(name, none),
+    signed(name, missingMinutes),
     (minutes) => FormatTimeByOffsetMinutes(minutes),
-    (time) => (time === "" ? none : GetMinutes(time)),
+    (time) => (time === "" ? missingMinutes : GetMinutes(time)),
   );
 
 // ---- vacation periods ----
 
-const period = {
+const periodColumns = {
   stName: text("Name"),
   stBegin: day("Begin"),
   stEnd: day("End"),
@@ -36,15 +36,15 @@ const period = {
   /** 0 not valid, 1 activated, 2 finished. */
   _stState: dword("_State"),
 };
-export class CPartAmPrd extends listRow(period) {}
-export class CAmPrd extends withRights(fullRecord(period), {
+export class CPartAmPrd extends listRow(periodColumns) {}
+export class CAmPrd extends withRights(fullRecord(periodColumns), {
   AmPrdBasic: "#hr.am.period.basic.",
   AmPrdCust: "#hr.am.period.cust.",
 }) {}
 
 // ---- schedule rules ----
 
-export const scheduleRule = {
+export const scheduleRuleColumns = {
   stName: text("Name"),
   stDesc: text("Desc"),
   /** Working hours of a day. */
@@ -55,36 +55,36 @@ export const scheduleRule = {
   ),
 };
 
-export class CPartSchdRule extends listRow(scheduleRule) {}
+export class CPartSchdRule extends listRow(scheduleRuleColumns) {}
 
 // ---- vacation types ----
 
-export const vacationCounting = {
+export const vacationCountingColumns = {
   bWithNatureDay: bool("With Nature Day"),
   /** How holidays count; -1 if the leave's scheme decides. */
   nHolidayAlgorithm: signed("Holiday Algorithm", -1),
   /** The type that must be used up first. */
   nPrecursor: dword("Precursor"),
 };
-export const staging = {
+export const stagingColumns = {
   nStepMonth: dword("Step Month"),
   nReleaseDay: dword("Release Day"),
   nAlgorithm: dword("Algorithm"),
 };
 
-export const vacationType = {
+export const vacationTypeColumns = {
   stName: text("Name"),
   stDesc: text("Desc"),
   bHidden: bool("Hidden"),
-  ...vacationCounting,
+  ...vacationCountingColumns,
   _bAutoBinding: bool("_Auto Binding"),
   _bCanUse: bool("_Can Use"),
   _bHasPendingSolution: bool("_Has Pending Solution"),
   bEnableStaging: exists("Staging"),
-  iStaging: nested("Staging", staging),
+  iStaging: nested("Staging", stagingColumns),
 };
 
-export class CPartVacationType extends listRow(vacationType) {
+export class CPartVacationType extends listRow(vacationTypeColumns) {
   override write(tree: CConfig, server = false): CConfig {
     super.write(tree, server);
     if (!this.bEnableStaging) tree.RemoveSubkey("Staging");

@@ -1,5 +1,5 @@
 /** Ids of request types, under the names that third-party code uses. */
-export const requestTypes = {
+export const requestTypeIds = {
   nChangeVaTypeWftId: 66577,
   nChangeSchdRuleWftId: 66578,
   nLeaveWftId: 66579,

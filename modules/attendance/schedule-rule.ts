@@ -1,11 +1,11 @@
 /** A schedule rule: working hours for each day of the week, holidays, and the times at which employees may punch. */
 import { bool, type Column, double, dword, fullRecord, key, mapColumn, nested, rows, text, withRights } from "#records";
-import { clock, scheduleRule } from "./records.ts";
+import { scheduleRuleColumns, timeOfDayColumn } from "./records.ts";
 
-type WeekDay = [day: string, begin: string, breakBegin: string, breakEnd: string, end: string];
+type WeekDaySchedule = [day: string, begin: string, breakBegin: string, breakEnd: string, end: string];
 type StoredHoliday = [key: string, period: number, payRate: number, isWorkingTime: boolean, remarks: string];
 /** A row of the editor's list. The list ends with the ordinary workday and its pay rate, which isn't saved as a holiday. */
-type Holiday = [
+type HolidayRow = [
   key: string | number,
   period: number | string,
   payRate: number,
@@ -15,7 +15,7 @@ type Holiday = [
   isWorkday?: boolean,
 ];
 /** Rows as the desktop's editor sets them. */
-interface EditedDay {
+interface EditedWeekDay {
   WeekDay: number | string;
   BeginofDay: string;
   BeginofBreak: string;
@@ -29,28 +29,34 @@ interface EditedHoliday {
   Remarks: string;
 }
 
-const week: Column<(WeekDay | EditedDay)[]> = mapColumn(
+const weekColumn: Column<(WeekDaySchedule | EditedWeekDay)[]> = mapColumn(
   rows(
     "Schedule",
-    [key(), clock("Begin of Day"), clock("Begin of Break"), clock("End of Break"), clock("End of Day")],
+    [
+      key(),
+      timeOfDayColumn("Begin of Day"),
+      timeOfDayColumn("Begin of Break"),
+      timeOfDayColumn("End of Break"),
+      timeOfDayColumn("End of Day"),
+    ],
     "index",
   ),
-  (days) => days as WeekDay[],
-  (days: (WeekDay | EditedDay)[]) =>
-    days.map((one): WeekDay => {
+  (days) => days as WeekDaySchedule[],
+  (days: (WeekDaySchedule | EditedWeekDay)[]) =>
+    days.map((one): WeekDaySchedule => {
       if (Array.isArray(one)) return one;
       return [String(one.WeekDay), one.BeginofDay, one.BeginofBreak, one.EndofBreak, one.EndofDay];
     }),
 );
 
-const holidays: Column<(Holiday | EditedHoliday)[]> = mapColumn(
+const holidaysColumn: Column<(HolidayRow | EditedHoliday)[]> = mapColumn(
   rows(
     "Holidays",
     [key(), dword("Timd Period"), double("Overtime pay rate"), bool("Included in working hours"), text("Remarks")],
     2,
   ),
-  (list) => list.map((holiday, index): Holiday => [...holiday, index + 2]),
-  (list: (Holiday | EditedHoliday)[]) =>
+  (list) => list.map((holiday, index): HolidayRow => [...holiday, index + 2]),
+  (list: (HolidayRow | EditedHoliday)[]) =>
     list
       .filter((one) => !Array.isArray(one) || !one[6])
       .map((one): StoredHoliday => {
@@ -60,40 +66,44 @@ const holidays: Column<(Holiday | EditedHoliday)[]> = mapColumn(
 );
 
 type PunchWindow = { nMaxForward?: number | ""; iBeforeHoliday?: PunchWindow };
-const isSet = ({ nMaxForward }: PunchWindow = {}): boolean => nMaxForward !== undefined && nMaxForward !== "";
+const isPunchWindowSet = ({ nMaxForward }: PunchWindow = {}): boolean =>
+  nMaxForward !== undefined && nMaxForward !== "";
 
 /**
  * A nested record that is sent only if its `nMaxForward` is set. The record `iBeforeHoliday` in it has its own `nMaxForward`,
  * so it may be sent alone.
  */
-const punchWindow: typeof nested = (path, columns) => {
-  const all = nested(path, columns);
-  const inner = nested(path, { iBeforeHoliday: (columns as Record<string, Column<unknown>>).iBeforeHoliday! });
+const punchWindowColumn: typeof nested = (path, columns) => {
+  const wholeWindowColumn = nested(path, columns);
+  const beforeHolidayColumn = nested(path, {
+    iBeforeHoliday: (columns as Record<string, Column<unknown>>).iBeforeHoliday!,
+  });
   return {
-    ...all,
+    ...wholeWindowColumn,
     write(tree, values, server) {
-      const given = values as PunchWindow;
-      if (isSet(given)) all.write(tree, values, server);
-      else if (isSet(given.iBeforeHoliday)) inner.write(tree, given as never, server);
+      const punchWindow = values as PunchWindow;
+      if (isPunchWindowSet(punchWindow)) wholeWindowColumn.write(tree, values, server);
+      else if (isPunchWindowSet(punchWindow.iBeforeHoliday))
+        beforeHolidayColumn.write(tree, punchWindow as never, server);
     },
   };
 };
 
-const fullRule = fullRecord({
-  ...scheduleRule,
-  gSchedule: week,
-  gHolidays: holidays,
+const scheduleRuleRecord = fullRecord({
+  ...scheduleRuleColumns,
+  gSchedule: weekColumn,
+  gHolidays: holidaysColumn,
   iPunchRule: nested("Punch Rule", {
-    iStartWork: punchWindow("Start Work", {
+    iStartWork: punchWindowColumn("Start Work", {
       nMaxForward: dword("Max. Forward"),
       nMaxBackward: dword("Max. Backward"),
       nMaxLate: dword("Max. Late"),
     }),
-    iStopWork: punchWindow("Stop Work", {
+    iStopWork: punchWindowColumn("Stop Work", {
       nMaxEarly: dword("Max. Early"),
       nMaxForward: dword("Max. Forward"),
       nMaxBackward: dword("Max. Backward"),
-      iBeforeHoliday: punchWindow("Before Holiday", {
+      iBeforeHoliday: punchWindowColumn("Before Holiday", {
         nMaxEarly: dword("Max. Early"),
         nMaxForward: dword("Max. Forward"),
       }),
@@ -102,7 +112,7 @@ const fullRule = fullRecord({
   iWorkday: nested("Workday", { nOvertimePayRate: double("Overtime pay rate", 1) }),
 });
 
-export class CSchdRule extends withRights(fullRule, {
+export class CSchdRule extends withRights(scheduleRuleRecord, {
   Basic: "#hr.am.schdrule.basic.",
   Cust: "#hr.am.schdrule.cust.",
   Further: "#hr.am.schdrule.further.",

@@ -4,13 +4,18 @@ import module from "./module.json";
 import { CPartSchdRule } from "./records.ts";
 import { CSchdRule } from "./schedule-rule.ts";
 
-const times = { BeginOffset: dword("BeginOffset"), EndOffset: dword("EndOffset") };
-const span = { UID: dword("UID"), ...times, EndDay: qword("EndDay"), nHDayOpt: sentIfNotEmpty(dword("HDayOpt")) };
+const timeColumns = { BeginOffset: dword("BeginOffset"), EndOffset: dword("EndOffset") };
+const workingTimeColumns = {
+  UID: dword("UID"),
+  ...timeColumns,
+  EndDay: qword("EndDay"),
+  nHDayOpt: sentIfNotEmpty(dword("HDayOpt")),
+};
 
-const durationOf = (response: CConfig): number => CConfig.DWordToSigned(response.ReadDWord("", "Duration"));
+const readDuration = (response: CConfig): number => CConfig.DWordToSigned(response.ReadDWord("", "Duration"));
 
 /** Adds the ordinary workday to the end of the holidays, because the desktop's editor shows them in one list. */
-export class EditedRule extends CSchdRule {
+export class ScheduleRuleForEditor extends CSchdRule {
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);
     this.gHolidays.push([0, lpk("hr_am.Workday"), this.iWorkday.nOvertimePayRate, true, "", 1, true]);
@@ -18,21 +23,21 @@ export class EditedRule extends CSchdRule {
 }
 
 /** Schedule rules. The server computes working hours from them. */
-export class CSchdRuleMgr extends SettingTable<CPartSchdRule, EditedRule> {
+export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEditor> {
   path = "HR/AM/SchdRule";
   row = CPartSchdRule;
-  record = EditedRule;
+  record = ScheduleRuleForEditor;
 
   RefreshSchdRuleTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
   GetComboInfo = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>");
   /** Working hours of a day; 0 for an unknown rule. */
-  dayLength = (rule: Id): number => this.GetEntityById(rule)?.nDayLen ?? 0;
+  dayLengthOf = (rule: Id): number => this.GetEntityById(rule)?.nDayLen ?? 0;
 
   /** Returns the rules with these ids that are in use, in the order of the ids. `ids` is a list, or a text with commas. */
   GetComboInfoByIds(ids: string | readonly Id[], nExcludeId: Id = 0): [id: number, name: string, phrase: string][] {
-    const wanted = (typeof ids === "string" ? ids.split(",") : ids).map(Number);
+    const wantedIds = (typeof ids === "string" ? ids.split(",") : ids).map(Number);
     const rows = this.choices();
-    return wanted
+    return wantedIds
       .filter((id) => id !== 0 && id !== Number(nExcludeId))
       .flatMap((id) => rows.filter((row) => row[0] === id));
   }
@@ -42,32 +47,38 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, EditedRule> {
   /** An employee's working time between two points in time. */
   CalcWorkingDuration = this.request(
     "PUT CalcWorkingDuration",
-    { ...span, BeginDay: qword("BeginDay"), bRoundUp: sentIfNotEmpty(bool("RoundUp")) },
-    durationOf,
+    { ...workingTimeColumns, BeginDay: qword("BeginDay"), bRoundUp: sentIfNotEmpty(bool("RoundUp")) },
+    readDuration,
     0,
   );
   /** Working time between two times of a day. `EndDay` may be the next day. */
   CalcWorkingDurationInSingleDay = this.request(
     "PUT CalcWorkingDurationInSingleDay",
-    { ...span, BeginDay: qword("Date") },
-    durationOf,
+    { ...workingTimeColumns, BeginDay: qword("Date") },
+    readDuration,
     0,
   );
   /** Overtime of a day. `bCalcDoubleEnd` allows overtime both before and after work. */
   CalcOvertimeDuration = this.request(
     "PUT CalcOvertimeDuration",
-    { UID: dword("UID"), Date: qword("Date"), ...times, bCalcDoubleEnd: withDefault(bool("CalcDoubleEnd"), false) },
-    durationOf,
+    {
+      UID: dword("UID"),
+      Date: qword("Date"),
+      ...timeColumns,
+      bCalcDoubleEnd: withDefault(bool("CalcDoubleEnd"), false),
+    },
+    readDuration,
     0,
   );
 
   // ---- the editor ----
 
-  private readonly cells = (row: CPartSchdRule) => {
+  private readonly makeGridRow = (row: CPartSchdRule) => {
     const { stName, nDayLen, stDesc, stSp } = row;
     return gridRow(row, [stName, nDayLen, stDesc, stSp, `${nDayLen} ${lpk("hr_am.unit.Hours")}`], [1, 3, 5]);
   };
-  GetSchdRuleInfo = (bWithRetired?: boolean, bRevision?: boolean) => this.grid(this.cells, bWithRetired, bRevision);
+  GetSchdRuleInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
+    this.grid(this.makeGridRow, bWithRetired, bRevision);
 
   GetDetailInfoById(id: Id) {
     const row = this.GetEntityById(id);

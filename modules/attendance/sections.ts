@@ -18,7 +18,7 @@ import {
 } from "#records";
 
 /** Only the server changes these values. All except the totals may be negative. */
-const balance = {
+const balanceColumns = {
   type: key(),
   init: signed("_Init Minutes"),
   /** The part that remained from the previous period. */
@@ -48,10 +48,10 @@ export const userSections = {
     nAttendantType: dword("Attendant Type"),
     bManualSchd: bool("Manual Schd."),
   }),
-  balances: receiveOnly(rows("#user.hr.vacation.", balance)),
+  balances: receiveOnly(rows("#user.hr.vacation.", balanceColumns)),
 };
 
-const rangeText: Column<string> = receiveOnly(
+const punchRangeTextColumn: Column<string> = receiveOnly(
   mapColumn(
     double("PunchRange"),
     (metres) => ToFixedStr(metres, { bAuto: true }),
@@ -66,6 +66,6 @@ export const siteSections = {
     fLatitude: double("Latitude"),
     fLongitude: double("Longitude"),
     fPunchRange: double("PunchRange"),
-    stPunchRange: rangeText,
+    stPunchRange: punchRangeTextColumn,
   }),
 };

@@ -2,10 +2,11 @@
 import { models, NamedRows, StartTables } from "#client";
 import { CPartSchdRule, CPartVacationType } from "./records.ts";
 
-const rules = new NamedRows(CPartSchdRule);
-const types = new NamedRows(CPartVacationType);
-const tablesBeforeView = { GetSchdRuleMgr: () => rules, GetVaTypeMgr: () => types };
+const scheduleRules = new NamedRows(CPartSchdRule);
+const vacationTypes = new NamedRows(CPartVacationType);
+const tablesBeforeViewLoads = { GetSchdRuleMgr: () => scheduleRules, GetVaTypeMgr: () => vacationTypes };
 
-export const createStartTables = () => new StartTables("HR/AM", { SchdRule: rules.take, Type: types.take });
+export const createStartTables = () =>
+  new StartTables("HR/AM", { SchdRule: scheduleRules.take, Type: vacationTypes.take });
 /** Returns the managers, or the tables that are loaded at start-up while there are no managers yet. */
-export const summaryTables = () => models().mdlHRAMMgr ?? tablesBeforeView;
+export const getSummaryTables = () => models().mdlHRAMMgr ?? tablesBeforeViewLoads;

@@ -3,29 +3,29 @@ import { lpk } from "#client";
 import type { StyledText } from "#forms";
 import { MarkGridColumnBg } from "#records";
 
-export const stateLetters = "NSEYTALHO";
+export const allStateLetters = "NSEYTALHO";
 /** E: late, Y: left early, A: absent. */
-const isProblem = (letter: string): boolean => "EYA".includes(letter);
+const isProblemState = (letter: string): boolean => "EYA".includes(letter);
 
 /** Third-party pages also pass null. */
-type States = string | null | undefined;
-const lettersOf = (states: States): string[] => [...(states ?? "")];
+type StateLetters = string | null | undefined;
+const lettersOf = (states: StateLetters): string[] => [...(states ?? "")];
 
-const statesOf = (states: States): { letter: string; title: string }[] =>
+const titledStatesOf = (states: StateLetters): { letter: string; title: string }[] =>
   lettersOf(states)
-    .filter((letter) => stateLetters.includes(letter))
-    .map((letter) => ({ letter, title: lpk("hr_am.user.al.state_list", null, stateLetters.indexOf(letter)) }));
+    .filter((letter) => allStateLetters.includes(letter))
+    .map((letter) => ({ letter, title: lpk("hr_am.user.al.state_list", null, allStateLetters.indexOf(letter)) }));
 
-export const TranslateStates = (stStates?: States): string =>
-  statesOf(stStates)
+export const TranslateStates = (stStates?: StateLetters): string =>
+  titledStatesOf(stStates)
     .map(({ title }) => title)
     .join(", ");
 
 /** Only late, early and absent are red. */
-export const TranslateStatesForEYA = (stStates?: States): StyledText =>
-  statesOf(stStates).flatMap(({ letter, title }, index) => [
+export const TranslateStatesForEYA = (stStates?: StateLetters): StyledText =>
+  titledStatesOf(stStates).flatMap(({ letter, title }, index) => [
     ...(index > 0 ? [", "] : []),
-    isProblem(letter) ? ({ text: title, tone: "no" } as const) : title,
+    isProblemState(letter) ? ({ text: title, tone: "no" } as const) : title,
   ]);
 
 /** Converts a text to HTML for the lists of third-party pages. */
@@ -34,12 +34,12 @@ export const toMarkup = (text: StyledText): string =>
     ? text
     : text.map((one) => (typeof one === "string" ? one : MarkGridColumnBg(one.text, "#ff0000"))).join("");
 
-export const TranslateStatesNoneShowEYA = (stStates?: States): string =>
+export const TranslateStatesNoneShowEYA = (stStates?: StateLetters): string =>
   TranslateStates(
     lettersOf(stStates)
-      .filter((letter) => !isProblem(letter))
+      .filter((letter) => !isProblemState(letter))
       .join(""),
   );
 
-export const MakeRedFlagStates = (stText: string, stStates?: States): StyledText =>
-  lettersOf(stStates).some(isProblem) ? [{ text: stText, tone: "no" }] : stText;
+export const MakeRedFlagStates = (stText: string, stStates?: StateLetters): StyledText =>
+  lettersOf(stStates).some(isProblemState) ? [{ text: stText, tone: "no" }] : stText;

@@ -2,8 +2,8 @@
 import { lpk, models } from "#client";
 import { CConfig, CSV, ReadDate } from "#records";
 import { DisplayDayByMinutes } from "./durations.ts";
-import { requestTypes as types } from "./request-types.ts";
-import { summaryTables } from "./start-tables.ts";
+import { requestTypeIds as types } from "./request-types.ts";
+import { getSummaryTables } from "./start-tables.ts";
 
 /** Requests with this id or a later one have the working hours of a day in their cells. */
 const firstIdWithDayLength = 727415193600000000n;
@@ -36,17 +36,18 @@ class Cells {
 
   /** Hours that count as a day. The cell ends with the day's minutes, "…/480". Earlier requests have a schedule rule instead. */
   dayLength(type: string, index: number, rule = ""): number {
-    const found = summaryTables().GetVaTypeMgr().GetEntityById(type);
+    const found = getSummaryTables().GetVaTypeMgr().GetEntityById(type);
     if (!found) return 0;
     if (found.bWithNatureDay) return 24;
-    if (!this.hasDayLength) return summaryTables().GetSchdRuleMgr().GetEntityById(rule)?.nDayLen ?? 0;
+    if (!this.hasDayLength) return getSummaryTables().GetSchdRuleMgr().GetEntityById(rule)?.nDayLen ?? 0;
     return Number(this.at(index).split("/")[1]) / 60 || 0;
   }
 }
 
-const typeName = (id: string): string => summaryTables().GetVaTypeMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
+const typeName = (id: string): string =>
+  getSummaryTables().GetVaTypeMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
 const ruleName = (id: string): string =>
-  id === "0" ? lpk("<None>") : (summaryTables().GetSchdRuleMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>"));
+  id === "0" ? lpk("<None>") : (getSummaryTables().GetSchdRuleMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>"));
 const meal = (cells: Cells, index: number): string => cells.choice(index, "hr_am.wf.matype_list");
 
 function adjustment(cells: Cells): string {
@@ -73,7 +74,7 @@ function overtime(cells: Cells): string {
   if (cells.at(1) === "1") {
     return lpk("hr_am.ot.extinfo.withpouroff", {
       ...values,
-      VaType: summaryTables().GetVaTypeMgr().GetNameById(cells.at(3)),
+      VaType: getSummaryTables().GetVaTypeMgr().GetNameById(cells.at(3)),
     });
   }
   return cells.at(1) === "2" ? lpk("hr_am.ot.extinfo.withpay", { ...values, OtRate: cells.at(3) }) : "";

@@ -17,7 +17,7 @@ import {
   text,
   withRights,
 } from "#records";
-import { staging, vacationCounting, vacationType } from "./records.ts";
+import { stagingColumns, vacationCountingColumns, vacationTypeColumns } from "./records.ts";
 
 export type { CPartVacationType } from "./records.ts";
 
@@ -119,11 +119,11 @@ function rulesOf(noTimes: number): Column<VacationRuleRow[]> {
 
 // ---- the record ----
 
-const fullStaging = { ...staging, nPAAlgm: dword("PA Algm.") };
+const fullStaging = { ...stagingColumns, nPAAlgm: dword("PA Algm.") };
 const pending = "Pending Solution";
 
 const fullType = fullRecord({
-  ...vacationType,
+  ...vacationTypeColumns,
   iStaging: nested("Staging", fullStaging),
   stSalaryFormula: text("Salary Formula"),
   cfgQueryUserCondition: subtree("Qualified Employees"),
@@ -134,7 +134,7 @@ const fullType = fullRecord({
   bUsePendingSolution: exists(pending),
   iPendingSolution: nested(pending, {
     stEffectiveDay: sentIf(day("Effective Day"), Boolean),
-    ...vacationCounting,
+    ...vacationCountingColumns,
     stSolutionSalaryFormula: sentIf(text("Salary Formula"), Boolean),
     gRules: rulesOf(0),
   }),

@@ -3,7 +3,7 @@ import { type CConfig, type Fields, GetUTCSecond, ReadDate, serve } from "#recor
 import type { Person } from "../../../server/company.ts";
 import { say } from "../../../server/say.ts";
 import { CPartAttendantLog, missingTime } from "../day-record.ts";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import type { CSchdRule } from "../schedule-rule.ts";
 import { minutesPerDay, overlap, type Span, workDay, workingSpans } from "./working-time.ts";
 
@@ -147,10 +147,10 @@ type DayResult = Pick<
 
 /** State letter of a day by request type; all other types give "S" (special). */
 const stateByType: Record<number, string> = {
-  [requestTypes.nLeaveWftId]: "L",
-  [requestTypes.nTravelWftId]: "T",
-  [requestTypes.nOvertimeWftId]: "O",
-  [requestTypes.nBatchOtWftId]: "O",
+  [requestTypeIds.nLeaveWftId]: "L",
+  [requestTypeIds.nTravelWftId]: "T",
+  [requestTypeIds.nOvertimeWftId]: "O",
+  [requestTypeIds.nBatchOtWftId]: "O",
 };
 
 /** Missing working time counts as late or early up to the rule's limits, and as absence beyond them. */

@@ -4,7 +4,7 @@ import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import type { ColumnTree } from "../../../server/trees.ts";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { addToBalance, employeeIdIn, employeeOf, remainingTimes } from "./requests-common.ts";
 
 const adjustment: ColumnTree = {
@@ -50,7 +50,7 @@ export function addAdjustmentScheme(company: Company): void {
     requestsOf(company).addScheme({
       name,
       phrase,
-      type: requestTypes.nChangeVaTypeWftId,
+      type: requestTypeIds.nChangeVaTypeWftId,
       columns: {
         "Vacation Info": { Precursor: "qword", Employee: "dword", "Vacation Type": "dword", Reason: "text" },
         ...sections,

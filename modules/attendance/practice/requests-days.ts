@@ -4,7 +4,7 @@ import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { requestsOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
 import { addRequestToDays, employeeIdIn, employeeOf, spanOf } from "./requests-common.ts";
 
@@ -12,7 +12,7 @@ export function addTravelScheme(company: Company, days: AttendanceDays) {
   return requestsOf(company).addScheme({
     name: say("出差|Business Trip"),
     phrase: "business trip travel",
-    type: requestTypes.nTravelWftId,
+    type: requestTypeIds.nTravelWftId,
     columns: {
       "Travel Info": {
         Precursor: "qword",
@@ -59,7 +59,7 @@ export function addScheduleChangeScheme(company: Company, days: AttendanceDays):
   requestsOf(company).addScheme({
     name: say("排班变更|Change of Shift"),
     phrase: "schedule change shift",
-    type: requestTypes.nChangeSchdRuleWftId,
+    type: requestTypeIds.nChangeSchdRuleWftId,
     columns: {
       "SchdRule Info": {
         Precursor: "qword",

@@ -2,7 +2,7 @@
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
 import { addRequestToDays, addToBalance, employeeIdIn, employeeOf, timeIn } from "./requests-common.ts";
 import { minutesPerDay, type Span } from "./working-time.ts";
@@ -53,7 +53,7 @@ export function addOvertimeScheme(company: Company, days: AttendanceDays) {
   return requestsOf(company).addScheme({
     name: say("加班|Overtime"),
     phrase: "overtime",
-    type: requestTypes.nOvertimeWftId,
+    type: requestTypeIds.nOvertimeWftId,
     options: {
       "OT Type": "SP",
       "Present Type": ["在公司 [P]|At the office [P]", "在家|At home"].map(say),
@@ -93,7 +93,7 @@ export function addSpecialAttendanceScheme(company: Company, days: AttendanceDay
   requestsOf(company).addScheme({
     name: say("特殊考勤|Attendance Correction"),
     phrase: "special attendance",
-    type: requestTypes.nAttendWftId,
+    type: requestTypeIds.nAttendWftId,
     options: { "Present Type": [say("忘记打卡 [P]|Forgot to punch [P]")] },
     columns: { "Attend Info": hours },
     steps: [...confirmSteps],

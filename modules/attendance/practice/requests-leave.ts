@@ -4,7 +4,7 @@ import { Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { type Request, requestsOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
 import {
   addRequestToDays,
@@ -68,7 +68,7 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
   const scheme = requestsOf(company).addScheme({
     name: say("请假|Leave"),
     phrase: "leave vacation absence",
-    type: requestTypes.nLeaveWftId,
+    type: requestTypeIds.nLeaveWftId,
     options: { "Holiday Algorithm": 0 },
     columns: {
       "Leave Info": {

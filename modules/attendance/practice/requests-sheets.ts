@@ -6,7 +6,7 @@ import { type Request, requestsOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { columns } from "../../../server/trees.ts";
 import { openListMarker } from "../../../src/workflow/model/records.ts";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
 import { addRequestToDays, addToBalance, employeeIdIn, employeeOf } from "./requests-common.ts";
 import { minutesPerDay, type Span } from "./working-time.ts";
@@ -23,7 +23,7 @@ export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): 
   requestsOf(company).addScheme({
     name: say("批量加班|Group Overtime"),
     phrase: "group overtime several people",
-    type: requestTypes.nBatchOtWftId,
+    type: requestTypeIds.nBatchOtWftId,
     options: {
       "Lock OT Time": true,
       "Enable double end OT": false,
@@ -67,7 +67,7 @@ export function addSimpleAttendanceScheme(company: Company, days: AttendanceDays
   requestsOf(company).addScheme({
     name: say("考勤确认|Attendance Confirmation"),
     phrase: "attendance confirmation",
-    type: requestTypes.nSimpleCheckWftId,
+    type: requestTypeIds.nSimpleCheckWftId,
     columns: {
       "Attend Info": { Precursor: "qword", Employee: "dword", "Begin Day": "qword", "End Day": "qword" },
       "Attend Sheet": { Day: "qword", Regular: "bool", Remarks: "text" },
@@ -97,7 +97,7 @@ export function addFloatingAttendanceScheme(company: Company, days: AttendanceDa
   requestsOf(company).addScheme({
     name: say("浮动考勤|Flexible Attendance"),
     phrase: "floating attendance",
-    type: requestTypes.nFlowCheckWftId,
+    type: requestTypeIds.nFlowCheckWftId,
     options: columns({
       Vars: {
         [hours]: ["double", 8],
@@ -133,7 +133,7 @@ export function addFreeStatisticsScheme(company: Company): void {
   requestsOf(company).addScheme({
     name: say("计件统计|Piecework Statistics"),
     phrase: "piecework free statistics",
-    type: requestTypes.nFreeStatisticsWftId,
+    type: requestTypeIds.nFreeStatisticsWftId,
     options: columns({
       Vars: {
         [task]: ["texts", [assembly, say("包装|Packing")]],

@@ -4,7 +4,7 @@ import { type Company, makeCompany } from "../../../server/company.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import type { ValueTree } from "../../../server/trees.ts";
 import attendanceArea from "../practice.ts";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { remainingMinutes, remainingTimes } from "./requests-common.ts";
 
 let company: Company;
@@ -20,7 +20,7 @@ function file(type: number, form: ValueTree) {
   return requestsOf(company).seed({ scheme, applicant: employee, state: State.approved, days: 1, form });
 }
 
-const { nBatchOtWftId, nLeaveWftId, nOvertimeWftId, nTravelWftId, nChangeSchdRuleWftId } = requestTypes;
+const { nBatchOtWftId, nLeaveWftId, nOvertimeWftId, nTravelWftId, nChangeSchdRuleWftId } = requestTypeIds;
 const friday = { "Begin Day": day("2024-03-01"), "End Day": day("2024-03-01"), "End Offset": 1440 };
 
 describe("the practice server refuses a request", () => {
@@ -69,13 +69,13 @@ describe("an approved request", () => {
   it("adds overtime for each person of a sheet", () => {
     const line = { "Begin Offset": 1080, "End Offset": 1200, "OT Type": 1, Duration: 90 };
     const sheet = { "0000": { Employee: employee, ...line }, "0001": { Employee: 2, ...line } };
-    file(requestTypes.nBatchOtWftId, { "OT Info": { Date: day("2024-03-01") }, "OT Sheet": sheet });
+    file(requestTypeIds.nBatchOtWftId, { "OT Info": { Date: day("2024-03-01") }, "OT Sheet": sheet });
     expect([left(4), remainingMinutes(company.people.get(2)!, 4)]).toEqual([90, 90]);
   });
 
   it("adjusts a balance by the latest step's values", () => {
     const adjusted = { "Remaining Minutes Detla": 2 ** 32 - 60, "!AdjDurationsResult": "2340,8" };
-    file(requestTypes.nChangeVaTypeWftId, {
+    file(requestTypeIds.nChangeVaTypeWftId, {
       "Vacation Info": { Employee: employee, "Vacation Type": 1 },
       "Vacation Adj.": { ...adjusted, "!AdjTimes": "2" },
     });

@@ -3,7 +3,7 @@ import { lpk, ShowError } from "#client";
 import { type Ask, defineWorkflow } from "#forms";
 import { GetUTCSecond } from "#records";
 import { attendanceModel } from "../managers.ts";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { type BatchForm, CWftBatchOtInfo, hasCommonTimes, type Row } from "./batch-sheet.ts";
 import { bindDuration, type Duration } from "./duration-field.ts";
 
@@ -58,7 +58,7 @@ function sheetRules(form: BatchForm): void {
 }
 
 export const batchOvertime = defineWorkflow({
-  id: requestTypes.nBatchOtWftId,
+  id: requestTypeIds.nBatchOtWftId,
   title: "hr_am.Batch OT WF",
   revocable: true,
   model: CWftBatchOtInfo,

@@ -19,7 +19,7 @@ import {
 } from "#forms";
 import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, GetUTCSecond, ToFixedStr } from "#records";
 import { DisplayDayByMinutes } from "../durations.ts";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { precursor } from "./applicant.ts";
 import type { Duration } from "./duration-field.ts";
 import { mealAllowance, presenceType } from "./meal-and-presence.ts";
@@ -74,7 +74,7 @@ function cellsOf(context?: FormContext): Cells {
 
 const sectionsOf = (context?: FormContext) => ({
   "OT Info": fieldSet("hr_am.bot.OT Info", {
-    Precursor: precursor(requestTypes.nBatchOtWftId),
+    Precursor: precursor(requestTypeIds.nBatchOtWftId),
     Date: date("hr_am.ot.Date:", { required: true }),
     Reason: textArea("hr_am.ot.Reason:", { required: true, optionalColumn: true }),
   }),

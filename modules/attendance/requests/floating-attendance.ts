@@ -1,10 +1,10 @@
 /** Floating attendance: an employee reports the day of several people who don't punch. */
 import { defineWorkflow } from "#forms";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { daySheetModel, daySheetRules } from "./day-sheet.ts";
 
 const names = {
-  id: requestTypes.nFlowCheckWftId,
+  id: requestTypeIds.nFlowCheckWftId,
   info: "Attend Info",
   infoTitle: "hr_am.float.Attendance Info",
   sheet: "Attend Sheet",

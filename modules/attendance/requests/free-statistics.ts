@@ -1,10 +1,10 @@
 /** Free statistics: figures that a company collects for each employee and day, such as finished pieces. */
 import { defineWorkflow } from "#forms";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { daySheetModel, daySheetRules } from "./day-sheet.ts";
 
 const names = {
-  id: requestTypes.nFreeStatisticsWftId,
+  id: requestTypeIds.nFreeStatisticsWftId,
   info: "Statistics Info",
   infoTitle: "hr_am.free.Statistics Info",
   sheet: "Statistics Sheet",

@@ -60,7 +60,7 @@ function bindLeaveApplicant(form: LeaveForm): () => Promise<number | null> {
         if (!isSaved) employee.input(null);
       });
       const ext = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(person);
-      dayLength = attendanceModel().GetSchdRuleMgr().dayLength(ext.iSchd._nSchdRule);
+      dayLength = attendanceModel().GetSchdRuleMgr().dayLengthOf(ext.iSchd._nSchdRule);
       type.choices = offeredTypes(all, ext, allowsTypesWithoutBalance(form));
       if (type.choices.some(({ value }) => value === previousType)) type.input(previousType);
     },

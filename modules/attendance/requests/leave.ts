@@ -11,7 +11,7 @@ import {
   textArea,
   timeOfDay,
 } from "#forms";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { applicant, precursor } from "./applicant.ts";
 import { duration, isAtLeastOneHour } from "./duration-field.ts";
 import { beginText, endText } from "./exposed-times.ts";
@@ -19,7 +19,7 @@ import { leaveRules } from "./leave-rules.ts";
 import { typeIn, vacationType } from "./offered-types.ts";
 import { wholeDay } from "./time-span.ts";
 
-const leaveType = requestTypes.nLeaveWftId;
+const leaveType = requestTypeIds.nLeaveWftId;
 const hour = 60;
 
 const sections = {

@@ -14,7 +14,7 @@ import {
   timeOfDay,
 } from "#forms";
 import { attendanceModel } from "../managers.ts";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { applicant, bindApplicant, precursor } from "./applicant.ts";
 import {
   bindDayDuration,
@@ -29,7 +29,7 @@ import { beginText, confirmationGetters, endText } from "./exposed-times.ts";
 import { mealAllowance, presenceType } from "./meal-and-presence.ts";
 import { wholeDay } from "./time-span.ts";
 
-const overtimeType = requestTypes.nOvertimeWftId;
+const overtimeType = requestTypeIds.nOvertimeWftId;
 
 /** `letters` are the types that the scheme offers: I for irregular, S for shifted to a vacation, P for paid. "" is all. */
 function overtimeTypes(letters: string) {

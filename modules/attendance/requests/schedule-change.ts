@@ -11,7 +11,7 @@ import {
   textArea,
 } from "#forms";
 import { attendanceModel } from "../managers.ts";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { applicant, bindApplicant, precursor } from "./applicant.ts";
 import { storedDay } from "./exposed-times.ts";
 
@@ -19,7 +19,7 @@ const show = (rule: number): string => attendanceModel().GetSchdRuleMgr().GetNam
 
 const sections = {
   "SchdRule Info": fieldSet("hr_am.Scheduling Change WF", {
-    Precursor: precursor(requestTypes.nChangeSchdRuleWftId),
+    Precursor: precursor(requestTypeIds.nChangeSchdRuleWftId),
     ...applicant,
     "!OldSchdRule": alwaysSaved(
       choice("id", "hr_am.srchg.Current Rule:", {
@@ -68,7 +68,7 @@ function changeRules(form: Form<typeof sections>): void {
 }
 
 export const scheduleChange = defineWorkflow({
-  id: requestTypes.nChangeSchdRuleWftId,
+  id: requestTypeIds.nChangeSchdRuleWftId,
   title: "hr_am.Scheduling Change WF",
   model: CWftSchdRule,
   rules: { "SchdRule Info": changeRules },

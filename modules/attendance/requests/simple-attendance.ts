@@ -15,7 +15,7 @@ import {
 import { GetUTCSecond, nOneDayMs } from "#records";
 import type { CPartAttendantLog } from "../day-record.ts";
 import { attendanceModel } from "../managers.ts";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { TranslateStatesForEYA, TranslateStatesNoneShowEYA } from "../states.ts";
 import { applicant, bindApplicant, precursor } from "./applicant.ts";
 
@@ -25,7 +25,7 @@ const declarations = () =>
 
 const sections = {
   "Attend Info": fieldSet("hr_am.simple.Attendance Info", {
-    Precursor: precursor(requestTypes.nSimpleCheckWftId),
+    Precursor: precursor(requestTypeIds.nSimpleCheckWftId),
     ...applicant,
     "Begin Day": date("hr_am.simple.Begin Day:"),
     "End Day": date("hr_am.simple.End Day:"),
@@ -152,7 +152,7 @@ function sheetRules(form: SimpleForm): void {
 }
 
 export const simpleAttendance = defineWorkflow({
-  id: requestTypes.nSimpleCheckWftId,
+  id: requestTypeIds.nSimpleCheckWftId,
   title: "hr_am.Simple Attendance WF",
   model: CWftSimpleCheckAttend,
   rules: { "Attend Info": headRules },

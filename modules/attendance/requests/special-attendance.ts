@@ -12,7 +12,7 @@ import {
 } from "#forms";
 import { nOneDayMs } from "#records";
 import { attendanceModel } from "../managers.ts";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { applicant, bindApplicant, precursor } from "./applicant.ts";
 import {
   bindDayDuration,
@@ -29,7 +29,7 @@ import { wholeDay } from "./time-span.ts";
 
 const sections = {
   "Attend Info": fieldSet("hr_am.sa.Attendant Info", {
-    Precursor: precursor(requestTypes.nAttendWftId),
+    Precursor: precursor(requestTypeIds.nAttendWftId),
     ...applicant,
     "MA Type": mealAllowance(),
     "Present Type": presenceType(),
@@ -64,7 +64,7 @@ const countWork: CountMinutes = (ask, { day, ...times }) => {
 };
 
 export const specialAttendance = defineWorkflow({
-  id: requestTypes.nAttendWftId,
+  id: requestTypeIds.nAttendWftId,
   title: "hr_am.Special Attendant WF",
   revocable: true,
   model: CWftSpecialCheckAttend,

@@ -16,7 +16,7 @@ import {
   timeOfDay,
 } from "#forms";
 import { GetUTCSecond } from "#records";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { applicant, bindApplicant, precursor } from "./applicant.ts";
 import { bindDuration, duration } from "./duration-field.ts";
 import { beginText, endText, storedDay } from "./exposed-times.ts";
@@ -33,7 +33,7 @@ const area = { required: true, savedText: false, show: pathOf };
 
 const sections = {
   "Travel Info": fieldSet("hr_am.travel.Travel Info", {
-    Precursor: precursor(requestTypes.nTravelWftId),
+    Precursor: precursor(requestTypeIds.nTravelWftId),
     "MA Type": mealAllowance(),
     ...applicant,
     Orgin: place("hr_am.travel.Orgin:", { ...area, optionalColumn: true }),
@@ -89,7 +89,7 @@ function travelRules(form: Form<typeof sections>): void {
 }
 
 export const travel = defineWorkflow({
-  id: requestTypes.nTravelWftId,
+  id: requestTypeIds.nTravelWftId,
   title: "hr_am.Travel WF",
   revocable: true,
   model: CWftTravel,

@@ -3,7 +3,7 @@ import { watch } from "vue";
 import { lpk, ShowError } from "#client";
 import { type Ask, autofill, codecs, type Field, type Picker, type PrecursorQuery } from "#forms";
 import { GetUTCSecond, nOneDayMs } from "#records";
-import { requestTypes } from "../../request-types.ts";
+import { requestTypeIds } from "../../request-types.ts";
 import { bindDuration, type Duration } from "../duration-field.ts";
 import { CWftLeave } from "../leave.ts";
 import { countLeaveMinutes } from "../leave-duration.ts";
@@ -127,7 +127,7 @@ export function bindLeave(form: AdjustmentForm, balance: AdjustedBalance, typeCh
 
   const plan = [leave["!Begin Day"], leave["!Begin Offset"], leave["!End Day"], leave["!End Offset"], planned];
   bindPicker(form, picker, [...plan, type, actual], {
-    type: requestTypes.nLeaveWftId,
+    type: requestTypeIds.nLeaveWftId,
     Model: CWftLeave,
     fill({ fields }, holidayOption) {
       const picked = fields["Leave Info"];
@@ -168,7 +168,7 @@ export function bindTravel(form: AdjustmentForm, balance: AdjustedBalance): void
     { flush: "sync" },
   );
   bindPicker(form, picker, [begin, end, place, days], {
-    type: requestTypes.nTravelWftId,
+    type: requestTypeIds.nTravelWftId,
     Model: CWftTravel,
     fill(trip) {
       const info = trip.fields["Travel Info"];

@@ -1,6 +1,6 @@
 /** The sections of a vacation adjustment. The scheme decides which of them a form has. */
 import { date, endTime, fieldSet, number, request, textArea, textBox, timeOfDay } from "#forms";
-import { requestTypes } from "../../request-types.ts";
+import { requestTypeIds } from "../../request-types.ts";
 import { applicant, precursor } from "../applicant.ts";
 import { duration } from "../duration-field.ts";
 import { vacationType } from "../offered-types.ts";
@@ -24,7 +24,7 @@ const actual = { ...withLeave, required: true, group: "hr_am.vaadj.leaveinf.Actu
 
 export const sections = {
   "Vacation Info": fieldSet("hr_am.vaadj.Vacation Info", {
-    Precursor: precursor(requestTypes.nChangeVaTypeWftId),
+    Precursor: precursor(requestTypeIds.nChangeVaTypeWftId),
     "Vacation Type": vacationType,
     ...applicant,
     Reason: textArea("hr_am.vaadj.Reason:", { required: true }),
@@ -33,7 +33,7 @@ export const sections = {
     "Actual Dur.": marker("Actual Dur."),
     Precursor: request(
       "hr_am.wf.Precursor:",
-      { nState: 3, nWfType: requestTypes.nLeaveWftId },
+      { nState: 3, nWfType: requestTypeIds.nLeaveWftId },
       { ...withLeave, required: true, none: false, link: "always" },
     ),
     "!Begin Day": plannedDay("hr_am.Leave.Begin Day:", { ...plan, legacyNames: "~Begin Day", name: "Begin Day" }),
@@ -70,7 +70,7 @@ export const sections = {
   "Travel Info": fieldSet("hr_am.vaadj.Travel Info", {
     Precursor: request(
       "hr_am.wf.Precursor:",
-      { nState: 3, nWfType: requestTypes.nTravelWftId },
+      { nState: 3, nWfType: requestTypeIds.nTravelWftId },
       { ...withTravel, required: true, link: "never" },
     ),
     "!Begin Day": date("hr_am.vaadj.trvinf.Departure Day:", {

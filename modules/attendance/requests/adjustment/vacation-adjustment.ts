@@ -1,7 +1,7 @@
 /** HR corrects an employee's balance of a vacation type: manually, after a leave or a trip, or as a compensation. */
 import { codecs, defineWorkflow } from "#forms";
 import { attendanceModel } from "../../managers.ts";
-import { requestTypes } from "../../request-types.ts";
+import { requestTypeIds } from "../../request-types.ts";
 import { bindApplicant } from "../applicant.ts";
 import { allTypes, asChoice } from "../offered-types.ts";
 import { AdjustedBalance, type AdjustmentForm } from "./balance.ts";
@@ -43,7 +43,7 @@ function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: 
 }
 
 export const vacationAdjustment = defineWorkflow({
-  id: requestTypes.nChangeVaTypeWftId,
+  id: requestTypeIds.nChangeVaTypeWftId,
   title: "hr_am.Vacation Adjust WF",
   model: CWftChangeVacation,
   rules(form) {
