@@ -2,12 +2,12 @@
 import { type Field, type Form, isEmptyValue, type Rows, resultText } from "#forms";
 import { ToFixed } from "#records";
 import { type SectionDefinition, sectionKeyOf } from "./definitions.ts";
-import { valueKey } from "./editors.ts";
+import { valueKeyOf } from "./editors.ts";
 
 export type CellsByName = Record<string, Field>;
 
 export const cellsOf = ({ variables }: SectionDefinition, fields: Rows["rows"][number]): CellsByName =>
-  Object.fromEntries(variables.map(({ name }) => [name, fields[valueKey(name)] as Field]));
+  Object.fromEntries(variables.map(({ name }) => [name, fields[valueKeyOf(name)] as Field]));
 
 /** Returns the complete rows of a list. A group of fields counts as one row. */
 export function rowsOf({ fields }: Form, section: SectionDefinition): CellsByName[] {

@@ -23,7 +23,7 @@ import {
   sectionKeyOf,
   sortByKey,
 } from "./definitions.ts";
-import { valueKey, variableFieldType } from "./editors.ts";
+import { makeFieldType, valueKeyOf } from "./editors.ts";
 import { eventHandlers } from "./events.ts";
 import { FormScripts } from "./form-scripts.ts";
 import { loadInterpreter } from "./interpreter.ts";
@@ -56,12 +56,12 @@ function omitColumnDefinitions(tree: CConfig): CConfig {
 function rowSummaryOf(columns: readonly FieldDefinition[]): SummaryCells {
   const isComputedNumber = ({ expression, type }: FieldDefinition) => expression !== "" && type === CConfig.TYPE_DOUBLE;
   const amountColumns = columns.filter(isComputedNumber).slice(-1);
-  return { title: valueKey(columns[0]!.name), amount: amountColumns.map(({ name }) => valueKey(name)) };
+  return { title: valueKeyOf(columns[0]!.name), amount: amountColumns.map(({ name }) => valueKeyOf(name)) };
 }
 
 function makeRowListType(section: SectionDefinition): FieldType<Rows> {
   const columns = sortByKey(section.variables);
-  const cellTypes = Object.fromEntries(columns.map((one) => [valueKey(one.name), variableFieldType(one, section)]));
+  const cellTypes = Object.fromEntries(columns.map((one) => [valueKeyOf(one.name), makeFieldType(one, section)]));
   const rowListType = rowList(cellTypes, { summary: rowSummaryOf(columns) }) as FieldType<Rows>;
   return {
     ...rowListType,
@@ -75,7 +75,7 @@ function makeFieldSet(section: SectionDefinition): FieldSet {
   const isListWithColumns = section.isList && section.variables.length > 0;
   const fields = isListWithColumns
     ? [["Lines", makeRowListType(section)] as const]
-    : sortByKey(section.variables).map((one) => [valueKey(one.name), variableFieldType(one, section)] as const);
+    : sortByKey(section.variables).map((one) => [valueKeyOf(one.name), makeFieldType(one, section)] as const);
   return fieldSet(section.name, [["Type", makeSectionTypeField(section)], ...fields]);
 }
 

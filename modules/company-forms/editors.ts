@@ -43,7 +43,7 @@ function chooseDefaultEditor(
   return { kind: "number", decimals: decimals ?? defaultDecimals };
 }
 
-function scriptedEditor({ scripts }: FieldDefinition): Partial<FieldEditor> {
+function runEditorScript({ scripts }: FieldDefinition): Partial<FieldEditor> {
   const script = scripts.ReadString("", "New Editor");
   return script === "" ? {} : (getInterpreter().run(script, nullInputs, { args: [] }).value as Partial<FieldEditor>);
 }
@@ -55,49 +55,50 @@ const hasMoreDecimals = (value: unknown, decimals: number | undefined): boolean 
   // ignores digits after the sixth: they are rounding errors
   Number(value.toFixed(decimals)) !== Number(value.toFixed(Math.max(decimals, 6)));
 
-const showAllDecimals = (decimals: number | undefined) => (value: number) =>
+const makeNumberFormatter = (decimals: number | undefined) => (value: number) =>
   decimals === undefined || hasMoreDecimals(value, decimals) ? formatNumber(value) : value.toFixed(decimals);
 
-type CommonOptions = Pick<Options<never>, "required" | "readOnly" | "name">;
+type CommonFieldOptions = Pick<Options<never>, "required" | "readOnly" | "name">;
 
-function fieldTypeOf(
+function fieldTypeForEditor(
   { kind, label = "", decimals, choices = [], open }: FieldEditor,
   { type }: FieldDefinition,
   isList: boolean,
-  o: CommonOptions,
+  options: CommonFieldOptions,
 ): unknown {
-  const list = { ...o, choices: () => choices.map((one) => ({ value: String(one), text: String(one) })) };
-  // the name of the selected employee, department, site or place isn't saved, but looked up by the id
-  const record = { ...o, savedText: false };
-  const digits = isList || decimals === undefined ? { decimals, show: showAllDecimals(decimals) } : { decimals };
-  const makers: Record<FieldEditor["kind"], () => unknown> = {
-    text: () => textArea(label, o),
-    number: () => number(type === CConfig.TYPE_DWORD ? "count" : "double", label, { ...o, ...digits }),
-    choice: () => (open ? comboBox(label, list) : mustBeOffered(choice("text", label, list))),
-    date: () => date(label, o),
-    employee: () => user(label, record),
-    department: () => department(label, record),
-    site: () => site(label, record),
-    place: () => place(label, record),
+  const choiceOptions = {
+    ...options,
+    choices: () => choices.map((one) => ({ value: String(one), text: String(one) })),
   };
-  if (!Object.hasOwn(makers, kind)) throw new Error(`${lpk("gen_cwf.err.editor")} ${kind}`);
-  return makers[kind]();
+  // the name of the selected employee, department, site or place isn't saved, but looked up by the id
+  const recordOptions = { ...options, savedText: false };
+  const decimalOptions =
+    isList || decimals === undefined ? { decimals, show: makeNumberFormatter(decimals) } : { decimals };
+  const fieldTypeMakers: Record<FieldEditor["kind"], () => unknown> = {
+    text: () => textArea(label, options),
+    number: () => number(type === CConfig.TYPE_DWORD ? "count" : "double", label, { ...options, ...decimalOptions }),
+    choice: () => (open ? comboBox(label, choiceOptions) : mustBeOffered(choice("text", label, choiceOptions))),
+    date: () => date(label, options),
+    employee: () => user(label, recordOptions),
+    department: () => department(label, recordOptions),
+    site: () => site(label, recordOptions),
+    place: () => place(label, recordOptions),
+  };
+  if (!Object.hasOwn(fieldTypeMakers, kind)) throw new Error(`${lpk("gen_cwf.err.editor")} ${kind}`);
+  return fieldTypeMakers[kind]();
 }
 
-export const valueKey = (name: string): string => `Vars\\${name}`;
+export const valueKeyOf = (name: string): string => `Vars\\${name}`;
 
-export function variableFieldType(
-  variable: FieldDefinition,
-  { name: set, isList }: SectionDefinition,
-): FieldType<Field> {
+export function makeFieldType(variable: FieldDefinition, { name: set, isList }: SectionDefinition): FieldType<Field> {
   const { name, type, isReadOnly, isRequired } = variable;
-  const editor = { label: name, ...chooseDefaultEditor(variable, isList), ...scriptedEditor(variable) };
-  const o = { required: isRequired, readOnly: isReadOnly, name: `${set}_${name}` };
-  const fieldType = fieldTypeOf(editor, variable, isList, o) as FieldType<Field>;
+  const editor = { label: name, ...chooseDefaultEditor(variable, isList), ...runEditorScript(variable) };
+  const options = { required: isRequired, readOnly: isReadOnly, name: `${set}_${name}` };
+  const fieldType = fieldTypeForEditor(editor, variable, isList, options) as FieldType<Field>;
   return {
     create(context) {
-      const isStored = context.tree?.IsValueExist("Vars", name);
-      if (isList || isStored || !context.tree) {
+      const isValueStored = context.tree?.IsValueExist("Vars", name);
+      if (isList || isValueStored || !context.tree) {
         const field = fieldType.create(context);
         if (isList && hasMoreDecimals(field.value, field.decimals)) field.decimals = undefined;
         return field;
@@ -111,8 +112,8 @@ export function variableFieldType(
       // in a list, an empty number isn't stored, because it would be read as 0
       if (isList && field.control === "number" && field.value === null) return;
       fieldType.write(field, section, context);
-      const values = section.GainSubkey("Vars");
-      if (values.GetValueType("", name) !== type) WriteValueByType(values, name, type, field.value ?? "");
+      const storedValues = section.GainSubkey("Vars");
+      if (storedValues.GetValueType("", name) !== type) WriteValueByType(storedValues, name, type, field.value ?? "");
     },
   };
 }

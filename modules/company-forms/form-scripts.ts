@@ -29,24 +29,24 @@ function setValue(field: Field, value: unknown): void {
 
 export class FormScripts {
   private readonly form: Form;
-  private readonly sets: readonly SectionDefinition[];
-  private readonly scripts = withCircuitBreaker(getInterpreter());
+  private readonly sections: readonly SectionDefinition[];
+  private readonly interpreter = withCircuitBreaker(getInterpreter());
   private readonly formulas: Formulas;
-  private readonly cascade = new ScriptQueues();
-  private readonly reported = new Set<string>();
+  private readonly queues = new ScriptQueues();
+  private readonly reportedErrors = new Set<string>();
 
   constructor(form: Form) {
     this.form = form;
-    this.sets = readSectionDefinitions(form);
-    this.formulas = new Formulas(form, getInterpreter(), () => this.run());
+    this.sections = readSectionDefinitions(form);
+    this.formulas = new Formulas(form, getInterpreter(), () => this.runPending());
   }
 
   /** Returns a function for each section of the form. It starts the section's formulas and scripts. */
   get rules(): Record<string, () => void> {
-    return Object.fromEntries(this.sets.map((set) => [sectionKeyOf(set), () => this.bindSet(set)]));
+    return Object.fromEntries(this.sections.map((section) => [sectionKeyOf(section), () => this.bindSection(section)]));
   }
 
-  private bindSet(section: SectionDefinition): void {
+  private bindSection(section: SectionDefinition): void {
     const fields = this.form.fields[sectionKeyOf(section)]!;
     if (section.isList) {
       const rows = fields.Lines as Rows | undefined;
@@ -55,112 +55,119 @@ export class FormScripts {
     }
     const cells = cellsOf(section, fields as Rows["rows"][number]);
     this.addListeners(section, cells);
-    const stored = this.form.trees.at(-1)!.ObtainSubkeyIfExist(`${sectionKeyOf(section)}\\Vars`);
+    const storedValues = this.form.trees.at(-1)!.ObtainSubkeyIfExist(`${sectionKeyOf(section)}\\Vars`);
     // a new form shows the results for its initial values
-    if (!stored.HasValue()) {
-      this.compute(section, cells, (field, value) => {
+    if (!storedValues.HasValue()) {
+      this.computeFormulas(section, cells, (field, value) => {
         field.value = value;
       });
     }
   }
 
-  private bindRows(set: SectionDefinition, rows: Rows): void {
+  private bindRows(section: SectionDefinition, rows: Rows): void {
     rows.each((row) => {
-      const cells = cellsOf(set, row);
-      this.addListeners(set, cells);
-      this.updateChoices(set, cells);
+      const cells = cellsOf(section, row);
+      this.addListeners(section, cells);
+      this.updateChoices(section, cells);
     });
     // this also runs after a row was removed or has become incomplete
     this.form.on([rows], () => {
-      this.planOuterScripts(set);
-      this.run();
+      this.planCrossSectionScripts(section);
+      this.runPending();
     });
   }
 
-  private addListeners(set: SectionDefinition, cells: CellsByName): void {
-    for (const variable of set.variables) {
+  private addListeners(section: SectionDefinition, cells: CellsByName): void {
+    for (const variable of section.variables) {
       const cell = cells[variable.name]!;
-      if (cell.readOnly) cell.derivedFrom = sourceFieldsOf(variable, set, this.sets);
-      const on = (event: FieldEvent, name: string, before = () => {}) => {
+      if (cell.readOnly) cell.derivedFrom = sourceFieldsOf(variable, section, this.sections);
+      const addListener = (event: FieldEvent, name: string, runBefore = () => {}) => {
         const script = variable.scripts.ReadString("", name);
         const onEvent = () => {
-          before();
-          this.planScript(this.cascade.eventScripts, script);
-          this.run();
+          runBefore();
+          this.planScript(this.queues.eventScripts, script);
+          this.runPending();
         };
         this.form.on([cell], onEvent, event);
       };
       // changing a result by hand doesn't compute it again: the user's value stays until another field changes
-      const compute = () => variable.expression === "" && this.planRecompute(set, cells);
+      const recomputeUnlessResult = () => variable.expression === "" && this.planRecompute(section, cells);
       const onBlur = () => {
         this.formulas.retryUnfinished();
-        compute();
+        recomputeUnlessResult();
       };
-      on("input", "On Changed", compute);
-      on("focus", "On Focus", selectText);
-      on("blur", "On Blur", onBlur);
-      on("key", "On Key Down");
+      addListener("input", "On Changed", recomputeUnlessResult);
+      addListener("focus", "On Focus", selectText);
+      addListener("blur", "On Blur", onBlur);
+      addListener("key", "On Key Down");
     }
   }
 
-  private run(): void {
-    this.cascade.runAll(() => this.report(new Error(lpk("gen_cwf.err.endless"))));
+  private runPending(): void {
+    this.queues.runAll(() => this.reportOnce(new Error(lpk("gen_cwf.err.endless"))));
   }
-  private planScript(steps: ScriptQueues["eventScripts"], script: string): void {
-    if (script !== "") steps.set(script, () => this.runScript(script));
+  private planScript(queue: ScriptQueues["eventScripts"], script: string): void {
+    if (script !== "") queue.set(script, () => this.runScript(script));
   }
-  private planRecompute(set: SectionDefinition, cells: CellsByName): void {
-    this.cascade.formulas.set(cells, () => this.recompute(set, cells));
+  private planRecompute(section: SectionDefinition, cells: CellsByName): void {
+    this.queues.formulas.set(cells, () => this.recompute(section, cells));
   }
 
   /** Reports each error once, not after every key press. */
-  private report(error: unknown, reportTo: (error: unknown) => void = rethrowLater): void {
-    if (this.reported.has(String(error))) return;
-    this.reported.add(String(error));
+  private reportOnce(error: unknown, reportTo: (error: unknown) => void = rethrowLater): void {
+    if (this.reportedErrors.has(String(error))) return;
+    this.reportedErrors.add(String(error));
     reportTo(error);
   }
 
   // ---- formulas ----
 
   private recompute(section: SectionDefinition, cells: CellsByName): void {
-    const isComputed = this.compute(section, cells, setValue);
-    if (isComputed && !section.isList) this.planOuterScripts(section);
+    const isComputed = this.computeFormulas(section, cells, setValue);
+    if (isComputed && !section.isList) this.planCrossSectionScripts(section);
   }
 
   /** Fills in the choices that formulas return, without changing values. */
-  private updateChoices(set: SectionDefinition, cells: CellsByName): void {
+  private updateChoices(section: SectionDefinition, cells: CellsByName): void {
     const returnsChoices = ({ name, expression }: FieldDefinition) =>
       expression !== "" && ["choice", "combo"].includes(cells[name]!.control);
-    if (set.variables.some(returnsChoices)) this.compute(set, cells, () => {});
+    if (section.variables.some(returnsChoices)) this.computeFormulas(section, cells, () => {});
   }
 
   /** Computes the formulas of a group or of one row of a list. Returns false if there is no formula or one has failed. */
-  private compute(set: SectionDefinition, cells: CellsByName, assign: typeof setValue): boolean {
-    const fields = set.variables.filter(({ expression }) => expression !== "");
-    if (fields.length === 0) return false;
+  private computeFormulas(section: SectionDefinition, cells: CellsByName, assign: typeof setValue): boolean {
+    const formulaFields = section.variables.filter(({ expression }) => expression !== "");
+    if (formulaFields.length === 0) return false;
     // in an empty row, the results stay empty
-    const isBlank =
-      set.isList && set.variables.every((one) => fields.includes(one) || isEmptyValue(cells[one.name]!.value));
+    const isEmptyRow =
+      section.isList &&
+      section.variables.every((one) => formulaFields.includes(one) || isEmptyValue(cells[one.name]!.value));
     const inputs = { ...schemeInputs(this.form), iCfValues: valuesOf(cells) };
-    const show = (variable: FieldDefinition, result: unknown) => {
+    const showResult = (variable: FieldDefinition, result: unknown) => {
       const cell = cells[variable.name]!;
-      if (set.isList && Array.isArray(result)) {
+      if (section.isList && Array.isArray(result)) {
         cell.choices = result.map((one) => ({ value: String(one), text: String(one) }));
         return cell.value;
       }
-      const rendered = isBlank ? null : this.render(variable, result, { ...inputs, iCfValues: valuesOf(cells) });
-      assign(cell, toRoundedValue(cell, rendered));
-      return rendered;
+      const shownResult = isEmptyRow
+        ? null
+        : this.runRenderScript(variable, result, { ...inputs, iCfValues: valuesOf(cells) });
+      assign(cell, toRoundedValue(cell, shownResult));
+      return shownResult;
     };
-    const retry = () => this.planRecompute(set, cells);
-    const error = this.formulas.compute(cells, { fields, inputs, values: "iCfValues", show }, retry);
+    const retry = () => this.planRecompute(section, cells);
+    const error = this.formulas.compute(
+      cells,
+      { fields: formulaFields, inputs, values: "iCfValues", show: showResult },
+      retry,
+    );
     if (!error) return true;
-    const isReported = set.isList && !isScriptTimeout(error);
-    if (!isBlank) this.report(error, isReported ? rethrowLater : (one) => console.warn(String(one)));
+    const isShownToUser = section.isList && !isScriptTimeout(error);
+    if (!isEmptyRow) this.reportOnce(error, isShownToUser ? rethrowLater : (one) => console.warn(String(one)));
     return false;
   }
 
-  private render({ scripts }: FieldDefinition, result: unknown, inputs: object): unknown {
+  private runRenderScript({ scripts }: FieldDefinition, result: unknown, inputs: object): unknown {
     const script = scripts.ReadString("", "New Render");
     if (script === "") return result;
     const { isFunction, value } = this.formulas.scripts!.run(script, { ...inputs, result }, { args: ["result"] });
@@ -169,37 +176,37 @@ export class FormScripts {
 
   // ---- scripts that change values ----
 
-  private planOuterScripts(changed: SectionDefinition): void {
-    for (const section of this.sets) {
-      if (section === changed) continue;
+  private planCrossSectionScripts(changedSection: SectionDefinition): void {
+    for (const section of this.sections) {
+      if (section === changedSection) continue;
       for (const { scripts } of section.variables)
-        this.planScript(this.cascade.crossSectionScripts, scripts.ReadString("", "On Outer Updated"));
+        this.planScript(this.queues.crossSectionScripts, scripts.ReadString("", "On Outer Updated"));
     }
   }
 
   private runScript(script: string): void {
-    const sets = this.sets.map((set) => ({ set, rows: rowsOf(this.form, set) }));
-    const form = Object.fromEntries(
-      sets.map(({ set, rows }) => [set.name, set.isList ? rows.map(valuesOf) : valuesOf(rows[0]!)]),
+    const rowsBySection = this.sections.map((section) => ({ set: section, rows: rowsOf(this.form, section) }));
+    const formValues = Object.fromEntries(
+      rowsBySection.map(({ set, rows }) => [set.name, set.isList ? rows.map(valuesOf) : valuesOf(rows[0]!)]),
     );
     try {
-      const { inputs } = this.scripts.run(script, { ...nullInputs, form }, { returnInputs: ["form"] });
+      const { inputs } = this.interpreter.run(script, { ...nullInputs, form: formValues }, { returnInputs: ["form"] });
       // no result: the script took too long and was stopped, or isn't run any more for this reason
       if (!inputs.form) return;
-      this.scripts.reset(script);
-      for (const { set, rows } of sets) {
-        const [before, after] = [form, inputs.form].map((one) => [one[set.name]].flat() as Values[]);
+      this.interpreter.reset(script);
+      for (const { set, rows } of rowsBySection) {
+        const [before, after] = [formValues, inputs.form].map((one) => [one[set.name]].flat() as ValuesByName[]);
         for (const [index, cells] of rows.entries()) applyChanges(cells, before![index], after![index]);
       }
     } catch (error) {
-      this.report(error);
+      this.reportOnce(error);
     }
   }
 }
 
-type Values = Record<string, unknown>;
+type ValuesByName = Record<string, unknown>;
 
-function applyChanges(cells: CellsByName, before: Values = {}, after: Values = {}): void {
+function applyChanges(cells: CellsByName, before: ValuesByName = {}, after: ValuesByName = {}): void {
   for (const [name, cell] of Object.entries(cells)) {
     if (name in after && after[name] !== before[name]) setValue(cell, toFieldValue(cell, after[name]));
   }
