@@ -51,8 +51,8 @@ export class CDiscussEditor {
     this.fnGetDefaultAutoCmpData = fnGetDefaultAutoCmpData;
   }
 
-  get record(): string {
-    return this.shown.thread.record;
+  get recordKey(): string {
+    return this.shown.thread.recordKey;
   }
   get editor(): CMarkDownEditor {
     return this.shown.thread.editor;
@@ -73,9 +73,9 @@ export class CDiscussEditor {
   }
 
   /** Shows new posts of other users. `inFlight` is a request for the record that has already been sent. */
-  async refresh(inFlight: ReturnType<NonNullable<DiscussionSource["read"]>>): Promise<void> {
+  async refresh(requestInFlight: ReturnType<NonNullable<DiscussionSource["read"]>>): Promise<void> {
     const { iDiz, read } = this.iDizArgData ?? {};
-    if (iDiz && read) await this.shown.thread.refresh({ iDiz, read, inFlight });
+    if (iDiz && read) await this.shown.thread.refresh({ iDiz, read, requestInFlight });
   }
 
   SendFileSuccess(result: UploadResult): void {

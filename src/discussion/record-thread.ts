@@ -39,7 +39,7 @@ type DiscussionRequest = Promise<Result<{ iDiz: CDiscuss }>>;
 interface RefreshArguments {
   iDiz: CDiscuss;
   read(): DiscussionRequest;
-  inFlight?: DiscussionRequest;
+  requestInFlight?: DiscussionRequest;
 }
 
 /** A new post, or an added or removed file. */
@@ -62,14 +62,14 @@ export class RecordThread {
         .map(([id, text]) => ({ src: attachmentUrl(id), text, stUrl: `/KVB/GEN/ATT/Retrive?att_id=${id}` })),
   });
   attempt: PostAttempt = { content: "", stToken: "", text: "", nPosts: 0 };
-  readonly record: string;
+  readonly recordKey: string;
   readonly upload: FileUpload;
   private iDiz = new CDiscuss();
   private localChanges: readonly LocalChange[] = [];
   private readonly latestRefresh = new LatestOnly();
 
   constructor(record: string, stAddAttUrl = "") {
-    this.record = record;
+    this.recordKey = record;
     this.upload = new FileUpload({
       address: () => stAddAttUrl && uploadUrl(stAddAttUrl),
       sent: (result) => this.addFile(uploadedRow(result)),
@@ -91,10 +91,10 @@ export class RecordThread {
    * Loads the record again. The response contains all local changes that were made before. `inFlight` is a request for
    * the record that has already been sent.
    */
-  readonly refresh = refreshWithRetry(async ({ iDiz, read, inFlight }: RefreshArguments, isRetry) => {
+  readonly refresh = refreshWithRetry(async ({ iDiz, read, requestInFlight }: RefreshArguments, isRetry) => {
     const earlierChanges = this.localChanges;
     const isLatest = this.latestRefresh.start();
-    const result = await ((!isRetry && inFlight) || read());
+    const result = await ((!isRetry && requestInFlight) || read());
     if (!result.bOk || !isLatest()) return result;
     this.localChanges = this.localChanges.filter((change) => !earlierChanges.includes(change));
     this.showRecord(Object.assign(iDiz, result.value.iDiz));

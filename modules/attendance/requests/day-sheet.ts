@@ -89,7 +89,7 @@ export function daySheetModel(names: DaySheetNames) {
       const { value, present } = this.info.Day!;
       return present ? String(GetUTCSecond(value)) : "0";
     };
-    protected readRows = () => storedRows.read(this.trees[names.sheet] ?? new CConfig(), "");
+    protected readRows = () => storedRows.read(this.sectionTrees[names.sheet] ?? new CConfig(), "");
 
     override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
       const isSheet = record === `i${short(names.sheet)}`;

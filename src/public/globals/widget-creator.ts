@@ -4,7 +4,7 @@ import { models } from "../../app/models.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import type { MultiContentSelectField, PickRow } from "../../ui/multi-content-select.ts";
 import { type SuggestConfig, SuggestSelectField } from "../../ui/suggest-select.ts";
-import { companyPickers, noneOf, type PickerConfig } from "../../workflow/forms/company-pickers.ts";
+import { companyPickerFactories, noneRowIfWanted, type PickerConfig } from "../../workflow/forms/company-pickers.ts";
 import type { PrecursorQuery } from "../../workflow/forms/field.ts";
 import {
   isNone,
@@ -18,7 +18,7 @@ import { more, type PagedConfig, PagedSelectField } from "./paged-select.ts";
 
 const withNone = (config: SuggestConfig & { bAddNone?: boolean }): SuggestConfig => ({
   ...config,
-  ggmixData: [...noneOf(config), ...(config.ggmixData ?? [])],
+  ggmixData: [...noneRowIfWanted(config), ...(config.ggmixData ?? [])],
 });
 
 /** Third-party forms use a searchable picker through its text field. */
@@ -53,12 +53,12 @@ export class TimeSelectField extends SuggestSelectField {
 }
 
 export class CMobileWidgetCreator {
-  GetUserEditor = (config?: PickerConfig): PickerText => companyPickers.user(config).GetTxt();
-  GetDptEditor = (config?: PickerConfig): PickerText => companyPickers.department(config).GetTxt();
-  GetSiteEditor = (config?: PickerConfig): PickerText => companyPickers.site(config).GetTxt();
-  GetGeoEditor = (config?: PickerConfig): PickerText => companyPickers.place(config).GetTxt();
-  GetJobPositionEditor = (config?: PickerConfig): PickerText => companyPickers.jobPosition(config).GetTxt();
-  GetSchemeEditor = companyPickers.scheme;
+  GetUserEditor = (config?: PickerConfig): PickerText => companyPickerFactories.user(config).GetTxt();
+  GetDptEditor = (config?: PickerConfig): PickerText => companyPickerFactories.department(config).GetTxt();
+  GetSiteEditor = (config?: PickerConfig): PickerText => companyPickerFactories.site(config).GetTxt();
+  GetGeoEditor = (config?: PickerConfig): PickerText => companyPickerFactories.place(config).GetTxt();
+  GetJobPositionEditor = (config?: PickerConfig): PickerText => companyPickerFactories.jobPosition(config).GetTxt();
+  GetSchemeEditor = companyPickerFactories.scheme;
   GetCostCenterEditor = (config: SuggestConfig & { bAddNone?: boolean } = {}): SuggestSelectField =>
     new SuggestSelectField(
       withNone({ ...config, ggmixData: models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo() }),

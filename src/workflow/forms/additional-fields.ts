@@ -1,7 +1,7 @@
 /** The section "Additional Fields": fields that a company's scheme adds to a form. Some are computed from the others. */
 import { lpk } from "../../app/lpk.ts";
 import type { CConfig } from "../../core/config.ts";
-import { additionalSection, type CBaseWft } from "./base-wft.ts";
+import { additionalSectionName, type CBaseWft } from "./base-wft.ts";
 import type { Field, FieldContext, FieldType, Form, FormContext, Rows } from "./field.ts";
 import { asFormField } from "./form-field.ts";
 import { Formulas } from "./formulas.ts";
@@ -14,15 +14,15 @@ export interface AdditionalFields {
 }
 
 /** Returns the tree that defines the fields: the scheme's, or for new and read-only forms the form's own. */
-function definitionTree({ editable, isNew, level, request }: FormContext, form: CConfig): CConfig {
-  if (!editable || isNew) return form.ObtainSubkeyIfExist(additionalSection);
+function findDefinitionTree({ editable, isNew, level, request }: FormContext, form: CConfig): CConfig {
+  if (!editable || isNew) return form.ObtainSubkeyIfExist(additionalSectionName);
   return level === 0
     ? request.GetSelWorkFlowRequestWfsAdditionalFields()
     : request.GetSelWorkFlowApproveWfsAdditionalFields();
 }
 
 /** A field is required if its name or title begins with "*". */
-function additionalFieldType(field: SchemeField): FieldType<Field> {
+function makeAdditionalFieldType(field: SchemeField): FieldType<Field> {
   const title = lpk(field.name);
   const required = [field.name, title].some((text) => text.startsWith("*"));
   return schemeFieldType(field, title.replace(/^\*\s*/, ""), { required });
@@ -30,27 +30,27 @@ function additionalFieldType(field: SchemeField): FieldType<Field> {
 
 /** Computes the fields with formulas, now and at each change. */
 function bindFormulas(form: Form, definitions: readonly SchemeField[], fields: readonly Field[]): void {
-  const computed = definitions.flatMap((definition, index) =>
+  const computedFields = definitions.flatMap((definition, index) =>
     definition.expression ? [{ ...definition, field: fields[index]! }] : [],
   );
   // third-party clients save the formula in place of its result: don't show it
-  for (const { field, expression } of computed) if (field.value === expression) field.value = "";
-  if (!form.editable || computed.length === 0) return;
+  for (const { field, expression } of computedFields) if (field.value === expression) field.value = "";
+  if (!form.editable || computedFields.length === 0) return;
   const formulas = new Formulas(form);
-  const run = () => {
+  const computeAll = () => {
     const iAdValues = Object.fromEntries(definitions.map(({ name }, index) => [name, fields[index]!.value]));
     const inputs = { ...schemeInputs(form), iAdValues };
-    const show = ({ field }: (typeof computed)[number], result: unknown) => {
+    const show = ({ field }: (typeof computedFields)[number], result: unknown) => {
       field.value = resultText(result);
       return result;
     };
-    const error = formulas.compute(fields, { fields: computed, inputs, values: "iAdValues", show }, run);
+    const error = formulas.compute(fields, { fields: computedFields, inputs, values: "iAdValues", show }, computeAll);
     // only a warning for the author of the scheme, because users can still fill in the other fields
     if (error) console.warn(String(error));
   };
-  form.on(fields, run);
+  form.on(fields, computeAll);
   form.on(fields, formulas.retryUnfinished, "blur");
-  run();
+  computeAll();
 }
 
 export function makeAdditionalFields(
@@ -59,14 +59,14 @@ export function makeAdditionalFields(
   formTree: CConfig,
   { isBlank, notify }: Pick<FieldContext, "isBlank" | "notify">,
 ): AdditionalFields | null {
-  const definitionsTree = definitionTree(form, formTree);
+  const definitionsTree = findDefinitionTree(form, formTree);
   const definitions = schemeFields(definitionsTree);
   if (definitions.length === 0) return null;
-  const tree = isBlank ? definitionsTree : formTree.ObtainSubkeyIfExist(additionalSection);
+  const tree = isBlank ? definitionsTree : formTree.ObtainSubkeyIfExist(additionalSectionName);
   const readOnly = !form.editable;
-  const context = { section: additionalSection, tree, form, isBlank, ignoresColumns: true, readOnly, notify };
+  const context = { section: additionalSectionName, tree, form, isBlank, ignoresColumns: true, readOnly, notify };
   const fields = definitions.map((definition) =>
-    additionalFieldType(definition).create({ ...context, key: definition.name }),
+    makeAdditionalFieldType(definition).create({ ...context, key: definition.name }),
   );
   bindFormulas(form, definitions, fields);
 
@@ -79,7 +79,7 @@ export function makeAdditionalFields(
       model.ExportAdditionalField(target);
       for (const [index, { name }] of definitions.entries()) {
         const { control, isMissing } = asFormField(fields[index]!);
-        if (control === "number" && isMissing) markUnanswered(target.ObtainSubkey(additionalSection), name);
+        if (control === "number" && isMissing) markUnanswered(target.ObtainSubkey(additionalSectionName), name);
       }
     },
   };

@@ -54,43 +54,45 @@ export function autofill<V, T>(
   // restores the fields as they were just before the choice changed, with the user's own edits
   let restoreFields: (() => void) | null = null;
   /** False from `load()` until the first record has loaded: there is no previous data that could be restored. */
-  let isComplete = true;
+  let hasAllData = true;
   /** Restores the previous choice and its data after a failure. Returns true if the form has all data again. */
-  const revert = (): boolean => {
+  const revertChoice = (): boolean => {
     if (!revertOnFailure || !restoreFields) return false;
     restoreChoice();
     restoreFields();
     restoreFields = null;
     onChange?.();
-    return isComplete;
+    return hasAllData;
   };
-  const record = task(async (ask) => {
+  const loadRecord = task(async (ask) => {
     const { value } = choice;
     if (!isEmptyValue(value) && String(value) !== "0") {
       // after a failure the user may have filled in the fields by hand: a retry must not overwrite them
-      const restoreTyped = takeSnapshot(filledFields.filter((field) => field.value !== asFormField(field).emptyValue));
-      const filled = fill(await ask(load(value as NonNullable<V>), errorKey, revert), ask);
-      restoreTyped();
-      if ((await filled) === false) throw new LoadFailed(!revert());
+      const restoreTypedValues = takeSnapshot(
+        filledFields.filter((field) => field.value !== asFormField(field).emptyValue),
+      );
+      const fillResult = fill(await ask(load(value as NonNullable<V>), errorKey, revertChoice), ask);
+      restoreTypedValues();
+      if ((await fillResult) === false) throw new LoadFailed(!revertChoice());
     }
     restoreChoice = takeSnapshot([choice as Field]);
     restoreFields = null;
-    isComplete = true;
+    hasAllData = true;
   });
-  const reload = () => {
+  const reloadRecord = () => {
     restoreFields ??= takeSnapshot(filledFields);
     clearFields(filledFields);
-    return record();
+    return loadRecord();
   };
   on([choice as Field], () => {
     onChange?.();
-    return reload();
+    return reloadRecord();
   });
   return {
     load() {
-      isComplete = false;
-      return reload();
+      hasAllData = false;
+      return reloadRecord();
     },
-    ensureLoaded: record.ensureLoaded,
+    ensureLoaded: loadRecord.ensureLoaded,
   };
 }

@@ -10,7 +10,7 @@ import { asFormField, type FormField } from "./form-field.ts";
 import { isRows, memberName, type Part, shortName } from "./getters.ts";
 import { isNone } from "./paged-lists.ts";
 
-export const additionalSection = "Additional Fields";
+export const additionalSectionName = "Additional Fields";
 
 /**
  * Controls whose values are numbers. For these, a property that begins with "st" is the shown text: "nArbiter" is the id of a
@@ -22,7 +22,7 @@ const numberControls = ["user", "site", "place", "costCenter", "jobPosition", "n
  * Returns the part of a field that a property name means: the value, the shown text, or one of several parts, such as
  * "nDurationDayLen" for "!Duration". `type` is "n" or "st", and `ending` an ending such as "SRV", which means the shown text.
  */
-function partOf(key: string, field: Field, type: string, ending: string): Part {
+function findPart(key: string, field: Field, type: string, ending: string): Part {
   const { partNames } = asFormField(field);
   if (partNames.length > 0) return type === "n" ? (partNames.find((part) => part === ending) ?? "value") : "stored";
   if (key.startsWith("!") && field.control === "text") return "value";
@@ -42,7 +42,7 @@ interface FieldPart {
 }
 
 /** Finds a field by the name of its saved text: "stEmployerPath" if `savedText` is "Employer Path". */
-function findBySavedText(fields: [string, Field | Rows][], name: string): FieldPart | undefined {
+function findFieldBySavedText(fields: [string, Field | Rows][], name: string): FieldPart | undefined {
   const hasName = ({ options }: Partial<FormField<unknown>>) => {
     const [textName] = [options?.savedText].flat();
     return typeof textName === "string" && shortName(textName).toLowerCase() === name.toLowerCase();
@@ -51,10 +51,10 @@ function findBySavedText(fields: [string, Field | Rows][], name: string): FieldP
   return field && { field: field as Field, part: "text" };
 }
 
-const idText = (id: string): string => (isNone(id) ? lpk("<None>") : FormatBigId(id));
+const formatId = (id: string): string => (isNone(id) ? lpk("<None>") : FormatBigId(id));
 
 /** The forms of the current request, or the columns of its scheme if it is new. */
-function openForms(): CConfig[] {
+function getCurrentForms(): CConfig[] {
   const request = models().GetWorkFlowMgr().GetCurWf();
   if (request.stId !== "") {
     return [request.GetRequestFormInfo(), ...request.GetSelWorkFlowApproveWfsTypeCol().map((step) => step[6])];
@@ -66,14 +66,14 @@ function openForms(): CConfig[] {
 /** Third-party form models also extend this class. Their records, such as `iLeaveInfo`, are ordinary members. */
 export class CBaseWft {
   cfgAdditionalFieldsCust: CConfig | null = null;
-  private additional: AdditionalValue[] | null = null;
+  private additionalValues: AdditionalValue[] | null = null;
   // a `table()` has no inherited members: companies choose the names of sections, and one may be "constructor"
   readonly fields: Record<string, Record<string, Field | Rows>> = table();
   /** The trees from which the sections were read last. */
-  readonly trees: Record<string, CConfig> = table();
+  readonly sectionTrees: Record<string, CConfig> = table();
   private precursorOwner = "";
   /** Sections that third-party code has filled in. They have all fields, also those without a column in the form. */
-  protected readonly resetSections = new Set<string>();
+  protected readonly sectionsFilledByThirdParty = new Set<string>();
 
   /** Sets the record, such as "iAppeal", that has the precursor. For third-party models, and if several records have one. */
   SetPrecursorOwnerObjName(record: string): void {
@@ -92,38 +92,38 @@ export class CBaseWft {
     return !isNone(this.GetPrecursor());
   }
   GetPrecursorTxt(): string {
-    return idText(this.GetPrecursor());
+    return formatId(this.GetPrecursor());
   }
 
   /** True if a form had the section, or third-party code has filled it in. */
   protected hasSection(section: string): boolean {
-    return section in this.trees || this.resetSections.has(section);
+    return section in this.sectionTrees || this.sectionsFilledByThirdParty.has(section);
   }
   private precursorIn(section: string): string {
     const precursor = this.fields[section]?.Precursor as Field<string> | undefined;
-    return precursor && (precursor.present || this.resetSections.has(section)) ? precursor.value : "";
+    return precursor && (precursor.present || this.sectionsFilledByThirdParty.has(section)) ? precursor.value : "";
   }
   /** For expense requests, which refer to a request of another type. */
-  GetTravelInfoPrecursorTxt = () => idText(this.precursorIn("Travel Info"));
-  GetOTInfoPrecursorTxt = () => idText(this.precursorIn("OT Info"));
-  GetPurchaseInfoPrecursorTxt = () => idText(this.precursorIn("Purchase Info"));
+  GetTravelInfoPrecursorTxt = () => formatId(this.precursorIn("Travel Info"));
+  GetOTInfoPrecursorTxt = () => formatId(this.precursorIn("OT Info"));
+  GetPurchaseInfoPrecursorTxt = () => formatId(this.precursorIn("Purchase Info"));
   IsTravelInfoExistPrecursor = () => !isNone(this.precursorIn("Travel Info"));
   IsOTInfoExistPrecursor = () => !isNone(this.precursorIn("OT Info"));
   IsPurchaseInfoExistPrecursor = () => !isNone(this.precursorIn("Purchase Info"));
 
   /** The section as this model has read it, or else as the current request has it. */
   protected columnsOf(section: string): CConfig | null {
-    const form = section in this.trees ? undefined : openForms().find((one) => one.IsSubkeyExist(section));
-    return this.trees[section] ?? form?.ObtainSubkey(section) ?? null;
+    const form = section in this.sectionTrees ? undefined : getCurrentForms().find((one) => one.IsSubkeyExist(section));
+    return this.sectionTrees[section] ?? form?.ObtainSubkey(section) ?? null;
   }
 
   /** True if the section has the column. "_" and a space in the name are the same. */
   IsNeedCol(section: string, name: string): boolean {
-    const plain = (text: string) => text.replaceAll("_", " ").toLowerCase();
+    const normalizeName = (text: string) => text.replaceAll("_", " ").toLowerCase();
     return (
       this.columnsOf(section)
         ?.GetAllValues(false)
-        .some(({ stValue }) => plain(stValue) === plain(name)) ?? false
+        .some(({ stValue }) => normalizeName(stValue) === normalizeName(name)) ?? false
     );
   }
 
@@ -133,37 +133,38 @@ export class CBaseWft {
   }
 
   GetAdditionalFieldValue(name: string): unknown {
-    if (this.additional) return this.additional.find((one) => one.name === name)?.value ?? "";
+    if (this.additionalValues) return this.additionalValues.find((one) => one.name === name)?.value ?? "";
     return this.cfgAdditionalFieldsCust?.ReadRawValue("", name) ?? "";
   }
   ResetAdditionalField(values: AdditionalValue[]): void {
-    this.additional = values;
+    this.additionalValues = values;
   }
   /** Writes the additional fields into the form. Chosen and computed values are saved as text. */
   ExportAdditionalField(form: CConfig): void {
     const stored = this.cfgAdditionalFieldsCust;
     const values =
-      this.additional ??
+      this.additionalValues ??
       (stored?.GetAllValues(false) ?? []).map(({ stValue: name }) => ({
         name,
         value: stored!.ReadRawValue("", name),
         type: stored!.GetValueType("", name),
       }));
-    for (const { name, value, type } of values) WriteValueByType(form, name, type, value, additionalSection);
+    for (const { name, value, type } of values) WriteValueByType(form, name, type, value, additionalSectionName);
   }
 
   /** Returns a value or its shown text. `property` is its name in third-party code: "nEmployee", "stEmployeeSRV", "PayType". */
   _ReadProperty<T = unknown>(record: string, property: string, otherwise?: T): T | undefined {
     const section = Object.keys(this.fields).find((name) => `i${shortName(name)}` === record);
     if (section === undefined) {
-      const own = (this as unknown as Record<string, Record<string, T> | undefined>)[record];
-      return own && property in own ? own[property] : otherwise;
+      const ownRecord = (this as unknown as Record<string, Record<string, T> | undefined>)[record];
+      return ownRecord && property in ownRecord ? ownRecord[property] : otherwise;
     }
     if (!this.hasSection(section)) return otherwise;
-    const list = Object.values(this.fields[section]!).find((one) => isRows(one) && one.exposedAs.list === property);
-    if (list) return this.trees[section] ? ((list as Rows).read(this.trees[section]) as T) : otherwise;
-    const found = this.find(section, property);
-    return found ? (asFormField(found.field).exposedValue(found.part) as T) : otherwise;
+    const rowList = Object.values(this.fields[section]!).find((one) => isRows(one) && one.exposedAs.list === property);
+    if (rowList)
+      return this.sectionTrees[section] ? ((rowList as Rows).read(this.sectionTrees[section]) as T) : otherwise;
+    const fieldPart = this.find(section, property);
+    return fieldPart ? (asFormField(fieldPart.field).exposedValue(fieldPart.part) as T) : otherwise;
   }
 
   protected find(section: string, property: string): FieldPart | undefined {
@@ -171,10 +172,10 @@ export class CBaseWft {
     const [, key = "", ending = "", shown] = /^(.*?)(SaveRawValue|SRV|SaveValue|SV|DayLen)?(Txt)?$/.exec(rest) ?? [];
     const hasName = ([name, field]: [string, Field | Rows]) =>
       memberName(name, field).toLowerCase() === key.toLowerCase();
-    const own = Object.entries(this.fields[section] ?? {});
-    const [name, field] = own.find(hasName) ?? [];
-    if (!name || !field) return findBySavedText(own, rest);
+    const sectionFields = Object.entries(this.fields[section] ?? {});
+    const [name, field] = sectionFields.find(hasName) ?? [];
+    if (!name || !field) return findFieldBySavedText(sectionFields, rest);
     if (isRows(field)) return undefined;
-    return { field: field as Field, part: shown ? "text" : partOf(name, field as Field, type, ending) };
+    return { field: field as Field, part: shown ? "text" : findPart(name, field as Field, type, ending) };
   }
 }

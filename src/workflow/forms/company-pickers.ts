@@ -10,56 +10,59 @@ export interface PickerConfig extends PickConfig {
   bAddNone?: boolean;
 }
 
-export const noneOf = ({ bAddNone }: { bAddNone?: boolean }): PickRow[] => (bAddNone ? [["0", lpk("<None>"), ""]] : []);
+export const noneRowIfWanted = ({ bAddNone }: { bAddNone?: boolean }): PickRow[] =>
+  bAddNone ? [["0", lpk("<None>"), ""]] : [];
 
-const picker =
-  (rows: () => readonly PickRow[], own: PickConfig) =>
+const makePickerFactory =
+  (rows: () => readonly PickRow[], defaultConfig: PickConfig) =>
   (config: PickerConfig = {}): MultiContentSelectField => {
-    const ggmixInitData = [...noneOf(config), ...(config.fnGetCmbData ?? rows)()];
-    return new MultiContentSelectField({ ...own, ...config, ggmixInitData });
+    const ggmixInitData = [...noneRowIfWanted(config), ...(config.fnGetCmbData ?? rows)()];
+    return new MultiContentSelectField({ ...defaultConfig, ...config, ggmixInitData });
   };
 
 /** Options for records that have only a name. Departments and places also have a path. */
-const withoutPath = { bUseSimpleFields: true, bShowSearchList: false };
-const withPath = { displayField: "path" };
+const nameOnlyConfig = { bUseSimpleFields: true, bShowSearchList: false };
+const pathConfig = { displayField: "path" };
 
-export const companyPickers = {
-  user: picker(() => models().GetUserMgr().GetMobileSelectFieldUserInfo(), {
-    ...withoutPath,
+export const companyPickerFactories = {
+  user: makePickerFactory(() => models().GetUserMgr().GetMobileSelectFieldUserInfo(), {
+    ...nameOnlyConfig,
     isPeople: true,
     fnTransDsiplayValue: (id) => models().GetUserMgr().GetUserNameById(Number(id)),
   }),
-  department: picker(() => models().GetUserMgr().GetMobileSelectFieldDptInfo(), withPath),
-  site: picker(() => models().GetSiteGeoMgr().GetMobileSiteInfo(), withPath),
-  place: picker(() => models().GetSiteGeoMgr().GetMobileSiteGeoComboInfo(), withPath),
-  costCenter: picker(() => models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo(), { bUseSimpleFields: true }),
-  jobPosition: picker(() => jobPositions()?.GetMobileJobPositionInfo() ?? [], withoutPath),
-  scheme: picker(() => [], {
-    ...withoutPath,
+  department: makePickerFactory(() => models().GetUserMgr().GetMobileSelectFieldDptInfo(), pathConfig),
+  site: makePickerFactory(() => models().GetSiteGeoMgr().GetMobileSiteInfo(), pathConfig),
+  place: makePickerFactory(() => models().GetSiteGeoMgr().GetMobileSiteGeoComboInfo(), pathConfig),
+  costCenter: makePickerFactory(() => models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo(), {
+    bUseSimpleFields: true,
+  }),
+  jobPosition: makePickerFactory(() => jobPositions()?.GetMobileJobPositionInfo() ?? [], nameOnlyConfig),
+  scheme: makePickerFactory(() => [], {
+    ...nameOnlyConfig,
     fnTransDsiplayValue: (id) => models().GetWFSMgr().GetNameById(Number(id)),
   }),
 };
 
 /** Creates the page in which users pick the field's value. Returns null for fields with other controls, such as text. */
-export function companyPicker(
+export function createCompanyPicker(
   field: FormField<unknown>,
   choose: (value: unknown, text: string) => void,
 ): MultiContentSelectField | null {
   const { label, required, none, value } = field;
-  const own: PickerConfig = {
+  const choicesConfig: PickerConfig = {
     bUseSimpleFields: true,
     displayField: "text",
     fnGetCmbData: () => field.choices.map((one) => [one.value as string | number, one.text, one.phrase ?? ""]),
   };
-  const config = { label, required, bAddNone: none !== undefined, ...(field.hasOwnChoices ? own : {}) };
-  const editor = companyPickers[field.control as keyof typeof companyPickers]?.(config);
-  if (!editor) return null;
-  if (value) editor.SetValue({ value: value as string | number });
-  editor.config.fnEveryListTapCb = () => {
-    const picked = editor.GetValue();
-    choose(String(picked) === String(none) ? none : picked, editor.state.text);
+  const config = { label, required, bAddNone: none !== undefined, ...(field.hasOwnChoices ? choicesConfig : {}) };
+  const picker = companyPickerFactories[field.control as keyof typeof companyPickerFactories]?.(config);
+  if (!picker) return null;
+  if (value) picker.SetValue({ value: value as string | number });
+  picker.config.fnEveryListTapCb = () => {
+    const pickedValue = picker.GetValue();
+    choose(String(pickedValue) === String(none) ? none : pickedValue, picker.state.text);
   };
   // for optional fields the page has an "OK" button, which keeps the value. The button to clear it is in the form
-  editor.config.bHideOkBtn = required;
-  return editor;
+  picker.config.bHideOkBtn = required;
+  return picker;
 }

@@ -3,7 +3,7 @@ import { defaultWft, hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { GetValueByType, WriteValueByType } from "../../core/config-values.ts";
-import { additionalSection } from "./base-wft.ts";
+import { additionalSectionName } from "./base-wft.ts";
 import type { Field, FieldSet, FieldType, FieldTypes, FormContext, Options, Sections, Workflow } from "./field.ts";
 import { costCenter, department, fieldSet, number, site, user } from "./field-types.ts";
 import { fieldType } from "./form-field.ts";
@@ -40,7 +40,7 @@ function fieldTypeOf(name: string, columns: CConfig, required: boolean): FieldTy
 
 function sectionOf(name: string, tree: CConfig): FieldSet {
   const fields: [string, FieldTypes[string]][] = [];
-  const isAdditional = name.endsWith(`\\${additionalSection}`);
+  const isAdditional = name.endsWith(`\\${additionalSectionName}`);
   for (const { stValue } of tree.GetAllValues(false)) {
     if (/^[~!]/.test(stValue)) continue;
     const required = !isAdditional || lpk(stValue).startsWith("*");
@@ -55,9 +55,9 @@ function sectionOf(name: string, tree: CConfig): FieldSet {
  */
 function sectionNames(tree: CConfig, path = ""): string[] {
   const names = tree.GetAllSubkeys(false);
-  const isLast = (name: string) => Number(name === additionalSection);
+  const isLast = (name: string) => Number(name === additionalSectionName);
   return names
-    .filter((name) => path !== "" || name !== additionalSection)
+    .filter((name) => path !== "" || name !== additionalSectionName)
     .sort((a, b) => isLast(a) - isLast(b))
     .flatMap((name) => [path + name, ...sectionNames(tree.ObtainSubkey(name), `${path}${name}\\`)]);
 }

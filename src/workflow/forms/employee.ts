@@ -10,7 +10,7 @@ import { alwaysSaved, readOnlyText, withSetup } from "./field-types.ts";
 
 export type Person = CUser;
 
-const groupName = (id: string): string => models().GetUserMgr().GetGroupNameById(id);
+const groupNameOf = (id: string): string => models().GetUserMgr().GetGroupNameById(id);
 
 function positionOf({ cfgExt }: CUser): string {
   const id = cfgExt.ReadDWord("#user.hr.jobpos.", "Job Position");
@@ -24,12 +24,12 @@ export function telephoneOf({ iBasic }: CUser): string {
 
 /** Each detail has its name in the page, its name in requests of earlier versions, and the function that reads it. */
 const employeeDetails = {
-  branch: ["_UserBranch", "~UserBranchSaveRawValue", ({ stBranch }: CUser) => groupName(stBranch)],
+  branch: ["_UserBranch", "~UserBranchSaveRawValue", ({ stBranch }: CUser) => groupNameOf(stBranch)],
   department: [
     "_UserDpt",
     "~UserDptSaveRawValue",
     ({ stBranch, stDepartment }: CUser) => {
-      const [branch, department] = [groupName(stBranch), groupName(stDepartment)];
+      const [branch, department] = [groupNameOf(stBranch), groupNameOf(stDepartment)];
       return branch && department ? CalcDptPath(branch, department) : department;
     },
   ],
@@ -48,8 +48,8 @@ export const employeeDetailOf = (detail: EmployeeDetail, person: Person): string
  * of the department.
  */
 export function managerOfDepartment(department: string, isHead: boolean, user = 0): string {
-  const users = models().GetUserMgr();
-  return users.GetUserNameById(users.GetGroupMgrByUIDAndGroupId(user, department, isHead ? 2 : undefined));
+  const userMgr = models().GetUserMgr();
+  return userMgr.GetUserNameById(userMgr.GetGroupMgrByUIDAndGroupId(user, department, isHead ? 2 : undefined));
 }
 
 const detailByField = new WeakMap<object, EmployeeDetail>();
@@ -86,12 +86,12 @@ export interface EmployeeOptions {
 
 /** True if a draft was saved without the employee's details, because the record could not be loaded. */
 function lacksDetails(fields: readonly Field[]): boolean {
-  const texts = fields.filter(({ present, value }) => present && typeof value === "string");
-  return texts.length > 0 && texts.every(({ value }) => value === "");
+  const textFields = fields.filter(({ present, value }) => present && typeof value === "string");
+  return textFields.length > 0 && textFields.every(({ value }) => value === "");
 }
 
 /** Returns the fields for the employee's details. They are in the same section as the field `employee`. */
-function detailFields({ fields }: Form, employee: Field<number | null>): [EmployeeDetail, Field<string>][] {
+function findDetailFields({ fields }: Form, employee: Field<number | null>): [EmployeeDetail, Field<string>][] {
   const section = Object.values(fields).find((one) => Object.values(one).includes(employee as Field)) ?? {};
   return Object.values(section).flatMap((field): [EmployeeDetail, Field<string>][] => {
     const detail = detailByField.get(field);
@@ -109,7 +109,7 @@ export function bindEmployee(
   options: EmployeeOptions,
 ): () => Promise<void> {
   const { requests = [], filledFields = [], query = (nTarget: number) => ({ nTarget }) } = options;
-  const details = detailFields(form, employee);
+  const details = findDetailFields(form, employee);
   const allFields = [...details.map(([, field]) => field), ...filledFields];
   const hadEmployee = Boolean(employee.value);
   if (options.defaultsToUser && !hadEmployee && form.level === 0) {

@@ -14,17 +14,17 @@ interface RowDeclaration {
 }
 
 /** The names of the rows in numerical order. Config trees sort subkeys as text, with "100" before "20". */
-export const rowNames = (stored: CConfig): string[] =>
+export const rowNamesIn = (stored: CConfig): string[] =>
   stored.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
 
-export function exposedRows(
+export function readExposedRows(
   { columns, exposedAs, subkey = "", key }: RowDeclaration,
   context: FieldContext,
   section: CConfig,
 ): Record<string, unknown>[] {
-  const stored = section.ObtainSubkeyIfExist(subkey);
-  return rowNames(stored).map((name) => {
-    const tree = stored.ObtainSubkey(name);
+  const rowsTree = section.ObtainSubkeyIfExist(subkey);
+  return rowNamesIn(rowsTree).map((name) => {
+    const tree = rowsTree.ObtainSubkey(name);
     const rowContext = { ...context, tree, isBlank: false, isCell: true, ignoresColumns: true, readOnly: true };
     const cells = Object.entries(columns).flatMap(([cell, type]) => {
       const field = type.create({ ...rowContext, key: cell }) as unknown as FormField<unknown>;

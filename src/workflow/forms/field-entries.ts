@@ -1,6 +1,6 @@
 /** The list of a form's fields for third-party code (`gFieldNames`), with their names in the request. */
 import { CConfig } from "../../core/config.ts";
-import { additionalSection } from "./base-wft.ts";
+import { additionalSectionName } from "./base-wft.ts";
 import type { Field, Rows } from "./field.ts";
 import { asFormField } from "./form-field.ts";
 import type { FormFieldEntry } from "./form-panel.ts";
@@ -15,7 +15,7 @@ const typeIn = (section: CConfig, name: string): number =>
   section.IsValueExist("", name) ? section.GetValueType("", name) : CConfig.TYPE_STRING;
 
 /** Returns the entry of a field that has no column: a value in a subkey, a list of rows, or a text for readers. */
-function entryWithoutColumn(key: string, field: Field | Rows, stSubKey: string, section: CConfig): FormFieldEntry {
+function makeEntryWithoutColumn(key: string, field: Field | Rows, stSubKey: string, section: CConfig): FormFieldEntry {
   const stRealName = field.name;
   const [path, name] = splitPath(section, key);
   if (path !== "") {
@@ -25,33 +25,36 @@ function entryWithoutColumn(key: string, field: Field | Rows, stSubKey: string, 
   if (isRows(field)) return { stName: stRealName, nType: subkeyType, stRealName, stSubKey };
   const { legacyNames, savedText } = asFormField(field).options;
   // third-party code knows "~UserBranchSaveRawValue" as "!UserBranchSaveRawValue"
-  const text = [legacyNames, savedText].flat().find((name) => /^~.*SaveRawValue$/.test(String(name)));
-  const stName = text ? `!${String(text).slice(1)}` : stRealName;
+  const legacyTextName = [legacyNames, savedText].flat().find((name) => /^~.*SaveRawValue$/.test(String(name)));
+  const stName = legacyTextName ? `!${String(legacyTextName).slice(1)}` : stRealName;
   return { stName, nType: CConfig.TYPE_STRING, stRealName, stSubKey };
 }
 
-export function fieldEntries(form: LiveForm): FormFieldEntry[] {
-  const shown = new Set(form.groups.flatMap(({ fields }) => fields));
-  const declared = Object.entries(form.fields).flatMap(([section, all]) => {
-    const fields = Object.entries(all as Record<string, Field | Rows>).filter(([, field]) => shown.has(field));
+export function listFieldEntries(form: LiveForm): FormFieldEntry[] {
+  const shownFields = new Set(form.groups.flatMap(({ fields }) => fields));
+  const declaredEntries = Object.entries(form.fields).flatMap(([section, all]) => {
+    const fields = Object.entries(all as Record<string, Field | Rows>).filter(([, field]) => shownFields.has(field));
     if (fields.length === 0) return [];
     const tree = form.tree.ObtainSubkeyIfExist(section);
     const columns = tree.GetAllValues(false).filter(({ stValue }) => !/^[~!]/.test(stValue));
-    const names = columns.map(({ stValue }) => stValue);
-    const ofColumns = names.map((stName) => {
+    const columnNames = columns.map(({ stValue }) => stValue);
+    const columnEntries = columnNames.map((stName) => {
       const stRealName = fields.find(([key]) => key === stName)?.[1].name ?? `${section}_${stName}`;
       return { stName, nType: typeIn(tree, stName), stRealName, stSubKey: section };
     });
-    const others = fields.filter(([key]) => !names.includes(key));
-    return [...ofColumns, ...others.map(([key, field]) => entryWithoutColumn(key, field, section, tree))];
+    const fieldsWithoutColumn = fields.filter(([key]) => !columnNames.includes(key));
+    return [
+      ...columnEntries,
+      ...fieldsWithoutColumn.map(([key, field]) => makeEntryWithoutColumn(key, field, section, tree)),
+    ];
   });
-  const additionalTree = form.tree.ObtainSubkeyIfExist(additionalSection);
-  const additional = [...shown].filter(({ name }) => name.startsWith(`${additionalSection}_`));
+  const additionalTree = form.tree.ObtainSubkeyIfExist(additionalSectionName);
+  const additionalFields = [...shownFields].filter(({ name }) => name.startsWith(`${additionalSectionName}_`));
   return [
-    ...declared,
-    ...additional.map(({ name }) => {
-      const stName = name.slice(additionalSection.length + 1);
-      return { stName, nType: typeIn(additionalTree, stName), stRealName: name, stSubKey: additionalSection };
+    ...declaredEntries,
+    ...additionalFields.map(({ name }) => {
+      const stName = name.slice(additionalSectionName.length + 1);
+      return { stName, nType: typeIn(additionalTree, stName), stRealName: name, stSubKey: additionalSectionName };
     }),
   ];
 }

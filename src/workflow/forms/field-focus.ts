@@ -23,7 +23,7 @@ export class FieldFocus {
   };
   /** Waits for the next tick, because a list of choices closes before it reports the chosen value. */
   leaveOnNextTick = (): void => void nextTick(this.leave);
-  change = (value: unknown, text?: string): void => {
+  changeValue = (value: unknown, text?: string): void => {
     this.enter();
     if (String(value) === String(this.field.value)) asFormField(this.field).emit("same");
     else this.field.input(value, text);

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import type { Field } from "./field.ts";
-import { halfWidthFields } from "./field-layout.ts";
+import { findHalfWidthNeighbours } from "./field-layout.ts";
 
 const field = (control: string, label = "Begin:", hidden = false) => ({ control, label, hidden }) as Field;
 
@@ -12,6 +12,6 @@ it.each([
   ["short labels only", [field("number", "加班时长合计小时："), field("number")], "00"],
   ["no other types", [field("text"), field("time"), field("day"), field("number")], "0000"],
 ])("fields side by side: %s", (_, fields, shared) => {
-  const found = halfWidthFields(fields);
+  const found = findHalfWidthNeighbours(fields);
   expect(fields.map((one) => Number(found.has(one))).join("")).toBe(shared);
 });

@@ -11,21 +11,21 @@ const fitOnOneLine = (first: Field, second: Field): boolean => {
 };
 
 /** The fields that are shown side by side, each with its neighbour: a day and a time, two times, or two short numbers. */
-export function halfWidthFields(fields: readonly Field[]): ReadonlyMap<Field, Field> {
-  const found = new Map<Field, Field>();
-  const shown = fields.filter((field) => !field.hidden);
-  for (let at = 0; at + 1 < shown.length; at += 1) {
-    const [first, second, third] = [shown[at]!, shown[at + 1]!, shown[at + 2]];
+export function findHalfWidthNeighbours(fields: readonly Field[]): ReadonlyMap<Field, Field> {
+  const neighbours = new Map<Field, Field>();
+  const shownFields = fields.filter((field) => !field.hidden);
+  for (let at = 0; at + 1 < shownFields.length; at += 1) {
+    const [first, second, third] = [shownFields[at]!, shownFields[at + 1]!, shownFields[at + 2]];
     const hasTwoTimes = first.control === "day" && second.control === "time" && third?.control === "time";
     if (hasTwoTimes || !fitOnOneLine(first, second)) continue;
-    found.set(first, second).set(second, first);
+    neighbours.set(first, second).set(second, first);
     at += 1;
   }
-  return found;
+  return neighbours;
 }
 
 /** If `end` is the last day of a period, returns the field with the first day: "Begin Day" for "End Day". */
-export function startDayOf(fields: readonly Field[], end: Field): Field | undefined {
+export function startDayFieldOf(fields: readonly Field[], end: Field): Field | undefined {
   if (end.control !== "day" || !/_(End|Finish)\b/.test(end.name)) return undefined;
   return fields.slice(0, fields.indexOf(end)).findLast(({ control }) => control === "day");
 }

@@ -4,7 +4,7 @@ import { lpk } from "../../app/lpk.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
 import { openWhenLoaded } from "../../ui/lazy-view.ts";
 import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
-import { companyPicker } from "./company-pickers.ts";
+import { createCompanyPicker } from "./company-pickers.ts";
 import type { Field, Picker, PrecursorQuery } from "./field.ts";
 import type { FieldFocus } from "./field-focus.ts";
 import { asFormField } from "./form-field.ts";
@@ -35,7 +35,7 @@ export function usePicking(field: Field, focus: FieldFocus) {
   async function open() {
     if (field.readOnly || sheet.value || page.value?.state.isOpen) return;
     focus.enter();
-    page.value = companyPicker(formField, focus.change);
+    page.value = createCompanyPicker(formField, focus.changeValue);
     page.value?.open();
     if (page.value) return;
     const isLatest = pendingOpenings.start();
@@ -55,14 +55,14 @@ export function usePicking(field: Field, focus: FieldFocus) {
 
   function choose(value: unknown) {
     if (value === loadMoreValue) void picker?.loadMore();
-    else focus.change(value);
+    else focus.changeValue(value);
   }
 
   /** True if the field shows a button to clear its optional value. For days and times that button is in the date sheet. */
   const canBeCleared = computed(
     () => !isDate && !field.required && !formField.isUnanswered && field.value !== formField.none,
   );
-  const clear = () => focus.change(formField.none ?? formField.emptyValue);
+  const clear = () => focus.changeValue(formField.none ?? formField.emptyValue);
 
   return { sheet, page, choices, open, close, choose, canBeCleared, clear };
 }

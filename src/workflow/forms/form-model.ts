@@ -6,7 +6,7 @@ import { copyValue } from "../../core/config-values.ts";
 import { ReadDate } from "../../core/date-time.ts";
 import { RequestScheme } from "../model/request-scheme.ts";
 import { CWorkFlow } from "../model/workflow.ts";
-import { additionalSection, CBaseWft } from "./base-wft.ts";
+import { additionalSectionName, CBaseWft } from "./base-wft.ts";
 import type { Field, FieldContext, FieldSet, FieldTypes, FormContext, FormModel, Rows, Sections } from "./field.ts";
 import { asFormField } from "./form-field.ts";
 import { gettersOf, isRows, type KnownGetters, type Part, type Short, shortName } from "./getters.ts";
@@ -103,7 +103,8 @@ class Model<S extends Sections> extends CBaseWft {
   }
 
   Import(form: CConfig, context = readOnlyContext(form), o: ImportOptions = {}): string[] {
-    if (form.IsSubkeyExist(additionalSection)) this.cfgAdditionalFieldsCust = form.ObtainSubkey(additionalSection);
+    if (form.IsSubkeyExist(additionalSectionName))
+      this.cfgAdditionalFieldsCust = form.ObtainSubkey(additionalSectionName);
     return this.fill(this.sectionsOf(context), form, context, o);
   }
 
@@ -117,12 +118,12 @@ class Model<S extends Sections> extends CBaseWft {
       const readOnly = !formContext.editable;
       const context: FieldContext = { section: name, key: "", tree, form: formContext, isBlank, readOnly, notify };
       this.fields[name] = makeFields(section, context);
-      this.resetSections.delete(name);
+      this.sectionsFilledByThirdParty.delete(name);
       delete this.givenTrees[name];
       if (!this.contexts[name]) this.addSectionMembers(name);
       this.contexts[name] = context;
       if (!tree) continue;
-      this.trees[name] = tree;
+      this.sectionTrees[name] = tree;
       found.push(name);
     }
     return found;
@@ -163,7 +164,7 @@ class Model<S extends Sections> extends CBaseWft {
     const context = { ...this.contextOf(name), tree: new CConfig(), isBlank: true };
     const section = this.sectionsOf(context.form)[name]!;
     const tree = Object.values(values).find((value) => value instanceof CConfig);
-    if (tree) this.trees[name] = tree;
+    if (tree) this.sectionTrees[name] = tree;
     delete this.givenTrees[name];
     if (tree || section.isHidden) this.givenTrees[name] = tree ?? new CConfig();
     const newFields = makeFields(section, tree ? { ...context, tree, isBlank: false } : context);
@@ -182,12 +183,12 @@ class Model<S extends Sections> extends CBaseWft {
       if (part === "value" || field.control === "day") field.value = parseExposed(field, value);
       else if (isText({ part })) field.text = value as string;
     }
-    this.resetSections.add(name);
+    this.sectionsFilledByThirdParty.add(name);
   }
 
   private readExposed(name: string, key: string, part: Part): unknown {
     const field = this.fields[name]![key]!;
-    if (isRows(field)) return this.trees[name] ? field.read(this.trees[name]) : "";
+    if (isRows(field)) return this.sectionTrees[name] ? field.read(this.sectionTrees[name]) : "";
     const value = asFormField(field).exposedValue(part);
     return typeof value === "string" && !this.hasSection(name) ? "" : value;
   }

@@ -7,7 +7,7 @@ import { rethrowLater } from "../../core/rethrow.ts";
 import { schemeOf } from "../model/request-scheme.ts";
 import { type ApprovalStepRow, actorName } from "../model/workflow.ts";
 import { type AdditionalFields, makeAdditionalFields } from "./additional-fields.ts";
-import { additionalSection } from "./base-wft.ts";
+import { additionalSectionName } from "./base-wft.ts";
 import type { Field, FieldEvent, Form, FormContext, Rows, Rules, Sections, Workflow } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
 import { type FormInput, type NamedFields, restoredInput, restoreForm, saveForm } from "./form-input.ts";
@@ -134,7 +134,7 @@ export class LiveForm extends FormContextBase implements Form {
     this.fields = { ...this.model.fields };
     const groups = groupsOf(this.model, this.sections, this);
     this.additional = makeAdditionalFields(this, this.model, this.tree, { isBlank: isUnsaved, notify });
-    if (this.additional) groups.push({ title: lpk(additionalSection), fields: this.additional.fields });
+    if (this.additional) groups.push({ title: lpk(additionalSectionName), fields: this.additional.fields });
     this.groups = groups;
     const unsavedInput = restoredInput.get(this.request);
     // the user may have changed the scheme since: then the input belongs to another form
@@ -235,7 +235,7 @@ export class LiveForm extends FormContextBase implements Form {
   private get editedSections(): NamedFields {
     const additional = this.additional?.fields.map((field) => [field.name, field]) ?? [];
     const sections = this.sections.map((name) => [name, this.fields[name]!]);
-    return { ...Object.fromEntries(sections), [additionalSection]: Object.fromEntries(additional) };
+    return { ...Object.fromEntries(sections), [additionalSectionName]: Object.fromEntries(additional) };
   }
 
   /** Restores the input from before a reload. The form then counts as saved, so that rules don't fill in initial values. */

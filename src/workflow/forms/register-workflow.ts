@@ -6,7 +6,7 @@ import type { CConfig } from "../../core/config.ts";
 import type { ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import type { CWorkFlowPanel } from "../panel/workflow-panel.ts";
 import type { Sections, Workflow } from "./field.ts";
-import { fieldEntries } from "./field-entries.ts";
+import { listFieldEntries } from "./field-entries.ts";
 import type { WftFormPanel } from "./form-panel.ts";
 import { LiveForm } from "./live-form.ts";
 import type { AnyModel } from "./read-form.ts";
@@ -55,7 +55,7 @@ export function formBuilder(type: Workflow) {
       if (editable) owner.SetGetFormValueCb(() => live.export());
       const isBlank = isNew || (level > 0 && editable && !request.HasApproveDraft());
       void live.build(isBlank, latestForms.get(model)).then(() => {
-        if (editable) owner.gFieldNames = fieldEntries(live);
+        if (editable) owner.gFieldNames = listFieldEntries(live);
       });
       latestForms.set(model, live);
     }

@@ -2,7 +2,7 @@
 import { shallowReactive } from "vue";
 import { CConfig } from "../../core/config.ts";
 import { copyValue } from "../../core/config-values.ts";
-import { exposedRows, rowNames } from "./exposed-rows.ts";
+import { readExposedRows, rowNamesIn } from "./exposed-rows.ts";
 import type {
   ExposedRows,
   Field,
@@ -57,7 +57,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     this.exposedAs = options.exposedAs ?? { list: "gitems", id: "ID" };
     const { tree } = context;
     const { stored } = this;
-    const names = rowNames(stored);
+    const names = rowNamesIn(stored);
     // some clients store the scheme's columns (names of values) only in the rows, not beside them
     const has = (column: string) =>
       tree?.IsValueExist("", column) ||
@@ -222,7 +222,11 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   }
 
   read(section: CConfig): Record<string, unknown>[] {
-    return exposedRows({ ...this.options, columns: this.columns, exposedAs: this.exposedAs }, this.context, section);
+    return readExposedRows(
+      { ...this.options, columns: this.columns, exposedAs: this.exposedAs },
+      this.context,
+      section,
+    );
   }
 
   private get sentRows(): readonly FieldsOf<C>[] {
@@ -238,7 +242,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     const writesColumns = keepsColumns === "withoutRows" ? this.sentRows.length === 0 : keepsColumns !== false;
     if (writesColumns) this.writeColumns(section);
     // the user has removed the last row, which had the columns: write them as an empty row into the section
-    if (writesColumns && keepsColumns === "withoutRows" && rowNames(this.stored).length > 0)
+    if (writesColumns && keepsColumns === "withoutRows" && rowNamesIn(this.stored).length > 0)
       this.writeRow(this.makeRow(), section);
     if (hasRows) return;
     this.sentRows.forEach((row, index) => {

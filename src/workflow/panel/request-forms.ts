@@ -7,7 +7,7 @@ import type { CConfig } from "../../core/config.ts";
 import { runSafely } from "../../core/rethrow.ts";
 import type { RequestOptions } from "../../model/service.ts";
 import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
-import { companyPickers } from "../forms/company-pickers.ts";
+import { companyPickerFactories } from "../forms/company-pickers.ts";
 import type { Field, Rows } from "../forms/field.ts";
 import { type FilledForm, WftFormPanel } from "../forms/form-panel.ts";
 import type { LiveForm } from "../forms/live-form.ts";
@@ -43,7 +43,7 @@ export class RequestForms {
   constructor(open: OpenRequest) {
     this.open = open;
     this.scheme = open.request.nScheme;
-    this.cmbScheme = companyPickers.scheme({
+    this.cmbScheme = companyPickerFactories.scheme({
       label: lpk("Scheme:"),
       placeHolder: lpk("Search Workflow Schemes"),
       required: true,
