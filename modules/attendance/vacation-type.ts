@@ -23,7 +23,7 @@ export type { CPartVacationType } from "./records.ts";
 
 // ---- conditions: the server reads the tree, the desktop's editor reads its own rows ----
 
-const conditionRows = (condition: string) =>
+const makeConditionRowsColumn = (condition: string) =>
   editorRows(`${condition}\\AdvOpt\\HrAm`, "~EditCurVaTypeBindUserCsvExpr", "~EditCurVaTypeBindUserExpr");
 
 // ---- grants ----
@@ -53,10 +53,10 @@ function splitCondition(condition: string): [code: string, value: string] {
 }
 
 /** Minutes in one unit of the editor: durations are in days of 24 hours, or in hours. */
-const unitOf = (tree: CConfig): number => (tree.ReadBool("", "With Nature Day") ? 1440 : 60);
+const minutesPerUnitOf = (tree: CConfig): number => (tree.ReadBool("", "With Nature Day") ? 1440 : 60);
 
-function rulesOf(noTimes: number): Column<VacationRuleRow[]> {
-  const stored = rows(
+function makeRulesColumn(defaultMaxTimes: number): Column<VacationRuleRow[]> {
+  const storedRulesColumn = rows(
     "Rules",
     {
       key: key(),
@@ -65,7 +65,7 @@ function rulesOf(noTimes: number): Column<VacationRuleRow[]> {
       maxDelta: signed("Max. Delta"),
       maxCumulation: signed("Max. Cumulation"),
       oneShot: dword("One-shot Minutes"),
-      maxTimes: signed("Max. Times", noTimes),
+      maxTimes: signed("Max. Times", defaultMaxTimes),
       months: dword("Max. Delta Months"),
       args: subtree("CondiArgs") as Column<CConfig | undefined>,
       argRows: editorRows("CondiArgs\\AdvOpt", "~CondiArgsCsvExpr") as Column<unknown[][] | undefined>,
@@ -74,80 +74,80 @@ function rulesOf(noTimes: number): Column<VacationRuleRow[]> {
   );
   return {
     sent: true,
-    has: stored.has,
+    has: storedRulesColumn.has,
     read(tree) {
-      const unit = unitOf(tree);
-      return stored
+      const minutesPerUnit = minutesPerUnitOf(tree);
+      return storedRulesColumn
         .read(tree, "")
-        .map((one, index) => [
-          one.key,
-          ...splitCondition(one.condition),
-          one.minutes / unit,
-          one.maxTimes,
-          one.maxDelta / unit,
-          one.maxCumulation / unit,
-          one.months,
-          one.args!,
-          one.argRows!,
+        .map((rule, index) => [
+          rule.key,
+          ...splitCondition(rule.condition),
+          rule.minutes / minutesPerUnit,
+          rule.maxTimes,
+          rule.maxDelta / minutesPerUnit,
+          rule.maxCumulation / minutesPerUnit,
+          rule.months,
+          rule.args!,
+          rule.argRows!,
           index + 1,
-          one.oneShot / unit,
+          rule.oneShot / minutesPerUnit,
         ]);
     },
     write(tree, list, server) {
-      const unit = unitOf(tree);
-      const minutes = (duration: number) => Math.round(duration * unit);
-      const sent = (list ?? []).map((row) => {
+      const minutesPerUnit = minutesPerUnitOf(tree);
+      const toMinutes = (duration: number) => Math.round(duration * minutesPerUnit);
+      const storedRules = (list ?? []).map((row) => {
         const [name, code, value, duration, maxTimes, maxDelta, maxCumulation, months, args, argRows, , oneShot] = row;
         const isQuery = code === "Q,";
         return {
           key: name,
           condition: conditionsWithoutValue.includes(code) ? code : `${code},${value}`,
-          minutes: minutes(duration),
-          maxDelta: minutes(maxDelta),
-          maxCumulation: minutes(maxCumulation),
-          oneShot: minutes(oneShot),
+          minutes: toMinutes(duration),
+          maxDelta: toMinutes(maxDelta),
+          maxCumulation: toMinutes(maxCumulation),
+          oneShot: toMinutes(oneShot),
           maxTimes,
           months,
           args: isQuery ? args : undefined,
           argRows: isQuery ? argRows : undefined,
         };
       });
-      stored.write(tree, sent, server);
+      storedRulesColumn.write(tree, storedRules, server);
     },
   };
 }
 
 // ---- the record ----
 
-const fullStaging = { ...stagingColumns, nPAAlgm: dword("PA Algm.") };
-const pending = "Pending Solution";
+const fullStagingColumns = { ...stagingColumns, nPAAlgm: dword("PA Algm.") };
+const pendingSolutionKey = "Pending Solution";
 
-const fullType = fullRecord({
+const vacationTypeRecord = fullRecord({
   ...vacationTypeColumns,
-  iStaging: nested("Staging", fullStaging),
+  iStaging: nested("Staging", fullStagingColumns),
   stSalaryFormula: text("Salary Formula"),
   cfgQueryUserCondition: subtree("Qualified Employees"),
-  stQueryUserConditionGrdData: conditionRows("Qualified Employees"),
+  stQueryUserConditionGrdData: makeConditionRowsColumn("Qualified Employees"),
   cfgUseConditions: subtree("Use Conditions"),
-  stUseConditionsGrdData: conditionRows("Use Conditions"),
-  gRules: rulesOf(-1),
-  bUsePendingSolution: exists(pending),
-  iPendingSolution: nested(pending, {
+  stUseConditionsGrdData: makeConditionRowsColumn("Use Conditions"),
+  gRules: makeRulesColumn(-1),
+  bUsePendingSolution: exists(pendingSolutionKey),
+  iPendingSolution: nested(pendingSolutionKey, {
     stEffectiveDay: sentIf(day("Effective Day"), Boolean),
     ...vacationCountingColumns,
     stSolutionSalaryFormula: sentIf(text("Salary Formula"), Boolean),
-    gRules: rulesOf(0),
+    gRules: makeRulesColumn(0),
   }),
-  bChangePendingAutoBind: exists(`${pending}\\Qualified Employees`),
-  cfgPendingQueryUserCondition: subtree(`${pending}\\Qualified Employees`),
-  stPendingQueryUserConditionGrdData: conditionRows(`${pending}\\Qualified Employees`),
-  cfgPendingUseConditions: subtree(`${pending}\\Use Conditions`),
-  stPendingUseConditionsGrdData: conditionRows(`${pending}\\Use Conditions`),
-  bEnablePendingStaging: exists(`${pending}\\Staging`),
-  iPendingStaging: nested(`${pending}\\Staging`, fullStaging),
+  bChangePendingAutoBind: exists(`${pendingSolutionKey}\\Qualified Employees`),
+  cfgPendingQueryUserCondition: subtree(`${pendingSolutionKey}\\Qualified Employees`),
+  stPendingQueryUserConditionGrdData: makeConditionRowsColumn(`${pendingSolutionKey}\\Qualified Employees`),
+  cfgPendingUseConditions: subtree(`${pendingSolutionKey}\\Use Conditions`),
+  stPendingUseConditionsGrdData: makeConditionRowsColumn(`${pendingSolutionKey}\\Use Conditions`),
+  bEnablePendingStaging: exists(`${pendingSolutionKey}\\Staging`),
+  iPendingStaging: nested(`${pendingSolutionKey}\\Staging`, fullStagingColumns),
 });
 
-export class CVacationType extends withRights(fullType, {
+export class CVacationType extends withRights(vacationTypeRecord, {
   Basic: "#hr.am.vatype.basic.",
   Further: "#hr.am.vatype.further.",
   Cust: "#hr.am.vatype.cust.",
@@ -164,14 +164,14 @@ export class CVacationType extends withRights(fullType, {
 
   override write(tree: CConfig, server = false): CConfig {
     super.write(tree, server);
-    const isSent = {
+    const neededSubtrees = {
       "Qualified Employees": this.bChangeAutoBind || server,
       Staging: this.bEnableStaging,
-      [`${pending}\\Qualified Employees`]: this.bChangePendingAutoBind,
-      [`${pending}\\Staging`]: this.bEnablePendingStaging,
-      [pending]: this.bUsePendingSolution,
+      [`${pendingSolutionKey}\\Qualified Employees`]: this.bChangePendingAutoBind,
+      [`${pendingSolutionKey}\\Staging`]: this.bEnablePendingStaging,
+      [pendingSolutionKey]: this.bUsePendingSolution,
     };
-    for (const [path, isNeeded] of Object.entries(isSent)) if (!isNeeded) tree.RemoveSubkey(path);
+    for (const [path, isNeeded] of Object.entries(neededSubtrees)) if (!isNeeded) tree.RemoveSubkey(path);
     return tree;
   }
 

@@ -6,11 +6,19 @@ import module from "./module.json";
 import { CPartVacationType } from "./records.ts";
 import { CVacationType } from "./vacation-type.ts";
 
-type Row = [id: number, name: string, auto: boolean, natureDay: boolean, pending: boolean, desc: string, sp: string];
+type VacationTypeRow = [
+  id: number,
+  name: string,
+  auto: boolean,
+  natureDay: boolean,
+  pending: boolean,
+  desc: string,
+  sp: string,
+];
 /** `CanUse` checks at most this number of types, because types may refer to each other in a circle. */
-const maxChainLength = 33;
+const maxPrecursorChainLength = 33;
 
-const readTypes = (response: CConfig): CPartVacationType[] => {
+const readVacationTypes = (response: CConfig): CPartVacationType[] => {
   const content = response.ObtainSubkeyIfExist("Content");
   return content.GetAllSubkeys(false).map((id) => new CPartVacationType(id, content.ObtainSubkey(id)));
 };
@@ -21,23 +29,23 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   row = CPartVacationType;
   record = CVacationType;
   /** Types that were loaded with `RetriveListByUID`. They may be missing in the user's own list. */
-  private readonly loadedForEmployee = new Map<number, CPartVacationType>();
+  private readonly typesLoadedForEmployee = new Map<number, CPartVacationType>();
 
   RefreshVacationTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
   /** Returns an array with the ids as indexes, so it has empty elements. */
   GetVaTypes(): CPartVacationType[] {
-    const table: CPartVacationType[] = [];
-    for (const type of this.all()) table[type.nId] = type;
-    return table;
+    const typesById: CPartVacationType[] = [];
+    for (const type of this.all()) typesById[type.nId] = type;
+    return typesById;
   }
 
   override GetEntityById(id: Id): CPartVacationType | null {
     return super.GetEntityById(id) ?? this.GetAsUIDCacheEntityById(id);
   }
-  GetAsUIDCacheEntityById = (id: Id): CPartVacationType | null => this.loadedForEmployee.get(Number(id)) ?? null;
+  GetAsUIDCacheEntityById = (id: Id): CPartVacationType | null => this.typesLoadedForEmployee.get(Number(id)) ?? null;
 
-  GetComboInfo(bAddNone = false): (Row | [number, string, string])[] {
-    const rows = this.live().map(shortRow);
+  GetComboInfo(bAddNone = false): (VacationTypeRow | [number, string, string])[] {
+    const rows = this.live().map(makeShortRow);
     return bAddNone ? [...rows, [0, this.GetNameById(0), ""]] : rows;
   }
 
@@ -46,8 +54,8 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
     "POST RetriveList",
     dword("As UID"),
     (response) => {
-      const types = readTypes(response);
-      for (const type of types) this.loadedForEmployee.set(type.nId, type);
+      const types = readVacationTypes(response);
+      for (const type of types) this.typesLoadedForEmployee.set(type.nId, type);
       return types;
     },
     [] as CPartVacationType[],
@@ -56,7 +64,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   /** False if the employee must use up another type first. */
   CanUse(id: Id, ext: CUserExt): boolean {
     let type = super.GetEntityById(id);
-    for (let step = 0; type && type.nPrecursor !== 0 && step < maxChainLength; step++) {
+    for (let step = 0; type && type.nPrecursor !== 0 && step < maxPrecursorChainLength; step++) {
       if (attendanceModel().GetExtUserMgr().IsVacationValid(type.nPrecursor, ext)) return false;
       type = super.GetEntityById(type.nPrecursor);
     }
@@ -67,11 +75,11 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
 
   TransHiddenDisValue = (bHidden: boolean) => lpk("hr_am.set.vatype.hide_stat", null, bHidden ? 1 : 0);
 
-  private readonly cells = (row: CPartVacationType) => {
-    const [, ...cells] = shortRow(row);
+  private readonly makeGridRow = (row: CPartVacationType) => {
+    const [, ...cells] = makeShortRow(row);
     const { _bAutoBinding, bWithNatureDay, nHolidayAlgorithm, _bHasPendingSolution, nPrecursor, bHidden } = row;
     const { nStepMonth } = row.iStaging;
-    const shown = [
+    const otherCells = [
       lpk("hr_am.set.vatype.binding_type", null, _bAutoBinding ? 0 : 1),
       lpk("hr_am.set.vatype.calc_method", { HDayALG: nHolidayAlgorithm }, bWithNatureDay ? 1 : 0),
       _bHasPendingSolution ? lpk("hr_am.set.vatype.exists") : "",
@@ -83,13 +91,14 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
         ? lpk("hr_am.unit.Every {N} month(s)", { N: nStepMonth })
         : lpk("hr_am.dlg.evat.staging_fmt", null, 2),
     ];
-    return gridRow(row, [...cells, ...shown] as string[], [1, 5, 7, 8, 9, 11, 13, 14]);
+    return gridRow(row, [...cells, ...otherCells] as string[], [1, 5, 7, 8, 9, 11, 13, 14]);
   };
-  GetVacationInfo = (bWithRetired?: boolean, bRevision?: boolean) => this.grid(this.cells, bWithRetired, bRevision);
+  GetVacationInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
+    this.grid(this.makeGridRow, bWithRetired, bRevision);
 
   GetDetailInfoById(id: Id) {
     const row = super.GetEntityById(id);
-    return row ? gridRow(row, shortRow(row).slice(1) as string[], [1, 5]) : [];
+    return row ? gridRow(row, makeShortRow(row).slice(1) as string[], [1, 5]) : [];
   }
 
   VacationTypeCanManage = () => this.HasPermission("#hr.am.vatype.", BIT_MANAGE);
@@ -115,7 +124,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   GetVaTypeNameByIdRev = (at: RevisionQuery) => this.nameAt(at);
 }
 
-function shortRow(type: CPartVacationType): Row {
+function makeShortRow(type: CPartVacationType): VacationTypeRow {
   const { nId, stName, _bAutoBinding, bWithNatureDay, _bHasPendingSolution, stDesc, _stSp } = type;
   return [nId, stName, _bAutoBinding, bWithNatureDay, _bHasPendingSolution, stDesc, _stSp];
 }

@@ -11,15 +11,15 @@ import { requests } from "./requests/all.ts";
 
 models().mdlHRAMMgr = new CHRAMModelMgr().reuseStartupResponse(models().attendanceStartTables);
 
-const app = models().GetAppMgr();
-if (app.HasPermission("#user.hr.vacation.", BITS_READ) && app.CanShowWin("#hr.am.mobile.user.vacation.")) {
-  const vacations = new OwnVacations();
+const appMgr = models().GetAppMgr();
+if (appMgr.HasPermission("#user.hr.vacation.", BITS_READ) && appMgr.CanShowWin("#hr.am.mobile.user.vacation.")) {
+  const vacationBalances = new OwnVacations();
   RegistUserDetailTopBtn({
     nTag: 4000,
     text: lpk("hr_am.user.eal.mob.Vacation"),
     component: VacationList,
-    props: { vacations },
-    tapped: () => vacations.open(),
+    props: { vacations: vacationBalances },
+    tapped: () => vacationBalances.open(),
   });
 }
 defineView(module.name, {
