@@ -72,7 +72,7 @@ export class CDiscussEditor {
     this.shown.thread = thread;
   }
 
-  /** Shows new posts of other users. `inFlight` is a request for the record that has already been sent. */
+  /** Shows new posts of other users. `requestInFlight` is a request for the record that has already been sent. */
   async refresh(requestInFlight: ReturnType<NonNullable<DiscussionSource["read"]>>): Promise<void> {
     const { iDiz, read } = this.iDizArgData ?? {};
     if (iDiz && read) await this.shown.thread.refresh({ iDiz, read, requestInFlight });

@@ -88,7 +88,7 @@ export class RecordThread {
   }
 
   /**
-   * Loads the record again. The response contains all local changes that were made before. `inFlight` is a request for
+   * Loads the record again. The response contains all local changes that were made before. `requestInFlight` is a request for
    * the record that has already been sent.
    */
   readonly refresh = refreshWithRetry(async ({ iDiz, read, requestInFlight }: RefreshArguments, isRetry) => {

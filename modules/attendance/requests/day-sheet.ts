@@ -98,8 +98,8 @@ export function daySheetModel(names: DaySheetNames) {
       return super._ReadProperty(record, property, otherwise);
     }
     /** Third-party code uses a misspelled name for the site. */
-    protected override find(section: string, property: string) {
-      return super.find(section, property === "stSiteaveRawValue" ? "stSite" : property);
+    protected override findFieldPart(section: string, property: string) {
+      return super.findFieldPart(section, property === "stSiteaveRawValue" ? "stSite" : property);
     }
   };
 }

@@ -163,11 +163,11 @@ export class CBaseWft {
     const rowList = Object.values(this.fields[section]!).find((one) => isRows(one) && one.exposedAs.list === property);
     if (rowList)
       return this.sectionTrees[section] ? ((rowList as Rows).read(this.sectionTrees[section]) as T) : otherwise;
-    const fieldPart = this.find(section, property);
+    const fieldPart = this.findFieldPart(section, property);
     return fieldPart ? (asFormField(fieldPart.field).exposedValue(fieldPart.part) as T) : otherwise;
   }
 
-  protected find(section: string, property: string): FieldPart | undefined {
+  protected findFieldPart(section: string, property: string): FieldPart | undefined {
     const [, type = "", rest = ""] = /^([a-z]*)(.*)$/.exec(property) ?? [];
     const [, key = "", ending = "", shown] = /^(.*?)(SaveRawValue|SRV|SaveValue|SV|DayLen)?(Txt)?$/.exec(rest) ?? [];
     const hasName = ([name, field]: [string, Field | Rows]) =>

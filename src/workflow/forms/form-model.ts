@@ -89,9 +89,9 @@ class Model<S extends Sections> extends CBaseWft {
   private addGetters(getters: [string, () => unknown][]): void {
     for (const [name, read] of getters) if (!(name in this)) Object.assign(this, { [name]: read });
   }
-  protected override find(section: string, property: string) {
+  protected override findFieldPart(section: string, property: string) {
     const source = this.extraGetters[property];
-    return super.find(section, typeof source === "string" ? source : property);
+    return super.findFieldPart(section, typeof source === "string" ? source : property);
   }
 
   sectionsOf(context?: FormContext): S {
@@ -174,7 +174,7 @@ class Model<S extends Sections> extends CBaseWft {
       else field.value = asFormField(field).none ?? asFormField(field).emptyValue;
     }
     const found = Object.entries(values).flatMap(([property, value]) => {
-      const one = value === undefined ? undefined : this.find(name, property);
+      const one = value === undefined ? undefined : this.findFieldPart(name, property);
       return one ? [{ ...one, value }] : [];
     });
     const isText = ({ part }: { part: Part }) => part === "text" || part === "stored";

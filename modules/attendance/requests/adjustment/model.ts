@@ -80,9 +80,9 @@ export class CWftChangeVacation extends formModel(sections, {
       }
     };
   }
-  protected override find(section: string, property: string) {
+  protected override findFieldPart(section: string, property: string) {
     const field = this.fields[section as "Vacation Adj."]?.[otherNames[property] as "Remarks"];
-    return field ? { field: field as Field, part: "value" as const } : super.find(section, property);
+    return field ? { field: field as Field, part: "value" as const } : super.findFieldPart(section, property);
   }
 
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
