@@ -6,8 +6,8 @@ import { valueKeyOf } from "./editors.ts";
 
 export type CellsByName = Record<string, Field>;
 
-export const cellsOf = ({ variables }: SectionDefinition, fields: Rows["rows"][number]): CellsByName =>
-  Object.fromEntries(variables.map(({ name }) => [name, fields[valueKeyOf(name)] as Field]));
+export const cellsOf = ({ fields }: SectionDefinition, row: Rows["rows"][number]): CellsByName =>
+  Object.fromEntries(fields.map(({ name }) => [name, row[valueKeyOf(name)] as Field]));
 
 /** Returns the complete rows of a list. A group of fields counts as one row. */
 export function rowsOf({ fields }: Form, section: SectionDefinition): CellsByName[] {

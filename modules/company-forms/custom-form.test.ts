@@ -3,7 +3,7 @@ import { CConfig } from "#records";
 import { columns } from "../../server/trees.ts";
 import type { Field } from "../../src/workflow/forms/field.ts";
 import { CWftCustom } from "./custom-form.ts";
-import { begin, happen, open, startPage } from "./for-tests/open-form.ts";
+import { emitEvent, openBlankForm, openCustomForm, startPracticePage } from "./for-tests/open-form.ts";
 
 const reported = vi.hoisted(() => [] as string[]);
 vi.mock("../../src/core/rethrow.ts", async (original) => ({
@@ -13,12 +13,12 @@ vi.mock("../../src/core/rethrow.ts", async (original) => ({
 
 beforeEach(async () => {
   reported.length = 0;
-  await startPage();
+  await startPracticePage();
 });
 
 describe("a company-defined form", () => {
   it("shows its fields in order, with the controls and initial values that the scheme defines", async () => {
-    const { live, cells } = await begin();
+    const { live, cells } = await openBlankForm();
     const shown = (fields: Field[]) => fields.map(({ label, control, text }) => `${label} ${control} ${text}`.trim());
     expect(live.groups.map(({ title }) => title)).toEqual(["活动", "采购", "差旅"]);
     expect(shown(live.groups[0]!.fields as Field[])).toEqual([
@@ -49,12 +49,12 @@ describe("a company-defined form", () => {
   });
 
   it("computes formulas, runs scripts, and keeps equally named columns of two lists apart", async () => {
-    const { field, lines, cells } = await begin();
+    const { field, lines, cells } = await openBlankForm();
     field("活动_人数").input(20);
     expect(field("活动_预算").text).toBe("4000");
     field("活动_类型").input("培训");
     expect([field("活动_人均").value, field("活动_预算").value]).toEqual([80, 1600]);
-    happen(field("活动_说明"), "focus");
+    emitEvent(field("活动_说明"), "focus");
     expect(field("活动_说明").value).toBe("培训：");
 
     for (const [set, price] of [
@@ -82,7 +82,7 @@ describe("a company-defined form", () => {
   });
 
   it("is stored with its types and complete rows, and restored unchanged", async () => {
-    const { live, field, cells } = await begin();
+    const { live, field, cells } = await openBlankForm();
     field("活动_主题").input("春游");
     field("活动_日期").input("2024-03-05");
     field("活动_负责人").input(2);
@@ -111,7 +111,7 @@ describe("a company-defined form", () => {
     ]);
     expect(live.firstMissingCells).toEqual([cells("采购", 1).数量]);
 
-    const reopened = await open(stored);
+    const reopened = await openCustomForm(stored);
     expect(reopened.live.export().SaveIni()).toBe(stored.SaveIni());
     expect([reopened.field("活动_日期").value, reopened.field("活动_负责人").text]).toEqual(["2024-03-05", "陈悦"]);
     expect(Object.keys(reopened.cells("采购", 1)).length).toBe(6);
@@ -121,17 +121,17 @@ describe("a company-defined form", () => {
   });
 
   it("uses the definitions of its approval step, and keeps values without a definition", async () => {
-    const step = await open(new CConfig(), { level: 2 });
+    const step = await openCustomForm(new CConfig(), { level: 2 });
     expect(step.live.groups.map(({ title }) => title)).toEqual(["行政登记"]);
     expect(step.live.check()).toBe(true);
     const old = columns({ Fields: { Gone: { Type: "dword", Vars: { Sum: ["double", 0.123456789] } } } });
-    const { live } = await open(old, { options: new CConfig() });
+    const { live } = await openCustomForm(old, { options: new CConfig() });
     expect(live.export().SaveIni()).toBe(old.SaveIni());
   });
 
   it("sends only the type of a group without fields", async () => {
     const hidden = { Type: ["dword", 2], "~Note": { Value: "text" } } as const;
-    const { live } = await begin(columns({ Fields: { 0: { Hidden: hidden } } }));
+    const { live } = await openBlankForm(columns({ Fields: { 0: { Hidden: hidden } } }));
     expect(live.export().SaveIni().trim()).toBe("[Fields]\r\n\r\n[Fields\\Hidden]\r\nType:DWORD=2");
   });
 
@@ -145,7 +145,7 @@ describe("a company-defined form", () => {
         },
       },
     });
-    const { live, cells } = await open(stored);
+    const { live, cells } = await openCustomForm(stored);
     expect([cells("采购", 0).单价!.text, live.isTouched]).toEqual(["0.00375", false]);
     const sent = live.export();
     expect(["人均", "预算"].map((name) => sent.ReadDouble("Fields\\活动\\Vars", name))).toEqual([0.123456789, 7.125]);

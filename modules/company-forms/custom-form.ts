@@ -60,7 +60,7 @@ function rowSummaryOf(columns: readonly FieldDefinition[]): SummaryCells {
 }
 
 function makeRowListType(section: SectionDefinition): FieldType<Rows> {
-  const columns = sortByKey(section.variables);
+  const columns = sortByKey(section.fields);
   const cellTypes = Object.fromEntries(columns.map((one) => [valueKeyOf(one.name), makeFieldType(one, section)]));
   const rowListType = rowList(cellTypes, { summary: rowSummaryOf(columns) }) as FieldType<Rows>;
   return {
@@ -72,10 +72,10 @@ function makeRowListType(section: SectionDefinition): FieldType<Rows> {
 function makeFieldSet(section: SectionDefinition): FieldSet {
   // the scheme no longer defines these fields: hide them, and keep the stored values unchanged
   if (!section.isDefined) return hiddenSection({});
-  const isListWithColumns = section.isList && section.variables.length > 0;
+  const isListWithColumns = section.isList && section.fields.length > 0;
   const fields = isListWithColumns
     ? [["Lines", makeRowListType(section)] as const]
-    : sortByKey(section.variables).map((one) => [valueKeyOf(one.name), makeFieldType(one, section)] as const);
+    : sortByKey(section.fields).map((one) => [valueKeyOf(one.name), makeFieldType(one, section)] as const);
   return fieldSet(section.name, [["Type", makeSectionTypeField(section)], ...fields]);
 }
 
@@ -91,8 +91,8 @@ export class CWftCustom extends formModel(makeSections) {}
 /** True if the form needs the interpreter. A read-only form needs it only if a script defines the editor of a field. */
 const needsInterpreter = (context: FormContext): boolean =>
   context.editable ||
-  readSectionDefinitions(context).some(({ variables }) =>
-    variables.some(({ scripts }) => scripts.IsValueExist("", "New Editor")),
+  readSectionDefinitions(context).some(({ fields }) =>
+    fields.some(({ scripts }) => scripts.IsValueExist("", "New Editor")),
   );
 
 export const customWorkflow = defineWorkflow({

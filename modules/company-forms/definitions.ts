@@ -23,7 +23,7 @@ export interface SectionDefinition {
   /** False if the scheme no longer defines the set, but the request still has values of it. */
   isDefined: boolean;
   /** The fields, in the order in which their formulas are computed. */
-  variables: readonly FieldDefinition[];
+  fields: readonly FieldDefinition[];
   sortKey: string;
 }
 
@@ -74,13 +74,13 @@ export function readSectionDefinitions(context?: FormContext): SectionDefinition
   const sections = latestForm.GetAllSubkeys(false).map((name): SectionDefinition => {
     const type = codecs.count.read(latestForm.ObtainSubkey(name), "Type") ?? 0;
     const isList = type === 1;
-    const tree = definitions.ObtainSubkeyIfExist(name);
-    const fieldNames = tree.GetAllSubkeys(false).filter((one) => tree.IsValueExist(one, "Value"));
-    const variables = fieldNames
+    const definition = definitions.ObtainSubkeyIfExist(name);
+    const fieldNames = definition.GetAllSubkeys(false).filter((one) => definition.IsValueExist(one, "Value"));
+    const fields = fieldNames
       // in groups, names that begin with ~ or ! aren't fields, but stored display texts of other fields
       .filter((one) => isList || !/^[~!]/.test(one))
-      .map((one) => readFieldDefinition(tree.ObtainSubkey(one), one, isList));
-    return { name, type, isList, isDefined: !tree.IsEmpty(), variables, sortKey: readSortKey(tree, name) };
+      .map((one) => readFieldDefinition(definition.ObtainSubkey(one), one, isList));
+    return { name, type, isList, isDefined: !definition.IsEmpty(), fields, sortKey: readSortKey(definition, name) };
   });
   return sortByKey(sections);
 }
@@ -100,7 +100,7 @@ export function sourceFieldsOf(
   allSections: readonly SectionDefinition[],
 ): string[] {
   const crossSectionScript = field.scripts.ReadString("", "On Outer Updated");
-  const otherFieldsOf = (section: SectionDefinition) => section.variables.filter((other) => other !== field);
+  const otherFieldsOf = (section: SectionDefinition) => section.fields.filter((other) => other !== field);
   return [
     ...new Set([
       ...findFieldNames(field.expression, otherFieldsOf(ownSection)),

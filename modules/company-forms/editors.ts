@@ -90,11 +90,14 @@ function fieldTypeForEditor(
 
 export const valueKeyOf = (name: string): string => `Vars\\${name}`;
 
-export function makeFieldType(variable: FieldDefinition, { name: set, isList }: SectionDefinition): FieldType<Field> {
-  const { name, type, isReadOnly, isRequired } = variable;
-  const editor = { label: name, ...chooseDefaultEditor(variable, isList), ...runEditorScript(variable) };
-  const options = { required: isRequired, readOnly: isReadOnly, name: `${set}_${name}` };
-  const fieldType = fieldTypeForEditor(editor, variable, isList, options) as FieldType<Field>;
+export function makeFieldType(
+  definition: FieldDefinition,
+  { name: sectionName, isList }: SectionDefinition,
+): FieldType<Field> {
+  const { name, type, isReadOnly, isRequired } = definition;
+  const editor = { label: name, ...chooseDefaultEditor(definition, isList), ...runEditorScript(definition) };
+  const options = { required: isRequired, readOnly: isReadOnly, name: `${sectionName}_${name}` };
+  const fieldType = fieldTypeForEditor(editor, definition, isList, options) as FieldType<Field>;
   return {
     create(context) {
       const isValueStored = context.tree?.IsValueExist("Vars", name);
@@ -104,7 +107,7 @@ export function makeFieldType(variable: FieldDefinition, { name: set, isList }: 
         return field;
       }
       const tree = new CConfig();
-      WriteValueByType(tree, name, type, variable.initialValue, "Vars");
+      WriteValueByType(tree, name, type, definition.initialValue, "Vars");
       return fieldType.create({ ...context, tree, isBlank: false });
     },
     /** Writes the value in the type that the scheme defines, not in the editor's. */

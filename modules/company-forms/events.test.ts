@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
 import { columns } from "../../server/trees.ts";
 import { eventHandlers } from "./events.ts";
-import { begin, startPage } from "./for-tests/open-form.ts";
+import { openBlankForm, startPracticePage } from "./for-tests/open-form.ts";
 
 const reported = vi.hoisted(() => [] as string[]);
 vi.mock("../../src/core/rethrow.ts", async (original) => ({
@@ -12,7 +12,7 @@ vi.mock("../../src/core/rethrow.ts", async (original) => ({
 
 let boxes: string[];
 beforeEach(async () => {
-  ({ boxes } = await startPage());
+  ({ boxes } = await startPracticePage());
   reported.length = 0;
 });
 
@@ -22,7 +22,7 @@ const formWith = (scripts: Record<string, string>) => {
 };
 
 it("a script that stops a request shows which fields it has read", async () => {
-  const { live, field } = await begin();
+  const { live, field } = await openBlankForm();
   const value = {
     nWfID: "",
     cfgFormData: columns({ Fields: { 活动: { Vars: { 合计: ["double", 2], 预算: ["double", 1] } } } }),
@@ -45,7 +45,7 @@ it("a field that a script has marked doesn't block the next attempt, because oth
     "Before Submit",
     `({ cfgFormData }) => cfgFormData.ReadDouble("Fields\\\\One\\\\Vars", "Total") === 0`,
   );
-  const { live, field } = await begin(options);
+  const { live, field } = await openBlankForm(options);
   field("One_Total").input(1);
   const value = { nWfID: "", cfgFormData: live.export() };
   expect([live.check(), await eventHandlers.BeforeSubmit!(live as never, value)]).toEqual([true, false]);

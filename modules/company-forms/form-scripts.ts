@@ -78,11 +78,11 @@ export class FormScripts {
   }
 
   private addListeners(section: SectionDefinition, cells: CellsByName): void {
-    for (const variable of section.variables) {
-      const cell = cells[variable.name]!;
-      if (cell.readOnly) cell.derivedFrom = sourceFieldsOf(variable, section, this.sections);
-      const addListener = (event: FieldEvent, name: string, runBefore = () => {}) => {
-        const script = variable.scripts.ReadString("", name);
+    for (const definition of section.fields) {
+      const cell = cells[definition.name]!;
+      if (cell.readOnly) cell.derivedFrom = sourceFieldsOf(definition, section, this.sections);
+      const addListener = (event: FieldEvent, scriptName: string, runBefore = () => {}) => {
+        const script = definition.scripts.ReadString("", scriptName);
         const onEvent = () => {
           runBefore();
           this.planScript(this.queues.eventScripts, script);
@@ -91,7 +91,7 @@ export class FormScripts {
         this.form.on([cell], onEvent, event);
       };
       // changing a result by hand doesn't compute it again: the user's value stays until another field changes
-      const recomputeUnlessResult = () => variable.expression === "" && this.planRecompute(section, cells);
+      const recomputeUnlessResult = () => definition.expression === "" && this.planRecompute(section, cells);
       const onBlur = () => {
         this.formulas.retryUnfinished();
         recomputeUnlessResult();
@@ -123,36 +123,36 @@ export class FormScripts {
   // ---- formulas ----
 
   private recompute(section: SectionDefinition, cells: CellsByName): void {
-    const isComputed = this.computeFormulas(section, cells, setValue);
-    if (isComputed && !section.isList) this.planCrossSectionScripts(section);
+    const hasSucceeded = this.computeFormulas(section, cells, setValue);
+    if (hasSucceeded && !section.isList) this.planCrossSectionScripts(section);
   }
 
   /** Fills in the choices that formulas return, without changing values. */
   private updateChoices(section: SectionDefinition, cells: CellsByName): void {
     const returnsChoices = ({ name, expression }: FieldDefinition) =>
       expression !== "" && ["choice", "combo"].includes(cells[name]!.control);
-    if (section.variables.some(returnsChoices)) this.computeFormulas(section, cells, () => {});
+    if (section.fields.some(returnsChoices)) this.computeFormulas(section, cells, () => {});
   }
 
   /** Computes the formulas of a group or of one row of a list. Returns false if there is no formula or one has failed. */
-  private computeFormulas(section: SectionDefinition, cells: CellsByName, assign: typeof setValue): boolean {
-    const formulaFields = section.variables.filter(({ expression }) => expression !== "");
+  private computeFormulas(section: SectionDefinition, cells: CellsByName, setResult: typeof setValue): boolean {
+    const formulaFields = section.fields.filter(({ expression }) => expression !== "");
     if (formulaFields.length === 0) return false;
     // in an empty row, the results stay empty
     const isEmptyRow =
       section.isList &&
-      section.variables.every((one) => formulaFields.includes(one) || isEmptyValue(cells[one.name]!.value));
+      section.fields.every((one) => formulaFields.includes(one) || isEmptyValue(cells[one.name]!.value));
     const inputs = { ...schemeInputs(this.form), iCfValues: valuesOf(cells) };
-    const showResult = (variable: FieldDefinition, result: unknown) => {
-      const cell = cells[variable.name]!;
+    const showResult = (definition: FieldDefinition, result: unknown) => {
+      const cell = cells[definition.name]!;
       if (section.isList && Array.isArray(result)) {
         cell.choices = result.map((one) => ({ value: String(one), text: String(one) }));
         return cell.value;
       }
       const shownResult = isEmptyRow
         ? null
-        : this.runRenderScript(variable, result, { ...inputs, iCfValues: valuesOf(cells) });
-      assign(cell, toRoundedValue(cell, shownResult));
+        : this.runRenderScript(definition, result, { ...inputs, iCfValues: valuesOf(cells) });
+      setResult(cell, toRoundedValue(cell, shownResult));
       return shownResult;
     };
     const retry = () => this.planRecompute(section, cells);
@@ -179,7 +179,7 @@ export class FormScripts {
   private planCrossSectionScripts(changedSection: SectionDefinition): void {
     for (const section of this.sections) {
       if (section === changedSection) continue;
-      for (const { scripts } of section.variables)
+      for (const { scripts } of section.fields)
         this.planScript(this.queues.crossSectionScripts, scripts.ReadString("", "On Outer Updated"));
     }
   }

@@ -3,7 +3,7 @@ import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { requestsOf, State } from "../../server/requests.ts";
 import { say } from "../../server/say.ts";
-import { eventOptions, springOuting } from "./practice/scheme.ts";
+import { eventSchemeOptions, springOutingForm } from "./practice/scheme.ts";
 
 export default function companyFormsArea(company: Company): Area {
   const requests = requestsOf(company);
@@ -12,9 +12,9 @@ export default function companyFormsArea(company: Company): Area {
     phrase: "company event activity",
     type: 769,
     columns: { "Basic Info": { Precursor: "qword", Day: "qword" } },
-    options: eventOptions,
+    options: eventSchemeOptions,
     steps: [{ path: "M,1" }, { path: "R,2" }],
   });
-  requests.seed({ scheme, applicant: 1, state: State.rejected, days: 30, form: springOuting });
+  requests.seed({ scheme, applicant: 1, state: State.rejected, days: 30, form: springOutingForm });
   return {};
 }
