@@ -3,13 +3,13 @@ import module from "./module.json";
 
 class CPayRollCtl {
   Init(): void {}
-  GetContainerStatus = () => view.GetContainerStatus();
+  GetContainerStatus = () => payrollView.GetContainerStatus();
   get iStatus() {
-    return view.GetContainerStatus();
+    return payrollView.GetContainerStatus();
   }
 }
 
-const view = defineModule({
+const payrollView = defineModule({
   ...module,
   globals: {
     "QXMS.CONTROLLER.PAYROLL": { CPayRollCtl },

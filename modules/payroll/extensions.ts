@@ -20,35 +20,35 @@ import { mapOfSubkeys } from "./tables/records.ts";
 
 // ---- users: settings, salary structure, and daily records, which change the pay of single days ----
 
-const dailySection = "#user.hr.pr.dailyrec.";
-const [inForcePath, pendingPath] = [`${dailySection}\\in force`, `${dailySection}\\tmp`];
-const dailyRecord = { Delta: double("Delta"), Desc: text("Desc"), OccurrenceDay: day("Occurrence Day") };
+const dailyRecordsPath = "#user.hr.pr.dailyrec.";
+const [recordsInForcePath, pendingRecordsPath] = [`${dailyRecordsPath}\\in force`, `${dailyRecordsPath}\\tmp`];
+const dailyRecordColumns = { Delta: double("Delta"), Desc: text("Desc"), OccurrenceDay: day("Occurrence Day") };
 
-type DailyRow = [key: string, delta: number | "", text: string, day: string, posted: string, isInForce: boolean];
+type DailyRecordRow = [key: string, delta: number | "", text: string, day: string, posted: string, isInForce: boolean];
 
-function dailyRows(tree: CConfig, path: string): DailyRow[] {
-  const list = tree.ObtainSubkeyIfExist(path);
-  return list.GetAllSubkeys(false).map((key) => {
-    const record = list.ObtainSubkey(key);
-    const delta = path === inForcePath || record.IsValueExist("", "Delta") ? record.ReadDouble("", "Delta") : "";
-    const posted = record.IsValueExist("", "_Post Time") ? ReadTime(record.ReadQWord("", "_Post Time")) : "";
+function readDailyRecords(tree: CConfig, path: string): DailyRecordRow[] {
+  const records = tree.ObtainSubkeyIfExist(path);
+  return records.GetAllSubkeys(false).map((key) => {
+    const record = records.ObtainSubkey(key);
+    const delta = path === recordsInForcePath || record.IsValueExist("", "Delta") ? record.ReadDouble("", "Delta") : "";
+    const postTime = record.IsValueExist("", "_Post Time") ? ReadTime(record.ReadQWord("", "_Post Time")) : "";
     return [
       key,
       delta,
       record.ReadString("", "Desc"),
-      dailyRecord.OccurrenceDay.read(record, key),
-      posted,
-      path === inForcePath,
+      dailyRecordColumns.OccurrenceDay.read(record, key),
+      postTime,
+      path === recordsInForcePath,
     ];
   });
 }
 
 /** A column that is only sent: a third-party editor sets the whole list of daily records. They get consecutive keys. */
-function sentRows(path: string): Column<Fields<typeof dailyRecord>[]> {
-  return { ...sentIf(rows(path, dailyRecord, 5), (list) => list.length > 0), read: () => [] };
+function makeSendOnlyColumn(path: string): Column<Fields<typeof dailyRecordColumns>[]> {
+  return { ...sentIf(rows(path, dailyRecordColumns, 5), (list) => list.length > 0), read: () => [] };
 }
 
-const userSections = {
+const userSectionColumns = {
   iHrPrSettings: section("#user.hr.pr.settings.", {
     nPayrollPeriod: dword("Payroll Period"),
     nSocialSecurity: dword("Social Security"),
@@ -60,19 +60,21 @@ const userSections = {
     iSalaryStructure: mapOfSubkeys("Salary Structure", double("Value")),
   }),
   /** Pending records come first, each list from the newest to the oldest. */
-  gDailyrec: computed((tree) => [...dailyRows(tree, inForcePath), ...dailyRows(tree, pendingPath)].reverse()),
-  gDailyrecInforce: sentRows(inForcePath),
-  gDailyrecTmp: sentRows(pendingPath),
+  gDailyrec: computed((tree) =>
+    [...readDailyRecords(tree, recordsInForcePath), ...readDailyRecords(tree, pendingRecordsPath)].reverse(),
+  ),
+  gDailyrecInforce: makeSendOnlyColumn(recordsInForcePath),
+  gDailyrecTmp: makeSendOnlyColumn(pendingRecordsPath),
 };
 
-export class CUserExt extends withRights(extension(userSections), {
+export class CUserExt extends withRights(extension(userSectionColumns), {
   Settings: "#user.hr.pr.settings.",
   Ssob: "#user.hr.pr.ssob.",
-  Dailyrec: dailySection,
+  Dailyrec: dailyRecordsPath,
 }) {
   override Export(user: RecordExtInfo): void {
     this.cfgPermInfo = user.cfgPermInfo;
-    user.cfgExt.RemoveSubkey(dailySection);
+    user.cfgExt.RemoveSubkey(dailyRecordsPath);
     super.Export(user);
     this.gDailyrecInforce = [];
     this.gDailyrecTmp = [];
@@ -92,11 +94,11 @@ export class CHRPRUserExtMgr extends ExtensionMgr<CUserExt> {
 
 // ---- sites: defaults for their employees ----
 
-const siteSections = {
+const siteSectionColumns = {
   iPayroll: section("#site.hr.payroll.", { nDftPrd: dword("DftPrd"), nDftSoSec: dword("DftSoSec") }),
 };
 
-export class CExtSite extends withRights(extension(siteSections), {
+export class CExtSite extends withRights(extension(siteSectionColumns), {
   Payroll: "#site.hr.payroll.",
 }) {}
 

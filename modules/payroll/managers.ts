@@ -2,4 +2,4 @@ import { models } from "#client";
 import type { CPayRollModelMgr } from "./model-mgr.ts";
 
 /** Returns the module's managers. view.ts creates them first. */
-export const managers = (): CPayRollModelMgr => models().mdlPayRollModelMgr!;
+export const payrollModel = (): CPayRollModelMgr => models().mdlPayRollModelMgr!;

@@ -2,7 +2,7 @@ import { type StartTables, TablesMgr } from "#client";
 import { offerQueryFields } from "#forms";
 import { CHRPRSiteExtMgr, CHRPRUserExtMgr } from "./extensions.ts";
 import { CPayRollMgr } from "./payslips.ts";
-import { payslipFields } from "./query-fields.ts";
+import { payslipQueryFields } from "./query-fields.ts";
 import { CPayRollSsobMgr } from "./tables/books.ts";
 import { CPayRollPrdMgr } from "./tables/periods.ts";
 import { CPayRollSosecMgr } from "./tables/social-security.ts";
@@ -42,7 +42,7 @@ export class CPayRollModelMgr extends TablesMgr {
   ]);
 
   override reuseStartupResponse(start?: StartTables): this {
-    offerQueryFields(this.mdlPayRollMgr, payslipFields);
+    offerQueryFields(this.mdlPayRollMgr, payslipQueryFields);
     return super.reuseStartupResponse(start);
   }
 }

@@ -5,7 +5,7 @@ import { models } from "../../src/app/models.ts";
 import { viewport } from "../../src/ui/viewport.ts";
 import { startPractice } from "./for-tests/start-practice.ts";
 import type { CPayRollModelMgr } from "./model-mgr.ts";
-import { PayRollIFramePanel } from "./panels/payslips.ts";
+import { PayslipsPanel } from "./panels/payslips.ts";
 import { CPayRoll, type CPayRollMgr } from "./payslips.ts";
 import payrollArea from "./practice.ts";
 
@@ -253,7 +253,7 @@ describe("the panel", () => {
   const call = `POST ${path}/RetriveList`;
 
   it("shows every paid payslip once and in order, even if some requests fail", async () => {
-    const panel = new PayRollIFramePanel();
+    const panel = new PayslipsPanel();
     server.refused.add(call);
     expect(await panel.LoadFirst()).toBe(false);
     expect(boxes.join()).toContain("Error occurred while loading the payroll");
@@ -279,11 +279,11 @@ describe("the panel", () => {
   });
 
   it("opens the payslip that was tapped last, and none if the user has left the panel", async () => {
-    const panel = new PayRollIFramePanel();
+    const panel = new PayslipsPanel();
     viewport.state.active = panel;
     await panel.LoadFirst();
     const [first, second] = panel.payslips.rows;
-    await Promise.all([panel.OnPrListItemTap(first!), panel.OnPrListItemTap(second!)]);
+    await Promise.all([panel.openPayslip(first!), panel.openPayslip(second!)]);
     expect(panel.state.payslip?.nId).toBe(second!.nId);
     expect(panel.state.rows.map(([name, value]) => `${name} ${value}`)).toEqual([
       ...["基本工资 8125.00", "岗位津贴 600.50", "补偿 0.00", "社保 -812.50", "考勤说明 全勤", "福利 餐补"],
@@ -292,13 +292,13 @@ describe("the panel", () => {
     panel.close();
     expect(panel.state).toEqual({ payslip: null, rows: [] });
     server.refused.add(`POST ${path}/Get`);
-    const opening = panel.OnPrListItemTap(first!);
+    const opening = panel.openPayslip(first!);
     // the user leaves and returns before the response
     viewport.state.active = null;
     viewport.state.active = panel;
     await opening;
     expect(boxes).toEqual([]);
-    await panel.OnPrListItemTap(first!);
+    await panel.openPayslip(first!);
     expect([boxes.length, panel.state.payslip]).toEqual([1, null]);
   });
 });

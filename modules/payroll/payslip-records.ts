@@ -63,7 +63,7 @@ export class CPartPayRoll extends record({
 const adjustmentColumns = { nAdjValue: double("Adj. Value"), stRemarks: text("Remarks") };
 
 /** A column that is only sent: the rules that a third-party editor has changed. `cfgRules` has the calculated rules. */
-const changedRules: Column<Record<string, string | number> | undefined> = {
+const changedRulesColumn: Column<Record<string, string | number> | undefined> = {
   sent: true,
   has: () => false,
   read: () => undefined,
@@ -75,7 +75,7 @@ const changedRules: Column<Record<string, string | number> | undefined> = {
   },
 };
 
-export const fullPayslip = {
+export const fullPayslipColumns = {
   ...payslipColumns,
   ...placeColumns,
   stBeginDate: receiveOnly(day("Begin Day")),
@@ -88,12 +88,12 @@ export const fullPayslip = {
     iRemitPayAdj: nested("Remit Pay Adj.", adjustmentColumns),
     cfgRules: receiveOnly(subtree("Rules")),
     cfgComments: receiveOnly(subtree("Comments")),
-    iRules: changedRules,
+    iRules: changedRulesColumn,
   }),
   cfgCust: sentIfGiven(subtree("CUST")),
 };
 
-export class CPayslip extends withRights(record(fullPayslip), {
+export class CPayslip extends withRights(record(fullPayslipColumns), {
   Salary: "#hr.pr.payroll.salary.",
   Basic: "#hr.pr.payroll.basic.",
   PayCanManage: ["#hr.pr.payroll.pay.", BIT_MANAGE],

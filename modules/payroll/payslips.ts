@@ -16,20 +16,20 @@ import {
   text,
   values,
 } from "#records";
-import { managers } from "./managers.ts";
+import { payrollModel } from "./managers.ts";
 import { CPartPayRoll, CPayslip } from "./payslip-records.ts";
 import { GetSalaryGradeStatisticsModelData } from "./salary-grades.ts";
 
 /** A row of a payslip's details: a rule with its calculated value, or one of the two adjustments. */
 export type SalaryRow = [name: string, value: string | number | boolean, remark: string];
 
-type Salary = CPayslip["iSalary"];
-type Named<A> = A & { name: string };
+type PayslipSalary = CPayslip["iSalary"];
+type WithName<A> = A & { name: string };
 
 export class CPayRoll extends CPayslip {
-  declare iSalary: Omit<Salary, "iNetPayAdj" | "iRemitPayAdj"> & {
-    iNetPayAdj: Named<Salary["iNetPayAdj"]>;
-    iRemitPayAdj: Named<Salary["iRemitPayAdj"]>;
+  declare iSalary: Omit<PayslipSalary, "iNetPayAdj" | "iRemitPayAdj"> & {
+    iNetPayAdj: WithName<PayslipSalary["iNetPayAdj"]>;
+    iRemitPayAdj: WithName<PayslipSalary["iRemitPayAdj"]>;
     gRules: SalaryRow[];
   };
 
@@ -48,17 +48,17 @@ export class CPayRoll extends CPayslip {
   }
 }
 
-const optionalCompDays = sentIfNonZero(dword("CompDays"));
-const adjustment = { fAdjValue: double("Adj. Value"), stRemarks: text("Remarks") };
-const adjustmentColumns = {
+const compensationDaysColumn = sentIfNonZero(dword("CompDays"));
+const payAdjustmentColumns = { fAdjValue: double("Adj. Value"), stRemarks: text("Remarks") };
+const adjustmentRequestColumns = {
   stId: qword("ID"),
   iSalary: nested("Args", {
-    iNetPayAdj: nested("Net Pay Adj.", adjustment),
-    iRemitPayAdj: nested("Remit Pay Adj.", adjustment),
+    iNetPayAdj: nested("Net Pay Adj.", payAdjustmentColumns),
+    iRemitPayAdj: nested("Remit Pay Adj.", payAdjustmentColumns),
   }),
   stRemarks: text("Args\\Remarks"),
 };
-const givenTree: Column<CConfig> = {
+const wholeTreeColumn: Column<CConfig> = {
   sent: true,
   has: () => true,
   read: (tree) => tree,
@@ -70,7 +70,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   path = "HR/PR/SVO/Payroll";
   row = CPartPayRoll;
   record = CPayRoll;
-  private found: CPartPayRoll[] = [];
+  private foundPayslips: CPartPayRoll[] = [];
 
   /** Filters of 0 are sent, too, because 0 is a valid state. */
   RetriveList = this.list({
@@ -80,55 +80,63 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     nEmployee: sentIfNotEmpty(dword("Employee")),
     stBefore: sentIfNotEmpty(qword("Before")),
   });
-  AdvQuery = this.query((rows) => this.keepFound(rows));
+  AdvQuery = this.query((rows) => this.storeFoundPayslips(rows));
 
   // ---- actions on payslips ----
 
-  private requestWithDays(call: string, id: string): Operation<[id: Id, nCompDays?: number]> {
-    const ask = this.request(call, { nId: dword(id), nCompDays: optionalCompDays });
-    return (nId, nCompDays, ...rest) => ask({ nId: Number(nId), nCompDays }, ...rest);
+  private makeRequestWithDays(call: string, id: string): Operation<[id: Id, nCompDays?: number]> {
+    const sendRequest = this.request(call, { nId: dword(id), nCompDays: compensationDaysColumn });
+    return (nId, nCompDays, ...rest) => sendRequest({ nId: Number(nId), nCompDays }, ...rest);
   }
-  BatchCreate = this.requestWithDays("POST BatchCreate", "PrPrd");
-  CreateSinglePayRoll = this.requestWithDays("POST Create", "UID");
-  BatchRecalculate = this.requestWithDays("POST BatchRecalculate", "SSoB");
+  BatchCreate = this.makeRequestWithDays("POST BatchCreate", "PrPrd");
+  CreateSinglePayRoll = this.makeRequestWithDays("POST Create", "UID");
+  BatchRecalculate = this.makeRequestWithDays("POST BatchRecalculate", "SSoB");
   BatchConfirm = this.request("POST BatchConfirm", dword("SSoB"));
   BatchPay = this.request("POST BatchPay", dword("PrPrd"));
   Remove = this.request("POST Remove", qword("ID"));
   Confirm = this.request("POST Confirm", qword("ID"));
   Pay = this.request("POST Pay", qword("ID"));
   Recalculate = this.request("POST Recalculate", {
-    ...adjustmentColumns,
+    ...adjustmentRequestColumns,
     nCompDays: sentIfNonZero(dword("Args\\CompDays")),
   });
-  PayAdjust = this.request("POST PayAdjust", { ...adjustmentColumns, ggstComments: values("Args\\Comments", text) });
+  PayAdjust = this.request("POST PayAdjust", {
+    ...adjustmentRequestColumns,
+    ggstComments: values("Args\\Comments", text),
+  });
   /** Creates a salary plan. Callbacks get the response as the first argument. */
-  Create = this.request("POST /KVB/DAPI/HR/PR/SalGrdAdj/Create", givenTree, (response) => response, new CConfig());
+  Create = this.request(
+    "POST /KVB/DAPI/HR/PR/SalGrdAdj/Create",
+    wholeTreeColumn,
+    (response) => response,
+    new CConfig(),
+  );
 
   // ---- the latest page ----
 
   RefreshPayRollTbl = (tree: CConfig): void => {
     this.page = this.rowsOf(tree);
   };
-  RefreshAdvQuery = (tree: CConfig): void => this.keepFound(this.rowsOf(tree));
-  private keepFound(rows: CPartPayRoll[]): void {
-    this.found = rows;
+  RefreshAdvQuery = (tree: CConfig): void => this.storeFoundPayslips(this.rowsOf(tree));
+  private storeFoundPayslips(rows: CPartPayRoll[]): void {
+    this.foundPayslips = rows;
     this.page = [...this.page, ...rows.filter((row) => !this.find(row.nId))];
   }
 
-  GetListInfo = () => listInfo(this.page);
+  GetListInfo = () => toGridRows(this.page);
   GetAdvQueryListInfo = (state?: number | null) =>
-    listInfo(this.found.filter(({ nState }) => nState === (state ?? nState)));
+    toGridRows(this.foundPayslips.filter(({ nState }) => nState === (state ?? nState)));
 
   /** Loads the names of the page's users, and then passes the rows to the callback and clears the page. */
-  async GetMobileListInfo({ fnCb }: { fnCb(rows: ListInfo[]): void }): Promise<void> {
+  async GetMobileListInfo({ fnCb }: { fnCb(rows: PayslipGridRow[]): void }): Promise<void> {
     const { page } = this;
-    if (page.length > 0) await this.loadNames(page);
+    if (page.length > 0) await this.loadUserNames(page);
     // keep a page that was loaded in the meantime
     if (this.page === page) this.page = [];
-    fnCb(listInfo(page));
+    fnCb(toGridRows(page));
   }
 
-  async loadNames(page: readonly CPartPayRoll[]): Promise<void> {
+  async loadUserNames(page: readonly CPartPayRoll[]): Promise<void> {
     const userIds = new Set(page.flatMap(({ nCreator, nAccounting }) => [nCreator, nAccounting]));
     await Promise.all([...userIds].map((id) => models().GetUserMgr().fetchName(id)));
   }
@@ -150,7 +158,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   }
 
   SubRuleItemPrefix(rows: SalaryRow[]): SalaryRow[] {
-    for (const row of rows) row[0] = managers().GetSsobMgr().SubstrSsobPrefix(row[0]);
+    for (const row of rows) row[0] = payrollModel().GetSsobMgr().SubstrSsobPrefix(row[0]);
     return rows;
   }
 
@@ -166,31 +174,31 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   ReviewCanRead = () => this.HasPermission("#hr.pr.payroll.review.", BITS_READ);
 }
 
-type ListInfo = ReturnType<typeof gridRowOf>;
+type PayslipGridRow = ReturnType<typeof gridRowOf>;
 
 /** Third-party code expects the rows sorted by id. */
-const listInfo = (page: readonly CPartPayRoll[]): ListInfo[] =>
+const toGridRows = (page: readonly CPartPayRoll[]): PayslipGridRow[] =>
   [...page].sort((a, b) => Number(BigInt(a.nId) - BigInt(b.nId))).map(gridRowOf);
 
 /** Third-party grids use the cells by index, so their order is fixed. */
 function gridRowOf(row: CPartPayRoll) {
   const { nEmployee, nState, nPeriod, nSalarySoB, nSoSec, nCreator, nAccounting, iSalary } = row;
   const { stDpt, stBranch, nSite, nCenter } = row;
-  const root = models();
-  const [users, payroll] = [root.GetUserMgr(), managers()];
+  const allModels = models();
+  const [userMgr, payroll] = [allModels.GetUserMgr(), payrollModel()];
   return [
     ...[row.nId, nEmployee, nState, nPeriod, row.stSettlementDay, nSalarySoB],
     ...[ToFixedStr(iSalary.nFinalNetPay), ToFixedStr(iSalary.nFinalRemitPay)],
     ...[nCreator, row.stCreateTime, nAccounting, row.stTimestamp, nSoSec],
-    users.GetUserNameById(nEmployee),
+    userMgr.GetUserNameById(nEmployee),
     lpk("hr_pr.epr.status_list", null, nState),
     payroll.GetPrdMgr().GetNameById(nPeriod),
     payroll.GetSsobMgr().GetNameById(nSalarySoB),
     payroll.GetSosecMgr().GetNameById(nSoSec),
-    users.GetUserNameById(nCreator),
-    users.GetUserNameById(nAccounting),
-    ...[stDpt, users.GetGroupNameById(stDpt), stBranch, users.GetGroupNameById(stBranch)],
-    ...[nSite, root.GetSiteGeoMgr().GetCityNameById(nSite)],
-    ...[nCenter, root.GetCostCenterMgr().GetNameById(nCenter)],
+    userMgr.GetUserNameById(nCreator),
+    userMgr.GetUserNameById(nAccounting),
+    ...[stDpt, userMgr.GetGroupNameById(stDpt), stBranch, userMgr.GetGroupNameById(stBranch)],
+    ...[nSite, allModels.GetSiteGeoMgr().GetCityNameById(nSite)],
+    ...[nCenter, allModels.GetCostCenterMgr().GetNameById(nCenter)],
   ];
 }

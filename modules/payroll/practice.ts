@@ -6,14 +6,16 @@ import { tableCalls } from "../../server/setting-table.ts";
 import { columns, values } from "../../server/trees.ts";
 import { STATUS } from "./payslip-records.ts";
 import { Payroll, payslipPath, StoredPayslip, sumOf } from "./practice/payslips.ts";
-import { addSalaryRequests } from "./practice/requests.ts";
-import { seedPayslips, seedSections } from "./practice/seeds.ts";
-import { makeTables } from "./practice/tables.ts";
+import { addSalarySchemes } from "./practice/requests.ts";
+import { seedPayslips, seedSalaries } from "./practice/seeds.ts";
+import { makePayrollTables } from "./practice/tables.ts";
 
-const path = "/KVB/DAPI/HR/PR";
+const apiPath = "/KVB/DAPI/HR/PR";
 
-const adjustment = { nAdjValue: double("Adj. Value"), stRemarks: text("Remarks") };
-const [netPay, remitPay] = ["Net Pay Adj.", "Remit Pay Adj."].map((name) => nested(`Args\\${name}`, adjustment));
+const adjustmentColumns = { nAdjValue: double("Adj. Value"), stRemarks: text("Remarks") };
+const [netPayAdjustmentColumn, remitPayAdjustmentColumn] = ["Net Pay Adj.", "Remit Pay Adj."].map((name) =>
+  nested(`Args\\${name}`, adjustmentColumns),
+);
 
 export default function payrollArea(company: Company): Area {
   allow(company, ["employee", "manager"], {
@@ -21,82 +23,89 @@ export default function payrollArea(company: Company): Area {
     rights: { "#hr.pr.payroll.review.": BIT_VIEW },
   });
   allow(company, ["hr", "admin"], { windows: ["#payroll_mgr."] });
-  const tables = makeTables();
-  seedSections(company);
+  const tables = makePayrollTables();
+  seedSalaries(company);
   const payroll = new Payroll(company, tables);
   seedPayslips(company, payroll);
-  const createPlanRequest = addSalaryRequests(company);
+  const createSalaryPlanRequest = addSalarySchemes(company);
 
-  const numberIn = ({ body }: Call, name: string) => body.ReadDWord("", name);
-  const personIn = (call: Call) => company.person(numberIn(call, "UID"));
-  const withManageRight =
+  const readNumber = ({ body }: Call, name: string) => body.ReadDWord("", name);
+  const findPerson = (call: Call) => company.person(readNumber(call, "UID"));
+  const requireManageRightFor =
     (run: (call: Call) => unknown, right = "#hr.pr.payroll."): Area[string] =>
     (call) => {
       requirePermission(call, right, BIT_MANAGE);
-      const answer = run(call);
-      return answer instanceof CConfig ? answer : undefined;
+      const response = run(call);
+      return response instanceof CConfig ? response : undefined;
     };
-  const withPayRight = (run: (call: Call) => unknown) => withManageRight(run, "#hr.pr.payroll.pay.");
+  const requirePayRightFor = (run: (call: Call) => unknown) => requireManageRightFor(run, "#hr.pr.payroll.pay.");
 
-  const newPayslip = (call: Call): Partial<StoredPayslip> => {
-    const iSalary = { ...new StoredPayslip().iSalary, nCompDays: numberIn(call, "CompDays") };
+  const makePayslipValues = (call: Call): Partial<StoredPayslip> => {
+    const iSalary = { ...new StoredPayslip().iSalary, nCompDays: readNumber(call, "CompDays") };
     return { nCreator: call.user.id, iSalary };
   };
-  const adjust =
+  const makePayslipAdjuster =
     ({ body }: Call, compDays?: number) =>
     (payslip: StoredPayslip) => {
       Object.assign(payslip.iSalary, {
         nCompDays: compDays ?? payslip.iSalary.nCompDays,
-        iNetPayAdj: netPay!.read(body, ""),
-        iRemitPayAdj: remitPay!.read(body, ""),
+        iNetPayAdj: netPayAdjustmentColumn!.read(body, ""),
+        iRemitPayAdj: remitPayAdjustmentColumn!.read(body, ""),
         stRemarks: body.ReadString("Args", "Remarks"),
       });
       if (body.IsSubkeyExist("Args\\Comments")) payslip.iSalary.cfgComments = body.ObtainSubkey("Args\\Comments");
     };
 
-  const { [`DELETE ${payslipPath}/Remove`]: _, ...readCalls } = payroll.payslips.area;
+  const { [`DELETE ${payslipPath}/Remove`]: _, ...readHandlers } = payroll.payslips.area;
   return {
-    ...tableCalls(path, { Period: tables.periods, SoSec: tables.ruleSets, SSoB: tables.books }),
-    [`POST ${path}/SSoB/CalcSalary`]: withManageRight((call) => {
-      const rules = payroll.compute(personIn(call), numberIn(call, "ID"), numberIn(call, "CompDays"));
-      const pay = ["double", sumOf(rules)] as const;
-      const response = columns({ "Net Pay": pay, "Remit Pay": pay });
+    ...tableCalls(apiPath, { Period: tables.periods, SoSec: tables.ruleSets, SSoB: tables.books }),
+    [`POST ${apiPath}/SSoB/CalcSalary`]: requireManageRightFor((call) => {
+      const rules = payroll.calculateItems(findPerson(call), readNumber(call, "ID"), readNumber(call, "CompDays"));
+      const payValue = ["double", sumOf(rules)] as const;
+      const response = columns({ "Net Pay": payValue, "Remit Pay": payValue });
       response.Replace("Rules", rules);
       return response;
     }),
-    [`POST ${path}/SalGrdAdj/Create`]: withManageRight(({ body, user, push }) =>
-      values({ ID: BigInt(createPlanRequest(body, user.id, push)) }),
+    [`POST ${apiPath}/SalGrdAdj/Create`]: requireManageRightFor(({ body, user, push }) =>
+      values({ ID: BigInt(createSalaryPlanRequest(body, user.id, push)) }),
     ),
 
-    ...readCalls,
-    [`POST ${payslipPath}/Create`]: withManageRight((call) => {
-      payroll.createFor(personIn(call), newPayslip(call));
+    ...readHandlers,
+    [`POST ${payslipPath}/Create`]: requireManageRightFor((call) => {
+      payroll.createNextPayslip(findPerson(call), makePayslipValues(call));
     }),
-    [`POST ${payslipPath}/BatchCreate`]: withManageRight((call) =>
-      payroll.createAll(numberIn(call, "PrPrd"), newPayslip(call)),
+    [`POST ${payslipPath}/BatchCreate`]: requireManageRightFor((call) =>
+      payroll.createMissingPayslips(readNumber(call, "PrPrd"), makePayslipValues(call)),
     ),
-    [`POST ${payslipPath}/Recalculate`]: withManageRight((call) => {
+    [`POST ${payslipPath}/Recalculate`]: requireManageRightFor((call) => {
       // clients don't send the number of days if it is 0
-      payroll.edit(idIn(call), adjust(call, call.body.ReadDWord("Args", "CompDays")), true);
+      payroll.editPayslip(idIn(call), makePayslipAdjuster(call, call.body.ReadDWord("Args", "CompDays")), true);
     }),
-    [`POST ${payslipPath}/PayAdjust`]: withManageRight((call) => payroll.edit(idIn(call), adjust(call))),
-    [`POST ${payslipPath}/BatchRecalculate`]: withManageRight((call) => {
-      const compDays = numberIn(call, "CompDays");
-      for (const id of payroll.findIds(STATUS.AUDIT, ({ nSalarySoB }) => nSalarySoB === numberIn(call, "SSoB"))) {
-        payroll.edit(id, ({ iSalary }) => void Object.assign(iSalary, { nCompDays: compDays }), true);
+    [`POST ${payslipPath}/PayAdjust`]: requireManageRightFor((call) =>
+      payroll.editPayslip(idIn(call), makePayslipAdjuster(call)),
+    ),
+    [`POST ${payslipPath}/BatchRecalculate`]: requireManageRightFor((call) => {
+      const compDays = readNumber(call, "CompDays");
+      for (const id of payroll.findPayslipIds(
+        STATUS.AUDIT,
+        ({ nSalarySoB }) => nSalarySoB === readNumber(call, "SSoB"),
+      )) {
+        payroll.editPayslip(id, ({ iSalary }) => void Object.assign(iSalary, { nCompDays: compDays }), true);
       }
     }),
-    [`POST ${payslipPath}/Confirm`]: withManageRight((call) => payroll.changeState(idIn(call), STATUS.CONFIRMED)),
-    [`POST ${payslipPath}/BatchConfirm`]: withManageRight((call) => {
-      const ids = payroll.findIds(STATUS.AUDIT, ({ nSalarySoB }) => nSalarySoB === numberIn(call, "SSoB"));
+    [`POST ${payslipPath}/Confirm`]: requireManageRightFor((call) => payroll.changeState(idIn(call), STATUS.CONFIRMED)),
+    [`POST ${payslipPath}/BatchConfirm`]: requireManageRightFor((call) => {
+      const ids = payroll.findPayslipIds(STATUS.AUDIT, ({ nSalarySoB }) => nSalarySoB === readNumber(call, "SSoB"));
       for (const id of ids) payroll.changeState(id, STATUS.CONFIRMED);
     }),
-    [`POST ${payslipPath}/Pay`]: withPayRight((call) => payroll.changeState(idIn(call), STATUS.PAID, call.user.id)),
-    [`POST ${payslipPath}/BatchPay`]: withPayRight((call) => {
-      const ids = payroll.findIds(STATUS.CONFIRMED, ({ nPeriod }) => nPeriod === numberIn(call, "PrPrd"));
+    [`POST ${payslipPath}/Pay`]: requirePayRightFor((call) =>
+      payroll.changeState(idIn(call), STATUS.PAID, call.user.id),
+    ),
+    [`POST ${payslipPath}/BatchPay`]: requirePayRightFor((call) => {
+      const ids = payroll.findPayslipIds(STATUS.CONFIRMED, ({ nPeriod }) => nPeriod === readNumber(call, "PrPrd"));
       for (const id of ids) payroll.changeState(id, STATUS.PAID, call.user.id);
     }),
-    [`POST ${payslipPath}/Remove`]: withManageRight((call) => {
+    [`POST ${payslipPath}/Remove`]: requireManageRightFor((call) => {
       if (payroll.payslips.get(idIn(call)).nState === STATUS.PAID) throw new Refusal("err.pr.payroll.state", "", 409);
       payroll.payslips.remove(idIn(call));
     }),

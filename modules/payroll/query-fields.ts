@@ -10,20 +10,20 @@ import {
   siteEditor,
   userEditor,
 } from "#forms";
-import { managers } from "./managers.ts";
+import { payrollModel } from "./managers.ts";
 
-export const payslipFields = queryFields("hr_pr.qpr.fields", [
+export const payslipQueryFields = queryFields("hr_pr.qpr.fields", [
   { id: 0, title: 0, operators: "equality" },
   { id: 2, title: 1, operators: "comparison", editor: dateTimeEditor },
-  { id: 3, title: 2, operators: "equality", editor: choiceEditor(() => managers().GetPrdMgr().GetComboInfo()) },
+  { id: 3, title: 2, operators: "equality", editor: choiceEditor(() => payrollModel().GetPrdMgr().GetComboInfo()) },
   { id: 4, title: 3, editor: dateEditor },
-  { id: 5, title: 4, operators: "equality", editor: choiceEditor(() => managers().GetSsobMgr().GetComboInfo()) },
-  { id: 14, title: 12, operators: "equality", editor: choiceEditor(() => managers().GetSosecMgr().GetComboInfo()) },
+  { id: 5, title: 4, operators: "equality", editor: choiceEditor(() => payrollModel().GetSsobMgr().GetComboInfo()) },
+  { id: 14, title: 12, operators: "equality", editor: choiceEditor(() => payrollModel().GetSosecMgr().GetComboInfo()) },
   {
     id: 6,
     title: 5,
     operators: "comparison",
-    editor: choiceEditor(() => managers().GetPayRollMgr().GetPayRollState({ bNotAddAny: true })),
+    editor: choiceEditor(() => payrollModel().GetPayRollMgr().GetPayRollState({ bNotAddAny: true })),
   },
   { id: 7, title: 6, operators: "equality", editor: userEditor },
   { id: 8, title: 7, operators: "equality", editor: userEditor },

@@ -12,7 +12,7 @@ interface GradeCell {
 type GradeRow = [grade: number, ...cells: GradeCell[]];
 
 /** [color, lowest raise, highest raise], in percent. The first is for the best grade with the lowest pay. */
-const raises = [
+const raiseLevels = [
   ["#00FF00", 9, 11],
   ["#66FF66", 7, 9],
   ["#99FF99", 5, 7],
@@ -25,26 +25,26 @@ const raises = [
   ["#FF6600", 0, 0],
   ["#FF0000", 0, 0],
 ] as const;
-const [grades, bands] = [5, 7];
+const [gradeCount, bandCount] = [5, 7];
 
 /** A lower grade or a higher pay band moves to the next raise. The two lowest grades get no raise instead of 0-2%. */
-function raiseAt(nRow: number, nCol: number): (typeof raises)[number] {
+function raiseAt(nRow: number, nCol: number): (typeof raiseLevels)[number] {
   const index = nCol - nRow + 3;
-  return raises[index === 4 && nRow < 2 ? 5 : index]!;
+  return raiseLevels[index === 4 && nRow < 2 ? 5 : index]!;
 }
 
 export function GetSalaryGradeStatisticsModelData(): GradeRow[] {
-  const positions = Array.from({ length: grades * bands }, (_, index) => {
-    return { nRow: Math.floor(index / bands), nCol: 1 + (index % bands) };
+  const positions = Array.from({ length: gradeCount * bandCount }, (_, index) => {
+    return { nRow: Math.floor(index / bandCount), nCol: 1 + (index % bandCount) };
   });
-  const cellAt = (nRow: number, nCol: number): GradeCell => {
+  const makeCell = (nRow: number, nCol: number): GradeCell => {
     const raise = raiseAt(nRow, nCol);
     const [stBgColor, nLow, nHigh] = raise;
     const gAsso = positions.filter((one) => raiseAt(one.nRow, one.nCol) === raise).map((one) => ({ ...one }));
     return { nLow, nHigh, nEmployees: 0, nPercentage: 0, nSalPercent: 0, stBgColor, gAsso };
   };
-  return Array.from({ length: grades }, (_, nRow) => {
+  return Array.from({ length: gradeCount }, (_, nRow) => {
     const rowPositions = positions.filter((one) => one.nRow === nRow);
-    return [nRow + 1, ...rowPositions.map(({ nCol }) => cellAt(nRow, nCol))];
+    return [nRow + 1, ...rowPositions.map(({ nCol }) => makeCell(nRow, nCol))];
   });
 }

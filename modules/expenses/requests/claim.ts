@@ -162,13 +162,15 @@ export const claim = defineWorkflow({
   shownRules: {
     Subtotal({ fields: { Details, Subtotal }, editable, on }) {
       Subtotal.Grid.each((row) => {
-        const updateRest = () => {
-          const part = row["Personal Part"].value;
-          const isUnanswered = !editable && part === null;
-          row["Organization Part"].value = isUnanswered ? null : addAmounts(row.Subtotal.value ?? 0, -(part ?? 0));
+        const updateOrganizationPart = () => {
+          const personalPart = row["Personal Part"].value;
+          const isUnanswered = !editable && personalPart === null;
+          row["Organization Part"].value = isUnanswered
+            ? null
+            : addAmounts(row.Subtotal.value ?? 0, -(personalPart ?? 0));
         };
-        on([row["Personal Part"]], updateRest);
-        updateRest();
+        on([row["Personal Part"]], updateOrganizationPart);
+        updateOrganizationPart();
       });
       if (!editable) addMissingTotals(Details.Grid, Subtotal.Grid, amountOf, "Personal Part");
     },

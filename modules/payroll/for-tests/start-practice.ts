@@ -5,8 +5,8 @@ import payrollArea from "../practice.ts";
 
 export async function startPractice(userId = 1): Promise<Practice & { managers: CPayRollModelMgr }> {
   const managers = new CPayRollModelMgr();
-  const own = () => ({ mdlPayRollModelMgr: managers });
-  const practice = await start({ module: "payroll", areas: [payrollArea], models: own, userId });
+  const makeModels = () => ({ mdlPayRollModelMgr: managers });
+  const practice = await start({ module: "payroll", areas: [payrollArea], models: makeModels, userId });
   practice.server.calls.length = 0;
   return { ...practice, managers };
 }

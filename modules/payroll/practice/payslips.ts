@@ -4,29 +4,30 @@ import { permissionBits, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { say } from "../../../server/say.ts";
-import { CPartPayRoll, fullPayslip, STATUS } from "../payslip-records.ts";
-import { endOfMonth } from "../tables/records.ts";
-import { allowance, baseSalary, socialInsurance, type Tables } from "./tables.ts";
+import { CPartPayRoll, fullPayslipColumns, STATUS } from "../payslip-records.ts";
+import { lastDayOfMonthCode } from "../tables/records.ts";
+import { allowanceName, baseSalaryName, type PayrollTables, socialInsuranceName } from "./tables.ts";
 
 export const payslipPath = "/KVB/DAPI/HR/PR/SVO/Payroll";
-const [settings, structure] = ["#user.hr.pr.settings.", "#user.hr.pr.ssob."];
+const [settingsPath, salaryPath] = ["#user.hr.pr.settings.", "#user.hr.pr.ssob."];
 
 /** A full payslip with the id of its social-security rules, which clients get only in list rows. */
-export class StoredPayslip extends record({ ...fullPayslip, nSoSec: dword("SoSec") }) {}
+export class StoredPayslip extends record({ ...fullPayslipColumns, nSoSec: dword("SoSec") }) {}
 
-const salaryOf = ({ ext }: Person, item: string) => ext.ReadDouble(`${structure}\\Salary Structure\\${item}`, "Value");
+const readSalaryItem = ({ ext }: Person, item: string) =>
+  ext.ReadDouble(`${salaryPath}\\Salary Structure\\${item}`, "Value");
 
 export function sumOf(rules: CConfig): number {
-  const amounts = rules.GetAllValues(false).map(({ stValue }) => rules.ReadRawValue("", stValue));
-  return ToFixed(amounts.reduce<number>((sum, one) => (typeof one === "number" ? sum + one : sum), 0));
+  const itemValues = rules.GetAllValues(false).map(({ stValue }) => rules.ReadRawValue("", stValue));
+  return ToFixed(itemValues.reduce<number>((sum, one) => (typeof one === "number" ? sum + one : sum), 0));
 }
 
 export class Payroll {
   readonly payslips: PracticeList<StoredPayslip>;
   private readonly company: Company;
-  private readonly tables: Tables;
+  private readonly tables: PayrollTables;
 
-  constructor(company: Company, tables: Tables) {
+  constructor(company: Company, tables: PayrollTables) {
     this.company = company;
     this.tables = tables;
     this.payslips = new PracticeList(company, {
@@ -71,90 +72,90 @@ export class Payroll {
   }
 
   /** Returns the items of a payslip. The names of computed items begin with the name of the set of books. */
-  compute(person: Person, books: number, compDays = 0): CConfig {
-    const set = this.tables.books.get(books);
-    if (!set) throw new Refusal("err.pr.payroll.no_ssob", person.name, 409);
-    const base = salaryOf(person, baseSalary);
+  calculateItems(person: Person, booksId: number, compDays = 0): CConfig {
+    const setOfBooks = this.tables.books.get(booksId);
+    if (!setOfBooks) throw new Refusal("err.pr.payroll.no_ssob", person.name, 409);
+    const baseAmount = readSalaryItem(person, baseSalaryName);
     const rules = new CConfig();
-    const write = (name: string, value: number) => rules.WriteDouble("", `[${set.stName}]:${name}`, value);
-    write(baseSalary, base);
-    write(allowance, salaryOf(person, allowance));
-    write(say("补偿|Compensation"), ToFixed((base / 21.75) * compDays));
-    write(socialInsurance, -ToFixed(base * 0.1));
+    const writeItem = (name: string, value: number) => rules.WriteDouble("", `[${setOfBooks.stName}]:${name}`, value);
+    writeItem(baseSalaryName, baseAmount);
+    writeItem(allowanceName, readSalaryItem(person, allowanceName));
+    writeItem(say("补偿|Compensation"), ToFixed((baseAmount / 21.75) * compDays));
+    writeItem(socialInsuranceName, -ToFixed(baseAmount * 0.1));
     rules.WriteString("", say("考勤说明|Attendance"), say("全勤|Full attendance"));
     rules.WriteVStr("", say("福利|Benefits"), ["", say("餐补|Meal allowance"), say("交通卡|Travel card")]);
     return rules;
   }
 
   /** Creates a payslip. Values in `given` replace the defaults, for example the state of sample payslips. */
-  create(person: Person, day: string, given: Partial<StoredPayslip>, time = Date.now()): string {
+  createPayslip(person: Person, day: string, givenValues: Partial<StoredPayslip>, time = Date.now()): string {
     const { ext, department, site } = person;
     const payslip = Object.assign(new StoredPayslip(), {
       nEmployee: person.id,
       nState: STATUS.AUDIT,
-      nPeriod: ext.ReadDWord(settings, "Payroll Period"),
-      nSoSec: ext.ReadDWord(settings, "Social Security"),
-      nSalarySoB: ext.ReadDWord(structure, "SSoB"),
+      nPeriod: ext.ReadDWord(settingsPath, "Payroll Period"),
+      nSoSec: ext.ReadDWord(settingsPath, "Social Security"),
+      nSalarySoB: ext.ReadDWord(salaryPath, "SSoB"),
       stSettlementDay: day,
-      stBeginDate: this.firstDayOf(ext.ReadDWord(settings, "Payroll Period"), day),
+      stBeginDate: this.firstDayOf(ext.ReadDWord(settingsPath, "Payroll Period"), day),
       stEndDate: day,
       stCreateTime: ReadTime(time * 1000),
       nCenter: this.company.group(department).costCenter,
       stBranch: this.company.branchOf(department),
       stDpt: department,
       nSite: site,
-      ...given,
+      ...givenValues,
     });
-    this.recompute(payslip);
+    this.recalculateItems(payslip);
     return this.payslips.add(payslip, time);
   }
 
   /** Creates a person's payslip for the next settlement day. Throws if there is one already. */
-  createFor(person: Person, given: Partial<StoredPayslip>): void {
-    const day = this.nextSettlementDay(person.ext.ReadDWord(settings, "Payroll Period"));
+  createNextPayslip(person: Person, givenValues: Partial<StoredPayslip>): void {
+    const day = this.nextSettlementDayOf(person.ext.ReadDWord(settingsPath, "Payroll Period"));
     if (this.payslips.all().some(([, one]) => one.nEmployee === person.id && one.stSettlementDay === day)) {
       throw new Refusal("err.websvo.duplicated", person.name, 409);
     }
-    this.create(person, day, given);
+    this.createPayslip(person, day, givenValues);
   }
 
   /** Creates the missing payslips of everybody in this period. */
-  createAll(period: number, given: Partial<StoredPayslip>): void {
-    const day = this.nextSettlementDay(period);
+  createMissingPayslips(period: number, givenValues: Partial<StoredPayslip>): void {
+    const day = this.nextSettlementDayOf(period);
     const employeesWithPayslip = new Set(
       this.payslips.all().flatMap(([, one]) => (one.stSettlementDay === day ? [one.nEmployee] : [])),
     );
     for (const person of this.company.people.values()) {
       const isMissing =
-        person.ext.ReadDWord(settings, "Payroll Period") === period && !employeesWithPayslip.has(person.id);
-      if (isMissing) this.create(person, day, given);
+        person.ext.ReadDWord(settingsPath, "Payroll Period") === period && !employeesWithPayslip.has(person.id);
+      if (isMissing) this.createPayslip(person, day, givenValues);
     }
   }
 
-  private nextSettlementDay(period: number): string {
-    return this.settlementDay(period, GetNowDate().slice(0, 7));
+  private nextSettlementDayOf(period: number): string {
+    return this.settlementDayOf(period, GetNowDate().slice(0, 7));
   }
 
   /** Returns the day after the previous settlement. */
   private firstDayOf(period: number, day: string): string {
     const lastMonth = AddUTCMonth(`${day.slice(0, 7)}-01`, -1).slice(0, 7);
-    return AddUTCMonth(this.settlementDay(period, lastMonth), 0, "-", 1);
+    return AddUTCMonth(this.settlementDayOf(period, lastMonth), 0, "-", 1);
   }
 
   /** Returns the day on which the salaries of a month are settled. `month` has the form "2024-02". */
-  private settlementDay(period: number, month: string): string {
+  private settlementDayOf(period: number, month: string): string {
     const day = this.tables.periods.get(period)?.stSettlementDay;
     if (!day) throw new Refusal("err.websvo.no_record", String(period), 404);
-    const isLast = day >= endOfMonth;
-    return isLast ? AddUTCMonth(`${month}-01`, 1, "-", -1) : `${month}-${String(day).padStart(2, "0")}`;
+    const isLastDayOfMonth = day >= lastDayOfMonthCode;
+    return isLastDayOfMonth ? AddUTCMonth(`${month}-01`, 1, "-", -1) : `${month}-${String(day).padStart(2, "0")}`;
   }
 
   /** Changes a payslip. Throws if it has been confirmed. */
-  edit(id: string, change: (payslip: StoredPayslip) => void, isRecomputed = false): void {
+  editPayslip(id: string, change: (payslip: StoredPayslip) => void, shouldRecalculate = false): void {
     this.payslips.change(id, (payslip) => {
       if (payslip.nState !== STATUS.AUDIT) throw new Refusal("err.pr.payroll.state", id, 409);
       change(payslip);
-      if (isRecomputed) this.recompute(payslip);
+      if (shouldRecalculate) this.recalculateItems(payslip);
       else this.updateTotals(payslip);
     });
   }
@@ -167,13 +168,13 @@ export class Payroll {
     });
   }
 
-  findIds(nState: number, matches: (payslip: StoredPayslip) => boolean): string[] {
+  findPayslipIds(nState: number, matches: (payslip: StoredPayslip) => boolean): string[] {
     return this.payslips.all().flatMap(([id, one]) => (one.nState === nState && matches(one) ? [id] : []));
   }
 
-  private recompute(payslip: StoredPayslip): void {
+  private recalculateItems(payslip: StoredPayslip): void {
     const { nEmployee, nSalarySoB, iSalary } = payslip;
-    iSalary.cfgRules = this.compute(this.company.people.get(nEmployee)!, nSalarySoB, iSalary.nCompDays);
+    iSalary.cfgRules = this.calculateItems(this.company.people.get(nEmployee)!, nSalarySoB, iSalary.nCompDays);
     this.updateTotals(payslip);
   }
 

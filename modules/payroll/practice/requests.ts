@@ -4,48 +4,52 @@ import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
-import { baseSalary } from "./tables.ts";
+import { baseSalaryName } from "./tables.ts";
 
-const basePay = `#user.hr.pr.ssob.\\Salary Structure\\${baseSalary}`;
-const section = "Salary Adj.";
-const shown = { "!UID": "text", "!Manager": "text", "!Dpt": "text", "!JobPosition": "text" } as const;
+const baseSalaryPath = `#user.hr.pr.ssob.\\Salary Structure\\${baseSalaryName}`;
+const sectionName = "Salary Adj.";
+const savedTextColumns = { "!UID": "text", "!Manager": "text", "!Dpt": "text", "!JobPosition": "text" } as const;
 
 /** Returns a function that creates a request for a salary plan. */
-export function addSalaryRequests(company: Company): (form: CConfig, creator: number, push: Push) => string {
+export function addSalarySchemes(company: Company): (form: CConfig, creator: number, push: Push) => string {
   const requests = requestsOf(company);
-  const salaryOf = (person: number) => company.people.get(person)?.ext.ReadDouble(basePay, "Value") ?? 0;
-  const adjustment = requests.addScheme({
+  const baseSalaryOf = (person: number) => company.people.get(person)?.ext.ReadDouble(baseSalaryPath, "Value") ?? 0;
+  const adjustmentScheme = requests.addScheme({
     name: say("调薪申请|Salary Adjustment"),
     phrase: "salary adjustment raise",
     type: 66849,
     columns: {
-      [section]: {
+      [sectionName]: {
         ...{ Precursor: "qword", UID: "dword", "Current Salary": "double", "After Adj.": "double" },
-        ...{ "Benefits Changes": "text", Reason: "text", "Effective Day": "qword", ...shown },
+        ...{ "Benefits Changes": "text", Reason: "text", "Effective Day": "qword", ...savedTextColumns },
       },
     },
     steps: [{ path: "M,1" }],
-    target: (form) => form.ReadDWord(section, "UID"),
+    target: (form) => form.ReadDWord(sectionName, "UID"),
     check: ({ form, target }) => {
-      const [current, next] = ["Current Salary", "After Adj."].map((name) => form.ReadDouble(section, name));
-      if (current !== salaryOf(target)) throw new Refusal("err.pr.wf.saladj.unmatched_currsal", String(current), 409);
-      if (!(next! > 0 && next! <= 2 * current!)) throw new Refusal("err.pr.wf.saladj.out_of_range", String(next), 400);
+      const [currentSalary, newSalary] = ["Current Salary", "After Adj."].map((name) =>
+        form.ReadDouble(sectionName, name),
+      );
+      if (currentSalary !== baseSalaryOf(target))
+        throw new Refusal("err.pr.wf.saladj.unmatched_currsal", String(currentSalary), 409);
+      if (!(newSalary! > 0 && newSalary! <= 2 * currentSalary!))
+        throw new Refusal("err.pr.wf.saladj.out_of_range", String(newSalary), 400);
     },
     approved: ({ form, target }) => {
-      company.people.get(target)?.ext.WriteDouble(basePay, "Value", form.ReadDouble(section, "After Adj."));
+      company.people.get(target)?.ext.WriteDouble(baseSalaryPath, "Value", form.ReadDouble(sectionName, "After Adj."));
     },
   });
   const form = {
-    [section]: {
+    [sectionName]: {
       UID: 1,
-      "Current Salary": salaryOf(1),
-      "After Adj.": salaryOf(1) + 500,
+      "Current Salary": baseSalaryOf(1),
+      "After Adj.": baseSalaryOf(1) + 500,
       Reason: say("转正|End of probation"),
     },
   };
-  requests.seed({ scheme: adjustment, applicant: 1, state: State.approved, days: 200, form });
+  requests.seed({ scheme: adjustmentScheme, applicant: 1, state: State.approved, days: 200, form });
 
-  const plan = requests.addScheme({
+  const planScheme = requests.addScheme({
     name: say("薪资方案调整|Salary Plan Adjustment"),
     phrase: "salary plan grid adjustment",
     type: 66850,
@@ -62,5 +66,5 @@ export function addSalaryRequests(company: Company): (form: CConfig, creator: nu
     // only the server creates these requests
     mayApply: () => false,
   });
-  return (content, creator, push) => requests.createFor(creator, plan, content, push).id;
+  return (content, creator, push) => requests.createFor(creator, planScheme, content, push).id;
 }

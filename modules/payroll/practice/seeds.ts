@@ -5,22 +5,22 @@ import { say } from "../../../server/say.ts";
 import { values } from "../../../server/trees.ts";
 import { STATUS } from "../payslip-records.ts";
 import { type Payroll, StoredPayslip } from "./payslips.ts";
-import { allowance, baseSalary, standardBooks } from "./tables.ts";
+import { allowanceName, baseSalaryName, standardBooksName } from "./tables.ts";
 
-const [employee, clerk, accountant] = [1, 3, 4];
+const [employeeId, clerkId, accountantId] = [1, 3, 4];
 
 /** Gives everybody a payroll period and a salary. */
-export function seedSections({ people, sites, privateSections }: Company): void {
+export function seedSalaries({ people, sites, privateSections }: Company): void {
   privateSections.push("#user.hr.pr.");
   for (const { id, site, ext } of people.values()) {
-    const salary = new CConfig();
-    salary.WriteDouble(baseSalary, "Value", 8000 + 125 * (id % 40));
-    salary.WriteDouble(allowance, "Value", 600.5);
+    const salaryStructure = new CConfig();
+    salaryStructure.WriteDouble(baseSalaryName, "Value", 8000 + 125 * (id % 40));
+    salaryStructure.WriteDouble(allowanceName, "Value", 600.5);
     ext.Replace(
       "#user.hr.pr.settings.",
       values({ "Payroll Period": 1, "Social Security": site === 1 ? 1 : 2, CCenter: 1 }),
     );
-    ext.Replace("#user.hr.pr.ssob.", values({ SSoB: 1, "Salary Structure": salary }));
+    ext.Replace("#user.hr.pr.ssob.", values({ SSoB: 1, "Salary Structure": salaryStructure }));
   }
   for (const site of sites) {
     site.ext ??= new CConfig();
@@ -29,10 +29,10 @@ export function seedSections({ people, sites, privateSections }: Company): void 
 }
 
 /** Every third month has adjustments and remarks. */
-function salaryOf(month: number): StoredPayslip["iSalary"] {
+function makeSalary(month: number): StoredPayslip["iSalary"] {
   const { iSalary } = new StoredPayslip();
   if (month % 3 !== 2) return iSalary;
-  iSalary.cfgComments.WriteString("", `[${standardBooks}]:${baseSalary}`, say("按新标准|New rate"));
+  iSalary.cfgComments.WriteString("", `[${standardBooksName}]:${baseSalaryName}`, say("按新标准|New rate"));
   iSalary.iNetPayAdj = { nAdjValue: 200, stRemarks: say("优秀员工|Employee of the month") };
   iSalary.iRemitPayAdj = { nAdjValue: -50.5, stRemarks: say("工会费|Union fee") };
   return iSalary;
@@ -40,15 +40,15 @@ function salaryOf(month: number): StoredPayslip["iSalary"] {
 
 /** This month's payslips are being audited. Last month's are confirmed; that of the account "employee" is paid. */
 export function seedPayslips({ people }: Company, payroll: Payroll): void {
-  const newest = `${GetNowDate().slice(0, 7)}-25`;
+  const newestSettlementDay = `${GetNowDate().slice(0, 7)}-25`;
   for (const person of [1, 2, 3, 4, 12].map((id) => people.get(id)!)) {
-    const [months, waiting] = person.id === employee ? [111, 1] : [5, 2];
-    for (let ago = months - 1; ago >= 0; ago -= 1) {
-      const nState = ago < waiting ? ago : STATUS.PAID;
-      const who = { nCreator: clerk, nAccounting: nState === STATUS.PAID ? accountant : 0 };
-      const day = AddUTCMonth(newest, -ago);
+    const [monthCount, unpaidMonthCount] = person.id === employeeId ? [111, 1] : [5, 2];
+    for (let monthsAgo = monthCount - 1; monthsAgo >= 0; monthsAgo -= 1) {
+      const nState = monthsAgo < unpaidMonthCount ? monthsAgo : STATUS.PAID;
+      const responsibleStaff = { nCreator: clerkId, nAccounting: nState === STATUS.PAID ? accountantId : 0 };
+      const day = AddUTCMonth(newestSettlementDay, -monthsAgo);
       const time = Math.min(Date.parse(`${day}T02:00:00Z`), Date.now());
-      payroll.create(person, day, { nState, ...who, iSalary: salaryOf(ago) }, time);
+      payroll.createPayslip(person, day, { nState, ...responsibleStaff, iSalary: makeSalary(monthsAgo) }, time);
     }
   }
 }

@@ -4,11 +4,11 @@
  */
 import { date, fieldSet, formModel, number, readOnlyText, request, textArea, user } from "#forms";
 
-const section = "Salary Adj.";
-const employeeDetail = (legacyName: string) => readOnlyText("", { legacyNames: legacyName });
+const sectionName = "Salary Adj.";
+const employeeDetailField = (legacyName: string) => readOnlyText("", { legacyNames: legacyName });
 
 export class CWftSalaryAdj extends formModel({
-  [section]: fieldSet("hr_pr.Salary Adjustment WF", {
+  [sectionName]: fieldSet("hr_pr.Salary Adjustment WF", {
     Precursor: request("", {}, { optionalColumn: true }),
     UID: user(""),
     "Current Salary": number("double", ""),
@@ -16,8 +16,8 @@ export class CWftSalaryAdj extends formModel({
     "Benefits Changes": textArea("", { optionalColumn: true }),
     Reason: textArea(""),
     "Effective Day": date(""),
-    "!Manager": employeeDetail("~UserDptManagerSaveRawValue"),
-    "!Dpt": employeeDetail("~UserDptSaveRawValue"),
-    "!JobPosition": employeeDetail("~UserJobPositionSaveRawValue"),
+    "!Manager": employeeDetailField("~UserDptManagerSaveRawValue"),
+    "!Dpt": employeeDetailField("~UserDptSaveRawValue"),
+    "!JobPosition": employeeDetailField("~UserJobPositionSaveRawValue"),
   }),
 }) {}

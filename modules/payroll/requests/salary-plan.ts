@@ -2,33 +2,33 @@
 import { fieldSet, formModel, readOnlyText, request } from "#forms";
 import { CConfig } from "#records";
 
-const section = "SalaryAdjustment";
-const tableText = (name: string) => readOnlyText("", { legacyNames: `~${name}` });
+const sectionName = "SalaryAdjustment";
+const tableTextField = (name: string) => readOnlyText("", { legacyNames: `~${name}` });
 
 const sections = {
-  [section]: fieldSet("hr_pr.Salary Plan Adjustment WF", {
+  [sectionName]: fieldSet("hr_pr.Salary Plan Adjustment WF", {
     Precursor: request("", {}),
-    "!tblUser": tableText("tblUser"),
-    "!tblMgr": tableText("tblMgr"),
-    "!tblDpt": tableText("tblDpt"),
-    "!tblJob": tableText("tblJob"),
+    "!tblUser": tableTextField("tblUser"),
+    "!tblMgr": tableTextField("tblMgr"),
+    "!tblDpt": tableTextField("tblDpt"),
+    "!tblJob": tableTextField("tblJob"),
   }),
 };
 /** Third-party code reads `sttblUser`, where the generated name is `stTblUser`. */
-const extraGetters = { sttblUser: "stTblUser", sttblMgr: "stTblMgr", sttblDpt: "stTblDpt", sttblJob: "stTblJob" };
+const extraGetterNames = { sttblUser: "stTblUser", sttblMgr: "stTblMgr", sttblDpt: "stTblDpt", sttblJob: "stTblJob" };
 
-export class CWftSalarySchemeAdj extends formModel(sections, extraGetters) {
-  private cfgGrad: CConfig | undefined;
+export class CWftSalarySchemeAdj extends formModel(sections, extraGetterNames) {
+  private sectionTree: CConfig | undefined;
 
   override ResetSalaryAdjustment = ({ cfgGrad }: { cfgGrad?: CConfig }): void => {
     // clear the values that were read from the previous section
     const form = new CConfig();
-    form.GainSubkey(section);
+    form.GainSubkey(sectionName);
     this.Import(form);
-    this.cfgGrad = cfgGrad;
+    this.sectionTree = cfgGrad;
   };
   override ExportSalaryAdjustment = (form: CConfig): void => {
-    if (this.cfgGrad) form.Replace(section, this.cfgGrad);
+    if (this.sectionTree) form.Replace(sectionName, this.sectionTree);
   };
 
   /** Always 0, because requests don't contain the number of salary payments. */

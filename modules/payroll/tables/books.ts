@@ -4,14 +4,14 @@ import module from "../module.json";
 import { CPartSsob, CPayRollSsob } from "./records.ts";
 
 export const nActiveMonthsAny = 4095;
-const monthBit = (month: number): number => 1 << month;
+const bitOfMonth = (month: number): number => 1 << month;
 /** The bit of each month: `nM1` is 1, `nM2` is 2, and so on to `nM12`, which is 2048. */
 export const iActiveMonths = Object.fromEntries(
-  Array.from({ length: 12 }, (_, month) => [`nM${month + 1}`, monthBit(month)]),
+  Array.from({ length: 12 }, (_, month) => [`nM${month + 1}`, bitOfMonth(month)]),
 );
 
 /** Query object of a trial calculation. The results are written into its last three members. */
-interface Trial {
+interface TrialCalculation {
   nUserId: number;
   nSsobId: number;
   /** 0 for the current month, 1 for the previous one. */
@@ -33,8 +33,8 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
   SsobCanManage = () => this.HasPermission("#hr.pr.ssob.", BIT_MANAGE);
   GetComboInfo = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
 
-  private readonly cells = (row: CPartSsob) => gridRow(row, [row.stName, row.stDesc, row._stSp], [1, 2]);
-  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
+  private readonly toGridRow = (row: CPartSsob) => gridRow(row, [row.stName, row.stDesc, row._stSp], [1, 2]);
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.toGridRow, bIncDeprecated, bRev);
 
   /** Removes the name of the set of books: payslips have rule names like "[Set of books]:Rule". */
   SubstrSsobPrefix = (name?: string): string => /^\[.*?\]:(.+)$/s.exec(name ?? "")?.[1] ?? name ?? "";
@@ -48,18 +48,18 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
       stToPoint: sentIfNonZero(qword("To Point")),
       nCompDays: sentIfNonZero(dword("CompDays")),
     },
-    (response, trial: Trial) => {
+    (response, trial: TrialCalculation) => {
       trial.fNetPay = response.ReadDouble("", "Net Pay");
       trial.fRemitPay = response.ReadDouble("", "Remit Pay");
       const rules = response.ObtainSubkeyIfExist("Rules");
-      const names = rules.GetAllValues(false).map(({ stValue }) => stValue);
-      if (names.length > 0)
-        trial.iRulesResult = Object.fromEntries(names.map((name) => [name, escapedText(rules, name)]));
+      const ruleNames = rules.GetAllValues(false).map(({ stValue }) => stValue);
+      if (ruleNames.length > 0)
+        trial.iRulesResult = Object.fromEntries(ruleNames.map((name) => [name, formatRuleValue(rules, name)]));
     },
   );
 
   GetActiveMonths = (): [month: string, bit: number][] => [
-    ...lpkList("months.list", 12).map(([month, name]): [string, number] => [name, monthBit(month)]),
+    ...lpkList("months.list", 12).map(([month, name]): [string, number] => [name, bitOfMonth(month)]),
     [lpk("<Any>"), nActiveMonthsAny],
   ];
   GetActiveMonthsTreeData = () =>
@@ -86,7 +86,7 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
 }
 
 /** Returns a rule's value as HTML for third-party grids. */
-function escapedText(rules: CConfig, name: string): string {
+function formatRuleValue(rules: CConfig, name: string): string {
   const value = String(GetValueByType(rules, name));
   return rules.GetValueType("", name) === CConfig.TYPE_DOUBLE ? value : FormatColumnQTip(value);
 }

@@ -1,10 +1,10 @@
 import { gridRow, lpk, SettingTable } from "#client";
 import { BIT_MANAGE, type CConfig, type Id } from "#records";
 import module from "../module.json";
-import { CPartPayRollPrd, CPayRollPrd, endOfMonth } from "./records.ts";
+import { CPartPayRollPrd, CPayRollPrd, lastDayOfMonthCode } from "./records.ts";
 
-const dayText = (day: number): string =>
-  day === endOfMonth ? lpk("hr_pr.eprprd.End of month") : `${day} ${lpk("hr_pr.eprprd.sday_suffix")}`;
+const formatSettlementDay = (day: number): string =>
+  day === lastDayOfMonthCode ? lpk("hr_pr.eprprd.End of month") : `${day} ${lpk("hr_pr.eprprd.sday_suffix")}`;
 
 /** The table of payroll periods. They define the day of the month on which salaries are settled. */
 export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
@@ -19,11 +19,15 @@ export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
   GetTreeData = ({ bAddNone = false } = {}) =>
     this.choices(bAddNone && "<None>").map(([stId, text, stSp]) => ({ stId, text, stSp, leaf: true }));
 
-  private readonly cells = (row: CPartPayRollPrd) => {
+  private readonly toGridRow = (row: CPartPayRollPrd) => {
     const { stName, stSettlementDay, _stLastSettlementDay, _stSp } = row;
-    return gridRow(row, [stName, stSettlementDay, _stLastSettlementDay, _stSp, dayText(stSettlementDay)], [1, 2, 3, 5]);
+    return gridRow(
+      row,
+      [stName, stSettlementDay, _stLastSettlementDay, _stSp, formatSettlementDay(stSettlementDay)],
+      [1, 2, 3, 5],
+    );
   };
-  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.toGridRow, bIncDeprecated, bRev);
 
   GetById = this.load;
   GetCurPrd = (bNew?: boolean) => this.getCurrent(bNew);

@@ -20,11 +20,11 @@ export const mapOfSubkeys = <T>(path: string, column: Column<T>): Column<Record<
 
 const periodColumns = {
   stName: text("Name"),
-  /** Day of the month. `endOfMonth` and higher numbers stand for the last day. */
+  /** Day of the month. `lastDayOfMonthCode` and higher numbers stand for the last day. */
   stSettlementDay: dword("Settlement Day"),
   _stLastSettlementDay: day("_Last Settlement Day"),
 };
-export const endOfMonth = 29;
+export const lastDayOfMonthCode = 29;
 
 export class CPartPayRollPrd extends listRow(periodColumns) {}
 export class CPayRollPrd extends withRights(fullRecord(periodColumns), {
@@ -55,18 +55,18 @@ export class CPayRollSosec extends withRights(
 
 const booksColumns = { stName: text("Name"), stDesc: text("Desc") };
 /** A bit for each month. Editors may also set an array of such bits. */
-const months = mapColumn(
+const activeMonthsColumn = mapColumn(
   dword("Active Months"),
   (bits): number | number[] => bits,
   (bits) => [bits].flat().reduce((all, bit) => all | bit, 0),
 );
 const payRuleColumns = {
   stFormula: text("Formula"),
-  nActiveMonths: months,
+  nActiveMonths: activeMonthsColumn,
   bHideFromReview: bool("Hide from review"),
   stRemarks: text("Remarks"),
 };
-const fullBooks = fullRecord({
+const booksRecord = fullRecord({
   ...booksColumns,
   stNetPayFormula: text("Net Pay Formula"),
   stRemitFormula: text("Remit Formula"),
@@ -75,7 +75,7 @@ const fullBooks = fullRecord({
 });
 
 export class CPartSsob extends listRow(booksColumns) {}
-export class CPayRollSsob extends withRights(fullBooks, {
+export class CPayRollSsob extends withRights(booksRecord, {
   Basic: "#hr.pr.ssob.basic.",
   Further: "#hr.pr.ssob.further.",
   Cust: "#hr.pr.ssob.cust.",

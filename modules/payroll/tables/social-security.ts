@@ -13,12 +13,12 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
   SosecCanManage = () => this.HasPermission("#hr.pr.sosec.", BIT_MANAGE);
   GetComboInfo = ({ bAddNone = false } = {}) => this.choices(bAddNone && "<None>");
 
-  private readonly cells = (row: CPartPayRollSosec) => {
+  private readonly toGridRow = (row: CPartPayRollSosec) => {
     const { stName, nCity, stDesc, _stSp } = row;
-    const city = models().GetSiteGeoMgr().GetCityNameById(nCity);
-    return gridRow(row, [stName, nCity, stDesc, _stSp, city], [1, 3, 5]);
+    const cityName = models().GetSiteGeoMgr().GetCityNameById(nCity);
+    return gridRow(row, [stName, nCity, stDesc, _stSp, cityName], [1, 3, 5]);
   };
-  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.toGridRow, bIncDeprecated, bRev);
 
   /** Passes the name of each rule to the callback. Loads every rule set, so the last one becomes the current record. */
   async GetAllSosecItems({ fnCb }: { fnCb?(items: [string, string][]): void } = {}): Promise<void> {
