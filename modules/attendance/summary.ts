@@ -28,7 +28,7 @@ class SummaryCells {
   textAt = (index: number): string => this.cells[index] ?? "";
   numberAt = (index: number): number => CConfig.DWordToSigned(Number(this.textAt(index)));
   hasValueAt = (index: number): boolean => this.textAt(index) !== "" && this.textAt(index) !== "0";
-  day = (index: number): string => ReadDate(this.textAt(index));
+  dayAt = (index: number): string => ReadDate(this.textAt(index));
   /** The title that a list of the language pack has for the cell's number. */
   titleAt = (index: number, list: string): string =>
     this.textAt(index) === "" ? "" : lpk(list, null, Number(this.textAt(index)));
@@ -46,17 +46,17 @@ class SummaryCells {
 
 const typeNameOf = (id: string): string =>
   getSummaryTables().GetVaTypeMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
-const ruleName = (id: string): string =>
+const ruleNameOf = (id: string): string =>
   id === "0" ? lpk("<None>") : (getSummaryTables().GetSchdRuleMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>"));
-const meal = (cells: SummaryCells, index: number): string => cells.titleAt(index, "hr_am.wf.matype_list");
+const mealAllowanceAt = (cells: SummaryCells, index: number): string => cells.titleAt(index, "hr_am.wf.matype_list");
 
-function adjustment(cells: SummaryCells): string {
+function summarizeAdjustment(cells: SummaryCells): string {
   const AdjDuration = cells.durationTextAt(1, cells.dayLengthOf(cells.textAt(0), 3));
   const values = { VaType: typeNameOf(cells.textAt(0)), AdjDuration, AdjTimes: cells.numberAt(2) };
   return lpk(cells.hasValueAt(2) ? "hr_am.vaadj.extinfo" : "hr_am.vaadj.extinfo.withoutat", values);
 }
 
-function leave(cells: SummaryCells): string {
+function summarizeLeave(cells: SummaryCells): string {
   const dayLength = cells.dayLengthOf(cells.textAt(1), 5, cells.textAt(6));
   const values = {
     VaType: typeNameOf(cells.textAt(1)),
@@ -67,9 +67,9 @@ function leave(cells: SummaryCells): string {
   return lpk(cells.hasValueAt(3) ? "hr_am.leave.extinfo_with_appr" : "hr_am.leave.extinfo", values);
 }
 
-function overtime(cells: SummaryCells): string {
+function summarizeOvertime(cells: SummaryCells): string {
   const OtType = cells.titleAt(1, "hr_am.ot.type_list");
-  const values = { OtType, OtDuration: cells.durationTextAt(2), MaType: meal(cells, 4) };
+  const values = { OtType, OtDuration: cells.durationTextAt(2), MaType: mealAllowanceAt(cells, 4) };
   if (!cells.hasValueAt(3)) return lpk("hr_am.ot.extinfo", values);
   if (cells.textAt(1) === "1") {
     return lpk("hr_am.ot.extinfo.withpouroff", {
@@ -80,55 +80,62 @@ function overtime(cells: SummaryCells): string {
   return cells.textAt(1) === "2" ? lpk("hr_am.ot.extinfo.withpay", { ...values, OtRate: cells.textAt(3) }) : "";
 }
 
-function travel(cells: SummaryCells): string {
-  const city = (index: number) =>
+function summarizeTravel(cells: SummaryCells): string {
+  const cityNameAt = (index: number) =>
     models()
       .GetSiteGeoMgr()
       .GetCityNameById(Number(cells.textAt(index)));
-  const values = { LeaveDuration: cells.durationTextAt(1, 24), Orgin: city(3), Dest: city(4), MaType: meal(cells, 5) };
-  const hasBoth = cells.textAt(3) !== "" && cells.textAt(4) !== "";
-  return lpk(hasBoth ? "hr_am.travel.extinfo_with_geopos" : "hr_am.travel.extinfo", values);
+  const values = {
+    LeaveDuration: cells.durationTextAt(1, 24),
+    Orgin: cityNameAt(3),
+    Dest: cityNameAt(4),
+    MaType: mealAllowanceAt(cells, 5),
+  };
+  const hasBothPlaces = cells.textAt(3) !== "" && cells.textAt(4) !== "";
+  return lpk(hasBothPlaces ? "hr_am.travel.extinfo_with_geopos" : "hr_am.travel.extinfo", values);
 }
 
-const overtimeSummary: SummaryFormat = { dayIndex: 0, descriptionIndexes: [5, 5], format: overtime };
-const summaries: Record<number, SummaryFormat> = {
-  [types.nChangeVaTypeWftId]: { dayIndex: 5, descriptionIndexes: [4, 3], format: adjustment },
+const overtimeFormat: SummaryFormat = { dayIndex: 0, descriptionIndexes: [5, 5], format: summarizeOvertime };
+const summaryFormats: Record<number, SummaryFormat> = {
+  [types.nChangeVaTypeWftId]: { dayIndex: 5, descriptionIndexes: [4, 3], format: summarizeAdjustment },
   [types.nChangeSchdRuleWftId]: {
     dayIndex: 0,
     descriptionIndexes: [3, 3],
-    format: ({ textAt }) => lpk("hr_am.srchg.extinfo", { FromSchd: ruleName(textAt(1)), ToSchd: ruleName(textAt(2)) }),
+    format: ({ textAt }) =>
+      lpk("hr_am.srchg.extinfo", { FromSchd: ruleNameOf(textAt(1)), ToSchd: ruleNameOf(textAt(2)) }),
   },
-  [types.nLeaveWftId]: { dayIndex: 0, descriptionIndexes: [6, 5], format: leave },
-  [types.nOvertimeWftId]: overtimeSummary,
-  [types.nBatchOtWftId]: overtimeSummary,
+  [types.nLeaveWftId]: { dayIndex: 0, descriptionIndexes: [6, 5], format: summarizeLeave },
+  [types.nOvertimeWftId]: overtimeFormat,
+  [types.nBatchOtWftId]: overtimeFormat,
   [types.nAttendWftId]: {
     dayIndex: 0,
     descriptionIndexes: [3, 3],
     format: (cells) =>
       lpk(cells.textAt(1) === "" ? "hr_am.sa.extinfo" : "hr_am.sa.extinfo.withma", {
         AtDuration: cells.durationTextAt(2),
-        MaType: meal(cells, 1),
+        MaType: mealAllowanceAt(cells, 1),
       }),
   },
-  [types.nTravelWftId]: { dayIndex: 0, descriptionIndexes: [6, 6], format: travel },
+  [types.nTravelWftId]: { dayIndex: 0, descriptionIndexes: [6, 6], format: summarizeTravel },
   [types.nSimpleCheckWftId]: {
     dayIndex: 0,
-    format: ({ textAt, day }) => lpk("hr_am.simple.extinfo", { BeginDay: day(0), EndDay: day(1), Days: textAt(2) }),
+    format: ({ textAt, dayAt }) =>
+      lpk("hr_am.simple.extinfo", { BeginDay: dayAt(0), EndDay: dayAt(1), Days: textAt(2) }),
   },
 };
 
 export function TranslateOper(nWftId: number, stExtInfo: string, stWfeId: string): string {
-  return !stExtInfo ? "" : (summaries[nWftId]?.format(new SummaryCells(stExtInfo, stWfeId)) ?? "");
+  return !stExtInfo ? "" : (summaryFormats[nWftId]?.format(new SummaryCells(stExtInfo, stWfeId)) ?? "");
 }
 
 /** Returns the day for which the request was made. */
 export function TranslateTime(nWftId: number, stExtInfo: string): string {
-  const summary = summaries[nWftId];
-  return summary && stExtInfo ? new SummaryCells(stExtInfo).day(summary.dayIndex) : "";
+  const summary = summaryFormats[nWftId];
+  return summary && stExtInfo ? new SummaryCells(stExtInfo).dayAt(summary.dayIndex) : "";
 }
 
 export function TranslateDesc(nWftId: number, stExtInfo: string, stWfeId: string): string {
   const cells = new SummaryCells(stExtInfo || "", stWfeId);
-  const [current, earlier] = summaries[nWftId]?.descriptionIndexes ?? [-1, -1];
+  const [current, earlier] = summaryFormats[nWftId]?.descriptionIndexes ?? [-1, -1];
   return cells.textAt(cells.hasDayLength ? current : earlier);
 }

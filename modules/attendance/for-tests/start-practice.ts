@@ -2,13 +2,13 @@
 import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../../src/app/models.ts";
 import { CHRAMModelMgr } from "../model-mgr.ts";
-import attendanceArea from "../practice.ts";
+import createAttendanceArea from "../practice.ts";
 
 export { lines, type Practice, tree, tryForms } from "../../../server/for-tests/try-forms.ts";
 
 export async function startPractice(userId = 1): Promise<Practice> {
   const own = () => ({ mdlHRAMMgr: new CHRAMModelMgr() });
-  const practice = await start({ module: "attendance", areas: [attendanceArea], models: own, userId });
+  const practice = await start({ module: "attendance", areas: [createAttendanceArea], models: own, userId });
   await models().mdlHRAMMgr?.BatchRetriveList();
   return practice;
 }

@@ -7,9 +7,9 @@ import { CPartAttendantLog } from "../day-record.ts";
 import { siteSections, userSections } from "../sections.ts";
 import { type AttendanceDays, dayIn, dayNumber, microsecondsOfDay } from "./days.ts";
 
-const longestPage = 200;
+const maxRowsPerPage = 200;
 
-const distanceTo = (site: { fLatitude: number; fLongitude: number }, body: CConfig): number =>
+const measureDistanceTo = (site: { fLatitude: number; fLongitude: number }, body: CConfig): number =>
   CalcDistanceOnMap({
     fDegLAT1: site.fLatitude,
     fDegLONG1: site.fLongitude,
@@ -17,36 +17,39 @@ const distanceTo = (site: { fLatitude: number; fLongitude: number }, body: CConf
     fDegLONG2: body.ReadDouble("", "Longitude"),
   });
 
-export function dayCalls(path: string, company: Company, days: AttendanceDays): Area {
+export function createDayCalls(path: string, company: Company, days: AttendanceDays): Area {
   /** Refuses the call unless the user may read this person's days. Users may read their own and their team's, HR all. */
-  const requireReadable = ({ user }: Call, id: number): Person => {
+  const requireReadablePerson = ({ user }: Call, id: number): Person => {
     const person = company.person(id);
-    const mayRead =
+    const mayReadDays =
       person === user || company.isManagerOf(user, person) || permissionBits({ user }, "#hr.am.attend.") & BITS_READ;
-    if (!mayRead) throw new Refusal("err.websvo.no_right", "", 403);
+    if (!mayReadDays) throw new Refusal("err.websvo.no_right", "", 403);
     return person;
   };
   const requireManageRight = (call: Call) => requirePermission(call, "#hr.am.attend.", BIT_MANAGE);
   return {
     [`POST ${path}/RetriveList`]: (call) => {
       const { body } = call;
-      const person = requireReadable(call, body.ReadDWord("", "Employee", call.user.id));
+      const person = requireReadablePerson(call, body.ReadDWord("", "Employee", call.user.id));
       const states = body.ReadString("", "States");
-      const found = days
+      const matchingDays = days
         .listDays(body.IsValueExist("", "Last Day") ? dayIn(call.body, "Last Day") : undefined)
         .map((day) => ({ id: days.idOf(person, day), tree: days.record(person, day) }))
         .filter(({ tree }) => [...states].every((state) => tree.ReadString("", "StateDesc").includes(state)));
       const offset = body.ReadDWord("", "Offset");
       const response = new CConfig();
-      for (const { id, tree } of found.slice(offset, offset + Math.min(longestPage, body.ReadDWord("", "Limit", 20)))) {
+      for (const { id, tree } of matchingDays.slice(
+        offset,
+        offset + Math.min(maxRowsPerPage, body.ReadDWord("", "Limit", 20)),
+      )) {
         new CPartAttendantLog(id, tree).write(response.GainSubkey(id), true);
       }
       return response;
     },
     [`POST ${path}/Get`]: (call) =>
-      days.record(requireReadable(call, call.body.ReadDWord("", "UID")), dayIn(call.body)),
+      days.record(requireReadablePerson(call, call.body.ReadDWord("", "UID")), dayIn(call.body)),
     [`POST ${path}/RegardRange`]: (call) => {
-      requireReadable(call, call.body.ReadDWord("", "UID"));
+      requireReadablePerson(call, call.body.ReadDWord("", "UID"));
       if (dayIn(call.body, "EndDay") < dayIn(call.body, "BeginDay"))
         throw new Refusal("err.websvo.invalid_query", "", 400);
     },
@@ -67,10 +70,10 @@ export function dayCalls(path: string, company: Company, days: AttendanceDays): 
       if (iAttendType.nAttendantType !== 4 || iGpsAtt.fPunchRange === 0)
         throw new Refusal("err.websvo.no_right", "", 403);
       const isPreview = body.ReadBool("", "OnlyCalcAttDay");
-      const isValid = isPreview || distanceTo(iGpsAtt, body) <= iGpsAtt.fPunchRange;
+      const isInRange = isPreview || measureDistanceTo(iGpsAtt, body) <= iGpsAtt.fPunchRange;
       const response = new CConfig();
-      response.WriteBool("", "IsValid", isValid);
-      if (!isValid) return response;
+      response.WriteBool("", "IsValid", isInRange);
+      if (!isInRange) return response;
       if (!isPreview) days.punch(user, body.ReadDouble("", "Longitude"), body.ReadDouble("", "Latitude"));
       response.WriteQWord("", "AttDay", dayNumber(GetNowDate()) * microsecondsOfDay);
       response.WriteQWord("", "PunchTime", Date.now() * 1000);

@@ -3,14 +3,14 @@ import { GetUTCSecond } from "#records";
 import { type Company, makeCompany } from "../../../server/company.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import type { ValueTree } from "../../../server/trees.ts";
-import attendanceArea from "../practice.ts";
+import createAttendanceArea from "../practice.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { remainingMinutes, remainingTimes } from "./requests-common.ts";
 
 let company: Company;
 beforeEach(() => {
   company = makeCompany("practice");
-  attendanceArea(company);
+  createAttendanceArea(company);
 });
 
 const employee = 1;

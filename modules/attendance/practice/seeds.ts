@@ -9,16 +9,17 @@ import type { CSchdRule } from "../schedule-rule.ts";
 import { siteSections, userSections } from "../sections.ts";
 import type { CVacationType } from "../vacation-type.ts";
 
-type WeekDay = [string, string, string, string, string];
+type WeekDaySchedule = [string, string, string, string, string];
 
 /** The same hours on the first `days` days of the week, Monday first. */
-const week = (days: number, ...hours: [string, string, string, string]): WeekDay[] =>
+const makeWeek = (workingDayCount: number, ...hours: [string, string, string, string]): WeekDaySchedule[] =>
   Array.from(
     { length: 7 },
-    (_, day) => [String(day), ...(day < days ? hours : ["00:00", "00:00", "00:00", "00:00"])] as WeekDay,
+    (_, day) =>
+      [String(day), ...(day < workingDayCount ? hours : ["00:00", "00:00", "00:00", "00:00"])] as WeekDaySchedule,
   );
 
-const punches = {
+const punchRule = {
   iStartWork: { nMaxForward: 240, nMaxBackward: 5, nMaxLate: 120 },
   iStopWork: {
     nMaxEarly: 120,
@@ -32,35 +33,35 @@ const holidays: [string, number, number, boolean, string][] = [
   ["01", 2, 3, false, say("劳动节|Labor Day")],
   ["02", 3, 3, true, say("国庆节|National Day")],
 ];
-const common = { gHolidays: holidays, iPunchRule: punches, iWorkday: { nOvertimePayRate: 1.5 } };
-const steps = values({ "Minimal Step": 30, "Minimal OT": 30 });
+const commonRuleValues = { gHolidays: holidays, iPunchRule: punchRule, iWorkday: { nOvertimePayRate: 1.5 } };
+const roundingOptions = values({ "Minimal Step": 30, "Minimal OT": 30 });
 
-export const rules: Partial<CSchdRule>[] = [
+export const sampleRules: Partial<CSchdRule>[] = [
   {
     stName: say("标准工时|Standard Hours"),
     nDayLen: 8,
-    gSchedule: week(5, "09:00", "12:00", "13:00", "18:00"),
-    cfgCust: steps,
-    ...common,
+    gSchedule: makeWeek(5, "09:00", "12:00", "13:00", "18:00"),
+    cfgCust: roundingOptions,
+    ...commonRuleValues,
   },
   {
     stName: say("夜班|Night Shift"),
     nDayLen: 7.5,
-    gSchedule: week(5, "22:00", "02:00", "02:30", "06:00"),
-    cfgCust: steps,
-    ...common,
+    gSchedule: makeWeek(5, "22:00", "02:00", "02:30", "06:00"),
+    cfgCust: roundingOptions,
+    ...commonRuleValues,
   },
   {
     stName: say("六天工时|Six-Day Week"),
     nDayLen: 7,
-    gSchedule: week(6, "08:30", "12:00", "13:00", "16:30"),
-    cfgCust: steps,
-    ...common,
+    gSchedule: makeWeek(6, "08:30", "12:00", "13:00", "16:30"),
+    cfgCust: roundingOptions,
+    ...commonRuleValues,
   },
 ];
 
 const thisYear = new Date().getFullYear();
-export const periods: Partial<CAmPrd>[] = [
+export const samplePeriods: Partial<CAmPrd>[] = [
   {
     stName: say(`${thisYear}年度|Year ${thisYear}`),
     stBegin: `${thisYear}-01-01`,
@@ -77,41 +78,50 @@ export const periods: Partial<CAmPrd>[] = [
   },
 ];
 
-const auto = { _bAutoBinding: true, _bCanUse: true, nHolidayAlgorithm: -1 };
-const quarterly = { nStepMonth: 3, nReleaseDay: 1, nAlgorithm: 2, nPAAlgm: 0 };
-export const vacationTypes: Partial<CVacationType>[] = [
-  { stName: say("年假|Annual Leave"), ...auto, bEnableStaging: true, iStaging: quarterly },
-  { stName: say("婚假|Marriage Leave"), ...auto, bWithNatureDay: true },
-  { stName: say("事假|Personal Leave"), ...auto },
-  { stName: say("调休|Time Off in Lieu"), ...auto },
-  { stName: say("内部奖励假|Internal Reward Leave"), ...auto, bHidden: true, _bCanUse: false },
-  { stName: say("往年积假|Leave from Earlier Years"), ...auto, nPrecursor: 1 },
-  { stName: say("路程假|Travel Time Leave"), ...auto, _bAutoBinding: false, _bCanUse: false },
+const automaticTypeValues = { _bAutoBinding: true, _bCanUse: true, nHolidayAlgorithm: -1 };
+const quarterlyStaging = { nStepMonth: 3, nReleaseDay: 1, nAlgorithm: 2, nPAAlgm: 0 };
+export const sampleVacationTypes: Partial<CVacationType>[] = [
+  { stName: say("年假|Annual Leave"), ...automaticTypeValues, bEnableStaging: true, iStaging: quarterlyStaging },
+  { stName: say("婚假|Marriage Leave"), ...automaticTypeValues, bWithNatureDay: true },
+  { stName: say("事假|Personal Leave"), ...automaticTypeValues },
+  { stName: say("调休|Time Off in Lieu"), ...automaticTypeValues },
+  { stName: say("内部奖励假|Internal Reward Leave"), ...automaticTypeValues, bHidden: true, _bCanUse: false },
+  { stName: say("往年积假|Leave from Earlier Years"), ...automaticTypeValues, nPrecursor: 1 },
+  { stName: say("路程假|Travel Time Leave"), ...automaticTypeValues, _bAutoBinding: false, _bCanUse: false },
 ];
 
-function balance(type: number, given: object) {
-  const nothing = { init: 0, rollIn: 0, rollInLastDay: "", used: 0, remaining: 0, frozen: 0, fractions: 0, oneShot: 0 };
-  const times = { usedTimes: 0, remainingTimes: -1, totalUsed: 0, totalUsedTimes: 0 };
-  return { type: String(type), ...nothing, ...times, ...given };
+function makeBalance(type: number, knownValues: object) {
+  const emptyDurations = {
+    init: 0,
+    rollIn: 0,
+    rollInLastDay: "",
+    used: 0,
+    remaining: 0,
+    frozen: 0,
+    fractions: 0,
+    oneShot: 0,
+  };
+  const defaultTimes = { usedTimes: 0, remainingTimes: -1, totalUsed: 0, totalUsedTimes: 0 };
+  return { type: String(type), ...emptyDurations, ...defaultTimes, ...knownValues };
 }
 
-const balances = [
-  balance(1, { init: 1920, rollIn: 480, rollInLastDay: `${thisYear + 1}-03-31`, remaining: 2400 }),
-  balance(2, { init: 14_400, remaining: 14_400, remainingTimes: 1 }),
-  balance(4, { init: 480, frozen: 480 }),
-  balance(5, { init: 480, remaining: 480 }),
-  balance(6, { init: 960, remaining: 960 }),
-  balance(7, { init: 960, remaining: 960 }),
+const sampleBalances = [
+  makeBalance(1, { init: 1920, rollIn: 480, rollInLastDay: `${thisYear + 1}-03-31`, remaining: 2400 }),
+  makeBalance(2, { init: 14_400, remaining: 14_400, remainingTimes: 1 }),
+  makeBalance(4, { init: 480, frozen: 480 }),
+  makeBalance(5, { init: 480, remaining: 480 }),
+  makeBalance(6, { init: 960, remaining: 960 }),
+  makeBalance(7, { init: 960, remaining: 960 }),
 ];
 
 /** People who punch by GPS; all others use the terminal at the door. */
-const byPosition = [1, 12];
+const gpsUserIds = [1, 12];
 
-export function seedSections({ people, sites }: Company): void {
+export function addSampleSections({ people, sites }: Company): void {
   for (const { id, ext, fendOpt } of people.values()) {
-    const nAttendantType = byPosition.includes(id) ? 4 : 1;
+    const nAttendantType = gpsUserIds.includes(id) ? 4 : 1;
     const iAttendType = { nAttendantType, bManualSchd: false };
-    writeColumns(userSections, ext, { iSchd: { _nSchdRule: 1 }, iAttendType, balances }, true);
+    writeColumns(userSections, ext, { iSchd: { _nSchdRule: 1 }, iAttendType, balances: sampleBalances }, true);
     if (nAttendantType === 4) fendOpt.WriteBool("CUST\\HrAm", "Punch Tips", true);
   }
   sites.forEach((site, index) => {
