@@ -2,7 +2,7 @@
 import { models } from "../../src/app/models.ts";
 import { CConfig } from "../../src/core/config.ts";
 import type { FormContext } from "../../src/workflow/forms/field.ts";
-import { type FormInput, restoredInput } from "../../src/workflow/forms/form-input.ts";
+import { type FormInput, inputToRestore } from "../../src/workflow/forms/form-input.ts";
 import { LiveForm } from "../../src/workflow/forms/live-form.ts";
 import { CWorkFlow } from "../../src/workflow/model/workflow.ts";
 
@@ -17,7 +17,7 @@ export async function openForm(
   const isNew = isBlank && at.level === 0;
   const context = { isNew, models: models(), trees: [tree], ...at };
   const form = new LiveForm(type as never, model as never, context);
-  if (input) restoredInput.set(at.request, input);
+  if (input) inputToRestore.set(at.request, input);
   await form.build(isBlank);
   return form;
 }

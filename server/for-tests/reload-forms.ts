@@ -14,7 +14,7 @@ async function fillIn(form: LiveForm, field: FormField<unknown>): Promise<void> 
   if (readOnly || !isVisible || control === "request") return;
   if (choices[0]) field.input(choices.at(-1)!.value);
   else if (control in answers) field.input(answers[control]);
-  else field.type(control === "number" ? "7" : "typed");
+  else field.typeText(control === "number" ? "7" : "typed");
   // wait, because the value may fill in other fields
   await form.isReadyToSave();
 }

@@ -2,7 +2,7 @@
 import type { CConfig } from "../core/config.ts";
 import type { CWorkflowCtl } from "../workflow/controllers.ts";
 import type { LiveForm } from "../workflow/forms/live-form.ts";
-import type { formBuilder } from "../workflow/forms/register-workflow.ts";
+import type { makeFormBuilder } from "../workflow/forms/register-workflow.ts";
 import type { WfeSubmitValue } from "../workflow/model/workflow-mgr.ts";
 import type { CWorkFlowPanel } from "../workflow/panel/workflow-panel.ts";
 import { ShowToPcProcess } from "./boxes.ts";
@@ -73,7 +73,7 @@ export class Hooks<K, F extends (this: never, ...args: never) => unknown> {
 export class CBModeWindowMgrCtl {
   // ---- request types ----
   private readonly types = new Map<number, WftTypeEntry>();
-  private readonly builders = new Hooks<number, ReturnType<typeof formBuilder>>();
+  private readonly builders = new Hooks<number, ReturnType<typeof makeFormBuilder>>();
   private readonly events = new Map<number, Partial<RequestEvents>>();
   private readonly successorHooks = new Hooks<number, SuccessorHook>();
   private readonly applicantForms = new Hooks<number, ApplicantFormHook>();

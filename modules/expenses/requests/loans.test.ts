@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from "vitest";
 import { requestsOf, State } from "../../../server/requests.ts";
-import { type RequestPicker, requestsToLink } from "../../../src/workflow/forms/request-picker.ts";
+import { findRequestsToLink, type RequestPicker } from "../../../src/workflow/forms/request-picker.ts";
 import { type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftLoan, loan } from "./loan.ts";
 import { CWftPayment, paymentRequest } from "./payment-request.ts";
@@ -169,7 +169,7 @@ it("a repayment requires a loan and an expense in each row, or the answer that t
   expect(row["Loan Proc"].choices.length).toBe(2);
   const lent = row["Loan Proc"].choices[0]!.value as string;
   row["Loan Proc"].input(lent);
-  expect([form.check(), requestsToLink(form.pickers)]).toEqual([true, [lent]]);
+  expect([form.check(), findRequestsToLink(form.pickers)]).toEqual([true, [lent]]);
   expect(form.export().ReadQWord("Details\\000", "Exp. Proc")).toBe("0");
 
   const other = Grid.rows[1]!;
@@ -185,7 +185,7 @@ it("a repayment requires a loan and an expense in each row, or the answer that t
   // the row's requests are linked once per save
   const reopened = await tryForms(practice, repayment, CWftRepayment).open(form.export().SaveIni());
   const pickers: readonly RequestPicker[] = reopened.pickers;
-  expect([requestsToLink(pickers), pickers.filter(({ readOnly }) => readOnly).length]).toEqual([[lent], 2]);
+  expect([findRequestsToLink(pickers), pickers.filter(({ readOnly }) => readOnly).length]).toEqual([[lent], 2]);
 });
 
 it("a payment request can refer to payment requests and approved purchases; the user's own come first", async () => {

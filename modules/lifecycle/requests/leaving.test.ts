@@ -2,7 +2,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { models } from "../../../src/app/models.ts";
-import { requestsToLink } from "../../../src/workflow/forms/request-picker.ts";
+import { findRequestsToLink } from "../../../src/workflow/forms/request-picker.ts";
 import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { CWftResign, CWftRetire, resignation, retirement } from "./leaving.ts";
 
@@ -74,9 +74,9 @@ it("a request that renews another one gets the same precursor", async () => {
   const { Precursor } = model.fields.Employee;
   renew(form, requestWithPrecursor("0"));
   // the renewed request is always linked, so that it can't be renewed twice
-  expect([Precursor.value, Precursor.readOnly, requestsToLink(form.pickers)]).toEqual(["0", false, ["9"]]);
+  expect([Precursor.value, Precursor.readOnly, findRequestsToLink(form.pickers)]).toEqual(["0", false, ["9"]]);
   renew(form, requestWithPrecursor("727415193600000001"));
-  expect([Precursor.value, Precursor.readOnly, requestsToLink(form.pickers)]).toEqual([
+  expect([Precursor.value, Precursor.readOnly, findRequestsToLink(form.pickers)]).toEqual([
     "727415193600000001",
     true,
     ["9", "727415193600000001"],

@@ -29,7 +29,7 @@ describe("a requisition", () => {
     Department.input("11");
     await form.isReadyToSave();
     expect([above.value, above.hidden]).toEqual(["3", false]);
-    asFormField(count).type("-4");
+    asFormField(count).typeText("-4");
     await form.isReadyToSave();
     expect([count.value, above.value]).toEqual([null, ""]);
     // neither this department nor its parents plan their hires

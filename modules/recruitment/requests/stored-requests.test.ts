@@ -2,7 +2,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { requestsOf } from "../../../server/requests.ts";
 import { CConfig } from "../../../src/core/config.ts";
-import { requestsToLink } from "../../../src/workflow/forms/request-picker.ts";
+import { findRequestsToLink } from "../../../src/workflow/forms/request-picker.ts";
 import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftHire, hire } from "./hire.ts";
@@ -145,7 +145,7 @@ it("the successor of a rejected hire is linked to the same interview and to the 
   const stored = "[Interview Info]\nPrecursor:QWORD=727415193600000789";
   const form = await open(stored);
   if (hire.prepareSuccessor) hire.prepareSuccessor(form as never, { nModelWfeId: "5", cfgModelForm: tree(stored) });
-  expect([requestsToLink(form.pickers), form.precursor?.value]).toEqual([
+  expect([findRequestsToLink(form.pickers), form.precursorPicker?.value]).toEqual([
     ["5", "727415193600000789"],
     "727415193600000789",
   ]);

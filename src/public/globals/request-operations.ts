@@ -3,7 +3,7 @@ import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
 import type { LoadOptions as PageOptions } from "../../ui/page-list.ts";
 import { CWorkflowCtl } from "../../workflow/controllers.ts";
-import type { GenerateArgs } from "../../workflow/forms/register-workflow.ts";
+import type { FormBuilderOptions } from "../../workflow/forms/register-workflow.ts";
 import type { RequestRow } from "../../workflow/model/workflow-mgr.ts";
 import { CWorkFlowMgr } from "../../workflow/model/workflow-mgr.ts";
 import { type ListName, nextOperator } from "../../workflow/panel/request-lists.ts";
@@ -36,7 +36,7 @@ export function addRequestOperations(): void {
     // operations on the visible request
     ClearEdit: ({ shown }: Panel) => shown.forms.clear(),
     StartJudgeAuth: ({ shown }: Panel) => shown.forms.build(),
-    _GenerateWFTRequestForm: ({ shown }: Panel, type: number, form: CConfig, args: GenerateArgs) =>
+    _GenerateWFTRequestForm: ({ shown }: Panel, type: number, form: CConfig, args: FormBuilderOptions) =>
       shown.forms.buildRequest(type, form, args),
     _GenerateWFTApproveForm: ({ shown }: Panel) => shown.forms.buildApproval(),
     GetSubmitValue: ({ shown, pnlRequestInfoForm }: Panel) =>

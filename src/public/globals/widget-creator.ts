@@ -7,12 +7,12 @@ import { type SuggestConfig, SuggestSelectField } from "../../ui/suggest-select.
 import { companyPickerFactories, noneRowIfWanted, type PickerConfig } from "../../workflow/forms/company-pickers.ts";
 import type { PrecursorQuery } from "../../workflow/forms/field.ts";
 import {
-  isNone,
+  isNoneId,
   jobPostings,
   lessons,
   type PagedList,
   type PageQuery,
-  requests,
+  requestList,
 } from "../../workflow/forms/paged-lists.ts";
 import { more, type PagedConfig, PagedSelectField } from "./paged-select.ts";
 
@@ -70,12 +70,12 @@ export class CMobileWidgetCreator {
 
   GetWfeEditor(config: PagedConfig<PrecursorQuery> & { bAddNone?: boolean } = {}): RequestSelectField {
     const { value = "" } = config;
-    const stored: PickRow[] = isNone(value) ? [] : [[value, FormatBigId(String(value)), String(value)]];
+    const stored: PickRow[] = isNoneId(value) ? [] : [[value, FormatBigId(String(value)), String(value)]];
     const own = {
-      fnTransDsiplayValue: (id: string | number) => (isNone(id) ? lpk("<None>") : String(id)),
+      fnTransDsiplayValue: (id: string | number) => (isNoneId(id) ? lpk("<None>") : String(id)),
       ...(stored.length > 0 ? { readOnly: true, ggmixData: stored } : {}),
     };
-    return new RequestSelectField(withNone({ ...config, ...own }), requests);
+    return new RequestSelectField(withNone({ ...config, ...own }), requestList);
   }
 
   GetLessonEditor = (config: PagedConfig<PageQuery> = {}): PagedSelectField => this.paged(config, lessons);
@@ -83,7 +83,7 @@ export class CMobileWidgetCreator {
 
   /** Creates a picker and loads its first page at once. */
   private paged(config: PagedConfig<PageQuery>, list: PagedList<PageQuery>): PagedSelectField {
-    const fnTransDsiplayValue = (id: string | number) => (isNone(id) ? "" : FormatBigId(String(id)));
+    const fnTransDsiplayValue = (id: string | number) => (isNoneId(id) ? "" : FormatBigId(String(id)));
     const field = new PagedSelectField(withNone({ ...config, fnTransDsiplayValue }), list);
     void field.loadMore();
     return field;

@@ -14,7 +14,7 @@ import { restoreFields, saveFields } from "./form-input.ts";
 import { formModel } from "./form-model.ts";
 import type { PagedList } from "./paged-lists.ts";
 import { paged } from "./paged-picker.ts";
-import { linkRequests, type RequestPicker, requestsToLink } from "./request-picker.ts";
+import { findRequestsToLink, linkRequests, type RequestPicker } from "./request-picker.ts";
 
 let server: InProcess;
 let boxes: string[];
@@ -262,5 +262,5 @@ it("the link to the replaced request is restored with unsaved input", async () =
   const [before, after] = [(await open(() => {})).fields, (await open(() => {})).fields];
   before.Precursor.preset("7", "8");
   restoreFields(after, JSON.parse(JSON.stringify(saveFields(before))));
-  expect(requestsToLink([after.Precursor as RequestPicker])).toEqual(["8", "7"]);
+  expect(findRequestsToLink([after.Precursor as RequestPicker])).toEqual(["8", "7"]);
 });

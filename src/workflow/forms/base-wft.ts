@@ -7,8 +7,8 @@ import { WriteValueByType } from "../../core/config-values.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import type { Field, Rows } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
-import { isRows, memberName, type Part, shortName } from "./getters.ts";
-import { isNone } from "./paged-lists.ts";
+import { isRows, memberNameOf, toIdentifier, type ValuePart } from "./getters.ts";
+import { isNoneId } from "./paged-lists.ts";
 
 export const additionalSectionName = "Additional Fields";
 
@@ -22,7 +22,7 @@ const numberControls = ["user", "site", "place", "costCenter", "jobPosition", "n
  * Returns the part of a field that a property name means: the value, the shown text, or one of several parts, such as
  * "nDurationDayLen" for "!Duration". `type` is "n" or "st", and `ending` an ending such as "SRV", which means the shown text.
  */
-function findPart(key: string, field: Field, type: string, ending: string): Part {
+function findPart(key: string, field: Field, type: string, ending: string): ValuePart {
   const { partNames } = asFormField(field);
   if (partNames.length > 0) return type === "n" ? (partNames.find((part) => part === ending) ?? "value") : "stored";
   if (key.startsWith("!") && field.control === "text") return "value";
@@ -38,20 +38,20 @@ interface AdditionalValue {
 
 interface FieldPart {
   field: Field;
-  part: Part;
+  part: ValuePart;
 }
 
 /** Finds a field by the name of its saved text: "stEmployerPath" if `savedText` is "Employer Path". */
 function findFieldBySavedText(fields: [string, Field | Rows][], name: string): FieldPart | undefined {
   const hasName = ({ options }: Partial<FormField<unknown>>) => {
     const [textName] = [options?.savedText].flat();
-    return typeof textName === "string" && shortName(textName).toLowerCase() === name.toLowerCase();
+    return typeof textName === "string" && toIdentifier(textName).toLowerCase() === name.toLowerCase();
   };
   const [, field] = fields.find(([, one]) => hasName(one as Partial<FormField<unknown>>)) ?? [];
   return field && { field: field as Field, part: "text" };
 }
 
-const formatId = (id: string): string => (isNone(id) ? lpk("<None>") : FormatBigId(id));
+const formatId = (id: string): string => (isNoneId(id) ? lpk("<None>") : FormatBigId(id));
 
 /** The forms of the current request, or the columns of its scheme if it is new. */
 function getCurrentForms(): CConfig[] {
@@ -89,7 +89,7 @@ export class CBaseWft {
     );
   }
   IsExistPrecursor(): boolean {
-    return !isNone(this.GetPrecursor());
+    return !isNoneId(this.GetPrecursor());
   }
   GetPrecursorTxt(): string {
     return formatId(this.GetPrecursor());
@@ -107,9 +107,9 @@ export class CBaseWft {
   GetTravelInfoPrecursorTxt = () => formatId(this.precursorIn("Travel Info"));
   GetOTInfoPrecursorTxt = () => formatId(this.precursorIn("OT Info"));
   GetPurchaseInfoPrecursorTxt = () => formatId(this.precursorIn("Purchase Info"));
-  IsTravelInfoExistPrecursor = () => !isNone(this.precursorIn("Travel Info"));
-  IsOTInfoExistPrecursor = () => !isNone(this.precursorIn("OT Info"));
-  IsPurchaseInfoExistPrecursor = () => !isNone(this.precursorIn("Purchase Info"));
+  IsTravelInfoExistPrecursor = () => !isNoneId(this.precursorIn("Travel Info"));
+  IsOTInfoExistPrecursor = () => !isNoneId(this.precursorIn("OT Info"));
+  IsPurchaseInfoExistPrecursor = () => !isNoneId(this.precursorIn("Purchase Info"));
 
   /** The section as this model has read it, or else as the current request has it. */
   protected columnsOf(section: string): CConfig | null {
@@ -154,7 +154,7 @@ export class CBaseWft {
 
   /** Returns a value or its shown text. `property` is its name in third-party code: "nEmployee", "stEmployeeSRV", "PayType". */
   _ReadProperty<T = unknown>(record: string, property: string, otherwise?: T): T | undefined {
-    const section = Object.keys(this.fields).find((name) => `i${shortName(name)}` === record);
+    const section = Object.keys(this.fields).find((name) => `i${toIdentifier(name)}` === record);
     if (section === undefined) {
       const ownRecord = (this as unknown as Record<string, Record<string, T> | undefined>)[record];
       return ownRecord && property in ownRecord ? ownRecord[property] : otherwise;
@@ -164,14 +164,14 @@ export class CBaseWft {
     if (rowList)
       return this.sectionTrees[section] ? ((rowList as Rows).read(this.sectionTrees[section]) as T) : otherwise;
     const fieldPart = this.findFieldPart(section, property);
-    return fieldPart ? (asFormField(fieldPart.field).exposedValue(fieldPart.part) as T) : otherwise;
+    return fieldPart ? (asFormField(fieldPart.field).readExposedValue(fieldPart.part) as T) : otherwise;
   }
 
   protected findFieldPart(section: string, property: string): FieldPart | undefined {
     const [, type = "", rest = ""] = /^([a-z]*)(.*)$/.exec(property) ?? [];
     const [, key = "", ending = "", shown] = /^(.*?)(SaveRawValue|SRV|SaveValue|SV|DayLen)?(Txt)?$/.exec(rest) ?? [];
     const hasName = ([name, field]: [string, Field | Rows]) =>
-      memberName(name, field).toLowerCase() === key.toLowerCase();
+      memberNameOf(name, field).toLowerCase() === key.toLowerCase();
     const sectionFields = Object.entries(this.fields[section] ?? {});
     const [name, field] = sectionFields.find(hasName) ?? [];
     if (!name || !field) return findFieldBySavedText(sectionFields, rest);

@@ -48,19 +48,19 @@ export function createCompanyPicker(
   field: FormField<unknown>,
   choose: (value: unknown, text: string) => void,
 ): MultiContentSelectField | null {
-  const { label, required, none, value } = field;
+  const { label, required, noneValue, value } = field;
   const choicesConfig: PickerConfig = {
     bUseSimpleFields: true,
     displayField: "text",
     fnGetCmbData: () => field.choices.map((one) => [one.value as string | number, one.text, one.phrase ?? ""]),
   };
-  const config = { label, required, bAddNone: none !== undefined, ...(field.hasOwnChoices ? choicesConfig : {}) };
+  const config = { label, required, bAddNone: noneValue !== undefined, ...(field.hasOwnChoices ? choicesConfig : {}) };
   const picker = companyPickerFactories[field.control as keyof typeof companyPickerFactories]?.(config);
   if (!picker) return null;
   if (value) picker.SetValue({ value: value as string | number });
   picker.config.fnEveryListTapCb = () => {
     const pickedValue = picker.GetValue();
-    choose(String(pickedValue) === String(none) ? none : pickedValue, picker.state.text);
+    choose(String(pickedValue) === String(noneValue) ? noneValue : pickedValue, picker.state.text);
   };
   // for optional fields the page has an "OK" button, which keeps the value. The button to clear it is in the form
   picker.config.bHideOkBtn = required;

@@ -6,13 +6,13 @@ import { CConfig } from "../../core/config.ts";
 import "./default-form.ts";
 import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import type { Field } from "./field.ts";
-import { WftFormPanel } from "./form-panel.ts";
+import { RequestFormPanel } from "./form-panel.ts";
 import type { LiveForm } from "./live-form.ts";
 
 beforeEach(() => startPractice());
 
 async function open(form: CConfig | ApprovalStepRow[], cfgCust = new CConfig()): Promise<LiveForm> {
-  const owner = new WftFormPanel();
+  const owner = new RequestFormPanel();
   const args = { nWft: defaultWft, nGenerateStatus: Array.isArray(form) ? 1 : 0, bEditable: true, cfgCust };
   hooks.GetFormFieldByWfsType({ iCurWf: models().GetWorkFlowMgr().GetCurWf() }, defaultWft, form, args, owner);
   await vi.waitFor(() => expect(owner.editedForm?.state).toBe("ready"));

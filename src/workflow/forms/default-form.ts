@@ -8,7 +8,7 @@ import type { Field, FieldSet, FieldType, FieldTypes, FormContext, Options, Sect
 import { costCenter, department, fieldSet, number, site, user } from "./field-types.ts";
 import { fieldType } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
-import { formBuilder } from "./register-workflow.ts";
+import { makeFormBuilder } from "./register-workflow.ts";
 
 const pickers = new Map<string, (label: string, o?: Options<never>) => FieldType<Field>>([
   ["User", user as never],
@@ -71,4 +71,4 @@ function sectionsOf(at?: FormContext): Sections {
 const defaultForm: Workflow = { id: defaultWft, title: "", model: formModel(sectionsOf) };
 
 // third-party code may register another default form later, which replaces this one
-hooks.AddWfsTypeRenderFormCallback(defaultWft, formBuilder(defaultForm));
+hooks.AddWfsTypeRenderFormCallback(defaultWft, makeFormBuilder(defaultForm));

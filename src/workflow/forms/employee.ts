@@ -109,8 +109,8 @@ export function bindEmployee(
   options: EmployeeOptions,
 ): () => Promise<void> {
   const { requests = [], filledFields = [], query = (nTarget: number) => ({ nTarget }) } = options;
-  const details = findDetailFields(form, employee);
-  const allFields = [...details.map(([, field]) => field), ...filledFields];
+  const fieldsByDetail = findDetailFields(form, employee);
+  const allFields = [...fieldsByDetail.map(([, field]) => field), ...filledFields];
   const hadEmployee = Boolean(employee.value);
   if (options.defaultsToUser && !hadEmployee && form.level === 0) {
     employee.value = form.models.GetAppMgr().GetLoginUserId();
@@ -123,7 +123,7 @@ export function bindEmployee(
     errorKey: "err.basic.user.loadcfg",
     filledFields: allFields,
     fill(person, ask) {
-      for (const [detail, field] of details) field.value = employeeDetailOf(detail, person);
+      for (const [detail, field] of fieldsByDetail) field.value = employeeDetailOf(detail, person);
       return options.fill?.(person, isSaved, ask);
     },
     revertOnFailure: options.revertOnFailure,

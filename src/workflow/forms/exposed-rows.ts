@@ -2,7 +2,7 @@
 import type { CConfig } from "../../core/config.ts";
 import type { ExposedRows, FieldContext, FieldTypes } from "./field.ts";
 import type { FormField } from "./form-field.ts";
-import { memberName } from "./getters.ts";
+import { memberNameOf } from "./getters.ts";
 
 interface RowDeclaration {
   columns: FieldTypes;
@@ -29,7 +29,7 @@ export function readExposedRows(
     const cells = Object.entries(columns).flatMap(([cell, type]) => {
       const field = type.create({ ...rowContext, key: cell }) as unknown as FormField<unknown>;
       if (cell === key || field.options.saved === false) return [];
-      return [[memberName(cell, field), field.exposedValue(field.control === "day" ? "text" : "value")]];
+      return [[memberNameOf(cell, field), field.readExposedValue(field.control === "day" ? "text" : "value")]];
     });
     return { [exposedAs.id]: name, ...Object.fromEntries(cells), ...exposedAs.readExtraMembers?.(tree) };
   });

@@ -89,7 +89,7 @@ it("a text that isn't a number stays in the text field with an error, and gives 
   expect(await seen("１2。5")).toEqual([null, true, "１2。5", "Please enter a whole number"]);
   expect(await seen("4294967295")).toEqual([4294967295, false, "4294967295", undefined]);
   // the large number is the same after saving and loading
-  expect(own.asStored(field.value)).toBe(4294967295);
+  expect(own.toStoredValue(field.value)).toBe(4294967295);
   expect(await seen("4294967296")).toEqual([null, true, "4294967296", "This number is too large to be sent"]);
   expect(await seen("-5")).toEqual([null, true, "-5", "A number below 0 can't be sent"]);
   expect(await seen("")).toEqual([null, false, "", undefined]);

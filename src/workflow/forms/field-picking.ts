@@ -15,21 +15,26 @@ const loadMoreValue = Symbol("more");
 
 export function usePicking(field: Field, focus: FieldFocus) {
   const formField = asFormField(field);
-  const isDate = field.control === "day" || field.control === "time";
-  const picker = "loadMore" in field ? (field as unknown as Picker<PrecursorQuery>) : null;
+  const isDateOrTime = field.control === "day" || field.control === "time";
+  const pagedPicker = "loadMore" in field ? (field as unknown as Picker<PrecursorQuery>) : null;
   const sheet = ref<"choices" | "date" | null>(null);
   const page = shallowRef<MultiContentSelectField | null>(null);
-  const pendingOpenings = new LatestOnly();
+  const latestOpening = new LatestOnly();
 
   const choices = computed(() => {
-    const none = formField.none === undefined ? [] : [{ value: formField.none, text: lpk("<None>") }];
-    const rest = picker?.hasMore ? [{ value: loadMoreValue as unknown, text: lpk("More..."), isMore: true }] : [];
-    return [...none, ...field.choices, ...rest].map((one) => ({ ...one, current: one.value === field.value }));
+    const noneChoices = formField.noneValue === undefined ? [] : [{ value: formField.noneValue, text: lpk("<None>") }];
+    const loadMoreChoices = pagedPicker?.hasMore
+      ? [{ value: loadMoreValue as unknown, text: lpk("More..."), isMore: true }]
+      : [];
+    return [...noneChoices, ...field.choices, ...loadMoreChoices].map((one) => ({
+      ...one,
+      current: one.value === field.value,
+    }));
   });
 
-  async function load() {
-    if (isDate) await loadDateSheet();
-    if (picker && field.choices.length === 0) await picker.loadMore();
+  async function loadChoicesOrSheet() {
+    if (isDateOrTime) await loadDateSheet();
+    if (pagedPicker && field.choices.length === 0) await pagedPicker.loadMore();
   }
 
   async function open() {
@@ -38,9 +43,9 @@ export function usePicking(field: Field, focus: FieldFocus) {
     page.value = createCompanyPicker(formField, focus.changeValue);
     page.value?.open();
     if (page.value) return;
-    const isLatest = pendingOpenings.start();
-    await openWhenLoaded(load(), () => {
-      sheet.value = isDate ? "date" : "choices";
+    const isLatest = latestOpening.start();
+    await openWhenLoaded(loadChoicesOrSheet(), () => {
+      sheet.value = isDateOrTime ? "date" : "choices";
     });
     if (isLatest() && !sheet.value) focus.leave();
   }
@@ -54,15 +59,15 @@ export function usePicking(field: Field, focus: FieldFocus) {
   }
 
   function choose(value: unknown) {
-    if (value === loadMoreValue) void picker?.loadMore();
+    if (value === loadMoreValue) void pagedPicker?.loadMore();
     else focus.changeValue(value);
   }
 
   /** True if the field shows a button to clear its optional value. For days and times that button is in the date sheet. */
   const canBeCleared = computed(
-    () => !isDate && !field.required && !formField.isUnanswered && field.value !== formField.none,
+    () => !isDateOrTime && !field.required && !formField.isUnanswered && field.value !== formField.noneValue,
   );
-  const clear = () => focus.changeValue(formField.none ?? formField.emptyValue);
+  const clear = () => focus.changeValue(formField.noneValue ?? formField.emptyValue);
 
   return { sheet, page, choices, open, close, choose, canBeCleared, clear };
 }

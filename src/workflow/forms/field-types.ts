@@ -19,7 +19,7 @@ import type {
   PrecursorQuery,
 } from "./field.ts";
 import { fieldType, type ValueCodec } from "./form-field.ts";
-import { requestPickerType } from "./request-picker.ts";
+import { makeRequestPickerType } from "./request-picker.ts";
 import { isEmptyValue } from "./stored-value.ts";
 
 export { rowList } from "./rows.ts";
@@ -76,22 +76,22 @@ export const alwaysSaved = <F extends Field>(type: FieldType<F>): FieldType<F> =
   write: (field, section, context) => type.write(field, section, field.present ? context : { ...context, tree: null }),
 });
 
-type Make<V> = (label: Label, o?: Options<V>) => FieldType<Field<V>>;
+type FieldTypeFactory<V> = (label: Label, o?: Options<V>) => FieldType<Field<V>>;
 
-const make =
-  <V>(codec: ValueCodec<V>): Make<V> =>
+const makeFactory =
+  <V>(codec: ValueCodec<V>): FieldTypeFactory<V> =>
   (label, o) =>
     fieldType(codec, label, o);
 
-export const textBox: Make<string> = make({ control: "text", ...codecs.text });
-export const textArea: Make<string> = make({ control: "area", ...codecs.text });
+export const textBox: FieldTypeFactory<string> = makeFactory({ control: "text", ...codecs.text });
+export const textArea: FieldTypeFactory<string> = makeFactory({ control: "area", ...codecs.text });
 /** A text that rules set, and that users can't edit. */
-export const readOnlyText: Make<string> = (label, o) =>
+export const readOnlyText: FieldTypeFactory<string> = (label, o) =>
   fieldType({ control: "text", ...codecs.text }, label, { ...o, readOnly: true });
 /** A text field with suggestions. */
-export const comboBox: Make<string> = make({ control: "combo", ...codecs.text });
+export const comboBox: FieldTypeFactory<string> = makeFactory({ control: "combo", ...codecs.text });
 
-export const checkBox: Make<boolean> = make({
+export const checkBox: FieldTypeFactory<boolean> = makeFactory({
   control: "check",
   read: (tree, name) => codecs.bool.read(tree, name) ?? false,
   write: (tree, name, value) => tree.WriteBool("", name, value),
@@ -99,18 +99,18 @@ export const checkBox: Make<boolean> = make({
 });
 
 /** A day as "yyyy-mm-dd". */
-export const date: Make<string> = make({
+export const date: FieldTypeFactory<string> = makeFactory({
   control: "day",
   ...dayCodec,
 });
 
 /** A time as minutes since midnight, picked in steps of half an hour. */
-export const timeOfDay: Make<NumberOrNone> = make({
+export const timeOfDay: FieldTypeFactory<NumberOrNone> = makeFactory({
   control: "time",
   ...codecs.dword,
   show: (value) => FormatTimeByOffsetMinutes(value),
 });
-const endMinute: Make<NumberOrNone> = make({
+const endMinute: FieldTypeFactory<NumberOrNone> = makeFactory({
   control: "time",
   ...codecs.dword,
   read(tree, name) {
@@ -121,7 +121,7 @@ const endMinute: Make<NumberOrNone> = make({
   show: (value) => FormatTimeByOffsetMinutes(value),
 });
 /** The end time of a period. A saved 0 means the end of the day, so it becomes 24:00 and is saved as such. */
-export const endTime: Make<NumberOrNone> = (label, o) =>
+export const endTime: FieldTypeFactory<NumberOrNone> = (label, o) =>
   withSetup(endMinute(label, o), (field) => {
     // setting the value marks it as changed; otherwise a saved 0 would be copied unchanged
     if (field.value === 1440) field.value = 1440;
@@ -134,11 +134,11 @@ interface NumberOptions {
   decimals?: number;
 }
 /** The smallest numbers that are too large to be saved. */
-const tooLarge = { dword: 2 ** 31, count: 2 ** 32, double: Number.POSITIVE_INFINITY };
-function numberError(codec: keyof typeof tooLarge, value: number): string {
+const tooLargeNumbers = { dword: 2 ** 31, count: 2 ** 32, double: Number.POSITIVE_INFINITY };
+function numberErrorOf(codec: keyof typeof tooLargeNumbers, value: number): string {
   if (codec !== "double" && !Number.isInteger(value)) return "mob.Not a whole number";
   if (codec === "count" && value < 0) return "mob.Below 0";
-  return Math.abs(value) < tooLarge[codec] ? "" : "mob.Too large";
+  return Math.abs(value) < tooLargeNumbers[codec] ? "" : "mob.Too large";
 }
 
 export function number(
@@ -150,7 +150,7 @@ export function number(
     {
       control: "number",
       ...codecs[codec],
-      errorOf: (value) => numberError(codec, value),
+      errorOf: (value) => numberErrorOf(codec, value),
       show: (value, field) =>
         field.unit !== 1 || field.decimals === undefined
           ? ToFixedStr(value / field.unit, { bAuto: true })
@@ -162,7 +162,7 @@ export function number(
   return withSetup(type, (field) => Object.assign(field, { unit, decimals }));
 }
 
-const yesOrNo = () => [true, false].map((value) => ({ value, text: lpk(value ? "Yes" : "No") }));
+const makeYesNoChoices = () => [true, false].map((value) => ({ value, text: lpk(value ? "Yes" : "No") }));
 
 /** A choice from a list. By default a "bool" offers yes and no. */
 export function choice<W extends keyof CodecValues>(
@@ -170,7 +170,7 @@ export function choice<W extends keyof CodecValues>(
   label: Label,
   o?: Options<CodecValues[W]>,
 ): FieldType<Field<CodecValues[W]>> {
-  const choices = codec === "bool" ? { choices: yesOrNo } : {};
+  const choices = codec === "bool" ? { choices: makeYesNoChoices } : {};
   return fieldType({ ...codecs[codec], control: "choice" } as ValueCodec<CodecValues[W]>, label, {
     ...choices,
     ...o,
@@ -178,21 +178,24 @@ export function choice<W extends keyof CodecValues>(
 }
 
 /** Declares fields that refer to a record of the company, such as a person. They save its id, and its name for readers. */
-function record(control: string, nameOf: (root: Models, id: number) => string): Make<NumberOrNone> {
+function makeRecordFactory(
+  control: string,
+  nameOf: (root: Models, id: number) => string,
+): FieldTypeFactory<NumberOrNone> {
   const show = (value: number) => nameOf(models(), value) || lpk("<Invalid>");
   const codec: ValueCodec<NumberOrNone> = { control, ...codecs.id, show };
   return (label, o) => fieldType(codec, label, { savedText: true, ...o });
 }
 
-export const user = record("user", (_, value) => userName(value));
-export const site = record("site", (root, value) => root.GetSiteGeoMgr().GetPathById(value));
-export const place = record("place", (root, value) => root.GetSiteGeoMgr().GetPathById(value));
-export const costCenter = record("costCenter", (root, value) => root.GetCostCenterMgr().GetNameById(value));
+export const user = makeRecordFactory("user", (_, value) => userName(value));
+export const site = makeRecordFactory("site", (root, value) => root.GetSiteGeoMgr().GetPathById(value));
+export const place = makeRecordFactory("place", (root, value) => root.GetSiteGeoMgr().GetPathById(value));
+export const costCenter = makeRecordFactory("costCenter", (root, value) => root.GetCostCenterMgr().GetNameById(value));
 
-export const jobPosition = record("jobPosition", (_, value) => jobPositions()?.GetNameById(value) ?? "");
+export const jobPosition = makeRecordFactory("jobPosition", (_, value) => jobPositions()?.GetNameById(value) ?? "");
 
 /** A field for a department. The ids of departments are texts. */
-export const department: Make<string> = (label, o) => {
+export const department: FieldTypeFactory<string> = (label, o) => {
   const show = (value: string) => models().GetUserMgr().GetGroupNameById(value) || lpk("<Invalid>");
   return fieldType({ control: "department", ...codecs.text, show, none: "0" }, label, { savedText: true, ...o });
 };
@@ -230,7 +233,7 @@ export const request = (
   label: Label,
   query: Partial<PrecursorQuery>,
   o: Options<string> & { link?: "always" | "never" } = {},
-): FieldType<Picker<PrecursorQuery>> => requestPickerType(label, query, o);
+): FieldType<Picker<PrecursorQuery>> => makeRequestPickerType(label, query, o);
 
 /** The earlier request to which this one refers. A number as `query` offers the rejected requests of that type. */
 export const precursorRequest = (

@@ -6,9 +6,9 @@ import type { Field } from "./field.ts";
 import type { FieldFocus } from "./field-focus.ts";
 import { asFormField } from "./form-field.ts";
 
-function useCombo(field: Field, { enter, leaveOnNextTick }: FieldFocus): ComboBoxField | null {
+function useComboBox(field: Field, { enter, leaveOnNextTick }: FieldFocus): ComboBoxField | null {
   if (field.control !== "combo") return null;
-  const combo = new ComboBoxField({
+  const comboBox = new ComboBoxField({
     label: field.label,
     required: field.required,
     bUseSimpleFields: true,
@@ -19,15 +19,15 @@ function useCombo(field: Field, { enter, leaveOnNextTick }: FieldFocus): ComboBo
     fnChange: ({ state }) => field.input(state.text),
   });
   watch(
-    () => combo.GetSelectField().state.isOpen,
+    () => comboBox.GetSelectField().state.isOpen,
     (isOpen) => (isOpen ? enter() : leaveOnNextTick()),
   );
-  return combo;
+  return comboBox;
 }
 
 export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HTMLElement | null>>) {
   const formField = asFormField(field);
-  const combo = useCombo(field, focus);
+  const combo = useComboBox(field, focus);
   const isTyped = computed(() => ["text", "area", "number"].includes(field.control));
   const isNumber = field.control === "number";
   const isWhole = computed(() => isNumber && field.decimals === 0 && field.unit === 1);
@@ -38,7 +38,7 @@ export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HT
   const focusedText = ref<string | null>(null);
   function type(text: string) {
     focusedText.value = text;
-    formField.type(text);
+    formField.typeText(text);
   }
   const isComposing = ref(false);
   const compositionupdate = () => {
@@ -66,9 +66,9 @@ export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HT
     focus.enter();
     // selects the number, so that typing 3 replaces a 1 and doesn't give 13.
     // In a timeout, because the end of the tap sets the cursor
-    const box = target as HTMLInputElement;
+    const textBox = target as HTMLInputElement;
     // `select` would bring the focus back if the user has left the field since
-    if (isNumber) setTimeout(() => box === document.activeElement && box.select());
+    if (isNumber) setTimeout(() => textBox === document.activeElement && textBox.select());
   }
   /** Moving the focus from a combo box to its list doesn't leave the field. */
   function focusout({ relatedTarget }: FocusEvent) {

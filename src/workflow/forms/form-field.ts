@@ -37,9 +37,9 @@ export interface ValueCodec<V> {
   parts?: Readonly<Record<string, (value: V) => unknown>>;
 }
 
-export const labelText = (label: Label): string =>
+export const toLabelText = (label: Label): string =>
   typeof label === "string" ? lpk(label) : lpk(label[0], null, label[1]) + (label[2] ? lpk(label[2]) : "");
-const plainText = (text: StyledText): string =>
+const toPlainText = (text: StyledText): string =>
   typeof text === "string" ? text : text.map((part) => (typeof part === "string" ? part : part.text)).join("");
 
 export class FormField<V> implements Field<V> {
@@ -57,7 +57,7 @@ export class FormField<V> implements Field<V> {
   /** A rule has marked this field with `markInvalid`. Reset when the user changes something. */
   hasRuleError = false;
   /** A check of the form has found this value invalid, so the error shows beside the field. */
-  isMarked = false;
+  isMarkedInvalid = false;
   /** Asks the field's control to take the focus. The control then sets this to false. */
   wantsFocus = false;
   /** The value hasn't been set since the form was read. */
@@ -65,13 +65,13 @@ export class FormField<V> implements Field<V> {
   /** Typed text that isn't a valid number. It stays in the text field, and the form can't be saved. */
   invalidText: string | null = null;
   /** The value of "<None>", if the field offers that choice. */
-  readonly none: V | undefined;
+  readonly noneValue: V | undefined;
   private readonly context: FieldContext;
   private isReadOnly: boolean;
   private currentValue: V;
   /** A text that was set for the current value, in place of the usual one. */
   private assignedText: string | null = null;
-  private list: Choices<V> | (() => Choices<V>) | null;
+  private choicesOrFunction: Choices<V> | (() => Choices<V>) | null;
   private readonly mustBeListed: boolean;
   private readonly codec: ValueCodec<V>;
   show?: (value: NonNullable<V>) => StyledText;
@@ -81,16 +81,16 @@ export class FormField<V> implements Field<V> {
     this.codec = codec;
     this.control = codec.control;
     this.name = o.name ?? `${section}_${stored.storedName ?? key}`;
-    this.label = labelText(label);
+    this.label = toLabelText(label);
     this.present = stored.isPresent;
     this.options = o;
     this.context = context;
     this.isReadOnly = o.readOnly === true;
     this.required = o.required === true;
     this.hidden = o.hidden ?? false;
-    this.none = o.none ? codec.none : undefined;
+    this.noneValue = o.none ? codec.none : undefined;
     this.mustBeListed = o.unlistedIsEmpty === true && !(context.readOnly && o.show);
-    this.list = o.choices ? () => o.choices!(form) : null;
+    this.choicesOrFunction = o.choices ? () => o.choices!(form) : null;
     if (o.show) this.show = (value) => o.show!(value, form);
     this.currentValue = stored.read(codec);
     // biome-ignore lint/correctness/noConstructorReturn: changes must be seen by the views
@@ -126,13 +126,13 @@ export class FormField<V> implements Field<V> {
   private get defaultText(): StyledText {
     const { value } = this;
     if (this.isUnanswered) return "";
-    if (value === this.none) return lpk("<None>");
+    if (value === this.noneValue) return lpk("<None>");
     const choice = this.choices.find((one) => one.value === value);
     const show = this.show ?? ((given: NonNullable<V>) => this.codec.show?.(given, this) ?? String(given));
     return choice?.text ?? show(value as NonNullable<V>);
   }
   get text(): string {
-    return plainText(this.styledText);
+    return toPlainText(this.styledText);
   }
   set text(text: string) {
     const value = this.codec.parse?.(String(text));
@@ -141,15 +141,15 @@ export class FormField<V> implements Field<V> {
   }
 
   get choices(): readonly Choice[] {
-    return typeof this.list === "function" ? this.list() : (this.list ?? []);
+    return typeof this.choicesOrFunction === "function" ? this.choicesOrFunction() : (this.choicesOrFunction ?? []);
   }
   set choices(list: Choices<V> | (() => Choices<V>)) {
-    this.list = list;
+    this.choicesOrFunction = list;
   }
 
   /** Fields for people, departments and other records offer all records, unless they have choices of their own. */
   get hasOwnChoices(): boolean {
-    return this.list !== null;
+    return this.choicesOrFunction !== null;
   }
 
   input(value: V, text?: string): void {
@@ -163,9 +163,9 @@ export class FormField<V> implements Field<V> {
     return this.invalidText ?? (this.control === "number" ? formatNumber(this.value, this) : this.text);
   }
   /** Called by the text field at each change. */
-  type(text: string): void {
+  typeText(text: string): void {
     const value = (this.control === "number" ? parseNumber(text, this) : text) as V | undefined;
-    const isValid = value !== undefined && (isEmptyValue(value) || this.accepts(value));
+    const isValid = value !== undefined && (isEmptyValue(value) || this.canStore(value));
     this.value = isValid ? value : (null as V);
     if (!isValid) this.invalidText = text;
     this.emit("input");
@@ -185,16 +185,16 @@ export class FormField<V> implements Field<V> {
 
   /** Returns a function that restores the current state. */
   takeSnapshot(): () => void {
-    const now = { ...this };
-    return () => void Object.assign(this, now);
+    const currentState = { ...this };
+    return () => void Object.assign(this, currentState);
   }
 
   /** The value as it is after saving and loading, for example null for an id of 0. */
-  asStored(value: V): V {
+  toStoredValue(value: V): V {
     const tree = new CConfig();
     this.codec.write(tree, "Value", value);
     const read = this.codec.read(tree, "Value");
-    return isEmptyValue(read) && this.none !== undefined ? this.none : read;
+    return isEmptyValue(read) && this.noneValue !== undefined ? this.noneValue : read;
   }
 
   get partNames(): readonly string[] {
@@ -202,7 +202,7 @@ export class FormField<V> implements Field<V> {
   }
 
   /** The value for third-party code, as it would be saved: for example 0 for an unanswered number. */
-  exposedValue(part: string): unknown {
+  readExposedValue(part: string): unknown {
     const { value, codec } = this;
     if (part === "text") return this.text;
     const readPart = codec.parts?.[part === "value" ? "" : part];
@@ -218,7 +218,7 @@ export class FormField<V> implements Field<V> {
     return this.codec.read(new CConfig(), "");
   }
   get deletedName(): string {
-    const isDeleted = !this.isUnanswered && ["", lpk("<Invalid>")].includes(plainText(this.defaultText));
+    const isDeleted = !this.isUnanswered && ["", lpk("<Invalid>")].includes(toPlainText(this.defaultText));
     return isDeleted ? this.assignedText || withoutColon(this.label) : "";
   }
   get isUnanswered(): boolean {
@@ -240,7 +240,7 @@ export class FormField<V> implements Field<V> {
     return PROBLEM && FIELDS ? lpk("mob.{PROBLEM}. It follows from: {FIELDS}", { PROBLEM, FIELDS }) : PROBLEM;
   }
   private get ownError(): string {
-    if (this.invalidText !== null) return lpk(this.textError(this.invalidText));
+    if (this.invalidText !== null) return lpk(this.textErrorOf(this.invalidText));
     if (this.isMissing) return lpk("mob.Still missing");
     const codecError = this.isUnanswered ? "" : this.codecError(this.value);
     if (codecError) return lpk(codecError);
@@ -248,7 +248,7 @@ export class FormField<V> implements Field<V> {
     return typeof isValid === "string" ? isValid : isValid ? "" : lpk("mob.Not possible");
   }
   /** Returns the error about a text that isn't a valid number, as a key of the language pack. */
-  private textError(text: string): string {
+  private textErrorOf(text: string): string {
     const value = parseNumber(text, this);
     const isWhole = this.decimals === 0 && this.unit === 1;
     return (value && this.codecError(value as V)) || (isWhole ? "mob.Not a whole number" : "mob.Not a number");
@@ -256,7 +256,7 @@ export class FormField<V> implements Field<V> {
   private codecError(value: V): string {
     return this.codec.errorOf?.(value as NonNullable<V>) ?? "";
   }
-  accepts(value: V): boolean {
+  canStore(value: V): boolean {
     return this.codecError(value) === "";
   }
 }
@@ -268,9 +268,9 @@ export const asFormField = (field: Field | Rows): FormField<unknown> => field as
 export function fieldType<V>(codec: ValueCodec<V>, label: Label, o: Options<V> = {}): FieldType<Field<V>> {
   return {
     create(context) {
-      const stored = new StoredValue(o, context);
-      const field = new FormField(codec, label, o, context, stored);
-      if (stored.savedText) field.text = stored.savedText;
+      const storedValue = new StoredValue(o, context);
+      const field = new FormField(codec, label, o, context, storedValue);
+      if (storedValue.savedText) field.text = storedValue.savedText;
       return field;
     },
     write: (live, section, context) => new StoredValue(o, context).write(codec, live as FormField<V>, section),

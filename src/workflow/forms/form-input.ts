@@ -27,27 +27,27 @@ export type SectionInput = Record<string, FieldInput | RowInput[]>;
 export type FormInput = Record<string, SectionInput>;
 
 export type NamedFields = Record<string, Record<string, Field | Rows>>;
-interface SavesInput {
+interface InputHolder {
   saveInput(): FieldInput | RowInput[];
   restoreInput(input: FieldInput | RowInput[]): void;
 }
 
-const mapped = <V, W>(all: Readonly<Record<string, V>>, run: (one: V) => W): Record<string, W> =>
+const mapValues = <V, W>(all: Readonly<Record<string, V>>, run: (one: V) => W): Record<string, W> =>
   Object.fromEntries(Object.entries(all).map(([name, one]) => [name, run(one)]));
 
 export const saveFields = (fields: object): SectionInput =>
-  mapped(fields as Record<string, SavesInput>, (field) => field.saveInput());
+  mapValues(fields as Record<string, InputHolder>, (field) => field.saveInput());
 
 export function restoreFields(fields: object, input: SectionInput): void {
   // the scheme may have changed since, and lack some fields
-  for (const [name, field] of Object.entries(fields as Record<string, SavesInput>))
+  for (const [name, field] of Object.entries(fields as Record<string, InputHolder>))
     if (Object.hasOwn(input, name)) field.restoreInput(input[name]!);
 }
 
-export const saveForm = (form: NamedFields): FormInput => mapped(form, saveFields);
+export const saveForm = (form: NamedFields): FormInput => mapValues(form, saveFields);
 export function restoreForm(form: NamedFields, input: FormInput): void {
   for (const [section, fields] of Object.entries(form)) restoreFields(fields, input[section] ?? {});
 }
 
 /** Input from before a reload, by request, until the request's form is built. */
-export const restoredInput = new WeakMap<object, FormInput>();
+export const inputToRestore = new WeakMap<object, FormInput>();

@@ -9,14 +9,14 @@ import { CWorkFlow } from "../model/workflow.ts";
 import { additionalSectionName, CBaseWft } from "./base-wft.ts";
 import type { Field, FieldContext, FieldSet, FieldTypes, FormContext, FormModel, Rows, Sections } from "./field.ts";
 import { asFormField } from "./form-field.ts";
-import { gettersOf, isRows, type KnownGetters, type Part, type Short, shortName } from "./getters.ts";
+import { type Identifier, isRows, type KnownGetters, makeGetters, toIdentifier, type ValuePart } from "./getters.ts";
 import type { RowList } from "./rows.ts";
 import { isUnansweredMark } from "./stored-value.ts";
 
 /** Converts values from third-party code, which has days and times as saved numbers or as texts. */
-function parseExposed(field: Field, value: unknown): unknown {
+function parseExposedValue(field: Field, value: unknown): unknown {
   const text = String(value);
-  if (text === "0") return asFormField(field).asStored(value);
+  if (text === "0") return asFormField(field).toStoredValue(value);
   if (field.control === "time" && /^\d+:\d+$/.test(text)) {
     const [hours, minutes] = text.split(":").map(Number) as [number, number];
     return hours * 60 + minutes;
@@ -25,7 +25,7 @@ function parseExposed(field: Field, value: unknown): unknown {
 }
 
 /** The context for code that only reads a request. */
-const readOnlyContext = (...trees: CConfig[]): FormContext => ({
+const makeReadOnlyContext = (...trees: CConfig[]): FormContext => ({
   isNew: false,
   editable: false,
   level: 0,
@@ -41,9 +41,9 @@ const readOnlyContext = (...trees: CConfig[]): FormContext => ({
 type ExposedValues = Record<string, unknown>;
 type Getters = Record<string, () => unknown>;
 /** The members for third-party code: "Leave Info" gives iLeaveInfo, ResetLeaveInfo and ExportLeaveInfo. */
-export type SectionNames<S> = { readonly [N in keyof S & string as `i${Short<N>}`]: ExposedValues } & {
-  readonly [N in keyof S & string as `Reset${Short<N>}`]: (values: ExposedValues) => void;
-} & { readonly [N in keyof S & string as `Export${Short<N>}`]: (tree: CConfig) => void };
+export type SectionMembers<S> = { readonly [N in keyof S & string as `i${Identifier<N>}`]: ExposedValues } & {
+  readonly [N in keyof S & string as `Reset${Identifier<N>}`]: (values: ExposedValues) => void;
+} & { readonly [N in keyof S & string as `Export${Identifier<N>}`]: (tree: CConfig) => void };
 
 export interface ImportOptions {
   isBlank?: boolean;
@@ -62,26 +62,26 @@ export interface LiveModel<S extends Sections> extends FormModel<S>, CBaseWft {
 
 type GetterSource<S extends Sections> = string | ((fields: FormModel<S>["fields"]) => unknown);
 
-type Declared<S extends Sections> = S | ((context?: FormContext) => S);
+type SectionsOrFunction<S extends Sections> = S | ((context?: FormContext) => S);
 type ExtraGetters<S extends Sections> = Readonly<Record<string, GetterSource<S>>>;
 
-class Model<S extends Sections> extends CBaseWft {
-  readonly sections: Declared<S>;
+class BaseFormModel<S extends Sections> extends CBaseWft {
+  readonly sections: SectionsOrFunction<S>;
   private readonly extraGetters: ExtraGetters<S>;
-  private readonly contexts: Record<string, FieldContext> = table();
+  private readonly sectionContexts: Record<string, FieldContext> = table();
   /** Sections that third-party code has given as a tree: all of its values are saved, also those without a field. */
-  private readonly givenTrees: Record<string, CConfig> = table();
+  private readonly thirdPartyTrees: Record<string, CConfig> = table();
   /** Cached, because a scheme may have scripts that make its fields. */
   private readonly sectionsByContext = new WeakMap<FormContext, S>();
 
-  constructor(sections: Declared<S>, extraGetters: ExtraGetters<S>, form?: CConfig) {
+  constructor(sections: SectionsOrFunction<S>, extraGetters: ExtraGetters<S>, form?: CConfig) {
     super();
     this.sections = sections;
     this.extraGetters = extraGetters;
-    const getter = (source: GetterSource<S>) => () =>
+    const makeGetter = (source: GetterSource<S>) => () =>
       typeof source === "string" ? (this as unknown as Getters)[source]!() : source(this.fields as never);
-    this.addGetters(Object.entries(extraGetters).map(([name, source]) => [name, getter(source)]));
-    this.fill(this.sectionsOf(), new CConfig(), readOnlyContext(), {});
+    this.addGetters(Object.entries(extraGetters).map(([name, source]) => [name, makeGetter(source)]));
+    this.readSections(this.sectionsOf(), new CConfig(), makeReadOnlyContext(), {});
     if (form) this.Import(form);
   }
 
@@ -102,35 +102,35 @@ class Model<S extends Sections> extends CBaseWft {
     return found;
   }
 
-  Import(form: CConfig, context = readOnlyContext(form), o: ImportOptions = {}): string[] {
+  Import(form: CConfig, context = makeReadOnlyContext(form), o: ImportOptions = {}): string[] {
     if (form.IsSubkeyExist(additionalSectionName))
       this.cfgAdditionalFieldsCust = form.ObtainSubkey(additionalSectionName);
-    return this.fill(this.sectionsOf(context), form, context, o);
+    return this.readSections(this.sectionsOf(context), form, context, o);
   }
 
-  private fill(all: Sections, form: CConfig, formContext: FormContext, o: ImportOptions): string[] {
-    const found: string[] = [];
+  private readSections(all: Sections, form: CConfig, formContext: FormContext, o: ImportOptions): string[] {
+    const sectionNames: string[] = [];
     for (const [name, section] of Object.entries(all)) {
-      const own = form.IsSubkeyExist(name) ? form.ObtainSubkey(name) : null;
-      const tree = section.from ? section.from(formContext) : own;
+      const ownTree = form.IsSubkeyExist(name) ? form.ObtainSubkey(name) : null;
+      const tree = section.from ? section.from(formContext) : ownTree;
       if (!tree && this.fields[name]) continue;
       const { isBlank = false, notify = () => {} } = o;
       const readOnly = !formContext.editable;
       const context: FieldContext = { section: name, key: "", tree, form: formContext, isBlank, readOnly, notify };
       this.fields[name] = makeFields(section, context);
       this.sectionsFilledByThirdParty.delete(name);
-      delete this.givenTrees[name];
-      if (!this.contexts[name]) this.addSectionMembers(name);
-      this.contexts[name] = context;
+      delete this.thirdPartyTrees[name];
+      if (!this.sectionContexts[name]) this.addSectionMembers(name);
+      this.sectionContexts[name] = context;
       if (!tree) continue;
       this.sectionTrees[name] = tree;
-      found.push(name);
+      sectionNames.push(name);
     }
-    return found;
+    return sectionNames;
   }
 
   contextOf(section: string): FieldContext {
-    return this.contexts[section]!;
+    return this.sectionContexts[section]!;
   }
 
   fieldsOfSection(name: string): (Field | Rows)[] {
@@ -139,24 +139,24 @@ class Model<S extends Sections> extends CBaseWft {
   }
 
   exportSection(name: string, tree: CConfig): void {
-    const own = this.contextOf(name);
+    const ownContext = this.contextOf(name);
     // third-party code may fill in a request without reading it first: then the open request's columns are used
-    const context = own.tree ? own : { ...own, tree: this.columnsOf(name), isBlank: true };
+    const context = ownContext.tree ? ownContext : { ...ownContext, tree: this.columnsOf(name), isBlank: true };
     const { fields, order, isHidden, keepsOthers, isNeverSent } = this.sectionsOf(context.form)[name]!;
     if (isNeverSent) return;
-    const target = tree.GainSubkey(name);
-    const given = this.givenTrees[name];
-    if (isHidden && own.tree && !given) {
-      target.Import("", own.tree);
+    const targetTree = tree.GainSubkey(name);
+    const thirdPartyTree = this.thirdPartyTrees[name];
+    if (isHidden && ownContext.tree && !thirdPartyTree) {
+      targetTree.Import("", ownContext.tree);
       return;
     }
     for (const key of order) {
       const field = this.fields[name]![key]!;
-      if (given && isRows(field)) (field as unknown as RowList<FieldTypes>).write(target, true);
-      else fields[key]!.write(field, target, { ...context, key });
+      if (thirdPartyTree && isRows(field)) (field as unknown as RowList<FieldTypes>).write(targetTree, true);
+      else fields[key]!.write(field, targetTree, { ...context, key });
     }
-    const others = given ?? (keepsOthers && context.tree?.Export("", false));
-    if (others) addMissing(target, others);
+    const otherValues = thirdPartyTree ?? (keepsOthers && context.tree?.Export("", false));
+    if (otherValues) addMissingValues(targetTree, otherValues);
   }
 
   /** Sets all fields of the section, and clears those without a given value. Rows are given as a tree (`cfgDetail`). */
@@ -165,43 +165,44 @@ class Model<S extends Sections> extends CBaseWft {
     const section = this.sectionsOf(context.form)[name]!;
     const tree = Object.values(values).find((value) => value instanceof CConfig);
     if (tree) this.sectionTrees[name] = tree;
-    delete this.givenTrees[name];
-    if (tree || section.isHidden) this.givenTrees[name] = tree ?? new CConfig();
+    delete this.thirdPartyTrees[name];
+    if (tree || section.isHidden) this.thirdPartyTrees[name] = tree ?? new CConfig();
     const newFields = makeFields(section, tree ? { ...context, tree, isBlank: false } : context);
     for (const [key, field] of Object.entries(this.fields[name]!)) {
       if (isRows(field)) this.fields[name]![key] = newFields[key]!;
       // a missing value means "<None>", if the field offers that
-      else field.value = asFormField(field).none ?? asFormField(field).emptyValue;
+      else field.value = asFormField(field).noneValue ?? asFormField(field).emptyValue;
     }
     const found = Object.entries(values).flatMap(([property, value]) => {
-      const one = value === undefined ? undefined : this.findFieldPart(name, property);
-      return one ? [{ ...one, value }] : [];
+      const fieldPart = value === undefined ? undefined : this.findFieldPart(name, property);
+      return fieldPart ? [{ ...fieldPart, value }] : [];
     });
-    const isText = ({ part }: { part: Part }) => part === "text" || part === "stored";
+    const isText = ({ part }: { part: ValuePart }) => part === "text" || part === "stored";
     // setting a value resets the text, so set the given texts last
     for (const { field, part, value } of found.sort((a, b) => Number(isText(a)) - Number(isText(b)))) {
-      if (part === "value" || field.control === "day") field.value = parseExposed(field, value);
+      if (part === "value" || field.control === "day") field.value = parseExposedValue(field, value);
       else if (isText({ part })) field.text = value as string;
     }
     this.sectionsFilledByThirdParty.add(name);
   }
 
-  private readExposed(name: string, key: string, part: Part): unknown {
+  private readExposedValue(name: string, key: string, part: ValuePart): unknown {
     const field = this.fields[name]![key]!;
     if (isRows(field)) return this.sectionTrees[name] ? field.read(this.sectionTrees[name]) : "";
-    const value = asFormField(field).exposedValue(part);
+    const value = asFormField(field).readExposedValue(part);
     return typeof value === "string" && !this.hasSection(name) ? "" : value;
   }
 
   private addSectionMembers(name: string): void {
-    const short = shortName(name);
-    const read = (_: object, property: string | symbol) => this._ReadProperty(`i${short}`, String(property));
+    const shortSectionName = toIdentifier(name);
+    const readMember = (_: object, property: string | symbol) =>
+      this._ReadProperty(`i${shortSectionName}`, String(property));
     Object.assign(this, {
-      [`i${short}`]: new Proxy({}, { get: read }),
-      [`Reset${short}`]: (values: ExposedValues = {}) => this.resetSection(name, values),
-      [`Export${short}`]: (tree: CConfig) => this.exportSection(name, tree),
+      [`i${shortSectionName}`]: new Proxy({}, { get: readMember }),
+      [`Reset${shortSectionName}`]: (values: ExposedValues = {}) => this.resetSection(name, values),
+      [`Export${shortSectionName}`]: (tree: CConfig) => this.exportSection(name, tree),
     });
-    const getters = gettersOf(name, this.fields[name]!, (key, part) => this.readExposed(name, key, part));
+    const getters = makeGetters(name, this.fields[name]!, (key, part) => this.readExposedValue(name, key, part));
     this.addGetters(Object.entries(getters));
   }
 }
@@ -212,12 +213,12 @@ class Model<S extends Sections> extends CBaseWft {
  * `GetRenew: ({ Suggestion }) => Suggestion.Renew.value ?? true`.
  */
 export function formModel<S extends Sections, O extends string = never>(
-  sections: Declared<S>,
+  sections: SectionsOrFunction<S>,
   extraGetters = {} as Readonly<Record<O, GetterSource<S>>>,
 ): new (
   form?: CConfig,
-) => LiveModel<S> & SectionNames<S> & KnownGetters<S> & { readonly [N in O]: () => unknown } {
-  return class extends Model<S> {
+) => LiveModel<S> & SectionMembers<S> & KnownGetters<S> & { readonly [N in O]: () => unknown } {
+  return class extends BaseFormModel<S> {
     constructor(form?: CConfig) {
       super(sections, extraGetters, form);
     }
@@ -225,7 +226,7 @@ export function formModel<S extends Sections, O extends string = never>(
 }
 
 /** Copies the values and subkeys that the section doesn't have yet. */
-function addMissing(section: CConfig, given: CConfig): void {
+function addMissingValues(section: CConfig, given: CConfig): void {
   for (const { stValue } of given.GetAllValues(false)) {
     if (!section.IsValueExist("", stValue) && !isUnansweredMark(given, stValue)) copyValue(given, section, stValue);
   }

@@ -20,21 +20,21 @@ export interface FilledForm {
   read(): CConfig;
 }
 
-export class WftFormPanel {
+export class RequestFormPanel {
   gFieldNames: FormFieldEntry[] = [];
   readonly forms: LiveForm[] = shallowReactive([]);
-  private readonly shared: { model: CBaseWft | null };
+  private readonly sharedModel: { model: CBaseWft | null };
   private readFormValue: (() => CConfig | undefined) | null = null;
 
   /** The two panels of a request, for its form and the approval steps, share one model. */
-  constructor(other?: WftFormPanel) {
-    this.shared = other?.shared ?? { model: null };
+  constructor(other?: RequestFormPanel) {
+    this.sharedModel = other?.sharedModel ?? { model: null };
   }
 
   SetWftModelEntity = (model: CBaseWft | null): void => {
-    this.shared.model = model;
+    this.sharedModel.model = model;
   };
-  GetWftModelEntity = (): CBaseWft | null => this.shared.model;
+  GetWftModelEntity = (): CBaseWft | null => this.sharedModel.model;
   SetGetFormValueCb = (formValue: () => CConfig | undefined): void => {
     this.readFormValue = formValue;
   };

@@ -13,9 +13,9 @@ import type { Form } from "./field.ts";
 export class Formulas {
   scripts: GuardedScripts | null;
   /** Forms and rows that lack results, with the function that computes them again. */
-  private readonly unfinished = new Map<object, () => void>();
+  private readonly unfinishedComputations = new Map<object, () => void>();
   /** Forms and rows with a formula that has timed out. */
-  private readonly slow = new WeakSet<object>();
+  private readonly slowOwners = new WeakSet<object>();
   private readonly loadAndRetry: () => Promise<void>;
   private readonly onComplete: () => void;
 
@@ -25,8 +25,8 @@ export class Formulas {
     this.onComplete = onComplete;
     this.loadAndRetry = task(async (ask) => {
       // the interpreter may have to restart after a timeout
-      const loaded = await ask(tryLoadScripts(), "err.wfe.load");
-      this.scripts ??= withCircuitBreaker(loaded);
+      const loadedScripts = await ask(tryLoadScripts(), "err.wfe.load");
+      this.scripts ??= withCircuitBreaker(loadedScripts);
       this.computeUnfinished();
     });
     if (!scripts) void this.loadAndRetry();
@@ -37,15 +37,15 @@ export class Formulas {
    * loaded yet, `computeAgain` is called when it has.
    */
   compute<F extends ComputedField>(owner: object, computation: Computation<F>, computeAgain: () => void): unknown {
-    this.unfinished.set(owner, computeAgain);
+    this.unfinishedComputations.set(owner, computeAgain);
     try {
       if (!this.scripts) return;
       computeFields(this.scripts, computation);
-      if (!this.scripts.hasDisabledScripts) this.unfinished.delete(owner);
+      if (!this.scripts.hasDisabledScripts) this.unfinishedComputations.delete(owner);
     } catch (error) {
-      if (!isScriptTimeout(error)) this.unfinished.delete(owner);
+      if (!isScriptTimeout(error)) this.unfinishedComputations.delete(owner);
       else {
-        this.slow.add(owner);
+        this.slowOwners.add(owner);
         void this.loadAndRetry();
       }
       return error;
@@ -60,11 +60,11 @@ export class Formulas {
 
   /** Computes missing results again. Formulas that have timed out run last, so that the others needn't wait for them. */
   private computeUnfinished(): void {
-    const all = [...this.unfinished].sort(
-      ([one], [other]) => Number(this.slow.has(one)) - Number(this.slow.has(other)),
+    const computations = [...this.unfinishedComputations].sort(
+      ([one], [other]) => Number(this.slowOwners.has(one)) - Number(this.slowOwners.has(other)),
     );
-    this.unfinished.clear();
-    for (const [, computeAgain] of all) computeAgain();
+    this.unfinishedComputations.clear();
+    for (const [, computeAgain] of computations) computeAgain();
     this.onComplete();
   }
 }

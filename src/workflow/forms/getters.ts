@@ -7,7 +7,7 @@ import type { Field, Rows, Sections } from "./field.ts";
 import { asFormField } from "./form-field.ts";
 
 /** "Leave Info" becomes "LeaveInfo". */
-export const shortName = (name: string): string =>
+export const toIdentifier = (name: string): string =>
   name
     .split("\\")
     .at(-1)!
@@ -19,26 +19,26 @@ export const isRows = (field: Field | Rows): field is Rows => field.control === 
  * Returns the part of a getter's name that stands for the field: "PayDepartment" in `GetPayDepartment`. For a list of rows it
  * comes from `exposedAs`: "gitems" becomes "Items".
  */
-export const memberName = (key: string, field: Field | Rows): string =>
+export const memberNameOf = (key: string, field: Field | Rows): string =>
   isRows(field)
     ? field.exposedAs.list.replace(/^gi?(?=[A-Z])|^g/, "")
-    : (asFormField(field).options.member ?? shortName(key));
-const capital = (name: string): string => name.slice(0, 1).toUpperCase() + name.slice(1);
+    : (asFormField(field).options.member ?? toIdentifier(key));
+const capitalize = (name: string): string => name.slice(0, 1).toUpperCase() + name.slice(1);
 
 /** "value" is the value as it is saved, "text" the shown text. If a value has several parts, each also has a name. */
-export type Part = "value" | "text" | (string & {});
+export type ValuePart = "value" | "text" | (string & {});
 type Getters = Record<string, () => unknown>;
 
-export function gettersOf(
+export function makeGetters(
   section: string,
   fields: Record<string, Field | Rows>,
-  read: (key: string, part: Part) => unknown,
+  read: (key: string, part: ValuePart) => unknown,
 ): Getters {
   const getters: Getters = {};
   for (const [key, field] of Object.entries(fields)) {
-    const name = capital(memberName(key, field));
+    const name = capitalize(memberNameOf(key, field));
     const parts = isRows(field) ? [] : asFormField(field).partNames;
-    for (const getter of [`Get${name}`, `Get${shortName(section)}${name}`]) {
+    for (const getter of [`Get${name}`, `Get${toIdentifier(section)}${name}`]) {
       getters[getter] ??= () => read(key, "value");
       getters[`${getter}Txt`] ??= () => read(key, "text");
       for (const part of parts) getters[`${getter}${part}`] ??= () => read(key, part);
@@ -47,12 +47,12 @@ export function gettersOf(
   return getters;
 }
 
-export type Short<N extends string> = N extends `${infer C}${infer Rest}`
-  ? `${C extends " " | "." | "_" | "!" | "-" ? "" : C}${Short<Rest>}`
+export type Identifier<N extends string> = N extends `${infer C}${infer Rest}`
+  ? `${C extends " " | "." | "_" | "!" | "-" ? "" : C}${Identifier<Rest>}`
   : N;
 type NamesIn<
   S extends Sections,
   N extends keyof S & string,
-> = `Get${"" | Short<N>}${Capitalize<Short<keyof S[N]["fields"] & string>>}${"" | "Txt"}`;
+> = `Get${"" | Identifier<N>}${Capitalize<Identifier<keyof S[N]["fields"] & string>>}${"" | "Txt"}`;
 type GetterNames<S extends Sections> = { [N in keyof S & string]: NamesIn<S, N> }[keyof S & string];
 export type KnownGetters<S extends Sections> = { readonly [N in GetterNames<S>]: () => unknown };

@@ -11,7 +11,7 @@ import type { Field, Form, FormContext, Workflow } from "./field.ts";
 import * as k from "./field-types.ts";
 import { asFormField } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
-import { WftFormPanel } from "./form-panel.ts";
+import { RequestFormPanel } from "./form-panel.ts";
 import { defineWorkflow, registerWorkflow } from "./register-workflow.ts";
 
 const type = 777;
@@ -67,12 +67,12 @@ beforeEach(async () => {
 
 type Panels = {
   iCurWf: CWorkFlow;
-  pnlRequestInfoForm: WftFormPanel;
-  pnlApproveInfoForm: WftFormPanel;
+  pnlRequestInfoForm: RequestFormPanel;
+  pnlApproveInfoForm: RequestFormPanel;
 };
 function panels(): Panels {
-  const pnlRequestInfoForm = new WftFormPanel();
-  const pnlApproveInfoForm = new WftFormPanel(pnlRequestInfoForm);
+  const pnlRequestInfoForm = new RequestFormPanel();
+  const pnlApproveInfoForm = new RequestFormPanel(pnlRequestInfoForm);
   return { iCurWf: models().GetWorkFlowMgr().GetCurWf(), pnlRequestInfoForm, pnlApproveInfoForm };
 }
 
@@ -184,9 +184,10 @@ it("checking a form marks every invalid field, and moves the focus to the first 
   const { Date: day, Length: hours } = fields["Claim Info"];
   const [row, emptyRow] = fields.Lines.Grid.rows;
   const all = [day, hours, ...[row, emptyRow].flatMap((one) => [one!.Item, one!.Amount])].map(asFormField);
-  const marked = () => all.filter((field) => field.isMarked && field.isInvalid).map((field) => all.indexOf(field));
+  const marked = () =>
+    all.filter((field) => field.isMarkedInvalid && field.isInvalid).map((field) => all.indexOf(field));
   day.value = "";
-  asFormField(hours).type("1 hour");
+  asFormField(hours).typeText("1 hour");
   row!.Item.input("");
   expect([live.check(), marked(), live.focused]).toEqual([false, [0, 1, 2], day]);
   // a mark disappears with its error, also when a row with missing values is emptied

@@ -10,20 +10,20 @@ import { type AdditionalFields, makeAdditionalFields } from "./additional-fields
 import { additionalSectionName } from "./base-wft.ts";
 import type { Field, FieldEvent, Form, FormContext, Rows, Rules, Sections, Workflow } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
-import { type FormInput, type NamedFields, restoredInput, restoreForm, saveForm } from "./form-input.ts";
+import { type FormInput, inputToRestore, type NamedFields, restoreForm, saveForm } from "./form-input.ts";
 import { isRows } from "./getters.ts";
-import { type AnyModel, type FieldGroup, groupsOf, readForm } from "./read-form.ts";
+import { type AnyModel, type FieldGroup, makeGroups, readForm } from "./read-form.ts";
 import type { RequestPicker } from "./request-picker.ts";
 import { cellsOf, missingCellOf } from "./rows.ts";
 import { RunCancelled, RunningRules } from "./running-rules.ts";
 
-const failed = "Unable to accomplish the specified operation";
+const failedOperationText = "Unable to accomplish the specified operation";
 
 const isPrecursor = ({ name }: RequestPicker): boolean => name.endsWith("_Precursor");
 /** Precursors are linked after other requests. Among them, those that are linked at each save come first. */
-const linkOrder = (picker: RequestPicker): number => (isPrecursor(picker) ? (picker.link === "always" ? 1 : 2) : 0);
+const linkOrderOf = (picker: RequestPicker): number => (isPrecursor(picker) ? (picker.link === "always" ? 1 : 2) : 0);
 
-type AnyRules = Workflow["rules"];
+type RulesOfType = Workflow["rules"];
 
 /** Gives the form all members of its context. */
 const FormContextBase = class {
@@ -42,19 +42,19 @@ export class LiveForm extends FormContextBase implements Form {
   /** The fields of this form and of the request's forms before it. */
   fields: Form["fields"];
   private readonly model: AnyModel;
-  private sections: string[] = [];
-  private additional: AdditionalFields | null = null;
-  private readonly rules = new RunningRules();
-  readonly on = this.rules.on;
-  readonly task = this.rules.task;
-  private built: Promise<void> = Promise.resolve();
+  private sectionNames: string[] = [];
+  private additionalFields: AdditionalFields | null = null;
+  private readonly runningRules = new RunningRules();
+  readonly on = this.runningRules.on;
+  readonly task = this.runningRules.task;
+  private whenBuilt: Promise<void> = Promise.resolve();
   state: Form["state"] = "loading";
   /** Rules are still loading the initial values, so empty fields don't show "<None>" yet. */
   isFilling = false;
   groups: readonly FieldGroup[] = [];
   /** The first invalid field of the last check, which got the focus. */
   focused: Field | undefined;
-  private marked: readonly FormField<unknown>[] = [];
+  private markedFields: readonly FormField<unknown>[] = [];
 
   constructor(type: Workflow, model: AnyModel, context: Omit<FormContext, "scheme">, step?: ApprovalStepRow) {
     super({ ...context, scheme: schemeOf(context) });
@@ -62,7 +62,7 @@ export class LiveForm extends FormContextBase implements Form {
     this.model = model;
     this.step = step;
     this.fields = model.fields;
-    this.isTouched = this.editable && restoredInput.has(this.request);
+    this.isTouched = this.editable && inputToRestore.has(this.request);
     // biome-ignore lint/correctness/noConstructorReturn: changes must be seen by the views
     return shallowReactive(this);
   }
@@ -91,12 +91,12 @@ export class LiveForm extends FormContextBase implements Form {
       this.state = "loading";
       void this.build(isBlank, previous);
     };
-    this.built = this.loadAndMakeFields(isBlank, previous);
+    this.whenBuilt = this.loadAndMakeFields(isBlank, previous);
     this.isFilling = true;
-    void this.rules.whenDone(this.built).then(() => {
+    void this.runningRules.whenDone(this.whenBuilt).then(() => {
       this.isFilling = false;
     });
-    return this.built;
+    return this.whenBuilt;
   }
 
   /** Builds the form again after its data could not be loaded. */
@@ -104,14 +104,14 @@ export class LiveForm extends FormContextBase implements Form {
 
   private async loadAndMakeFields(isBlank: boolean, previous: LiveForm | undefined): Promise<void> {
     try {
-      const ask = this.rules.createAsk();
+      const ask = this.runningRules.createAsk();
       // also for read-only forms, because approvers decide by the names and texts that these show
-      const core = this.models.isMissing ? this.models : undefined;
-      for (const module of [core, ...(this.type.tables?.(this) ?? [])])
+      const coreModels = this.models.isMissing ? this.models : undefined;
+      for (const module of [coreModels, ...(this.type.tables?.(this) ?? [])])
         if (module) await ask(module.ensureLoaded(), "Unable to accomplish the specified operation");
       if (this.type.load) await this.type.load(this, ask);
-      if (previous?.state === "loading") await previous.built;
-      if (this.rules.isClosed) return;
+      if (previous?.state === "loading") await previous.whenBuilt;
+      if (this.runningRules.isClosed) return;
       this.makeFields(isBlank);
       if (this.editable) this.startRules(this.type.rules);
       this.startRules(this.type.shownRules);
@@ -122,23 +122,24 @@ export class LiveForm extends FormContextBase implements Form {
     }
   }
 
-  private startRules(declared: AnyRules): void {
+  private startRules(declared: RulesOfType): void {
     const rules: Rules<Sections> = typeof declared === "function" ? declared(this) : (declared ?? {});
-    for (const section of this.sections) if (Object.hasOwn(rules, section)) this.rules.track(rules[section]?.(this));
+    for (const section of this.sectionNames)
+      if (Object.hasOwn(rules, section)) this.runningRules.track(rules[section]?.(this));
   }
 
   private makeFields(isBlank: boolean): void {
     const notify = (field: Field | Rows, event: FieldEvent) => this.onFieldEvent(field, event);
     const { sections, isUnsaved } = readForm(this.model, this, { isBlank, notify });
-    this.sections = sections;
+    this.sectionNames = sections;
     this.fields = { ...this.model.fields };
-    const groups = groupsOf(this.model, this.sections, this);
-    this.additional = makeAdditionalFields(this, this.model, this.tree, { isBlank: isUnsaved, notify });
-    if (this.additional) groups.push({ title: lpk(additionalSectionName), fields: this.additional.fields });
+    const groups = makeGroups(this.model, this.sectionNames, this);
+    this.additionalFields = makeAdditionalFields(this, this.model, this.tree, { isBlank: isUnsaved, notify });
+    if (this.additionalFields) groups.push({ title: lpk(additionalSectionName), fields: this.additionalFields.fields });
     this.groups = groups;
-    const unsavedInput = restoredInput.get(this.request);
+    const unsavedInput = inputToRestore.get(this.request);
     // the user may have changed the scheme since: then the input belongs to another form
-    if (this.editable && unsavedInput && this.sections.some((name) => name in unsavedInput))
+    if (this.editable && unsavedInput && this.sectionNames.some((name) => name in unsavedInput))
       this.restoreInput(unsavedInput);
   }
 
@@ -147,7 +148,7 @@ export class LiveForm extends FormContextBase implements Form {
       this.isTouched = true;
       this.clearRuleError();
     }
-    this.rules.onFieldEvent(field, event);
+    this.runningRules.onFieldEvent(field, event);
   }
 
   private get allFields(): (Field | Rows)[] {
@@ -155,7 +156,7 @@ export class LiveForm extends FormContextBase implements Form {
   }
 
   /** All fields, with the cells of the filled or complete rows. */
-  private withCellsOf(rows: "filled" | "complete"): FormField<unknown>[] {
+  private fieldsAndCells(rows: "filled" | "complete"): FormField<unknown>[] {
     return this.allFields.flatMap((field) => (isRows(field) ? field[rows].flatMap(cellsOf) : [asFormField(field)]));
   }
 
@@ -168,42 +169,44 @@ export class LiveForm extends FormContextBase implements Form {
    * then differs from what the user saw when they tapped the button. The error was shown.
    */
   private async isReady(): Promise<boolean> {
-    const isUnchanged = await this.rules.whenDone(this.built);
-    if (this.state === "failed") ShowError(lpk("Error"), lpk(failed));
-    return this.state === "ready" && isUnchanged;
+    const haveRulesSucceeded = await this.runningRules.whenDone(this.whenBuilt);
+    if (this.state === "failed") ShowError(lpk("Error"), lpk(failedOperationText));
+    return this.state === "ready" && haveRulesSucceeded;
   }
 
   /** To be called before a draft is saved. Marks texts that aren't valid numbers, and returns false, because they would get lost. */
   async isReadyToSave(): Promise<boolean> {
     if (!(await this.isReady())) return false;
-    const invalid = this.withCellsOf("filled").filter((field) => field.invalidText !== null && !field.hidden);
-    if (invalid.length > 0) this.mark(invalid);
-    return invalid.length === 0;
+    const invalidFields = this.fieldsAndCells("filled").filter((field) => field.invalidText !== null && !field.hidden);
+    if (invalidFields.length > 0) this.markFields(invalidFields);
+    return invalidFields.length === 0;
   }
 
   /** To be called before the form is submitted. Also loads data again that the form needs and could not load before. */
   async isReadyToSubmit(): Promise<boolean> {
-    return (await this.isReady()) && (await this.rules.retryFailed()) && this.isReady();
+    return (await this.isReady()) && (await this.runningRules.retryFailed()) && this.isReady();
   }
 
   /** Marks all invalid values. Returns true if there are none. */
   check(): boolean {
     this.clearRuleError();
-    const all = this.withCellsOf("filled").filter(({ isInvalid }) => isInvalid);
-    const editable = all.filter((field) => !field.readOnly);
+    const allInvalidFields = this.fieldsAndCells("filled").filter(({ isInvalid }) => isInvalid);
+    const editableFields = allInvalidFields.filter((field) => !field.readOnly);
     // a computed value is usually missing because other fields are missing: then mark only those
-    const computed = all.filter((field) => field.readOnly && (!field.isMissing || editable.length === 0));
-    const invalid = [...editable, ...computed];
-    this.mark(invalid);
-    if (invalid[0]) this.rules.onFieldEvent(invalid[0], "invalid");
-    return invalid.length === 0;
+    const computedFields = allInvalidFields.filter(
+      (field) => field.readOnly && (!field.isMissing || editableFields.length === 0),
+    );
+    const markedInvalidFields = [...editableFields, ...computedFields];
+    this.markFields(markedInvalidFields);
+    if (markedInvalidFields[0]) this.runningRules.onFieldEvent(markedInvalidFields[0], "invalid");
+    return markedInvalidFields.length === 0;
   }
 
   /** Shows the errors of only these fields, and moves the focus to the first one. */
-  private mark(fields: readonly FormField<unknown>[]): void {
-    for (const field of this.marked) field.isMarked = false;
-    for (const field of fields) field.isMarked = true;
-    this.marked = fields;
+  private markFields(fields: readonly FormField<unknown>[]): void {
+    for (const field of this.markedFields) field.isMarkedInvalid = false;
+    for (const field of fields) field.isMarkedInvalid = true;
+    this.markedFields = fields;
     const [first] = fields;
     this.focused = first;
     if (first) first.wantsFocus = true;
@@ -212,7 +215,7 @@ export class LiveForm extends FormContextBase implements Form {
   markInvalid(field: Field): void {
     this.clearRuleError();
     asFormField(field).hasRuleError = true;
-    this.mark([asFormField(field)]);
+    this.markFields([asFormField(field)]);
   }
   private clearRuleError(): void {
     if (this.focused) asFormField(this.focused).hasRuleError = false;
@@ -225,25 +228,25 @@ export class LiveForm extends FormContextBase implements Form {
   /** Marks all missing cells of the incomplete rows. */
   markMissingCells(): void {
     const rows = this.allFields.filter(isRows).flatMap(({ incomplete }) => incomplete);
-    this.mark(rows.flatMap(cellsOf).filter(({ isMissing }) => isMissing));
+    this.markFields(rows.flatMap(cellsOf).filter(({ isMissing }) => isMissing));
   }
 
   /** The current values of all fields, to restore them after a reload. */
   get input(): FormInput | null {
-    return this.state === "ready" ? saveForm(this.editedSections) : (restoredInput.get(this.request) ?? null);
+    return this.state === "ready" ? saveForm(this.editedSections) : (inputToRestore.get(this.request) ?? null);
   }
   private get editedSections(): NamedFields {
-    const additional = this.additional?.fields.map((field) => [field.name, field]) ?? [];
-    const sections = this.sections.map((name) => [name, this.fields[name]!]);
+    const additional = this.additionalFields?.fields.map((field) => [field.name, field]) ?? [];
+    const sections = this.sectionNames.map((name) => [name, this.fields[name]!]);
     return { ...Object.fromEntries(sections), [additionalSectionName]: Object.fromEntries(additional) };
   }
 
   /** Restores the input from before a reload. The form then counts as saved, so that rules don't fill in initial values. */
   private restoreInput(input: FormInput): void {
-    restoredInput.delete(this.request);
+    inputToRestore.delete(this.request);
     restoreForm(this.editedSections, input);
     this.isNew = false;
-    this.trees = [...this.trees.slice(0, -1), this.write()];
+    this.trees = [...this.trees.slice(0, -1), this.makeTree()];
   }
 
   /** The tree to save. Incomplete rows and their part of the totals are left out, but stay on the screen. */
@@ -251,28 +254,28 @@ export class LiveForm extends FormContextBase implements Form {
     if (!this.editable || this.state !== "ready") return new CConfig();
     const restoreFunctions = this.allFields.map((field) => (isRows(field) ? field : asFormField(field)).takeSnapshot());
     for (const rows of this.allFields.filter(isRows)) rows.excludeIncomplete();
-    const tree = this.write();
+    const tree = this.makeTree();
     for (const restore of restoreFunctions) restore();
     return tree;
   }
-  private write(): CConfig {
+  private makeTree(): CConfig {
     const tree = new CConfig();
-    this.additional?.write(tree);
-    for (const name of this.sections) this.model.exportSection(name, tree);
+    this.additionalFields?.write(tree);
+    for (const name of this.sectionNames) this.model.exportSection(name, tree);
     return tree;
   }
 
   /** The fields that refer to other requests, in the order in which these are linked. Includes cells of rows. */
   get pickers(): RequestPicker[] {
-    const fields: Field[] = this.withCellsOf("complete");
+    const fields: Field[] = this.fieldsAndCells("complete");
     const pickers = fields.filter((field) => field.control === "request") as RequestPicker[];
-    return pickers.sort((a, b) => linkOrder(a) - linkOrder(b));
+    return pickers.sort((a, b) => linkOrderOf(a) - linkOrderOf(b));
   }
-  get precursor(): RequestPicker | undefined {
+  get precursorPicker(): RequestPicker | undefined {
     return this.pickers.find(isPrecursor);
   }
 
   close(): void {
-    this.rules.close();
+    this.runningRules.close();
   }
 }

@@ -8,7 +8,7 @@ import type { PrecursorQuery } from "./field.ts";
 export const pageSize = 30;
 
 /** True for the ids that mean "no record". */
-export const isNone = (id: string | number): boolean => id === "" || String(id) === "0";
+export const isNoneId = (id: string | number): boolean => id === "" || String(id) === "0";
 
 export interface PageQuery {
   /** Only records in this state. */
@@ -27,34 +27,34 @@ export interface PagedList<Q> {
 interface PagedMgr<R> {
   RetriveList(query: PageQuery): Promise<Result<readonly R[]>>;
 }
-interface OtherModules {
+interface OptionalModules {
   mdlTrnMgr?: {
     GetLessonMgr(): PagedMgr<{ nId: string; nCourse: number }>;
     GetCourseMgr(): { GetNameById(id: number): string };
   };
   mdlStaffingMgr?: { GetJobPostingMgr(): PagedMgr<{ nId: string; stJobName: string }> };
 }
-const modules = (): OtherModules => models() as OtherModules;
-const notInstalled: Failure = { bOk: false, stErrId: "", stErrMsg: "" };
+const optionalModules = (): OptionalModules => models() as OptionalModules;
+const notInstalledFailure: Failure = { bOk: false, stErrId: "", stErrMsg: "" };
 
-async function choicesFrom<R>(answer: Promise<Result<readonly R[]>>, choice: (record: R) => PickRow) {
+async function loadChoices<R>(answer: Promise<Result<readonly R[]>>, choice: (record: R) => PickRow) {
   const page = await answer;
   return page.bOk ? { ...page, value: page.value.map(choice) } : page;
 }
 
 /** Earlier requests; the search also finds an id without its hyphens. */
-export const requests: PagedList<PrecursorQuery> = {
+export const requestList: PagedList<PrecursorQuery> = {
   errorKey: "err.wfe.load",
-  load: (query) => choicesFrom(models().GetWorkFlowMgr().RetriveList(query), ({ ID }) => [ID, FormatBigId(ID), ID]),
+  load: (query) => loadChoices(models().GetWorkFlowMgr().RetriveList(query), ({ ID }) => [ID, FormatBigId(ID), ID]),
 };
 
 export const lessons: PagedList<PageQuery> = {
   errorKey: "hr_trn.err.les.loadcfg",
   async load(query) {
-    const training = modules().mdlTrnMgr;
-    if (!training) return notInstalled;
-    return choicesFrom(training.GetLessonMgr().RetriveList(query), ({ nId, nCourse }) => {
-      const text = `${training.GetCourseMgr().GetNameById(nCourse)} [${FormatBigId(nId)}]`;
+    const trainingMgr = optionalModules().mdlTrnMgr;
+    if (!trainingMgr) return notInstalledFailure;
+    return loadChoices(trainingMgr.GetLessonMgr().RetriveList(query), ({ nId, nCourse }) => {
+      const text = `${trainingMgr.GetCourseMgr().GetNameById(nCourse)} [${FormatBigId(nId)}]`;
       return [nId, text, text];
     });
   },
@@ -63,9 +63,9 @@ export const lessons: PagedList<PageQuery> = {
 export const jobPostings: PagedList<PageQuery> = {
   errorKey: "hr_stf.err.jp.loadcfg",
   async load(query) {
-    const staffing = modules().mdlStaffingMgr;
-    if (!staffing) return notInstalled;
-    return choicesFrom(staffing.GetJobPostingMgr().RetriveList(query), ({ nId, stJobName }) => [
+    const recruitmentMgr = optionalModules().mdlStaffingMgr;
+    if (!recruitmentMgr) return notInstalledFailure;
+    return loadChoices(recruitmentMgr.GetJobPostingMgr().RetriveList(query), ({ nId, stJobName }) => [
       nId,
       stJobName,
       stJobName,

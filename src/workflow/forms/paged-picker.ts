@@ -6,7 +6,7 @@ import { shareInFlight } from "../../core/shared-work.ts";
 import { codecs } from "./codecs.ts";
 import type { Choice, Field, FieldType, Label, Options, Picker } from "./field.ts";
 import { type FormField, fieldType, type ValueCodec } from "./form-field.ts";
-import { isNone, type PagedList, type PageQuery, pageSize } from "./paged-lists.ts";
+import { isNoneId, type PagedList, type PageQuery, pageSize } from "./paged-lists.ts";
 
 const idCodec: ValueCodec<string> = {
   ...codecs.qword,
@@ -29,19 +29,19 @@ export function paged<Q extends PageQuery>(
   const type = fieldType({ ...idCodec, control }, label, o);
   return {
     write: type.write as FieldType<Field>["write"],
-    create: (context) => withPages(type.create(context) as FormField<string>, list, { ...query }),
+    create: (context) => addPaging(type.create(context) as FormField<string>, list, { ...query }),
   };
 }
 
-function withPages<Q extends PageQuery>(field: FormField<string>, list: PagedList<Q>, query: Q): Picker<Q> {
-  let loaded: Choice<string>[] = [];
+function addPaging<Q extends PageQuery>(field: FormField<string>, list: PagedList<Q>, query: Q): Picker<Q> {
+  let loadedChoices: Choice<string>[] = [];
   let offset = 0;
   let isFixed = false;
-  const pendingLists = new LatestOnly();
+  const latestListLoad = new LatestOnly();
 
   const picker = field as unknown as Picker<Q> & { hasMore: boolean; query: Q };
   async function load(): Promise<void> {
-    const isLatest = pendingLists.start();
+    const isLatest = latestListLoad.start();
     const result = await list.load({ ...query, nOffset: offset, nLimit: pageSize });
     if (!isLatest()) return;
     // the offset stays, so the next call loads the same page again
@@ -50,11 +50,11 @@ function withPages<Q extends PageQuery>(field: FormField<string>, list: PagedLis
       return;
     }
     offset += pageSize;
-    const known = new Set(loaded.map((one) => one.value));
+    const knownIds = new Set(loadedChoices.map((one) => one.value));
     const rows = result.value.map(([value, text, phrase = ""]) => [value, text, phrase].map(String));
     const choices = rows.map(([value = "", text = "", phrase]) => ({ value, text, phrase }));
-    loaded = [...loaded, ...choices.filter(({ value }) => !known.has(value))];
-    field.choices = loaded;
+    loadedChoices = [...loadedChoices, ...choices.filter(({ value }) => !knownIds.has(value))];
+    field.choices = loadedChoices;
     picker.hasMore = result.value.length >= pageSize;
   }
 
@@ -66,19 +66,19 @@ function withPages<Q extends PageQuery>(field: FormField<string>, list: PagedLis
     hasMore: true,
     loadMore: () => loadPage(),
     reload(change: Partial<Q>): void {
-      pendingLists.cancel();
+      latestListLoad.cancel();
       loadPage = shareInFlight(load);
       offset = 0;
       Object.assign(query, change);
-      loaded = [];
+      loadedChoices = [];
       field.choices = [];
       picker.hasMore = true;
       if (isFixed) field.readOnly = false;
       isFixed = false;
-      if (!field.readOnly) field.value = field.none ?? "";
+      if (!field.readOnly) field.value = field.noneValue ?? "";
     },
     preset(id: string): void {
-      if (isNone(id)) return;
+      if (isNoneId(id)) return;
       isFixed = true;
       field.readOnly = true;
       field.choices = [{ value: id, text: FormatBigId(id), phrase: id }];

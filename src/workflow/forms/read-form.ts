@@ -1,7 +1,7 @@
 /** Reads a request's tree into the groups of fields that the form shows. */
 import { CConfig } from "../../core/config.ts";
 import type { Field, FieldContext, FormContext, Rows, Sections } from "./field.ts";
-import { asFormField, labelText } from "./form-field.ts";
+import { asFormField, toLabelText } from "./form-field.ts";
 import type { LiveModel } from "./form-model.ts";
 import { isRows } from "./getters.ts";
 
@@ -12,7 +12,7 @@ export interface FieldGroup {
   fields: (Field | Rows)[];
 }
 
-interface ReadForm {
+interface FormSections {
   /** The names of the sections that the tree has. */
   sections: string[];
   /** The tree has only the scheme's columns, no saved values. */
@@ -23,7 +23,7 @@ export function readForm(
   model: AnyModel,
   form: FormContext & { readonly tree: CConfig },
   { isBlank, notify }: Pick<FieldContext, "isBlank" | "notify">,
-): ReadForm {
+): FormSections {
   const sections = model.Import(form.tree, form, { isBlank, notify });
   const isDraft = !isBlank && form.editable && form.level === 0;
   if (!isDraft || !isUnsaved(model, sections, form.tree)) return { sections, isUnsaved: isBlank };
@@ -39,21 +39,21 @@ function isUnsaved(model: AnyModel, sections: readonly string[], tree: CConfig):
   const hasTexts = (form: CConfig) => columns(form).some(({ stValue }) => /^[!~]/.test(stValue));
   const fields = sections.flatMap((name) => model.fieldsOfSection(name));
   if (hasTexts(tree) || fields.some((field) => isRows(field) && field.filled.length > 0)) return false;
-  const saved = new CConfig();
-  for (const name of sections) model.exportSection(name, saved);
-  return hasTexts(saved);
+  const savedTree = new CConfig();
+  for (const name of sections) model.exportSection(name, savedTree);
+  return hasTexts(savedTree);
 }
 
 /** Groups the fields by the option `group`, or by section. */
-export function groupsOf(model: AnyModel, sections: readonly string[], form: FormContext): FieldGroup[] {
-  const all = model.sectionsOf(form);
+export function makeGroups(model: AnyModel, sections: readonly string[], form: FormContext): FieldGroup[] {
+  const sectionsByName = model.sectionsOf(form);
   return sections.flatMap((name) => {
-    const section = all[name]!;
+    const section = sectionsByName[name]!;
     if (section.isHidden) return [];
     const groups = new Map<string, (Field | Rows)[]>();
     for (const field of model.fieldsOfSection(name)) {
       if (!field.present) continue;
-      const title = labelText(asFormField(field).options?.group ?? section.title);
+      const title = toLabelText(asFormField(field).options?.group ?? section.title);
       groups.set(title, [...(groups.get(title) ?? []), field]);
     }
     return [...groups].map(([title, fields]) => ({ title, fields }));

@@ -7,12 +7,12 @@ import type { ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import type { CWorkFlowPanel } from "../panel/workflow-panel.ts";
 import type { Sections, Workflow } from "./field.ts";
 import { listFieldEntries } from "./field-entries.ts";
-import type { WftFormPanel } from "./form-panel.ts";
+import type { RequestFormPanel } from "./form-panel.ts";
 import { LiveForm } from "./live-form.ts";
 import type { AnyModel } from "./read-form.ts";
 import { linkRequests } from "./request-picker.ts";
 
-export interface GenerateArgs {
+export interface FormBuilderOptions {
   nWft?: number;
   /** 0 for the request form, 1 for the forms of approval steps. */
   nGenerateStatus: number;
@@ -21,48 +21,53 @@ export interface GenerateArgs {
 }
 
 /** The last form of each model. The forms of a request share one model, so they must be built one after another. */
-const latestForms = new WeakMap<AnyModel, LiveForm>();
+const latestFormByModel = new WeakMap<AnyModel, LiveForm>();
 
 /** The contexts of the request form, or of the given approval steps. Each step also gets the forms before it. */
-function formContexts(request: CWorkFlow, form: CConfig | ApprovalStepRow[], args: GenerateArgs, owner: WftFormPanel) {
+function makeFormContexts(
+  request: CWorkFlow,
+  form: CConfig | ApprovalStepRow[],
+  args: FormBuilderOptions,
+  owner: RequestFormPanel,
+) {
   const isNew = args.nGenerateStatus === 0 && request.stId === "";
-  const common = { isNew, editable: args.bEditable, options: args.cfgCust, request, models: models() };
-  if (!Array.isArray(form)) return [{ ...common, level: 0, trees: [form], step: undefined }];
-  const previous = [request.GetRequestFormInfo(), ...owner.forms.map(({ tree }) => tree)];
+  const commonContext = { isNew, editable: args.bEditable, options: args.cfgCust, request, models: models() };
+  if (!Array.isArray(form)) return [{ ...commonContext, level: 0, trees: [form], step: undefined }];
+  const previousTrees = [request.GetRequestFormInfo(), ...owner.forms.map(({ tree }) => tree)];
   return form.map((step, index) => ({
-    ...common,
+    ...commonContext,
     // only the pending step can be edited
-    level: args.bEditable ? request.iApr.nNextStep + 1 : previous.length + index,
-    trees: [...previous, ...form.slice(0, index + 1).map((one) => one[6])],
+    level: args.bEditable ? request.iApr.nNextStep + 1 : previousTrees.length + index,
+    trees: [...previousTrees, ...form.slice(0, index + 1).map((one) => one[6])],
     step: args.bEditable ? undefined : step,
   }));
 }
 
 /** Returns the function that builds a type's forms, from the request's tree or from the rows of approval steps. */
-export function formBuilder(type: Workflow) {
+export function makeFormBuilder(type: Workflow) {
   return function (
     this: Pick<CWorkFlowPanel, "iCurWf">,
     form: CConfig | ApprovalStepRow[],
-    args: GenerateArgs,
-    owner: WftFormPanel,
+    args: FormBuilderOptions,
+    owner: RequestFormPanel,
   ): void {
     const model = (owner.GetWftModelEntity() ?? new type.model()) as AnyModel;
     owner.SetWftModelEntity(model);
-    for (const { step, ...context } of formContexts(this.iCurWf, form, args, owner)) {
+    for (const { step, ...context } of makeFormContexts(this.iCurWf, form, args, owner)) {
       const { isNew, editable, level, request } = context;
-      const live = new LiveForm(type, model, context, step);
-      owner.forms.push(live);
-      if (editable) owner.SetGetFormValueCb(() => live.export());
+      const liveForm = new LiveForm(type, model, context, step);
+      owner.forms.push(liveForm);
+      if (editable) owner.SetGetFormValueCb(() => liveForm.export());
       const isBlank = isNew || (level > 0 && editable && !request.HasApproveDraft());
-      void live.build(isBlank, latestForms.get(model)).then(() => {
-        if (editable) owner.gFieldNames = listFieldEntries(live);
+      void liveForm.build(isBlank, latestFormByModel.get(model)).then(() => {
+        if (editable) owner.gFieldNames = listFieldEntries(liveForm);
       });
-      latestForms.set(model, live);
+      latestFormByModel.set(model, liveForm);
     }
   };
 }
 
-const lastForm = (panel: WftFormPanel): LiveForm | undefined => panel.forms.at(-1);
+const lastFormOf = (panel: RequestFormPanel): LiveForm | undefined => panel.forms.at(-1);
 
 export function defineWorkflow<S extends Sections>(type: Workflow<S>): Workflow<S> {
   return type;
@@ -72,7 +77,7 @@ const eventNames = ["BeforeSubmit", "OnAfterSubmit", "OnBeforeApprove", "OnAfter
 
 /** Hook that links the chosen requests to this one when it is saved or submitted. The action stops if the server refuses. */
 async function linkPrecursors(this: CWorkFlowPanel, continueAction: () => void): Promise<boolean> {
-  const areLinked = await linkRequests(lastForm(this.pnlRequestInfoForm)?.pickers ?? [], this.iCurWf.stId);
+  const areLinked = await linkRequests(lastFormOf(this.pnlRequestInfoForm)?.pickers ?? [], this.iCurWf.stId);
   if (areLinked) continueAction();
   return areLinked;
 }
@@ -88,12 +93,12 @@ export function registerWorkflow(type: Workflow): void {
     prepareSuccessor,
   } = type;
   hooks.AddWfsType({ stName: lpk(title), nId: id, bCanRevoke, stCategory });
-  hooks.AddWfsTypeRenderFormCallback(id, formBuilder(type));
+  hooks.AddWfsTypeRenderFormCallback(id, makeFormBuilder(type));
   hooks.AddWftEventCb(id, "OnSave", linkPrecursors);
   hooks.AddWftEventCb(id, "OnSubmit", linkPrecursors);
   for (const name of eventNames) {
-    const run = events[name] as ((form: LiveForm, value: unknown) => unknown) | undefined;
-    if (run) hooks.AddWftEventCb(id, name, (value: unknown, form?: LiveForm) => run(form!, value));
+    const runEvent = events[name] as ((form: LiveForm, value: unknown) => unknown) | undefined;
+    if (runEvent) hooks.AddWftEventCb(id, name, (value: unknown, form?: LiveForm) => runEvent(form!, value));
   }
   if (addOptionFields) {
     hooks.AddEditWfeGetApplicantFormCallBack(id, ({ cfgForm, cfgCust }) => addOptionFields(cfgForm, cfgCust, 0));
@@ -103,9 +108,9 @@ export function registerWorkflow(type: Workflow): void {
   }
   if (prepareSuccessor === false) return;
   hooks.AddEditWfeFromModelCallback(id, function (from) {
-    const form = lastForm(this.pnlRequestInfoForm);
+    const form = lastFormOf(this.pnlRequestInfoForm);
     if (!form) return;
     if (prepareSuccessor) prepareSuccessor(form, from);
-    else form.precursor?.preset(from.nModelWfeId);
+    else form.precursorPicker?.preset(from.nModelWfeId);
   });
 }

@@ -4,7 +4,7 @@ import { models } from "../../app/models.ts";
 import type { FieldType, Label, Options, Picker, PrecursorQuery } from "./field.ts";
 import type { FormField } from "./form-field.ts";
 import type { FieldInput } from "./form-input.ts";
-import { isNone, requests } from "./paged-lists.ts";
+import { isNoneId, requestList } from "./paged-lists.ts";
 import { paged } from "./paged-picker.ts";
 
 /** When the chosen request is linked: at each save, never, or (undefined) at the next save after it was chosen. */
@@ -18,25 +18,31 @@ export interface RequestPicker extends Picker<PrecursorQuery> {
   renewed: string;
 }
 
-export function requestPickerType(
+export function makeRequestPickerType(
   label: Label,
   query: Partial<PrecursorQuery>,
   { link, ...o }: Options<string> & { link?: LinkMode },
 ): FieldType<Picker<PrecursorQuery>> {
   const start = () => (o.none === false ? "" : "0");
-  const type = paged(label, requests, { nExportFor: 0, nRefBy: 0, ...query }, { none: true, start, ...o }, "request");
+  const type = paged(
+    label,
+    requestList,
+    { nExportFor: 0, nRefBy: 0, ...query },
+    { none: true, start, ...o },
+    "request",
+  );
   return {
     write: type.write,
     create(context) {
       const picker = Object.assign(type.create(context), { link, bNeedSetRefBy: false, renewed: "" });
       // a saved choice can't be changed
       if (!context.isBlank) picker.preset(picker.value);
-      return withLinking(picker);
+      return addLinking(picker);
     },
   };
 }
 
-function withLinking(picker: RequestPicker): RequestPicker {
+function addLinking(picker: RequestPicker): RequestPicker {
   const { input, preset, saveInput, restoreInput } = picker as RequestPicker &
     Pick<FormField<string>, "saveInput" | "restoreInput">;
   return Object.assign(picker, {
@@ -50,37 +56,37 @@ function withLinking(picker: RequestPicker): RequestPicker {
       Object.assign(picker, { bNeedSetRefBy: saved.isDue === true, renewed: saved.renewed ?? "" });
     },
     input(value: string, text?: string) {
-      picker.bNeedSetRefBy = !isNone(value);
+      picker.bNeedSetRefBy = !isNoneId(value);
       input.call(picker, value, text);
     },
     preset(id: string, renewed = "") {
       preset(id);
-      if (!isNone(id)) picker.bNeedSetRefBy = true;
+      if (!isNoneId(id)) picker.bNeedSetRefBy = true;
       if (renewed !== "") picker.renewed = renewed;
     },
   });
 }
 
-const plainId = ({ value }: RequestPicker): string => value.replaceAll("-", "");
+const idWithoutHyphens = ({ value }: RequestPicker): string => value.replaceAll("-", "");
 
 /** The ids of the requests that the next save must link. */
-export function requestsToLink(pickers: readonly RequestPicker[]): string[] {
-  const isDue = ({ link, value, bNeedSetRefBy }: RequestPicker) =>
-    (link === "always" || (link !== "never" && bNeedSetRefBy)) && !isNone(value);
-  const due = pickers.flatMap((picker) => [picker.renewed, isDue(picker) ? plainId(picker) : ""]);
-  return [...new Set(due.filter(Boolean))];
+export function findRequestsToLink(pickers: readonly RequestPicker[]): string[] {
+  const mustBeLinked = ({ link, value, bNeedSetRefBy }: RequestPicker) =>
+    (link === "always" || (link !== "never" && bNeedSetRefBy)) && !isNoneId(value);
+  const idsToLink = pickers.flatMap((picker) => [picker.renewed, mustBeLinked(picker) ? idWithoutHyphens(picker) : ""]);
+  return [...new Set(idsToLink.filter(Boolean))];
 }
 
 /** Links the chosen requests to the one that is being saved. Returns false if the server refuses; the error was shown. */
 export async function linkRequests(pickers: readonly RequestPicker[], requestId: string): Promise<boolean> {
-  for (const stCited of requestsToLink(pickers)) {
+  for (const stCited of findRequestsToLink(pickers)) {
     const result = await models().GetWorkFlowMgr().SetRefBy({ stCited, stRefBy: requestId });
     if (!result.bOk) {
       showFailure("err.wfe.reset", result);
       return false;
     }
     for (const picker of pickers) {
-      if (plainId(picker) === stCited) picker.bNeedSetRefBy = false;
+      if (idWithoutHyphens(picker) === stCited) picker.bNeedSetRefBy = false;
       if (picker.renewed === stCited) picker.renewed = "";
     }
   }

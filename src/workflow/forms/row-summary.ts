@@ -3,14 +3,14 @@ import { labelBeforeValue } from "../../ui/label.ts";
 import type { Field, StyledText, SummaryCells } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
 
-function detailTexts(cells: readonly Field[]): string[] {
+function makeDetailTexts(cells: readonly Field[]): string[] {
   const texts: string[] = [];
   cells.forEach((cell, index) => {
-    const before = cells[index - 1];
-    const isEndOfPeriod = cell.control === "day" && before?.control === "day";
+    const previousCell = cells[index - 1];
+    const isEndOfPeriod = cell.control === "day" && previousCell?.control === "day";
     // days need no label; two days one after the other are a period
     if (!isEndOfPeriod) texts.push(cell.control === "day" ? cell.text : `${labelBeforeValue(cell.label)}${cell.text}`);
-    else if (cell.text !== before.text) texts.push(`${texts.pop()} – ${cell.text}`);
+    else if (cell.text !== previousCell.text) texts.push(`${texts.pop()} – ${cell.text}`);
   });
   return texts;
 }
@@ -22,17 +22,17 @@ function joinTexts(texts: readonly StyledText[]): StyledText {
 }
 
 /** True for empty values and "<None>", which the summary leaves out. */
-const isEmptyOrNone = ({ text, value, none }: FormField<unknown>): boolean =>
-  text === "" || (none !== undefined && value === none);
+const isEmptyOrNone = ({ text, value, noneValue }: FormField<unknown>): boolean =>
+  text === "" || (noneValue !== undefined && value === noneValue);
 
 /** Returns the texts of a row's summary, without empty values and the fields that are shown `below` it. */
-export function rowSummary(row: object, { title, amount = [] }: SummaryCells, below: readonly Field[] = []) {
+export function makeRowSummary(row: object, { title, amount = [] }: SummaryCells, below: readonly Field[] = []) {
   const cells = row as Record<string, Field>;
-  const shown = new Set([title, ...amount].map((key) => cells[key]!));
-  const rest = Object.values(cells).filter((cell) => cell.present && !cell.hidden && !shown.has(cell));
+  const shownCells = new Set([title, ...amount].map((key) => cells[key]!));
+  const otherCells = Object.values(cells).filter((cell) => cell.present && !cell.hidden && !shownCells.has(cell));
   return {
     title: cells[title]!.text,
     amount: joinTexts(amount.map((key) => asFormField(cells[key]!).styledText)),
-    more: detailTexts(rest.filter((cell) => !isEmptyOrNone(asFormField(cell)) && !below.includes(cell))),
+    more: makeDetailTexts(otherCells.filter((cell) => !isEmptyOrNone(asFormField(cell)) && !below.includes(cell))),
   };
 }

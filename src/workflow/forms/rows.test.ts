@@ -7,7 +7,7 @@ import * as k from "./field-types.ts";
 import type { FormInput } from "./form-input.ts";
 import { formModel } from "./form-model.ts";
 import type { RequestPicker } from "./request-picker.ts";
-import { rowSummary } from "./row-summary.ts";
+import { makeRowSummary } from "./row-summary.ts";
 
 beforeEach(() => startPractice());
 
@@ -111,9 +111,9 @@ it("requests that are chosen in rows are also linked, before the precursor", asy
   const { form, fields } = await open(set, "[A]\nPrecursor:QWORD=0\nLoan:QWORD=0", true);
   fields.Grid.rows[0]!.Loan.input("7");
   const picked = [fields.Grid.rows[0]!.Loan, fields.Precursor] as RequestPicker[];
-  expect([form.pickers, form.precursor]).toEqual([picked, fields.Precursor]);
+  expect([form.pickers, form.precursorPicker]).toEqual([picked, fields.Precursor]);
   const without = await open(k.fieldSet("A", { Grid: k.rowList({ Loan: loan }) }), "[A]\nLoan:QWORD=7");
-  expect(without.form.precursor).toBeUndefined();
+  expect(without.form.precursorPicker).toBeUndefined();
 });
 
 it("a hidden section is saved unchanged", async () => {
@@ -139,6 +139,6 @@ it("the summary of a finished row shows two days as a period, and leaves out emp
   };
   const brief: NonNullable<Rows["summary"]> = { title: "Item", amount: ["Currency", "Amount"] };
   const more = ["2024-03-05 – 2024-03-06", "Vouchers 2", "Team 3"];
-  expect(rowSummary(row, brief)).toEqual({ title: "Taxi", amount: "EUR 12.50", more });
-  expect(rowSummary({ ...row, End: row.Begin }, brief, [row.Vouchers]).more).toEqual(["2024-03-05", "Team 3"]);
+  expect(makeRowSummary(row, brief)).toEqual({ title: "Taxi", amount: "EUR 12.50", more });
+  expect(makeRowSummary({ ...row, End: row.Begin }, brief, [row.Vouchers]).more).toEqual(["2024-03-05", "Team 3"]);
 });

@@ -190,7 +190,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
       notify: (field, event) => {
         if (event === "input") this.grow();
         // if the user has emptied the row again, its missing cells aren't errors any more
-        if (event === "input" && this.isBlank(live)) for (const cell of cellsOf(live)) cell.isMarked = false;
+        if (event === "input" && this.isBlank(live)) for (const cell of cellsOf(live)) cell.isMarkedInvalid = false;
         this.context.notify(field, event);
         if (event === "input") this.context.notify(this as unknown as Rows, event);
       },

@@ -7,7 +7,7 @@ import { withLoadMask } from "../../app/screens.ts";
 import { runSafely } from "../../core/rethrow.ts";
 import type { Operation } from "../../model/service.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
-import { requestsToLink } from "../forms/request-picker.ts";
+import { findRequestsToLink } from "../forms/request-picker.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
 import { collectForm } from "./collect-form.ts";
@@ -109,7 +109,7 @@ export async function createSuccessor(open: OpenRequest): Promise<boolean> {
     await editedForm?.isReadyToSave();
     const from = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.Export() };
     hooks.DoEditWfeFromModelCallback(successor.panel, nSchemeType, from);
-    if (requestsToLink(editedForm?.pickers ?? []).length === 0) return true;
+    if (findRequestsToLink(editedForm?.pickers ?? []).length === 0) return true;
     const filled = await successor.forms.collect("draft");
     const isStored = filled !== null && (await saveDraft(successor, filled));
     // a link that isn't saved yet counts as unsaved input

@@ -12,7 +12,7 @@ import { showUploadError } from "../../attachments/file-upload.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import type { Failure } from "../../model/service.ts";
-import { restoredInput } from "../forms/form-input.ts";
+import { inputToRestore } from "../forms/form-input.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { CWorkFlowMgr, WfeSubmitValue } from "../model/workflow-mgr.ts";
@@ -106,7 +106,7 @@ export class OpenRequest {
     const { canEdit, forms, request, remarksOrComments } = this;
     const hasText = remarksOrComments !== (canEdit ? request.stRemarks : this.presetComments);
     const isUploading = this.files.upload.state.sending > 0;
-    return hasText || isUploading || forms.editedForm?.isTouched === true || restoredInput.has(request);
+    return hasText || isUploading || forms.editedForm?.isTouched === true || inputToRestore.has(request);
   }
   /** False while an action runs, because that saves the input. */
   get hasUnsavedInput(): boolean {

@@ -9,9 +9,9 @@ import type { RequestOptions } from "../../model/service.ts";
 import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
 import { companyPickerFactories } from "../forms/company-pickers.ts";
 import type { Field, Rows } from "../forms/field.ts";
-import { type FilledForm, WftFormPanel } from "../forms/form-panel.ts";
+import { type FilledForm, RequestFormPanel } from "../forms/form-panel.ts";
 import type { LiveForm } from "../forms/live-form.ts";
-import type { GenerateArgs } from "../forms/register-workflow.ts";
+import type { FormBuilderOptions } from "../forms/register-workflow.ts";
 import type { ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import { fingerprintOf } from "./conflicts.ts";
 import type { OpenRequest } from "./open-request.ts";
@@ -32,8 +32,8 @@ function withOptionFields(type: number, stored: CConfig, cfgCust: CConfig): CCon
 }
 
 export class RequestForms {
-  readonly request = new WftFormPanel();
-  readonly approval = new WftFormPanel(this.request);
+  readonly request = new RequestFormPanel();
+  readonly approval = new RequestFormPanel(this.request);
   readonly cmbScheme: MultiContentSelectField;
   /** The scheme whose form is shown or loading. `cmbScheme` has no value while its list is open. */
   scheme: number;
@@ -54,7 +54,7 @@ export class RequestForms {
   }
 
   /** The panel that the user can edit: the request for its applicant, else the form of the pending approval step. */
-  private get editedPanel(): WftFormPanel {
+  private get editedPanel(): RequestFormPanel {
     return this.open.canEdit ? this.request : this.approval;
   }
   get editedForm(): LiveForm | undefined {
@@ -108,13 +108,18 @@ export class RequestForms {
     if (maySee) this.buildApproval();
   }
 
-  buildRequest(type: number, form: CConfig, args: GenerateArgs): void {
+  buildRequest(type: number, form: CConfig, args: FormBuilderOptions): void {
     this.clear();
     this.runBuilder(type, form, args, this.request);
   }
 
   /** Lets the code of the request's type build the form. If that throws, the request still shows, but can't be sent. */
-  private runBuilder(type: number, form: CConfig | ApprovalStepRow[], args: GenerateArgs, owner: WftFormPanel): void {
+  private runBuilder(
+    type: number,
+    form: CConfig | ApprovalStepRow[],
+    args: FormBuilderOptions,
+    owner: RequestFormPanel,
+  ): void {
     runSafely(() => hooks.GetFormFieldByWfsType(this.open.panel, type, form, args, owner));
   }
 

@@ -3,7 +3,7 @@
  * interrupted uploads are sent to the server; everything else waits until the user saves.
  */
 import { startNavigation } from "../../ui/pending-navigation.ts";
-import { restoredInput } from "../forms/form-input.ts";
+import { inputToRestore } from "../forms/form-input.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { createSuccessor } from "./applicant-actions.ts";
 import { resolveConflict, wasAlreadySaved } from "./conflicts.ts";
@@ -37,7 +37,7 @@ export async function openWithUnsavedInput(
   }
   if (saved && !saved.isRenewed) opened.takeUnopened(saved.id);
   const input = keepsInput ? saved?.input : null;
-  if (input?.form) restoredInput.set(request, input.form);
+  if (input?.form) inputToRestore.set(request, input.form);
   opened.show(open, o);
   if (saved && input) restoreInput(open, saved, input);
   open.files.upload.resume(saved?.files);

@@ -199,10 +199,10 @@ describe("incomplete rows", () => {
     const rows = () => (panel.findField("Costs_Grid") as unknown as Costs).rows as unknown as Record<string, Field>[];
     for (const [index, sum] of ["80", "", "", "12a", "2"].entries()) {
       rows()[index]!.Item!.input("Taxi");
-      asFormField(rows()[index]!.Sum!).type(sum);
+      asFormField(rows()[index]!.Sum!).typeText(sum);
     }
     rows()[1]!.Item!.input("");
-    asFormField(field("Trip_Days")).type("two");
+    asFormField(field("Trip_Days")).typeText("two");
     restoreUnsavedInput({ requests: JSON.parse(JSON.stringify(panel.saveInput())) });
     await as(employee);
     await panel.restoreRequests(startNavigation());

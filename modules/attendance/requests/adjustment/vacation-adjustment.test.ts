@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
 import { requestsOf } from "../../../../server/requests.ts";
 import { models } from "../../../../src/app/models.ts";
-import { requestsToLink } from "../../../../src/workflow/forms/request-picker.ts";
+import { findRequestsToLink } from "../../../../src/workflow/forms/request-picker.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../../for-tests/start-practice.ts";
 import { CWftChangeVacation } from "./model.ts";
 import { vacationAdjustment } from "./vacation-adjustment.ts";
@@ -470,7 +470,7 @@ it("the successor of a rejected request is linked to the same requests", async (
   });
   expect([info().Precursor.value, forms.model.fields["Leave Info"].Precursor.readOnly]).toEqual(["7", true]);
   // the leave is linked first, because the adjustment depends on it
-  expect(requestsToLink(form.pickers)).toEqual(["11", "7"]);
+  expect(findRequestsToLink(form.pickers)).toEqual(["11", "7"]);
 });
 
 it("the type of a request with a precursor is fixed until the employee changes", async () => {
