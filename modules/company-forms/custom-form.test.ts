@@ -18,10 +18,10 @@ beforeEach(async () => {
 
 describe("a company-defined form", () => {
   it("shows its fields in order, with the controls and initial values that the scheme defines", async () => {
-    const { live, cells } = await openBlankForm();
+    const { openedForm, findCells } = await openBlankForm();
     const shown = (fields: Field[]) => fields.map(({ label, control, text }) => `${label} ${control} ${text}`.trim());
-    expect(live.groups.map(({ title }) => title)).toEqual(["活动", "采购", "差旅"]);
-    expect(shown(live.groups[0]!.fields as Field[])).toEqual([
+    expect(openedForm.groups.map(({ title }) => title)).toEqual(["活动", "采购", "差旅"]);
+    expect(shown(openedForm.groups[0]!.fields as Field[])).toEqual([
       "主题 area",
       "类型 combo 团建",
       "日期 day",
@@ -37,7 +37,7 @@ describe("a company-defined form", () => {
       "编号 area",
       "说明 area",
     ]);
-    expect(shown(Object.values(cells("采购", 0)))).toEqual([
+    expect(shown(Object.values(findCells("采购", 0)))).toEqual([
       "物品 area",
       "规格 choice",
       "按人数 choice",
@@ -49,48 +49,49 @@ describe("a company-defined form", () => {
   });
 
   it("computes formulas, runs scripts, and keeps equally named columns of two lists apart", async () => {
-    const { field, lines, cells } = await openBlankForm();
-    field("活动_人数").input(20);
-    expect(field("活动_预算").text).toBe("4000");
-    field("活动_类型").input("培训");
-    expect([field("活动_人均").value, field("活动_预算").value]).toEqual([80, 1600]);
-    emitEvent(field("活动_说明"), "focus");
-    expect(field("活动_说明").value).toBe("培训：");
+    const { findField, findRows, findCells } = await openBlankForm();
+    findField("活动_人数").input(20);
+    expect(findField("活动_预算").text).toBe("4000");
+    findField("活动_类型").input("培训");
+    expect([findField("活动_人均").value, findField("活动_预算").value]).toEqual([80, 1600]);
+    emitEvent(findField("活动_说明"), "focus");
+    expect(findField("活动_说明").value).toBe("培训：");
 
     for (const [set, price] of [
       ["采购", 12.5],
       ["差旅", 100.125],
     ] as const) {
-      const line = cells(set, 0);
+      const line = findCells(set, 0);
       line.数量!.input(2);
       line.单价!.input(price);
     }
-    cells("采购", 0).物品!.input("饮料");
-    expect(cells("采购", 0).规格!.choices.map(({ text }) => text)).toEqual(["瓶", "箱"]);
-    expect([cells("采购", 0).金额!.value, cells("差旅", 0).金额!.value]).toEqual([25, 200.25]);
-    expect(field("活动_合计").value).toBe(225.25);
-    for (const set of ["采购", "差旅"]) cells(set, 0).按人数!.input("是");
-    field("活动_人数").input(10);
-    expect([cells("采购", 0).数量!.value, cells("差旅", 0).数量!.value]).toEqual([10, 10]);
-    expect([field("活动_合计").text, reported]).toEqual(["1126.25", []]);
-    lines("采购").remove(lines("采购").rows[0]!);
-    expect(field("活动_合计").value).toBe(1001.25);
+    findCells("采购", 0).物品!.input("饮料");
+    expect(findCells("采购", 0).规格!.choices.map(({ text }) => text)).toEqual(["瓶", "箱"]);
+    expect([findCells("采购", 0).金额!.value, findCells("差旅", 0).金额!.value]).toEqual([25, 200.25]);
+    expect(findField("活动_合计").value).toBe(225.25);
+    for (const set of ["采购", "差旅"]) findCells(set, 0).按人数!.input("是");
+    findField("活动_人数").input(10);
+    expect([findCells("采购", 0).数量!.value, findCells("差旅", 0).数量!.value]).toEqual([10, 10]);
+    expect([findField("活动_合计").text, reported]).toEqual(["1126.25", []]);
+    findRows("采购").remove(findRows("采购").rows[0]!);
+    expect(findField("活动_合计").value).toBe(1001.25);
     // a row that was emptied again has no result
-    for (const cell of ["行程", "按人数", "数量", "单价"]) cells("差旅", 0)[cell]!.input(cell === "数量" ? null : "");
-    cells("差旅", 0).单价!.input(null);
-    expect(cells("差旅", 0).金额!.value).toBe(null);
+    for (const cell of ["行程", "按人数", "数量", "单价"])
+      findCells("差旅", 0)[cell]!.input(cell === "数量" ? null : "");
+    findCells("差旅", 0).单价!.input(null);
+    expect(findCells("差旅", 0).金额!.value).toBe(null);
   });
 
   it("is stored with its types and complete rows, and restored unchanged", async () => {
-    const { live, field, cells } = await openBlankForm();
-    field("活动_主题").input("春游");
-    field("活动_日期").input("2024-03-05");
-    field("活动_负责人").input(2);
-    cells("采购", 0).物品!.input("水");
-    cells("采购", 0).数量!.input(3);
-    cells("采购", 0).单价!.input(0.375);
-    cells("采购", 1).物品!.input("half a line");
-    const stored = live.export();
+    const { openedForm, findField, findCells } = await openBlankForm();
+    findField("活动_主题").input("春游");
+    findField("活动_日期").input("2024-03-05");
+    findField("活动_负责人").input(2);
+    findCells("采购", 0).物品!.input("水");
+    findCells("采购", 0).数量!.input(3);
+    findCells("采购", 0).单价!.input(0.375);
+    findCells("采购", 1).物品!.input("half a line");
+    const stored = openedForm.export();
     const written = stored.SaveIni().split("\r\n").filter(Boolean);
     expect(written).toEqual(
       expect.arrayContaining(["类型:STRING=团建", "日期:STRING=2024-03-05", "负责人:DWORD=2", "汇率:FLOAT=0.1375"]),
@@ -109,30 +110,33 @@ describe("a company-defined form", () => {
       "[Fields\\差旅]",
       "Type:DWORD=1",
     ]);
-    expect(live.firstMissingCells).toEqual([cells("采购", 1).数量]);
+    expect(openedForm.firstMissingCells).toEqual([findCells("采购", 1).数量]);
 
     const reopened = await openCustomForm(stored);
-    expect(reopened.live.export().SaveIni()).toBe(stored.SaveIni());
-    expect([reopened.field("活动_日期").value, reopened.field("活动_负责人").text]).toEqual(["2024-03-05", "陈悦"]);
-    expect(Object.keys(reopened.cells("采购", 1)).length).toBe(6);
+    expect(reopened.openedForm.export().SaveIni()).toBe(stored.SaveIni());
+    expect([reopened.findField("活动_日期").value, reopened.findField("活动_负责人").text]).toEqual([
+      "2024-03-05",
+      "陈悦",
+    ]);
+    expect(Object.keys(reopened.findCells("采购", 1)).length).toBe(6);
     // choices from formulas are there before the first change
-    expect(reopened.cells("采购", 0).规格!.choices.map(({ text }) => text)).toEqual(["瓶", "箱"]);
-    expect(reopened.live.isTouched).toBe(false);
+    expect(reopened.findCells("采购", 0).规格!.choices.map(({ text }) => text)).toEqual(["瓶", "箱"]);
+    expect(reopened.openedForm.isTouched).toBe(false);
   });
 
   it("uses the definitions of its approval step, and keeps values without a definition", async () => {
     const step = await openCustomForm(new CConfig(), { level: 2 });
-    expect(step.live.groups.map(({ title }) => title)).toEqual(["行政登记"]);
-    expect(step.live.check()).toBe(true);
+    expect(step.openedForm.groups.map(({ title }) => title)).toEqual(["行政登记"]);
+    expect(step.openedForm.check()).toBe(true);
     const old = columns({ Fields: { Gone: { Type: "dword", Vars: { Sum: ["double", 0.123456789] } } } });
-    const { live } = await openCustomForm(old, { options: new CConfig() });
-    expect(live.export().SaveIni()).toBe(old.SaveIni());
+    const { openedForm } = await openCustomForm(old, { options: new CConfig() });
+    expect(openedForm.export().SaveIni()).toBe(old.SaveIni());
   });
 
   it("sends only the type of a group without fields", async () => {
     const hidden = { Type: ["dword", 2], "~Note": { Value: "text" } } as const;
-    const { live } = await openBlankForm(columns({ Fields: { 0: { Hidden: hidden } } }));
-    expect(live.export().SaveIni().trim()).toBe("[Fields]\r\n\r\n[Fields\\Hidden]\r\nType:DWORD=2");
+    const { openedForm } = await openBlankForm(columns({ Fields: { 0: { Hidden: hidden } } }));
+    expect(openedForm.export().SaveIni().trim()).toBe("[Fields]\r\n\r\n[Fields\\Hidden]\r\nType:DWORD=2");
   });
 
   it("is sent unchanged if it wasn't edited", async () => {
@@ -145,9 +149,9 @@ describe("a company-defined form", () => {
         },
       },
     });
-    const { live, cells } = await openCustomForm(stored);
-    expect([cells("采购", 0).单价!.text, live.isTouched]).toEqual(["0.00375", false]);
-    const sent = live.export();
+    const { openedForm, findCells } = await openCustomForm(stored);
+    expect([findCells("采购", 0).单价!.text, openedForm.isTouched]).toEqual(["0.00375", false]);
+    const sent = openedForm.export();
     expect(["人均", "预算"].map((name) => sent.ReadDouble("Fields\\活动\\Vars", name))).toEqual([0.123456789, 7.125]);
     expect(sent.ReadDouble("Fields\\采购\\0000\\Vars", "单价")).toBe(0.00375);
   });

@@ -22,19 +22,19 @@ const formWith = (scripts: Record<string, string>) => {
 };
 
 it("a script that stops a request shows which fields it has read", async () => {
-  const { live, field } = await openBlankForm();
+  const { openedForm, findField } = await openBlankForm();
   const value = {
     nWfID: "",
     cfgFormData: columns({ Fields: { 活动: { Vars: { 合计: ["double", 2], 预算: ["double", 1] } } } }),
   };
-  expect(await eventHandlers.BeforeSubmit!(live as never, value)).toBe(false);
+  expect(await eventHandlers.BeforeSubmit!(openedForm as never, value)).toBe(false);
   expect(boxes[0]).toMatch(/<br\/>.*合计/);
   expect(boxes[0]).toMatch(/<br\/>.*预算/);
   // the script returns before it reads the event code
   expect(boxes[0]).not.toContain("编号");
-  const total = field("活动_合计");
+  const total = findField("活动_合计");
   expect(total.error).toContain("This value can't be sent");
-  field("活动_主题").input("another");
+  findField("活动_主题").input("another");
   expect(total.error).toBe("");
 });
 
@@ -45,12 +45,15 @@ it("a field that a script has marked doesn't block the next attempt, because oth
     "Before Submit",
     `({ cfgFormData }) => cfgFormData.ReadDouble("Fields\\\\One\\\\Vars", "Total") === 0`,
   );
-  const { live, field } = await openBlankForm(options);
-  field("One_Total").input(1);
-  const value = { nWfID: "", cfgFormData: live.export() };
-  expect([live.check(), await eventHandlers.BeforeSubmit!(live as never, value)]).toEqual([true, false]);
-  expect([live.focused, field("One_Total").error]).toEqual([field("One_Total"), expect.stringContaining("sent")]);
-  expect(live.check()).toBe(true);
+  const { openedForm, findField } = await openBlankForm(options);
+  findField("One_Total").input(1);
+  const value = { nWfID: "", cfgFormData: openedForm.export() };
+  expect([openedForm.check(), await eventHandlers.BeforeSubmit!(openedForm as never, value)]).toEqual([true, false]);
+  expect([openedForm.focused, findField("One_Total").error]).toEqual([
+    findField("One_Total"),
+    expect.stringContaining("sent"),
+  ]);
+  expect(openedForm.check()).toBe(true);
 });
 
 describe("the script that runs before a request is sent", () => {

@@ -40,12 +40,12 @@ it('the script "On Outer Updated" runs after changes in other groups and lists, 
   const options = schemeOf("One", "On Outer Updated", "form.One.B += 1");
   const at = (path: string) => options.GainSubkey(`Fields\\0\\${path}\\Processors`);
   for (const set of ["One", "Two"]) at(`${set}\\A`).WriteString("", "On Inner Updated", "iCfValues.A");
-  const { field: one, cells } = await openBlankForm(options);
+  const { findField: one, findCells } = await openBlankForm(options);
   one("One_B").input(5);
   expect(one("One_B").value).toBe(5);
   one("Two_B").input(1);
   expect(one("One_B").value).toBe(6);
-  cells("List", 0).A!.input(1);
+  findCells("List", 0).A!.input(1);
   expect([one("One_B").value, reported]).toEqual([7, []]);
 });
 
@@ -70,13 +70,17 @@ describe("a list that is computed from a group of fields", () => {
 
   it("has the right total with 200 rows, and without incomplete rows", async () => {
     const options = schemeWith(fields({ Rate: rate, Sum: sum, Name: { Value: "text" } }), total("List"));
-    const { live, field: at, lines, cells } = await openBlankForm(options);
+    const { openedForm, findField: at, findRows, findCells } = await openBlankForm(options);
     const line = { "Vars\\A": 1, "Vars\\Name": "n" };
-    lines("List").set(Array.from({ length: 200 }, () => line) as never);
+    findRows("List").set(Array.from({ length: 200 }, () => line) as never);
     at("One_Rate").input(20);
-    expect([at("One_B").value, cells("List", 199).Sum!.value]).toEqual([4000, 20]);
-    cells("List", 199).Name!.input("");
-    expect([live.export().ReadDouble("Fields\\One\\Vars", "B"), at("One_B").value, reported]).toEqual([3980, 4000, []]);
+    expect([at("One_B").value, findCells("List", 199).Sum!.value]).toEqual([4000, 20]);
+    findCells("List", 199).Name!.input("");
+    expect([openedForm.export().ReadDouble("Fields\\One\\Vars", "B"), at("One_B").value, reported]).toEqual([
+      3980,
+      4000,
+      [],
+    ]);
   });
 
   it.each([
@@ -84,9 +88,11 @@ describe("a list that is computed from a group of fields", () => {
     ["filters", "(form.List = form.List.filter(({ A }) => A < 5))[0]?.A"],
     ["copies", "(form.List = form.List.map((line) => ({ ...line, Rate: 7 })))[1]?.A"],
   ])("keeps its rows in order when a script %s them", async (_, cheapest) => {
-    const { field: at, cells } = await openBlankForm(schemeWith(fields({ Rate: field() }), `form.One.B = ${cheapest}`));
-    for (const [line, price] of [9, 2, 6].entries()) cells("List", line).A!.input(price);
-    expect([0, 1, 2].map((line) => cells("List", line).A!.value)).toEqual([9, 2, 6]);
+    const { findField: at, findCells } = await openBlankForm(
+      schemeWith(fields({ Rate: field() }), `form.One.B = ${cheapest}`),
+    );
+    for (const [line, price] of [9, 2, 6].entries()) findCells("List", line).A!.input(price);
+    expect([0, 1, 2].map((line) => findCells("List", line).A!.value)).toEqual([9, 2, 6]);
     expect([at("One_B").value, reported]).toEqual([2, []]);
   });
 });
@@ -99,40 +105,43 @@ describe("a value that can't be sent", () => {
     const isNeeded: ColumnTree = { Value: "dword", AllowBlank: "bool", Readonly: ["bool", true] };
     const result = { ...field("On Inner Updated", formula), ...isNeeded };
     const options = columns({ Fields: { 0: { One: { Hour: field(), Hours: field(), Result: result } } } });
-    const { live, field: at } = await openBlankForm(options);
+    const { openedForm, findField: at } = await openBlankForm(options);
     at("One_Hours").input(0);
-    expect([live.check(), live.focused?.error]).toEqual([false, problem]);
+    expect([openedForm.check(), openedForm.focused?.error]).toEqual([false, problem]);
     at("One_Hours").input(2);
-    expect(live.check()).toBe(true);
+    expect(openedForm.check()).toBe(true);
   });
 
   it("can be a choice that is no longer offered", async () => {
-    const { live, cells } = await openBlankForm();
-    cells("采购", 0).物品!.input("饮料");
-    cells("采购", 0).规格!.input("瓶");
-    cells("采购", 0).物品!.input("桌子");
-    expect([cells("采购", 0).规格!.error, live.check()]).toEqual(["This is no longer offered", false]);
+    const { openedForm, findCells } = await openBlankForm();
+    findCells("采购", 0).物品!.input("饮料");
+    findCells("采购", 0).规格!.input("瓶");
+    findCells("采购", 0).物品!.input("桌子");
+    expect([findCells("采购", 0).规格!.error, openedForm.check()]).toEqual(["This is no longer offered", false]);
   });
 });
 
 it("an empty number is stored as 0 in a group, and stays empty in a list", async () => {
   const options = schemeOf("One", "On Blur", "form.One.B = 1");
-  const { live, field: at, cells } = await openBlankForm(options);
+  const { openedForm, findField: at, findCells } = await openBlankForm(options);
   at("One_A").input(3);
-  cells("List", 0).A!.input(5);
-  const sent = live.export();
+  findCells("List", 0).A!.input(5);
+  const sent = openedForm.export();
   expect(sent.SaveIni()).toContain("[Fields\\One\\Vars]\r\nA:FLOAT=3\r\nB:FLOAT=0\r\n");
   expect(sent.SaveIni()).toContain("[Fields\\List\\0000\\Vars]\r\nA:FLOAT=5\r\n\r\n");
   const reopened = await openCustomForm(sent, { options });
-  expect([reopened.cells("List", 0).B!.value, reopened.live.export().SaveIni()]).toEqual([null, sent.SaveIni()]);
+  expect([reopened.findCells("List", 0).B!.value, reopened.openedForm.export().SaveIni()]).toEqual([
+    null,
+    sent.SaveIni(),
+  ]);
 });
 
 it("a place keeps its name when the draft is opened again", async () => {
-  const { field: at, live } = await openBlankForm();
+  const { findField: at, openedForm } = await openBlankForm();
   const { GetMobileSiteGeoComboInfo: places } = models().GetSiteGeoMgr();
   const [id, , , , , path] = places.call(models().GetSiteGeoMgr()).find(([, , , , above]) => above !== "")!;
   at("活动_场地").input(id, path);
-  expect((await openCustomForm(live.export())).field("活动_场地").text).toBe(path);
+  expect((await openCustomForm(openedForm.export())).findField("活动_场地").text).toBe(path);
 });
 
 describe("a script or formula", () => {
@@ -144,26 +153,26 @@ describe("a script or formula", () => {
     ["is a formula that throws", "On Inner Updated", "nobody.home", undefined],
     ["is a formula that never ends", "On Inner Updated", "for (;;);", undefined],
   ])("that %s leaves the form usable, and is reported at most once", async (_, script, text, error) => {
-    const { live, field: at } = await openBlankForm(schemeOf("One", script, text));
+    const { openedForm, findField: at } = await openBlankForm(schemeOf("One", script, text));
     for (const value of [1, 2, 3, 4, 5, 6, 7, 8]) {
       at("One_A").input(value);
       at("One_B").input(value);
     }
     expect(reported.length).toBe(error ? 1 : 0);
     if (error) expect(reported[0]).toContain(error);
-    expect([at("One_A").value, live.export().ReadDouble("Fields\\One\\Vars", "A")]).toEqual([8, 8]);
+    expect([at("One_A").value, openedForm.export().ReadDouble("Fields\\One\\Vars", "A")]).toEqual([8, 8]);
   });
 
   it("that was stopped is retried in all rows when a field loses the focus", async () => {
-    const { cells, live } = await openBlankForm(
+    const { findCells, openedForm } = await openBlankForm(
       schemeOf("List", "On Inner Updated", "while (iCfValues.A === 1); iCfValues.A"),
     );
-    for (const [line, value] of [1, 1, 5].entries()) cells("List", line).A!.input(value);
+    for (const [line, value] of [1, 1, 5].entries()) findCells("List", line).A!.input(value);
     // wait, because the interpreter may have to restart
-    await live.isReadyToSave();
-    expect(cells("List", 2).B!.value).toBe(null);
-    emitEvent(cells("List", 0).A!, "blur");
-    expect(cells("List", 2).B!.value).toBe(5);
+    await openedForm.isReadyToSave();
+    expect(findCells("List", 2).B!.value).toBe(null);
+    emitEvent(findCells("List", 0).A!, "blur");
+    expect(findCells("List", 2).B!.value).toBe(5);
   });
 
   it.each([
@@ -174,19 +183,19 @@ describe("a script or formula", () => {
       0,
     ],
   ])("that was stopped %s", async (_, formula, sent) => {
-    const { live, field: at } = await openBlankForm(schemeOf("One", "On Inner Updated", formula));
+    const { openedForm, findField: at } = await openBlankForm(schemeOf("One", "On Inner Updated", formula));
     at("One_A").input(10);
     expect(at("One_B").value).toBe(20);
     vi.spyOn(getInterpreter(), "evaluate").mockImplementationOnce(() => {
       throw new ScriptTimeout();
     });
     at("One_A").input(1000);
-    await live.isReadyToSave();
-    expect(live.export().ReadDouble("Fields\\One\\Vars", "B")).toBe(sent);
+    await openedForm.isReadyToSave();
+    expect(openedForm.export().ReadDouble("Fields\\One\\Vars", "B")).toBe(sent);
   });
 
   it("that never ends is run only twice", async () => {
-    const { field: at } = await openBlankForm(schemeOf("One", "On Changed", "for (;;);"));
+    const { findField: at } = await openBlankForm(schemeOf("One", "On Changed", "for (;;);"));
     const run = vi.spyOn(getInterpreter(), "run");
     for (const value of [1, 2, 3, 4]) {
       at("One_B").input(value);
@@ -198,7 +207,7 @@ describe("a script or formula", () => {
 
   it("that was stopped runs after every change again once it has ended normally", async () => {
     const script = "while (form.One.B === 1); form.One.A = form.One.B * 2";
-    const { field: at } = await openBlankForm(schemeOf("One", "On Changed", script));
+    const { findField: at } = await openBlankForm(schemeOf("One", "On Changed", script));
     for (const value of [1, 12, 1]) at("One_B").input(value);
     await vi.waitFor(() => {
       at("One_B").input(at("One_B").value === 20 ? 15 : 20);
@@ -207,24 +216,24 @@ describe("a script or formula", () => {
   });
 
   it("that throws logs the error with the field's name", async () => {
-    const { field: at } = await openBlankForm(schemeOf("One", "On Inner Updated", "nobody.home"));
+    const { findField: at } = await openBlankForm(schemeOf("One", "On Inner Updated", "nobody.home"));
     at("One_A").input(1);
     expect(warned.mock.calls).toEqual([["Error: B: ReferenceError: 'nobody' is not defined"]]);
   });
 
   it("that returns an unknown editor makes the form fail with an error", async () => {
-    const { live } = await openBlankForm(schemeOf("One", "New Editor", "() => ({ kind: 'slider' })"));
-    expect([live.state, reported]).toEqual([
+    const { openedForm } = await openBlankForm(schemeOf("One", "New Editor", "() => ({ kind: 'slider' })"));
+    expect([openedForm.state, reported]).toEqual([
       "failed",
       ["Error: The scheme describes no editor that this form knows: slider"],
     ]);
   });
 
   it("that throws in a list is reported, but not for empty rows", async () => {
-    const { cells } = await openBlankForm(schemeOf("List", "On Inner Updated", "iCfValues.A.toFixed(1)"));
-    emitEvent(cells("List", 0).A!, "blur");
+    const { findCells } = await openBlankForm(schemeOf("List", "On Inner Updated", "iCfValues.A.toFixed(1)"));
+    emitEvent(findCells("List", 0).A!, "blur");
     expect(reported).toEqual([]);
-    cells("List", 0).A!.input(2.25);
-    expect([cells("List", 0).B!.value, reported.length]).toEqual([2.3, 0]);
+    findCells("List", 0).A!.input(2.25);
+    expect([findCells("List", 0).B!.value, reported.length]).toEqual([2.3, 0]);
   });
 });

@@ -9,8 +9,8 @@ import { eventSchemeOptions } from "../practice/scheme.ts";
 
 export const startPracticePage = () => startPractice({ module: "company-forms" });
 
-export async function openCustomForm(form: CConfig, o: Partial<FormContext> = {}) {
-  const { options = eventSchemeOptions, editable = true, level = 0, isNew = false } = o;
+export async function openCustomForm(form: CConfig, context: Partial<FormContext> = {}) {
+  const { options = eventSchemeOptions, editable = true, level = 0, isNew = false } = context;
   const tree = form.Export();
   if (editable) customWorkflow.addOptionFields!(tree, options, level);
   const openedForm = await openForm(customWorkflow, new CWftCustom(), tree, {
@@ -25,7 +25,7 @@ export async function openCustomForm(form: CConfig, o: Partial<FormContext> = {}
     Object.fromEntries(
       Object.entries(findRows(sectionName).rows[rowIndex]!).map(([key, cell]) => [key.slice(5), cell as Field]),
     );
-  return { live: openedForm, field: findField, lines: findRows, cells: findCells };
+  return { openedForm, findField, findRows, findCells };
 }
 
 export const openBlankForm = (options = eventSchemeOptions) => openCustomForm(new CConfig(), { options, isNew: true });
