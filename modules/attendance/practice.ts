@@ -8,7 +8,7 @@ import { createDayCalls } from "./practice/day-calls.ts";
 import { AttendanceDays } from "./practice/days.ts";
 import { addRequests } from "./practice/requests.ts";
 import { addSampleSections, sampleRules as ruleSeeds, samplePeriods, sampleVacationTypes } from "./practice/seeds.ts";
-import { timeCalls } from "./practice/working-time-calls.ts";
+import { createWorkingTimeCalls } from "./practice/working-time-calls.ts";
 import { CAmPrd, CPartAmPrd, CPartSchdRule, CPartVacationType } from "./records.ts";
 import { CSchdRule } from "./schedule-rule.ts";
 import { CVacationType } from "./vacation-type.ts";
@@ -71,7 +71,7 @@ export default function createAttendanceArea(company: Company): Area {
   return {
     ...tableCalls(apiPath, { SchdRule: rules, Period: periods, Type: types, DftAT: createGradeTypeTable() }),
     [`POST ${apiPath}/VA/Type/RetriveList`]: () => types.list(),
-    ...timeCalls(`${apiPath}/SchdRule`, (employee) => scheduleRuleOf(company.person(employee))),
+    ...createWorkingTimeCalls(`${apiPath}/SchdRule`, (employee) => scheduleRuleOf(company.person(employee))),
     ...createDayCalls(`${apiPath}/SVO/Attend`, company, attendanceDays),
   };
 }

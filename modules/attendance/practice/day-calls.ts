@@ -5,7 +5,7 @@ import type { Company, Person } from "../../../server/company.ts";
 import { CalcDistanceOnMap } from "../../../src/device/coordinates.ts";
 import { CPartAttendantLog } from "../day-record.ts";
 import { siteSections, userSections } from "../sections.ts";
-import { type AttendanceDays, dayIn, dayNumber, microsecondsOfDay } from "./days.ts";
+import { type AttendanceDays, microsecondsPerDay, readDayNumber, toDayNumber } from "./days.ts";
 
 const maxRowsPerPage = 200;
 
@@ -33,8 +33,8 @@ export function createDayCalls(path: string, company: Company, days: AttendanceD
       const person = requireReadablePerson(call, body.ReadDWord("", "Employee", call.user.id));
       const states = body.ReadString("", "States");
       const matchingDays = days
-        .listDays(body.IsValueExist("", "Last Day") ? dayIn(call.body, "Last Day") : undefined)
-        .map((day) => ({ id: days.idOf(person, day), tree: days.record(person, day) }))
+        .listRecordedDays(body.IsValueExist("", "Last Day") ? readDayNumber(call.body, "Last Day") : undefined)
+        .map((day) => ({ id: days.recordIdOf(person, day), tree: days.makeDayRecord(person, day) }))
         .filter(({ tree }) => [...states].every((state) => tree.ReadString("", "StateDesc").includes(state)));
       const offset = body.ReadDWord("", "Offset");
       const response = new CConfig();
@@ -47,19 +47,19 @@ export function createDayCalls(path: string, company: Company, days: AttendanceD
       return response;
     },
     [`POST ${path}/Get`]: (call) =>
-      days.record(requireReadablePerson(call, call.body.ReadDWord("", "UID")), dayIn(call.body)),
+      days.makeDayRecord(requireReadablePerson(call, call.body.ReadDWord("", "UID")), readDayNumber(call.body)),
     [`POST ${path}/RegardRange`]: (call) => {
       requireReadablePerson(call, call.body.ReadDWord("", "UID"));
-      if (dayIn(call.body, "EndDay") < dayIn(call.body, "BeginDay"))
+      if (readDayNumber(call.body, "EndDay") < readDayNumber(call.body, "BeginDay"))
         throw new Refusal("err.websvo.invalid_query", "", 400);
     },
     // only checks the right, because days are computed whenever they are read
     [`POST ${path}/Recalculate`]: requireManageRight,
     [`POST ${path}/ResetSchdRule`]: (call) => {
       requireManageRight(call);
-      days.setRule(
+      days.setScheduleRule(
         company.person(call.body.ReadDWord("", "UID")),
-        dayIn(call.body),
+        readDayNumber(call.body),
         call.body.ReadDWord("", "SchdRule"),
       );
     },
@@ -74,8 +74,8 @@ export function createDayCalls(path: string, company: Company, days: AttendanceD
       const response = new CConfig();
       response.WriteBool("", "IsValid", isInRange);
       if (!isInRange) return response;
-      if (!isPreview) days.punch(user, body.ReadDouble("", "Longitude"), body.ReadDouble("", "Latitude"));
-      response.WriteQWord("", "AttDay", dayNumber(GetNowDate()) * microsecondsOfDay);
+      if (!isPreview) days.addPunch(user, body.ReadDouble("", "Longitude"), body.ReadDouble("", "Latitude"));
+      response.WriteQWord("", "AttDay", toDayNumber(GetNowDate()) * microsecondsPerDay);
       response.WriteQWord("", "PunchTime", Date.now() * 1000);
       return response;
     },

@@ -5,10 +5,10 @@ import { say } from "../../../server/say.ts";
 import { CPartAttendantLog, missingTime } from "../day-record.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { CSchdRule } from "../schedule-rule.ts";
-import { minutesPerDay, overlap, type Span, workDay, workingSpans } from "./working-time.ts";
+import { countOverlap, type MinuteSpan, minutesPerDay, workDaySpanOf, workingSpansOf } from "./working-time.ts";
 
-const daysKept = 130;
-export const microsecondsOfDay = 86_400_000_000;
+const recordedDayCount = 130;
+export const microsecondsPerDay = 86_400_000_000;
 
 interface Punch {
   time: number;
@@ -20,62 +20,62 @@ interface DayRequest {
   id: string;
   type: number;
   info: string;
-  span: Span;
+  span: MinuteSpan;
 }
-interface DayData {
+interface AttendanceDayData {
   punches: Punch[];
   requests: DayRequest[];
   rule?: number;
 }
 
-export const dayNumber = (day: string): number => GetUTCSecond(day) / microsecondsOfDay;
+export const toDayNumber = (day: string): number => GetUTCSecond(day) / microsecondsPerDay;
 /** Reads a day from a call, in days since 1970. */
-export const dayIn = (body: CConfig, name = "Attendant Day"): number =>
-  Math.floor(Number(body.ReadQWord("", name)) / microsecondsOfDay);
-const today = (): { day: number; minutes: number } => {
+export const readDayNumber = (body: CConfig, name = "Attendant Day"): number =>
+  Math.floor(Number(body.ReadQWord("", name)) / microsecondsPerDay);
+const getCurrentTime = (): { day: number; minutes: number } => {
   const now = new Date();
-  const local = Math.floor(now.getTime() / 60_000) - now.getTimezoneOffset();
-  return { day: Math.floor(local / minutesPerDay), minutes: local % minutesPerDay };
+  const localMinutes = Math.floor(now.getTime() / 60_000) - now.getTimezoneOffset();
+  return { day: Math.floor(localMinutes / minutesPerDay), minutes: localMinutes % minutesPerDay };
 };
 
 /** Made-up punches: on some days people are late, leave early or stay away. */
-function samplePunches({ id }: Person, day: number): Punch[] {
-  const now = today();
+function makeSamplePunches({ id }: Person, day: number): Punch[] {
+  const now = getCurrentTime();
   const device = say("前台|Front desk");
-  const variant = (day + id) % 11;
-  const begin = variant === 3 ? 575 : 520 + ((day * 7 + id) % 19);
-  const end = variant === 6 ? 1040 : 1080 + ((day * 5 + id) % 25);
-  if (day === now.day) return [{ time: Math.min(begin, now.minutes), device }];
-  if (variant === 9) return [];
-  return [begin, end].map((time) => ({ time, device }));
+  const dayVariant = (day + id) % 11;
+  const beginMinutes = dayVariant === 3 ? 575 : 520 + ((day * 7 + id) % 19);
+  const endMinutes = dayVariant === 6 ? 1040 : 1080 + ((day * 5 + id) % 25);
+  if (day === now.day) return [{ time: Math.min(beginMinutes, now.minutes), device }];
+  if (dayVariant === 9) return [];
+  return [beginMinutes, endMinutes].map((time) => ({ time, device }));
 }
 
 export class AttendanceDays {
-  private readonly all = new Map<string, DayData>();
-  private readonly ruleOf: (person: Person, own?: number) => CSchdRule | undefined;
+  private readonly dataByDay = new Map<string, AttendanceDayData>();
+  private readonly scheduleRuleOf: (person: Person, ruleId?: number) => CSchdRule | undefined;
 
-  constructor(ruleOf: (person: Person, own?: number) => CSchdRule | undefined) {
-    this.ruleOf = ruleOf;
+  constructor(scheduleRuleOf: (person: Person, ruleId?: number) => CSchdRule | undefined) {
+    this.scheduleRuleOf = scheduleRuleOf;
   }
 
-  private dataOf(person: Person, day: number): DayData {
+  private dataOf(person: Person, day: number): AttendanceDayData {
     const key = `${person.id}/${day}`;
-    let data = this.all.get(key);
-    if (!data) {
-      const rule = this.ruleOf(person);
-      const hasRecords = day <= today().day && day > today().day - daysKept;
+    let dayData = this.dataByDay.get(key);
+    if (!dayData) {
+      const rule = this.scheduleRuleOf(person);
+      const hasRecords = day <= getCurrentTime().day && day > getCurrentTime().day - recordedDayCount;
       // today everybody has punched in, so that there is something to see on a day off
-      const isPresent = day === today().day || (rule !== undefined && workDay(rule, day) !== null);
-      const punches = hasRecords && isPresent ? samplePunches(person, day) : [];
-      data = { punches, requests: [] };
-      this.all.set(key, data);
+      const isPresent = day === getCurrentTime().day || (rule !== undefined && workDaySpanOf(rule, day) !== null);
+      const punches = hasRecords && isPresent ? makeSamplePunches(person, day) : [];
+      dayData = { punches, requests: [] };
+      this.dataByDay.set(key, dayData);
     }
-    return data;
+    return dayData;
   }
 
   /** Only the first and the last punch of a day are kept. */
-  punch(person: Person, longitude: number, latitude: number): void {
-    const { day, minutes } = today();
+  addPunch(person: Person, longitude: number, latitude: number): void {
+    const { day, minutes } = getCurrentTime();
     const { punches } = this.dataOf(person, day);
     punches.splice(1, 1, { time: minutes, device: "GPS", place: { longitude, latitude } });
   }
@@ -86,67 +86,70 @@ export class AttendanceDays {
     }
   }
 
-  setRule(person: Person, day: number, rule: number): void {
+  setScheduleRule(person: Person, day: number, rule: number): void {
     this.dataOf(person, day).rule = rule;
   }
 
   /** Days with records, the latest first. */
-  listDays(lastDay = today().day): number[] {
-    const newest = Math.min(lastDay, today().day);
-    return Array.from({ length: Math.max(0, daysKept - (today().day - newest)) }, (_, index) => newest - index);
+  listRecordedDays(lastDay = getCurrentTime().day): number[] {
+    const latestDay = Math.min(lastDay, getCurrentTime().day);
+    return Array.from(
+      { length: Math.max(0, recordedDayCount - (getCurrentTime().day - latestDay)) },
+      (_, index) => latestDay - index,
+    );
   }
 
   /** Later days have smaller ids, because clients sort a page by id. */
-  idOf = ({ id }: Person, day: number): string => `${id}${String(99_999 - day).padStart(5, "0")}`;
+  recordIdOf = ({ id }: Person, day: number): string => `${id}${String(99_999 - day).padStart(5, "0")}`;
 
-  record(person: Person, day: number): CConfig {
+  makeDayRecord(person: Person, day: number): CConfig {
     const { punches, requests, rule } = this.dataOf(person, day);
-    const used = this.ruleOf(person, rule);
-    const tree = serve(CPartAttendantLog, {
-      stTimestamp: `${ReadDate(day * microsecondsOfDay)} 23:00`,
+    const usedRule = this.scheduleRuleOf(person, rule);
+    const dayTree = serve(CPartAttendantLog, {
+      stTimestamp: `${ReadDate(day * microsecondsPerDay)} 23:00`,
       nEmployee: person.id,
-      stAttendantDay: ReadDate(day * microsecondsOfDay),
+      stAttendantDay: ReadDate(day * microsecondsPerDay),
       nAttendantType: person.ext.ReadDWord("#user.hr.attendtype.", "Attendant Type"),
       stEmployeeDpt: person.department,
       nEmployeeSite: person.site,
-      nSchdRule: used?.nId ?? 0,
+      nSchdRule: usedRule?.nId ?? 0,
       nLastModifier: 0,
       nStartWork: punches[0]?.time ?? missingTime,
       nStopWork: punches[1]?.time ?? missingTime,
-      ...evaluateDay(day, used, punches, requests),
+      ...evaluateDay(day, usedRule, punches, requests),
     });
     for (const [index, end] of ["Start", "Stop"].entries()) {
       const punch = punches[index];
       if (!punch) continue;
-      tree.WriteString("Punchs", `${end} Dev.`, punch.device);
+      dayTree.WriteString("Punchs", `${end} Dev.`, punch.device);
       if (!punch.place) continue;
-      tree.WriteDouble(`Punchs\\${end} GPS`, "Longitude", punch.place.longitude);
-      tree.WriteDouble(`Punchs\\${end} GPS`, "Latitude", punch.place.latitude);
+      dayTree.WriteDouble(`Punchs\\${end} GPS`, "Longitude", punch.place.longitude);
+      dayTree.WriteDouble(`Punchs\\${end} GPS`, "Latitude", punch.place.latitude);
     }
     requests.forEach(({ id, type, info, span }, index) => {
-      const path = `Workflows\\${index}`;
+      const requestPath = `Workflows\\${index}`;
       const [from, to] = [
         Math.max(0, span[0] - day * minutesPerDay),
         Math.min(minutesPerDay, span[1] - day * minutesPerDay),
       ];
-      tree.WriteQWord(path, "ProcID", id);
-      tree.WriteDWord(path, "ProcType", type);
-      tree.WriteString(path, "ExtInfo", info);
-      tree.WriteDWord(`${path}\\Affect Range`, "Begin Offset", from);
-      tree.WriteDWord(`${path}\\Affect Range`, "End Offset", to);
-      tree.WriteDWord(`${path}\\Affect Range`, "Effect Duration", to - from);
+      dayTree.WriteQWord(requestPath, "ProcID", id);
+      dayTree.WriteDWord(requestPath, "ProcType", type);
+      dayTree.WriteString(requestPath, "ExtInfo", info);
+      dayTree.WriteDWord(`${requestPath}\\Affect Range`, "Begin Offset", from);
+      dayTree.WriteDWord(`${requestPath}\\Affect Range`, "End Offset", to);
+      dayTree.WriteDWord(`${requestPath}\\Affect Range`, "Effect Duration", to - from);
     });
-    return tree;
+    return dayTree;
   }
 }
 
-type DayResult = Pick<
+type DayEvaluation = Pick<
   Fields<typeof CPartAttendantLog>,
   "stStateDesc" | "nStartAttendant" | "nStopAttendant" | "nLateEarly" | "nAbsent"
 >;
 
 /** State letter of a day by request type; all other types give "S" (special). */
-const stateByType: Record<number, string> = {
+const stateLetterByRequestType: Record<number, string> = {
   [requestTypeIds.nLeaveWftId]: "L",
   [requestTypeIds.nTravelWftId]: "T",
   [requestTypeIds.nOvertimeWftId]: "O",
@@ -154,33 +157,39 @@ const stateByType: Record<number, string> = {
 };
 
 /** Missing working time counts as late or early up to the rule's limits, and as absence beyond them. */
-function evaluateDay(day: number, rule: CSchdRule | undefined, punches: Punch[], requests: DayRequest[]): DayResult {
+function evaluateDay(
+  day: number,
+  rule: CSchdRule | undefined,
+  punches: Punch[],
+  requests: DayRequest[],
+): DayEvaluation {
   const [start, stop] = [punches[0]?.time ?? missingTime, punches[1]?.time ?? missingTime];
   const result = { nStartAttendant: start, nStopAttendant: stop, nLateEarly: 0, nAbsent: 0 };
-  const hours = rule ? workingSpans(rule, day) : [];
-  if (!rule || hours.length === 0) return { ...result, stStateDesc: punches.length > 0 ? "HO" : "H" };
+  const plannedSpans = rule ? workingSpansOf(rule, day) : [];
+  if (!rule || plannedSpans.length === 0) return { ...result, stStateDesc: punches.length > 0 ? "HO" : "H" };
 
   const { iStartWork, iStopWork } = rule.iPunchRule;
-  const from = start === missingTime ? Number.POSITIVE_INFINITY : day * minutesPerDay + start;
-  const to = stop === missingTime ? from : day * minutesPerDay + stop;
+  const arrival = start === missingTime ? Number.POSITIVE_INFINITY : day * minutesPerDay + start;
+  const departure = stop === missingTime ? arrival : day * minutesPerDay + stop;
   // time that a request covers isn't missing
-  const missingMinutes = (span: Span): number =>
-    hours.reduce((sum, one) => {
-      const own: Span = [Math.max(one[0], span[0]), Math.min(one[1], span[1])];
-      const covered = requests.reduce((total, request) => total + overlap(own, request.span), 0);
-      return sum + Math.max(0, own[1] - own[0] - covered);
+  const countMissingMinutes = (span: MinuteSpan): number =>
+    plannedSpans.reduce((sum, plannedSpan) => {
+      const missingSpan: MinuteSpan = [Math.max(plannedSpan[0], span[0]), Math.min(plannedSpan[1], span[1])];
+      const coveredMinutes = requests.reduce((total, request) => total + countOverlap(missingSpan, request.span), 0);
+      return sum + Math.max(0, missingSpan[1] - missingSpan[0] - coveredMinutes);
     }, 0);
-  const late = missingMinutes([Number.NEGATIVE_INFINITY, from]);
-  const early = from === Number.POSITIVE_INFINITY ? 0 : missingMinutes([to, Number.POSITIVE_INFINITY]);
-  const states = new Set(requests.map(({ type }) => stateByType[type] ?? "S"));
+  const lateMinutes = countMissingMinutes([Number.NEGATIVE_INFINITY, arrival]);
+  const earlyMinutes =
+    arrival === Number.POSITIVE_INFINITY ? 0 : countMissingMinutes([departure, Number.POSITIVE_INFINITY]);
+  const stateLetters = new Set(requests.map(({ type }) => stateLetterByRequestType[type] ?? "S"));
   for (const [minutes, letter, free, limit] of [
-    [late, "E", iStartWork.nMaxBackward, iStartWork.nMaxLate],
-    [early, "Y", iStopWork.nMaxForward, iStopWork.nMaxEarly],
+    [lateMinutes, "E", iStartWork.nMaxBackward, iStartWork.nMaxLate],
+    [earlyMinutes, "Y", iStopWork.nMaxForward, iStopWork.nMaxEarly],
   ] as const) {
     if (minutes <= free) continue;
-    states.add(minutes > limit ? "A" : letter);
+    stateLetters.add(minutes > limit ? "A" : letter);
     if (minutes > limit) result.nAbsent += minutes;
     else result.nLateEarly += minutes;
   }
-  return { ...result, stStateDesc: [...states].join("") || "N" };
+  return { ...result, stStateDesc: [...stateLetters].join("") || "N" };
 }

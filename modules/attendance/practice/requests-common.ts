@@ -4,7 +4,7 @@ import type { Company, Person } from "../../../server/company.ts";
 import type { Request } from "../../../server/requests.ts";
 import { extInfoOf } from "../../../server/schemes.ts";
 import type { AttendanceDays } from "./days.ts";
-import type { Span } from "./working-time.ts";
+import type { MinuteSpan } from "./working-time.ts";
 
 /** Returns the employee whom the request is about. Refuses a request without an employee. */
 export const employeeOf = (company: Company, section: CConfig): Person =>
@@ -16,12 +16,12 @@ export const employeeIdIn = (section: string) => (form: CConfig) => form.ReadDWo
 export const timeIn = (section: CConfig, day: string, time: string): number =>
   Number(section.ReadQWord("", day)) / 60_000_000 + section.ReadDWord("", time);
 
-export const spanOf = (section: CConfig): Span => [
+export const spanOf = (section: CConfig): MinuteSpan => [
   timeIn(section, "Begin Day", "Begin Offset"),
   timeIn(section, "End Day", "End Offset"),
 ];
 
-export function addRequestToDays(days: AttendanceDays, person: Person, request: Request, span: Span): void {
+export function addRequestToDays(days: AttendanceDays, person: Person, request: Request, span: MinuteSpan): void {
   days.addRequest(person, { id: request.id, type: request.scheme.type, info: extInfoOf(request), span });
 }
 

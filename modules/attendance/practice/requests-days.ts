@@ -90,7 +90,7 @@ export function addScheduleChangeScheme(company: Company, days: AttendanceDays):
       const before = person.ext.ReadDWord(ownSchedule, ownRule);
       const first = Number(change.ReadQWord("", "Effective Day")) / microsecondsOfDay;
       // the days before the effective day keep the old rule
-      for (const day of days.listDays(first - 1)) days.setRule(person, day, before);
+      for (const day of days.listRecordedDays(first - 1)) days.setScheduleRule(person, day, before);
       person.ext.WriteDWord(ownSchedule, ownRule, change.ReadDWord("", "SchdRule"));
     },
   });

@@ -5,7 +5,7 @@ import { say } from "../../../server/say.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
 import { addRequestToDays, addToBalance, employeeIdIn, employeeOf, timeIn } from "./requests-common.ts";
-import { minutesPerDay, type Span } from "./working-time.ts";
+import { type MinuteSpan, minutesPerDay } from "./working-time.ts";
 
 const compensatedByTimeOff = 1;
 
@@ -30,7 +30,7 @@ function confirmedMinutes({ form, decisions }: Request, section: string): number
 }
 
 /** The time that the manager has confirmed, or the requested one. An end before the begin is on the next day. */
-function confirmedHours({ form, decisions }: Request, section: string): Span {
+function confirmedHours({ form, decisions }: Request, section: string): MinuteSpan {
   const confirmations = decisions.map((decision) => decision.form.ObtainSubkeyIfExist("Manager Confirm"));
   const time = confirmations.find((one) => one.IsValueExist("", "Date")) ?? form.ObtainSubkey(section);
   const [from, to] = [timeIn(time, "Date", "Begin Offset"), timeIn(time, "Date", "End Offset")];

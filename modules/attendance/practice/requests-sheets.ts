@@ -9,7 +9,7 @@ import { openListMarker } from "../../../src/workflow/model/records.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
 import { addRequestToDays, addToBalance, employeeIdIn, employeeOf } from "./requests-common.ts";
-import { minutesPerDay, type Span } from "./working-time.ts";
+import { type MinuteSpan, minutesPerDay } from "./working-time.ts";
 
 const rowsOf = ({ form }: Request, section: string): CConfig[] => {
   const sheet = form.ObtainSubkeyIfExist(section);
@@ -54,7 +54,7 @@ export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): 
       for (const row of sheetOf(request)) {
         const person = employeeOf(company, row);
         const span = ["Begin Offset", "End Offset"].map((name) => day + row.ReadDWord("", name));
-        addRequestToDays(days, person, request, span as unknown as Span);
+        addRequestToDays(days, person, request, span as unknown as MinuteSpan);
         if (row.ReadDWord("", "OT Type") !== compensatedByTimeOff) continue;
         addToBalance(person, timeOff, { "_Remaining Minutes": row.ReadDWord("", "Duration") });
       }
