@@ -37,7 +37,7 @@ const basicSections = {
   }),
 };
 
-/** A hidden field that stores whether the set is a group of fields or a list of rows. */
+/** A hidden field that stores whether the section is a group of fields or a list of rows. */
 const makeSectionTypeField = ({ type }: SectionDefinition): FieldType<Field<string>> => ({
   create: (context) => Object.assign(textBox("").create(context), { present: false }),
   write: (_, section) => section.WriteDWord("", "Type", type),

@@ -2,25 +2,24 @@
 import { codecs, type FormContext, type SchemeField, schemeFields } from "#forms";
 import { CConfig, copyValue, LocaleCompare } from "#records";
 
-/** A field, or a column of a list. `expression` is its formula. */
+/** Defines a field, or a column of a list. `expression` is its formula. */
 export interface FieldDefinition extends SchemeField {
   /** A field with choices begins with the first one, unless the user can also enter other texts. */
   initialValue: string;
   isReadOnly: boolean;
   isRequired: boolean;
-  /** Number of decimals. */
   decimals: number | undefined;
   scripts: CConfig;
   sortKey: string;
 }
 
-/** A group of fields, or a list of rows. */
+/** Defines a group of fields, or a list of rows. */
 export interface SectionDefinition {
   name: string;
   /** 1 for a list of rows. */
   type: number;
   isList: boolean;
-  /** False if the scheme no longer defines the set, but the request still has values of it. */
+  /** False if the scheme no longer defines the section, but the request still has values of it. */
   isDefined: boolean;
   /** The fields, in the order in which their formulas are computed. */
   fields: readonly FieldDefinition[];
@@ -87,13 +86,13 @@ export function readSectionDefinitions(context?: FormContext): SectionDefinition
 
 const normalizeWords = (text: string): string => ` ${text.replace(/[^\p{L}\p{N}_]+/gu, " ").trim()} `;
 
-/** Finds the variables that a script uses, by whole words: "iCfValues.Hours" doesn't match "Hour". */
-function findFieldNames(script: string, variables: readonly FieldDefinition[]): string[] {
+/** Finds the fields that a script uses, by whole words: "iCfValues.Hours" doesn't match "Hour". */
+function findFieldNames(script: string, fields: readonly FieldDefinition[]): string[] {
   const scriptWords = normalizeWords(script);
-  return variables.map(({ name }) => name).filter((name) => scriptWords.includes(normalizeWords(name)));
+  return fields.map(({ name }) => name).filter((name) => scriptWords.includes(normalizeWords(name)));
 }
 
-/** Returns the names of the fields from which a formula or script computes the value of `variable`. */
+/** Returns the names of the fields from which a formula or script computes the value of `field`. */
 export function sourceFieldsOf(
   field: FieldDefinition,
   ownSection: SectionDefinition,

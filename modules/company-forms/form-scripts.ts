@@ -11,7 +11,6 @@ import {
   schemeInputs,
   withCircuitBreaker,
 } from "#forms";
-import { ScriptQueues } from "./cascade.ts";
 import { type CellsByName, cellsOf, rowsOf, toFieldValue, toRoundedValue, valuesOf } from "./cell-values.ts";
 import {
   type FieldDefinition,
@@ -21,6 +20,7 @@ import {
   sourceFieldsOf,
 } from "./definitions.ts";
 import { getInterpreter, nullInputs } from "./interpreter.ts";
+import { ScriptQueues } from "./script-queues.ts";
 import { selectText } from "./select-text.ts";
 
 function setValue(field: Field, value: unknown): void {
@@ -185,17 +185,20 @@ export class FormScripts {
   }
 
   private runScript(script: string): void {
-    const rowsBySection = this.sections.map((section) => ({ set: section, rows: rowsOf(this.form, section) }));
+    const rowsBySection = this.sections.map((section) => ({ section, rows: rowsOf(this.form, section) }));
     const formValues = Object.fromEntries(
-      rowsBySection.map(({ set, rows }) => [set.name, set.isList ? rows.map(valuesOf) : valuesOf(rows[0]!)]),
+      rowsBySection.map(({ section, rows }) => [
+        section.name,
+        section.isList ? rows.map(valuesOf) : valuesOf(rows[0]!),
+      ]),
     );
     try {
       const { inputs } = this.interpreter.run(script, { ...nullInputs, form: formValues }, { returnInputs: ["form"] });
       // no result: the script took too long and was stopped, or isn't run any more for this reason
       if (!inputs.form) return;
       this.interpreter.reset(script);
-      for (const { set, rows } of rowsBySection) {
-        const [before, after] = [formValues, inputs.form].map((one) => [one[set.name]].flat() as ValuesByName[]);
+      for (const { section, rows } of rowsBySection) {
+        const [before, after] = [formValues, inputs.form].map((one) => [one[section.name]].flat() as ValuesByName[]);
         for (const [index, cells] of rows.entries()) applyChanges(cells, before![index], after![index]);
       }
     } catch (error) {

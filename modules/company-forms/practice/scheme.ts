@@ -5,7 +5,7 @@ import { openListMarker } from "../../../src/workflow/model/records.ts";
 
 type ColumnValue = ColumnTree[string];
 
-/** A group of fields (`type` 0) or a list of rows (`type` 1). Fields are required unless they are `optional`. */
+/** A group of fields (`type` 0) or a list of rows (`type` 1). Fields are required unless they have `optionalField`. */
 function makeSection(sequence: number, type: 0 | 1, fields: Record<string, ColumnTree>): ColumnTree {
   const numberedFields = Object.entries(fields).map(([name, field], index) => [
     name,
