@@ -21,10 +21,10 @@ import { CDptPeTarget, CPePrd } from "./tables/setting-records.ts";
 import { CPersonPeTarget } from "./tables/template-record.ts";
 
 const { periodColumns, targetColumns, pathColumns, dateRange, ...rowClasses } = tableRows;
-const { phaseOf, overallStateOf, phaseStates, ...states } = codes;
+const { phaseOf, overallStateOf, phaseStates, ...stateCodes } = codes;
 
 export const pageGlobals = {
-  QXMS: states,
+  QXMS: stateCodes,
   "QXMS.MODEL": { CHRPEModelMgr, CWftPerformanceUpdate },
   "QXMS.MODEL.HRPE": {
     ...{ ...rowClasses, CDptPeTargetMgr, CGoalModelMgr, CPersonPeTargetMgr, CPePrdMgr },

@@ -14,7 +14,7 @@ import type { C360Check } from "./evaluations/records.ts";
 import evaluations from "./lpk/en/evaluations.json";
 import todoTexts from "./lpk/en/todos.json";
 import { CHRPEModelMgr } from "./model-mgr.ts";
-import { messages, todos } from "./todos.ts";
+import { messageTexts, todoTypes } from "./todos.ts";
 
 let managers: CHRPEModelMgr;
 /** Response bodies by the last part of the URL. All other requests fail. */
@@ -234,6 +234,6 @@ it("to-dos with an unknown cause and removed to-dos have no text", async () => {
     `[Content\\000${id}]\nID:QWORD=${id}\nType:DWORD=66064\n[Content\\000${id}\\Content]\nCaused By:DWORD=${cause}`;
   answers = { RetriveList: `${todo(1, 3)}\n${todo(2, 5)}\n${todo(3, 0)}` };
   await models().GetTodoMgr().RetriveList({});
-  expect(["1", "2", "3", "4"].map(todos[66064].text)).toEqual(["A  PE process is rejected", "", "", ""]);
-  expect(messages["PE/Emp/Diz"]("5")).toBe("I just replied to you in discussion forums of ");
+  expect(["1", "2", "3", "4"].map(todoTypes[66064].text)).toEqual(["A  PE process is rejected", "", "", ""]);
+  expect(messageTexts["PE/Emp/Diz"]("5")).toBe("I just replied to you in discussion forums of ");
 });

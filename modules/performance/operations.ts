@@ -10,13 +10,15 @@ export const mapArgument =
  * Calls the callback with (bOk, value, stErrId, stErrMsg); the value is null after a failure.
  * @param count number of the operation's own arguments, before the callback
  */
-export const valueAsSecondArgument =
+export const passValueAsSecondArgument =
   <A extends unknown[], V>(count: A["length"], operation: Operation<A, V>): Operation<A, V> =>
   async (...args) => {
-    const own = args.slice(0, count) as A;
-    const [fnCb, scope, o] = args.slice(count) as [Callback?, unknown?, object?];
-    const result = await operation(...own, null, null, o);
-    const forCallback = result.bOk ? [true, result.value, "", ""] : [false, null, result.stErrId, result.stErrMsg];
-    runSafely(() => fnCb?.apply(scope, forCallback as never[]));
+    const ownArguments = args.slice(0, count) as A;
+    const [fnCb, scope, options] = args.slice(count) as [Callback?, unknown?, object?];
+    const result = await operation(...ownArguments, null, null, options);
+    const callbackArguments = result.bOk
+      ? [true, result.value, "", ""]
+      : [false, null, result.stErrId, result.stErrMsg];
+    runSafely(() => fnCb?.apply(scope, callbackArguments as never[]));
     return result;
   };

@@ -10,8 +10,8 @@ import { EmployeeEvaluations } from "./practice/employees.ts";
 import { feedback360Calls } from "./practice/feedback-360.ts";
 import { type Settings, settingsOf } from "./practice/tables.ts";
 
-function addImprovements(company: Company): void {
-  const Results = { Result: "dword", Conclusion: "text" } as const;
+function addImprovementScheme(company: Company): void {
+  const resultColumns = { Result: "dword", Conclusion: "text" } as const;
   requestsOf(company).addScheme({
     name: say("绩效改进|Performance Improvement Plan"),
     phrase: "performance improvement",
@@ -21,34 +21,37 @@ function addImprovements(company: Company): void {
     },
     target: (form) => form.ReadDWord("PIP", "Indictee"),
     steps: [
-      { path: "R,2", fields: { Results } },
-      { path: "R,3", fields: { Results } },
+      { path: "R,2", fields: { Results: resultColumns } },
+      { path: "R,3", fields: { Results: resultColumns } },
     ],
   });
 }
 
 /** Adds a to-do of each type and cause, so that every text can be seen. */
 function seedTodos(company: Company): void {
-  const causes = { 66064: 4, 66065: 1, 66066: 6 };
-  const time = Date.now() - 90 * 86_400_000;
+  const causeCounts = { 66064: 4, 66065: 1, 66066: 6 };
+  const latestTime = Date.now() - 90 * 86_400_000;
   for (const owner of [1, 2]) {
-    for (const [type, count] of Object.entries(causes)) {
+    for (const [type, count] of Object.entries(causeCounts)) {
       for (let cause = 1; cause <= count; cause += 1) {
         const content = { "Caused By": cause, DptID: "11", ProcID: 0n, SchdID: 0 };
-        todosOf(company).add({ owner, type: Number(type), target: 5, time: time - cause * 60_000, content }, noPush);
+        todosOf(company).add(
+          { owner, type: Number(type), target: 5, time: latestTime - cause * 60_000, content },
+          noPush,
+        );
       }
     }
   }
 }
 
 export default function performanceArea(company: Company): Area {
-  addImprovements(company);
+  addImprovementScheme(company);
   seedTodos(company);
-  const employees: EmployeeEvaluations = new EmployeeEvaluations(company, () => settings);
-  const settings: Settings = settingsOf(() => employees.options);
+  const employeeEvaluations: EmployeeEvaluations = new EmployeeEvaluations(company, () => settings);
+  const settings: Settings = settingsOf(() => employeeEvaluations.options);
   return {
     ...settings.area,
-    ...employees.area,
+    ...employeeEvaluations.area,
     ...feedback360Calls(company, settings),
     ...departmentCalls(company, settings),
   };

@@ -6,48 +6,56 @@ import { HREMPPLANTYPE, phaseStates } from "./codes.ts";
  * Returns a function that looks up the title of a number, or "" for an unknown number.
  * @param indexes the title's index by number, or a count if number and index are equal
  */
-const titles = (key: string, indexes: Record<number, number> | number) => (value: number) => {
+const makeTitleLookup = (key: string, indexes: Record<number, number> | number) => (value: number) => {
   const index = typeof indexes === "number" ? (value < indexes ? value : undefined) : indexes[value];
   return index === undefined ? "" : lpk(key, null, index);
 };
 
-export const planStateTitle = titles("hr_pe.emp.comm_state_list", 3);
-export const evaluationStatusTitle = titles("hr_pe.emp.eval_status", 4);
-export const pendingStateTitle = titles("hr_pe.emp.pending_status.list", { 2: 2, 3: 3, 10: 5, 11: 6, 20: 7, 21: 8 });
+export const planStateTitleOf = makeTitleLookup("hr_pe.emp.comm_state_list", 3);
+export const evaluationStatusTitleOf = makeTitleLookup("hr_pe.emp.eval_status", 4);
+export const pendingStateTitleOf = makeTitleLookup("hr_pe.emp.pending_status.list", {
+  2: 2,
+  3: 3,
+  10: 5,
+  11: 6,
+  20: 7,
+  21: 8,
+});
 
-const planTypes: Record<number, string> = {
+const planTypeKeys: Record<number, string> = {
   [HREMPPLANTYPE.PROJECT]: "hr_pe.egoal.Scheduled Project",
   [HREMPPLANTYPE.ROUTINE]: "hr_pe.egoal.Scheduled Routine",
 };
-export const planTypeTitle = (type: number): string => (planTypes[type] ? lpk(planTypes[type]) : "");
+export const planTypeTitleOf = (type: number): string => (planTypeKeys[type] ? lpk(planTypeKeys[type]) : "");
 
-export const weightTitle = (value: number): string =>
+export const weightTitleOf = (value: number): string =>
   value === 0 ? "" : lpk("hr_pe.qualrev.weight_list", null, value - 1);
-export const weightChoices = (): [weight: number, title: string][] =>
+export const listWeightChoices = (): [weight: number, title: string][] =>
   lpkList("hr_pe.qualrev.weight_list", 5).map(([index, title]) => [index + 1, title]);
 /** Omits the list's fifth text, which only older projects use. */
-export const focusChoices = () => lpkList("hr_pe.eproj.focusedon.list", 4);
+export const listFocusChoices = () => lpkList("hr_pe.eproj.focusedon.list", 4);
 
-export const periodName = (id: number): string => models().mdlHrPeMgr?.GetPePrdMgr().GetNameById(id) ?? "";
+export const periodNameOf = (id: number): string => models().mdlHrPeMgr?.GetPePrdMgr().GetNameById(id) ?? "";
 
 /** Title of an evaluation's state. States begin with 1. */
-export const stateTitle = (key: string, state: number): string =>
+export const getStateTitle = (key: string, state: number): string =>
   state === 0 ? lpk("<Invalid>") : lpk(key, null, state - 1);
 
 type StateChoice = [state: number, title: string];
-const withAny = (rows: StateChoice[], bWithAny = false): StateChoice[] =>
+const addAnyChoice = (rows: StateChoice[], bWithAny = false): StateChoice[] =>
   bWithAny ? [...rows, [0, lpk("<Any>")]] : rows;
-export const stateChoices = (key: string, count: number, bWithAny?: boolean): StateChoice[] =>
-  withAny(
+export const listStateChoices = (key: string, count: number, bWithAny?: boolean): StateChoice[] =>
+  addAnyChoice(
     lpkList(key, count).map(([index, title]) => [index + 1, title]),
     bWithAny,
   );
 
-const phases = "hr_pe.emp.state.list";
-export const phaseStateChoices = (bWithAny?: boolean): StateChoice[] =>
-  withAny(
-    phaseStates.map((state, index) => [state, lpk(phases, null, index)]),
+const phaseTitlesKey = "hr_pe.emp.state.list";
+export const listPhaseChoices = (bWithAny?: boolean): StateChoice[] =>
+  addAnyChoice(
+    phaseStates.map((state, index) => [state, lpk(phaseTitlesKey, null, index)]),
     bWithAny,
   );
 /** An unknown state gets the title of the first phase. */
-export const phaseStateTitle = (state: number): string => lpk(phases, null, Math.max(0, phaseStates.indexOf(state)));
+export const phaseTitleOf = (state: number): string =>
+  lpk(phaseTitlesKey, null, Math.max(0, phaseStates.indexOf(state)));

@@ -2,7 +2,7 @@
 import { lpk, models } from "#client";
 
 /** Language keys in the order of the to-do's "Caused By", which begins with 1. */
-const texts = {
+const textKeys = {
   department: [
     "hr_pe.dpt.A {Department} PE process is waiting for submit",
     "hr_pe.dpt.A {Department} PE process is waiting for approve",
@@ -20,24 +20,24 @@ const texts = {
   ],
 };
 
-const textOf = (keys: readonly string[]) => (id: string) => {
+const makeTextLookup = (keys: readonly string[]) => (id: string) => {
   const todo = models().GetTodoMgr().GetTodoById(id);
   const key = todo && keys[todo.cfgContent.ReadDWord("", "Caused By") - 1];
   if (!key) return "";
-  const users = models().GetUserMgr();
+  const userMgr = models().GetUserMgr();
   return lpk(key, {
-    Employee: users.GetUserNameById(todo.nTarget),
-    Department: users.GetGroupEntityById(todo.cfgContent.ReadString("", "DptID"))?.stName ?? "",
+    Employee: userMgr.GetUserNameById(todo.nTarget),
+    Department: userMgr.GetGroupEntityById(todo.cfgContent.ReadString("", "DptID"))?.stName ?? "",
   });
 };
 
-export const todos = {
-  66065: { title: "hr_pe.q360.Process", text: textOf(texts.feedback360) },
-  66064: { title: "hr_pe.qdpt.Process", text: textOf(texts.department) },
-  66066: { title: "hr_pe.eprd.Employee PE", text: textOf(texts.employee) },
+export const todoTypes = {
+  66065: { title: "hr_pe.q360.Process", text: makeTextLookup(textKeys.feedback360) },
+  66064: { title: "hr_pe.qdpt.Process", text: makeTextLookup(textKeys.department) },
+  66066: { title: "hr_pe.eprd.Employee PE", text: makeTextLookup(textKeys.employee) },
 };
 
-export const messages = {
+export const messageTexts = {
   "PE/Emp/Diz": (id: string) => {
     const message = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
     const NAME = message?.cfgArgs.ReadString("", "Name") ?? "";

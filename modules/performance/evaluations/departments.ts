@@ -1,14 +1,14 @@
 import { models } from "#client";
 import { BIT_MANAGE, BITS_READ, dword, qword, sentIfNotEmpty, text } from "#records";
-import { periodName, stateChoices, stateTitle } from "../texts.ts";
-import { type Cell, ReportEvaluationMgr, reviewers, scores } from "./evaluations.ts";
+import { getStateTitle, listStateChoices, periodNameOf } from "../texts.ts";
+import { type GridCell, ReportEvaluationMgr, reviewerColumns, scoresColumn } from "./evaluations.ts";
 import { CDptCheck, CPartDptCheck, evaluationFilters } from "./records.ts";
 
-const titles = "hr_pe.dpt.state_list";
-const report = { stDptCheckId: qword("ID"), stReport: text("Report") };
-const targetsAndReviewers = { stTargetCategory: sentIfNotEmpty(text("TargetCategory")), ...reviewers };
-const processKey = { stDptCheckID: qword("ID") };
-const stComments = text("Comments");
+const stateTitlesKey = "hr_pe.dpt.state_list";
+const reportColumns = { stDptCheckId: qword("ID"), stReport: text("Report") };
+const targetAndReviewerColumns = { stTargetCategory: sentIfNotEmpty(text("TargetCategory")), ...reviewerColumns };
+const evaluationIdColumns = { stDptCheckID: qword("ID") };
+const commentsColumn = text("Comments");
 
 /** Evaluations of departments: reviewers score each of the department's targets. */
 export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> {
@@ -17,22 +17,22 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
   record = CDptCheck;
   protected override resultMember = "ggmixResult";
 
-  TransDptCheckInfo(row?: CPartDptCheck): Cell[] {
+  TransDptCheckInfo(row?: CPartDptCheck): GridCell[] {
     if (!row) return [];
     const { stSeq, stId, stUnderEvaluation, nManager, nState, stSubmitTime, nPeriod, stTimestamp } = row;
-    const users = models().GetUserMgr();
+    const userMgr = models().GetUserMgr();
     return [
       ...[stSeq, stId, stUnderEvaluation, nManager, nState, stSubmitTime, nPeriod, stTimestamp],
-      ...[row.nReviewerCount, row.nFinalScore, users.GetGroupNameById(stUnderEvaluation)],
-      ...[users.GetUserNameById(nManager), stateTitle(titles, nState), periodName(nPeriod)],
+      ...[row.nReviewerCount, row.nFinalScore, userMgr.GetGroupNameById(stUnderEvaluation)],
+      ...[userMgr.GetUserNameById(nManager), getStateTitle(stateTitlesKey, nState), periodNameOf(nPeriod)],
     ];
   }
   protected cellsOf = this.TransDptCheckInfo;
-  GetState = (bWithAny?: boolean) => stateChoices(titles, 4, bWithAny);
+  GetState = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 4, bWithAny);
 
   RetriveList = this.clearResultsFirst(
     this.request("POST RetriveList", evaluationFilters, (response, asked) =>
-      this.setResults(this.rowsOf(response), asked),
+      this.writeResults(this.rowsOf(response), asked),
     ),
   );
 
@@ -40,19 +40,27 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
   GetCurDptCheck = (bNew?: boolean) => this.getCurrent(bNew);
   GetCurEditDptCheckGroupId = () => this.getCurrent()?.stUnderEvaluation ?? "";
 
-  CreateDptCheck = this.createWith((takeId) =>
-    this.request("POST Create", { stDptID: text("DptID"), ...targetsAndReviewers }, takeId),
+  CreateDptCheck = this.makeCreateOperation((takeId) =>
+    this.request("POST Create", { stDptID: text("DptID"), ...targetAndReviewerColumns }, takeId),
   );
-  SaveReportDraft = this.request("PUT SaveReportDraft", report);
-  Submit = this.request("PUT Submit", report);
-  SaveApproveDraft = this.request("POST SaveApproveDraft", { ...processKey, stComments, ...targetsAndReviewers });
-  Approve = this.request("POST Approve", {
-    ...processKey,
-    nResult: dword("Result"),
-    stComments,
-    ...targetsAndReviewers,
+  SaveReportDraft = this.request("PUT SaveReportDraft", reportColumns);
+  Submit = this.request("PUT Submit", reportColumns);
+  SaveApproveDraft = this.request("POST SaveApproveDraft", {
+    ...evaluationIdColumns,
+    stComments: commentsColumn,
+    ...targetAndReviewerColumns,
   });
-  Evaluate = this.request("POST Evaluate", { ...processKey, stComments, gScore: scores });
+  Approve = this.request("POST Approve", {
+    ...evaluationIdColumns,
+    nResult: dword("Result"),
+    stComments: commentsColumn,
+    ...targetAndReviewerColumns,
+  });
+  Evaluate = this.request("POST Evaluate", {
+    ...evaluationIdColumns,
+    stComments: commentsColumn,
+    gScore: scoresColumn,
+  });
   Remove = this.remove;
 
   override SetAddAttInfo(result: string): void {

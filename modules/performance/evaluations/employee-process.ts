@@ -26,7 +26,7 @@ import {
 import { HREMPCHECKSTATUS, HREMPGOALSSTATUS, HREMPPLANTYPE, overallStateOf, phaseOf } from "../codes.ts";
 import { GetPlanSortNumber, sortByNumber } from "../goals/plans.ts";
 import { evaluationStatusOf } from "../goals/records.ts";
-import { evaluationStatusTitle } from "../texts.ts";
+import { evaluationStatusTitleOf } from "../texts.ts";
 import { employeeColumns } from "./records.ts";
 
 /** Reads a list that is stored as one text. Third-party pages expect pairs of value and text. */
@@ -36,30 +36,30 @@ const readChoices = (tree: CConfig, name: string): [string, string][] =>
 type PlanRow = (string | number)[];
 
 /** The score is "" until somebody has evaluated the routine. */
-function routineResult(plan: CConfig): [score: number | "", status: string] {
+function readRoutineResult(plan: CConfig): [score: number | "", status: string] {
   const status = evaluationStatusOf(plan);
   return [
     status ? plan.ReadDouble("", "WeightedScore") : "",
-    status === undefined ? "" : evaluationStatusTitle(status),
+    status === undefined ? "" : evaluationStatusTitleOf(status),
   ];
 }
 
-const projectResult = (plan: CConfig): [score: number, status: ""] => [plan.ReadDouble("", "FinalScore"), ""];
+const readProjectResult = (plan: CConfig): [score: number, status: ""] => [plan.ReadDouble("", "FinalScore"), ""];
 
 /** Returns the goal's projects and routines, sorted by number. */
 function plansOf(goal: CConfig): PlanRow[] {
-  const types = [
-    ["Project", HREMPPLANTYPE.PROJECT, projectResult],
-    ["Routine", HREMPPLANTYPE.ROUTINE, routineResult],
+  const planTypes = [
+    ["Project", HREMPPLANTYPE.PROJECT, readProjectResult],
+    ["Routine", HREMPPLANTYPE.ROUTINE, readRoutineResult],
   ] as const;
-  const list = types.flatMap(([subkey, type, resultOf]) =>
+  const planRows = planTypes.flatMap(([subkey, type, resultOf]) =>
     rows(subkey, [key(), text("Number"), text("Name"), dword("State"), dword("Weight"), computed(resultOf)])
       .read(goal, "")
       .map(([id, number, name, state, weight, [score, status]]): PlanRow => {
         return [id, type, number, name, state, weight, score, GetPlanSortNumber(number), status];
       }),
   );
-  return sortByNumber(list, 7);
+  return sortByNumber(planRows, 7);
 }
 
 const goalColumns = {
@@ -80,13 +80,13 @@ const goalColumns = {
 type Goal = Fields<typeof goalColumns>;
 
 /** The goals by their ids. */
-const goals = computed((tree): Record<string, Goal> => {
+const goalsColumn = computed((tree): Record<string, Goal> => {
   const subkeys = tree.ObtainSubkeyIfExist("Goals");
   const names = subkeys.GetAllSubkeys(false);
   return Object.fromEntries(names.map((name) => [name, readColumns(goalColumns, subkeys.ObtainSubkey(name), name)]));
 });
 
-const processRecord = record({
+const evaluationRecord = record({
   stSeq: key(),
   ...employeeColumns,
   n1rdTrustee: dword("1rd Trustee"),
@@ -103,7 +103,7 @@ const processRecord = record({
     [key(), dword("Type"), dword("Operator"), dword("As a delegation of"), time("Timestamp"), text("Comments")],
     "index",
   ),
-  iGoals: goals,
+  iGoals: goalsColumn,
   iMidterm: nested("Midterm", {
     stSelfassessment: text("Self-assessment"),
     stManagerEvaluation: text("Manager Evaluation"),
@@ -131,7 +131,7 @@ const processRecord = record({
 
 type GoalRow = (string | number | boolean | PlanRow[])[];
 
-export class CEmployeCheck extends withRights(processRecord, {
+export class CEmployeCheck extends withRights(evaluationRecord, {
   EmpCheckCanEdit: ["#hr.pe.emp.", BIT_EDIT],
   EmpCheckCanManage: ["#hr.pe.emp.", BIT_MANAGE],
   BasicCanEdit: ["#hr.pe.emp.basic.", BIT_EDIT],
@@ -145,30 +145,30 @@ export class CEmployeCheck extends withRights(processRecord, {
 }) {
   // ---- goals ----
 
-  private goalRows(isIncluded: (state: number) => boolean): GoalRow[] {
-    const list = Object.values(this.iGoals).filter(({ nState }) => isIncluded(nState));
-    list.sort((a, b) => Number(a.nId) - Number(b.nId));
-    return list.map((one) => {
-      const { nId, stNumber, stName, stDesc, nState, nManager, nPercentage, nWeightedScore, bExistUpLink } = one;
-      const shown = [nId, stNumber, stName, stDesc, nState, nManager, nPercentage, nWeightedScore, bExistUpLink];
-      return [...shown, "", "", one.ggmixPlan];
+  private makeGoalRows(isIncluded: (state: number) => boolean): GoalRow[] {
+    const goals = Object.values(this.iGoals).filter(({ nState }) => isIncluded(nState));
+    goals.sort((a, b) => Number(a.nId) - Number(b.nId));
+    return goals.map((goal) => {
+      const { nId, stNumber, stName, stDesc, nState, nManager, nPercentage, nWeightedScore, bExistUpLink } = goal;
+      const cells = [nId, stNumber, stName, stDesc, nState, nManager, nPercentage, nWeightedScore, bExistUpLink];
+      return [...cells, "", "", goal.ggmixPlan];
     });
   }
   GetGoals(): GoalRow[] {
-    return this.goalRows(() => true).map((row) => [...row, this.iGoals[String(row[0])]!.nDurationDays]);
+    return this.makeGoalRows(() => true).map((row) => [...row, this.iGoals[String(row[0])]!.nDurationDays]);
   }
   GetOnGoingGoals(): GoalRow[] {
-    return this.goalRows((state) => state === HREMPGOALSSTATUS.PREPARING || state === HREMPGOALSSTATUS.ONGOING);
+    return this.makeGoalRows((state) => state === HREMPGOALSSTATUS.PREPARING || state === HREMPGOALSSTATUS.ONGOING);
   }
   GetCloseGoals(): GoalRow[] {
-    return this.goalRows((state) => state === HREMPGOALSSTATUS.CLOSED);
+    return this.makeGoalRows((state) => state === HREMPGOALSSTATUS.CLOSED);
   }
   GetGoalsJsonArr(): Goal[] {
     return Object.values(this.iGoals);
   }
   GetOnGoingGoalIds(): string[] {
-    const ongoing = this.GetGoalsJsonArr().filter(({ nState }) => nState === HREMPGOALSSTATUS.ONGOING);
-    return ongoing.map(({ nId }) => nId);
+    const ongoingGoals = this.GetGoalsJsonArr().filter(({ nState }) => nState === HREMPGOALSSTATUS.ONGOING);
+    return ongoingGoals.map(({ nId }) => nId);
   }
   /** The goal of another evaluation to which this goal is linked. */
   GetGoalUpLinkById(id: Id) {

@@ -17,18 +17,18 @@ import {
   text,
   withDefault,
 } from "#records";
-import { mapArgument, valueAsSecondArgument } from "../operations.ts";
-import { periodName, phaseStateChoices, phaseStateTitle } from "../texts.ts";
+import { mapArgument, passValueAsSecondArgument } from "../operations.ts";
+import { listPhaseChoices, periodNameOf, phaseTitleOf } from "../texts.ts";
 import { CEmployeCheck } from "./employee-process.ts";
-import { type Cell, ReportEvaluationMgr } from "./evaluations.ts";
+import { type GridCell, ReportEvaluationMgr } from "./evaluations.ts";
 import { CPartEmployeCheck, evaluationFilters } from "./records.ts";
 
-const processKey = { stEmpCheckID: qword("ID") };
-const stComments = text("Comments");
-const report = { ...processKey, stReport: text("Report") };
-const decision = { ...processKey, nResult: dword("Result"), stComments };
-const managerEvaluation = {
-  ...processKey,
+const evaluationIdColumns = { stEmpCheckID: qword("ID") };
+const commentsColumn = text("Comments");
+const reportColumns = { ...evaluationIdColumns, stReport: text("Report") };
+const decisionColumns = { ...evaluationIdColumns, nResult: dword("Result"), stComments: commentsColumn };
+const managerEvaluationColumns = {
+  ...evaluationIdColumns,
   iEvalInfo: nested("Eval", {
     stManagerEvaluation: text("Manager Evaluation"),
     nScoreAdjustment: double("Score Adjustment"),
@@ -39,8 +39,8 @@ const managerEvaluation = {
     nDisciplined: dword("Evaluation\\Disciplined"),
   }),
 };
-const confirmation = {
-  ...processKey,
+const confirmationColumns = {
+  ...evaluationIdColumns,
   iConfirmInfo: nested("Confirm", {
     bHaveOneonone: bool("Have One-on-one"),
     stEmployeeFeedback: text("Employee Feedback"),
@@ -48,16 +48,16 @@ const confirmation = {
 };
 
 // columns of the employee's personal development plan
-const textIfNotEmpty = (name: string) => sentIfNotEmpty(text(`DevPlan\\${name}`));
-const segmentsIfNotEmpty = (name: string): Column<string[] | null> =>
+const makeTextColumn = (name: string) => sentIfNotEmpty(text(`DevPlan\\${name}`));
+const makeTextListColumn = (name: string): Column<string[] | null> =>
   mapColumn(
-    textIfNotEmpty(name),
+    makeTextColumn(name),
     (stored = "") => pathSegments(stored),
     (segments) => joinSegments(segments ?? []),
   );
 
 /** Query for one evaluation of an employee. Field 5 of the query is the employee. */
-const processOfEmployee = {
+const employeeQueryColumns = {
   nOffset: withDefault(dword("ProcessQuery\\Offset"), 0),
   nLimit: withDefault(dword("ProcessQuery\\Limit"), 1),
   nAssociation: withDefault(dword("ProcessQuery\\Expr\\0000\\Asso"), 0),
@@ -68,7 +68,7 @@ const processOfEmployee = {
   nGoalManager: mapColumn(text("ProcessQuery\\Expr\\0000\\Rhs"), Number, String),
 };
 
-interface Distribution {
+interface GradeDistribution {
   gQueryCondition: Conditions;
   iPagingObj?: Paging;
   /** Percentage of employees for each grade. */
@@ -80,37 +80,37 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   path = "HR/PE/SVO/Emp";
   row = CPartEmployeCheck;
   record = CEmployeCheck;
-  private options = new CConfig();
+  private companyOptions = new CConfig();
 
-  TransEmpCheckInfo = (row?: CPartEmployeCheck): Cell[] => {
+  TransEmpCheckInfo = (row?: CPartEmployeCheck): GridCell[] => {
     if (!row) return [];
     const { stSeq, stId, nEmployee, stDepartment, n1rdManager, n2rdManager, nState, nPeriod, nLastHandOpState } = row;
-    const users = models().GetUserMgr();
+    const userMgr = models().GetUserMgr();
     return [
       ...[stSeq, stId, nEmployee, stDepartment, n1rdManager, n2rdManager, nState, nPeriod, row.stTimestamp],
       ...[nLastHandOpState, row.stSubmitTime, row.nFinalScore, row.nFinalGrade],
-      ...[users.GetUserNameById(nEmployee), users.GetGroupNameById(stDepartment)],
-      ...[n1rdManager, n2rdManager].map((id) => users.GetUserNameById(id)),
-      ...[phaseStateTitle(nState), periodName(nPeriod), phaseStateTitle(nLastHandOpState)],
+      ...[userMgr.GetUserNameById(nEmployee), userMgr.GetGroupNameById(stDepartment)],
+      ...[n1rdManager, n2rdManager].map((id) => userMgr.GetUserNameById(id)),
+      ...[phaseTitleOf(nState), periodNameOf(nPeriod), phaseTitleOf(nLastHandOpState)],
     ];
   };
   protected readonly cellsOf = this.TransEmpCheckInfo;
-  GetState = phaseStateChoices;
-  GetStateDisValueByValue = phaseStateTitle;
+  GetState = listPhaseChoices;
+  GetStateDisValueByValue = phaseTitleOf;
 
   RetriveList = this.clearResultsFirst(
     this.request("POST RetriveList", evaluationFilters, (response, asked) =>
-      this.setResults(this.rowsOf(response), asked),
+      this.writeResults(this.rowsOf(response), asked),
     ),
   );
   /** Finds an employee's evaluation. The callback's first argument is the evaluation's id, or "" if there is none. */
-  GetProcessByGoalManagerId = this.request("POST Query", processOfEmployee, (response) => lastId(response), "");
+  GetProcessByGoalManagerId = this.request("POST Query", employeeQueryColumns, (response) => readLastId(response), "");
 
   // ---- one evaluation ----
 
   GetEmpCheckById = this.GetById;
   GetCurEmpCheck = (bNew?: boolean) => this.getCurrent(bNew);
-  private readonly loadOfPeriod = this.request(
+  private readonly loadEvaluationOfPeriod = this.request(
     "POST Get",
     { stId: qword("ID"), nUser: dword("UIDPRD\\UID"), nPeriod: dword("UIDPRD\\PRD") },
     (response) => new CEmployeCheck(response.ReadQWord("", "ID"), response),
@@ -119,31 +119,37 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
    * Loads a user's evaluation of a period, but not the rights on it. Calls the callback with (bOk, record, stErrId,
    * stErrMsg).
    */
-  GetPrePeriodEmpCheckById = valueAsSecondArgument<[user: number, period: number], CEmployeCheck>(
+  GetPrePeriodEmpCheckById = passValueAsSecondArgument<[user: number, period: number], CEmployeCheck>(
     2,
-    (nUser, nPeriod, ...rest) => this.loadOfPeriod({ stId: "0", nUser, nPeriod }, ...rest),
+    (nUser, nPeriod, ...rest) => this.loadEvaluationOfPeriod({ stId: "0", nUser, nPeriod }, ...rest),
   );
-  CreateEmpCheck = this.createWith((takeId) => this.request("POST Create", { nEmpUid: dword("EmpUID") }, takeId));
+  CreateEmpCheck = this.makeCreateOperation((takeId) =>
+    this.request("POST Create", { nEmpUid: dword("EmpUID") }, takeId),
+  );
 
   // ---- from phase to phase ----
 
-  SubmitPlan = this.request("PUT SubmitPlan", processKey);
-  ApprovePlan = this.request("PUT ApprovePlan", decision);
-  ReexamPlan = this.request("PUT ReexamPlan", decision);
-  SaveMidtermSelfAsse = this.request("PUT SaveMidtermSelfAsse", report);
-  SubmitMidtermSelfAsse = this.request("PUT SubmitMidtermSelfAsse", report);
-  SaveMidtermMgrEval = this.request("PUT SaveMidtermMgrEval", report);
-  SubmitMidtermMgrEval = this.request("PUT SubmitMidtermMgrEval", report);
-  SaveFinalSelfAsse = this.request("PUT SaveFinalSelfAsse", report);
-  SubmitFinalSelfAsse = this.request("PUT SubmitFinalSelfAsse", report);
-  SaveFinalMgrEval = this.request("PUT SaveFinalMgrEval", managerEvaluation);
-  SubmitFinalMgrEval = this.request("PUT SubmitFinalMgrEval", managerEvaluation);
-  ApproveFinal = this.request("PUT ApproveFinal", { ...decision, nAdjGrade: dword("AdjGrade") });
-  SaveFinalConfirm = this.request("PUT SaveFinalConfirm", confirmation);
-  SubmitFinalConfirm = this.request("PUT SubmitFinalConfirm", confirmation);
-  DoHrConfirmation = this.request("PUT DoHrConfirmation", processKey);
-  BackToState = this.request("PUT BackToState", { ...processKey, nState: dword("State"), stComments });
-  CloseProcess = this.request("PUT CloseProcess", { ...processKey, stComments });
+  SubmitPlan = this.request("PUT SubmitPlan", evaluationIdColumns);
+  ApprovePlan = this.request("PUT ApprovePlan", decisionColumns);
+  ReexamPlan = this.request("PUT ReexamPlan", decisionColumns);
+  SaveMidtermSelfAsse = this.request("PUT SaveMidtermSelfAsse", reportColumns);
+  SubmitMidtermSelfAsse = this.request("PUT SubmitMidtermSelfAsse", reportColumns);
+  SaveMidtermMgrEval = this.request("PUT SaveMidtermMgrEval", reportColumns);
+  SubmitMidtermMgrEval = this.request("PUT SubmitMidtermMgrEval", reportColumns);
+  SaveFinalSelfAsse = this.request("PUT SaveFinalSelfAsse", reportColumns);
+  SubmitFinalSelfAsse = this.request("PUT SubmitFinalSelfAsse", reportColumns);
+  SaveFinalMgrEval = this.request("PUT SaveFinalMgrEval", managerEvaluationColumns);
+  SubmitFinalMgrEval = this.request("PUT SubmitFinalMgrEval", managerEvaluationColumns);
+  ApproveFinal = this.request("PUT ApproveFinal", { ...decisionColumns, nAdjGrade: dword("AdjGrade") });
+  SaveFinalConfirm = this.request("PUT SaveFinalConfirm", confirmationColumns);
+  SubmitFinalConfirm = this.request("PUT SubmitFinalConfirm", confirmationColumns);
+  DoHrConfirmation = this.request("PUT DoHrConfirmation", evaluationIdColumns);
+  BackToState = this.request("PUT BackToState", {
+    ...evaluationIdColumns,
+    nState: dword("State"),
+    stComments: commentsColumn,
+  });
+  CloseProcess = this.request("PUT CloseProcess", { ...evaluationIdColumns, stComments: commentsColumn });
 
   SetGoalUplink = this.request("PUT SetGoalUplink", {
     stWorkflowId: qword("ID"),
@@ -153,17 +159,17 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   });
   UpdatePersonalDevPlan = this.request("POST UpdatePersonalDevPlan", {
     stId: qword("ID"),
-    gstCompetencytobeimproved: segmentsIfNotEmpty("Competency to be improved"),
-    stAnnualImprovementPlan: textIfNotEmpty("Annual Improvement Plan"),
-    gstRequiredtraining: segmentsIfNotEmpty("Required training"),
-    stAssessment: textIfNotEmpty("Assessment"),
-    stRemarks: textIfNotEmpty("Remarks"),
+    gstCompetencytobeimproved: makeTextListColumn("Competency to be improved"),
+    stAnnualImprovementPlan: makeTextColumn("Annual Improvement Plan"),
+    gstRequiredtraining: makeTextListColumn("Required training"),
+    stAssessment: makeTextColumn("Assessment"),
+    stRemarks: makeTextColumn("Remarks"),
   });
 
   // ---- grades ----
 
   GradeAutoDistribution = mapArgument(
-    (distribution: Distribution) => {
+    (distribution: GradeDistribution) => {
       limitTo(distribution.iPagingObj ?? {}, distribution.gQueryCondition);
       return distribution;
     },
@@ -189,17 +195,17 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   // ---- options ----
 
   GetAdvOpt = this.request("GET GetAdvOpt", undefined, (response) => this.SetAdvOptInfo(response));
-  SetAdvOpt = this.request("PUT SetAdvOpt", () => this.options);
+  SetAdvOpt = this.request("PUT SetAdvOpt", () => this.companyOptions);
   SetAdvOptInfo(options: CConfig): void {
-    this.options = options;
+    this.companyOptions = options;
   }
-  GetAdvOptInfo = () => this.options;
+  GetAdvOptInfo = () => this.companyOptions;
 
   PeEmpCanQuery = () => this.HasPermission("#hr.pe.emp.query.", BITS_READ);
   EmpCheckCanManage = () => this.HasPermission("#hr.pe.emp.", BIT_MANAGE);
 }
 
-function lastId(response: CConfig): string {
-  const last = response.GetAllSubkeys(false).at(-1);
-  return last === undefined ? "" : response.ReadQWord(last, "ID");
+function readLastId(response: CConfig): string {
+  const lastKey = response.GetAllSubkeys(false).at(-1);
+  return lastKey === undefined ? "" : response.ReadQWord(lastKey, "ID");
 }

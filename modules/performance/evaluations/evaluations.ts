@@ -12,47 +12,47 @@ import {
   uploadedRow,
   values,
 } from "#records";
-import { peopleGroups } from "../goals/plans.ts";
+import { makePeopleGroupsColumn } from "../goals/plans.ts";
 
-export const reviewers = { gReviewersApplicant: sentIfGiven(peopleGroups("Reviewers")) };
+export const reviewerColumns = { gReviewersApplicant: sentIfGiven(makePeopleGroupsColumn("Reviewers")) };
 
-type Score = readonly [id: Id, score: number];
+type ItemScore = readonly [id: Id, score: number];
 /** Scores by the id of the competency or target. */
-export const scores = sentIfGiven(
+export const scoresColumn = sentIfGiven(
   mapColumn(
     values("Scores", dword),
-    (list): Score[] => list,
+    (list): ItemScore[] => list,
     (list) => list.map(([id, score]): [string, number] => [String(id), score]),
   ),
 );
 
-export type Cell = string | number;
+export type GridCell = string | number;
 
 export abstract class EvaluationMgr<R extends Row, F extends Row & { stId: string }> extends PagedService<R, F> {
   /** Member of the query object that receives the rows. Each row's index is its number in the response. */
   protected resultMember = "ggmixResults";
 
-  protected abstract readonly cellsOf: (row: R) => Cell[];
+  protected abstract readonly cellsOf: (row: R) => GridCell[];
 
   protected override rowsOf(response: CConfig): R[] {
     return rows("", this.row, "index").read(response, "") as R[];
   }
 
-  protected readonly setResults = (list: R[], query: object): void => {
+  protected readonly writeResults = (list: R[], query: object): void => {
     Object.assign(query, { [this.resultMember]: list.map((row) => this.cellsOf(row)) });
   };
 
   /** Empties the query object's result before the request, so that it is also empty after a failure. */
   protected clearResultsFirst<A, V>(operation: Operation<[A], V>): Operation<[A], V> {
     return (query, ...rest) => {
-      this.setResults([], query as object);
+      this.writeResults([], query as object);
       return operation(query, ...rest);
     };
   }
 
-  private readonly sendQuery = this.query(this.setResults);
+  private readonly sendQuery = this.query(this.writeResults);
   AdvQuery: Operation<[conditions: Conditions, paging?: Paging], R[]> = (conditions, ...rest) => {
-    this.setResults([], conditions);
+    this.writeResults([], conditions);
     return this.sendQuery(conditions, ...rest);
   };
 
@@ -60,7 +60,7 @@ export abstract class EvaluationMgr<R extends Row, F extends Row & { stId: strin
    * Wraps the HTTP request that creates an evaluation. The new id is written into the record that was current when the
    * request was sent.
    */
-  protected createWith<A>(request: (takeId: (response: CConfig) => string) => Operation<[A], string>) {
+  protected makeCreateOperation<A>(request: (takeId: (response: CConfig) => string) => Operation<[A], string>) {
     return this.currentRecord.updateWith((update) =>
       request((response) => {
         const stId = response.ReadQWord("", "ID");

@@ -1,11 +1,11 @@
 import { models } from "#client";
 import { BIT_MANAGE, BITS_READ, dword, qword, sentIfNonZero, text } from "#records";
-import { periodName, stateChoices, stateTitle } from "../texts.ts";
-import { type Cell, EvaluationMgr, reviewers, scores } from "./evaluations.ts";
+import { getStateTitle, listStateChoices, periodNameOf } from "../texts.ts";
+import { EvaluationMgr, type GridCell, reviewerColumns, scoresColumn } from "./evaluations.ts";
 import { C360Check, CPart360Check, evaluationFilters } from "./records.ts";
 
-const titles = "hr_pe.360.state_list";
-const draftColumns = { st360CheckId: qword("ID"), ...reviewers };
+const stateTitlesKey = "hr_pe.360.state_list";
+const draftColumns = { st360CheckId: qword("ID"), ...reviewerColumns };
 
 /** 360-degree feedback: employees are evaluated by the people who work with them. */
 export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
@@ -13,24 +13,24 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
   row = CPart360Check;
   record = C360Check;
 
-  Trans360CheckInfo(row?: CPart360Check): Cell[] {
+  Trans360CheckInfo(row?: CPart360Check): GridCell[] {
     if (!row) return [];
     const { stSeq, stId, nUnderEvaluation, nCreator, nState, stSubmitTime, nPeriod, stTimestamp } = row;
     const { nReviewerCount, nFinalScore, nJobPos } = row;
-    const users = models().GetUserMgr();
-    const position = models().mdlHRCMNMgr?.GetJobPositionMgr().GetTitleWidthNumById(nJobPos) ?? "";
+    const userMgr = models().GetUserMgr();
+    const jobPositionTitle = models().mdlHRCMNMgr?.GetJobPositionMgr().GetTitleWidthNumById(nJobPos) ?? "";
     return [
       ...[stSeq, stId, nUnderEvaluation, nCreator, nState, stSubmitTime, nPeriod, stTimestamp],
-      ...[nReviewerCount, nFinalScore, nJobPos, users.GetUserNameById(nUnderEvaluation), position],
-      ...[users.GetUserNameById(nCreator), stateTitle(titles, nState), periodName(nPeriod)],
+      ...[nReviewerCount, nFinalScore, nJobPos, userMgr.GetUserNameById(nUnderEvaluation), jobPositionTitle],
+      ...[userMgr.GetUserNameById(nCreator), getStateTitle(stateTitlesKey, nState), periodNameOf(nPeriod)],
     ];
   }
   protected cellsOf = this.Trans360CheckInfo;
-  GetState = (bWithAny?: boolean) => stateChoices(titles, 3, bWithAny);
+  GetState = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 3, bWithAny);
 
   RetriveList = this.clearResultsFirst(
     this.request("POST RetriveList", { ...evaluationFilters, nUID: sentIfNonZero(dword("UID")) }, (response, asked) =>
-      this.setResults(this.rowsOf(response), asked),
+      this.writeResults(this.rowsOf(response), asked),
     ),
   );
 
@@ -38,15 +38,15 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
   Get360ForTempUse = this.loadSeparately("iOut360", "stId");
   GetCur360Check = (bNew?: boolean) => this.getCurrent(bNew);
 
-  Create360Check = this.createWith((takeId) =>
-    this.request("POST Create", { nUID: dword("UID"), nJobId: dword("JobPos"), ...reviewers }, takeId),
+  Create360Check = this.makeCreateOperation((takeId) =>
+    this.request("POST Create", { nUID: dword("UID"), nJobId: dword("JobPos"), ...reviewerColumns }, takeId),
   );
   SaveDraft = this.request("POST SaveDraft", draftColumns);
   Submit = this.request("POST Submit", draftColumns);
   Evaluate = this.request("POST Evaluate", {
     st360CheckID: qword("ID"),
     stComments: text("Comments"),
-    gScore: scores,
+    gScore: scoresColumn,
   });
   Remove = this.remove;
 

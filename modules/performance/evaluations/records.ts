@@ -24,8 +24,8 @@ import {
   values,
   withRights,
 } from "#records";
-import { peopleGroups } from "../goals/plans.ts";
-import { scoreBand } from "../tables/setting-records.ts";
+import { makePeopleGroupsColumn } from "../goals/plans.ts";
+import { formatScoreBand } from "../tables/setting-records.ts";
 
 const listColumns = { stSeq: key(), stId: qword("ID") };
 const scoreColumns = {
@@ -33,20 +33,20 @@ const scoreColumns = {
   nFinalScore: double("Score\\Final Score"),
 };
 /** Rights that allow reading scores. The edit right alone doesn't. */
-const viewOrManage = BIT_VIEW | BIT_MANAGE;
+const viewOrManageRight = BIT_VIEW | BIT_MANAGE;
 
 /** The reviewers' comments. The names of the stored values aren't used. */
-const comments = mapColumn(
+const commentsColumn = mapColumn(
   values("Comments", text),
   (list) => list.map(([, stComments]) => ({ stComments })),
   (list) => list.map(({ stComments }, index): [string, string] => [String(index), stComments]),
 );
 
 /** The user's own score for a competency or target, or "". */
-const ownScore = (tree: CConfig, id: string): number | "" =>
+const readOwnScore = (tree: CConfig, id: string): number | "" =>
   tree.IsValueExist("Eval", id) ? tree.ReadDWord("Eval", id) : "";
 /** The score of all reviewers together for a competency or target, or "". */
-const combinedScore = (tree: CConfig, id: string): number | "" =>
+const readCombinedScore = (tree: CConfig, id: string): number | "" =>
   tree.IsValueExist("Score\\Items", id) ? tree.ReadDouble("Score\\Items", id) : "";
 
 /** Filters for lists of evaluations. 0 is a value to filter by, except in `nProcState`, where it means "any". */
@@ -73,35 +73,35 @@ const feedbackColumns = {
 
 export class CPart360Check extends record({ ...listColumns, ...feedbackColumns, stTimestamp: time("Timestamp") }) {}
 
-type Competency = [id: number, level: number, score: number | ""];
+type CompetencyScore = [id: number, level: number, score: number | ""];
 
-const competencies = (scoreOf: typeof ownScore) =>
+const makeCompetencyColumn = (readScore: typeof readOwnScore) =>
   computed((tree) =>
     rows("CmpMdl", [dword("ID"), dword("Lv")], "index")
       .read(tree, "")
-      .map(([id, level]): Competency => [id, level, scoreOf(tree, String(id))]),
+      .map(([id, level]): CompetencyScore => [id, level, readScore(tree, String(id))]),
   );
 
-const full360 = record({
+const feedbackRecord = record({
   stId: key(),
   ...feedbackColumns,
   stJobName: text("JobName"),
   bExistEval: exists("Eval"),
-  gCmpMdl: competencies(ownScore),
-  gmixScoreItemsCmpMdl: competencies(combinedScore),
+  gCmpMdl: makeCompetencyColumn(readOwnScore),
+  gmixScoreItemsCmpMdl: makeCompetencyColumn(readCombinedScore),
   stEvalComments: text("Eval\\Comments"),
   stTimestamp: day("Eval\\Timestamp"),
-  gEvalComments: comments,
-  gReviewersApplicant: peopleGroups("Reviewers"),
+  gEvalComments: commentsColumn,
+  gReviewersApplicant: makePeopleGroupsColumn("Reviewers"),
   cfgCust: subtree("CUST"),
 });
 
-export class C360Check extends withRights(full360, {
+export class C360Check extends withRights(feedbackRecord, {
   BasicCanRead: ["#hr.pe.360.basic.", BITS_READ],
   BasicCanEdit: ["#hr.pe.360.basic.", BIT_EDIT],
   ReviewersCanRead: ["#hr.pe.360.reviewers.", BITS_READ],
   ReviewersCanEdit: ["#hr.pe.360.reviewers.", BIT_EDIT],
-  ScoreCanRead: ["#hr.pe.360.score.", viewOrManage],
+  ScoreCanRead: ["#hr.pe.360.score.", viewOrManageRight],
   ScoreCanEdit: ["#hr.pe.360.score.", BIT_EDIT],
 }) {}
 
@@ -118,30 +118,30 @@ const departmentColumns = {
 
 export class CPartDptCheck extends record({ ...listColumns, ...departmentColumns, stTimestamp: time("Timestamp") }) {}
 
-type TargetScore = [target: string, name: string, score: number | "", position: number];
+type TargetScoreRow = [target: string, name: string, score: number | "", position: number];
 
 /** Returns a row with the score of each target. The positions in the rows begin with 1. */
-const targetScores = (tree: CConfig, ids: string[], scoreOf: typeof ownScore): TargetScore[] =>
-  ids.map((id, index) => [id, tree.ReadString(`Targets\\${id}`, "Target"), scoreOf(tree, id), index + 1]);
+const readTargetScores = (tree: CConfig, ids: string[], readScore: typeof readOwnScore): TargetScoreRow[] =>
+  ids.map((id, index) => [id, tree.ReadString(`Targets\\${id}`, "Target"), readScore(tree, id), index + 1]);
 
-const valueNames = (tree: CConfig, path: string): string[] =>
+const readValueNames = (tree: CConfig, path: string): string[] =>
   tree
     .ObtainSubkeyIfExist(path)
     .GetAllValues(false)
     .map(({ stValue }) => stValue);
-const targetIds = (tree: CConfig): string[] => tree.ObtainSubkeyIfExist("Targets").GetAllSubkeys(false);
+const readTargetIds = (tree: CConfig): string[] => tree.ObtainSubkeyIfExist("Targets").GetAllSubkeys(false);
 
 /** Values of "Eval" that aren't scores. */
 const nonScoreNames = ["Comments", "Timestamp", "Is DLF"];
 
-type Level = [level: number, description: string, band: string];
+type TargetLevel = [level: number, description: string, band: string];
 
-function levelsOf(tree: CConfig, target: string): Level[] {
+function readTargetLevels(tree: CConfig, target: string): TargetLevel[] {
   const levels = rows(`Targets\\${target}\\Criteria`, [text("Desc"), dword("_Floor")]).read(tree, "");
-  return levels.map(([description, floor], index) => [index + 1, description, scoreBand(floor)]);
+  return levels.map(([description, floor], index) => [index + 1, description, formatScoreBand(floor)]);
 }
 
-const fullDepartment = record({
+const departmentRecord = record({
   stId: key(),
   ...departmentColumns,
   nTrustee: dword("Trustee"),
@@ -154,30 +154,30 @@ const fullDepartment = record({
   iAttInfo: attachments(),
   bExistEval: exists("Eval"),
   gEval: computed((tree) => {
-    const scored = valueNames(tree, "Eval").filter((name) => !nonScoreNames.includes(name));
-    return targetScores(tree, scored, ownScore);
+    const scoredTargetIds = readValueNames(tree, "Eval").filter((name) => !nonScoreNames.includes(name));
+    return readTargetScores(tree, scoredTargetIds, readOwnScore);
   }),
-  gnScoreItems: computed((tree) => targetScores(tree, valueNames(tree, "Score\\Items"), combinedScore)),
-  gDptPeTarget: computed((tree) => targetScores(tree, targetIds(tree), ownScore)),
-  stTargetCategory: computed((tree) => tree.ReadString(`Targets\\${targetIds(tree).at(-1)}`, "Category")),
+  gnScoreItems: computed((tree) => readTargetScores(tree, readValueNames(tree, "Score\\Items"), readCombinedScore)),
+  gDptPeTarget: computed((tree) => readTargetScores(tree, readTargetIds(tree), readOwnScore)),
+  stTargetCategory: computed((tree) => tree.ReadString(`Targets\\${readTargetIds(tree).at(-1)}`, "Category")),
   tblTargetLevel: computed(
-    (tree): Record<string, Level[]> =>
-      Object.fromEntries(targetIds(tree).map((target) => [target, levelsOf(tree, target)])),
+    (tree): Record<string, TargetLevel[]> =>
+      Object.fromEntries(readTargetIds(tree).map((target) => [target, readTargetLevels(tree, target)])),
   ),
   stEvalComments: text("Eval\\Comments"),
   stTimestamp: day("Eval\\Timestamp"),
-  gEvalComments: comments,
-  gReviewersApplicant: peopleGroups("Reviewers"),
+  gEvalComments: commentsColumn,
+  gReviewersApplicant: makePeopleGroupsColumn("Reviewers"),
   cfgCust: subtree("CUST"),
 });
 
-export class CDptCheck extends withRights(fullDepartment, {
+export class CDptCheck extends withRights(departmentRecord, {
   BasicCanEdit: ["#hr.pe.dpt.basic.", BIT_EDIT],
   BasicCanRead: ["#hr.pe.dpt.basic.", BITS_READ],
   ReviewersCanEdit: ["#hr.pe.dpt.reviewers.", BIT_EDIT],
   ReviewersCanRead: ["#hr.pe.dpt.reviewers.", BITS_READ],
   ScoreCanEdit: ["#hr.pe.dpt.score.", BIT_EDIT],
-  ScoreCanRead: ["#hr.pe.dpt.score.", viewOrManage],
+  ScoreCanRead: ["#hr.pe.dpt.score.", viewOrManageRight],
 }) {
   GetCurSelAttImg(id: string) {
     return this.iAttInfo.GetAttImg(id)[0];

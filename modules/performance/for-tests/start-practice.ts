@@ -6,10 +6,15 @@ import { CHRPEModelMgr } from "../model-mgr.ts";
 import performanceArea from "../practice.ts";
 
 export async function startPractice(userId = 4): Promise<Practice & { managers: CHRPEModelMgr }> {
-  const own = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlHrPeMgr: new CHRPEModelMgr() };
-  const module = ["hr-common", "performance"];
-  const practice = await start({ module, areas: [hrCommonArea, performanceArea], models: () => own, userId });
-  own.mdlHrPeMgr.reuseStartupResponse();
-  await Promise.all([own.mdlHRCMNMgr.BatchRetriveList(), own.mdlHrPeMgr.BatchRetriveList()]);
-  return { ...practice, managers: own.mdlHrPeMgr };
+  const moduleModels = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlHrPeMgr: new CHRPEModelMgr() };
+  const moduleNames = ["hr-common", "performance"];
+  const practice = await start({
+    module: moduleNames,
+    areas: [hrCommonArea, performanceArea],
+    models: () => moduleModels,
+    userId,
+  });
+  moduleModels.mdlHrPeMgr.reuseStartupResponse();
+  await Promise.all([moduleModels.mdlHRCMNMgr.BatchRetriveList(), moduleModels.mdlHrPeMgr.BatchRetriveList()]);
+  return { ...practice, managers: moduleModels.mdlHrPeMgr };
 }

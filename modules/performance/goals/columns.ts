@@ -1,6 +1,6 @@
 /** Columns of goals and their plans, in records and in requests. */
 import { type Column, day, double, dword, mapColumn, nested, sentIf, ToFixed, text } from "#records";
-import { peopleGroups, quantityScaleColumns } from "./plans.ts";
+import { makePeopleGroupsColumn, quantityScaleColumns } from "./plans.ts";
 
 export const goalColumns = {
   stNumber: text("Number"),
@@ -21,12 +21,12 @@ export const projectColumns = {
   stDesc: text("Desc"),
   stResources: text("Resources"),
   stRisks: text("Risks"),
-  gCoworkers: peopleGroups("Co-workers"),
+  gCoworkers: makePeopleGroupsColumn("Co-workers"),
   ...quantityScaleColumns,
 };
 
 /** Completed part of a project: 75 in the client, 0.75 on the server. */
-export const completion: Column<number> = mapColumn(
+export const completionColumn: Column<number> = mapColumn(
   double("Percentage"),
   (fraction) => ToFixed(fraction * 100, 8),
   (percent) => percent / 100,
@@ -42,6 +42,6 @@ export const routineColumns = {
     nValue: sentIf(dword("Value"), Boolean),
     stBeginDay: day("Begin Day"),
   }),
-  gReviewersApplicant: peopleGroups("Reviewers"),
+  gReviewersApplicant: makePeopleGroupsColumn("Reviewers"),
   ...quantityScaleColumns,
 };

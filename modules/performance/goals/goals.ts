@@ -1,54 +1,64 @@
 import { type Callback, CurrentRecord, type Result } from "#client";
 import { bool, type CConfig, day, double, dword, nested, qword, text } from "#records";
-import { mapArgument, valueAsSecondArgument } from "../operations.ts";
-import { focusChoices, pendingStateTitle, planStateTitle, weightChoices, weightTitle } from "../texts.ts";
-import { openProjects, openRoutines } from "./open-plans.ts";
+import { mapArgument, passValueAsSecondArgument } from "../operations.ts";
+import { listFocusChoices, listWeightChoices, pendingStateTitleOf, planStateTitleOf, weightTitleOf } from "../texts.ts";
+import { listOpenProjects, listOpenRoutines } from "./open-plans.ts";
 import { PendingPlans } from "./pending-plans.ts";
 import { CEmpGoal, CProject, CRoutine } from "./records.ts";
 import * as columns from "./request-columns.ts";
 
-const { goalKeys, planKeys, sentGoal, sentProject, sentRoutine, rightsOption } = columns;
-const nNewMgrUid = dword("NewMgrUid");
+const {
+  goalIdColumns,
+  planIdColumns,
+  goalRequestColumns,
+  projectRequestColumns,
+  routineRequestColumns,
+  rightsOptionColumns,
+} = columns;
+const newManagerColumn = dword("NewMgrUid");
 
 function setIdAndNumber(plan: CProject | CRoutine, response: CConfig): void {
   Object.assign(plan, { nId: response.ReadDWord("", "ID"), stNumber: response.ReadString("", "Number") });
 }
 
-async function recordOrNull<T>(response: Promise<Result<CConfig>>, make: (tree: CConfig) => T): Promise<T | null> {
+async function makeRecordOrNull<T>(
+  response: Promise<Result<CConfig>>,
+  makeRecord: (tree: CConfig) => T,
+): Promise<T | null> {
   const result = await response;
-  return result.bOk ? make(result.value) : null;
+  return result.bOk ? makeRecord(result.value) : null;
 }
 
 /** The goals of employees, with the projects and routines that lead to them. */
 export class CEmpGoalMgr extends PendingPlans {
-  private readonly goal = new CurrentRecord(() => CEmpGoal);
-  private readonly project = new CurrentRecord(() => CProject);
-  private readonly routine = new CurrentRecord(() => CRoutine);
+  private readonly currentGoal = new CurrentRecord(() => CEmpGoal);
+  private readonly currentProject = new CurrentRecord(() => CProject);
+  private readonly currentRoutine = new CurrentRecord(() => CRoutine);
   m_tblEmpGoal: Record<string, CEmpGoal> = {};
 
-  GetCurGoal = this.goal.get;
-  GetCurProject = this.project.get;
-  GetCurRoutine = this.routine.get;
+  GetCurGoal = this.currentGoal.get;
+  GetCurProject = this.currentProject.get;
+  GetCurRoutine = this.currentRoutine.get;
 
   // ---- goals ----
 
-  RetriveGoal = this.goal.loadWith((take) =>
+  RetriveGoal = this.currentGoal.loadWith((take) =>
     this.request(
       "POST RetriveGoal",
-      { stEmpCheckID: qword("ID"), nGoalID: dword("GoalID"), ...rightsOption },
+      { stEmpCheckID: qword("ID"), nGoalID: dword("GoalID"), ...rightsOptionColumns },
       (response, { nGoalID }) => take(nGoalID, response),
     ),
   );
   private readonly addGoal = mapArgument(
-    columns.withGoalDefaults<{ stWorkFlowId: string } & columns.GoalInput>,
-    this.goal.updateWith(
+    columns.addGoalDefaults<{ stWorkFlowId: string } & columns.GoalInput>,
+    this.currentGoal.updateWith(
       (update) =>
-        this.request("POST CreateGoal", { ...columns.processKey, ...sentGoal }, (response) =>
+        this.request("POST CreateGoal", { ...columns.evaluationIdColumns, ...goalRequestColumns }, (response) =>
           update((goal) => {
             goal.nId = response.ReadDWord("", "ID");
           }),
         ),
-      this.goal.get,
+      this.currentGoal.get,
     ),
   );
   /** Creates a goal. Its id is written into the current goal, if there is one, and into `iOut`. */
@@ -64,13 +74,13 @@ export class CEmpGoalMgr extends PendingPlans {
     });
   }
   SaveGoal = mapArgument(
-    columns.withGoalDefaults<columns.GoalKeys & columns.GoalInput>,
-    this.request("POST SaveGoal", { ...goalKeys, ...sentGoal }),
+    columns.addGoalDefaults<columns.GoalIds & columns.GoalInput>,
+    this.request("POST SaveGoal", { ...goalIdColumns, ...goalRequestColumns }),
   );
-  RemoveGoal = this.request("DELETE RemoveGoal", goalKeys);
-  ChangeGoalManager = this.request("PUT ChangeGoalManager", { ...goalKeys, nNewMgrUid });
-  CloseGoal = this.request("PUT CloseGoal", goalKeys);
-  ReOpenGoal = this.request("PUT ReOpenGoal", goalKeys);
+  RemoveGoal = this.request("DELETE RemoveGoal", goalIdColumns);
+  ChangeGoalManager = this.request("PUT ChangeGoalManager", { ...goalIdColumns, nNewMgrUid: newManagerColumn });
+  CloseGoal = this.request("PUT CloseGoal", goalIdColumns);
+  ReOpenGoal = this.request("PUT ReOpenGoal", goalIdColumns);
 
   RefreshGoal(tree: CConfig): void {
     const names = tree.GetAllSubkeys(false);
@@ -79,103 +89,115 @@ export class CEmpGoalMgr extends PendingPlans {
 
   // ---- projects ----
 
-  RetriveProject = this.project.loadWith((take) =>
-    this.request("POST RetriveProject", { ...planKeys, ...rightsOption }, (response, { nSchdID }) =>
+  RetriveProject = this.currentProject.loadWith((take) =>
+    this.request("POST RetriveProject", { ...planIdColumns, ...rightsOptionColumns }, (response, { nSchdID }) =>
       take(nSchdID, response),
     ),
   );
   CreateProject = mapArgument(
-    columns.withProjectDefaults<columns.GoalKeys & columns.ProjectInput>,
-    this.project.updateWith(
+    columns.addProjectDefaults<columns.GoalIds & columns.ProjectInput>,
+    this.currentProject.updateWith(
       (update) =>
-        this.request("POST CreateProject", { ...goalKeys, ...sentProject }, (response) =>
+        this.request("POST CreateProject", { ...goalIdColumns, ...projectRequestColumns }, (response) =>
           update((project) => setIdAndNumber(project, response)),
         ),
-      this.project.get,
+      this.currentProject.get,
     ),
   );
   SaveProject = mapArgument(
-    columns.withProjectDefaults<columns.PlanKeys & columns.ProjectInput>,
-    this.request("PUT SaveProject", { ...planKeys, ...sentProject }),
+    columns.addProjectDefaults<columns.PlanIds & columns.ProjectInput>,
+    this.request("PUT SaveProject", { ...planIdColumns, ...projectRequestColumns }),
   );
   ChangeProject = this.request("PUT ChangeProject", {
-    ...planKeys,
+    ...planIdColumns,
     iProject: nested("Project", { stBegin: day("Begin"), stSchdEnd: day("SchdEnd") }),
   });
-  ChangeProjectManager = this.request("PUT ChangeProjectManager", { ...planKeys, nNewMgrUid });
+  ChangeProjectManager = this.request("PUT ChangeProjectManager", { ...planIdColumns, nNewMgrUid: newManagerColumn });
   CloseProject = mapArgument(
-    columns.withResultDefaults,
-    this.request("PUT CloseProject", { ...planKeys, ...columns.sentResult }),
+    columns.addResultDefaults,
+    this.request("PUT CloseProject", { ...planIdColumns, ...columns.resultRequestColumns }),
   );
-  RateProject = this.request("PUT RateProject", { ...planKeys, nQuality: dword("Quality") });
-  ReOpenProject = this.request("PUT ReOpenProject", planKeys);
+  RateProject = this.request("PUT RateProject", { ...planIdColumns, nQuality: dword("Quality") });
+  ReOpenProject = this.request("PUT ReOpenProject", planIdColumns);
 
   // ---- routines ----
 
-  RetriveRoutine = this.routine.loadWith((take) =>
-    this.request("POST RetriveRoutine", { ...planKeys, ...rightsOption }, (response, { nSchdID }) =>
+  RetriveRoutine = this.currentRoutine.loadWith((take) =>
+    this.request("POST RetriveRoutine", { ...planIdColumns, ...rightsOptionColumns }, (response, { nSchdID }) =>
       take(nSchdID, response),
     ),
   );
   CreateRoutine = mapArgument(
-    columns.withRoutineDefaults<columns.GoalKeys & columns.RoutineInput>,
-    this.routine.updateWith(
+    columns.addRoutineDefaults<columns.GoalIds & columns.RoutineInput>,
+    this.currentRoutine.updateWith(
       (update) =>
-        this.request("POST CreateRoutine", { ...goalKeys, ...sentRoutine }, (response) =>
+        this.request("POST CreateRoutine", { ...goalIdColumns, ...routineRequestColumns }, (response) =>
           update((routine) => setIdAndNumber(routine, response)),
         ),
-      this.routine.get,
+      this.currentRoutine.get,
     ),
   );
   SaveRoutine = mapArgument(
-    columns.withRoutineDefaults<columns.PlanKeys & columns.RoutineInput>,
-    this.request("PUT SaveRoutine", { ...planKeys, ...sentRoutine }),
+    columns.addRoutineDefaults<columns.PlanIds & columns.RoutineInput>,
+    this.request("PUT SaveRoutine", { ...planIdColumns, ...routineRequestColumns }),
   );
   AddDetailRecord = this.request("POST AddDetailRecord", {
-    ...planKeys,
+    ...planIdColumns,
     nDelta: double("Record\\Delta"),
     stDesc: text("Record\\Desc"),
     stOccurrenceDay: day("Record\\Occurrence Day"),
   });
   EvaluateRoutine = this.request("POST EvaluateRoutine", {
-    ...planKeys,
+    ...planIdColumns,
     nScoreOrQuantity: double("ScoreOrQuantity"),
     stPrdEnd: qword("PrdEnd"),
   });
-  CloseRoutine = this.request("POST CloseRoutine", planKeys);
-  ReOpenRoutine = this.request("POST ReOpenRoutine", planKeys);
+  CloseRoutine = this.request("POST CloseRoutine", planIdColumns);
+  ReOpenRoutine = this.request("POST ReOpenRoutine", planIdColumns);
   ResetRoutineOverwriteMode = this.request("POST ResetRoutineOverwriteMode", {
-    ...planKeys,
+    ...planIdColumns,
     bOverwrite: bool("Overwrite"),
   });
 
   // ---- plans of either kind ----
 
-  RemoveSchedule = this.request("DELETE RemoveSchedule", planKeys);
+  RemoveSchedule = this.request("DELETE RemoveSchedule", planIdColumns);
   /** Calls the callback with (bOk, type, stErrId, stErrMsg). */
-  GetScheduleType = valueAsSecondArgument(
+  GetScheduleType = passValueAsSecondArgument(
     1,
-    this.request("POST GetScheduleType", planKeys, (response) => response.ReadDWord("", "Type")),
+    this.request("POST GetScheduleType", planIdColumns, (response) => response.ReadDWord("", "Type")),
   );
 
   // ---- requests that don't change the current records ----
 
-  private readonly fetchGoal = this.request("POST RetriveGoal", { ...goalKeys, ...rightsOption }, (tree) => tree);
-  private readonly fetchProject = this.request("POST RetriveProject", { ...planKeys, ...rightsOption }, (tree) => tree);
-  private readonly fetchRoutine = this.request("POST RetriveRoutine", { ...planKeys, ...rightsOption }, (tree) => tree);
+  private readonly fetchGoal = this.request(
+    "POST RetriveGoal",
+    { ...goalIdColumns, ...rightsOptionColumns },
+    (tree) => tree,
+  );
+  private readonly fetchProject = this.request(
+    "POST RetriveProject",
+    { ...planIdColumns, ...rightsOptionColumns },
+    (tree) => tree,
+  );
+  private readonly fetchRoutine = this.request(
+    "POST RetriveRoutine",
+    { ...planIdColumns, ...rightsOptionColumns },
+    (tree) => tree,
+  );
 
   SynGetGoalById = (stWorkFlowId: string, nGoalID: number) =>
-    recordOrNull(
+    makeRecordOrNull(
       this.fetchGoal({ stWorkFlowId, nGoalID, bWithPermInfo: false }),
       (tree) => new CEmpGoal(nGoalID, tree),
     );
   SynGetProjectById = (stWorkFlowId: string, nSchdID: number) =>
-    recordOrNull(
+    makeRecordOrNull(
       this.fetchProject({ stWorkFlowId, nSchdID, bWithPermInfo: false }),
       (tree) => new CProject(nSchdID, tree),
     );
   SynGetRoutineById = (stWorkFlowId: string, nSchdID: number) =>
-    recordOrNull(this.fetchRoutine({ stWorkFlowId, nSchdID }), (tree) => new CRoutine(nSchdID, tree));
+    makeRecordOrNull(this.fetchRoutine({ stWorkFlowId, nSchdID }), (tree) => new CRoutine(nSchdID, tree));
 
   /**
    * Returns the open projects and routines of several goals, projects first. Sets `bHaveProject` if there is a project.
@@ -187,18 +209,18 @@ export class CEmpGoalMgr extends PendingPlans {
       const result = await this.fetchGoal({ stWorkFlowId: query!.stEmpCheckID, nGoalID, bWithPermInfo: false });
       if (result.bOk) goals.push(result.value);
     }
-    const projects = goals.flatMap(openProjects);
+    const projects = goals.flatMap(listOpenProjects);
     if (projects.length > 0) query!.bHaveProject = true;
-    return [...projects, ...goals.flatMap(openRoutines)];
+    return [...projects, ...goals.flatMap(listOpenRoutines)];
   }
 
   // ---- texts ----
 
-  TranslateGoalState = planStateTitle;
-  TranslateProjectState = planStateTitle;
-  TranslateRoutineState = planStateTitle;
-  TranslatePendingState = pendingStateTitle;
-  TranslateWeight = weightTitle;
-  GetWeightList = weightChoices;
-  GetFocusedOnList = focusChoices;
+  TranslateGoalState = planStateTitleOf;
+  TranslateProjectState = planStateTitleOf;
+  TranslateRoutineState = planStateTitleOf;
+  TranslatePendingState = pendingStateTitleOf;
+  TranslateWeight = weightTitleOf;
+  GetWeightList = listWeightChoices;
+  GetFocusedOnList = listFocusChoices;
 }

@@ -2,7 +2,7 @@
 import { models } from "#client";
 import type { CConfig } from "#records";
 import { HREMPPLANTYPE, HREMPPROJECTSTATUS, HREMPROUTINESTATUS } from "../codes.ts";
-import { evaluationStatusTitle, planStateTitle, planTypeTitle } from "../texts.ts";
+import { evaluationStatusTitleOf, planStateTitleOf, planTypeTitleOf } from "../texts.ts";
 
 type PlanRow = [
   id: string,
@@ -20,26 +20,26 @@ function plansOf(goal: CConfig, subkey: "Project" | "Routine"): [id: string, pla
   return plans.GetAllSubkeys(false).map((id) => [id, plans.ObtainSubkey(id)]);
 }
 
-function planRow(id: string, plan: CConfig, type: number, evaluation = ""): PlanRow {
+function makePlanRow(id: string, plan: CConfig, type: number, evaluation = ""): PlanRow {
   const state = plan.ReadDWord("", "State");
   const names = [plan.ReadString("", "Number"), plan.ReadString("", "Name")] as const;
-  return [id, ...names, state, type, planStateTitle(state), planTypeTitle(type), evaluation];
+  return [id, ...names, state, type, planStateTitleOf(state), planTypeTitleOf(type), evaluation];
 }
 
-export const openProjects = (goal: CConfig): PlanRow[] =>
+export const listOpenProjects = (goal: CConfig): PlanRow[] =>
   plansOf(goal, "Project")
     .filter(([, plan]) => plan.ReadDWord("", "State") !== HREMPPROJECTSTATUS.CLOSED)
-    .map(([id, plan]) => planRow(id, plan, HREMPPLANTYPE.PROJECT));
+    .map(([id, plan]) => makePlanRow(id, plan, HREMPPLANTYPE.PROJECT));
 
 /** Omits closed routines, and routines whose evaluation status is above the company's option "Warning Level". */
-export function openRoutines(goal: CConfig): PlanRow[] {
+export function listOpenRoutines(goal: CConfig): PlanRow[] {
   const warningLevel = models().mdlHrPeMgr?.GetEmpCheckMgr().GetAdvOptInfo().ReadDWord("", "Warning Level") ?? 0;
   return plansOf(goal, "Routine")
     .filter(([, plan]) => plan.ReadDWord("", "State") !== HREMPROUTINESTATUS.CLOSED)
     .filter(([, plan]) => plan.ReadDWord("", "EvalStatus") <= warningLevel)
     .map(([id, plan]) => {
       const hasStatus = plan.IsValueExist("", "EvalStatus");
-      const evaluation = hasStatus ? evaluationStatusTitle(plan.ReadDWord("", "EvalStatus")) : "";
-      return planRow(id, plan, HREMPPLANTYPE.ROUTINE, evaluation);
+      const evaluationTitle = hasStatus ? evaluationStatusTitleOf(plan.ReadDWord("", "EvalStatus")) : "";
+      return makePlanRow(id, plan, HREMPPLANTYPE.ROUTINE, evaluationTitle);
     });
 }

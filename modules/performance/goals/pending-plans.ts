@@ -1,6 +1,6 @@
 import { lpk, models, Service } from "#client";
 import { type CConfig, dword, key, qword, record, rows, sentIfGiven, text, time } from "#records";
-import { pendingStateTitle, periodName, planTypeTitle } from "../texts.ts";
+import { pendingStateTitleOf, periodNameOf, planTypeTitleOf } from "../texts.ts";
 
 /** A project or routine that the user has to work on. */
 export class CPartPlan extends record({
@@ -20,7 +20,7 @@ export class CPartPlan extends record({
 /** The user's plans in three lists: waiting, ongoing and processed. */
 export class PendingPlans extends Service {
   path = "HR/PE/SVO/Emp";
-  private readonly lists: CPartPlan[][] = [[], [], []];
+  private readonly planLists: CPartPlan[][] = [[], [], []];
 
   RetriveScheduleList = this.request(
     "POST RetriveScheduleList",
@@ -31,35 +31,35 @@ export class PendingPlans extends Service {
       nPeriod: sentIfGiven(dword("Period")),
       nPendingState: sentIfGiven(dword("PendingState")),
     },
-    (response, { nExportFor }) => this.refill(nExportFor, response),
+    (response, { nExportFor }) => this.storePlans(nExportFor, response),
   );
-  RefreshWaitForProcessPlan = (tree: CConfig) => this.refill(0, tree);
-  RefreshOnGoingPlan = (tree: CConfig) => this.refill(1, tree);
-  RefreshProcessedPlan = (tree: CConfig) => this.refill(2, tree);
+  RefreshWaitForProcessPlan = (tree: CConfig) => this.storePlans(0, tree);
+  RefreshOnGoingPlan = (tree: CConfig) => this.storePlans(1, tree);
+  RefreshProcessedPlan = (tree: CConfig) => this.storePlans(2, tree);
 
-  private refill(nExportFor: number | undefined, tree: CConfig): void {
-    this.lists[this.listIndex(nExportFor)] = rows("", CPartPlan, "index").read(tree, "");
+  private storePlans(nExportFor: number | undefined, tree: CConfig): void {
+    this.planLists[this.findListIndex(nExportFor)] = rows("", CPartPlan, "index").read(tree, "");
   }
 
-  private listIndex = (nExportFor?: number): number => (nExportFor === 0 || nExportFor === 1 ? nExportFor : 2);
+  private findListIndex = (nExportFor?: number): number => (nExportFor === 0 || nExportFor === 1 ? nExportFor : 2);
 
   /** Returns the rows of the last response and removes them, so a second call returns none. */
   GetPlanInfo(nExportFor?: number): (string | number)[][] {
-    const index = this.listIndex(nExportFor);
-    const plans = this.lists[index]!.filter(Boolean);
-    this.lists[index] = [];
+    const index = this.findListIndex(nExportFor);
+    const plans = this.planLists[index]!.filter(Boolean);
+    this.planLists[index] = [];
     return plans.map((plan) => {
       const { stSeq, stProcID, nSchdID, nEmployee, nPendingStatus, nPeriod, nType, stNumber, stName } = plan;
       const ids = [stSeq, stProcID, nSchdID, nEmployee, nPendingStatus, nPeriod, nType];
-      const names = [models().GetUserMgr().GetUserNameById(nEmployee), departmentOf(nEmployee)];
-      const titles = [pendingStateTitle(nPendingStatus), periodName(nPeriod), planTypeTitle(nType)];
+      const names = [models().GetUserMgr().GetUserNameById(nEmployee), departmentNameOf(nEmployee)];
+      const titles = [pendingStateTitleOf(nPendingStatus), periodNameOf(nPeriod), planTypeTitleOf(nType)];
       return [...ids, stNumber, stName, plan.stTimestamp, ...names, ...titles];
     });
   }
 }
 
-function departmentOf(user: number): string {
-  const users = models().GetUserMgr();
-  const entry = users.GetUserTblEntityById(user);
-  return entry ? users.GetGroupNameById(entry.stDepartment) : lpk("<Invalid>");
+function departmentNameOf(user: number): string {
+  const userMgr = models().GetUserMgr();
+  const userRow = userMgr.GetUserTblEntityById(user);
+  return userRow ? userMgr.GetGroupNameById(userRow.stDepartment) : lpk("<Invalid>");
 }

@@ -33,13 +33,13 @@ function readGroup(name: string, stored: string): PeopleGroup {
   return [name, type === "D" && id === "" ? "D," : type, id, weight];
 }
 
-function groupText(entry: PeopleGroup): string {
+function formatGroup(entry: PeopleGroup): string {
   const [type, id, weight] = entry.slice(-3);
   return type === "D," && id === "" ? `D,,${weight}` : [type, id, weight].join(",");
 }
 
 /** Column with groups of people. A stored group's name is its index in the array. Gaps in the array aren't sent. */
-export const peopleGroups = (path: string): Column<readonly PeopleGroup[]> =>
+export const makePeopleGroupsColumn = (path: string): Column<readonly PeopleGroup[]> =>
   mapColumn(
     values(path, text, 2),
     (stored) => {
@@ -47,13 +47,13 @@ export const peopleGroups = (path: string): Column<readonly PeopleGroup[]> =>
       for (const [name, entry] of stored) entries[Number(name)] = readGroup(name, entry);
       return entries;
     },
-    (entries) => entries.filter(Boolean).map((entry): [string, string] => ["", groupText(entry)]),
+    (entries) => entries.filter(Boolean).map((entry): [string, string] => ["", formatGroup(entry)]),
   );
 
 // ---- scores by quantity ----
 
 /** Scores for three quantities, and the quantity that scores 0. */
-export const quantityScale = {
+export const quantityScoreColumns = {
   nZeroScoreQuantity: withDefault(double("Zero score quantity"), 0),
   nThresholdQuantity: withDefault(double("Threshold quantity"), 0),
   nThresholdScore: withDefault(dword("Threshold score"), 0),
@@ -67,7 +67,7 @@ export const quantityScale = {
 /** Plans that have these values are scored by quantity. */
 export const quantityScaleColumns = {
   bExistRation: exists("Ration"),
-  iRation: sentIfGiven(nested("Ration", quantityScale)),
+  iRation: sentIfGiven(nested("Ration", quantityScoreColumns)),
 };
 
 // ---- numbered entries ----
@@ -78,26 +78,29 @@ export class EntryMap<T> {
   nMaxId = 0;
 }
 
-const numberedPairs = <T>(entries: EntryMap<T>): [key: string, entry: T][] =>
+const listNumberedPairs = <T>(entries: EntryMap<T>): [key: string, entry: T][] =>
   Object.entries(entries).filter((pair): pair is [string, T] => /^\d+$/.test(pair[0]) && Boolean(pair[1]));
 /** Returns the entries without their keys. */
 export const entriesOf = <T>(entries?: EntryMap<T>): T[] =>
-  entries ? numberedPairs(entries).map(([, entry]) => entry) : [];
+  entries ? listNumberedPairs(entries).map(([, entry]) => entry) : [];
 
 interface EntryMapColumn<T> extends Column<EntryMap<T>> {
   /** Adds an empty entry and returns its key. */
   add(entries: EntryMap<T>, key?: number): number;
 }
 
-interface Entry {
+interface NamedEntry {
   nId: number;
   stName: string;
 }
 
 /** Column with numbered entries. Entries without a name aren't sent. */
-export function entryMap<const C extends Columns>(path: string, columns: C): EntryMapColumn<Fields<C> & Entry> {
-  type T = Fields<C> & Entry;
-  const read = (tree: CConfig, name: string) => ({ ...readColumns(columns, tree), nId: Number(name) }) as T;
+export function makeEntryMapColumn<const C extends Columns>(
+  path: string,
+  columns: C,
+): EntryMapColumn<Fields<C> & NamedEntry> {
+  type T = Fields<C> & NamedEntry;
+  const readEntry = (tree: CConfig, name: string) => ({ ...readColumns(columns, tree), nId: Number(name) }) as T;
   return {
     sent: true,
     has: (tree) => tree.IsSubkeyExist(path),
@@ -105,19 +108,19 @@ export function entryMap<const C extends Columns>(path: string, columns: C): Ent
       const subkeys = tree.ObtainSubkeyIfExist(path);
       const entries = new EntryMap<T>();
       for (const name of subkeys.GetAllSubkeys(false).filter((one) => /^\d+$/.test(one))) {
-        entries[Number(name)] = read(subkeys.ObtainSubkey(name), name);
+        entries[Number(name)] = readEntry(subkeys.ObtainSubkey(name), name);
         entries.nMaxId = Math.max(entries.nMaxId, Number(name));
       }
       return entries;
     },
     write(tree, entries, server) {
-      for (const [name, entry] of numberedPairs(entries)) {
+      for (const [name, entry] of listNumberedPairs(entries)) {
         if (entry.stName) writeColumns(columns, tree.GainSubkey(`${path}\\${name}`), entry, server);
       }
     },
     add(entries, key = entries.nMaxId + 1) {
       entries.nMaxId = Math.max(entries.nMaxId, key);
-      entries[key] = read(new CConfig(), String(key));
+      entries[key] = readEntry(new CConfig(), String(key));
       return key;
     },
   };
@@ -126,14 +129,14 @@ export function entryMap<const C extends Columns>(path: string, columns: C): Ent
 // ---- plans of templates and samples ----
 
 /** The number of a plan or goal. The server assigns it, so the client sends "". */
-export const planNumber: Column<string> = {
+export const planNumberColumn: Column<string> = {
   ...text("Number"),
   write: (tree, given, server) => tree.WriteString("", "Number", server ? given : ""),
 };
 
-export const projectEntries = (path: string) =>
-  entryMap(path, {
-    stNumber: planNumber,
+export const makeProjectsColumn = (path: string) =>
+  makeEntryMapColumn(path, {
+    stNumber: planNumberColumn,
     stName: text("Name"),
     nWeight: dword("Weight"),
     nFocusedOn: dword("Focused on"),
@@ -145,9 +148,9 @@ export const projectEntries = (path: string) =>
     ...quantityScaleColumns,
   });
 
-export const routineEntries = (path: string) =>
-  entryMap(path, {
-    stNumber: planNumber,
+export const makeRoutinesColumn = (path: string) =>
+  makeEntryMapColumn(path, {
+    stNumber: planNumberColumn,
     stName: text("Name"),
     nWeight: dword("Weight"),
     stDesc: text("Desc"),

@@ -21,10 +21,15 @@ import {
   withRights,
 } from "#records";
 import { HREMPROUTINESTATUS } from "../codes.ts";
-import { evaluationStatusTitle } from "../texts.ts";
-import { completion, goalColumns, projectColumns, routineColumns } from "./columns.ts";
+import { evaluationStatusTitleOf } from "../texts.ts";
+import { completionColumn, goalColumns, projectColumns, routineColumns } from "./columns.ts";
 import { GetPlanSortNumber } from "./plans.ts";
-import { cumulatedValues, evaluationRows, type RoutineEvaluationRow, scores } from "./routine-periods.ts";
+import {
+  cumulatedValuesColumn,
+  makeEvaluationRows,
+  type RoutineEvaluationRow,
+  scoresByPeriodColumn,
+} from "./routine-periods.ts";
 
 const planRights = {
   GoalSchdCanManage: ["#hr.pe.emp.goal.schd.", BIT_MANAGE],
@@ -32,7 +37,7 @@ const planRights = {
   GoalSchdCanRead: ["#hr.pe.emp.goal.schd.", BITS_READ],
 } as const;
 
-const numericId = computed((_, id) => Number(id));
+const numericIdColumn = computed((_, id) => Number(id));
 
 /** Evaluation status of a routine. Undefined while the routine is still being planned. */
 export const evaluationStatusOf = (tree: CConfig): number | undefined =>
@@ -41,7 +46,7 @@ export const evaluationStatusOf = (tree: CConfig): number | undefined =>
     : undefined;
 
 const planColumns = { stId: key(), stNumber: text("Number"), stName: text("Name"), nState: dword("State") };
-const projectRow = {
+const projectRowColumns = {
   ...planColumns,
   nPM: dword("PM"),
   nWeight: dword("Weight"),
@@ -49,7 +54,7 @@ const projectRow = {
   stSchdEnd: day("SchdEnd"),
   stActualEnd: day("ActualEnd"),
 };
-const routineRow = {
+const routineRowColumns = {
   ...planColumns,
   nWeight: dword("Weight"),
   stBegin: day("Begin"),
@@ -58,25 +63,25 @@ const routineRow = {
 };
 
 export class CPartEmpGoal extends record({
-  nId: numericId,
+  nId: numericIdColumn,
   _nState: dword("_State"),
   _nWeightedScore: double("_WeightedScore"),
-  gProject: rows("Project", { ...projectRow, nFinalScore: dword("FinalScore") }, "index"),
-  gRoutine: rows("Routine", { ...routineRow, nWeightedScore: dword("WeightedScore") }, "index"),
+  gProject: rows("Project", { ...projectRowColumns, nFinalScore: dword("FinalScore") }, "index"),
+  gRoutine: rows("Routine", { ...routineRowColumns, nWeightedScore: dword("WeightedScore") }, "index"),
 }) {}
 
-const goal = record({
-  nId: numericId,
+const goalRecord = record({
+  nId: numericIdColumn,
   _nState: dword("_State"),
   _nWeightedScore: double("_WeightedScore"),
-  gProject: rows("Project", { ...projectRow, nFinalScore: double("FinalScore") }),
+  gProject: rows("Project", { ...projectRowColumns, nFinalScore: double("FinalScore") }),
   gRoutine: rows("Routine", {
-    ...routineRow,
+    ...routineRowColumns,
     stSchdEnd: day("SchdEnd"),
     nWeightedScore: double("WeightedScore"),
     stEvalStatus: computed((tree) => {
       const status = evaluationStatusOf(tree);
-      return status === undefined ? "" : evaluationStatusTitle(status);
+      return status === undefined ? "" : evaluationStatusTitleOf(status);
     }),
   }),
   ...goalColumns,
@@ -84,27 +89,27 @@ const goal = record({
   nUpLinkGoalID: dword("Uplink\\GoalID"),
 });
 
-export class CEmpGoal extends withRights(goal, {
+export class CEmpGoal extends withRights(goalRecord, {
   BasicCanEdit: ["#hr.pe.emp.goal.basic.", BIT_EDIT],
   ...planRights,
 }) {
   GetProject() {
-    const list = this.gProject.map((plan) => {
+    const projectRows = this.gProject.map((plan) => {
       const { stId, stNumber, stName, nState, nPM, nWeight, stBegin, stSchdEnd, stActualEnd, nFinalScore } = plan;
       const days = [stBegin, stSchdEnd, stActualEnd];
       return [stId, stNumber, stName, nState, nPM, nWeight, ...days, nFinalScore, GetPlanSortNumber(stNumber)];
     });
-    SortTable(list, [{ col: 10 }]);
-    return list;
+    SortTable(projectRows, [{ col: 10 }]);
+    return projectRows;
   }
   GetRoutine() {
-    const list = this.gRoutine.map((plan) => {
+    const routineRows = this.gRoutine.map((plan) => {
       const { stId, stNumber, stName, nState, nWeight, stBegin, stCurrPrdEnd, nTotalReviewers, nWeightedScore } = plan;
-      const shown = [stId, stNumber, stName, nState, nWeight, stBegin, stCurrPrdEnd, nTotalReviewers, nWeightedScore];
-      return [...shown, GetPlanSortNumber(stNumber), plan.stEvalStatus];
+      const cells = [stId, stNumber, stName, nState, nWeight, stBegin, stCurrPrdEnd, nTotalReviewers, nWeightedScore];
+      return [...cells, GetPlanSortNumber(stNumber), plan.stEvalStatus];
     });
-    SortTable(list, [{ col: 9 }]);
-    return list;
+    SortTable(routineRows, [{ col: 9 }]);
+    return routineRows;
   }
   GetProjectJsonArr() {
     return this.gProject;
@@ -114,10 +119,10 @@ export class CEmpGoal extends withRights(goal, {
   }
 }
 
-const discussion = computed((tree) => new CDiscuss(tree.ObtainSubkeyIfExist("Diz")));
+const discussionColumn = computed((tree) => new CDiscuss(tree.ObtainSubkeyIfExist("Diz")));
 
-const project = record({
-  nId: numericId,
+const projectRecord = record({
+  nId: numericIdColumn,
   _nType: dword("_Type"),
   _stTimestamp: time("_Timestamp"),
   _stCreateTime: time("_CreateTime"),
@@ -128,24 +133,24 @@ const project = record({
   _nRating: dword("_Rating"),
   ...projectColumns,
   stActualEnd: day("ActualEnd"),
-  nPercentage: completion,
+  nPercentage: completionColumn,
   nQuality: dword("Quality"),
   nQuantity: double("Quantity"),
   stPerformance: text("Performance"),
-  iDiz: discussion,
+  iDiz: discussionColumn,
 });
 
 /** A task that is done once. */
-export class CProject extends withRights(project, planRights) {}
+export class CProject extends withRights(projectRecord, planRights) {}
 
-const details = rows(
+const detailRowsColumn = rows(
   "DRec",
   [key(), double("Delta"), text("Desc"), day("Occurrence Day"), time("_Post Time")],
   "index",
 );
 
-const routine = record({
-  nId: numericId,
+const routineRecord = record({
+  nId: numericIdColumn,
   _nType: dword("_Type"),
   _stCreateTime: time("_CreateTime"),
   _nState: dword("_State"),
@@ -155,25 +160,25 @@ const routine = record({
   _nWeightedScore: double("_WeightedScore"),
   _bIsReviewer: bool("_IsReviewer"),
   _bOverwriteMode: bool("_OverwriteMode"),
-  iScores: scores,
-  iCumuValues: cumulatedValues,
+  iScores: scoresByPeriodColumn,
+  iCumuValues: cumulatedValuesColumn,
   ...routineColumns,
   bExistDRec: computed((tree) => tree.IsSubkeyExist("DRec")),
   iDRec: computed((tree) => ({
     _nState: tree.ReadDWord("DRec", "_State"),
-    gDetailMsg: details.read(tree, "").map((row) => [...row, true, false]),
+    gDetailMsg: detailRowsColumn.read(tree, "").map((row) => [...row, true, false]),
   })),
-  iDiz: discussion,
+  iDiz: discussionColumn,
 });
 
 /** A recurring task. It is evaluated at the end of each period. */
-export class CRoutine extends withRights(routine, planRights) {
+export class CRoutine extends withRights(routineRecord, planRights) {
   declare gnAvaPrdEndList: string[];
   declare gEvaList: RoutineEvaluationRow[];
 
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);
     this.gnAvaPrdEndList = this._stAvaPrdEndList === "" ? [] : this._stAvaPrdEndList.split(",");
-    this.gEvaList = evaluationRows(this);
+    this.gEvaList = makeEvaluationRows(this);
   }
 }

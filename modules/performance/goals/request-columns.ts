@@ -1,59 +1,59 @@
 /** Columns and default values that requests about goals and plans send. */
 import { bool, day, double, dword, nested, qword, sentIfGiven, text, withDefault } from "#records";
-import { completion, goalColumns, projectColumns, routineColumns } from "./columns.ts";
+import { completionColumn, goalColumns, projectColumns, routineColumns } from "./columns.ts";
 import type { PeopleGroup } from "./plans.ts";
 import { CEmpGoal, CProject, CRoutine } from "./records.ts";
 
-export const processKey = { stWorkFlowId: qword("ID") };
-export const goalKeys = { ...processKey, nGoalID: dword("GoalID") };
-export const planKeys = { ...processKey, nSchdID: dword("SchdID") };
-export const rightsOption = { bWithPermInfo: withDefault(bool("WithPermInfo"), true) };
+export const evaluationIdColumns = { stWorkFlowId: qword("ID") };
+export const goalIdColumns = { ...evaluationIdColumns, nGoalID: dword("GoalID") };
+export const planIdColumns = { ...evaluationIdColumns, nSchdID: dword("SchdID") };
+export const rightsOptionColumns = { bWithPermInfo: withDefault(bool("WithPermInfo"), true) };
 
-export interface GoalKeys {
+export interface GoalIds {
   stWorkFlowId: string;
   nGoalID: number;
 }
-export interface PlanKeys {
+export interface PlanIds {
   stWorkFlowId: string;
   nSchdID: number;
 }
 
 // the server expects all columns, so empty ones are sent, too
 
-export const sentGoal = { iBasicInfo: nested("Goal", goalColumns) };
+export const goalRequestColumns = { iBasicInfo: nested("Goal", goalColumns) };
 export interface GoalInput {
   iBasicInfo: Partial<CEmpGoal>;
 }
-export const withGoalDefaults = <A extends GoalInput>(input: A) => ({
+export const addGoalDefaults = <A extends GoalInput>(input: A) => ({
   ...input,
   iBasicInfo: { ...new CEmpGoal(), ...input.iBasicInfo },
 });
 
-export const sentProject = { iProject: nested("Project", projectColumns) };
+export const projectRequestColumns = { iProject: nested("Project", projectColumns) };
 export interface ProjectInput {
   iProject: Partial<CProject>;
   gCoworkers?: readonly PeopleGroup[];
 }
-export const withProjectDefaults = <A extends ProjectInput>(input: A) => ({
+export const addProjectDefaults = <A extends ProjectInput>(input: A) => ({
   ...input,
   iProject: { ...new CProject(), ...input.iProject, gCoworkers: input.gCoworkers! },
 });
 
-export const sentRoutine = { iRoutine: nested("Routine", routineColumns) };
+export const routineRequestColumns = { iRoutine: nested("Routine", routineColumns) };
 export interface RoutineInput {
   iRoutine: Partial<CRoutine>;
   gReviewers?: readonly PeopleGroup[];
 }
-export const withRoutineDefaults = <A extends RoutineInput>(input: A) => ({
+export const addRoutineDefaults = <A extends RoutineInput>(input: A) => ({
   ...input,
   iRoutine: { ...new CRoutine(), ...input.iRoutine, gReviewersApplicant: input.gReviewers! },
 });
 
-export const sentResult = {
+export const resultRequestColumns = {
   iProject: nested("Project", {
     stActualEnd: day("ActualEnd"),
     nQuantity: sentIfGiven(double("Quantity")),
-    nPercentage: sentIfGiven(completion),
+    nPercentage: sentIfGiven(completionColumn),
     nQuality: sentIfGiven(dword("Quality")),
     stPerformance: text("Performance"),
   }),
@@ -67,7 +67,7 @@ interface ResultInput {
   nQuality?: number;
 }
 /** Sends the quantity of a project that is scored by quantity, and percentage and quality of any other project. */
-export const withResultDefaults = ({ iProject, ...keys }: PlanKeys & { iProject: ResultInput }) => {
+export const addResultDefaults = ({ iProject, ...keys }: PlanIds & { iProject: ResultInput }) => {
   const { bRation, nQuantity = 0, nPercentage = 0, nQuality = 0, stActualEnd, stPerformance } = iProject;
   const result = bRation
     ? { nQuantity, nPercentage: undefined, nQuality: undefined }

@@ -2,26 +2,26 @@
 import { CConfig, computed, double, key, nOneDayMs, qword, ReadDate, rows, ToFixedStr, time } from "#records";
 
 /** The score is a double, or a whole number on some servers. */
-const score = computed((tree) => {
-  const stored = tree.ReadRawValue("", "Score");
-  const isNumber = stored !== undefined && numeric.includes(tree.GetValueType("", "Score"));
-  return isNumber ? (stored as number) : 0;
+const scoreColumn = computed((tree) => {
+  const storedScore = tree.ReadRawValue("", "Score");
+  const isNumber = storedScore !== undefined && numberTypes.includes(tree.GetValueType("", "Score"));
+  return isNumber ? (storedScore as number) : 0;
 });
-const numeric = [CConfig.TYPE_DWORD, CConfig.TYPE_DOUBLE];
+const numberTypes = [CConfig.TYPE_DWORD, CConfig.TYPE_DOUBLE];
 
-const scoreRows = rows("Scores", {
+const scoreRowsColumn = rows("Scores", {
   stSeq: key(),
   stPrdEndDay: qword("PrdEnd Day"),
-  nScore: score,
+  nScore: scoreColumn,
   _stTimestamp: time("_Timestamp"),
   nQuantity: double("Quantity"),
 });
-type Score = ReturnType<typeof scoreRows.read>[number];
+type PeriodScore = ReturnType<typeof scoreRowsColumn.read>[number];
 
 /** Scores by the end of their period. If a period has several, the last one counts. */
-export const scores = computed(
-  (tree): Record<string, Score | undefined> =>
-    Object.fromEntries(scoreRows.read(tree, "").map((one) => [one.stPrdEndDay, one])),
+export const scoresByPeriodColumn = computed(
+  (tree): Record<string, PeriodScore | undefined> =>
+    Object.fromEntries(scoreRowsColumn.read(tree, "").map((one) => [one.stPrdEndDay, one])),
 );
 
 interface CumulatedValue {
@@ -30,11 +30,11 @@ interface CumulatedValue {
   value: number;
 }
 
-export const cumulatedValues = computed((tree) => {
+export const cumulatedValuesColumn = computed((tree) => {
   const values: Record<string, CumulatedValue | undefined> = {};
-  const stored = tree.ObtainSubkeyIfExist("CumuValues");
-  stored.EnumValue((_, end) => {
-    values[end] = { name: ReadDate(end), value: stored.ReadDouble("", end) };
+  const storedValues = tree.ObtainSubkeyIfExist("CumuValues");
+  storedValues.EnumValue((_, end) => {
+    values[end] = { name: ReadDate(end), value: storedValues.ReadDouble("", end) };
   });
   return values;
 });
@@ -42,7 +42,7 @@ export const cumulatedValues = computed((tree) => {
 interface RoutineData {
   gnAvaPrdEndList: readonly string[];
   iSchdPrd: { stBeginDay: string };
-  iScores: Record<string, Score | undefined>;
+  iScores: Record<string, PeriodScore | undefined>;
   iCumuValues: Record<string, CumulatedValue | undefined>;
   bExistRation: boolean;
 }
@@ -63,19 +63,32 @@ export type RoutineEvaluationRow = [
 const formatNumber = (value: number): string => ToFixedStr(value, { bAuto: true });
 
 /** Returns a row for each period that can be evaluated. */
-export function evaluationRows(routine: RoutineData): RoutineEvaluationRow[] {
-  const ends = routine.gnAvaPrdEndList;
-  return ends.map((end, index) => {
-    const begin = index === 0 ? routine.iSchdPrd.stBeginDay : ReadDate(ends[index - 1]);
+export function makeEvaluationRows(routine: RoutineData): RoutineEvaluationRow[] {
+  const periodEnds = routine.gnAvaPrdEndList;
+  return periodEnds.map((end, index) => {
+    const begin = index === 0 ? routine.iSchdPrd.stBeginDay : ReadDate(periodEnds[index - 1]);
     const period = `${begin} - ${ReadDate(Number(end) - nOneDayMs)}`;
-    const sum = routine.iCumuValues[end]?.value;
+    const cumulatedValue = routine.iCumuValues[end]?.value;
     const score = routine.iScores[end];
     if (score) {
       const { nQuantity, nScore, _stTimestamp } = score;
-      return [end, period, sum ?? "", formatNumber(nQuantity), formatNumber(nScore), _stTimestamp, true, false, "", ""];
+      return [
+        end,
+        period,
+        cumulatedValue ?? "",
+        formatNumber(nQuantity),
+        formatNumber(nScore),
+        _stTimestamp,
+        true,
+        false,
+        "",
+        "",
+      ];
     }
-    const isByQuantity = sum !== undefined && routine.bExistRation;
-    const proposed = isByQuantity ? ([sum, ""] as const) : (["", Math.round(100 + (sum ?? 0))] as const);
-    return [end, period, sum ?? "", "", "", "", false, false, ...proposed];
+    const isScoredByQuantity = cumulatedValue !== undefined && routine.bExistRation;
+    const proposal = isScoredByQuantity
+      ? ([cumulatedValue, ""] as const)
+      : (["", Math.round(100 + (cumulatedValue ?? 0))] as const);
+    return [end, period, cumulatedValue ?? "", "", "", "", false, false, ...proposal];
   });
 }

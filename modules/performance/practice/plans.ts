@@ -1,11 +1,11 @@
 /** Scores of projects and routines, on the practice server. */
 import { CConfig, readColumns, ToFixed } from "#records";
 import { HREMPPLANTYPE, HREMPROUTINESTATUS } from "../codes.ts";
-import { quantityScale } from "../goals/plans.ts";
+import { quantityScoreColumns } from "../goals/plans.ts";
 
 /** Interpolates the score between the plan's quantities. */
 function scoreFor(plan: CConfig, quantity: number): number {
-  const scale = readColumns(quantityScale, plan.ObtainSubkeyIfExist("Ration"));
+  const scale = readColumns(quantityScoreColumns, plan.ObtainSubkeyIfExist("Ration"));
   const points = [
     [scale.nZeroScoreQuantity, 0],
     [scale.nThresholdQuantity, scale.nThresholdScore],

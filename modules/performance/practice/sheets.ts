@@ -5,7 +5,7 @@ import type { Company, Person } from "../../../server/company.ts";
 import type { PracticeList } from "../../../server/practice-list.ts";
 import { todosOf } from "../../../server/todos.ts";
 import type { ValueTree } from "../../../server/trees.ts";
-import { peopleGroups } from "../goals/plans.ts";
+import { makePeopleGroupsColumn } from "../goals/plans.ts";
 import {
   addRights,
   hasRole,
@@ -57,7 +57,7 @@ export class ReviewSheets {
   reviewersOf(tree: CConfig): number[] {
     const about = tree.ReadRawValue("", "Under Evaluation");
     const own = typeof about === "number" ? this.company.people.get(about)?.department : about;
-    const entries = peopleGroups("Reviewers").read(tree, "").filter(Boolean);
+    const entries = makePeopleGroupsColumn("Reviewers").read(tree, "").filter(Boolean);
     const departments = entries.map(([, kind, department]) => (kind === "D," ? own : kind === "D" && department));
     const people = [...this.company.people.values()].filter(({ department }) => departments.includes(department));
     return people.map(({ id }) => id).filter((id) => id !== about);

@@ -13,21 +13,21 @@ import {
   user,
 } from "#forms";
 
-const improvementType = 66081;
-const withEmployee = { with: "Indictee" };
+const improvementTypeId = 66081;
+const employeeDetailOptions = { with: "Indictee" };
 
 export class CWftPerformanceUpdate extends formModel({
   PIP: fieldSet("hr_pe.pip.Performance Improvment Info", {
-    Precursor: precursorRequest("hr_pe.wf.Precursor:", improvementType),
+    Precursor: precursorRequest("hr_pe.wf.Precursor:", improvementTypeId),
     Indictee: user("hr_pe.pip.Employee:"),
-    "!JobPosition": employeeDetail("position", "hr_cmn.user.jobhis.Position:", withEmployee),
+    "!JobPosition": employeeDetail("position", "hr_cmn.user.jobhis.Position:", employeeDetailOptions),
     "!Dpt": employeeDetail("department", "hr_pe.pip.Department:", {
-      ...withEmployee,
+      ...employeeDetailOptions,
       // the first legacy name is also the field's name for third-party code
       legacyNames: ["~DptSaveRawValue", "~UserDptSaveRawValue"],
     }),
     "!Manager": employeeDetail("manager", "Report Manager:", {
-      ...withEmployee,
+      ...employeeDetailOptions,
       name: "_UserDptManager",
       legacyNames: "~DptManagerSaveRawValue",
     }),
@@ -52,7 +52,7 @@ export class CWftPerformanceUpdate extends formModel({
 }
 
 export const improvement = defineWorkflow({
-  id: improvementType,
+  id: improvementTypeId,
   title: "hr_pe.PIP WF",
   model: CWftPerformanceUpdate,
   tables: ({ models }) => [models.mdlHRCMNMgr],

@@ -51,12 +51,12 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
   SetDptPeTargetPermInfo = this.SetPermInfo;
   DptPeTargetCanManage = () => this.HasPermission("#hr.pe.dpttarget.", BIT_MANAGE);
 
-  private readonly cells = (row: CPartDptPeTarget) => {
+  private readonly toGridRow = (row: CPartDptPeTarget) => {
     const { stCategory, stTarget, nSignificance, stSp } = row;
-    const significance = lpk("hr_pe.qualrev.weight_list", null, nSignificance - 1);
-    return gridRow(row, [stCategory, stTarget, nSignificance, stSp, significance], [1, 2, 5]);
+    const significanceTitle = lpk("hr_pe.qualrev.weight_list", null, nSignificance - 1);
+    return gridRow(row, [stCategory, stTarget, nSignificance, stSp, significanceTitle], [1, 2, 5]);
   };
-  GetDptPeTargetInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
+  GetDptPeTargetInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.toGridRow, bIncDeprecated, bRev);
 
   GetDptPeTargetById = this.load;
   GetCurDptPeTarget = (bNew?: boolean) => this.getCurrent(bNew);

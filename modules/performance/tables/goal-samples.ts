@@ -11,7 +11,7 @@ export class CGoalModelMgr extends PathTable<CPartGoalModel, CGoalModel> {
 
   RefreshGoalModelTbl = (tree: CConfig, bUnderContent?: boolean) => this.refill(tree, bUnderContent);
   GetGoalModelInfo = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
-    this.tree("bIsGoalModel", bIncDeprecated, bPastTime);
+    this.makeTree("bIsGoalModel", bIncDeprecated, bPastTime);
   GoalModelCanManage = () => this.HasPermission("#hr.pe.empsample.", BIT_MANAGE);
 
   GetById = this.load;

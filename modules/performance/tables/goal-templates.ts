@@ -12,7 +12,7 @@ export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPe
 
   RefreshPersonPeTargetTbl = (tree: CConfig) => this.refill(tree);
   GetPersonPeTargetInfo = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
-    this.tree("bIsPersonPeTarget", bIncDeprecated, bPastTime);
+    this.makeTree("bIsPersonPeTarget", bIncDeprecated, bPastTime);
   GetPartEntityById = (id: Id) => this.GetEntityById(id);
   SetPersonPeTargetPermInfo = this.SetPermInfo;
   PersonPeTargetCanManage = () => this.HasPermission("#hr.pe.goaltmpl.", BIT_MANAGE);

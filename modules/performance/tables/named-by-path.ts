@@ -1,7 +1,7 @@
 /** Methods for records whose `stName` is a path: the names of the folders, then the record's own name. */
 import { markFormer } from "#client";
 import { type FullRecord, joinSegments, MarkGridColumnBg, type RecordClass } from "#records";
-import { lastSegment } from "./path-table.ts";
+import { lastSegmentOf } from "./path-table.ts";
 
 export interface NamedByPath {
   GetName(o?: { bAddDeprecatedPrefix?: boolean; bUseGrayColor?: boolean }): string;
@@ -10,14 +10,14 @@ export interface NamedByPath {
   ReadCustSequence(): string;
 }
 
-export function namedByPath<T extends FullRecord & { stName: string }>(
+export function addPathNameMethods<T extends FullRecord & { stName: string }>(
   base: RecordClass<T>,
 ): RecordClass<T & NamedByPath> {
   class RecordNamedByPath extends (base as unknown as typeof FullRecord) implements NamedByPath {
     declare stName: string;
 
     GetName({ bAddDeprecatedPrefix = true, bUseGrayColor = false } = {}): string {
-      const name = lastSegment(this);
+      const name = lastSegmentOf(this);
       if (!this.bIsDeprecated || !bAddDeprecatedPrefix) return name;
       return bUseGrayColor ? MarkGridColumnBg(name) : markFormer(name, true);
     }

@@ -3,11 +3,11 @@ import { type Operation, SettingTable } from "#client";
 import { type FullRecord, type ListRow, MarkGridColumnBg, pathSegments, treeFromPaths } from "#records";
 import type { NamedByPath } from "./named-by-path.ts";
 
-interface PathNode {
+interface PathTreeNode {
   text: string;
   stNormalText: string;
   expanded: false;
-  children: PathNode[];
+  children: PathTreeNode[];
   sorttext: string;
   stId?: number;
   leaf?: true;
@@ -17,26 +17,26 @@ interface PathNode {
 
 type PathRow = ListRow & { stName: string; _stSeq: string };
 
-export const lastSegment = ({ stName }: { stName: string }): string => pathSegments(stName).at(-1) ?? "";
+export const lastSegmentOf = ({ stName }: { stName: string }): string => pathSegments(stName).at(-1) ?? "";
 
 export abstract class PathTable<
   R extends PathRow,
   F extends FullRecord & NamedByPath & { stName: string },
 > extends SettingTable<R, F> {
   override name(row: R | F): string {
-    return `${lastSegment(row)} [${row.nId}]`;
+    return `${lastSegmentOf(row)} [${row.nId}]`;
   }
 
-  /** @param flag name of the member that is true for records and false for folders */
-  protected tree(flag: string, bIncDeprecated = false, bPastTime = false): PathNode[] {
+  /** @param flagName name of the member that is true for records and false for folders */
+  protected makeTree(flagName: string, bIncDeprecated = false, bPastTime = false): PathTreeNode[] {
     const segmentsOf = ({ stName }: R) => pathSegments(stName);
-    return treeFromPaths<R, PathNode>(this.all(bPastTime), segmentsOf, (segments, row) => {
+    return treeFromPaths<R, PathTreeNode>(this.all(bPastTime), segmentsOf, (segments, row) => {
       const name = segments.at(-1) ?? "";
-      const node: PathNode = { text: name, stNormalText: name, expanded: false, children: [], sorttext: name };
-      if (!row) return Object.assign(node, { [flag]: false });
+      const node: PathTreeNode = { text: name, stNormalText: name, expanded: false, children: [], sorttext: name };
+      if (!row) return Object.assign(node, { [flagName]: false });
       const { nId: stId, _stSeq, _stSp: stSp } = row;
       if (row.bIsDeprecated) Object.assign(node, { text: MarkGridColumnBg(name), hidden: !bIncDeprecated });
-      return Object.assign(node, { [flag]: true, leaf: true, stId, stSp, sorttext: _stSeq + name });
+      return Object.assign(node, { [flagName]: true, leaf: true, stId, stSp, sorttext: _stSeq + name });
     });
   }
 

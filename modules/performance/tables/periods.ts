@@ -37,24 +37,24 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
 
   /** Id of the period before the employees' current period, or 0. */
   GetLastPeriod(): number {
-    const current = this.GetEntityById(this._nCurrent);
-    let last = { nId: 0, stBegin: "" };
-    for (const row of current ? this.all() : []) {
-      if (row.stBegin > last.stBegin && row.stBegin < current!.stBegin) last = row;
+    const currentPeriod = this.GetEntityById(this._nCurrent);
+    let previousPeriod = { nId: 0, stBegin: "" };
+    for (const row of currentPeriod ? this.all() : []) {
+      if (row.stBegin > previousPeriod.stBegin && row.stBegin < currentPeriod!.stBegin) previousPeriod = row;
     }
-    return last.nId;
+    return previousPeriod.nId;
   }
 
-  private readonly cells = (row: CPartPePrd) => {
+  private readonly toGridRow = (row: CPartPePrd) => {
     const { stName, stBegin, stEnd, _stState, _st360State, _nDptState, stSp } = row;
-    const states = [this.GetPrdState(_stState), this.GetDptState(_nDptState), this.Get360State(_st360State)];
-    const shown = [stName, stBegin, stEnd, _stState, _st360State, _nDptState, stSp, ...states];
-    return gridRow(row, shown, [1, 2, 3, 8, 9, 10]);
+    const stateTitles = [this.GetPrdState(_stState), this.GetDptState(_nDptState), this.Get360State(_st360State)];
+    const cells = [stName, stBegin, stEnd, _stState, _st360State, _nDptState, stSp, ...stateTitles];
+    return gridRow(row, cells, [1, 2, 3, 8, 9, 10]);
   };
-  GetPePrdInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
+  GetPePrdInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.toGridRow, bIncDeprecated, bRev);
   GetDetailInfoById(id: Id) {
     const row = this.GetEntityById(id);
-    return row ? this.cells(row) : [];
+    return row ? this.toGridRow(row) : [];
   }
 
   GetPePrdById = this.load;

@@ -1,13 +1,13 @@
 import { withRights } from "#records";
 import { HREMPPLANTYPE } from "../codes.ts";
 import { entriesOf, GetPlanSortNumber, sortByNumber } from "../goals/plans.ts";
-import { namedByPath } from "./named-by-path.ts";
-import { GoalSample, sampleGoals, sampleProjects, sampleRoutines } from "./template-columns.ts";
+import { addPathNameMethods } from "./named-by-path.ts";
+import { GoalSample, sampleGoalsColumn, sampleProjectsColumn, sampleRoutinesColumn } from "./template-columns.ts";
 
-type Goal = NonNullable<GoalSample["iGoals"][number]>;
+type SampleGoal = NonNullable<GoalSample["iGoals"][number]>;
 
 /** The `goal` and `plan` parameters are keys of `iGoals`, `iProject` and `iRoutine`. Removing an entry keeps the other keys. */
-export class CGoalModel extends withRights(namedByPath(GoalSample), {
+export class CGoalModel extends withRights(addPathNameMethods(GoalSample), {
   Cust: "#hr.pe.empsample.cust.",
   Basic: "#hr.pe.empsample.basic.",
 }) {
@@ -17,7 +17,7 @@ export class CGoalModel extends withRights(namedByPath(GoalSample), {
       return [nId, stNumber, stName, stDesc, nPercentage, this.GetGoalPlans(goal)];
     });
   }
-  GetGoalPlans({ iProject, iRoutine }: Goal) {
+  GetGoalPlans({ iProject, iRoutine }: SampleGoal) {
     const rows = [
       ...entriesOf(iProject).map((plan) => ({ ...plan, type: HREMPPLANTYPE.PROJECT })),
       ...entriesOf(iRoutine).map((plan) => ({ ...plan, type: HREMPPLANTYPE.ROUTINE })),
@@ -29,8 +29,8 @@ export class CGoalModel extends withRights(namedByPath(GoalSample), {
   GetGoalsArr() {
     return entriesOf(this.iGoals).reverse();
   }
-  SetGoalValues(goal: number, { stName, nPercentage, stDesc }: Pick<Goal, "stName" | "nPercentage" | "stDesc">) {
-    if (!this.iGoals[goal]) sampleGoals.add(this.iGoals, goal);
+  SetGoalValues(goal: number, { stName, nPercentage, stDesc }: Pick<SampleGoal, "stName" | "nPercentage" | "stDesc">) {
+    if (!this.iGoals[goal]) sampleGoalsColumn.add(this.iGoals, goal);
     Object.assign(this.iGoals[goal]!, { stName, nPercentage, stDesc });
   }
   RemoveGoalEntity(goal: number) {
@@ -62,13 +62,13 @@ export class CGoalModel extends withRights(namedByPath(GoalSample), {
 
   /** Adds a goal and returns its key. */
   GetGoalMaxId() {
-    return sampleGoals.add(this.iGoals);
+    return sampleGoalsColumn.add(this.iGoals);
   }
   /** Adds a project to an existing goal and returns the project's key. */
   GetProjectMaxId(goal: number) {
-    return sampleProjects.add(this.iGoals[goal]!.iProject);
+    return sampleProjectsColumn.add(this.iGoals[goal]!.iProject);
   }
   GetRoutineMaxId(goal: number) {
-    return sampleRoutines.add(this.iGoals[goal]!.iRoutine);
+    return sampleRoutinesColumn.add(this.iGoals[goal]!.iRoutine);
   }
 }

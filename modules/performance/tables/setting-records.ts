@@ -4,7 +4,7 @@ import { dateRange, periodColumns, targetColumns } from "./list-rows.ts";
 
 // ---- evaluation periods ----
 
-const fullPeriod = fullRecord({
+const periodRecord = fullRecord({
   ...periodColumns,
   iEmployeePePrdDef: nested("Employee", {
     /** Employees who were hired after this day have no mid-term evaluation. */
@@ -16,7 +16,7 @@ const fullPeriod = fullRecord({
   i360PePrdDef: nested("360", dateRange),
   iDptPePrdDef: nested("Dpt", dateRange),
 });
-export class CPePrd extends withRights(fullPeriod, {
+export class CPePrd extends withRights(periodRecord, {
   PePrdBasic: "#hr.pe.period.basic.",
   PePrdCust: "#hr.pe.period.cust.",
 }) {}
@@ -24,7 +24,7 @@ export class CPePrd extends withRights(fullPeriod, {
 // ---- department targets ----
 
 /** Levels of a target: [key, description, lowest score]. A level covers ten points. The server computes the lowest score. */
-const criteriaLevels = mapColumn(
+const criteriaLevelsColumn = mapColumn(
   rows("Criteria", [key(), text("Desc"), dword("_Floor")], "index"),
   (levels) => levels,
   // "00" is put before each index, so the eleventh key is "0010"
@@ -32,15 +32,19 @@ const criteriaLevels = mapColumn(
     levels.map(([, description, floor], index): (typeof levels)[number] => [`00${index}`, description, floor]),
 );
 
-export const scoreBand = (floor: number): string => `${floor}-${floor + 9}`;
+export const formatScoreBand = (floor: number): string => `${floor}-${floor + 9}`;
 
-export class CDptPeTarget extends withRights(fullRecord({ ...targetColumns, gCriteria: criteriaLevels }), {
+export class CDptPeTarget extends withRights(fullRecord({ ...targetColumns, gCriteria: criteriaLevelsColumn }), {
   Basic: "#hr.pe.dpttarget.basic.",
   Cust: "#hr.pe.dpttarget.cust.",
 }) {
   GetCriteriaLevel(): [level: number, description: string, band: string][] {
     return this.gCriteria
-      .map(([, description, floor], index): [number, string, string] => [index + 1, description, scoreBand(floor)])
+      .map(([, description, floor], index): [number, string, string] => [
+        index + 1,
+        description,
+        formatScoreBand(floor),
+      ])
       .filter(Boolean);
   }
 }

@@ -1,31 +1,31 @@
 /** Columns of goal templates (one goal each) and goal samples (several goals each). The practice server uses them, too. */
 import { type CConfig, dword, fullRecord, text } from "#records";
-import { entryMap, planNumber, projectEntries, routineEntries } from "../goals/plans.ts";
+import { makeEntryMapColumn, makeProjectsColumn, makeRoutinesColumn, planNumberColumn } from "../goals/plans.ts";
 import { pathColumns } from "./list-rows.ts";
 
-export const templateProjects = projectEntries("Schd Tasks\\Project");
-export const templateRoutines = routineEntries("Schd Tasks\\Routine");
+export const templateProjectsColumn = makeProjectsColumn("Schd Tasks\\Project");
+export const templateRoutinesColumn = makeRoutinesColumn("Schd Tasks\\Routine");
 
 export class GoalTemplate extends fullRecord({
   ...pathColumns,
   stGoal: text("Goal"),
   nPercentage: dword("Percentage"),
-  iProject: templateProjects,
-  iRoutine: templateRoutines,
+  iProject: templateProjectsColumn,
+  iRoutine: templateRoutinesColumn,
 }) {}
 
-export const sampleProjects = projectEntries("Project");
-export const sampleRoutines = routineEntries("Routine");
-export const sampleGoals = entryMap("Sample", {
+export const sampleProjectsColumn = makeProjectsColumn("Project");
+export const sampleRoutinesColumn = makeRoutinesColumn("Routine");
+export const sampleGoalsColumn = makeEntryMapColumn("Sample", {
   stName: text("Name"),
-  stNumber: planNumber,
+  stNumber: planNumberColumn,
   nPercentage: dword("Percentage"),
   stDesc: text("Desc"),
-  iProject: sampleProjects,
-  iRoutine: sampleRoutines,
+  iProject: sampleProjectsColumn,
+  iRoutine: sampleRoutinesColumn,
 });
 
-export class GoalSample extends fullRecord({ ...pathColumns, iGoals: sampleGoals }) {
+export class GoalSample extends fullRecord({ ...pathColumns, iGoals: sampleGoalsColumn }) {
   /** Writes the subkey "Sample" even if there are no goals. */
   override write(tree: CConfig, server = false): CConfig {
     tree.GainSubkey("Sample");

@@ -1,9 +1,9 @@
 import { withRights } from "#records";
 import { entriesOf, GetPlanSortNumber, sortByNumber } from "../goals/plans.ts";
-import { namedByPath } from "./named-by-path.ts";
-import { GoalTemplate, templateProjects, templateRoutines } from "./template-columns.ts";
+import { addPathNameMethods } from "./named-by-path.ts";
+import { GoalTemplate, templateProjectsColumn, templateRoutinesColumn } from "./template-columns.ts";
 
-export class CPersonPeTarget extends withRights(namedByPath(GoalTemplate), {
+export class CPersonPeTarget extends withRights(addPathNameMethods(GoalTemplate), {
   Basic: "#hr.pe.goaltmpl.basic.",
   Cust: "#hr.pe.goaltmpl.cust.",
 }) {
@@ -29,9 +29,9 @@ export class CPersonPeTarget extends withRights(namedByPath(GoalTemplate), {
   }
   /** Adds a project and returns its key. */
   GetProjectMaxId() {
-    return templateProjects.add(this.iProject);
+    return templateProjectsColumn.add(this.iProject);
   }
   GetRoutineMaxId() {
-    return templateRoutines.add(this.iRoutine);
+    return templateRoutinesColumn.add(this.iRoutine);
   }
 }
