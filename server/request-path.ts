@@ -1,6 +1,6 @@
 /** Moves a request through its approval steps, and adds and removes the to-dos for it. */
 import { CConfig } from "../src/core/config.ts";
-import { workflowTodo } from "../src/workflow/model/records.ts";
+import { requestTodoColumn } from "../src/workflow/model/records.ts";
 import { approverOf } from "./approval-path.ts";
 import type { Push } from "./area.ts";
 import type { Company } from "./company.ts";
@@ -52,7 +52,7 @@ export class RequestPath {
 
   addTodo({ id, scheme, applicant }: Request, owner: number, nCause: number, push: Push): void {
     const tree = new CConfig();
-    workflowTodo.write(tree, { nCause, nScheme: scheme.id, stRequest: id }, true);
+    requestTodoColumn.write(tree, { nCause, nScheme: scheme.id, stRequest: id }, true);
     const content = tree.ObtainSubkey("Content");
     const todo = { owner, type: requestTodo, target: applicant.id, time: this.now(), content };
     todosOf(this.company).add(todo, push);

@@ -9,7 +9,7 @@ import { screens } from "../../src/app/screens.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
 import { setTransport } from "../../src/net/transport.ts";
-import { withWorkflowModels } from "../../src/workflow/model/workflow-models.ts";
+import { addWorkflowManagers } from "../../src/workflow/model/workflow-models.ts";
 import type { C360Check } from "./evaluations/records.ts";
 import evaluations from "./lpk/en/evaluations.json";
 import todoTexts from "./lpk/en/todos.json";
@@ -38,7 +38,7 @@ beforeEach(() => {
   });
   managers = new CHRPEModelMgr();
   managers.reuseStartupResponse();
-  setModels(Object.assign(withWorkflowModels(new CModelMgr()), { mdlHrPeMgr: managers }));
+  setModels(Object.assign(addWorkflowManagers(new CModelMgr()), { mdlHrPeMgr: managers }));
 });
 
 it("lists and queries fill the caller's query object, and empty it after a failure", async () => {

@@ -2,12 +2,12 @@
 import { CConfig } from "../../src/core/config.ts";
 import { readColumns, serve } from "../../src/core/record.ts";
 import {
+  approvalStepNamesColumn,
   CPartWfs,
-  creation,
-  decision,
-  pathNames,
-  requestQuery,
-  requestRows,
+  decisionColumns,
+  newRequestColumns,
+  requestQueryColumns,
+  requestRowsColumn,
   SchemeRecord,
 } from "../../src/workflow/model/records.ts";
 import { pathNames as namesOfPaths } from "../approval-path.ts";
@@ -32,7 +32,7 @@ function writeSchemes(schemes: readonly Scheme[], tree: CConfig): CConfig {
 function writePaths({ header }: Call, tree: CConfig): CConfig {
   const isChinese = header("x-locale") === "chs";
   const names = namesOfPaths.map(([code, en, chs]): [string, string] => [code, isChinese ? chs : en]);
-  pathNames.write(tree, names, true);
+  approvalStepNamesColumn.write(tree, names, true);
   return tree;
 }
 
@@ -53,7 +53,7 @@ function writeList(requests: readonly Request[]): CConfig {
     EffectiveDay: request.effective === 0 ? "" : new Date(request.effective).toISOString().slice(0, 10),
   }));
   const tree = new CConfig();
-  requestRows.write(tree, list, true);
+  requestRowsColumn.write(tree, list, true);
   return tree;
 }
 
@@ -72,7 +72,7 @@ export default function workflowArea(company: Company): Area {
   const id = ({ body }: Call) => body.ReadQWord("", "ID");
   const formIn = ({ body }: Call) => body.ObtainSubkeyIfExist("Form");
   const decided = ({ body }: Call) => {
-    const { nResult, nStep, stComments, cfgFormData } = readColumns(decision, body);
+    const { nResult, nStep, stComments, cfgFormData } = readColumns(decisionColumns, body);
     return { result: nResult ?? -1, step: nStep, comments: stComments, form: cfgFormData };
   };
 
@@ -92,7 +92,7 @@ export default function workflowArea(company: Company): Area {
     },
 
     "POST /KVB/GEN/WFE/RetriveList": ({ user, body }) => {
-      const query = readColumns(requestQuery, body);
+      const query = readColumns(requestQueryColumns, body);
       const limit = Math.min(query.nLimit || 20, maxPageSize);
       return writeList(requests.list(user, query).slice(query.nOffset, query.nOffset + limit));
     },
@@ -102,7 +102,7 @@ export default function workflowArea(company: Company): Area {
       return requests.write(request, call.user);
     },
     "POST /KVB/GEN/WFE/Create": (call) => {
-      const { nWfsID, nFromTmpl, stToken } = readColumns(creation, call.body);
+      const { nWfsID, nFromTmpl, stToken } = readColumns(newRequestColumns, call.body);
       return requests.write(requests.create(call, nWfsID, nFromTmpl, stToken), call.user);
     },
     "PUT /KVB/GEN/WFE/SaveDraft": (call) => {

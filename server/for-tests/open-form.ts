@@ -13,7 +13,7 @@ export async function openForm(
   tree: CConfig,
   { isBlank = false, input, ...given }: Partial<FormContext> & { isBlank?: boolean; input?: FormInput | null } = {},
 ): Promise<LiveForm> {
-  const at = { editable: true, level: 0, options: new CConfig(), request: CWorkFlow.begin(1), ...given };
+  const at = { editable: true, level: 0, options: new CConfig(), request: CWorkFlow.createFor(1), ...given };
   const isNew = isBlank && at.level === 0;
   const context = { isNew, models: models(), trees: [tree], ...at };
   const form = new LiveForm(type as never, model as never, context);

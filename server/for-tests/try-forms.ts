@@ -9,7 +9,7 @@ import { CModelMgr } from "../../src/model/model-mgr.ts";
 import type { FormInput } from "../../src/workflow/forms/form-input.ts";
 import type { LiveForm } from "../../src/workflow/forms/live-form.ts";
 import type { CWorkFlow } from "../../src/workflow/model/workflow.ts";
-import { withWorkflowModels } from "../../src/workflow/model/workflow-models.ts";
+import { addWorkflowManagers } from "../../src/workflow/model/workflow-models.ts";
 import type { Area } from "../area.ts";
 import workflowArea from "../areas/workflow-area.ts";
 import type { Company } from "../company.ts";
@@ -44,7 +44,7 @@ export async function startPractice(given: Partial<Given> = {}): Promise<Practic
   setMainPack(new CLangPack(Object.assign({}, await shellTexts, ...own)));
   const server = answerInProcess([workflowArea, ...areas]);
   server.userId = userId;
-  setModels(Object.assign(withWorkflowModels(new CModelMgr()), modelsOf?.()) as Models);
+  setModels(Object.assign(addWorkflowManagers(new CModelMgr()), modelsOf?.()) as Models);
   await models().GetAppMgr().GetSelfInfo();
   await models().BatchRetriveList();
   const boxes: string[] = [];

@@ -1,12 +1,12 @@
 import type { CModelMgr } from "../model/model-mgr.ts";
-import type { WorkflowModels } from "../workflow/model/workflow-models.ts";
+import type { WorkflowManagers } from "../workflow/model/workflow-models.ts";
 
 declare global {
   /** Each business module declares its model manager here. It is undefined if the module isn't installed. */
   interface ModuleModels {}
 }
 
-export interface Models extends CModelMgr, WorkflowModels, Partial<ModuleModels> {}
+export interface Models extends CModelMgr, WorkflowManagers, Partial<ModuleModels> {}
 
 let root: Models | null = null;
 

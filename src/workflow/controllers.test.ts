@@ -185,7 +185,7 @@ describe("to-dos", () => {
     workflow.openRequest = (id) => opened.push(id);
     workflow.RegistWfeTodoCauseByTrans();
     todos.AddTask(pushed(907));
-    for (const stId of ["907", "1"]) todos.open({ stId, stType: 1 });
+    for (const stId of ["907", "1"]) todos.openTodo({ stId, stType: 1 });
     expect([opened, todos.titleOf(1), todos.titleOf(99)]).toEqual([["77"], "Request and Approval", "〈Invalid〉"]);
   });
 });

@@ -6,7 +6,7 @@ import { runSafely } from "../core/rethrow.ts";
 import { userName } from "../model/user-names.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
 import type { LiveForm } from "./forms/live-form.ts";
-import { todoContent } from "./model/records.ts";
+import { todoContentColumns } from "./model/records.ts";
 import type { CWorkFlow } from "./model/workflow.ts";
 
 const todoTexts: Record<number, string> = {
@@ -21,35 +21,35 @@ export class CWorkflowCtl {
   /** Opens a request when the request panel has loaded. "Back" leads to the lists, or with `bReturn` to the previous view. */
   openRequest: (id: string, bReturn?: boolean) => void = () => {};
   /** Resolves when the view scripts of all business modules have loaded. These scripts register the request types. */
-  typesLoaded: Promise<void> = Promise.resolve();
+  requestTypesLoaded: Promise<void> = Promise.resolve();
   /** Loads view scripts again that have failed to load. Resolves to false if one fails again. */
-  loadMissingTypes: () => Promise<boolean> = async () => true;
+  loadMissingRequestTypes: () => Promise<boolean> = async () => true;
   private readonly panelStatus = new CContainerStatus();
 
   /** Lets other code wait until the request panel exists. */
   GetContainerStatus = (): CContainerStatus => this.panelStatus;
 
   constructor() {
-    hooks.AddTodoTypeForRetrieveCauseBy(1, (id) => this.todoText(id));
-    hooks.AddIMsgTypeForRetrieveCauseBy("WF/Diz", discussionReplyText);
+    hooks.AddTodoTypeForRetrieveCauseBy(1, (id) => this.makeTodoText(id));
+    hooks.AddIMsgTypeForRetrieveCauseBy("WF/Diz", makeDiscussionReplyText);
   }
 
   RegistWfeTodoCauseByTrans(): void {
     hooks.AddTodoTypeForShowEditor(1, (id) => this.EditWfeByTodoTaskId(id), lpk("Request and Approval"));
   }
 
-  private todoText(id: string): string {
+  private makeTodoText(id: string): string {
     const todo = models().GetTodoMgr().GetTodoById(id);
     if (!todo) return "";
-    const { nCause, nScheme } = readColumns(todoContent, todo.cfgContent);
+    const { nCause, nScheme } = readColumns(todoContentColumns, todo.cfgContent);
     const User = userName(todo.nTarget);
-    const text = todoTexts[nCause];
-    return text ? fill(lpk(text), { User, WFS: models().GetWFSMgr().GetNameById(nScheme) }) : "";
+    const textKey = todoTexts[nCause];
+    return textKey ? fill(lpk(textKey), { User, WFS: models().GetWFSMgr().GetNameById(nScheme) }) : "";
   }
 
   EditWfeByTodoTaskId(id: string): void {
     const todo = models().GetTodoMgr().GetTodoById(id);
-    if (todo) this.openRequest(readColumns(todoContent, todo.cfgContent).stRequest, true);
+    if (todo) this.openRequest(readColumns(todoContentColumns, todo.cfgContent).stRequest, true);
   }
 
   /** Reads the request again, and runs its type's "OnFinished" hook if it was approved or rejected. */
@@ -65,9 +65,9 @@ export class CWorkflowCtl {
 }
 
 /** The text of a message about a new comment on a request. */
-function discussionReplyText(id: string): string {
+function makeDiscussionReplyText(id: string): string {
   const message = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
-  const scheme = message?.cfgArgs.ReadDWord("", "WfScheme") ?? 0;
-  const WFS = models().GetWFSMgr().GetNameById(scheme);
+  const schemeId = message?.cfgArgs.ReadDWord("", "WfScheme") ?? 0;
+  const WFS = models().GetWFSMgr().GetNameById(schemeId);
   return fill(lpk("mob.I just replied to you in discussion forums of {WFS}"), { WFS });
 }

@@ -44,19 +44,19 @@ export class CTodoTaskCtl {
   });
 
   /** Number of pages that are loading. */
-  private loadingPages = 0;
+  private loadingPageCount = 0;
   // once for all events of a response, because after a long absence it may have many
   private readonly updateRequests = oncePerTask(() => mainPage()?.UpdateWorkFlow());
-  private readonly scheduleCount = oncePerTask(() => queueMicrotask(() => void this.reloadCount()));
+  private readonly scheduleCountReload = oncePerTask(() => queueMicrotask(() => void this.reloadCount()));
 
   constructor() {
-    const events = models().GetLpWaitMessageMgr();
-    events.RegistLpCallback({ stKey: "Todo.Add", fnCallback: (event) => this.AddTask(event) });
-    events.RegistLpCallback({ stKey: "Todo.Remove", fnCallback: (event) => this.RemoveTask(event) });
-    events.RegistUpLimitCb(() => {
+    const pushedEvents = models().GetLpWaitMessageMgr();
+    pushedEvents.RegistLpCallback({ stKey: "Todo.Add", fnCallback: (event) => this.AddTask(event) });
+    pushedEvents.RegistLpCallback({ stKey: "Todo.Remove", fnCallback: (event) => this.RemoveTask(event) });
+    pushedEvents.RegistUpLimitCb(() => {
       mainPage()?.refreshRequests();
       this.list.invalidate();
-      this.scheduleCount();
+      this.scheduleCountReload();
     });
   }
 
@@ -73,10 +73,10 @@ export class CTodoTaskCtl {
   }
 
   private async loadPage(page: Parameters<PageSource<TodoRecord>["load"]>[0]): Promise<Result<TodoRecord[]>> {
-    this.loadingPages += 1;
+    this.loadingPageCount += 1;
     const result = await models().GetTodoMgr().RetriveList(page);
     for (const { stId } of result.bOk ? result.value : []) void fetchTargetName(stId);
-    this.loadingPages -= 1;
+    this.loadingPageCount -= 1;
     this.UpdateMainPanelTodoCount();
     return result;
   }
@@ -85,13 +85,13 @@ export class CTodoTaskCtl {
    * Loads the count again, because it may have included the pushed change already. Marks the list as stale if a page is in
    * flight, because that page may lack the change.
    */
-  private refreshAfterPush(): void {
-    if (this.loadingPages > 0) this.list.invalidate();
-    this.scheduleCount();
+  private refreshAfterPushedChange(): void {
+    if (this.loadingPageCount > 0) this.list.invalidate();
+    this.scheduleCountReload();
   }
 
   private readonly reloadCount = refreshWithRetry(async () => {
-    const result = await models().GetTodoMgr().RetriveCount();
+    const result = await models().GetTodoMgr().loadCount();
     this.UpdateMainPanelTodoCount();
     return result;
   });
@@ -99,33 +99,33 @@ export class CTodoTaskCtl {
   AddTask([, payload]: readonly (string | undefined)[]): void {
     const tree = new CConfig();
     tree.OpenIni(payload ?? "");
-    const todos = models().GetTodoMgr();
-    const isKnown = this.list.rows.some(({ stId }) => stId === tree.ReadQWord("", "ID"));
-    const todo = todos.GetTodoTaskObj(tree);
-    if (!isKnown) todos.AddTaskCount();
+    const todoMgr = models().GetTodoMgr();
+    const isListed = this.list.rows.some(({ stId }) => stId === tree.ReadQWord("", "ID"));
+    const todo = todoMgr.GetTodoTaskObj(tree);
+    if (!isListed) todoMgr.AddTaskCount();
     this.AddTodoListItem(todo);
     if (todo.stType === 1) this.updateRequests();
     this.UpdateMainPanelTodoCount();
-    this.refreshAfterPush();
+    this.refreshAfterPushedChange();
     void fetchTargetName(todo.stId);
-    if (phone()) this.notify(todo, tree.ReadQWord("Content", "WfID"));
+    if (phone()) this.notifyUser(todo, tree.ReadQWord("Content", "WfID"));
   }
 
   AddTodoListItem = (todo: TodoRecord): void => this.list.prepend(todo);
   RemoveTodoListItem = (id: string): void => this.list.remove(id);
 
-  private notify({ stId, stType }: TodoRecord, request: string): void {
+  private notifyUser({ stId, stType }: TodoRecord, request: string): void {
     PlaySound();
-    const pending = (COUNT: number) => lpk("{COUNT} pending todo tasks", { COUNT });
+    const makeCountText = (COUNT: number) => lpk("{COUNT} pending todo tasks", { COUNT });
     if (stType !== 1) {
-      raiseNotification(NotificationType.TODO, "", pending);
+      raiseNotification(NotificationType.TODO, "", makeCountText);
       return;
     }
-    const text = async (count: number) => {
+    const makeText = async (count: number) => {
       await fetchTargetName(stId);
-      return hooks.GetCauseByWithTodoTaskTypeCallback(stType, stId) || pending(count);
+      return hooks.GetCauseByWithTodoTaskTypeCallback(stType, stId) || makeCountText(count);
     };
-    raiseNotification(NotificationType.WORKFLOW, "", text, request);
+    raiseNotification(NotificationType.WORKFLOW, "", makeText, request);
   }
 
   RemoveTask([, id = ""]: readonly (string | undefined)[]): void {
@@ -133,7 +133,7 @@ export class CTodoTaskCtl {
     this.updateRequests();
     this.RemoveTodoListItem(id);
     this.UpdateMainPanelTodoCount();
-    this.refreshAfterPush();
+    this.refreshAfterPushedChange();
   }
 
   UpdateMainPanelTodoCount(): void {
@@ -151,7 +151,7 @@ export class CTodoTaskCtl {
   /** The title that was registered for the type of the to-do. */
   titleOf = (type: number): string => hooks.GetAllTodoTaskType()[type] || lpk("<Invalid>");
 
-  open({ stId, stType }: Pick<TodoRecord, "stId" | "stType">): void {
+  openTodo({ stId, stType }: Pick<TodoRecord, "stId" | "stType">): void {
     hooks.ShowEditorByTodoType(stType, stId);
   }
 }

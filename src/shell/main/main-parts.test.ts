@@ -21,7 +21,7 @@ import { layers } from "../../ui/layers.ts";
 import { openWhenLoaded } from "../../ui/lazy-view.ts";
 import { showBox } from "../../ui/message-boxes.ts";
 import { CWorkflowCtl } from "../../workflow/controllers.ts";
-import { withWorkflowModels } from "../../workflow/model/workflow-models.ts";
+import { addWorkflowManagers } from "../../workflow/model/workflow-models.ts";
 import { reconnectAfterSleep, reloadOnTimeZoneChange } from "./after-sleep.ts";
 import type { Controllers } from "./controllers.ts";
 import { MainApp } from "./main-app.ts";
@@ -166,7 +166,7 @@ describe("logging out", () => {
 it("a tap uses lists of requests that are still loading; a pushed event loads them again", async () => {
   server = answerInProcess([workflowArea]);
   server.userId = employee;
-  setModels(withWorkflowModels(new CModelMgr()));
+  setModels(addWorkflowManagers(new CModelMgr()));
   await models().GetAppMgr().GetSelfInfo();
   const app = new MainApp({ workflow: new CWorkflowCtl() } as Controllers);
   let respond = () => {};

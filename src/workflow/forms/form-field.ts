@@ -242,8 +242,8 @@ export class FormField<V> implements Field<V> {
   private get ownError(): string {
     if (this.invalidText !== null) return lpk(this.textErrorOf(this.invalidText));
     if (this.isMissing) return lpk("mob.Still missing");
-    const codecError = this.isUnanswered ? "" : this.codecError(this.value);
-    if (codecError) return lpk(codecError);
+    const errorOfCodec = this.isUnanswered ? "" : this.codecErrorOf(this.value);
+    if (errorOfCodec) return lpk(errorOfCodec);
     const isValid = !this.hasRuleError && this.valid();
     return typeof isValid === "string" ? isValid : isValid ? "" : lpk("mob.Not possible");
   }
@@ -251,13 +251,13 @@ export class FormField<V> implements Field<V> {
   private textErrorOf(text: string): string {
     const value = parseNumber(text, this);
     const isWhole = this.decimals === 0 && this.unit === 1;
-    return (value && this.codecError(value as V)) || (isWhole ? "mob.Not a whole number" : "mob.Not a number");
+    return (value && this.codecErrorOf(value as V)) || (isWhole ? "mob.Not a whole number" : "mob.Not a number");
   }
-  private codecError(value: V): string {
+  private codecErrorOf(value: V): string {
     return this.codec.errorOf?.(value as NonNullable<V>) ?? "";
   }
   canStore(value: V): boolean {
-    return this.codecError(value) === "";
+    return this.codecErrorOf(value) === "";
   }
 }
 

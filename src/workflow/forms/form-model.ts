@@ -97,9 +97,9 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
   sectionsOf(context?: FormContext): S {
     const { sections } = this;
     if (typeof sections !== "function") return sections;
-    const found = (context && this.sectionsByContext.get(context)) ?? sections(context);
-    if (context) this.sectionsByContext.set(context, found);
-    return found;
+    const newSections = (context && this.sectionsByContext.get(context)) ?? sections(context);
+    if (context) this.sectionsByContext.set(context, newSections);
+    return newSections;
   }
 
   Import(form: CConfig, context = makeReadOnlyContext(form), o: ImportOptions = {}): string[] {
@@ -173,13 +173,13 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
       // a missing value means "<None>", if the field offers that
       else field.value = asFormField(field).noneValue ?? asFormField(field).emptyValue;
     }
-    const found = Object.entries(values).flatMap(([property, value]) => {
+    const givenParts = Object.entries(values).flatMap(([property, value]) => {
       const fieldPart = value === undefined ? undefined : this.findFieldPart(name, property);
       return fieldPart ? [{ ...fieldPart, value }] : [];
     });
     const isText = ({ part }: { part: ValuePart }) => part === "text" || part === "stored";
     // setting a value resets the text, so set the given texts last
-    for (const { field, part, value } of found.sort((a, b) => Number(isText(a)) - Number(isText(b)))) {
+    for (const { field, part, value } of givenParts.sort((a, b) => Number(isText(a)) - Number(isText(b)))) {
       if (part === "value" || field.control === "day") field.value = parseExposedValue(field, value);
       else if (isText({ part })) field.text = value as string;
     }

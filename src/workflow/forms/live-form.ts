@@ -5,7 +5,7 @@ import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import { schemeOf } from "../model/request-scheme.ts";
-import { type ApprovalStepRow, actorName } from "../model/workflow.ts";
+import { type ApprovalStepRow, formatApprover } from "../model/workflow.ts";
 import { type AdditionalFields, makeAdditionalFields } from "./additional-fields.ts";
 import { additionalSectionName } from "./base-wft.ts";
 import type { Field, FieldEvent, Form, FormContext, Rows, Rules, Sections, Workflow } from "./field.ts";
@@ -70,7 +70,7 @@ export class LiveForm extends FormContextBase implements Form {
   /** For an approval step: the name of the approver. */
   get title(): string {
     const [, approver = 0, absent = 0] = this.step ?? [];
-    return this.step ? actorName(approver || this.models.GetAppMgr().GetLoginUserId(), absent) : "";
+    return this.step ? formatApprover(approver || this.models.GetAppMgr().GetLoginUserId(), absent) : "";
   }
   /** True for the step in which the request was rejected or revoked. */
   get isRejection(): boolean {

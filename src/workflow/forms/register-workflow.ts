@@ -58,7 +58,7 @@ export function makeFormBuilder(type: Workflow) {
       const liveForm = new LiveForm(type, model, context, step);
       owner.forms.push(liveForm);
       if (editable) owner.SetGetFormValueCb(() => liveForm.export());
-      const isBlank = isNew || (level > 0 && editable && !request.HasApproveDraft());
+      const isBlank = isNew || (level > 0 && editable && !request.hasApprovalDraft());
       void liveForm.build(isBlank, latestFormByModel.get(model)).then(() => {
         if (editable) owner.gFieldNames = listFieldEntries(liveForm);
       });

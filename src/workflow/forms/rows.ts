@@ -22,7 +22,7 @@ import { isEmptyValue } from "./stored-value.ts";
 type Cell = FormField<unknown>;
 
 export const cellsOf = (row: FieldsOf<FieldTypes>): Cell[] => Object.values(row) as unknown as Cell[];
-const isNothing = (value: unknown): boolean => isEmptyValue(value) || value === false;
+const isEmptyOrFalse = (value: unknown): boolean => isEmptyValue(value) || value === false;
 /** The first cell of a row that lacks a required value. */
 export const missingCellOf = (row: FieldsOf<FieldTypes>): Cell | undefined =>
   cellsOf(row).find(({ isMissing }) => isMissing);
@@ -36,20 +36,20 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   readonly grows: boolean;
   readonly summary: SummaryCells | undefined;
   readonly exposedAs: ExposedRows;
-  private readonly columns: C;
+  private readonly cellTypes: C;
   private readonly options: RowOptions<C>;
   private readonly context: FieldContext;
-  private readonly contexts = new WeakMap<FieldsOf<C>, FieldContext>();
+  private readonly rowContexts = new WeakMap<FieldsOf<C>, FieldContext>();
   /** The names of saved rows. */
-  private readonly names = new WeakMap<FieldsOf<C>, string>();
+  private readonly savedRowNames = new WeakMap<FieldsOf<C>, string>();
   /** The values of each row before the user has entered anything: start values, and values that rules have set. */
   private readonly initialValues = new WeakMap<FieldsOf<C>, unknown[]>();
-  private readonly state = shallowReactive({ items: [] as FieldsOf<C>[] });
+  private readonly state = shallowReactive({ rows: [] as FieldsOf<C>[] });
   private excludesIncomplete = false;
   private readonly rowRules: ((row: FieldsOf<C>) => void)[] = [];
 
   constructor(columns: C, options: RowOptions<C>, context: FieldContext) {
-    this.columns = columns;
+    this.cellTypes = columns;
     this.options = options;
     this.context = context;
     this.name = options.name ?? `${context.section}_${context.key}`;
@@ -57,18 +57,18 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     this.exposedAs = options.exposedAs ?? { list: "gitems", id: "ID" };
     const { tree } = context;
     const { stored } = this;
-    const names = rowNamesIn(stored);
+    const savedNames = rowNamesIn(stored);
     // some clients store the scheme's columns (names of values) only in the rows, not beside them
-    const has = (column: string) =>
+    const hasColumn = (column: string) =>
       tree?.IsValueExist("", column) ||
-      names.some((name) => column === options.key || stored.IsValueExist(name, column));
-    this.present = tree !== null && (!options.with || has(options.with));
+      savedNames.some((name) => column === options.key || stored.IsValueExist(name, column));
+    this.present = tree !== null && (!options.with || hasColumn(options.with));
     this.readOnly = context.readOnly;
     this.grows = this.present && !this.readOnly && options.grows !== false;
     if (this.present && !context.isBlank) {
-      this.state.items = names.map((name) => this.makeRow(stored.ObtainSubkey(name), name));
+      this.state.rows = savedNames.map((name) => this.makeRow(stored.ObtainSubkey(name), name));
     }
-    this.grow();
+    this.addEmptyRowIfNeeded();
   }
 
   /** The subkey with the saved rows. */
@@ -76,10 +76,10 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     return this.context.tree?.ObtainSubkeyIfExist(this.options.subkey ?? "") ?? new CConfig();
   }
   get rows(): readonly FieldsOf<C>[] {
-    return this.state.items;
+    return this.state.rows;
   }
   get filled(): readonly FieldsOf<C>[] {
-    return this.state.items.filter((row) => !this.isBlank(row));
+    return this.state.rows.filter((row) => !this.isBlank(row));
   }
   get complete(): readonly FieldsOf<C>[] {
     return this.filled.filter((row) => !missingCellOf(row));
@@ -99,49 +99,49 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   }
 
   takeSnapshot(): () => void {
-    const { items } = this.state;
-    const cells = items.flatMap(cellsOf).map((cell) => cell.takeSnapshot());
+    const { rows } = this.state;
+    const restoreFunctions = rows.flatMap(cellsOf).map((cell) => cell.takeSnapshot());
     return () => {
-      this.state.items = items;
-      for (const restore of cells) restore();
+      this.state.rows = rows;
+      for (const restore of restoreFunctions) restore();
     };
   }
 
   /** The cells in which the user has entered something. */
-  private filledCells(row: FieldsOf<C>): string[] {
+  private filledCellKeys(row: FieldsOf<C>): string[] {
     const initialValues = this.initialValues.get(row);
     return Object.keys(row).filter((key, index) => {
       const { value, invalidText } = row[key] as unknown as Cell;
-      return invalidText !== null || (!isNothing(value) && value !== initialValues?.[index]);
+      return invalidText !== null || (!isEmptyOrFalse(value) && value !== initialValues?.[index]);
     });
   }
 
   private isBlank(row: FieldsOf<C>): boolean {
     const { countsBy } = this.options;
-    return this.filledCells(row).every((key) => countsBy && !countsBy.includes(key));
+    return this.filledCellKeys(row).every((key) => countsBy && !countsBy.includes(key));
   }
 
   saveInput(): RowInput[] {
     return this.rows.map((row) => ({
-      name: this.names.get(row),
+      name: this.savedRowNames.get(row),
       begun: this.initialValues.get(row),
       cells: saveFields(row),
     }));
   }
   restoreInput(input: readonly RowInput[]): void {
     const { stored } = this;
-    this.state.items = input.map(({ name, begun, cells }) => {
+    this.state.rows = input.map(({ name, begun, cells }) => {
       const row = name && stored.IsSubkeyExist(name) ? this.makeRow(stored.ObtainSubkey(name), name) : this.makeRow();
       if (begun) this.initialValues.set(row, begun);
       restoreFields(row, cells);
       return row;
     });
-    this.grow();
+    this.addEmptyRowIfNeeded();
   }
 
   each(run: (row: FieldsOf<C>) => void): void {
     this.rowRules.push(run);
-    for (const row of this.state.items) this.runRules(row, [run]);
+    for (const row of this.state.rows) this.runRules(row, [run]);
   }
 
   private runRules(row: FieldsOf<C>, rules = this.rowRules): void {
@@ -158,18 +158,18 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   }
 
   set(values: readonly Partial<Values<C>>[]): void {
-    this.state.items = values.map((given) => {
+    this.state.rows = values.map((given) => {
       const row = this.makeRow();
       for (const [key, value] of Object.entries(given)) (row[key] as Field).value = value;
       this.runRules(row);
       return row;
     });
-    this.grow();
+    this.addEmptyRowIfNeeded();
   }
 
   remove(row: FieldsOf<C>): void {
-    this.state.items = this.state.items.filter((one) => one !== row);
-    this.grow();
+    this.state.rows = this.state.rows.filter((one) => one !== row);
+    this.addEmptyRowIfNeeded();
     this.context.notify(this as unknown as Rows, "input");
   }
 
@@ -188,29 +188,29 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
       ignoresColumns: allColumns === true,
       isCell: true,
       notify: (field, event) => {
-        if (event === "input") this.grow();
+        if (event === "input") this.addEmptyRowIfNeeded();
         // if the user has emptied the row again, its missing cells aren't errors any more
-        if (event === "input" && this.isBlank(live)) for (const cell of cellsOf(live)) cell.isMarkedInvalid = false;
+        if (event === "input" && this.isBlank(newRow)) for (const cell of cellsOf(newRow)) cell.isMarkedInvalid = false;
         this.context.notify(field, event);
         if (event === "input") this.context.notify(this as unknown as Rows, event);
       },
     };
-    for (const [cell, type] of Object.entries(this.columns))
+    for (const [cell, type] of Object.entries(this.cellTypes))
       row[cell] = type.create({ ...context, key: cell }) as Field;
-    const live = row as FieldsOf<C>;
-    this.contexts.set(live, context);
-    if (name !== undefined) this.names.set(live, name);
-    return live;
+    const newRow = row as FieldsOf<C>;
+    this.rowContexts.set(newRow, context);
+    if (name !== undefined) this.savedRowNames.set(newRow, name);
+    return newRow;
   }
 
   /** Adds an empty row at the end if the last one is in use. */
-  private grow(): void {
+  private addEmptyRowIfNeeded(): void {
     if (!this.grows) return;
-    const last = this.state.items.at(-1);
-    if (last && !this.needsRowBelow(last)) return;
+    const lastRow = this.state.rows.at(-1);
+    if (lastRow && !this.needsRowBelow(lastRow)) return;
     const row = this.makeRow();
     this.storeInitialValues(row);
-    this.state.items = [...this.state.items, row];
+    this.state.rows = [...this.state.rows, row];
     this.runRules(row);
   }
 
@@ -218,12 +218,12 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     const { grows } = this.options;
     if (typeof grows === "function") return grows(row);
     if (!grows) return !this.isBlank(row);
-    return grows.some((key) => !isNothing((row[key] as unknown as Cell).value));
+    return grows.some((key) => !isEmptyOrFalse((row[key] as unknown as Cell).value));
   }
 
   read(section: CConfig): Record<string, unknown>[] {
     return readExposedRows(
-      { ...this.options, columns: this.columns, exposedAs: this.exposedAs },
+      { ...this.options, columns: this.cellTypes, exposedAs: this.exposedAs },
       this.context,
       section,
     );
@@ -240,7 +240,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   write(section: CConfig, hasRows = false): void {
     const { subkey, key, digits = 4, keepsColumns } = this.options;
     const writesColumns = keepsColumns === "withoutRows" ? this.sentRows.length === 0 : keepsColumns !== false;
-    if (writesColumns) this.writeColumns(section);
+    if (writesColumns) this.writeMissingColumns(section);
     // the user has removed the last row, which had the columns: write them as an empty row into the section
     if (writesColumns && keepsColumns === "withoutRows" && rowNamesIn(this.stored).length > 0)
       this.writeRow(this.makeRow(), section);
@@ -252,12 +252,12 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   }
 
   private writeRow(row: FieldsOf<C>, tree: CConfig): void {
-    for (const [cell, type] of Object.entries(this.columns)) {
-      if (cell !== this.options.key) type.write(row[cell] as never, tree, { ...this.contexts.get(row)!, key: cell });
+    for (const [cell, type] of Object.entries(this.cellTypes)) {
+      if (cell !== this.options.key) type.write(row[cell] as never, tree, { ...this.rowContexts.get(row)!, key: cell });
     }
   }
 
-  private writeColumns(section: CConfig): void {
+  private writeMissingColumns(section: CConfig): void {
     const { tree } = this.context;
     for (const { stValue } of tree?.GetAllValues(false) ?? []) {
       const isText = /^[!~]|SaveRawValue$/.test(stValue);

@@ -16,18 +16,18 @@ export class LoadFailed extends RunCancelled {
   }
 }
 
-type Run = (ask: Ask) => unknown;
+type TaskFunction = (ask: Ask) => unknown;
 
 export class RunningRules {
   isClosed = false;
   /** A WeakMap, so that removed rows and their listeners are freed. */
   private readonly listeners = new WeakMap<object, { when: FieldEvent; run: () => unknown }[]>();
-  private readonly running = new Set<Promise<void>>();
+  private readonly runningPromises = new Set<Promise<void>>();
   /** Tasks whose last run failed. True if the form lacks their data. */
-  private readonly failed = new Map<() => Promise<void>, boolean>();
-  private failures = 0;
+  private readonly failedTasks = new Map<() => Promise<void>, boolean>();
+  private failureCount = 0;
   private resolveClosed = () => {};
-  private readonly closed = new Promise<void>((resolve) => {
+  private readonly whenClosed = new Promise<void>((resolve) => {
     this.resolveClosed = resolve;
   });
 
@@ -42,51 +42,53 @@ export class RunningRules {
     for (const field of fields) this.listeners.set(field, [...(this.listeners.get(field) ?? []), { when, run }]);
   };
 
-  task = (run: Run): Task => {
+  task = (run: TaskFunction): Task => {
     let cancelPrevious = () => {};
-    let last: Promise<void> | undefined;
+    let lastRun: Promise<void> | undefined;
     const start = () => {
       // cancel the previous run, so that saving doesn't wait for its response
       cancelPrevious();
       const cancelled = new Promise<void>((resolve) => {
         cancelPrevious = resolve;
       });
-      this.failed.delete(start);
-      last = this.attempt(run, cancelled, start);
-      this.track(last);
-      return last;
+      this.failedTasks.delete(start);
+      lastRun = this.runTask(run, cancelled, start);
+      this.track(lastRun);
+      return lastRun;
     };
-    return Object.assign(start, { ensureLoaded: () => (last && !this.failed.has(start) ? last : start()) });
+    return Object.assign(start, { ensureLoaded: () => (lastRun && !this.failedTasks.has(start) ? lastRun : start()) });
   };
 
   onFieldEvent(field: Field | Rows, event: FieldEvent): void {
     // users may choose the same value again because something could not be loaded: retry
-    if (event === "same") for (const start of [...this.failed.keys()]) void start();
+    if (event === "same") for (const start of [...this.failedTasks.keys()]) void start();
     for (const { when, run } of this.listeners.get(field) ?? []) if (when === event) this.track(run());
   }
 
   /** Saving the form waits for this result, if it is a promise. */
   track(result: unknown): void {
     if (!(result instanceof Promise)) return;
-    const ended: Promise<void> = result.catch(rethrowLater).then(() => void this.running.delete(ended));
-    this.running.add(ended);
+    const trackedPromise: Promise<void> = result
+      .catch(rethrowLater)
+      .then(() => void this.runningPromises.delete(trackedPromise));
+    this.runningPromises.add(trackedPromise);
   }
 
-  private async attempt(run: Run, cancelled: Promise<void>, start: () => Promise<void>): Promise<void> {
+  private async runTask(run: TaskFunction, cancelled: Promise<void>, start: () => Promise<void>): Promise<void> {
     if (this.isClosed) return;
     try {
-      await run(this.createAsk(cancelled, () => this.failed.set(start, false)));
+      await run(this.createAsk(cancelled, () => this.failedTasks.set(start, false)));
     } catch (error) {
       if (error instanceof LoadFailed) {
-        this.failures += 1;
-        this.failed.set(start, error.isMissing);
+        this.failureCount += 1;
+        this.failedTasks.set(start, error.isMissing);
       }
       if (!(error instanceof RunCancelled)) rethrowLater(error);
     }
   }
 
   /** Creates the `ask` of a run, which throws as soon as `cancelled` resolves. */
-  createAsk(cancelled: Promise<void> = this.closed, onFailure = () => {}): Ask {
+  createAsk(cancelled: Promise<void> = this.whenClosed, onFailure = () => {}): Ask {
     let isCancelled = false;
     void cancelled.then(() => {
       isCancelled = true;
@@ -105,18 +107,19 @@ export class RunningRules {
 
   /** Waits until the form is built and all rules have ended, or the form is closed. Returns false if one has failed. */
   async whenDone(built: Promise<void>): Promise<boolean> {
-    const { failures } = this;
-    await Promise.race([built, this.closed]);
+    const { failureCount } = this;
+    await Promise.race([built, this.whenClosed]);
     // a rule may start others
-    while (this.running.size > 0 && !this.isClosed) await Promise.race([Promise.all(this.running), this.closed]);
-    return failures === this.failures;
+    while (this.runningPromises.size > 0 && !this.isClosed)
+      await Promise.race([Promise.all(this.runningPromises), this.whenClosed]);
+    return failureCount === this.failureCount;
   }
 
   /** Runs failed tasks again. Returns false if one fails again; the error has been shown. */
   async retryFailed(): Promise<boolean> {
-    for (const [start, isMissing] of [...this.failed]) {
+    for (const [start, isMissing] of [...this.failedTasks]) {
       if (isMissing) await start();
-      if (this.failed.get(start)) return false;
+      if (this.failedTasks.get(start)) return false;
     }
     return true;
   }

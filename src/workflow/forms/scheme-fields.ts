@@ -43,25 +43,25 @@ export const schemeFields = (tree: CConfig): SchemeField[] =>
 type SharedOptions = Omit<Options<never>, "start" | "choices" | "show"> & { decimals?: number };
 
 export function schemeFieldType(field: SchemeField, label: Label, o: SharedOptions = {}): FieldType<Field> {
-  return baseFieldType(field, label, o) as unknown as FieldType<Field>;
+  return makeFieldType(field, label, o) as unknown as FieldType<Field>;
 }
 
-function baseFieldType(
+function makeFieldType(
   { type, start, choices, allowsOtherValues }: SchemeField,
   label: Label,
   o: SharedOptions,
 ): unknown {
-  const asNumber = { start: () => (start === "" ? null : Number(start)), ...o };
-  const fromList = { choices: () => choices.map((value) => ({ value, text: value })), ...o };
+  const numberOptions = { start: () => (start === "" ? null : Number(start)), ...o };
+  const listOptions = { choices: () => choices.map((value) => ({ value, text: value })), ...o };
   switch (type) {
     case CConfig.TYPE_DWORD:
-      return number("count", label, asNumber);
+      return number("count", label, numberOptions);
     case CConfig.TYPE_DOUBLE:
-      return number("double", label, asNumber);
+      return number("double", label, numberOptions);
     case CConfig.TYPE_STRING_EXP:
       return readOnlyText(label, { ...o, required: false });
     case CConfig.TYPE_STRING_SET:
-      return allowsOtherValues ? comboBox(label, fromList) : choice("text", label, fromList);
+      return allowsOtherValues ? comboBox(label, listOptions) : choice("text", label, listOptions);
     default:
       return textArea(label, { start: () => start, ...o });
   }

@@ -16,30 +16,30 @@ export function splitPath(section: CConfig | null, name: string): [path: string,
   const end = section?.IsValueExist("", name) ? -1 : name.indexOf("\\");
   return [name.slice(0, Math.max(end, 0)), name.slice(end + 1)];
 }
-const has = (tree: CConfig | null, name: string): boolean => tree?.IsValueExist(...splitPath(tree, name)) ?? false;
-const hasValueOrSubkey = (tree: CConfig, name: string): boolean => has(tree, name) || tree.IsSubkeyExist(name);
-const listOf = (names: string | readonly string[] = []): readonly string[] =>
+const hasValue = (tree: CConfig | null, name: string): boolean => tree?.IsValueExist(...splitPath(tree, name)) ?? false;
+const hasValueOrSubkey = (tree: CConfig, name: string): boolean => hasValue(tree, name) || tree.IsSubkeyExist(name);
+const toList = (names: string | readonly string[] = []): readonly string[] =>
   typeof names === "string" ? [names] : names;
 
 /** "<Invalid>" is shown for an unknown record, and must not be saved as its name. */
-const withoutInvalid = <V>(value: V): V => (value === lpk("<Invalid>") ? ("" as V) : value);
+const withoutInvalidText = <V>(value: V): V => (value === lpk("<Invalid>") ? ("" as V) : value);
 
 /**
  * Empty numbers are saved as 0. In a draft, an empty text "!<key>" beside the number tells "unanswered" from a real 0.
  * Third-party code reads the text of the value under this name, and correctly finds it empty.
  */
-const unansweredMark = (key: string): string => `!${key.replaceAll("\\", " ")}`;
+const unansweredMarkOf = (key: string): string => `!${key.replaceAll("\\", " ")}`;
 
 export const isUnansweredMark = (section: CConfig, name: string): boolean =>
   name.startsWith("!") && section.ReadRawValue("", name) === "";
 
 /** True if the number in the section is only the 0 of an unanswered field. */
 export const isMarkedUnanswered = (section: CConfig, key: string): boolean =>
-  isUnansweredMark(section, unansweredMark(key));
+  isUnansweredMark(section, unansweredMarkOf(key));
 
 /** Marks a number as unanswered, unless another field has a value with the name of the mark. */
 export function markUnanswered(section: CConfig, key: string): void {
-  if (!has(section, unansweredMark(key))) section.WriteString("", unansweredMark(key), "");
+  if (!hasValue(section, unansweredMarkOf(key))) section.WriteString("", unansweredMarkOf(key), "");
 }
 
 /** True if a scheme's column is a list of choices or a formula, and not a value. */
@@ -55,8 +55,8 @@ export class StoredValue<V> {
   constructor(o: Options<V>, context: FieldContext) {
     this.options = o;
     this.context = context;
-    const names = o.saved === false ? [] : [context.key, ...listOf(o.legacyNames)];
-    this.storedName = names.find((name) => has(context.tree, name)) ?? null;
+    const names = o.saved === false ? [] : [context.key, ...toList(o.legacyNames)];
+    this.storedName = names.find((name) => hasValue(context.tree, name)) ?? null;
   }
 
   get isPresent(): boolean {
@@ -79,18 +79,18 @@ export class StoredValue<V> {
     const { section, key } = this.context;
     const { savedText } = this.options;
     if (!savedText) return [];
-    return savedText === true ? [`!${key}`, `~${section}_${key}SaveRawValue`] : listOf(savedText);
+    return savedText === true ? [`!${key}`, `~${section}_${key}SaveRawValue`] : toList(savedText);
   }
 
   /** The saved text of the value, or "". */
   get savedText(): string {
     const { tree, isBlank } = this.context;
-    const name = isBlank ? undefined : this.savedTextNames.find((one) => has(tree, one));
+    const name = isBlank ? undefined : this.savedTextNames.find((one) => hasValue(tree, one));
     return name === undefined ? "" : String(tree!.ReadRawValue(...splitPath(tree, name)));
   }
 
   /** True if the tree has a real value. In a new request that may be an initial value in the scheme's column. */
-  private isAnswer(tree: CConfig, path: string, name: string): boolean {
+  private hasAnswer(tree: CConfig, path: string, name: string): boolean {
     const { key, isBlank, readOnly } = this.context;
     const value = String(tree.ReadRawValue(path, name));
     const isZero = ["0", "false"].includes(value);
@@ -103,12 +103,12 @@ export class StoredValue<V> {
 
   read(codec: ValueCodec<V>): V {
     const { tree, form, isBlank } = this.context;
-    const emptyValue = () => codec.read(new CConfig(), "");
-    if (!tree) return emptyValue();
+    const readEmptyValue = () => codec.read(new CConfig(), "");
+    if (!tree) return readEmptyValue();
     const [path, name] = splitPath(tree, this.storedName ?? "");
-    const isAnswered = this.storedName !== null && this.isAnswer(tree, path, name);
+    const isAnswered = this.storedName !== null && this.hasAnswer(tree, path, name);
     if (!isAnswered)
-      return this.options.start && (isBlank || this.storedName === null) ? this.options.start(form) : emptyValue();
+      return this.options.start && (isBlank || this.storedName === null) ? this.options.start(form) : readEmptyValue();
     const value = codec.read(tree.ObtainSubkeyIfExist(path), name);
     return this.options.none && !isBlank && isEmptyValue(value) ? (codec.none as V) : value;
   }
@@ -117,16 +117,17 @@ export class StoredValue<V> {
     if (!this.isWritten) return;
     const { key, tree, isBlank, readOnly, isCell } = this.context;
     const [path, name] = splitPath(tree, key);
-    const target = section.GainSubkey(path);
+    const targetTree = section.GainSubkey(path);
     // an unchanged value is copied, because writing it again could lose digits or its type
-    if (field.isUnchanged && !isBlank && has(tree, key)) copyValue(tree!.ObtainSubkeyIfExist(path), target, name);
-    else codec.write(target, name, withoutInvalid(field.value));
+    if (field.isUnchanged && !isBlank && hasValue(tree, key))
+      copyValue(tree!.ObtainSubkeyIfExist(path), targetTree, name);
+    else codec.write(targetTree, name, withoutInvalidText(field.value));
     // 0 means midnight, so an empty time is marked even if it is optional. Values "!…" are only texts for readers
     const isTime = field.isVisible && codec.control === "time" && !key.startsWith("!");
     const isUnanswered = isEmptyValue(field.value) && (field.isMissing || isTime);
-    const readsAsAnswer = this.options.none === true || !isEmptyValue(codec.read(target, name));
-    if (isUnanswered && readsAsAnswer && !readOnly && !isCell) markUnanswered(section, key);
+    const looksAnswered = this.options.none === true || !isEmptyValue(codec.read(targetTree, name));
+    if (isUnanswered && looksAnswered && !readOnly && !isCell) markUnanswered(section, key);
     const [text] = this.savedTextNames;
-    if (text) section.WriteString(...splitPath(section, text), withoutInvalid(field.text));
+    if (text) section.WriteString(...splitPath(section, text), withoutInvalidText(field.text));
   }
 }

@@ -8,12 +8,12 @@ export interface NumberFormat {
 }
 
 // removes rounding errors of divisions, but no digits that a user types
-const rounded = (value: number): number => Number(value.toFixed(6));
+const removeRoundingError = (value: number): number => Number(value.toFixed(6));
 /** Larger numbers would lose digits. */
 const maxNumber = 1e15;
 
 /** Replaces full-width digits and signs of Chinese keyboards, and other minus signs, which copied texts may have. */
-const plainSigns = (text: string): string =>
+const normalizeSigns = (text: string): string =>
   text
     .replace(/[！-～]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
     .replace(/[。｡]/g, ".")
@@ -21,7 +21,7 @@ const plainSigns = (text: string): string =>
     .trim();
 
 /** Removes thousands separators ("1,234.50", "1,000"), and reads other commas as decimal points ("2,5", "0,125"). */
-const withPoint = (text: string): string =>
+const normalizeDecimalPoint = (text: string): string =>
   /^[+-]?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(text) ? text.replaceAll(",", "") : text.replace(",", ".");
 
 /**
@@ -29,25 +29,28 @@ const withPoint = (text: string): string =>
  * hours are 20 minutes.
  */
 export function parseNumber(text: string, { unit = 1, decimals }: NumberFormat = {}): number | null | undefined {
-  const plain = withPoint(plainSigns(text));
-  if (plain === "") return null;
-  const value = /^[+-]?(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : Number.NaN;
+  const plainText = normalizeDecimalPoint(normalizeSigns(text));
+  if (plainText === "") return null;
+  const value = /^[+-]?(\d+\.?\d*|\.\d+)$/.test(plainText) ? Number(plainText) : Number.NaN;
   if (!(Math.abs(value) < maxNumber)) return undefined;
-  if (unit !== 1) return Math.round(rounded(value * unit));
+  if (unit !== 1) return Math.round(removeRoundingError(value * unit));
   if (decimals === 0) return Number.isInteger(value) ? value : undefined;
-  return decimals ? ToFixed(value, decimals) : rounded(value);
+  return decimals ? ToFixed(value, decimals) : removeRoundingError(value);
 }
 
 /** Uses only as many digits as parsing needs to give the same amount again: 20 minutes are 0.33 hours. */
-function inUnits(amount: number, unit: number): number {
-  const exact = amount / unit;
-  const shorter = [0, 1, 2, 3, 4, 5].map((digits) => Number(exact.toFixed(digits)));
-  return shorter.find((one) => Math.round(rounded(one * unit)) === amount) ?? rounded(exact);
+function toUnits(amount: number, unit: number): number {
+  const exactAmount = amount / unit;
+  const roundedAmounts = [0, 1, 2, 3, 4, 5].map((digits) => Number(exactAmount.toFixed(digits)));
+  return (
+    roundedAmounts.find((one) => Math.round(removeRoundingError(one * unit)) === amount) ??
+    removeRoundingError(exactAmount)
+  );
 }
 
 export function formatNumber(value: unknown, { unit = 1, decimals }: NumberFormat = {}): string {
   if (value === null || value === "") return "";
   const amount = Number(value);
-  if (unit !== 1) return String(inUnits(amount, unit));
-  return decimals && amount !== 0 ? amount.toFixed(decimals) : String(rounded(amount));
+  if (unit !== 1) return String(toUnits(amount, unit));
+  return decimals && amount !== 0 ? amount.toFixed(decimals) : String(removeRoundingError(amount));
 }

@@ -20,18 +20,18 @@ import {
 } from "../../core/record.ts";
 
 /** Reads the id 0 as "". */
-const orNone = (id: Column<string>): Column<string> => ({
+const readZeroAsEmpty = (id: Column<string>): Column<string> => ({
   ...id,
   read: (tree, name) => id.read(tree, name).replace(/^0$/, ""),
 });
 /** A time that the client reads as local time. Only the practice server writes it, as microseconds. */
-const instant = (name: string): Column<string> => ({ ...time(name), write: qword(name).write });
+const timeAsMicroseconds = (name: string): Column<string> => ({ ...time(name), write: qword(name).write });
 
 /** A request, as in the response of POST /KVB/GEN/WFE/Get. */
 export const requestColumns = {
-  stId: orNone(ownId()),
-  stTimestamp: instant("Timestamp"),
-  stReferencedBy: orNone(qword("ReferencedBy")),
+  stId: readZeroAsEmpty(ownId()),
+  stTimestamp: timeAsMicroseconds("Timestamp"),
+  stReferencedBy: readZeroAsEmpty(qword("ReferencedBy")),
   stEffectiveDay: day("EffectiveDay"),
   nApplicant: dword("Applicant"),
   nNextApprover: dword("NextApprover"),
@@ -55,7 +55,7 @@ export const requestColumns = {
     "Approvals",
     {
       stId: qword("ID"),
-      stTime: instant("Timestamp"),
+      stTime: timeAsMicroseconds("Timestamp"),
       nApprover: dword("Approver"),
       nDelegation: dword("Delegation"),
       stCause: text("Caused By"),
@@ -69,13 +69,13 @@ export const requestColumns = {
 };
 
 /** A row of POST /KVB/GEN/WFE/RetriveList. Third-party code reads the columns by position. */
-export const requestRow = {
+export const requestRowColumns = {
   ID: qword("ID"),
   Applicant: dword("Applicant"),
   Department: text("Department"),
   State: dword("State"),
-  Timestamp: instant("Timestamp"),
-  SubmitTime: instant("SubmitTime"),
+  Timestamp: timeAsMicroseconds("Timestamp"),
+  SubmitTime: timeAsMicroseconds("SubmitTime"),
   NextApprover: dword("NextApprover"),
   NextTruestee: dword("NextTruestee"),
   Type: dword("Type"),
@@ -84,10 +84,10 @@ export const requestRow = {
   ExtInfo: text("ExtInfo"),
   EffectiveDay: day("EffectiveDay"),
 };
-export const requestRows = rows("Content", requestRow, 4);
+export const requestRowsColumn = rows("Content", requestRowColumns, 4);
 
 /** The filter of the lists of requests. */
-export const requestQuery = {
+export const requestQueryColumns = {
   nExportFor: dword("ExportFor"),
   nWfType: sentIfNonZero(dword("WfType")),
   nWfScheme: sentIfNonZero(dword("WfScheme")),
@@ -100,7 +100,7 @@ export const requestQuery = {
 };
 
 /** POST /KVB/GEN/WFE/Create. The response is that of "Get". The same token never creates a second request. */
-export const creation = {
+export const newRequestColumns = {
   nWfsID: dword("Scheme"),
   nFromTmpl: sentIfGiven(qword("Template")),
   stToken: text("Token"),
@@ -110,7 +110,7 @@ export const creation = {
  * An approval or rejection, or its draft. "Step" is the step that the user saw: the server refuses the decision if the request
  * is at another step by now.
  */
-export const decision = {
+export const decisionColumns = {
   nId: qword("ID"),
   nResult: sentIfGiven(dword("Result")),
   nStep: sentIfGiven(dword("Step")),
@@ -126,7 +126,7 @@ export class CPartWfs extends record({
   nType: dword("Type"),
 }) {}
 /** The names of approval steps, also in the response of GET /KVB/LCore/WFS/RetriveList. */
-export const pathNames = rows("Ap", [text("Code"), text("Name")], 2);
+export const approvalStepNamesColumn = rows("Ap", [text("Code"), text("Name")], 2);
 
 /** A scheme, as in the response of POST /KVB/LCore/WFS/Get. */
 export const SchemeRecord = record({
@@ -140,21 +140,21 @@ export const SchemeRecord = record({
 /** A to-do, as a pushed event or as a row of the list. */
 export const todoColumns = {
   stId: qword("ID"),
-  stTime: instant("Timestamp"),
+  stTime: timeAsMicroseconds("Timestamp"),
   nOwner: dword("Owner"),
   nType: dword("Type"),
   nTarget: dword("Target"),
   cfgContent: subtree("Content"),
 };
-export const todoPage = { nTotal: dword("Total"), gTodos: rows("Content", todoColumns, 4) };
+export const todoPageColumns = { nTotal: dword("Total"), gTodos: rows("Content", todoColumns, 4) };
 
 /** The content of a to-do about a request. */
-export const todoContent = {
+export const todoContentColumns = {
   nCause: dword("Caused By"),
   nScheme: dword("WfScheme"),
   stRequest: qword("WfID"),
 };
-export const workflowTodo = nested("Content", todoContent);
+export const requestTodoColumn = nested("Content", todoContentColumns);
 
 /** If a list of choices has this entry, the user may also enter other values. */
 export const openListMarker = "...";

@@ -2,7 +2,7 @@ import { hooks } from "../../app/hook-registry.ts";
 import type { CConfig } from "../../core/config.ts";
 import { dword, type Fields, readColumns } from "../../core/record.ts";
 import { type Operation, type Result, Service } from "../../model/service.ts";
-import { todoColumns, todoPage } from "./records.ts";
+import { todoColumns, todoPageColumns } from "./records.ts";
 
 export type CTodo = Fields<typeof todoColumns>;
 
@@ -16,7 +16,7 @@ export interface TodoRecord {
   stCausedBy: string;
 }
 
-interface Page {
+interface TodoPageQuery {
   nOffset?: number;
   nLimit?: number;
   bShowLoadMask?: boolean;
@@ -26,18 +26,18 @@ interface Page {
 export class CTodoMgr extends Service {
   path = "/KVB/LCore/Todo";
   private readonly todosById = new Map<string, CTodo>();
-  private page: TodoRecord[] = [];
-  private count = 0;
+  private lastPage: TodoRecord[] = [];
+  private totalCount = 0;
   /** Requests are numbered: a response changes the count only if its request was sent after the last known change. */
-  private lastRequest = 0;
-  private lastCounted = 0;
+  private lastRequestNumber = 0;
+  private lastCountedRequestNumber = 0;
 
   GetTodoById(id: string): CTodo | undefined {
     return this.todosById.get(String(id));
   }
 
   /** Makes the row of a to-do. First adds it to `todosById`, where the callback that makes the text looks it up. */
-  private row(todo: CTodo): TodoRecord {
+  private makeRow(todo: CTodo): TodoRecord {
     this.todosById.set(todo.stId, todo);
     const { stId, stTime: stTimestamp, nOwner, nType: stType } = todo;
     const stCausedBy = hooks.GetCauseByWithTodoTaskTypeCallback(stType, stId);
@@ -45,52 +45,52 @@ export class CTodoMgr extends Service {
   }
 
   GetTodoTaskObj(tree: CConfig): TodoRecord {
-    return this.row(readColumns(todoColumns, tree));
+    return this.makeRow(readColumns(todoColumns, tree));
   }
 
   /** Takes the count from the start-up response. */
-  refill(list: CConfig): void {
-    this.count = todoPage.nTotal.read(list, "");
+  readStartUpResponse(list: CConfig): void {
+    this.totalCount = todoPageColumns.nTotal.read(list, "");
   }
 
   /** Changes the count before the server confirms it. Counts in responses to earlier requests are ignored. */
   private changeCount(count: number): void {
-    this.count = Math.max(0, count);
-    this.lastCounted = this.lastRequest;
+    this.totalCount = Math.max(0, count);
+    this.lastCountedRequestNumber = this.lastRequestNumber;
   }
   AddTaskCount(): void {
-    this.changeCount(this.count + 1);
+    this.changeCount(this.totalCount + 1);
   }
   ReduceTaskCount(): void {
-    this.changeCount(this.count - 1);
+    this.changeCount(this.totalCount - 1);
   }
   GetTodoTaskCount(): number {
-    return this.count;
+    return this.totalCount;
   }
 
   /** Each page of the list also has the total count. */
-  private loadPage<V>(take: (todos: CTodo[]) => V): Operation<[Page], V> {
-    this.lastRequest += 1;
-    const requestNumber = this.lastRequest;
+  private loadPage<V>(take: (todos: CTodo[]) => V): Operation<[TodoPageQuery], V> {
+    this.lastRequestNumber += 1;
+    const requestNumber = this.lastRequestNumber;
     return this.request("POST RetriveList", { nOffset: dword("Offset"), nLimit: dword("Limit") }, (response) => {
-      const { nTotal, gTodos } = readColumns(todoPage, response);
-      if (requestNumber > this.lastCounted) {
-        this.count = nTotal;
-        this.lastCounted = requestNumber;
+      const { nTotal, gTodos } = readColumns(todoPageColumns, response);
+      if (requestNumber > this.lastCountedRequestNumber) {
+        this.totalCount = nTotal;
+        this.lastCountedRequestNumber = requestNumber;
       }
       return take(gTodos);
-    }) as Operation<[Page], V>;
+    }) as Operation<[TodoPageQuery], V>;
   }
 
-  RetriveList: Operation<[Page], TodoRecord[]> = (...args) =>
+  RetriveList: Operation<[TodoPageQuery], TodoRecord[]> = (...args) =>
     this.loadPage((todos) => {
-      this.page = todos.map((todo) => this.row(todo));
-      return this.page;
+      this.lastPage = todos.map((todo) => this.makeRow(todo));
+      return this.lastPage;
     })(...args);
 
-  RetriveCount = (): Promise<Result> => this.loadPage(() => {})({ nOffset: 0, nLimit: 1, bShowLoadMask: false });
+  loadCount = (): Promise<Result> => this.loadPage(() => {})({ nOffset: 0, nLimit: 1, bShowLoadMask: false });
 
   GetTodoInfo(): unknown[][] {
-    return this.page.map(Object.values);
+    return this.lastPage.map(Object.values);
   }
 }

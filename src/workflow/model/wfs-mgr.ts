@@ -7,7 +7,7 @@ import { shareInFlight } from "../../core/shared-work.ts";
 import { IdTable } from "../../model/id-table.ts";
 import { type Callback, type RequestOptions, type Result, Service } from "../../model/service.ts";
 import type { PickRow } from "../../ui/multi-content-select.ts";
-import { CPartWfs, openListMarker, pathNames, SchemeRecord } from "./records.ts";
+import { approvalStepNamesColumn, CPartWfs, openListMarker, SchemeRecord } from "./records.ts";
 import { findStepArguments } from "./request-scheme.ts";
 
 /** A scheme: the form of its requests and their approval path. */
@@ -33,26 +33,26 @@ export class CWfs extends SchemeRecord {
 export class CWfsMgr extends Service {
   path = "/KVB/LCore/WFS";
   private readonly schemes = new IdTable(() => CPartWfs);
-  private readonly forApplicant = new IdTable(() => CPartWfs);
-  private paths: [code: string, name: string][] = [];
+  private readonly schemesForApplicant = new IdTable(() => CPartWfs);
+  private approvalStepNames: [code: string, name: string][] = [];
   private currentScheme: CWfs | undefined;
-  private readonly schemeLoads = new LatestOnly();
+  private readonly latestSchemeLoad = new LatestOnly();
   /** Unknown ids for which the list was loaded again. It isn't loaded a second time for them. */
   private readonly searchedIds = new Set<Id>();
 
   /** Takes the list from the start-up response. */
-  refill(list: CConfig): void {
+  readSchemes(list: CConfig): void {
     this.schemes.refill(list);
-    this.paths = pathNames.read(list, "") as [string, string][];
+    this.approvalStepNames = approvalStepNamesColumn.read(list, "") as [string, string][];
   }
 
-  RetriveList = this.request("GET RetriveList", undefined, (response) => this.refill(response));
+  RetriveList = this.request("GET RetriveList", undefined, (response) => this.readSchemes(response));
 
   /** If the scheme is newer than the page, the list is loaded again, and views update when it has arrived. */
   private findOrLoad(id: Id): CPartWfs | undefined {
-    const found = this.schemes.get(id);
-    if (!found && Number(id) !== 0 && !this.searchedIds.has(id)) void this.reloadList(id);
-    return found;
+    const scheme = this.schemes.get(id);
+    if (!scheme && Number(id) !== 0 && !this.searchedIds.has(id)) void this.reloadList(id);
+    return scheme;
   }
   private readonly reloadList = shareInFlight(async (id: Id) => {
     this.searchedIds.add(id);
@@ -74,25 +74,25 @@ export class CWfsMgr extends Service {
   }
 
   RetriveListForApplicant = this.request("GET RetriveListForApplicant", undefined, (response) =>
-    this.forApplicant.refill(response),
+    this.schemesForApplicant.refill(response),
   );
 
   /** The schemes that the user may choose for a new request, or with `bAll` all schemes. Leaves out the `exceptTypes`. */
   GetMobileSelectFieldSchemeInfo(bAll = false, exceptTypes: readonly number[] = []): PickRow[] {
-    return (bAll ? this.schemes : this.forApplicant).all
+    return (bAll ? this.schemes : this.schemesForApplicant).all
       .filter(({ nType }) => !exceptTypes.includes(nType))
       .map(({ nId, stName, stSp }) => [nId, stName, stSp]);
   }
 
   /** Loads a scheme and makes it the current one, unless a newer call was made meanwhile. */
   GetWfsById(id: Id, fnCb?: Callback | null, scope?: unknown, o?: RequestOptions): Promise<Result<CWfs>> {
-    const isLatest = this.schemeLoads.start();
-    const load = this.request("POST Get", dword("ID"), (response) => {
+    const isLatest = this.latestSchemeLoad.start();
+    const loadScheme = this.request("POST Get", dword("ID"), (response) => {
       const scheme = new CWfs(id, response);
       if (isLatest()) this.currentScheme = scheme;
       return scheme;
     });
-    return load(Number(id), fnCb, scope, o);
+    return loadScheme(Number(id), fnCb, scope, o);
   }
 
   GetCurWfs(): CWfs | undefined {
@@ -108,6 +108,6 @@ export class CWfsMgr extends Service {
   }
 
   GetWfsAp(): [code: string, name: string][] {
-    return this.paths;
+    return this.approvalStepNames;
   }
 }

@@ -9,7 +9,13 @@ import { bool, type Fields, qword, writeColumns } from "../../core/record.ts";
 import { runSafely } from "../../core/rethrow.ts";
 import { type Callback, type Operation, type RequestOptions, type Result, Service } from "../../model/service.ts";
 import type { PrecursorQuery } from "../forms/field.ts";
-import { creation, decision, requestQuery, type requestRow, requestRows } from "./records.ts";
+import {
+  decisionColumns,
+  newRequestColumns,
+  requestQueryColumns,
+  type requestRowColumns,
+  requestRowsColumn,
+} from "./records.ts";
 import { CWorkFlow } from "./workflow.ts";
 
 export interface WorkflowListQuery extends PrecursorQuery {
@@ -31,7 +37,7 @@ export interface ApprovalRecord {
 }
 
 /** Columns that depend on the request's type. Computed again if a module registers the type after the list has loaded. */
-export function typeColumns({ Type, Scheme, ExtInfo, ID }: Fields<typeof requestRow>) {
+export function typeColumns({ Type, Scheme, ExtInfo, ID }: Fields<typeof requestRowColumns>) {
   const translator = hooks.translatorOf(Type);
   const translate = () => translator?.fnTransCb({ nWftId: Type, stExtInfo: ExtInfo, stWfeId: ID }).stDesc;
   return {
@@ -43,7 +49,7 @@ export function typeColumns({ Type, Scheme, ExtInfo, ID }: Fields<typeof request
 }
 
 /** Third-party code reads the 23 columns by position, so their order must stay. */
-const listRow = (row: Fields<typeof requestRow>, SequenceId: number) => ({
+const listRow = (row: Fields<typeof requestRowColumns>, SequenceId: number) => ({
   SequenceId,
   ...row,
   ApplicantDisValue: models().GetUserMgr().GetUserNameById(row.Applicant),
@@ -71,7 +77,7 @@ export class CWorkFlowMgr extends Service {
   GetCurWf(bNew = false): CWorkFlow {
     if (bNew) {
       this.requestLoads.cancel();
-      this.current = CWorkFlow.begin(models().GetAppMgr().GetLoginUserId());
+      this.current = CWorkFlow.createFor(models().GetAppMgr().GetLoginUserId());
     }
     return this.current;
   }
@@ -115,7 +121,7 @@ export class CWorkFlowMgr extends Service {
     ...rest: Rest
   ): Promise<Result<void>> {
     const workflow = this.current;
-    const create = this.request("POST Create", creation, (response) => {
+    const create = this.request("POST Create", newRequestColumns, (response) => {
       workflow.Import(response.ReadQWord("", "ID"), response);
     });
     return create({ ...wanted, stToken: workflow.stToken }, ...rest);
@@ -147,7 +153,7 @@ export class CWorkFlowMgr extends Service {
 
   private decisionBody(record: ApprovalRecord): CConfig {
     const nStep = this.current.stId === record.nId ? this.current.nNextStep : undefined;
-    return writeColumns(decision, new CConfig(), { nStep, ...record });
+    return writeColumns(decisionColumns, new CConfig(), { nStep, ...record });
   }
 
   RemoveWorkFlow = this.request("DELETE Remove", qword("ID"));
@@ -161,9 +167,9 @@ export class CWorkFlowMgr extends Service {
     const queryWithDefaults = { ...query, nExportFor, nState, nOffset, nLimit };
     const ask = this.request(
       "POST RetriveList",
-      () => writeColumns(requestQuery, new CConfig(), queryWithDefaults),
+      () => writeColumns(requestQueryColumns, new CConfig(), queryWithDefaults),
       (response) => {
-        const list = requestRows.read(response, "").map(listRow);
+        const list = requestRowsColumn.read(response, "").map(listRow);
         query.ggmixResults = list.map(Object.values);
         return list;
       },

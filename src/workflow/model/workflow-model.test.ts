@@ -9,7 +9,7 @@ import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { TranslateApprovePath } from "./approve-path.ts";
 import { requestState } from "./workflow.ts";
-import { withWorkflowModels } from "./workflow-models.ts";
+import { addWorkflowManagers } from "./workflow-models.ts";
 
 const [employee, manager, clerk, chief] = [1, 2, 3, 4];
 let server: InProcess;
@@ -17,7 +17,7 @@ let server: InProcess;
 /** Logs in as the given user, and returns new managers. */
 async function as(userId: number): Promise<Models> {
   server.userId = userId;
-  setModels(withWorkflowModels(new CModelMgr()));
+  setModels(addWorkflowManagers(new CModelMgr()));
   await models().GetAppMgr().GetSelfInfo();
   await models().BatchRetriveList();
   return models();
@@ -247,7 +247,7 @@ describe("schemes", () => {
     // the name of an unknown scheme is loaded, and effects that use it run again
     const names: string[] = [];
     const stop = watchEffect(() => void names.push(mgr.GetNameById(office)), { flush: "sync" });
-    mgr.refill(new CConfig());
+    mgr.readSchemes(new CConfig());
     await vi.waitFor(() => expect(names).toEqual(["办公用品申请", "", "办公用品申请"]));
     stop();
     const asked = server.calls.length;

@@ -5,22 +5,22 @@ import { CTodoMgr } from "./todo-mgr.ts";
 import { CWfsMgr } from "./wfs-mgr.ts";
 import { CWorkFlowMgr } from "./workflow-mgr.ts";
 
-export interface WorkflowModels {
+export interface WorkflowManagers {
   GetWFSMgr(): CWfsMgr;
   GetTodoMgr(): CTodoMgr;
   GetWorkFlowMgr(): CWorkFlowMgr;
   GetDiscussMgr(): CDiscussMgr;
 }
 
-export function withWorkflowModels(root: CModelMgr): CModelMgr & WorkflowModels {
-  const [schemes, todos, workflows] = [new CWfsMgr(), new CTodoMgr(), new CWorkFlowMgr()];
-  const discussions = new CDiscussMgr();
-  root.lists.WFS = (list) => schemes.refill(list);
-  root.lists.Todo = (list) => todos.refill(list);
+export function addWorkflowManagers(root: CModelMgr): CModelMgr & WorkflowManagers {
+  const [schemeMgr, todoMgr, workflowMgr] = [new CWfsMgr(), new CTodoMgr(), new CWorkFlowMgr()];
+  const discussMgr = new CDiscussMgr();
+  root.lists.WFS = (list) => schemeMgr.readSchemes(list);
+  root.lists.Todo = (list) => todoMgr.readStartUpResponse(list);
   return Object.assign(root, {
-    GetWFSMgr: () => schemes,
-    GetTodoMgr: () => todos,
-    GetWorkFlowMgr: () => workflows,
-    GetDiscussMgr: () => discussions,
+    GetWFSMgr: () => schemeMgr,
+    GetTodoMgr: () => todoMgr,
+    GetWorkFlowMgr: () => workflowMgr,
+    GetDiscussMgr: () => discussMgr,
   });
 }

@@ -24,17 +24,17 @@ export type ApprovalStepRow = [
 
 export const requestState = { uncommitted: 1, submitted: 2, approved: 3, rejected: 4, revoked: 5 } as const;
 
-const stepKey = (step: number): string => String(step).padStart(2, "0");
+const stepKeyOf = (step: number): string => String(step).padStart(2, "0");
 
 /** The name of the approver, with the person for whom they act as a deputy. `absent` is 0 if there is none. */
-export const actorName = (user: number, absent: number): string =>
+export const formatApprover = (user: number, absent: number): string =>
   absent === 0 ? userName(user) : `${userName(user)} (${lpk("As a delegation of:")}${userName(absent)})`;
 
-function approvalRow(step: Fields<typeof requestColumns>["gApprovals"][number]): ApprovalStepRow {
+function makeApprovalRow(step: Fields<typeof requestColumns>["gApprovals"][number]): ApprovalStepRow {
   const { stId, nApprover, nDelegation, stTime, stCause, stComments, cfgForm } = step;
-  const cause = TranslateApprovePath(stCause);
-  const delegation = nDelegation === 0 ? lpk("<None>") : userName(nDelegation);
-  return [stId, nApprover, nDelegation, stTime, cause, stComments, cfgForm, userName(nApprover), delegation];
+  const causeText = TranslateApprovePath(stCause);
+  const delegatorName = nDelegation === 0 ? lpk("<None>") : userName(nDelegation);
+  return [stId, nApprover, nDelegation, stTime, causeText, stComments, cfgForm, userName(nApprover), delegatorName];
 }
 
 /** A request of an employee, such as a leave, with its form, approvals and attachments. */
@@ -45,7 +45,7 @@ export class CWorkFlow extends record({
   stToken: computed(makeToken),
 }) {
   /** A request that the server does not have yet. */
-  static begin(nApplicant: number): CWorkFlow {
+  static createFor(nApplicant: number): CWorkFlow {
     return Object.assign(new CWorkFlow(), { nApplicant });
   }
 
@@ -54,7 +54,7 @@ export class CWorkFlow extends record({
     return {
       // computed only when it is read, because most callers need only `nNextStep`
       get gApprovals() {
-        return gApprovals.map(approvalRow);
+        return gApprovals.map(makeApprovalRow);
       },
       nNextStep,
     };
@@ -78,7 +78,7 @@ export class CWorkFlow extends record({
 
   /** The form of the pending step: its columns, with the values that the approver has saved as a draft. */
   GetSelWorkFlowApproveWfsTypeCol(): ApprovalStepRow[] {
-    const form = this.stepInfo("Step Fields").Export();
+    const form = this.getPendingStepTree("Step Fields").Export();
     // some types define their fields in the scheme's options: a hook adds these to the form
     const nUseNextStep = this.nNextStep + 1;
     const step = { cfgForm: form, cfgScheme: this.cfgScheme, nUseNextStep };
@@ -89,12 +89,12 @@ export class CWorkFlow extends record({
   }
 
   /** True if the approver has saved values for the pending step. */
-  HasApproveDraft(): boolean {
+  hasApprovalDraft(): boolean {
     return !this.cfgDraftForm.IsEmpty();
   }
 
   GetSelWorkFlowApproveDefaultsComments(step: number): string {
-    return this.cfgScheme.ReadString("Default Comments", stepKey(step - 1));
+    return this.cfgScheme.ReadString("Default Comments", stepKeyOf(step - 1));
   }
   GetApproveDraftComments(): string {
     return this.stDraftComments;
@@ -108,15 +108,15 @@ export class CWorkFlow extends record({
     return this.cfgScheme.ObtainSubkeyIfExist("Additional Fields");
   }
   GetSelWorkFlowApproveWfsAdditionalFields(): CConfig {
-    return this.stepInfo("Step Fields").ObtainSubkeyIfExist("Additional Fields");
+    return this.getPendingStepTree("Step Fields").ObtainSubkeyIfExist("Additional Fields");
   }
 
   /** The code of the rule that determines the approver of the pending step. */
-  GetPendingRule(): string {
-    return this.stepInfo("Approver Path").ReadString("", "Def.");
+  getPendingApproverRule(): string {
+    return this.getPendingStepTree("Approver Path").ReadString("", "Def.");
   }
 
-  private stepInfo(part: string): CConfig {
-    return this.cfgScheme.ObtainSubkeyIfExist(part).ObtainSubkeyIfExist(stepKey(this.nNextStep));
+  private getPendingStepTree(part: string): CConfig {
+    return this.cfgScheme.ObtainSubkeyIfExist(part).ObtainSubkeyIfExist(stepKeyOf(this.nNextStep));
   }
 }

@@ -16,7 +16,7 @@ import type { CWorkFlowPanel } from "./workflow-panel.ts";
 export function approvalSteps(request: CWorkFlow): ApprovalStepRow[] {
   const steps = [...request.iApr.gApprovals];
   if (request.nState === requestState.submitted && request.nNextApprover === 0) {
-    const cause = TranslateApprovePath(request.GetPendingRule());
+    const cause = TranslateApprovePath(request.getPendingApproverRule());
     const none = lpk("<None>");
     const approver = lpk("err.wf.invalid_approver");
     steps.push(["waiting", 0, 0, request.stTimestamp, cause, none, new CConfig(), approver, none]);
@@ -37,8 +37,8 @@ export function peopleOf({ nApplicant, nNextApprover, nNextTruestee, nTargetUID 
  */
 export async function isShowable(controller: CWorkflowCtl, type: number, isExtension = false): Promise<boolean> {
   const title = lpk("Error");
-  if (!hooks.IsWftExist(type)) await withLoadMask(controller.typesLoaded);
-  const areViewsLoaded = hooks.IsWftExist(type) || (await withLoadMask(controller.loadMissingTypes()));
+  if (!hooks.IsWftExist(type)) await withLoadMask(controller.requestTypesLoaded);
+  const areViewsLoaded = hooks.IsWftExist(type) || (await withLoadMask(controller.loadMissingRequestTypes()));
   if (!hooks.IsWftExist(type) && !areViewsLoaded) ShowNetError();
   else if (!hooks.IsWftExist(type)) ShowError(title, lpk("err.wft.invalid"));
   else if (isExtension || !hooks.IsSupportWft(type))

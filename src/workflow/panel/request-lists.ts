@@ -8,7 +8,7 @@ import { LatestOnly } from "../../core/latest-only.ts";
 import type { Failure } from "../../model/service.ts";
 import { userName } from "../../model/user-names.ts";
 import { PageList } from "../../ui/page-list.ts";
-import { actorName, type CWorkFlow, requestState } from "../model/workflow.ts";
+import { type CWorkFlow, formatApprover, requestState } from "../model/workflow.ts";
 import { type RequestRow, typeColumns, type WorkflowListQuery } from "../model/workflow-mgr.ts";
 
 export const deletedRequestError = "err.wfe.not_exist";
@@ -20,7 +20,7 @@ export function nextOperator({ State, Applicant, NextApprover, NextTruestee }: R
   if (State === requestState.uncommitted) return userName(Applicant);
   if (State !== requestState.submitted) return lpk("<None>");
   if (NextApprover === 0) return lpk("err.wf.invalid_approver");
-  return NextTruestee === 0 ? userName(NextApprover) : actorName(NextTruestee, NextApprover);
+  return NextTruestee === 0 ? userName(NextApprover) : formatApprover(NextTruestee, NextApprover);
 }
 
 export type Query = Pick<WorkflowListQuery, "nWfType" | "nWfScheme" | "nState" | "nExportFor">;

@@ -303,7 +303,7 @@ describe("opening a request", () => {
     const scheme = serverRequests().addScheme({ name: "", type, columns: new CConfig(), steps: [{ path: "M,1" }] });
     const { id } = serverRequests().seed({ scheme, applicant: employee, state: State.submitted, days: 0 });
     const lateController = new CWorkflowCtl();
-    lateController.typesLoaded = new Promise((resolve) => setTimeout(resolve, 60)).then(() =>
+    lateController.requestTypesLoaded = new Promise((resolve) => setTimeout(resolve, 60)).then(() =>
       hooks.AddWfsTypeRenderFormCallback(type, () => {}),
     );
     panel = new CWorkFlowPanel(lateController);
@@ -312,7 +312,7 @@ describe("opening a request", () => {
     expect(row().TypeDisValue).toBe("");
     // if a script fails to load, the error is about the network, not about the type
     const offlineController = new CWorkflowCtl();
-    offlineController.loadMissingTypes = async () => false;
+    offlineController.loadMissingRequestTypes = async () => false;
     expect(await isShowable(offlineController, type, false)).toBe(false);
     expect(boxes.splice(0)).toEqual(["err.network"]);
     hooks.AddWfsType({ nId: type, stName: "Late", bCanRevoke: false, stCategory: "" });

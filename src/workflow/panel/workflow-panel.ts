@@ -51,7 +51,7 @@ export class CWorkFlowPanel implements CardPanel {
     this.lists = lists;
     this.opened = new OpenRequests(this);
     this.opened.unopened.push(...(registerUnsavedInput("requests", () => this.saveInput()) ?? []));
-    void ctlWorkFlow.typesLoaded.then(() => lists.updateTypeColumns());
+    void ctlWorkFlow.requestTypesLoaded.then(() => lists.updateTypeColumns());
   }
 
   // ---- the request on the screen ----
