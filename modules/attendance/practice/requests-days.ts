@@ -1,12 +1,12 @@
 /** Business trips and changes of the schedule rule, on the practice server. */
-import { nOneDayMs as microsecondsOfDay } from "#records";
+import { nOneDayMs as microsecondsPerDay } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { requestsOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
-import { addRequestToDays, employeeIdIn, employeeOf, spanOf } from "./requests-common.ts";
+import { addRequestToDays, employeeOf, makeEmployeeIdReader, spanOf } from "./requests-common.ts";
 
 export function addTravelScheme(company: Company, days: AttendanceDays) {
   return requestsOf(company).addScheme({
@@ -29,7 +29,7 @@ export function addTravelScheme(company: Company, days: AttendanceDays) {
       },
     },
     steps: [{ path: "TM,1" }, { path: "R,2" }],
-    target: employeeIdIn("Travel Info"),
+    target: makeEmployeeIdReader("Travel Info"),
     check({ form }) {
       const travel = form.ObtainSubkey("Travel Info");
       employeeOf(company, travel);
@@ -53,7 +53,7 @@ export function addTravelScheme(company: Company, days: AttendanceDays) {
   });
 }
 
-const [ownRule, ownSchedule] = ["_Schd Rule", "#user.hr.scheduling."];
+const [ruleKey, scheduleSection] = ["_Schd Rule", "#user.hr.scheduling."];
 
 export function addScheduleChangeScheme(company: Company, days: AttendanceDays): void {
   requestsOf(company).addScheme({
@@ -70,28 +70,29 @@ export function addScheduleChangeScheme(company: Company, days: AttendanceDays):
       },
     },
     steps: [{ path: "TM,1" }, { path: "R,2" }],
-    target: employeeIdIn("SchdRule Info"),
+    target: makeEmployeeIdReader("SchdRule Info"),
     check({ form }) {
       const change = form.ObtainSubkey("SchdRule Info");
       const person = employeeOf(company, change);
       const site = company.sites.find(({ id }) => id === person.site);
-      const offered = site?.ext?.ReadString("#site.hr.scheduling.", "AvaRules").split(",") ?? [];
-      const rule = change.ReadDWord("", "SchdRule");
-      if (!offered.includes(String(rule))) throw new Refusal("err.hr.am.srchg.not_offered", String(rule), 400);
+      const offeredRuleIds = site?.ext?.ReadString("#site.hr.scheduling.", "AvaRules").split(",") ?? [];
+      const ruleId = change.ReadDWord("", "SchdRule");
+      if (!offeredRuleIds.includes(String(ruleId)))
+        throw new Refusal("err.hr.am.srchg.not_offered", String(ruleId), 400);
     },
     extInfo({ form }) {
       const change = form.ObtainSubkeyIfExist("SchdRule Info");
-      const rules = ["!OldSchdRule", "SchdRule"].map((name) => change.ReadDWord("", name));
-      return [change.ReadQWord("", "Effective Day"), ...rules, change.ReadString("", "Reason")];
+      const ruleIds = ["!OldSchdRule", "SchdRule"].map((name) => change.ReadDWord("", name));
+      return [change.ReadQWord("", "Effective Day"), ...ruleIds, change.ReadString("", "Reason")];
     },
     approved({ form }) {
       const change = form.ObtainSubkey("SchdRule Info");
       const person = employeeOf(company, change);
-      const before = person.ext.ReadDWord(ownSchedule, ownRule);
-      const first = Number(change.ReadQWord("", "Effective Day")) / microsecondsOfDay;
+      const oldRuleId = person.ext.ReadDWord(scheduleSection, ruleKey);
+      const effectiveDay = Number(change.ReadQWord("", "Effective Day")) / microsecondsPerDay;
       // the days before the effective day keep the old rule
-      for (const day of days.listRecordedDays(first - 1)) days.setScheduleRule(person, day, before);
-      person.ext.WriteDWord(ownSchedule, ownRule, change.ReadDWord("", "SchdRule"));
+      for (const day of days.listRecordedDays(effectiveDay - 1)) days.setScheduleRule(person, day, oldRuleId);
+      person.ext.WriteDWord(scheduleSection, ruleKey, change.ReadDWord("", "SchdRule"));
     },
   });
 }

@@ -4,12 +4,12 @@ import { type Request, requestsOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
-import { addRequestToDays, addToBalance, employeeIdIn, employeeOf, timeIn } from "./requests-common.ts";
+import { addRequestToDays, addToBalance, employeeOf, makeEmployeeIdReader, readMinutes } from "./requests-common.ts";
 import { type MinuteSpan, minutesPerDay } from "./working-time.ts";
 
-const compensatedByTimeOff = 1;
+const timeOffOvertimeType = 1;
 
-const confirmSteps = [
+const confirmationSteps = [
   {
     path: "TM,1",
     fields: {
@@ -20,24 +20,24 @@ const confirmSteps = [
 ] as const;
 
 /** The duration that the latest approver has confirmed, or the requested one. */
-function confirmedMinutes({ form, decisions }: Request, section: string): number {
+function confirmedMinutesOf({ form, decisions }: Request, section: string): number {
   const confirmations = decisions.flatMap((decision) => [
     decision.form.ReadString("Manager Confirm", "!MCDuration"),
     decision.form.ReadString("HR Confirm", "!HRCDuration"),
   ]);
-  const latest = confirmations.findLast((minutes) => minutes !== "");
-  return Number.parseInt(latest ?? form.ReadString(section, "!Duration"), 10) || 0;
+  const latestMinutes = confirmations.findLast((minutes) => minutes !== "");
+  return Number.parseInt(latestMinutes ?? form.ReadString(section, "!Duration"), 10) || 0;
 }
 
 /** The time that the manager has confirmed, or the requested one. An end before the begin is on the next day. */
-function confirmedHours({ form, decisions }: Request, section: string): MinuteSpan {
+function confirmedSpanOf({ form, decisions }: Request, section: string): MinuteSpan {
   const confirmations = decisions.map((decision) => decision.form.ObtainSubkeyIfExist("Manager Confirm"));
-  const time = confirmations.find((one) => one.IsValueExist("", "Date")) ?? form.ObtainSubkey(section);
-  const [from, to] = [timeIn(time, "Date", "Begin Offset"), timeIn(time, "Date", "End Offset")];
+  const timeSection = confirmations.find((one) => one.IsValueExist("", "Date")) ?? form.ObtainSubkey(section);
+  const [from, to] = [readMinutes(timeSection, "Date", "Begin Offset"), readMinutes(timeSection, "Date", "End Offset")];
   return [from, to > from ? to : to + minutesPerDay];
 }
 
-const hours = {
+const workTimeColumns = {
   Precursor: "qword",
   Employee: "dword",
   "MA Type": "dword",
@@ -49,7 +49,7 @@ const hours = {
 } as const;
 
 export function addOvertimeScheme(company: Company, days: AttendanceDays) {
-  const timeOff = 4;
+  const timeOffVacationType = 4;
   return requestsOf(company).addScheme({
     name: say("加班|Overtime"),
     phrase: "overtime",
@@ -58,17 +58,18 @@ export function addOvertimeScheme(company: Company, days: AttendanceDays) {
       "OT Type": "SP",
       "Present Type": ["在公司 [P]|At the office [P]", "在家|At home"].map(say),
       "Enable double end OT": true,
-      "Pour off vacation type": timeOff,
+      "Pour off vacation type": timeOffVacationType,
     },
-    columns: { "OT Info": { ...hours, "OT Type": "dword" } },
-    steps: [...confirmSteps],
-    target: employeeIdIn("OT Info"),
+    columns: { "OT Info": { ...workTimeColumns, "OT Type": "dword" } },
+    steps: [...confirmationSteps],
+    target: makeEmployeeIdReader("OT Info"),
     check: ({ form }) => void employeeOf(company, form.ObtainSubkey("OT Info")),
     extInfo(request) {
       const info = request.form.ObtainSubkeyIfExist("OT Info");
       const type = info.ReadDWord("", "OT Type");
-      const compensation = request.state === State.approved ? (type === compensatedByTimeOff ? timeOff : 1.5) : 0;
-      const minutes = confirmedMinutes(request, "OT Info");
+      const compensation =
+        request.state === State.approved ? (type === timeOffOvertimeType ? timeOffVacationType : 1.5) : 0;
+      const minutes = confirmedMinutesOf(request, "OT Info");
       return [
         info.ReadQWord("", "Date"),
         type,
@@ -81,10 +82,10 @@ export function addOvertimeScheme(company: Company, days: AttendanceDays) {
     approved(request) {
       const info = request.form.ObtainSubkey("OT Info");
       const person = employeeOf(company, info);
-      if (info.ReadDWord("", "OT Type") === compensatedByTimeOff) {
-        addToBalance(person, timeOff, { "_Remaining Minutes": confirmedMinutes(request, "OT Info") });
+      if (info.ReadDWord("", "OT Type") === timeOffOvertimeType) {
+        addToBalance(person, timeOffVacationType, { "_Remaining Minutes": confirmedMinutesOf(request, "OT Info") });
       }
-      addRequestToDays(days, person, request, confirmedHours(request, "OT Info"));
+      addRequestToDays(days, person, request, confirmedSpanOf(request, "OT Info"));
     },
   });
 }
@@ -95,18 +96,18 @@ export function addSpecialAttendanceScheme(company: Company, days: AttendanceDay
     phrase: "special attendance",
     type: requestTypeIds.nAttendWftId,
     options: { "Present Type": [say("忘记打卡 [P]|Forgot to punch [P]")] },
-    columns: { "Attend Info": hours },
-    steps: [...confirmSteps],
-    target: employeeIdIn("Attend Info"),
+    columns: { "Attend Info": workTimeColumns },
+    steps: [...confirmationSteps],
+    target: makeEmployeeIdReader("Attend Info"),
     check: ({ form }) => void employeeOf(company, form.ObtainSubkey("Attend Info")),
     extInfo(request) {
       const info = request.form.ObtainSubkeyIfExist("Attend Info");
-      const minutes = confirmedMinutes(request, "Attend Info");
+      const minutes = confirmedMinutesOf(request, "Attend Info");
       return [info.ReadQWord("", "Date"), info.ReadDWord("", "MA Type"), minutes, info.ReadString("", "Reason")];
     },
     approved(request) {
       const person = employeeOf(company, request.form.ObtainSubkey("Attend Info"));
-      addRequestToDays(days, person, request, confirmedHours(request, "Attend Info"));
+      addRequestToDays(days, person, request, confirmedSpanOf(request, "Attend Info"));
     },
   });
 }

@@ -9,37 +9,39 @@ import type { AttendanceDays } from "./days.ts";
 import {
   addRequestToDays,
   addToBalance,
-  employeeIdIn,
   employeeOf,
-  remainingMinutes,
-  remainingTimes,
+  makeEmployeeIdReader,
+  remainingMinutesOf,
+  remainingTimesOf,
   spanOf,
 } from "./requests-common.ts";
 import { minutesPerDay } from "./working-time.ts";
 
 /** Minutes that were requested, and those that HR has confirmed; without a confirmation, both are equal. */
-function minutesOf({ form, decisions }: Request): { requested: number; confirmed: number; dayLength: number } {
+function durationsOf({ form, decisions }: Request): { requested: number; confirmed: number; dayLength: number } {
   // the values of imported requests have the names of earlier versions
-  const imported = form.ReadDWord("Leave Info", "~LeaveInfo_LeaveDurationSaveValue");
+  const importedMinutes = form.ReadDWord("Leave Info", "~LeaveInfo_LeaveDurationSaveValue");
   const [requested = 0, dayLength = 0] = form
-    .ReadString("Leave Info", "!Duration", `${imported}`)
+    .ReadString("Leave Info", "!Duration", `${importedMinutes}`)
     .split(",")
     .map(Number);
-  const results = decisions.map((decision) => decision.form.ReadString("HR Confirm", "!AdjResult")).filter(Boolean);
-  return { requested, confirmed: Number.parseInt(results.at(-1) ?? String(requested), 10), dayLength };
+  const confirmedDurations = decisions
+    .map((decision) => decision.form.ReadString("HR Confirm", "!AdjResult"))
+    .filter(Boolean);
+  return { requested, confirmed: Number.parseInt(confirmedDurations.at(-1) ?? String(requested), 10), dayLength };
 }
 
 function requireBalance(person: Person, type: number, request: Request): void {
-  const { requested } = minutesOf(request);
+  const { requested } = durationsOf(request);
   if (requested <= 0) throw new Refusal("err.hr.am.leave.zero_duration", "", 400);
-  const remaining = remainingMinutes(person, type);
+  const remaining = remainingMinutesOf(person, type);
   if (remaining !== undefined && remaining < requested) {
     throw new Refusal("err.hr.am.leave.no_balance", `${remaining} < ${requested}`, 409);
   }
 }
 
 function takeFromBalance(person: Person, type: number, request: Request): void {
-  const { confirmed } = minutesOf(request);
+  const { confirmed } = durationsOf(request);
   addToBalance(person, type, {
     "_Remaining Minutes": -confirmed,
     "_Used Minutes": confirmed,
@@ -47,21 +49,21 @@ function takeFromBalance(person: Person, type: number, request: Request): void {
     "_Used Times": 1,
     "_Total Used Times": 1,
   });
-  if (remainingTimes(person, type) > 0) addToBalance(person, type, { "_Remaining Times": -1 });
+  if (remainingTimesOf(person, type) > 0) addToBalance(person, type, { "_Remaining Times": -1 });
 }
 
 /** Returns the cells from which the client builds the request's one-line summary. */
-function summaryOf(request: Request): (string | number)[] {
+function summaryCellsOf(request: Request): (string | number)[] {
   const leave = request.form.ObtainSubkeyIfExist("Leave Info");
-  const { requested, confirmed, dayLength } = minutesOf(request);
-  const approved = request.state === State.approved ? [confirmed, 1] : [0, 0];
+  const { requested, confirmed, dayLength } = durationsOf(request);
+  const approvedCells = request.state === State.approved ? [confirmed, 1] : [0, 0];
   const [day, type] = [leave.ReadQWord("", "Begin Day"), leave.ReadDWord("", "Vacation Type")];
-  return [day, type, requested, ...approved, `${requested}/${dayLength * 60}`, leave.ReadString("", "Reason")];
+  return [day, type, requested, ...approvedCells, `${requested}/${dayLength * 60}`, leave.ReadString("", "Reason")];
 }
 
 export function addLeaveScheme(company: Company, days: AttendanceDays): void {
-  const approvesType = { "Binding Vacation Type": { "Binding Vacation Type": true } };
-  const leaveOf = ({ form }: Request) => {
+  const typeApprovalArguments = { "Binding Vacation Type": { "Binding Vacation Type": true } };
+  const leaveDetailsOf = ({ form }: Request) => {
     const leave = form.ObtainSubkey("Leave Info");
     return { leave, person: employeeOf(company, leave), type: leave.ReadDWord("", "Vacation Type") };
   };
@@ -83,17 +85,17 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
       },
     },
     steps: [
-      { path: "M,1", args: approvesType, fields: { "Vacation Approve": { "Binding Vacation Type": "bool" } } },
+      { path: "M,1", args: typeApprovalArguments, fields: { "Vacation Approve": { "Binding Vacation Type": "bool" } } },
       { path: "R,2", fields: { "HR Confirm": { "Adj. Mintues": "dword", Remarks: "text" } } },
     ],
-    target: employeeIdIn("Leave Info"),
-    extInfo: summaryOf,
+    target: makeEmployeeIdReader("Leave Info"),
+    extInfo: summaryCellsOf,
     check(request) {
-      const { person, type } = leaveOf(request);
+      const { person, type } = leaveDetailsOf(request);
       requireBalance(person, type, request);
     },
     approved(request) {
-      const { leave, person, type } = leaveOf(request);
+      const { leave, person, type } = leaveDetailsOf(request);
       takeFromBalance(person, type, request);
       addRequestToDays(days, person, request, spanOf(leave));
     },
@@ -105,9 +107,21 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
     const date = new Date(Date.now() - (30 + id) * 86_400_000);
     while ([0, 6].includes(date.getUTCDay())) date.setUTCDate(date.getUTCDate() - 1);
     const day = BigInt(GetUTCSecond(FormatUTCDate(date)));
-    const span = { "Begin Day": day, "End Day": day, "End Offset": minutesPerDay };
-    const who = { Employee: id, "!Dpt": company.group(department).name };
-    const leave = { ...who, "Vacation Type": 3, ...span, "!Duration": "480,8", Reason: say("搬家|Moving house") };
-    requestsOf(company).seed({ scheme, applicant: id, state: State.approved, days: 40, form: { "Leave Info": leave } });
+    const spanValues = { "Begin Day": day, "End Day": day, "End Offset": minutesPerDay };
+    const employeeValues = { Employee: id, "!Dpt": company.group(department).name };
+    const leaveValues = {
+      ...employeeValues,
+      "Vacation Type": 3,
+      ...spanValues,
+      "!Duration": "480,8",
+      Reason: say("搬家|Moving house"),
+    };
+    requestsOf(company).seed({
+      scheme,
+      applicant: id,
+      state: State.approved,
+      days: 40,
+      form: { "Leave Info": leaveValues },
+    });
   }
 }

@@ -8,17 +8,17 @@ import { columns } from "../../../server/trees.ts";
 import { openListMarker } from "../../../src/workflow/model/records.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
-import { addRequestToDays, addToBalance, employeeIdIn, employeeOf } from "./requests-common.ts";
+import { addRequestToDays, addToBalance, employeeOf, makeEmployeeIdReader } from "./requests-common.ts";
 import { type MinuteSpan, minutesPerDay } from "./working-time.ts";
 
 const rowsOf = ({ form }: Request, section: string): CConfig[] => {
   const sheet = form.ObtainSubkeyIfExist(section);
   return sheet.GetAllSubkeys(false).map((name) => sheet.ObtainSubkey(name));
 };
-const minutesOf = (micros: string): number => Number(micros) / 60_000_000;
+const toMinutes = (microseconds: string): number => Number(microseconds) / 60_000_000;
 
 export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): void {
-  const [compensatedByTimeOff, timeOff] = [1, 4];
+  const [timeOffOvertimeType, timeOffVacationType] = [1, 4];
   const sheetOf = (request: Request) => rowsOf(request, "OT Sheet");
   requestsOf(company).addScheme({
     name: say("批量加班|Group Overtime"),
@@ -46,17 +46,18 @@ export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): 
       const info = request.form.ObtainSubkeyIfExist("OT Info");
       const minutes = sheet.reduce((sum, row) => sum + row.ReadDWord("", "Duration"), 0);
       const [type, meal] = ["OT Type", "MA Type"].map((name) => sheet[0]?.ReadDWord("", name) ?? 0);
-      const compensation = request.state === State.approved ? (type === compensatedByTimeOff ? timeOff : 1.5) : 0;
+      const compensation =
+        request.state === State.approved ? (type === timeOffOvertimeType ? timeOffVacationType : 1.5) : 0;
       return [info.ReadQWord("", "Date"), type!, minutes, compensation, meal!, info.ReadString("", "Reason")];
     },
     approved(request) {
-      const day = minutesOf(request.form.ReadQWord("OT Info", "Date"));
+      const dayStartMinutes = toMinutes(request.form.ReadQWord("OT Info", "Date"));
       for (const row of sheetOf(request)) {
         const person = employeeOf(company, row);
-        const span = ["Begin Offset", "End Offset"].map((name) => day + row.ReadDWord("", name));
+        const span = ["Begin Offset", "End Offset"].map((name) => dayStartMinutes + row.ReadDWord("", name));
         addRequestToDays(days, person, request, span as unknown as MinuteSpan);
-        if (row.ReadDWord("", "OT Type") !== compensatedByTimeOff) continue;
-        addToBalance(person, timeOff, { "_Remaining Minutes": row.ReadDWord("", "Duration") });
+        if (row.ReadDWord("", "OT Type") !== timeOffOvertimeType) continue;
+        addToBalance(person, timeOffVacationType, { "_Remaining Minutes": row.ReadDWord("", "Duration") });
       }
     },
   });
@@ -73,7 +74,7 @@ export function addSimpleAttendanceScheme(company: Company, days: AttendanceDays
       "Attend Sheet": { Day: "qword", Regular: "bool", Remarks: "text" },
     },
     steps: [{ path: "TM,1" }],
-    target: employeeIdIn("Attend Info"),
+    target: makeEmployeeIdReader("Attend Info"),
     check: (request) => void employeeOf(company, infoOf(request)),
     extInfo(request) {
       const [begin, end] = ["Begin Day", "End Day"].map((name) => infoOf(request).ReadQWord("", name));
@@ -82,15 +83,20 @@ export function addSimpleAttendanceScheme(company: Company, days: AttendanceDays
     approved(request) {
       const person = employeeOf(company, infoOf(request));
       for (const row of rowsOf(request, "Attend Sheet")) {
-        const day = minutesOf(row.ReadQWord("", "Day"));
-        if (row.ReadBool("", "Regular")) addRequestToDays(days, person, request, [day, day + minutesPerDay]);
+        const dayStartMinutes = toMinutes(row.ReadQWord("", "Day"));
+        if (row.ReadBool("", "Regular"))
+          addRequestToDays(days, person, request, [dayStartMinutes, dayStartMinutes + minutesPerDay]);
       }
     },
   });
 }
 
-const startOfWork = 540;
-const [hours, overtime, total] = ["工时|Hours", "加班|Overtime", "合计|Total"].map(say) as [string, string, string];
+const workStartMinutes = 540;
+const [hoursColumn, overtimeColumn, totalColumn] = ["工时|Hours", "加班|Overtime", "合计|Total"].map(say) as [
+  string,
+  string,
+  string,
+];
 
 /** Floating attendance: working hours of people who don't punch. */
 export function addFloatingAttendanceScheme(company: Company, days: AttendanceDays): void {
@@ -100,14 +106,14 @@ export function addFloatingAttendanceScheme(company: Company, days: AttendanceDa
     type: requestTypeIds.nFlowCheckWftId,
     options: columns({
       Vars: {
-        [hours]: ["double", 8],
-        [overtime]: "double",
+        [hoursColumn]: ["double", 8],
+        [overtimeColumn]: "double",
         [say("班组|Shift")]: ["texts", [...["早班|Early shift", "晚班|Late shift"].map(say), openListMarker]],
-        [total]: ["formula", `row['${hours}'] + row['${overtime}']`],
-        [say("工资|Pay")]: ["formula", `row['${total}'] * cfgWfs.ReadDWord('CUST', 'Rate')`],
+        [totalColumn]: ["formula", `row['${hoursColumn}'] + row['${overtimeColumn}']`],
+        [say("工资|Pay")]: ["formula", `row['${totalColumn}'] * cfgWfs.ReadDWord('CUST', 'Rate')`],
         [say("评语|Remark")]: [
           "formula",
-          `//datatype_string\nrow['${total}'] > 10 ? '${say("注意休息|Needs a rest")}' : '${say("正常|Normal")}'`,
+          `//datatype_string\nrow['${totalColumn}'] > 10 ? '${say("注意休息|Needs a rest")}' : '${say("正常|Normal")}'`,
         ],
       },
       Rate: ["dword", 30],
@@ -119,15 +125,18 @@ export function addFloatingAttendanceScheme(company: Company, days: AttendanceDa
     steps: [{ path: "TM,1" }, { path: "R,2" }],
     check: (request) => rowsOf(request, "Attend Sheet").forEach((row) => void employeeOf(company, row)),
     approved(request) {
-      const begin = minutesOf(request.form.ReadQWord("Attend Info", "Day")) + startOfWork;
+      const beginMinutes = toMinutes(request.form.ReadQWord("Attend Info", "Day")) + workStartMinutes;
       for (const row of rowsOf(request, "Attend Sheet")) {
-        addRequestToDays(days, employeeOf(company, row), request, [begin, begin + row.ReadDouble("Vars", total) * 60]);
+        addRequestToDays(days, employeeOf(company, row), request, [
+          beginMinutes,
+          beginMinutes + row.ReadDouble("Vars", totalColumn) * 60,
+        ]);
       }
     },
   });
 }
 
-const [task, assembly] = [say("工序|Task"), say("组装|Assembly")];
+const [taskColumn, assemblyTask] = [say("工序|Task"), say("组装|Assembly")];
 
 export function addFreeStatisticsScheme(company: Company): void {
   requestsOf(company).addScheme({
@@ -136,11 +145,11 @@ export function addFreeStatisticsScheme(company: Company): void {
     type: requestTypeIds.nFreeStatisticsWftId,
     options: columns({
       Vars: {
-        [task]: ["texts", [assembly, say("包装|Packing")]],
+        [taskColumn]: ["texts", [assemblyTask, say("包装|Packing")]],
         [say("件数|Pieces")]: "dword",
         [say("等级|Grade")]: [
           "formula",
-          `//type choice_box\nrow['${task}'] === '${assembly}' ? ['A', 'B', 'C'] : ['A', 'B']`,
+          `//type choice_box\nrow['${taskColumn}'] === '${assemblyTask}' ? ['A', 'B', 'C'] : ['A', 'B']`,
         ],
       },
     }),

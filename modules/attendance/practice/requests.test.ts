@@ -5,7 +5,7 @@ import { requestsOf, State } from "../../../server/requests.ts";
 import type { ValueTree } from "../../../server/trees.ts";
 import createAttendanceArea from "../practice.ts";
 import { requestTypeIds } from "../request-types.ts";
-import { remainingMinutes, remainingTimes } from "./requests-common.ts";
+import { remainingMinutesOf, remainingTimesOf } from "./requests-common.ts";
 
 let company: Company;
 beforeEach(() => {
@@ -56,7 +56,7 @@ describe("the practice server refuses a request", () => {
 });
 
 describe("an approved request", () => {
-  const left = (type: number) => remainingMinutes(company.people.get(employee)!, type);
+  const left = (type: number) => remainingMinutesOf(company.people.get(employee)!, type);
 
   it("deducts leave from its balance, and adds overtime that becomes time off", () => {
     file(nLeaveWftId, { "Leave Info": { Employee: employee, "Vacation Type": 1, ...friday, "!Duration": "480,8" } });
@@ -70,7 +70,7 @@ describe("an approved request", () => {
     const line = { "Begin Offset": 1080, "End Offset": 1200, "OT Type": 1, Duration: 90 };
     const sheet = { "0000": { Employee: employee, ...line }, "0001": { Employee: 2, ...line } };
     file(requestTypeIds.nBatchOtWftId, { "OT Info": { Date: day("2024-03-01") }, "OT Sheet": sheet });
-    expect([left(4), remainingMinutes(company.people.get(2)!, 4)]).toEqual([90, 90]);
+    expect([left(4), remainingMinutesOf(company.people.get(2)!, 4)]).toEqual([90, 90]);
   });
 
   it("adjusts a balance by the latest step's values", () => {
@@ -81,7 +81,7 @@ describe("an approved request", () => {
     });
     expect(left(1)).toBe(2340);
     // -1 means unlimited
-    expect(remainingTimes(company.people.get(employee)!, 1)).toBe(-1);
+    expect(remainingTimesOf(company.people.get(employee)!, 1)).toBe(-1);
   });
 
   it("changes an employee's schedule rule", () => {
