@@ -169,7 +169,7 @@ it("a repayment requires a loan and an expense in each row, or the answer that t
   expect(row["Loan Proc"].choices.length).toBe(2);
   const lent = row["Loan Proc"].choices[0]!.value as string;
   row["Loan Proc"].input(lent);
-  expect([form.check(), findRequestsToLink(form.pickers)]).toEqual([true, [lent]]);
+  expect([form.check(), findRequestsToLink(form.requestPickers)]).toEqual([true, [lent]]);
   expect(form.export().ReadQWord("Details\\000", "Exp. Proc")).toBe("0");
 
   const other = Grid.rows[1]!;
@@ -184,7 +184,7 @@ it("a repayment requires a loan and an expense in each row, or the answer that t
   other.Desc.input("more");
   // the row's requests are linked once per save
   const reopened = await tryForms(practice, repayment, CWftRepayment).open(form.export().SaveIni());
-  const pickers: readonly RequestPicker[] = reopened.pickers;
+  const pickers: readonly RequestPicker[] = reopened.requestPickers;
   expect([findRequestsToLink(pickers), pickers.filter(({ readOnly }) => readOnly).length]).toEqual([[lent], 2]);
 });
 

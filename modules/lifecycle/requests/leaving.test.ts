@@ -74,9 +74,9 @@ it("a request that renews another one gets the same precursor", async () => {
   const { Precursor } = model.fields.Employee;
   renew(form, requestWithPrecursor("0"));
   // the renewed request is always linked, so that it can't be renewed twice
-  expect([Precursor.value, Precursor.readOnly, findRequestsToLink(form.pickers)]).toEqual(["0", false, ["9"]]);
+  expect([Precursor.value, Precursor.readOnly, findRequestsToLink(form.requestPickers)]).toEqual(["0", false, ["9"]]);
   renew(form, requestWithPrecursor("727415193600000001"));
-  expect([Precursor.value, Precursor.readOnly, findRequestsToLink(form.pickers)]).toEqual([
+  expect([Precursor.value, Precursor.readOnly, findRequestsToLink(form.requestPickers)]).toEqual([
     "727415193600000001",
     true,
     ["9", "727415193600000001"],

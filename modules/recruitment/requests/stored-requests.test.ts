@@ -145,7 +145,7 @@ it("the successor of a rejected hire is linked to the same interview and to the 
   const stored = "[Interview Info]\nPrecursor:QWORD=727415193600000789";
   const form = await open(stored);
   if (hire.prepareSuccessor) hire.prepareSuccessor(form as never, { nModelWfeId: "5", cfgModelForm: tree(stored) });
-  expect([findRequestsToLink(form.pickers), form.precursorPicker?.value]).toEqual([
+  expect([findRequestsToLink(form.requestPickers), form.precursorPicker?.value]).toEqual([
     ["5", "727415193600000789"],
     "727415193600000789",
   ]);

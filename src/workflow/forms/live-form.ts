@@ -266,13 +266,13 @@ export class LiveForm extends FormContextBase implements Form {
   }
 
   /** The fields that refer to other requests, in the order in which these are linked. Includes cells of rows. */
-  get pickers(): RequestPicker[] {
+  get requestPickers(): RequestPicker[] {
     const fields: Field[] = this.fieldsAndCells("complete");
     const pickers = fields.filter((field) => field.control === "request") as RequestPicker[];
     return pickers.sort((a, b) => linkOrderOf(a) - linkOrderOf(b));
   }
   get precursorPicker(): RequestPicker | undefined {
-    return this.pickers.find(isPrecursor);
+    return this.requestPickers.find(isPrecursor);
   }
 
   close(): void {

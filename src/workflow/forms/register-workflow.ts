@@ -77,7 +77,7 @@ const eventNames = ["BeforeSubmit", "OnAfterSubmit", "OnBeforeApprove", "OnAfter
 
 /** Hook that links the chosen requests to this one when it is saved or submitted. The action stops if the server refuses. */
 async function linkPrecursors(this: CWorkFlowPanel, continueAction: () => void): Promise<boolean> {
-  const areLinked = await linkRequests(lastFormOf(this.pnlRequestInfoForm)?.pickers ?? [], this.iCurWf.stId);
+  const areLinked = await linkRequests(lastFormOf(this.pnlRequestInfoForm)?.requestPickers ?? [], this.iCurWf.stId);
   if (areLinked) continueAction();
   return areLinked;
 }

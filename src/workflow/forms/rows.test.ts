@@ -111,7 +111,7 @@ it("requests that are chosen in rows are also linked, before the precursor", asy
   const { form, fields } = await open(set, "[A]\nPrecursor:QWORD=0\nLoan:QWORD=0", true);
   fields.Grid.rows[0]!.Loan.input("7");
   const picked = [fields.Grid.rows[0]!.Loan, fields.Precursor] as RequestPicker[];
-  expect([form.pickers, form.precursorPicker]).toEqual([picked, fields.Precursor]);
+  expect([form.requestPickers, form.precursorPicker]).toEqual([picked, fields.Precursor]);
   const without = await open(k.fieldSet("A", { Grid: k.rowList({ Loan: loan }) }), "[A]\nLoan:QWORD=7");
   expect(without.form.precursorPicker).toBeUndefined();
 });

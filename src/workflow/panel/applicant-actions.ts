@@ -109,7 +109,7 @@ export async function createSuccessor(open: OpenRequest): Promise<boolean> {
     await editedForm?.isReadyToSave();
     const from = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.Export() };
     hooks.DoEditWfeFromModelCallback(successor.panel, nSchemeType, from);
-    if (findRequestsToLink(editedForm?.pickers ?? []).length === 0) return true;
+    if (findRequestsToLink(editedForm?.requestPickers ?? []).length === 0) return true;
     const filled = await successor.forms.collect("draft");
     const isStored = filled !== null && (await saveDraft(successor, filled));
     // a link that isn't saved yet counts as unsaved input

@@ -205,7 +205,7 @@ export class OpenRequest {
   /** The request and its files were deleted on the server: the next save creates a new one from the input. */
   private makeNewAgain(): void {
     Object.assign(this.request, { stId: "", iAttInfo: new CAttMgr() });
-    for (const picker of this.forms.request.editedForm?.pickers ?? []) picker.bNeedSetRefBy = true;
+    for (const picker of this.forms.request.editedForm?.requestPickers ?? []) picker.bNeedSetRefBy = true;
     showFiles(this);
   }
 

@@ -166,12 +166,13 @@ describe("submitting a request", () => {
     const rejected = own().find(({ state, referencedBy }) => state === State.rejected && referencedBy === "0")!;
     for (const event of ["OnSave", "OnSubmit"] as const) {
       hooks.AddWftEventCb(defaultWft, event, async function (this: CWorkFlowPanel, goOn: () => void) {
-        if (await linkRequests(this.pnlRequestInfoForm.editedForm!.pickers, this.mdlWorkFlow.GetCurWf().stId)) goOn();
+        if (await linkRequests(this.pnlRequestInfoForm.editedForm!.requestPickers, this.mdlWorkFlow.GetCurWf().stId))
+          goOn();
       });
     }
     await write("笔");
     const picker = { link: undefined, bNeedSetRefBy: true, value: rejected.id } as RequestPicker;
-    vi.spyOn(panel.pnlRequestInfoForm.forms[0]!, "pickers", "get").mockReturnValue([picker]);
+    vi.spyOn(panel.pnlRequestInfoForm.forms[0]!, "requestPickers", "get").mockReturnValue([picker]);
     const create = panel.mdlWorkFlow.CreateWorkFlow;
     panel.mdlWorkFlow.CreateWorkFlow = async function (...given) {
       panel.GoBack();

@@ -470,7 +470,7 @@ it("the successor of a rejected request is linked to the same requests", async (
   });
   expect([info().Precursor.value, forms.model.fields["Leave Info"].Precursor.readOnly]).toEqual(["7", true]);
   // the leave is linked first, because the adjustment depends on it
-  expect(findRequestsToLink(form.pickers)).toEqual(["11", "7"]);
+  expect(findRequestsToLink(form.requestPickers)).toEqual(["11", "7"]);
 });
 
 it("the type of a request with a precursor is fixed until the employee changes", async () => {
