@@ -23,7 +23,7 @@ import { retryFailedViews } from "../../public/view-loader.ts";
 import { layers } from "../../ui/layers.ts";
 import { goBack, pageNav } from "../../ui/page-nav.ts";
 import { viewport } from "../../ui/viewport.ts";
-import { withWorkflowModels } from "../../workflow/model/workflow-models.ts";
+import { addWorkflowManagers } from "../../workflow/model/workflow-models.ts";
 import { startDeviceIfNative } from "../boot/phone.ts";
 import { probeVersion } from "../boot/version.ts";
 import { watchAccountChange } from "./account-change.ts";
@@ -119,7 +119,7 @@ async function readTitleAndTexts(): Promise<boolean> {
 }
 
 export async function launch(): Promise<void> {
-  setModels(withWorkflowModels(new CModelMgr()));
+  setModels(addWorkflowManagers(new CModelMgr()));
   const onPhone = await phoneApp();
   await probeVersion();
   if (!(await readUser())) return;
@@ -194,13 +194,15 @@ async function startBackgroundWork(
   const viewsLoaded = Promise.race([canLoadRest, moduleTapped])
     .then(loadViews)
     .catch(() => {});
-  controllers.workflow.loadMissingTypes = async () => (await retryFailedViews()).bOk;
+  controllers.workflow.loadMissingRequestTypes = async () => (await retryFailedViews()).bOk;
   // third-party tasks request scripts that register request types, but don't wait for them
-  controllers.workflow.typesLoaded = viewsLoaded.then(() => runQueue(views, report)).then(whenScriptsLoaded);
+  controllers.workflow.requestTypesLoaded = viewsLoaded.then(() => runQueue(views, report)).then(whenScriptsLoaded);
   // also retry without a tap: only a loaded view can show the dot for news in the main list
-  void controllers.workflow.typesLoaded.then(() => retryUntilDone(retryFailedViews));
-  void controllers.workflow.typesLoaded.then(() => retryLoadingUntilDone(() => loadThirdPartyGlobals(controllers)));
+  void controllers.workflow.requestTypesLoaded.then(() => retryUntilDone(retryFailedViews));
+  void controllers.workflow.requestTypesLoaded.then(() =>
+    retryLoadingUntilDone(() => loadThirdPartyGlobals(controllers)),
+  );
   // the views of modules register the request types that restored requests need
-  await unsavedInput.restore(Promise.all([requests, controllers.workflow.typesLoaded]));
+  await unsavedInput.restore(Promise.all([requests, controllers.workflow.requestTypesLoaded]));
   pageNav().syncHistory();
 }
