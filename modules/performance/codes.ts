@@ -32,9 +32,9 @@ export const HREMPCHECKSTATUS = {
 export const phaseOf = (state: number): number => (state >> 8) & 255;
 export const overallStateOf = (state: number): number => state & 255;
 /** All states with a phase, in the order of the phases. */
-export const phaseStates = Object.values(HREMPCHECKSTATUS).filter(phaseOf);
+export const statesWithPhase = Object.values(HREMPCHECKSTATUS).filter(phaseOf);
 
-const operations = [
+const evaluationOperations = [
   "nSUBMIT_PLAN",
   "nAPPROVE_PLAN",
   "nREJECT_PLAN",
@@ -67,10 +67,9 @@ const operations = [
   "nCREATE_ROUT",
   "nCHANGE_DPT",
 ] as const;
-type EmployeeOperation = (typeof operations)[number];
+type EmployeeOperation = (typeof evaluationOperations)[number];
 
 /** Types of the entries in the log of an employee's evaluation. */
-export const HREMPCHECK_OPERATE_TYPE = Object.fromEntries(operations.map((name, type) => [name, type])) as Record<
-  EmployeeOperation,
-  number
->;
+export const HREMPCHECK_OPERATE_TYPE = Object.fromEntries(
+  evaluationOperations.map((name, type) => [name, type]),
+) as Record<EmployeeOperation, number>;

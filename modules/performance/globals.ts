@@ -21,7 +21,7 @@ import { CDptPeTarget, CPePrd } from "./tables/setting-records.ts";
 import { CPersonPeTarget } from "./tables/template-record.ts";
 
 const { periodColumns, targetColumns, pathColumns, dateRange, ...rowClasses } = tableRows;
-const { phaseOf, overallStateOf, phaseStates, ...stateCodes } = codes;
+const { phaseOf, overallStateOf, statesWithPhase, ...stateCodes } = codes;
 
 export const pageGlobals = {
   QXMS: stateCodes,

@@ -8,13 +8,13 @@ export const mapArgument =
 
 /**
  * Calls the callback with (bOk, value, stErrId, stErrMsg); the value is null after a failure.
- * @param count number of the operation's own arguments, before the callback
+ * @param argumentCount number of the operation's own arguments, before the callback
  */
 export const passValueAsSecondArgument =
-  <A extends unknown[], V>(count: A["length"], operation: Operation<A, V>): Operation<A, V> =>
+  <A extends unknown[], V>(argumentCount: A["length"], operation: Operation<A, V>): Operation<A, V> =>
   async (...args) => {
-    const ownArguments = args.slice(0, count) as A;
-    const [fnCb, scope, options] = args.slice(count) as [Callback?, unknown?, object?];
+    const ownArguments = args.slice(0, argumentCount) as A;
+    const [fnCb, scope, options] = args.slice(argumentCount) as [Callback?, unknown?, object?];
     const result = await operation(...ownArguments, null, null, options);
     const callbackArguments = result.bOk
       ? [true, result.value, "", ""]

@@ -5,10 +5,10 @@ import type { Company } from "../../server/company.ts";
 import { requestsOf } from "../../server/requests.ts";
 import { say } from "../../server/say.ts";
 import { noPush, todosOf } from "../../server/todos.ts";
-import { departmentCalls } from "./practice/departments.ts";
+import { makeDepartmentHandlers } from "./practice/departments.ts";
 import { EmployeeEvaluations } from "./practice/employees.ts";
-import { feedback360Calls } from "./practice/feedback-360.ts";
-import { type Settings, settingsOf } from "./practice/tables.ts";
+import { makeFeedbackHandlers } from "./practice/feedback-360.ts";
+import { type EvaluationSettings, makeSettings } from "./practice/tables.ts";
 
 function addImprovementScheme(company: Company): void {
   const resultColumns = { Result: "dword", Conclusion: "text" } as const;
@@ -48,11 +48,11 @@ export default function performanceArea(company: Company): Area {
   addImprovementScheme(company);
   seedTodos(company);
   const employeeEvaluations: EmployeeEvaluations = new EmployeeEvaluations(company, () => settings);
-  const settings: Settings = settingsOf(() => employeeEvaluations.options);
+  const settings: EvaluationSettings = makeSettings(() => employeeEvaluations.companyOptions);
   return {
     ...settings.area,
     ...employeeEvaluations.area,
-    ...feedback360Calls(company, settings),
-    ...departmentCalls(company, settings),
+    ...makeFeedbackHandlers(company, settings),
+    ...makeDepartmentHandlers(company, settings),
   };
 }

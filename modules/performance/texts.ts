@@ -1,6 +1,6 @@
 /** Texts for the numbers in records. */
 import { lpk, lpkList, models } from "#client";
-import { HREMPPLANTYPE, phaseStates } from "./codes.ts";
+import { HREMPPLANTYPE, statesWithPhase } from "./codes.ts";
 
 /**
  * Returns a function that looks up the title of a number, or "" for an unknown number.
@@ -53,9 +53,9 @@ export const listStateChoices = (key: string, count: number, bWithAny?: boolean)
 const phaseTitlesKey = "hr_pe.emp.state.list";
 export const listPhaseChoices = (bWithAny?: boolean): StateChoice[] =>
   addAnyChoice(
-    phaseStates.map((state, index) => [state, lpk(phaseTitlesKey, null, index)]),
+    statesWithPhase.map((state, index) => [state, lpk(phaseTitlesKey, null, index)]),
     bWithAny,
   );
 /** An unknown state gets the title of the first phase. */
 export const phaseTitleOf = (state: number): string =>
-  lpk(phaseTitlesKey, null, Math.max(0, phaseStates.indexOf(state)));
+  lpk(phaseTitlesKey, null, Math.max(0, statesWithPhase.indexOf(state)));

@@ -5,26 +5,26 @@ import type { Company } from "../../../server/company.ts";
 import { values } from "../../../server/trees.ts";
 import { HRDPTCHECKSTATUS } from "../codes.ts";
 import { CPartDptCheck } from "../evaluations/records.ts";
-import { now } from "./processes.ts";
+import { getTimestamp } from "./processes.ts";
 import { copyReviewers, ReviewSheets } from "./sheets.ts";
-import type { Settings } from "./tables.ts";
+import type { EvaluationSettings } from "./tables.ts";
 
-const [submit, approve, isRejected, evaluate] = [1, 2, 3, 4];
+const [submitCause, approveCause, rejectedCause, evaluateCause] = [1, 2, 3, 4];
 
-export function departmentCalls(company: Company, settings: Settings): Area {
-  const path = "/KVB/DAPI/HR/PE/SVO/Dpt";
+export function makeDepartmentHandlers(company: Company, settings: EvaluationSettings): Area {
+  const apiPath = "/KVB/DAPI/HR/PE/SVO/Dpt";
   const right = "#hr.pe.dpt.";
   const { nPREPARING, nSUBMITTED, nREVIEW, nCLOSED } = HRDPTCHECKSTATUS;
-  const people = { 6: "Manager", 7: "2rd Manager", 8: "Trustee", 9: "2rd Trustee" };
-  const sheets = new ReviewSheets(company, {
-    path,
+  const personFields = { 6: "Manager", 7: "2rd Manager", 8: "Trustee", 9: "2rd Trustee" };
+  const reviewSheets = new ReviewSheets(company, {
+    path: apiPath,
     right,
     row: CPartDptCheck,
     todo: 66064,
     states: { review: nREVIEW, closed: nCLOSED },
     roles: ["head", "second"],
     query: {
-      ...{ 2: "Timestamp", 3: "Period", 4: "State", 5: "Under Evaluation", ...people },
+      ...{ 2: "Timestamp", 3: "Period", 4: "State", 5: "Under Evaluation", ...personFields },
       ...{ 10: "SubmitTime", 11: "Score\\Reviewer Count", 12: "Score\\Final Score" },
     },
   });
@@ -37,21 +37,21 @@ export function departmentCalls(company: Company, settings: Settings): Area {
     tree.Replace("Targets", targets);
   };
   const addTodos = (call: Call, tree: CConfig, owners: readonly number[], cause: number) =>
-    sheets.replaceTodos(call, owners, { "Caused By": cause, DptID: tree.ReadString("", "Under Evaluation") });
-  const saveReport = (call: Call, then: (tree: CConfig) => void = () => {}) =>
-    sheets.edit(call, [nPREPARING], ["head"], (tree) => {
+    reviewSheets.replaceTodos(call, owners, { "Caused By": cause, DptID: tree.ReadString("", "Under Evaluation") });
+  const saveReport = (call: Call, change: (tree: CConfig) => void = () => {}) =>
+    reviewSheets.edit(call, [nPREPARING], ["head"], (tree) => {
       tree.WriteString("", "Report", call.body.ReadString("", "Report"));
-      then(tree);
+      change(tree);
     });
-  const saveDecision = (call: Call, then: (tree: CConfig) => void = () => {}) =>
-    sheets.edit(call, [nSUBMITTED], ["second", "clerk"], (tree) => {
+  const saveDecision = (call: Call, change: (tree: CConfig) => void = () => {}) =>
+    reviewSheets.edit(call, [nSUBMITTED], ["second", "clerk"], (tree) => {
       saveTargets(tree, call.body);
       tree.WriteString("", "ApproveComm", call.body.ReadString("", "Comments"));
-      then(tree);
+      change(tree);
     });
   return {
-    ...sheets.area,
-    [`POST ${path}/Create`]: (call) => {
+    ...reviewSheets.area,
+    [`POST ${apiPath}/Create`]: (call) => {
       const { body } = call;
       requirePermission(call, right, BIT_MANAGE);
       const department = company.groups.find(({ id }) => id === body.ReadString("", "DptID"));
@@ -65,34 +65,34 @@ export function departmentCalls(company: Company, settings: Settings): Area {
         Period: settings.period,
       });
       saveTargets(tree, body);
-      const id = sheets.list.add({ tree });
+      const id = reviewSheets.evaluations.add({ tree });
       body.WriteQWord("", "ID", id);
-      addTodos(call, tree, [manager.id], submit);
+      addTodos(call, tree, [manager.id], submitCause);
       return values({ ID: BigInt(id) });
     },
-    [`PUT ${path}/SaveReportDraft`]: (call) => saveReport(call),
-    [`PUT ${path}/Submit`]: (call) =>
+    [`PUT ${apiPath}/SaveReportDraft`]: (call) => saveReport(call),
+    [`PUT ${apiPath}/Submit`]: (call) =>
       saveReport(call, (tree) => {
         tree.WriteDWord("", "State", nSUBMITTED);
-        tree.WriteQWord("", "SubmitTime", now());
-        addTodos(call, tree, [tree.ReadDWord("", "2rd Manager")], approve);
+        tree.WriteQWord("", "SubmitTime", getTimestamp());
+        addTodos(call, tree, [tree.ReadDWord("", "2rd Manager")], approveCause);
       }),
-    [`POST ${path}/SaveApproveDraft`]: (call) => saveDecision(call),
-    [`POST ${path}/Approve`]: (call) =>
+    [`POST ${apiPath}/SaveApproveDraft`]: (call) => saveDecision(call),
+    [`POST ${apiPath}/Approve`]: (call) =>
       saveDecision(call, (tree) => {
         const isApproved = call.body.ReadDWord("", "Result") === 0;
-        const reviewers = sheets.reviewersOf(tree);
+        const reviewers = reviewSheets.reviewersOf(tree);
         if (isApproved && reviewers.length === 0) throw new Refusal("err.pe.emp.none_reviewer");
         tree.WriteDWord("", "State", isApproved ? nREVIEW : nPREPARING);
         tree.WriteDWord("", "Approver", call.user.id);
-        tree.WriteQWord("", "ApproveTime", now());
-        if (isApproved) addTodos(call, tree, reviewers, evaluate);
-        else addTodos(call, tree, [tree.ReadDWord("", "Manager")], isRejected);
+        tree.WriteQWord("", "ApproveTime", getTimestamp());
+        if (isApproved) addTodos(call, tree, reviewers, evaluateCause);
+        else addTodos(call, tree, [tree.ReadDWord("", "Manager")], rejectedCause);
       }),
-    [`DELETE ${path}/ATT/RemoveFrom`]: (call) => {
+    [`DELETE ${apiPath}/ATT/RemoveFrom`]: (call) => {
       const { body } = call;
       body.WriteQWord("", "ID", body.ReadQWord("", "ProcID"));
-      return sheets.edit(call, [nPREPARING], ["head", "clerk"], (tree) =>
+      return reviewSheets.edit(call, [nPREPARING], ["head", "clerk"], (tree) =>
         tree.RemoveSubkey(`Attachments\\${body.ReadQWord("", "AttID")}`),
       );
     },

@@ -7,20 +7,36 @@ import { todosOf } from "../../../server/todos.ts";
 import { values } from "../../../server/trees.ts";
 import { HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, phaseOf } from "../codes.ts";
 import { CPartEmployeCheck } from "../evaluations/records.ts";
-import { goalAnswer, goalIds } from "./goal-answers.ts";
-import { employeeRight, goalCalls } from "./goals.ts";
-import { countGrades, distribute, query } from "./grades.ts";
-import { pendingPlans } from "./pending.ts";
-import { decisions, nextActors, rejectedCause, reports, type Step, stateToday } from "./phases.ts";
-import { addRights, hasRole, nextKey, now, type Process, processList, requireRole, requireState } from "./processes.ts";
-import { employeeState, type Settings } from "./tables.ts";
+import { goalIdsOf, makeGoalResponse } from "./goal-answers.ts";
+import { employeeRight, makeGoalHandlers } from "./goals.ts";
+import { countGrades, distributeGrades, evaluationQueryFields } from "./grades.ts";
+import { listPendingPlans } from "./pending.ts";
+import {
+  decisionSteps,
+  type EvaluationStep,
+  findCurrentState,
+  nextActorByState,
+  rejectedCause,
+  reportSteps,
+} from "./phases.ts";
+import {
+  addRights,
+  findNextKey,
+  getTimestamp,
+  hasRole,
+  makeEvaluationList,
+  requireRole,
+  requireState,
+  type StoredEvaluation,
+} from "./processes.ts";
+import { type EvaluationSettings, employeeStateOf } from "./tables.ts";
 
-const path = "/KVB/DAPI/HR/PE/SVO/Emp";
+const apiPath = "/KVB/DAPI/HR/PE/SVO/Emp";
 const todoType = 66066;
-const clerk = 3;
-const states = HREMPCHECKSTATUS;
+const clerkId = 3;
+const evaluationStates = HREMPCHECKSTATUS;
 const logTypes = HREMPCHECK_OPERATE_TYPE;
-const people = ["employee", "manager", "second", "clerk"] as const;
+const readerRoles = ["employee", "manager", "second", "clerk"] as const;
 
 interface StateChange {
   to: number;
@@ -30,28 +46,28 @@ interface StateChange {
 }
 
 export class EmployeeEvaluations {
-  options = values({ "Final Score Adjust Limit": 5, "Default Ration Routine": true, "Warning Level": 0 });
+  companyOptions = values({ "Final Score Adjust Limit": 5, "Default Ration Routine": true, "Warning Level": 0 });
   private readonly company: Company;
-  private readonly settings: () => Settings;
-  private readonly list: PracticeList<Process>;
+  private readonly getSettings: () => EvaluationSettings;
+  private readonly evaluations: PracticeList<StoredEvaluation>;
 
-  constructor(company: Company, settings: () => Settings) {
+  constructor(company: Company, getSettings: () => EvaluationSettings) {
     this.company = company;
-    this.settings = settings;
-    this.list = processList(company, {
-      path,
+    this.getSettings = getSettings;
+    this.evaluations = makeEvaluationList(company, {
+      path: apiPath,
       row: CPartEmployeCheck,
       right: employeeRight,
-      mayRead: ({ tree }, user) => people.some((role) => hasRole(tree, user, role, employeeRight)),
-      query,
+      mayRead: ({ tree }, user) => readerRoles.some((role) => hasRole(tree, user, role, employeeRight)),
+      query: evaluationQueryFields,
     });
   }
 
-  begin(employee: Person): string {
+  beginEvaluation(employee: Person): string {
     const manager = this.company.people.get(this.company.managerOf(employee));
-    const { period } = this.settings();
-    const isKnown = ({ tree }: Process) => tree.ReadDWord("", "Employee") === employee.id;
-    if (this.list.all().some(([, process]) => isKnown(process) && process.period === period)) {
+    const { period } = this.getSettings();
+    const isOfEmployee = ({ tree }: StoredEvaluation) => tree.ReadDWord("", "Employee") === employee.id;
+    if (this.evaluations.all().some(([, process]) => isOfEmployee(process) && process.period === period)) {
       throw new Refusal("err.websvo.duplicated", employee.name);
     }
     const tree = values({
@@ -59,41 +75,44 @@ export class EmployeeEvaluations {
       Department: employee.department,
       "1rd Manager": manager?.id ?? 0,
       "2rd Manager": manager ? this.company.managerOf(manager) : 0,
-      State: states.nPLANING,
-      "Last Hand Op. State": states.nPLANING,
+      State: evaluationStates.nPLANING,
+      "Last Hand Op. State": evaluationStates.nPLANING,
       Period: period,
     });
-    return this.list.add({ tree });
+    return this.evaluations.add({ tree });
   }
 
   /** Some states end on a certain day, so they are updated before each call. */
   private updateStates(): void {
-    for (const [id, { state, period }] of this.list.all()) {
-      const calendar = this.settings().periodOf(period);
-      const today = calendar ? stateToday(state, employeeState(calendar)) : state;
-      if (today !== state) this.list.change(id, ({ tree }) => tree.WriteDWord("", "State", today));
+    for (const [id, { state, period }] of this.evaluations.all()) {
+      const periodSettings = this.getSettings().periodOf(period);
+      const newState = periodSettings ? findCurrentState(state, employeeStateOf(periodSettings)) : state;
+      if (newState !== state) this.evaluations.change(id, ({ tree }) => tree.WriteDWord("", "State", newState));
     }
   }
 
   read(call: Call): CConfig {
-    return this.list.get(idIn(call), call.user).tree;
+    return this.evaluations.get(idIn(call), call.user).tree;
   }
 
   edit(call: Call, edit: (process: CConfig) => void): void {
     this.read(call);
-    this.list.change(idIn(call), ({ tree }) => edit(tree));
+    this.evaluations.change(idIn(call), ({ tree }) => edit(tree));
   }
 
   log(process: CConfig, call: Call, type: number, comments = ""): void {
-    const entry = process.GainSubkey(`Operations\\${nextKey(process, "Operations")}`);
-    entry.Import("", values({ Type: type, Operator: call.user.id, Timestamp: BigInt(now()), Comments: comments }));
+    const entry = process.GainSubkey(`Operations\\${findNextKey(process, "Operations")}`);
+    entry.Import(
+      "",
+      values({ Type: type, Operator: call.user.id, Timestamp: BigInt(getTimestamp()), Comments: comments }),
+    );
     process.WriteDWord("", "Last Hand Op. State", process.ReadDWord("", "State"));
   }
 
-  private move(process: CConfig, call: Call, { to, log, isRejected, comments }: StateChange): void {
+  private changeState(process: CConfig, call: Call, { to, log, isRejected, comments }: StateChange): void {
     this.log(process, call, log, comments);
     process.WriteDWord("", "State", to);
-    if (to === states.nPLAN_SUBMITTED) process.WriteQWord("", "SubmitTime", now());
+    if (to === evaluationStates.nPLAN_SUBMITTED) process.WriteQWord("", "SubmitTime", getTimestamp());
     this.updateTodo(process, call, isRejected);
   }
 
@@ -101,13 +120,13 @@ export class EmployeeEvaluations {
     const id = idIn({ body });
     const todos = todosOf(this.company);
     todos.remove(({ type, content }) => type === todoType && content.ReadQWord("", "ProcID") === id, push);
-    const next = nextActors[process.ReadDWord("", "State")];
-    if (!next) return;
-    const [who, cause] = next;
-    const owner = { employee: "Employee", manager: "1rd Manager", second: "2rd Manager", clerk: "" }[who];
+    const nextActor = nextActorByState[process.ReadDWord("", "State")];
+    if (!nextActor) return;
+    const [role, cause] = nextActor;
+    const ownerColumn = { employee: "Employee", manager: "1rd Manager", second: "2rd Manager", clerk: "" }[role];
     todos.add(
       {
-        owner: owner ? process.ReadDWord("", owner) : clerk,
+        owner: ownerColumn ? process.ReadDWord("", ownerColumn) : clerkId,
         type: todoType,
         target: process.ReadDWord("", "Employee"),
         content: { "Caused By": isRejected ? rejectedCause : cause, ProcID: BigInt(id) },
@@ -116,52 +135,53 @@ export class EmployeeEvaluations {
     );
   }
 
-  private runStep(call: Call, step: Step, isFinal: boolean): void {
+  private runStep(call: Call, step: EvaluationStep, isFinal: boolean): void {
     const isRejected = isFinal && call.body.ReadDWord("", "Result") !== 0;
     this.edit(call, (process) => {
       requireState(process, [step.at]);
       requireRole(process, call, [step.who], employeeRight);
       if (!isRejected) step.write?.(process, call.body);
       if (!isFinal) return;
-      if (!isRejected) step.check?.(process, this.options);
-      const end = isRejected ? step.rejected : step.approved;
-      if (end) this.move(process, call, { ...end, isRejected, comments: call.body.ReadString("", "Comments") });
+      if (!isRejected) step.check?.(process, this.companyOptions);
+      const transition = isRejected ? step.rejected : step.approved;
+      if (transition)
+        this.changeState(process, call, { ...transition, isRejected, comments: call.body.ReadString("", "Comments") });
     });
   }
 
-  private steps(): Area {
+  private makeStepHandlers(): Area {
     const area: Area = {};
-    for (const [name, step] of Object.entries(decisions)) {
-      area[`PUT ${path}/${name}`] = (call) => this.runStep(call, step, true);
+    for (const [name, step] of Object.entries(decisionSteps)) {
+      area[`PUT ${apiPath}/${name}`] = (call) => this.runStep(call, step, true);
     }
-    for (const [name, step] of Object.entries(reports)) {
-      area[`PUT ${path}/Save${name}`] = (call) => this.runStep(call, step, false);
-      area[`PUT ${path}/Submit${name}`] = (call) => this.runStep(call, step, true);
+    for (const [name, step] of Object.entries(reportSteps)) {
+      area[`PUT ${apiPath}/Save${name}`] = (call) => this.runStep(call, step, false);
+      area[`PUT ${apiPath}/Submit${name}`] = (call) => this.runStep(call, step, true);
     }
     return area;
   }
 
-  private find(call: Call): CConfig {
+  private findEvaluation(call: Call): CConfig {
     const { body } = call;
     if (!body.IsSubkeyExist("UIDPRD")) return this.read(call);
     const [user, period] = [body.ReadDWord("UIDPRD", "UID"), body.ReadDWord("UIDPRD", "PRD")];
-    const found = this.list.all().find(([, process]) => {
+    const matchingEntry = this.evaluations.all().find(([, process]) => {
       return process.tree.ReadDWord("", "Employee") === user && process.period === period;
     });
-    return this.list.get(found?.[0] ?? "0", call.user).tree;
+    return this.evaluations.get(matchingEntry?.[0] ?? "0", call.user).tree;
   }
 
-  private answer(call: Call): CConfig {
-    const process = this.find(call);
+  private makeResponse(call: Call): CConfig {
+    const process = this.findEvaluation(call);
     const response = process.Export();
     response.RemoveSubkey("Plans");
-    for (const id of goalIds(process)) response.Replace(`Goals\\${id}`, goalAnswer(process, id));
+    for (const id of goalIdsOf(process)) response.Replace(`Goals\\${id}`, makeGoalResponse(process, id));
     const isInCharge = hasRole(process, call.user, "employee", "") || hasRole(process, call.user, "manager", "");
     addRights(call, response, isInCharge, employeeRight, ["basic.", "score.", "goal."]);
     return response;
   }
 
-  private byClerk(call: Call, change: (process: CConfig) => void): void {
+  private editAsClerk(call: Call, change: (process: CConfig) => void): void {
     this.edit(call, (process) => {
       requireRole(process, call, ["clerk"], employeeRight);
       change(process);
@@ -169,70 +189,74 @@ export class EmployeeEvaluations {
   }
 
   get area(): Area {
-    const own: Area = {
-      ...this.list.area,
-      ...this.steps(),
-      ...goalCalls(path, this),
-      [`POST ${path}/Get`]: (call) => this.answer(call),
-      [`POST ${path}/Create`]: (call) => {
+    const handlers: Area = {
+      ...this.evaluations.area,
+      ...this.makeStepHandlers(),
+      ...makeGoalHandlers(apiPath, this),
+      [`POST ${apiPath}/Get`]: (call) => this.makeResponse(call),
+      [`POST ${apiPath}/Create`]: (call) => {
         const employee = this.company.people.get(call.body.ReadDWord("", "EmpUID"));
         if (!employee) throw new Refusal("err.websvo.invalid_user", "", 404);
         if (this.company.managerOf(employee) !== call.user.id) requirePermission(call, employeeRight, BIT_MANAGE);
-        const id = this.begin(employee);
+        const id = this.beginEvaluation(employee);
         call.body.WriteQWord("", "ID", id);
-        this.updateTodo(this.list.get(id).tree, call);
+        this.updateTodo(this.evaluations.get(id).tree, call);
         return values({ ID: BigInt(id) });
       },
-      [`PUT ${path}/BackToState`]: (call) =>
-        this.byClerk(call, (process) => {
+      [`PUT ${apiPath}/BackToState`]: (call) =>
+        this.editAsClerk(call, (process) => {
           const to = call.body.ReadDWord("", "State");
-          const isBack = phaseOf(to) > 0 && phaseOf(to) < phaseOf(process.ReadDWord("", "State"));
-          if (!isBack) throw new Refusal("err.pe.out_of_turn", String(to));
-          this.move(process, call, { to, log: logTypes.nCHANGE_STATE, comments: call.body.ReadString("", "Comments") });
+          const isEarlierPhase = phaseOf(to) > 0 && phaseOf(to) < phaseOf(process.ReadDWord("", "State"));
+          if (!isEarlierPhase) throw new Refusal("err.pe.out_of_turn", String(to));
+          this.changeState(process, call, {
+            to,
+            log: logTypes.nCHANGE_STATE,
+            comments: call.body.ReadString("", "Comments"),
+          });
         }),
-      [`PUT ${path}/CloseProcess`]: (call) =>
-        this.byClerk(call, (process) => {
-          if (process.ReadDWord("", "State") === states.nCLOSED) throw new Refusal("err.pe.out_of_turn");
+      [`PUT ${apiPath}/CloseProcess`]: (call) =>
+        this.editAsClerk(call, (process) => {
+          if (process.ReadDWord("", "State") === evaluationStates.nCLOSED) throw new Refusal("err.pe.out_of_turn");
           const comments = call.body.ReadString("", "Comments");
-          this.move(process, call, { to: states.nCLOSED, log: logTypes.nCLOSE_PROC, comments });
+          this.changeState(process, call, { to: evaluationStates.nCLOSED, log: logTypes.nCLOSE_PROC, comments });
         }),
-      [`PUT ${path}/SetGoalUplink`]: (call) =>
+      [`PUT ${apiPath}/SetGoalUplink`]: (call) =>
         this.edit(call, (process) => {
           requireRole(process, call, ["employee", "manager"], employeeRight);
           const goal = call.body.ReadDWord("", "GoalID");
-          if (!goalIds(process).includes(String(goal))) throw new Refusal("err.pe.emp.goal_not_exist", "", 404);
+          if (!goalIdsOf(process).includes(String(goal))) throw new Refusal("err.pe.emp.goal_not_exist", "", 404);
           process.Replace(`Goals\\${goal}\\Uplink`, call.body.ObtainSubkeyIfExist("Uplink"));
         }),
-      [`POST ${path}/UpdatePersonalDevPlan`]: (call) =>
+      [`POST ${apiPath}/UpdatePersonalDevPlan`]: (call) =>
         this.edit(call, (process) => {
           requireRole(process, call, ["employee", "manager"], employeeRight);
           process.Replace("Personal Development", call.body.ObtainSubkeyIfExist("DevPlan"));
         }),
-      [`POST ${path}/RetriveScheduleList`]: (call) => pendingPlans(this.list.all(), call),
-      [`POST ${path}/GradeAutoDistribution`]: (call) => {
+      [`POST ${apiPath}/RetriveScheduleList`]: (call) => listPendingPlans(this.evaluations.all(), call),
+      [`POST ${apiPath}/GradeAutoDistribution`]: (call) => {
         requirePermission(call, employeeRight, BIT_MANAGE);
-        const closed = this.list.all().filter(([, { state }]) => state === states.nCLOSED);
-        for (const [id, grade] of distribute(closed, call.body)) {
-          this.list.change(id, ({ tree }) => tree.WriteDWord("", "Final Grade", grade));
+        const closedEvaluations = this.evaluations.all().filter(([, { state }]) => state === evaluationStates.nCLOSED);
+        for (const [id, grade] of distributeGrades(closedEvaluations, call.body)) {
+          this.evaluations.change(id, ({ tree }) => tree.WriteDWord("", "Final Grade", grade));
         }
       },
-      [`POST ${path}/SalaryGradeStatistics`]: (call) => {
+      [`POST ${apiPath}/SalaryGradeStatistics`]: (call) => {
         requirePermission(call, employeeRight, BIT_MANAGE);
-        return countGrades(this.list.all());
+        return countGrades(this.evaluations.all());
       },
-      [`GET ${path}/GetAdvOpt`]: () => this.options,
-      [`PUT ${path}/SetAdvOpt`]: (call) => {
+      [`GET ${apiPath}/GetAdvOpt`]: () => this.companyOptions,
+      [`PUT ${apiPath}/SetAdvOpt`]: (call) => {
         requirePermission(call, employeeRight, BIT_MANAGE);
-        this.options = call.body;
+        this.companyOptions = call.body;
       },
     };
-    const withCurrentStates = ([name, handler]: [string, Area[string]]): [string, Area[string]] => [
+    const updateStatesFirst = ([name, handler]: [string, Area[string]]): [string, Area[string]] => [
       name,
       (call) => {
         this.updateStates();
         return handler(call);
       },
     ];
-    return Object.fromEntries(Object.entries(own).map(withCurrentStates));
+    return Object.fromEntries(Object.entries(handlers).map(updateStatesFirst));
   }
 }

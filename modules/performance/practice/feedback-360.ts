@@ -4,30 +4,30 @@ import type { Company } from "../../../server/company.ts";
 import { values } from "../../../server/trees.ts";
 import { HR360CHECKSTATUS } from "../codes.ts";
 import { CPart360Check } from "../evaluations/records.ts";
-import { now } from "./processes.ts";
+import { getTimestamp } from "./processes.ts";
 import { copyReviewers, ReviewSheets } from "./sheets.ts";
-import type { Settings } from "./tables.ts";
+import type { EvaluationSettings } from "./tables.ts";
 
 /** These are the same for every employee. A real server uses the competencies of the employee's job. */
-const competencies = { 0: { ID: 1, Lv: 2 }, 1: { ID: 2, Lv: 1 } };
+const sampleCompetencies = { 0: { ID: 1, Lv: 2 }, 1: { ID: 2, Lv: 1 } };
 
-export function feedback360Calls(company: Company, settings: Settings): Area {
-  const path = "/KVB/DAPI/HR/PE/SVO/360";
+export function makeFeedbackHandlers(company: Company, settings: EvaluationSettings): Area {
+  const apiPath = "/KVB/DAPI/HR/PE/SVO/360";
   const right = "#hr.pe.360.";
   const { nPREPARING, nREVIEW, nCLOSED } = HR360CHECKSTATUS;
-  const query = { 2: "Timestamp", 3: "Period", 4: "State", 5: "Under Evaluation", 6: "JobPos", 7: "Creator" };
-  const sheets = new ReviewSheets(company, {
-    path,
+  const recordFields = { 2: "Timestamp", 3: "Period", 4: "State", 5: "Under Evaluation", 6: "JobPos", 7: "Creator" };
+  const reviewSheets = new ReviewSheets(company, {
+    path: apiPath,
     right,
     row: CPart360Check,
     todo: 66065,
     states: { review: nREVIEW, closed: nCLOSED },
     roles: ["creator"],
-    query: { ...query, 8: "SubmitTime", 9: "Score\\Reviewer Count", 10: "Score\\Final Score" },
+    query: { ...recordFields, 8: "SubmitTime", 9: "Score\\Reviewer Count", 10: "Score\\Final Score" },
   });
   return {
-    ...sheets.area,
-    [`POST ${path}/Create`]: ({ user, body }) => {
+    ...reviewSheets.area,
+    [`POST ${apiPath}/Create`]: ({ user, body }) => {
       const employee = company.people.get(body.ReadDWord("", "UID"));
       if (!employee) throw new Refusal("err.websvo.invalid_user", "", 404);
       if (!company.isManagerOf(user, employee)) requirePermission({ user }, right, BIT_MANAGE);
@@ -37,22 +37,22 @@ export function feedback360Calls(company: Company, settings: Settings): Area {
         Creator: user.id,
         State: nPREPARING,
         Period: settings.period,
-        CmpMdl: competencies,
+        CmpMdl: sampleCompetencies,
       });
       copyReviewers(tree, body);
-      return values({ ID: BigInt(sheets.list.add({ tree })) });
+      return values({ ID: BigInt(reviewSheets.evaluations.add({ tree })) });
     },
-    [`POST ${path}/SaveDraft`]: (call) =>
-      sheets.edit(call, [nPREPARING], ["creator", "clerk"], (tree) => copyReviewers(tree, call.body)),
-    [`POST ${path}/Submit`]: (call) =>
-      sheets.edit(call, [nPREPARING], ["creator", "clerk"], (tree) => {
+    [`POST ${apiPath}/SaveDraft`]: (call) =>
+      reviewSheets.edit(call, [nPREPARING], ["creator", "clerk"], (tree) => copyReviewers(tree, call.body)),
+    [`POST ${apiPath}/Submit`]: (call) =>
+      reviewSheets.edit(call, [nPREPARING], ["creator", "clerk"], (tree) => {
         copyReviewers(tree, call.body);
-        const reviewers = sheets.reviewersOf(tree);
+        const reviewers = reviewSheets.reviewersOf(tree);
         if (reviewers.length === 0) throw new Refusal("err.pe.emp.none_reviewer");
         tree.WriteDWord("", "State", nREVIEW);
-        tree.WriteQWord("", "SubmitTime", now());
+        tree.WriteQWord("", "SubmitTime", getTimestamp());
         const target = tree.ReadDWord("", "Under Evaluation");
-        sheets.replaceTodos(call, reviewers, { "Caused By": 1 }, target);
+        reviewSheets.replaceTodos(call, reviewers, { "Caused By": 1 }, target);
       }),
   };
 }

@@ -9,40 +9,41 @@ import {
   HREMPPLANTYPE,
   overallStateOf,
 } from "../codes.ts";
-import { goalAnswer, plansOf } from "./goal-answers.ts";
-import { evaluate, periodEnds, planResponse } from "./plans.ts";
-import { addRights, hasRole, nextKey, now, type Role, requireRole } from "./processes.ts";
+import { makeGoalResponse, plansOf } from "./goal-answers.ts";
+import { listPeriodEnds, makePlanResponse, storePeriodScore } from "./plans.ts";
+import { addRights, type EvaluationRole, findNextKey, getTimestamp, hasRole, requireRole } from "./processes.ts";
 
 export const employeeRight = "#hr.pe.emp.";
 const { PREPARING, ONGOING, CLOSED } = HREMPGOALSSTATUS;
 const logTypes = HREMPCHECK_OPERATE_TYPE;
 
-interface Operation {
+interface GoalOperation {
   /** Phases in which the operation is allowed. */
   when: readonly ("planning" | "ongoing")[];
-  who: readonly Role[];
+  who: readonly EvaluationRole[];
   log?: number;
   /** `target` is the goal or plan that the call names. */
   run(process: CConfig, target: CConfig, body: CConfig): unknown;
 }
 
-const planning = { when: ["planning"], who: ["employee", "manager"] } as const;
-const anytime = { when: ["planning", "ongoing"], who: ["employee", "manager"] } as const;
-const byManager = { when: ["ongoing"], who: ["manager"] } as const;
-const byBoth = { when: ["ongoing"], who: ["employee", "manager"] } as const;
+const planningRules = { when: ["planning"], who: ["employee", "manager"] } as const;
+const anytimeRules = { when: ["planning", "ongoing"], who: ["employee", "manager"] } as const;
+const managerRules = { when: ["ongoing"], who: ["manager"] } as const;
+const ongoingRules = { when: ["ongoing"], who: ["employee", "manager"] } as const;
 
-const setState = (name: string, state: number) => (_: CConfig, target: CConfig) => target.WriteDWord("", name, state);
-const copySection = (section: string) => (_: CConfig, target: CConfig, body: CConfig) => {
-  const sent = body.ObtainSubkeyIfExist(section);
-  for (const list of sent.GetAllSubkeys(false)) target.RemoveSubkey(list);
-  target.Import("", sent);
+const makeStateSetter = (name: string, state: number) => (_: CConfig, target: CConfig) =>
+  target.WriteDWord("", name, state);
+const makeSectionCopier = (section: string) => (_: CConfig, target: CConfig, body: CConfig) => {
+  const sentSection = body.ObtainSubkeyIfExist(section);
+  for (const list of sentSection.GetAllSubkeys(false)) target.RemoveSubkey(list);
+  target.Import("", sentSection);
 };
 /** Removes the old quantities first, because clients send none if the plan has none any more. */
-const copyPlan = (section: string) => (process: CConfig, plan: CConfig, body: CConfig) => {
+const makePlanCopier = (section: string) => (process: CConfig, plan: CConfig, body: CConfig) => {
   plan.RemoveSubkey("Ration");
-  copySection(section)(process, plan, body);
+  makeSectionCopier(section)(process, plan, body);
 };
-const copyDWord =
+const makeNumberCopier =
   (name: string, sentName = name) =>
   (_: CConfig, target: CConfig, body: CConfig) =>
     target.WriteDWord("", name, body.ReadDWord("", sentName));
@@ -50,7 +51,7 @@ const copyDWord =
 const isOngoing = (process: CConfig) => overallStateOf(process.ReadDWord("", "State")) === HREMPCHECKSTATUS.nONGOING;
 
 function createGoal(process: CConfig, _: CConfig, body: CConfig): CConfig {
-  const id = nextKey(process, "Goals");
+  const id = findNextKey(process, "Goals");
   const goal = process.GainSubkey(`Goals\\${id}`);
   goal.Import("", body.ObtainSubkeyIfExist("Goal"));
   if (goal.ReadString("", "Number") === "") goal.WriteString("", "Number", `G${id}`);
@@ -58,8 +59,8 @@ function createGoal(process: CConfig, _: CConfig, body: CConfig): CConfig {
   return values({ ID: id, Number: goal.ReadString("", "Number") });
 }
 
-const createPlan = (type: "Project" | "Routine") => (process: CConfig, _: CConfig, body: CConfig) => {
-  const id = nextKey(process, "Plans");
+const makePlanCreator = (type: "Project" | "Routine") => (process: CConfig, _: CConfig, body: CConfig) => {
+  const id = findNextKey(process, "Plans");
   const plan = process.GainSubkey(`Plans\\${id}`);
   plan.Import("", body.ObtainSubkeyIfExist(type));
   const goal = body.ReadDWord("", "GoalID");
@@ -68,7 +69,7 @@ const createPlan = (type: "Project" | "Routine") => (process: CConfig, _: CConfi
   plan.WriteDWord("", "_Goal", goal);
   plan.WriteDWord("", "_Type", type === "Project" ? HREMPPLANTYPE.PROJECT : HREMPPLANTYPE.ROUTINE);
   plan.WriteDWord("", "_State", isOngoing(process) ? ONGOING : PREPARING);
-  plan.WriteQWord("", "_CreateTime", now());
+  plan.WriteQWord("", "_CreateTime", getTimestamp());
   return values({ ID: id, Number: number });
 };
 
@@ -80,75 +81,84 @@ function removeGoal(process: CConfig, _: CConfig, body: CConfig): void {
 
 function evaluateRoutine(_: CConfig, plan: CConfig, body: CConfig): void {
   const end = body.ReadQWord("", "PrdEnd");
-  if (!periodEnds(plan).includes(end)) throw new Refusal("err.pe.out_of_turn", end);
+  if (!listPeriodEnds(plan).includes(end)) throw new Refusal("err.pe.out_of_turn", end);
   const scores = plan.ObtainSubkeyIfExist("Scores");
   const isScored = scores.GetAllSubkeys(false).some((name) => scores.ReadQWord(name, "PrdEnd Day") === end);
   if (isScored && !plan.ReadBool("", "_OverwriteMode")) throw new Refusal("err.pe.out_of_turn", end);
-  evaluate(plan, end, body.ReadDouble("", "ScoreOrQuantity"));
+  storePeriodScore(plan, end, body.ReadDouble("", "ScoreOrQuantity"));
 }
 
-const onGoals: Record<string, Operation> = {
-  "POST SaveGoal": { ...planning, run: copySection("Goal") },
-  "DELETE RemoveGoal": { ...planning, run: removeGoal },
-  "PUT ChangeGoalManager": { ...byManager, log: logTypes.nCHANGE_GOAL_MGR, run: copyDWord("Manager", "NewMgrUid") },
-  "PUT CloseGoal": { ...byManager, log: logTypes.nCLOSE_GOAL, run: setState("State", CLOSED) },
-  "PUT ReOpenGoal": { ...byManager, log: logTypes.nREOPEN_GOAL, run: setState("State", ONGOING) },
-  "POST CreateProject": { ...anytime, log: logTypes.nCREATE_PROJ, run: createPlan("Project") },
-  "POST CreateRoutine": { ...anytime, log: logTypes.nCREATE_ROUT, run: createPlan("Routine") },
+const goalOperations: Record<string, GoalOperation> = {
+  "POST SaveGoal": { ...planningRules, run: makeSectionCopier("Goal") },
+  "DELETE RemoveGoal": { ...planningRules, run: removeGoal },
+  "PUT ChangeGoalManager": {
+    ...managerRules,
+    log: logTypes.nCHANGE_GOAL_MGR,
+    run: makeNumberCopier("Manager", "NewMgrUid"),
+  },
+  "PUT CloseGoal": { ...managerRules, log: logTypes.nCLOSE_GOAL, run: makeStateSetter("State", CLOSED) },
+  "PUT ReOpenGoal": { ...managerRules, log: logTypes.nREOPEN_GOAL, run: makeStateSetter("State", ONGOING) },
+  "POST CreateProject": { ...anytimeRules, log: logTypes.nCREATE_PROJ, run: makePlanCreator("Project") },
+  "POST CreateRoutine": { ...anytimeRules, log: logTypes.nCREATE_ROUT, run: makePlanCreator("Routine") },
 };
 
-const onPlans: Record<string, Operation> = {
-  "PUT SaveProject": { ...planning, run: copyPlan("Project") },
-  "PUT SaveRoutine": { ...planning, run: copyPlan("Routine") },
-  "PUT ChangeProject": { ...byManager, log: logTypes.nCHANGE_PROJ, run: copySection("Project") },
-  "PUT ChangeProjectManager": { ...byManager, log: logTypes.nCHANGE_PROJ_MGR, run: copyDWord("PM", "NewMgrUid") },
+const planOperations: Record<string, GoalOperation> = {
+  "PUT SaveProject": { ...planningRules, run: makePlanCopier("Project") },
+  "PUT SaveRoutine": { ...planningRules, run: makePlanCopier("Routine") },
+  "PUT ChangeProject": { ...managerRules, log: logTypes.nCHANGE_PROJ, run: makeSectionCopier("Project") },
+  "PUT ChangeProjectManager": {
+    ...managerRules,
+    log: logTypes.nCHANGE_PROJ_MGR,
+    run: makeNumberCopier("PM", "NewMgrUid"),
+  },
   "PUT CloseProject": {
-    ...byBoth,
+    ...ongoingRules,
     log: logTypes.nCLOSE_PROJ,
     run(process, plan, body) {
-      copySection("Project")(process, plan, body);
+      makeSectionCopier("Project")(process, plan, body);
       plan.WriteDWord("", "_State", CLOSED);
     },
   },
-  "PUT ReOpenProject": { ...byManager, log: logTypes.nREOPEN_PROJ, run: setState("_State", ONGOING) },
-  "PUT RateProject": { ...byManager, run: copyDWord("_Rating", "Quality") },
-  "POST CloseRoutine": { ...byManager, log: logTypes.nCLOSE_ROUT, run: setState("_State", CLOSED) },
-  "POST ReOpenRoutine": { ...byManager, log: logTypes.nREOPEN_ROUT, run: setState("_State", ONGOING) },
+  "PUT ReOpenProject": { ...managerRules, log: logTypes.nREOPEN_PROJ, run: makeStateSetter("_State", ONGOING) },
+  "PUT RateProject": { ...managerRules, run: makeNumberCopier("_Rating", "Quality") },
+  "POST CloseRoutine": { ...managerRules, log: logTypes.nCLOSE_ROUT, run: makeStateSetter("_State", CLOSED) },
+  "POST ReOpenRoutine": { ...managerRules, log: logTypes.nREOPEN_ROUT, run: makeStateSetter("_State", ONGOING) },
   "POST ResetRoutineOverwriteMode": {
-    ...byManager,
+    ...managerRules,
     run: (_, plan, body) => plan.WriteBool("", "_OverwriteMode", body.ReadBool("", "Overwrite")),
   },
-  "POST EvaluateRoutine": { ...byManager, run: evaluateRoutine },
+  "POST EvaluateRoutine": { ...managerRules, run: evaluateRoutine },
   "POST AddDetailRecord": {
-    ...byBoth,
+    ...ongoingRules,
     run(_, plan, body) {
-      const record = plan.GainSubkey(`DRec\\${nextKey(plan, "DRec")}`);
+      const record = plan.GainSubkey(`DRec\\${findNextKey(plan, "DRec")}`);
       record.Import("", body.ObtainSubkeyIfExist("Record"));
-      record.WriteQWord("", "_Post Time", now());
+      record.WriteQWord("", "_Post Time", getTimestamp());
     },
   },
   "DELETE RemoveSchedule": {
-    ...planning,
+    ...planningRules,
     run: (process, _, body) => process.RemoveSubkey(`Plans\\${body.ReadDWord("", "SchdID")}`),
   },
 };
 
-function requestedGoal(process: CConfig, body: CConfig): CConfig {
+function findRequestedGoal(process: CConfig, body: CConfig): CConfig {
   const path = `Goals\\${body.ReadDWord("", "GoalID")}`;
   if (!process.IsSubkeyExist(path)) throw new Refusal("err.pe.emp.goal_not_exist", "", 404);
   return process.ObtainSubkey(path);
 }
 
-function requestedPlan(process: CConfig, body: CConfig): CConfig {
+function findRequestedPlan(process: CConfig, body: CConfig): CConfig {
   const path = `Plans\\${body.ReadDWord("", "SchdID")}`;
   if (!process.IsSubkeyExist(path)) throw new Refusal("err.websvo.no_record", "", 404);
   return process.ObtainSubkey(path);
 }
 
-function requireAllowedPhase(process: CConfig, { when }: Operation): void {
+function requireAllowedPhase(process: CConfig, { when }: GoalOperation): void {
   const isPlanning = process.ReadDWord("", "State") === HREMPCHECKSTATUS.nPLANING;
-  const now = isPlanning ? "planning" : isOngoing(process) ? "ongoing" : undefined;
-  if (!now || !when.includes(now)) throw new Refusal("err.pe.out_of_turn", String(process.ReadDWord("", "State")));
+  const currentPhase = isPlanning ? "planning" : isOngoing(process) ? "ongoing" : undefined;
+  if (!currentPhase || !when.includes(currentPhase))
+    throw new Refusal("err.pe.out_of_turn", String(process.ReadDWord("", "State")));
 }
 
 interface EvaluationStore {
@@ -158,16 +168,19 @@ interface EvaluationStore {
   log(process: CConfig, call: Call, type: number): void;
 }
 
-export function goalCalls(path: string, evaluations: EvaluationStore): Area {
-  const goalParts = ["goal.basic.", "goal.schd."];
-  const withRights = (call: Call, process: CConfig, response: CConfig) => {
+export function makeGoalHandlers(path: string, evaluations: EvaluationStore): Area {
+  const goalRights = ["goal.basic.", "goal.schd."];
+  const addGoalRights = (call: Call, process: CConfig, response: CConfig) => {
     const isInCharge = (["employee", "manager"] as const).some((role) =>
       hasRole(process, call.user, role, employeeRight),
     );
-    addRights(call, response, isInCharge, employeeRight, goalParts);
+    addRights(call, response, isInCharge, employeeRight, goalRights);
     return response;
   };
-  const handlers = (operations: Record<string, Operation>, find: (process: CConfig, body: CConfig) => CConfig): Area =>
+  const makeHandlers = (
+    operations: Record<string, GoalOperation>,
+    find: (process: CConfig, body: CConfig) => CConfig,
+  ): Area =>
     Object.fromEntries(
       Object.entries(operations).map(([name, operation]) => [
         name.replace(" ", ` ${path}/`),
@@ -184,22 +197,22 @@ export function goalCalls(path: string, evaluations: EvaluationStore): Area {
         },
       ]),
     );
-  const plan = (call: Call) => {
+  const readPlan = (call: Call) => {
     const process = evaluations.read(call);
-    return withRights(call, process, planResponse(requestedPlan(process, call.body)));
+    return addGoalRights(call, process, makePlanResponse(findRequestedPlan(process, call.body)));
   };
   return {
-    ...handlers({ "POST CreateGoal": { ...planning, run: createGoal } }, (process) => process),
-    ...handlers(onGoals, requestedGoal),
-    ...handlers(onPlans, requestedPlan),
+    ...makeHandlers({ "POST CreateGoal": { ...planningRules, run: createGoal } }, (process) => process),
+    ...makeHandlers(goalOperations, findRequestedGoal),
+    ...makeHandlers(planOperations, findRequestedPlan),
     [`POST ${path}/RetriveGoal`]: (call) => {
       const process = evaluations.read(call);
-      requestedGoal(process, call.body);
-      return withRights(call, process, goalAnswer(process, String(call.body.ReadDWord("", "GoalID"))));
+      findRequestedGoal(process, call.body);
+      return addGoalRights(call, process, makeGoalResponse(process, String(call.body.ReadDWord("", "GoalID"))));
     },
-    [`POST ${path}/RetriveProject`]: plan,
-    [`POST ${path}/RetriveRoutine`]: plan,
+    [`POST ${path}/RetriveProject`]: readPlan,
+    [`POST ${path}/RetriveRoutine`]: readPlan,
     [`POST ${path}/GetScheduleType`]: (call) =>
-      values({ Type: requestedPlan(evaluations.read(call), call.body).ReadDWord("", "_Type") }),
+      values({ Type: findRequestedPlan(evaluations.read(call), call.body).ReadDWord("", "_Type") }),
   };
 }

@@ -2,19 +2,19 @@
 import type { CConfig } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import { HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, HREMPGOALSSTATUS } from "../codes.ts";
-import { computeProcessScore, goalIds, plansOf } from "./goal-answers.ts";
-import type { Role } from "./processes.ts";
+import { calculateEvaluationScore, goalIdsOf, plansOf } from "./goal-answers.ts";
+import type { EvaluationRole } from "./processes.ts";
 
-const states = HREMPCHECKSTATUS;
+const evaluationStates = HREMPCHECKSTATUS;
 const logTypes = HREMPCHECK_OPERATE_TYPE;
 
 interface Transition {
   to: number;
   log: number;
 }
-export interface Step {
+export interface EvaluationStep {
   at: number;
-  who: Role;
+  who: EvaluationRole;
   write?(process: CConfig, body: CConfig): void;
   approved?: Transition;
   rejected?: Transition;
@@ -27,15 +27,15 @@ const refuse = (key: string): never => {
 
 /** The goals' percentages must add up to 100, and each goal needs plans that can be scored. */
 function requireCompletePlan(process: CConfig): void {
-  const goals = goalIds(process);
-  const total = goals.reduce((sum, id) => sum + process.ReadDWord(`Goals\\${id}`, "Percentage"), 0);
-  if (total !== 100) refuse("err.pe.emp.sum_of_percentage");
+  const goals = goalIdsOf(process);
+  const totalPercentage = goals.reduce((sum, id) => sum + process.ReadDWord(`Goals\\${id}`, "Percentage"), 0);
+  if (totalPercentage !== 100) refuse("err.pe.emp.sum_of_percentage");
   if (goals.some((id) => plansOf(process, id).length === 0)) refuse("err.pe.emp.empty_goal");
   for (const [, plan] of plansOf(process)) {
     if (!plan.IsSubkeyExist("SchdPrd")) continue;
-    const reviewers = plan.ObtainSubkeyIfExist("Reviewers").GetAllValues(false).length;
-    if (reviewers === 0) refuse("err.pe.emp.none_reviewer");
-    if (reviewers > 1 && plan.IsSubkeyExist("Ration")) refuse("err.pe.emp.muti_reviewer_for_ration_task");
+    const reviewerCount = plan.ObtainSubkeyIfExist("Reviewers").GetAllValues(false).length;
+    if (reviewerCount === 0) refuse("err.pe.emp.none_reviewer");
+    if (reviewerCount > 1 && plan.IsSubkeyExist("Ration")) refuse("err.pe.emp.muti_reviewer_for_ration_task");
   }
 }
 
@@ -50,18 +50,18 @@ function requireAllowedAdjustment(process: CConfig, options: CConfig): void {
   if (Math.abs(process.ReadDouble("Final", "Score Adjustment")) > limit) refuse("err.pe.emp.adj_score_overflow");
 }
 
-const report = (section: string, name: string) => (process: CConfig, body: CConfig) =>
+const makeReportWriter = (section: string, name: string) => (process: CConfig, body: CConfig) =>
   process.WriteString(section, name, body.ReadString("", "Report"));
 
-const grades = [0, 60, 70, 85, 95];
+const lowestScoreByGrade = [0, 60, 70, 85, 95];
 
-function writeEvaluation(process: CConfig, body: CConfig): void {
+function writeManagerEvaluation(process: CConfig, body: CConfig): void {
   process.Import("Final", body.ObtainSubkeyIfExist("Eval"));
-  const score = computeProcessScore(process);
-  const final = score + process.ReadDouble("Final", "Score Adjustment");
-  const grade = grades.filter((least) => final >= least).length;
+  const score = calculateEvaluationScore(process);
+  const finalScore = score + process.ReadDouble("Final", "Score Adjustment");
+  const grade = lowestScoreByGrade.filter((least) => finalScore >= least).length;
   process.WriteDouble("Final", "System Score", score);
-  process.WriteDouble("", "Final Score", final);
+  process.WriteDouble("", "Final Score", finalScore);
   process.WriteDWord("Final", "System Grade", grade);
   process.WriteDWord("", "Final Grade", grade);
 }
@@ -69,103 +69,106 @@ function writeEvaluation(process: CConfig, body: CConfig): void {
 function adjustGrade(process: CConfig, body: CConfig): void {
   const adjustment = body.ReadDWord("", "AdjGrade");
   const grade = process.ReadDWord("Final", "System Grade") + (adjustment | 0);
-  if (grade < 1 || grade > grades.length) refuse("err.pe.emp.adj_grade_overflow");
+  if (grade < 1 || grade > lowestScoreByGrade.length) refuse("err.pe.emp.adj_grade_overflow");
   process.WriteDWord("Final", "Grade Adjustment", adjustment);
   process.WriteDWord("", "Final Grade", grade);
 }
 
 function startGoals(process: CConfig): void {
-  for (const id of goalIds(process)) process.WriteDWord(`Goals\\${id}`, "State", HREMPGOALSSTATUS.ONGOING);
+  for (const id of goalIdsOf(process)) process.WriteDWord(`Goals\\${id}`, "State", HREMPGOALSSTATUS.ONGOING);
   for (const [, plan] of plansOf(process)) plan.WriteDWord("", "_State", HREMPGOALSSTATUS.ONGOING);
 }
 
-export const decisions: Record<string, Step> = {
+export const decisionSteps: Record<string, EvaluationStep> = {
   SubmitPlan: {
-    at: states.nPLANING,
+    at: evaluationStates.nPLANING,
     who: "employee",
     check: requireCompletePlan,
-    approved: { to: states.nPLAN_SUBMITTED, log: logTypes.nSUBMIT_PLAN },
+    approved: { to: evaluationStates.nPLAN_SUBMITTED, log: logTypes.nSUBMIT_PLAN },
   },
   ApprovePlan: {
-    at: states.nPLAN_SUBMITTED,
+    at: evaluationStates.nPLAN_SUBMITTED,
     who: "manager",
-    approved: { to: states.nPLAN_REEXAMINING, log: logTypes.nAPPROVE_PLAN },
-    rejected: { to: states.nPLANING, log: logTypes.nREJECT_PLAN },
+    approved: { to: evaluationStates.nPLAN_REEXAMINING, log: logTypes.nAPPROVE_PLAN },
+    rejected: { to: evaluationStates.nPLANING, log: logTypes.nREJECT_PLAN },
   },
   ReexamPlan: {
-    at: states.nPLAN_REEXAMINING,
+    at: evaluationStates.nPLAN_REEXAMINING,
     who: "second",
     write: startGoals,
-    approved: { to: states.nFIRST_HALF, log: logTypes.nREEXAM_PLAN },
-    rejected: { to: states.nPLANING, log: logTypes.nREJECT_PLAN_REEXAM },
+    approved: { to: evaluationStates.nFIRST_HALF, log: logTypes.nREEXAM_PLAN },
+    rejected: { to: evaluationStates.nPLANING, log: logTypes.nREJECT_PLAN_REEXAM },
   },
   ApproveFinal: {
-    at: states.nFINAL_SUBMITTED,
+    at: evaluationStates.nFINAL_SUBMITTED,
     who: "second",
     write: adjustGrade,
-    approved: { to: states.nFINAL_CONFIRM, log: logTypes.nAPRROVE_FINAL },
-    rejected: { to: states.nFINAL_MGR, log: logTypes.nREJECT_FINAL },
+    approved: { to: evaluationStates.nFINAL_CONFIRM, log: logTypes.nAPRROVE_FINAL },
+    rejected: { to: evaluationStates.nFINAL_MGR, log: logTypes.nREJECT_FINAL },
   },
   DoHrConfirmation: {
-    at: states.nHR_CONFIRM,
+    at: evaluationStates.nHR_CONFIRM,
     who: "clerk",
-    approved: { to: states.nCLOSED, log: logTypes.nCONFIRM_HR },
+    approved: { to: evaluationStates.nCLOSED, log: logTypes.nCONFIRM_HR },
   },
 };
 
 /** Steps with a draft that can be saved before it is submitted. */
-export const reports: Record<string, Step & { approved: Transition }> = {
+export const reportSteps: Record<string, EvaluationStep & { approved: Transition }> = {
   MidtermSelfAsse: {
-    at: states.nMIDTERM_SELF,
+    at: evaluationStates.nMIDTERM_SELF,
     who: "employee",
-    write: report("Midterm", "Self-assessment"),
-    approved: { to: states.nMIDTERM_MGR, log: logTypes.nSUBMIT_MIDTERM_SELF },
+    write: makeReportWriter("Midterm", "Self-assessment"),
+    approved: { to: evaluationStates.nMIDTERM_MGR, log: logTypes.nSUBMIT_MIDTERM_SELF },
   },
   MidtermMgrEval: {
-    at: states.nMIDTERM_MGR,
+    at: evaluationStates.nMIDTERM_MGR,
     who: "manager",
-    write: report("Midterm", "Manager Evaluation"),
-    approved: { to: states.nSECOND_HALF, log: logTypes.nSUBMIT_MIDTERM_MGR },
+    write: makeReportWriter("Midterm", "Manager Evaluation"),
+    approved: { to: evaluationStates.nSECOND_HALF, log: logTypes.nSUBMIT_MIDTERM_MGR },
   },
   FinalSelfAsse: {
-    at: states.nFINAL_SELF,
+    at: evaluationStates.nFINAL_SELF,
     who: "employee",
-    write: report("Final", "Self-assessment"),
+    write: makeReportWriter("Final", "Self-assessment"),
     check: requireClosedProjects,
-    approved: { to: states.nFINAL_MGR, log: logTypes.nSUBMIT_FINAL_SELF },
+    approved: { to: evaluationStates.nFINAL_MGR, log: logTypes.nSUBMIT_FINAL_SELF },
   },
   FinalMgrEval: {
-    at: states.nFINAL_MGR,
+    at: evaluationStates.nFINAL_MGR,
     who: "manager",
-    write: writeEvaluation,
+    write: writeManagerEvaluation,
     check: requireAllowedAdjustment,
-    approved: { to: states.nFINAL_SUBMITTED, log: logTypes.nSUBMIT_FINAL_MGR },
+    approved: { to: evaluationStates.nFINAL_SUBMITTED, log: logTypes.nSUBMIT_FINAL_MGR },
   },
   FinalConfirm: {
-    at: states.nFINAL_CONFIRM,
+    at: evaluationStates.nFINAL_CONFIRM,
     who: "employee",
     write: (process, body) => process.Import("Final", body.ObtainSubkeyIfExist("Confirm")),
-    approved: { to: states.nHR_CONFIRM, log: logTypes.nCONFIRM_FINAL },
+    approved: { to: evaluationStates.nHR_CONFIRM, log: logTypes.nCONFIRM_FINAL },
   },
 };
 
 /** The first half ends when the mid-term evaluation begins, the second half when the final one begins. */
-export function stateToday(state: number, periodState: number): number {
-  if (state === states.nFIRST_HALF && periodState >= 3) return states.nMIDTERM_SELF;
-  return state === states.nSECOND_HALF && periodState >= 5 ? states.nFINAL_SELF : state;
+export function findCurrentState(state: number, periodState: number): number {
+  if (state === evaluationStates.nFIRST_HALF && periodState >= 3) return evaluationStates.nMIDTERM_SELF;
+  return state === evaluationStates.nSECOND_HALF && periodState >= 5 ? evaluationStates.nFINAL_SELF : state;
 }
 
 /** The person who acts next in each state, and the cause in their to-do: 1 submit, 2 edit, 3 approve. */
-export const nextActors: Record<number, readonly [who: Exclude<Role, "head" | "creator">, cause: number]> = {
-  [states.nPLANING]: ["employee", 1],
-  [states.nPLAN_SUBMITTED]: ["manager", 3],
-  [states.nPLAN_REEXAMINING]: ["second", 3],
-  [states.nMIDTERM_SELF]: ["employee", 2],
-  [states.nMIDTERM_MGR]: ["manager", 2],
-  [states.nFINAL_SELF]: ["employee", 2],
-  [states.nFINAL_MGR]: ["manager", 2],
-  [states.nFINAL_SUBMITTED]: ["second", 3],
-  [states.nFINAL_CONFIRM]: ["employee", 2],
-  [states.nHR_CONFIRM]: ["clerk", 3],
+export const nextActorByState: Record<
+  number,
+  readonly [who: Exclude<EvaluationRole, "head" | "creator">, cause: number]
+> = {
+  [evaluationStates.nPLANING]: ["employee", 1],
+  [evaluationStates.nPLAN_SUBMITTED]: ["manager", 3],
+  [evaluationStates.nPLAN_REEXAMINING]: ["second", 3],
+  [evaluationStates.nMIDTERM_SELF]: ["employee", 2],
+  [evaluationStates.nMIDTERM_MGR]: ["manager", 2],
+  [evaluationStates.nFINAL_SELF]: ["employee", 2],
+  [evaluationStates.nFINAL_MGR]: ["manager", 2],
+  [evaluationStates.nFINAL_SUBMITTED]: ["second", 3],
+  [evaluationStates.nFINAL_CONFIRM]: ["employee", 2],
+  [evaluationStates.nHR_CONFIRM]: ["clerk", 3],
 };
 export const rejectedCause = 4;

@@ -4,48 +4,51 @@ import { HREMPPLANTYPE, HREMPROUTINESTATUS } from "../codes.ts";
 import { quantityScoreColumns } from "../goals/plans.ts";
 
 /** Interpolates the score between the plan's quantities. */
-function scoreFor(plan: CConfig, quantity: number): number {
+function interpolateScore(plan: CConfig, quantity: number): number {
   const scale = readColumns(quantityScoreColumns, plan.ObtainSubkeyIfExist("Ration"));
-  const points = [
+  const scalePoints = [
     [scale.nZeroScoreQuantity, 0],
     [scale.nThresholdQuantity, scale.nThresholdScore],
     [scale.nScheduledQuantity, scale.nScheduledScore],
     [scale.nChallengeQuantity, scale.nChallengeScore],
   ] as [quantity: number, score: number][];
-  const isMore = points[3]![0] >= points[0]![0];
-  const reached = points.findLastIndex(([limit]) => (isMore ? quantity >= limit : quantity <= limit));
-  if (reached < 0) return 0;
-  const [[low, from], [high, to]] = [points[reached]!, points[reached + 1] ?? points[reached]!];
+  const isMoreBetter = scalePoints[3]![0] >= scalePoints[0]![0];
+  const reachedIndex = scalePoints.findLastIndex(([limit]) => (isMoreBetter ? quantity >= limit : quantity <= limit));
+  if (reachedIndex < 0) return 0;
+  const [[low, from], [high, to]] = [
+    scalePoints[reachedIndex]!,
+    scalePoints[reachedIndex + 1] ?? scalePoints[reachedIndex]!,
+  ];
   return high === low ? from : Math.round(from + ((quantity - low) / (high - low)) * (to - from));
 }
 
-const hasQuantities = (plan: CConfig): boolean => plan.IsSubkeyExist("Ration");
+const isScoredByQuantity = (plan: CConfig): boolean => plan.IsSubkeyExist("Ration");
 
-export const projectScore = (plan: CConfig): number =>
-  hasQuantities(plan)
-    ? scoreFor(plan, plan.ReadDouble("", "Quantity"))
+export const calculateProjectScore = (plan: CConfig): number =>
+  isScoredByQuantity(plan)
+    ? interpolateScore(plan, plan.ReadDouble("", "Quantity"))
     : ToFixed(plan.ReadDouble("", "Percentage") * 100);
 
 // ---- routines ----
 
-const day = 86_400_000;
+const dayMs = 86_400_000;
 /** Functions that return the end of a period, by the type of cycle: `value` days, a month, a week, 15 days. */
-const cycles: ((begin: Date, value: number) => number)[] = [
-  (begin, days) => begin.getTime() + Math.max(1, days) * day,
+const endOfPeriodByCycle: ((begin: Date, value: number) => number)[] = [
+  (begin, days) => begin.getTime() + Math.max(1, days) * dayMs,
   (begin) => Date.UTC(begin.getUTCFullYear(), begin.getUTCMonth() + 1, begin.getUTCDate()),
-  (begin) => begin.getTime() + 7 * day,
-  (begin) => begin.getTime() + 15 * day,
+  (begin) => begin.getTime() + 7 * dayMs,
+  (begin) => begin.getTime() + 15 * dayMs,
 ];
 
 /** Returns the ends of the routine's periods that are over, at most 60. */
-export function periodEnds(plan: CConfig): string[] {
+export function listPeriodEnds(plan: CConfig): string[] {
   const begin = Number(plan.ReadQWord("SchdPrd", "Begin Day"));
-  const endOf = cycles[plan.ReadDWord("SchdPrd", "Type")];
+  const endOf = endOfPeriodByCycle[plan.ReadDWord("SchdPrd", "Type")];
   const ends: string[] = [];
-  for (let at = begin / 1000; begin > 0 && endOf && ends.length < 60; ) {
-    at = endOf(new Date(at), plan.ReadDWord("SchdPrd", "Value"));
-    if (at > Date.now()) break;
-    ends.push(String(at * 1000));
+  for (let endTime = begin / 1000; begin > 0 && endOf && ends.length < 60; ) {
+    endTime = endOf(new Date(endTime), plan.ReadDWord("SchdPrd", "Value"));
+    if (endTime > Date.now()) break;
+    ends.push(String(endTime * 1000));
   }
   return ends;
 }
@@ -55,57 +58,58 @@ const scoresOf = (plan: CConfig): number[] => {
   return scores.GetAllSubkeys(false).map((name) => scores.ReadDouble(name, "Score"));
 };
 
-export function routineScore(plan: CConfig): number {
+export function calculateRoutineScore(plan: CConfig): number {
   const scores = scoresOf(plan);
   return scores.length === 0 ? 0 : scores.reduce((sum, score) => sum + score, 0) / scores.length;
 }
 
-export function evaluate(plan: CConfig, end: string, value: number): void {
+export function storePeriodScore(plan: CConfig, end: string, value: number): void {
   const scores = plan.ObtainSubkeyIfExist("Scores").GetAllSubkeys(false);
-  const place = scores.find((name) => plan.ReadQWord(`Scores\\${name}`, "PrdEnd Day") === end) ?? String(scores.length);
-  const score = plan.GainSubkey(`Scores\\${place}`);
+  const scoreKey =
+    scores.find((name) => plan.ReadQWord(`Scores\\${name}`, "PrdEnd Day") === end) ?? String(scores.length);
+  const score = plan.GainSubkey(`Scores\\${scoreKey}`);
   score.WriteQWord("", "PrdEnd Day", end);
-  score.WriteDouble("", "Score", hasQuantities(plan) ? scoreFor(plan, value) : value);
-  if (hasQuantities(plan)) score.WriteDouble("", "Quantity", value);
+  score.WriteDouble("", "Score", isScoredByQuantity(plan) ? interpolateScore(plan, value) : value);
+  if (isScoredByQuantity(plan)) score.WriteDouble("", "Quantity", value);
   score.WriteQWord("", "_Timestamp", String(Date.now() * 1000));
 }
 
 /** Writes the sum of the routine's detail records for each period that has some. */
-function writeSums(plan: CConfig, ends: readonly string[]): void {
+function writePeriodSums(plan: CConfig, ends: readonly string[]): void {
   const records = plan.ObtainSubkeyIfExist("DRec");
   ends.forEach((end, index) => {
     const begin = Number(index === 0 ? plan.ReadQWord("SchdPrd", "Begin Day") : ends[index - 1]);
-    const within = records.GetAllSubkeys(false).filter((name) => {
-      const occurred = Number(records.ReadQWord(name, "Occurrence Day"));
-      return occurred >= begin && occurred < Number(end);
+    const recordsInPeriod = records.GetAllSubkeys(false).filter((name) => {
+      const occurrenceTime = Number(records.ReadQWord(name, "Occurrence Day"));
+      return occurrenceTime >= begin && occurrenceTime < Number(end);
     });
-    const sum = within.reduce((total, name) => total + records.ReadDouble(name, "Delta"), 0);
-    if (within.length > 0) plan.WriteDouble("CumuValues", end, sum);
+    const sum = recordsInPeriod.reduce((total, name) => total + records.ReadDouble(name, "Delta"), 0);
+    if (recordsInPeriod.length > 0) plan.WriteDouble("CumuValues", end, sum);
   });
 }
 
 /** Returns 0 if no period of the routine is evaluated, 1 if some are, and 3 if all are. */
-function evaluationStatus(plan: CConfig): number {
+function evaluationStatusOf(plan: CConfig): number {
   const count = scoresOf(plan).length;
   if (count === 0) return 0;
-  return count < periodEnds(plan).length ? 1 : 3;
+  return count < listPeriodEnds(plan).length ? 1 : 3;
 }
 
-export function planResponse(plan: CConfig): CConfig {
+export function makePlanResponse(plan: CConfig): CConfig {
   const response = plan.Export();
   if (plan.ReadDWord("", "_Type") === HREMPPLANTYPE.PROJECT) {
-    response.WriteDouble("", "_FinalScore", projectScore(plan));
+    response.WriteDouble("", "_FinalScore", calculateProjectScore(plan));
     return response;
   }
-  const ends = periodEnds(plan);
+  const ends = listPeriodEnds(plan);
   response.WriteString("", "_AvaPrdEndLst", ends.join(","));
-  response.WriteDouble("", "_WeightedScore", routineScore(plan));
-  writeSums(response, ends);
+  response.WriteDouble("", "_WeightedScore", calculateRoutineScore(plan));
+  writePeriodSums(response, ends);
   return response;
 }
 
 /** The part of a plan that a goal's response contains. */
-export function planBrief(plan: CConfig): CConfig {
+export function makePlanBrief(plan: CConfig): CConfig {
   const brief = new CConfig();
   for (const name of ["Number", "Name"]) brief.WriteString("", name, plan.ReadString("", name));
   for (const name of ["PM", "Weight"]) brief.WriteDWord("", name, plan.ReadDWord("", name));
@@ -114,12 +118,12 @@ export function planBrief(plan: CConfig): CConfig {
     for (const name of ["Begin", "SchdEnd", "ActualEnd"]) {
       if (plan.IsValueExist("", name)) brief.WriteQWord("", name, plan.ReadQWord("", name));
     }
-    brief.WriteDouble("", "FinalScore", projectScore(plan));
+    brief.WriteDouble("", "FinalScore", calculateProjectScore(plan));
   } else {
     brief.WriteQWord("", "Begin", plan.ReadQWord("SchdPrd", "Begin Day"));
-    brief.WriteDouble("", "WeightedScore", routineScore(plan));
+    brief.WriteDouble("", "WeightedScore", calculateRoutineScore(plan));
     if (plan.ReadDWord("", "_State") !== HREMPROUTINESTATUS.PREPARING) {
-      brief.WriteDWord("", "EvalStatus", evaluationStatus(plan));
+      brief.WriteDWord("", "EvalStatus", evaluationStatusOf(plan));
     }
   }
   return brief;

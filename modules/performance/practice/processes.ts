@@ -10,14 +10,14 @@ import type { QueryFields } from "../../../server/query.ts";
 import { evaluationFilters } from "../evaluations/records.ts";
 
 /** Column with the whole tree. Reading copies the tree, so that a change that throws doesn't modify the stored one. */
-const wholeTree: Column<CConfig> = {
+const wholeTreeColumn: Column<CConfig> = {
   sent: true,
   has: () => true,
   read: (tree) => tree.Export(),
   write: (tree, value) => tree.Replace("", value),
 };
 
-export class Process extends record({ tree: wholeTree }) {
+export class StoredEvaluation extends record({ tree: wholeTreeColumn }) {
   get state(): number {
     return this.tree.ReadDWord("", "State");
   }
@@ -26,27 +26,30 @@ export class Process extends record({ tree: wholeTree }) {
   }
 }
 
-type ListOfProcesses = Pick<ListDeclaration<Process, Columns>, "path" | "row" | "right" | "mayRead" | "query">;
+type EvaluationListOptions = Pick<
+  ListDeclaration<StoredEvaluation, Columns>,
+  "path" | "row" | "right" | "mayRead" | "query"
+>;
 
-export const processList = (company: Company, declared: ListOfProcesses): PracticeList<Process> =>
+export const makeEvaluationList = (company: Company, options: EvaluationListOptions): PracticeList<StoredEvaluation> =>
   new PracticeList(company, {
-    ...declared,
-    record: Process,
+    ...options,
+    record: StoredEvaluation,
     filters: evaluationFilters,
     matchesFilters: ({ state, period }, filters: { nPeriod?: number; nProcState?: number }) =>
       (!filters.nPeriod || filters.nPeriod === period) && (!filters.nProcState || filters.nProcState === state),
   });
 
 /** Declares the fields of an advanced query. `names` has the path or name of each field's value, by the field's id. */
-export const queryFieldsByName = (names: Record<number, string>): QueryFields<Process> =>
+export const makeQueryFields = (names: Record<number, string>): QueryFields<StoredEvaluation> =>
   Object.fromEntries(
     Object.entries(names).map(([id, name]) => {
       const [value = "", path = ""] = name.split("\\").reverse();
-      return [id, ({ tree }: Process) => String(tree.ReadRawValue(path, value) ?? 0)];
+      return [id, ({ tree }: StoredEvaluation) => String(tree.ReadRawValue(path, value) ?? 0)];
     }),
   );
 
-const valuesByRole = {
+const valueNamesByRole = {
   employee: ["Employee"],
   manager: ["1rd Manager", "1rd Trustee"],
   second: ["2rd Manager", "2rd Trustee"],
@@ -54,15 +57,17 @@ const valuesByRole = {
   creator: ["Creator"],
 };
 /** A clerk has the right to manage all evaluations of the type. */
-export type Role = keyof typeof valuesByRole | "clerk";
+export type EvaluationRole = keyof typeof valueNamesByRole | "clerk";
 
 export const isClerk = (call: Pick<Call, "user">, right: string): boolean =>
   call.user.account !== undefined && (permissionBits(call, right) & BIT_MANAGE) !== 0;
 
-export const hasRole = (tree: CConfig, user: Person, role: Role, right: string): boolean =>
-  role === "clerk" ? isClerk({ user }, right) : valuesByRole[role].some((name) => tree.ReadDWord("", name) === user.id);
+export const hasRole = (tree: CConfig, user: Person, role: EvaluationRole, right: string): boolean =>
+  role === "clerk"
+    ? isClerk({ user }, right)
+    : valueNamesByRole[role].some((name) => tree.ReadDWord("", name) === user.id);
 
-export function requireRole(tree: CConfig, call: Call, roles: readonly Role[], right: string): void {
+export function requireRole(tree: CConfig, call: Call, roles: readonly EvaluationRole[], right: string): void {
   if (!roles.some((role) => hasRole(tree, call.user, role, right))) {
     throw new Refusal("err.websvo.no_right", "", 403);
   }
@@ -82,15 +87,15 @@ export function addRights(
   parts: readonly string[],
 ): void {
   if (!call.body.ReadBool("", "WithPermInfo")) return;
-  const own = isInCharge ? BIT_VIEW | BIT_EDIT : BIT_VIEW;
-  const bits = isClerk(call, right) ? own | BIT_EDIT | BIT_MANAGE : own;
-  for (const part of ["", ...parts]) tree.WriteDWord("_PermInfo", `${right}${part}`, bits);
+  const ownBits = isInCharge ? BIT_VIEW | BIT_EDIT : BIT_VIEW;
+  const rightBits = isClerk(call, right) ? ownBits | BIT_EDIT | BIT_MANAGE : ownBits;
+  for (const part of ["", ...parts]) tree.WriteDWord("_PermInfo", `${right}${part}`, rightBits);
 }
 
-export const now = (): string => String(Date.now() * 1000);
+export const getTimestamp = (): string => String(Date.now() * 1000);
 
 /** Next free number among the subkeys of `path`. */
-export function nextKey(tree: CConfig, path: string): number {
+export function findNextKey(tree: CConfig, path: string): number {
   const names = tree.ObtainSubkeyIfExist(path).GetAllSubkeys(false);
   return Math.max(0, ...names.map(Number)) + 1;
 }

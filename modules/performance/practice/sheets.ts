@@ -8,15 +8,15 @@ import type { ValueTree } from "../../../server/trees.ts";
 import { makePeopleGroupsColumn } from "../goals/plans.ts";
 import {
   addRights,
+  type EvaluationRole,
+  findNextKey,
+  getTimestamp,
   hasRole,
-  nextKey,
-  now,
-  type Process,
-  processList,
-  queryFieldsByName,
-  type Role,
+  makeEvaluationList,
+  makeQueryFields,
   requireRole,
   requireState,
+  type StoredEvaluation,
 } from "./processes.ts";
 
 interface EvaluationType {
@@ -26,28 +26,28 @@ interface EvaluationType {
   todo: number;
   states: { review: number; closed: number };
   /** Roles that may read the evaluation and work with it. */
-  roles: readonly Role[];
+  roles: readonly EvaluationRole[];
   query: Record<number, string>;
 }
 
 /** Each reviewer fills in a sheet with scores. The final score is the average of all sheets. */
 export class ReviewSheets {
-  readonly list: PracticeList<Process>;
+  readonly evaluations: PracticeList<StoredEvaluation>;
   private readonly company: Company;
   private readonly type: EvaluationType;
 
   constructor(company: Company, type: EvaluationType) {
     this.company = company;
     this.type = type;
-    this.list = processList(company, {
+    this.evaluations = makeEvaluationList(company, {
       ...type,
       mayRead: ({ tree }, user) => this.isInCharge(tree, user, "clerk") || this.reviewersOf(tree).includes(user.id),
-      query: queryFieldsByName(type.query),
+      query: makeQueryFields(type.query),
     });
   }
 
-  isInCharge(tree: CConfig, user: Person, ...more: Role[]): boolean {
-    return [...this.type.roles, ...more].some((role) => hasRole(tree, user, role, this.type.right));
+  isInCharge(tree: CConfig, user: Person, ...otherRoles: EvaluationRole[]): boolean {
+    return [...this.type.roles, ...otherRoles].some((role) => hasRole(tree, user, role, this.type.right));
   }
 
   /**
@@ -55,18 +55,23 @@ export class ReviewSheets {
    * evaluated, or the own department of the employee who is evaluated.
    */
   reviewersOf(tree: CConfig): number[] {
-    const about = tree.ReadRawValue("", "Under Evaluation");
-    const own = typeof about === "number" ? this.company.people.get(about)?.department : about;
-    const entries = makePeopleGroupsColumn("Reviewers").read(tree, "").filter(Boolean);
-    const departments = entries.map(([, kind, department]) => (kind === "D," ? own : kind === "D" && department));
-    const people = [...this.company.people.values()].filter(({ department }) => departments.includes(department));
-    return people.map(({ id }) => id).filter((id) => id !== about);
+    const evaluatedId = tree.ReadRawValue("", "Under Evaluation");
+    const ownDepartment =
+      typeof evaluatedId === "number" ? this.company.people.get(evaluatedId)?.department : evaluatedId;
+    const reviewerGroups = makePeopleGroupsColumn("Reviewers").read(tree, "").filter(Boolean);
+    const reviewerDepartments = reviewerGroups.map(([, kind, department]) =>
+      kind === "D," ? ownDepartment : kind === "D" && department,
+    );
+    const reviewers = [...this.company.people.values()].filter(({ department }) =>
+      reviewerDepartments.includes(department),
+    );
+    return reviewers.map(({ id }) => id).filter((id) => id !== evaluatedId);
   }
 
-  edit(call: Call, states: readonly number[], roles: readonly Role[], edit: (tree: CConfig) => void): void {
+  edit(call: Call, states: readonly number[], roles: readonly EvaluationRole[], edit: (tree: CConfig) => void): void {
     const id = idIn(call);
-    this.list.get(id, call.user);
-    this.list.change(id, ({ tree }) => {
+    this.evaluations.get(id, call.user);
+    this.evaluations.change(id, ({ tree }) => {
       requireState(tree, states);
       if (roles.length > 0) requireRole(tree, call, roles, this.type.right);
       edit(tree);
@@ -77,23 +82,23 @@ export class ReviewSheets {
   replaceTodos(call: Call, owners: readonly number[], content: ValueTree, target = 0): void {
     const todos = todosOf(this.company);
     const id = idIn(call);
-    const type = this.type.todo;
-    todos.remove((todo) => todo.type === type && todo.content.ReadQWord("", "ProcID") === id, call.push);
+    const todoType = this.type.todo;
+    todos.remove((todo) => todo.type === todoType && todo.content.ReadQWord("", "ProcID") === id, call.push);
     for (const owner of owners)
-      todos.add({ owner, type, target, content: { ...content, ProcID: BigInt(id) } }, call.push);
+      todos.add({ owner, type: todoType, target, content: { ...content, ProcID: BigInt(id) } }, call.push);
   }
 
   /** Stores the user's sheet. The last reviewer's sheet closes the evaluation. */
-  private evaluate(call: Call): void {
+  private storeSheet(call: Call): void {
     this.edit(call, [this.type.states.review], [], (tree) => {
       const { body, user } = call;
       const reviewers = this.reviewersOf(tree);
       if (!reviewers.includes(user.id)) throw new Refusal("err.websvo.no_right", "", 403);
       const sheet = body.ObtainSubkeyIfExist("Scores").Export();
       sheet.WriteString("", "Comments", body.ReadString("", "Comments"));
-      sheet.WriteQWord("", "Timestamp", now());
+      sheet.WriteQWord("", "Timestamp", getTimestamp());
       tree.Replace(`Sheets\\${user.id}`, sheet);
-      tree.WriteString("Comments", String(nextKey(tree, "Sheets") - 1), body.ReadString("", "Comments"));
+      tree.WriteString("Comments", String(findNextKey(tree, "Sheets") - 1), body.ReadString("", "Comments"));
       this.updateScores(tree);
       const isComplete = tree.ReadDWord("Score", "Reviewer Count") === reviewers.length;
       if (isComplete) tree.WriteDWord("", "State", this.type.states.closed);
@@ -102,26 +107,26 @@ export class ReviewSheets {
 
   private updateScores(tree: CConfig): void {
     const sheets = tree.ObtainSubkeyIfExist("Sheets");
-    const people = sheets.GetAllSubkeys(false);
-    const scores = new Map<string, number[]>();
-    for (const person of people) {
+    const reviewerIds = sheets.GetAllSubkeys(false);
+    const scoresByItem = new Map<string, number[]>();
+    for (const person of reviewerIds) {
       for (const { stValue } of sheets.ObtainSubkey(person).GetAllValues(false)) {
         if (!/^\d+$/.test(stValue)) continue;
-        scores.set(stValue, [...(scores.get(stValue) ?? []), sheets.ReadDWord(person, stValue)]);
+        scoresByItem.set(stValue, [...(scoresByItem.get(stValue) ?? []), sheets.ReadDWord(person, stValue)]);
       }
     }
-    const average = (list: number[]) => list.reduce((sum, score) => sum + score, 0) / Math.max(1, list.length);
-    for (const [id, list] of scores) tree.WriteDouble("Score\\Items", id, average(list));
-    tree.WriteDouble("Score", "Final Score", average([...scores.values()].map(average)));
-    tree.WriteDWord("Score", "Reviewer Count", people.length);
+    const averageOf = (list: number[]) => list.reduce((sum, score) => sum + score, 0) / Math.max(1, list.length);
+    for (const [id, list] of scoresByItem) tree.WriteDouble("Score\\Items", id, averageOf(list));
+    tree.WriteDouble("Score", "Final Score", averageOf([...scoresByItem.values()].map(averageOf)));
+    tree.WriteDWord("Score", "Reviewer Count", reviewerIds.length);
   }
 
   /** Returns the evaluation with the user's own sheet, but without the sheets of other reviewers. */
-  private answer(call: Call): CConfig {
-    const { tree } = this.list.get(idIn(call), call.user);
-    const own = `Sheets\\${call.user.id}`;
+  private makeResponse(call: Call): CConfig {
+    const { tree } = this.evaluations.get(idIn(call), call.user);
+    const ownSheetPath = `Sheets\\${call.user.id}`;
     const response = tree.Export();
-    if (tree.IsSubkeyExist(own)) response.Replace("Eval", tree.ObtainSubkey(own));
+    if (tree.IsSubkeyExist(ownSheetPath)) response.Replace("Eval", tree.ObtainSubkey(ownSheetPath));
     response.RemoveSubkey("Sheets");
     addRights(call, response, this.isInCharge(tree, call.user), this.type.right, ["basic.", "reviewers.", "score."]);
     return response;
@@ -129,9 +134,9 @@ export class ReviewSheets {
 
   get area(): Area {
     return {
-      ...this.list.area,
-      [`POST ${this.type.path}/Get`]: (call) => this.answer(call),
-      [`POST ${this.type.path}/Evaluate`]: (call) => this.evaluate(call),
+      ...this.evaluations.area,
+      [`POST ${this.type.path}/Get`]: (call) => this.makeResponse(call),
+      [`POST ${this.type.path}/Evaluate`]: (call) => this.storeSheet(call),
     };
   }
 }

@@ -7,82 +7,82 @@ import { CPartDptPeTarget, CPartGoalModel, CPartPePrd, CPartPersonPeTarget } fro
 import { CDptPeTarget, CPePrd } from "../tables/setting-records.ts";
 import { GoalSample, GoalTemplate } from "../tables/template-columns.ts";
 
-const path = "/KVB/DAPI/HR/PE";
+const apiPath = "/KVB/DAPI/HR/PE";
 
 // ---- periods ----
 
-const today = (): string => new Date().toISOString().slice(0, 10);
-const span = (stBegin: string, stEnd: string) => ({ stBegin, stEnd });
+const getToday = (): string => new Date().toISOString().slice(0, 10);
+const makeDateRange = (stBegin: string, stEnd: string) => ({ stBegin, stEnd });
 
-function yearOf(year: number): Partial<CPePrd> {
+function makeYearPeriod(year: number): Partial<CPePrd> {
   const [spring, summer, winter] = [`${year}-03-01`, `${year}-07-01`, `${year}-12-01`];
   return {
     stName: say(`${year} 年度|Year ${year}`),
-    ...span(`${year}-01-01`, `${year}-12-31`),
+    ...makeDateRange(`${year}-01-01`, `${year}-12-31`),
     iEmployeePePrdDef: {
       stCutoffday: `${year}-06-30`,
-      iPlan: span(`${year}-01-01`, spring),
-      iMidterm: span(summer, `${year}-07-31`),
-      iFinal: span(winter, `${year}-12-31`),
+      iPlan: makeDateRange(`${year}-01-01`, spring),
+      iMidterm: makeDateRange(summer, `${year}-07-31`),
+      iFinal: makeDateRange(winter, `${year}-12-31`),
     },
-    i360PePrdDef: span(`${year}-01-01`, `${year}-12-31`),
-    iDptPePrdDef: span(`${year}-01-01`, `${year}-12-31`),
+    i360PePrdDef: makeDateRange(`${year}-01-01`, `${year}-12-31`),
+    iDptPePrdDef: makeDateRange(`${year}-01-01`, `${year}-12-31`),
   };
 }
 
-const spanState = ({ stBegin, stEnd }: { stBegin: string; stEnd: string }): number => {
-  if (stBegin === "" || today() < stBegin) return 0;
-  return stEnd === "" || today() <= stEnd ? 1 : 2;
+const stateOfDateRange = ({ stBegin, stEnd }: { stBegin: string; stEnd: string }): number => {
+  if (stBegin === "" || getToday() < stBegin) return 0;
+  return stEnd === "" || getToday() <= stEnd ? 1 : 2;
 };
 
 /**
  * Returns today's state of the employees' evaluations in a period: 0 not begun, 1 planning, 2 first half, 3 mid-term,
  * 4 second half, 5 final evaluation, 6 finished.
  */
-export function employeeState(period: CPePrd): number {
-  const day = today();
+export function employeeStateOf(period: CPePrd): number {
+  const day = getToday();
   const { iPlan, iMidterm, iFinal } = period.iEmployeePePrdDef;
-  const isFrom = (begin: string) => begin !== "" && day >= begin;
-  const isAfter = (end: string) => end !== "" && day > end;
-  if (!isFrom(period.stBegin)) return 0;
-  if (isAfter(period.stEnd)) return 6;
-  if (isFrom(iFinal.stBegin)) return 5;
-  if (isAfter(iMidterm.stEnd)) return 4;
-  if (isFrom(iMidterm.stBegin)) return 3;
-  return isAfter(iPlan.stEnd) ? 2 : 1;
+  const hasBegun = (begin: string) => begin !== "" && day >= begin;
+  const hasEnded = (end: string) => end !== "" && day > end;
+  if (!hasBegun(period.stBegin)) return 0;
+  if (hasEnded(period.stEnd)) return 6;
+  if (hasBegun(iFinal.stBegin)) return 5;
+  if (hasEnded(iMidterm.stEnd)) return 4;
+  if (hasBegun(iMidterm.stBegin)) return 3;
+  return hasEnded(iPlan.stEnd) ? 2 : 1;
 }
 
 /** A period that computes its states from today's date whenever it is stored. */
 class StoredPeriod extends CPePrd {
   override write(tree: CConfig, server = false): CConfig {
     if (server) {
-      this._stState = employeeState(this);
-      this._st360State = spanState(this.i360PePrdDef);
-      this._nDptState = spanState(this.iDptPePrdDef);
+      this._stState = employeeStateOf(this);
+      this._st360State = stateOfDateRange(this.i360PePrdDef);
+      this._nDptState = stateOfDateRange(this.iDptPePrdDef);
     }
     return super.write(tree, server);
   }
 }
 
-function makePeriods() {
+function makePeriodTable() {
   const year = new Date().getUTCFullYear();
   const table = new PracticeTable({
-    path: `${path}/Period`,
+    path: `${apiPath}/Period`,
     right: "#hr.pe.period.",
     restrictedParts: ["basic", "cust"],
     row: CPartPePrd,
     record: StoredPeriod,
     notFoundError: "err.peprd.notexist",
-    seeds: [yearOf(year - 1), yearOf(year), yearOf(year + 1)],
+    seeds: [makeYearPeriod(year - 1), makeYearPeriod(year), makeYearPeriod(year + 1)],
   });
-  const current = 2; // id of this year's period
+  const currentPeriodId = 2; // id of this year's period
   const writeTo = (tree: CConfig) => {
     table.writeTo(tree);
-    for (const name of ["_Current", "_Current360", "_CurrentDpt"]) tree.WriteDWord("Content", name, current);
+    for (const name of ["_Current", "_Current360", "_CurrentDpt"]) tree.WriteDWord("Content", name, currentPeriodId);
     return tree;
   };
-  const area = { ...table.area, [`GET ${path}/Period/RetriveList`]: () => writeTo(new CConfig()) };
-  return { table, current, writeTo, area };
+  const area = { ...table.area, [`GET ${apiPath}/Period/RetriveList`]: () => writeTo(new CConfig()) };
+  return { table, current: currentPeriodId, writeTo, area };
 }
 
 // ---- targets ----
@@ -95,12 +95,12 @@ class StoredTarget extends CDptPeTarget {
   }
 }
 
-const levels = (...descriptions: string[]) =>
+const makeLevels = (...descriptions: string[]) =>
   descriptions.map((description): [string, string, number] => ["", say(description), 0]);
 
-const makeTargets = () =>
+const makeTargetTable = () =>
   new PracticeTable({
-    path: `${path}/DptTarget`,
+    path: `${apiPath}/DptTarget`,
     right: "#hr.pe.dpttarget.",
     restrictedParts: ["basic", "cust"],
     row: CPartDptPeTarget,
@@ -112,19 +112,19 @@ const makeTargets = () =>
         stCategory: say("销售|Sales"),
         stTarget: say("新客户|New customers"),
         nSignificance: 5,
-        gCriteria: levels("少于计划|Below plan", "完成计划|As planned", "超过计划|Above plan"),
+        gCriteria: makeLevels("少于计划|Below plan", "完成计划|As planned", "超过计划|Above plan"),
       },
       {
         stCategory: say("销售|Sales"),
         stTarget: say("回款|Payments received"),
         nSignificance: 4,
-        gCriteria: levels("逾期|Late", "按时|On time"),
+        gCriteria: makeLevels("逾期|Late", "按时|On time"),
       },
       {
         stCategory: say("研发|Development"),
         stTarget: say("按时交付|Delivery on time"),
         nSignificance: 4,
-        gCriteria: levels("延期|Delayed", "按时|On time"),
+        gCriteria: makeLevels("延期|Delayed", "按时|On time"),
       },
       {
         stCategory: say("研发|Development"),
@@ -137,7 +137,7 @@ const makeTargets = () =>
 
 // ---- templates and samples ----
 
-const addNumbers = <P extends { nId: number; stNumber: string }>(entries: EntryMap<P>, letter: string) => {
+const addPlanNumbers = <P extends { nId: number; stNumber: string }>(entries: EntryMap<P>, letter: string) => {
   for (const entry of entriesOf(entries)) entry.stNumber ||= `${letter}${entry.nId}`;
 };
 
@@ -145,8 +145,8 @@ class StoredTemplate extends GoalTemplate {
   override write(tree: CConfig, server = false): CConfig {
     if (server) {
       this._stSeq = this.cfgCust.ReadString("", "Sequence");
-      addNumbers(this.iProject, "P");
-      addNumbers(this.iRoutine, "R");
+      addPlanNumbers(this.iProject, "P");
+      addPlanNumbers(this.iRoutine, "R");
     }
     return super.write(tree, server);
   }
@@ -156,19 +156,19 @@ class StoredSample extends GoalSample {
   override write(tree: CConfig, server = false): CConfig {
     if (server) {
       this._stSeq = this.cfgCust.ReadString("", "Sequence");
-      addNumbers(this.iGoals, "G");
+      addPlanNumbers(this.iGoals, "G");
       for (const { iProject, iRoutine } of entriesOf(this.iGoals)) {
-        addNumbers(iProject, "P");
-        addNumbers(iRoutine, "R");
+        addPlanNumbers(iProject, "P");
+        addPlanNumbers(iRoutine, "R");
       }
     }
     return super.write(tree, server);
   }
 }
 
-const makeTemplates = () =>
+const makeTemplateTable = () =>
   new PracticeTable({
-    path: `${path}/GoalTmpl`,
+    path: `${apiPath}/GoalTmpl`,
     right: "#hr.pe.goaltmpl.",
     restrictedParts: ["basic", "cust"],
     row: CPartPersonPeTarget,
@@ -189,9 +189,9 @@ const makeTemplates = () =>
     ],
   });
 
-const makeSamples = () =>
+const makeSampleTable = () =>
   new PracticeTable({
-    path: `${path}/EmpSample`,
+    path: `${apiPath}/EmpSample`,
     right: "#hr.pe.empsample.",
     restrictedParts: ["basic", "cust"],
     row: CPartGoalModel,
@@ -204,21 +204,26 @@ const makeSamples = () =>
   });
 
 /** Returns the tables' calls, and the settings that evaluations need. */
-export function settingsOf(advOpt: () => CConfig) {
-  const [periods, targets, templates, samples] = [makePeriods(), makeTargets(), makeTemplates(), makeSamples()];
-  const options = { area: {}, writeTo: (tree: CConfig) => tree.Import("", advOpt()) };
-  const tables = { Period: periods, GoalTmpl: templates, EmpSample: samples, DptTarget: targets };
+export function makeSettings(advOpt: () => CConfig) {
+  const [periodTable, targetTable, templateTable, sampleTable] = [
+    makePeriodTable(),
+    makeTargetTable(),
+    makeTemplateTable(),
+    makeSampleTable(),
+  ];
+  const optionsTable = { area: {}, writeTo: (tree: CConfig) => tree.Import("", advOpt()) };
+  const tables = { Period: periodTable, GoalTmpl: templateTable, EmpSample: sampleTable, DptTarget: targetTable };
   /** The active targets of a category, as evaluations store them. */
   const targetsOf = (category: string): CConfig => {
     const tree = new CConfig();
-    const rows = targets.list().ObtainSubkeyIfExist("Content");
+    const rows = targetTable.list().ObtainSubkeyIfExist("Content");
     for (const id of rows.GetAllSubkeys(false)) {
-      const target = targets.get(Number(id));
+      const target = targetTable.get(Number(id));
       if (target?.stCategory === category && !target.bIsDeprecated) target.write(tree.GainSubkey(id), true);
     }
     return tree;
   };
-  const area = tableCalls(path, { ...tables, EmpSvoAdvOpt: options });
-  return { area, targetsOf, period: periods.current, periodOf: (id: number) => periods.table.get(id) };
+  const area = tableCalls(apiPath, { ...tables, EmpSvoAdvOpt: optionsTable });
+  return { area, targetsOf, period: periodTable.current, periodOf: (id: number) => periodTable.table.get(id) };
 }
-export type Settings = ReturnType<typeof settingsOf>;
+export type EvaluationSettings = ReturnType<typeof makeSettings>;
