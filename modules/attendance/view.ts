@@ -6,20 +6,20 @@ import { CHRAMModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 import { JournalPanel } from "./panels/journal.ts";
 import VacationList from "./panels/VacationList.vue";
-import { OwnVacations } from "./panels/vacations.ts";
+import { VacationBalanceList } from "./panels/vacations.ts";
 import { requests } from "./requests/all.ts";
 
 models().mdlHRAMMgr = new CHRAMModelMgr().reuseStartupResponse(models().attendanceStartTables);
 
 const appMgr = models().GetAppMgr();
 if (appMgr.HasPermission("#user.hr.vacation.", BITS_READ) && appMgr.CanShowWin("#hr.am.mobile.user.vacation.")) {
-  const vacationBalances = new OwnVacations();
+  const vacationBalances = new VacationBalanceList();
   RegistUserDetailTopBtn({
     nTag: 4000,
     text: lpk("hr_am.user.eal.mob.Vacation"),
     component: VacationList,
     props: { vacations: vacationBalances },
-    tapped: () => vacationBalances.open(),
+    tapped: () => vacationBalances.loadOnce(),
   });
 }
 defineView(module.name, {

@@ -7,8 +7,8 @@ import createAttendanceArea from "../practice.ts";
 export { lines, type Practice, tree, tryForms } from "../../../server/for-tests/try-forms.ts";
 
 export async function startPractice(userId = 1): Promise<Practice> {
-  const own = () => ({ mdlHRAMMgr: new CHRAMModelMgr() });
-  const practice = await start({ module: "attendance", areas: [createAttendanceArea], models: own, userId });
+  const createModels = () => ({ mdlHRAMMgr: new CHRAMModelMgr() });
+  const practice = await start({ module: "attendance", areas: [createAttendanceArea], models: createModels, userId });
   await models().mdlHRAMMgr?.BatchRetriveList();
   return practice;
 }

@@ -6,7 +6,7 @@ import { CWftSchdRule } from "../requests/schedule-change.ts";
 import { CWftSpecialCheckAttend } from "../requests/special-attendance.ts";
 import { CWftTravel } from "../requests/travel.ts";
 
-export interface Stored {
+export interface StoredRequest {
   model: new (form?: CConfig) => object;
   current: string;
   older: string;
@@ -17,12 +17,12 @@ export interface Stored {
   writtenOlder?(line: string): string;
 }
 
-const noDay = "-62135596800000000";
-export const friday = "1709251200000000";
+const storedEmptyDay = "-62135596800000000";
+export const storedFriday = "1709251200000000";
 
-const confirmed = `
+const confirmationsIni = `
   [Manager Confirm]
-  Date:QWORD=${friday}
+  Date:QWORD=${storedFriday}
   Begin Offset:DWORD=0
   End Offset:DWORD=90
   !MCDuration:STRING=90
@@ -31,9 +31,9 @@ const confirmed = `
   Adj. Mintues:DWORD=-30
   !HRCDuration:STRING=60
   Remarks:STRING=rounded`;
-const confirmedOlder = `
+const olderConfirmationsIni = `
   [Manager Confirm]
-  Date:QWORD=${friday}
+  Date:QWORD=${storedFriday}
   Begin Offset:DWORD=0
   End Offset:DWORD=90
   ~~ManagerConfirmDurationSaveRawValue:STRING=one and a half
@@ -43,8 +43,8 @@ const confirmedOlder = `
   Adj. Mintues:DWORD=-30
   ~~HRConfirmDurationSaveRawValue:STRING=one hour
   Remarks:STRING=rounded`;
-const confirmedShown = {
-  GetMCDate: friday,
+const expectedConfirmations = {
+  GetMCDate: storedFriday,
   GetMCBeginOffsetTxt: "",
   GetMCEndOffsetTxt: "01:30",
   GetMCDuration: 90,
@@ -55,9 +55,13 @@ const confirmedShown = {
   GetHRDurationTxt: "1 hours",
   GetHRCRemarks: "rounded",
 };
-const confirmedShownOlder = { GetMCDurationTxt: "one and a half", GetHRDuration: 0, GetHRDurationTxt: "one hour" };
+const expectedOlderConfirmations = {
+  GetMCDurationTxt: "one and a half",
+  GetHRDuration: 0,
+  GetHRDurationTxt: "one hour",
+};
 
-export const storedDays: Record<string, Stored> = {
+export const storedDayRequests: Record<string, StoredRequest> = {
   leave: {
     model: CWftLeave,
     current: `[Leave Info]
@@ -67,9 +71,9 @@ export const storedDays: Record<string, Stored> = {
       !Dpt:STRING=Department then
       Vacation Type:DWORD=1
       !Vacation Type:STRING=Type then
-      Begin Day:QWORD=${friday}
+      Begin Day:QWORD=${storedFriday}
       Begin Offset:DWORD=555
-      End Day:QWORD=${friday}
+      End Day:QWORD=${storedFriday}
       End Offset:DWORD=1440
       !Duration:STRING=480,8
       Reason:STRING=moving`,
@@ -80,9 +84,9 @@ export const storedDays: Record<string, Stored> = {
       ~~UserDptSaveRawValue:STRING=Department then
       Vacation Type:DWORD=1
       ~~Leave Info_Vacation TypeSaveRawValue:STRING=Type then
-      Begin Day:QWORD=${friday}
+      Begin Day:QWORD=${storedFriday}
       Begin Offset:DWORD=555
-      End Day:QWORD=${friday}
+      End Day:QWORD=${storedFriday}
       End Offset:DWORD=0
       ~~LeaveDurationSaveRawValue:STRING=one day, as written then
       ~~LeaveInfo_LeaveDurationSaveValue:DWORD=480
@@ -92,7 +96,7 @@ export const storedDays: Record<string, Stored> = {
       GetEmployee: 2,
       GetDptTxt: "Department then",
       GetVacationType: 1,
-      GetBeginDay: friday,
+      GetBeginDay: storedFriday,
       GetBeginDayTxt: "2024-03-01",
       GetBeginOffsetTxt: "09:15",
       GetEndDayTxt: "2024-03-01",
@@ -112,33 +116,33 @@ export const storedDays: Record<string, Stored> = {
       Employee:DWORD=2
       !Employee:STRING=Name then
       !Dpt:STRING=Department then
-      Date:QWORD=${friday}
+      Date:QWORD=${storedFriday}
       Begin Offset:DWORD=1110
       End Offset:DWORD=1440
       MA Type:DWORD=1
       Present Type:STRING=At Company [P]
       !Duration:STRING=330
-      Reason:STRING=inventory${confirmed}`,
+      Reason:STRING=inventory${confirmationsIni}`,
     older: `[OT Info]
       Precursor:QWORD=0
       OT Type:DWORD=1
       Employee:DWORD=2
       ~~OT Info_EmployeeSaveRawValue:STRING=Name then
       ~~UserDptSaveRawValue:STRING=Department then
-      Date:QWORD=${friday}
+      Date:QWORD=${storedFriday}
       Begin Offset:DWORD=1110
       End Offset:DWORD=0
       MA Type:DWORD=1
       Present Type:STRING=At Company [P]
       ~~OTDurationSaveRawValue:STRING=five and a half
       ~~OTDurationSaveMinutesValue:DWORD=330
-      Reason:STRING=inventory${confirmedOlder}`,
+      Reason:STRING=inventory${olderConfirmationsIni}`,
     shown: {
       GetEmployee: 2,
       GetDptTxt: "Department then",
       GetOTType: 1,
       GetMAType: 1,
-      GetOTDate: friday,
+      GetOTDate: storedFriday,
       GetOTDateTxt: "2024-03-01",
       GetOTBeginOffsetTxt: "18:30",
       GetOTEndOffsetTxt: "24:00",
@@ -146,9 +150,9 @@ export const storedDays: Record<string, Stored> = {
       GetReason: "inventory",
       GetDuration: 330,
       GetDurationTxt: "5.5 hours",
-      ...confirmedShown,
+      ...expectedConfirmations,
     },
-    shownOlder: { GetDurationTxt: "five and a half", ...confirmedShownOlder },
+    shownOlder: { GetDurationTxt: "five and a half", ...expectedOlderConfirmations },
   },
   "special attendance": {
     model: CWftSpecialCheckAttend,
@@ -159,11 +163,11 @@ export const storedDays: Record<string, Stored> = {
       !Dpt:STRING=Department then
       MA Type:DWORD=0
       Present Type:STRING=Forgot [P]
-      Date:QWORD=${friday}
+      Date:QWORD=${storedFriday}
       Begin Offset:DWORD=0
       End Offset:DWORD=1440
       !Duration:STRING=90
-      Reason:STRING=forgotten${confirmed.replace("=-30", `=${2 ** 32 - 30}`)}`,
+      Reason:STRING=forgotten${confirmationsIni.replace("=-30", `=${2 ** 32 - 30}`)}`,
     older: `[Attend Info]
       Precursor:QWORD=0
       Employee:DWORD=2
@@ -171,27 +175,27 @@ export const storedDays: Record<string, Stored> = {
       ~~UserDptSaveRawValue:STRING=Department then
       MA Type:DWORD=0
       Present Type:STRING=Forgot [P]
-      Date:QWORD=${friday}
+      Date:QWORD=${storedFriday}
       Begin Offset:DWORD=0
       End Offset:DWORD=0
       ~~AttendDurationSaveRawValue:STRING=a while
       ~~AttendDurationSaveMinutesValue:DWORD=90
-      Reason:STRING=forgotten${confirmedOlder}`,
+      Reason:STRING=forgotten${olderConfirmationsIni}`,
     shown: {
       GetEmployee: 2,
       GetDptTxt: "Department then",
       GetMAType: 0,
       GetPresentType: "Forgot [P]",
-      GetAttendInfoDate: friday,
+      GetAttendInfoDate: storedFriday,
       GetAttendInfoDateTxt: "2024-03-01",
       GetAttendInfoBeginOffsetTxt: "00:00",
       GetAttendInfoEndOffsetTxt: "24:00",
       GetReason: "forgotten",
       GetDuration: 90,
       GetDurationTxt: "1.5 hours",
-      ...confirmedShown,
+      ...expectedConfirmations,
     },
-    shownOlder: { GetDurationTxt: "a while", ...confirmedShownOlder },
+    shownOlder: { GetDurationTxt: "a while", ...expectedOlderConfirmations },
   },
   travel: {
     model: CWftTravel,
@@ -203,7 +207,7 @@ export const storedDays: Record<string, Stored> = {
       !Dpt:STRING=Department then
       Orgin:DWORD=102
       Destination:DWORD=103
-      Begin Day:QWORD=${friday}
+      Begin Day:QWORD=${storedFriday}
       Begin Offset:DWORD=480
       End Day:QWORD=1709424000000000
       End Offset:DWORD=1440
@@ -218,7 +222,7 @@ export const storedDays: Record<string, Stored> = {
       ~~UserDptSaveRawValue:STRING=Department then
       Orgin:DWORD=102
       Destination:DWORD=103
-      Begin Day:QWORD=${friday}
+      Begin Day:QWORD=${storedFriday}
       Begin Offset:DWORD=480
       End Day:QWORD=1709424000000000
       End Offset:DWORD=0
@@ -234,7 +238,7 @@ export const storedDays: Record<string, Stored> = {
       GetOrgin: 102,
       GetDestination: 103,
       GetDestinationTxt: "杭州",
-      GetBeginDay: friday,
+      GetBeginDay: storedFriday,
       GetBeginDayTxt: "2024-03-01",
       GetBeginOffsetTxt: "08:00",
       GetEndDay: "1709424000000000",
@@ -254,7 +258,7 @@ export const storedDays: Record<string, Stored> = {
       !Employee:STRING=Name then
       !Dpt:STRING=Department then
       !OldSchdRule:DWORD=1
-      Effective Day:QWORD=${noDay}
+      Effective Day:QWORD=${storedEmptyDay}
       SchdRule:DWORD=0
       Reason:STRING=nights`,
     older: `[SchdRule Info]
@@ -263,7 +267,7 @@ export const storedDays: Record<string, Stored> = {
       ~~SchdRule Info_EmployeeSaveRawValue:STRING=Name then
       ~~UserDptSaveRawValue:STRING=Department then
       ~~UserCurRuleSaveRawValue:STRING=1
-      Effective Day:QWORD=${noDay}
+      Effective Day:QWORD=${storedEmptyDay}
       SchdRule:DWORD=0
       Reason:STRING=nights`,
     shown: {

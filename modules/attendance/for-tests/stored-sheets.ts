@@ -4,11 +4,11 @@ import { CWftBatchOtInfo } from "../requests/batch-sheet.ts";
 import { CWftFloatCheckAttend } from "../requests/floating-attendance.ts";
 import { CWftFreeCheckAttend } from "../requests/free-statistics.ts";
 import { CWftSimpleCheckAttend } from "../requests/simple-attendance.ts";
-import { friday, type Stored } from "./stored-days.ts";
+import { type StoredRequest, storedFriday } from "./stored-days.ts";
 
-const batch = `[OT Info]
+const batchOvertimeIni = `[OT Info]
   Precursor:QWORD=0
-  Date:QWORD=${friday}
+  Date:QWORD=${storedFriday}
   Reason:STRING=inventory
   [OT Sheet\\0000]
   Employee:DWORD=2
@@ -20,29 +20,29 @@ const batch = `[OT Info]
   Remarks:STRING=`;
 
 /** A sheet without company-defined columns. */
-const daySheet = (info: string, sheet: string, site: string, department: string) => `[${info}]
+const makeDaySheetIni = (info: string, sheet: string, site: string, department: string) => `[${info}]
   Precursor:QWORD=0
-  Day:QWORD=${friday}
+  Day:QWORD=${storedFriday}
   ${site}:STRING=Site then
   ${department}:STRING=Department then
   [${sheet}\\0000]
   Employee:DWORD=2
   Remarks:STRING=x`;
-const daySheets = (info: string, sheet: string) => ({
-  current: daySheet(info, sheet, "!Site", "!Dpt"),
-  older: daySheet(info, sheet, "~~UserSiteSaveRawValue", "~~UserDptSaveRawValue"),
-  shown: { GetDay: friday, GetSiteTxt: "Site then", GetDptTxt: "Department then", GetPrecursor: "0" },
+const makeDaySheetRequest = (info: string, sheet: string) => ({
+  current: makeDaySheetIni(info, sheet, "!Site", "!Dpt"),
+  older: makeDaySheetIni(info, sheet, "~~UserSiteSaveRawValue", "~~UserDptSaveRawValue"),
+  shown: { GetDay: storedFriday, GetSiteTxt: "Site then", GetDptTxt: "Department then", GetPrecursor: "0" },
   shownOlder: {},
 });
 
-export const storedSheets: Record<string, Stored> = {
-  "floating attendance": { model: CWftFloatCheckAttend, ...daySheets("Attend Info", "Attend Sheet") },
-  "free statistics": { model: CWftFreeCheckAttend, ...daySheets("Statistics Info", "Statistics Sheet") },
+export const storedSheetRequests: Record<string, StoredRequest> = {
+  "floating attendance": { model: CWftFloatCheckAttend, ...makeDaySheetRequest("Attend Info", "Attend Sheet") },
+  "free statistics": { model: CWftFreeCheckAttend, ...makeDaySheetRequest("Statistics Info", "Statistics Sheet") },
   "batch overtime": {
     model: CWftBatchOtInfo,
-    current: batch,
-    older: batch,
-    shown: { GetDate: friday, GetReason: "inventory", IsOTSheetUseMAType: true, IsOTSheetUsePresentType: false },
+    current: batchOvertimeIni,
+    older: batchOvertimeIni,
+    shown: { GetDate: storedFriday, GetReason: "inventory", IsOTSheetUseMAType: true, IsOTSheetUsePresentType: false },
     shownOlder: {},
   },
   "simplified attendance": {
@@ -52,10 +52,10 @@ export const storedSheets: Record<string, Stored> = {
       Employee:DWORD=2
       !Employee:STRING=Name then
       !Dpt:STRING=Department then
-      Begin Day:QWORD=${friday}
-      End Day:QWORD=${friday}
+      Begin Day:QWORD=${storedFriday}
+      End Day:QWORD=${storedFriday}
       [Attend Sheet\\000]
-      Day:QWORD=${friday}
+      Day:QWORD=${storedFriday}
       !StateDesc:STRING=NE
       Regular:BOOL=yes
       Remarks:STRING=traffic`,
@@ -64,18 +64,18 @@ export const storedSheets: Record<string, Stored> = {
       Employee:DWORD=2
       ~~Attend Info_EmployeeSaveRawValue:STRING=Name then
       ~~UserDptSaveRawValue:STRING=Department then
-      Begin Day:QWORD=${friday}
-      End Day:QWORD=${friday}
+      Begin Day:QWORD=${storedFriday}
+      End Day:QWORD=${storedFriday}
       [Attend Sheet\\000]
-      Day:QWORD=${friday}
+      Day:QWORD=${storedFriday}
       ~~StateDesc:STRING=NE
       ~~AttendantOption:BOOL=yes
       Remarks:STRING=traffic`,
     shown: {
       GetEmployee: 2,
       GetDptTxt: "Department then",
-      GetBeginDay: friday,
-      GetEndDay: friday,
+      GetBeginDay: storedFriday,
+      GetEndDay: storedFriday,
       GetAttendSheetGridInfo: [["000", 2, "2024-03-01", "NE", true, "traffic"]],
     },
     shownOlder: {},
@@ -107,20 +107,20 @@ export const storedSheets: Record<string, Stored> = {
       [Leave Info]
       Actual Dur.:QWORD=0
       Precursor:QWORD=727415193600000001
-      Begin Day:QWORD=${friday}
+      Begin Day:QWORD=${storedFriday}
       Begin Offset:DWORD=0
-      End Day:QWORD=${friday}
+      End Day:QWORD=${storedFriday}
       End Offset:DWORD=1440
       !AdjLeaveDuration:STRING=390,8
-      !Begin Day:QWORD=${friday}
+      !Begin Day:QWORD=${storedFriday}
       !Begin Offset:DWORD=555
-      !End Day:QWORD=${friday}
+      !End Day:QWORD=${storedFriday}
       !End Offset:DWORD=1440
       !LeaveDuration:STRING=480,8
       [Travel Info]
       Precursor:QWORD=0
       Days:DWORD=3
-      !Begin Day:QWORD=${friday}
+      !Begin Day:QWORD=${storedFriday}
       !End Day:QWORD=1709424000000000
       !Destinations:STRING=杭州
       [Compensation Info]
@@ -155,9 +155,9 @@ export const storedSheets: Record<string, Stored> = {
       [Leave Info]
       Actual Dur.:QWORD=0
       Precursor:QWORD=727415193600000001
-      Begin Day:QWORD=${friday}
+      Begin Day:QWORD=${storedFriday}
       Begin Offset:DWORD=0
-      End Day:QWORD=${friday}
+      End Day:QWORD=${storedFriday}
       End Offset:DWORD=0
       ~~Leave Info_Actual Dur.SaveRawValue:STRING=most of a day
       ~~ActualDurationSaveMinutesValue:DWORD=390
@@ -206,8 +206,8 @@ export const storedSheets: Record<string, Stored> = {
       GetLeaveInfoLeaveDuration: 480,
       GetLeaveInfoLeaveDayLen: 8,
       GetLeaveInfoLeaveDurationTxt: "1 Days (8 hours total)",
-      GetLeaveInfoAdjBeginDaySV: friday,
-      GetLeaveInfoAdjEndDaySV: friday,
+      GetLeaveInfoAdjBeginDaySV: storedFriday,
+      GetLeaveInfoAdjEndDaySV: storedFriday,
       GetLeaveInfoAdjBeginOffset: "00:00",
       GetLeaveInfoAdjEndOffset: "24:00",
       GetLeaveInfoLeaveAdjDuration: 390,

@@ -10,7 +10,7 @@ import { RangeNotification } from "./range-notification.ts";
 
 const withoutLoadMask = { bShowLoadMask: false };
 /** The attendance type of employees who punch by GPS. */
-const gpsAttendance = 4;
+const gpsAttendanceType = 4;
 
 /** The user's attendance days, latest first, and the button for punching by GPS. */
 export class JournalPanel implements Panel {
@@ -21,10 +21,10 @@ export class JournalPanel implements Panel {
     site: null as PunchSite | null,
     /** The user has tapped the button, and the phone is determining its position. */
     isLocating: false,
-    punch: null as PunchPage | null,
+    punchPage: null as PunchPage | null,
   });
-  private notification: RangeNotification | undefined;
-  private readonly siteLoaded = phone() ? this.loadPunchSite() : Promise.resolve();
+  private rangeNotification: RangeNotification | undefined;
+  private readonly whenSiteLoaded = phone() ? this.loadPunchSite() : Promise.resolve();
 
   readonly days = new PageList<CPartAttendantLog>({
     load: (page) => {
@@ -47,29 +47,29 @@ export class JournalPanel implements Panel {
     if (!result.bOk) return;
     const user = result.value;
     const { iAttendType } = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(user);
-    if (iAttendType.nAttendantType !== gpsAttendance) return;
+    if (iAttendType.nAttendantType !== gpsAttendanceType) return;
     const site = await models().GetSiteGeoMgr().GetSiteById(user.nSite, null, null, withoutLoadMask);
     if (!site.bOk) return;
     const { fLongitude, fLatitude, fPunchRange } = attendanceModel()
       .GetExtSiteMgr()
       .SetCurSelSiteExtInfo(site.value).iGpsAtt;
     if (fPunchRange === 0) return;
-    if (user.cfgFendOpt.ReadBool("CUST\\HrAm", "Punch Tips")) this.notification = new RangeNotification();
+    if (user.cfgFendOpt.ReadBool("CUST\\HrAm", "Punch Tips")) this.rangeNotification = new RangeNotification();
     const bCanTrack = user.cfgFendOpt.ReadRawValue("CUST", "GeoPos Tracking") === true;
     this.state.site = { nLongitude: fLongitude, nLatitude: fLatitude, nPunchRange: fPunchRange, bCanTrack };
   }
 
   /** Waits for the phone's position, and then opens the punch page. Further taps are ignored in the meantime. */
   async openPunchPage(): Promise<void> {
-    const { site, isLocating, punch } = this.state;
-    if (!site || isLocating || punch) return;
+    const { site, isLocating, punchPage } = this.state;
+    if (!site || isLocating || punchPage) return;
     this.state.isLocating = true;
     try {
       if (!(await isAllowed("ACCESS_FINE_LOCATION"))) return;
       const position = await GetCurrentAccuracyPosition();
       // the user has left the panel
       if (viewport.active !== this) return;
-      if (position) this.state.punch = new PunchPage(site, position, this.notification);
+      if (position) this.state.punchPage = new PunchPage(site, position, this.rangeNotification);
       else ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.error_get_position"));
     } finally {
       this.state.isLocating = false;
@@ -78,11 +78,11 @@ export class JournalPanel implements Panel {
 
   /** Called after a tap on the notification. The tap may have started the app, so this waits until the site is loaded. */
   async openPunchPageWhenLoaded(): Promise<void> {
-    await this.siteLoaded;
+    await this.whenSiteLoaded;
     await this.openPunchPage();
   }
 
   closePunchPage(): void {
-    this.state.punch = null;
+    this.state.punchPage = null;
   }
 }

@@ -1,7 +1,7 @@
 import { models } from "#client";
 import { type Drawing, type GeoMap, type MapPoint, type MeasuredPoint, toMap } from "#forms";
 
-const maxPoints = 20;
+const maxTrackPoints = 20;
 
 /** A site at which the user may punch. Its coordinates are in WGS-84, like measured positions. */
 export interface PunchSite extends MapPoint {
@@ -11,7 +11,7 @@ export interface PunchSite extends MapPoint {
   bCanTrack: boolean;
 }
 
-const toPoint = ({ coords }: MeasuredPoint): MapPoint => ({
+const toMapPoint = ({ coords }: MeasuredPoint): MapPoint => ({
   nLongitude: coords.longitude,
   nLatitude: coords.latitude,
 });
@@ -23,8 +23,8 @@ const markUser = (map: GeoMap, point: MapPoint): Drawing =>
 /** Draws the user's position on the map of a site, and the latest positions if `bCanTrack` is set. */
 export class PositionMarkers {
   private readonly site: PunchSite;
-  private readonly points: MapPoint[] = [];
-  private position: Drawing | null = null;
+  private readonly trackPoints: MapPoint[] = [];
+  private userMarker: Drawing | null = null;
   private drawCount = 0;
 
   constructor(site: PunchSite) {
@@ -36,20 +36,20 @@ export class PositionMarkers {
     this.drawCount = 0;
   }
 
-  draw(map: GeoMap, measured: MeasuredPoint): void {
-    const { site, points } = this;
-    const [center, point] = [toMap(site), toPoint(measured)];
+  draw(map: GeoMap, measuredPoint: MeasuredPoint): void {
+    const { site, trackPoints } = this;
+    const [center, point] = [toMap(site), toMapPoint(measuredPoint)];
     if (site.bCanTrack) {
-      points.push(point);
-      if (points.length > maxPoints) points.shift();
+      trackPoints.push(point);
+      if (trackPoints.length > maxTrackPoints) trackPoints.shift();
       map.clear();
       map.marker(center);
       map.circle(center, site.nPunchRange);
-      for (const one of points) markUser(map, one);
-      map.line(points);
+      for (const trackPoint of trackPoints) markUser(map, trackPoint);
+      map.line(trackPoints);
     } else {
-      map.remove(this.position);
-      this.position = markUser(map, point);
+      map.remove(this.userMarker);
+      this.userMarker = markUser(map, point);
     }
     // zoom to the site and the user only at first, because the user may move the map later
     this.drawCount += 1;

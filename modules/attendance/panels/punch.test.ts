@@ -7,7 +7,7 @@ import { viewport } from "../../../src/ui/viewport.ts";
 import { startPractice } from "../for-tests/start-practice.ts";
 import { CHRAMModelMgr } from "../model-mgr.ts";
 import { JournalPanel } from "./journal.ts";
-import { OwnVacations } from "./vacations.ts";
+import { VacationBalanceList } from "./vacations.ts";
 
 const plant = practicePlaces[1]!;
 let boxes: string[];
@@ -65,16 +65,16 @@ it.each([
     vi.setSystemTime(new Date(now));
     const panel = await openPanel();
     await Promise.all([panel.openPunchPage(), panel.openPunchPage()]);
-    const page = panel.state.punch!;
-    await vi.waitFor(() => expect(page.state.times).toMatch(/^Today: From \d\d:\d\d To {2}- $/));
+    const page = panel.state.punchPage!;
+    await vi.waitFor(() => expect(page.state.workTimesText).toMatch(/^Today: From \d\d:\d\d To {2}- $/));
     server.calls.length = 0;
     await Promise.all([page.punch(), page.punch()]);
     expect(server.calls.filter((call) => call.endsWith("GpsPunch")).length).toBe(1);
     expect(page.state.punchedAt).toMatch(/^\d\d:\d\d$/);
-    expect(page.state.times).toContain(`To ${page.state.punchedAt}`);
+    expect(page.state.workTimesText).toContain(`To ${page.state.punchedAt}`);
     page.closeConfirmation();
     const punching = page.punch();
-    page.stop();
+    page.stopUpdates();
     await punching;
     expect([page.state.punchedAt, boxes.splice(0)]).toEqual(["", [expect.stringMatching(/^\d\d:\d\d$/)]]);
     server.refused.add("PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch");
@@ -84,7 +84,7 @@ it.each([
     server.lost.add("PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch");
     await vi.advanceTimersByTimeAsync(120_000);
     await page.punch();
-    expect([page.state.times, boxes]).toEqual([expect.stringMatching(/To 10:3[2-9]$/), ["Failed"]]);
+    expect([page.state.workTimesText, boxes]).toEqual([expect.stringMatching(/To 10:3[2-9]$/), ["Failed"]]);
   },
 );
 
@@ -92,21 +92,21 @@ it("a page that stays open overnight removes yesterday's times", async () => {
   vi.setSystemTime(new Date("2024-12-31T18:30:00"));
   const panel = await openPanel();
   await panel.openPunchPage();
-  const page = panel.state.punch!;
-  void page.start("map");
+  const page = panel.state.punchPage!;
+  void page.startUpdates("map");
   await page.punch();
-  expect(page.state.times).toMatch(/To 18:3\d$/);
+  expect(page.state.workTimesText).toMatch(/To 18:3\d$/);
   vi.setSystemTime(new Date("2025-01-01T08:50:00"));
   await vi.advanceTimersByTimeAsync(1000);
-  await vi.waitFor(() => expect(page.state.times).toMatch(/^Today: From \d\d:\d\d To {2}- $/));
-  page.stop();
+  await vi.waitFor(() => expect(page.state.workTimesText).toMatch(/^Today: From \d\d:\d\d To {2}- $/));
+  page.stopUpdates();
 });
 
 it("a position older than 5 minutes isn't used: no punch is sent until there is a new position", async () => {
   const panel = await openPanel();
   await panel.openPunchPage();
-  const page = panel.state.punch!;
-  void page.start("map");
+  const page = panel.state.punchPage!;
+  void page.startUpdates("map");
   // a user who doesn't move stays in range
   await vi.advanceTimersByTimeAsync(10 * 60_000);
   expect(page.state.isInRange).toBe(true);
@@ -121,14 +121,14 @@ it("a position older than 5 minutes isn't used: no punch is sent until there is 
   walk.moveTo(plant.longitude, plant.latitude);
   await vi.advanceTimersByTimeAsync(2000);
   expect(page.state.isInRange).toBe(true);
-  page.stop();
+  page.stopUpdates();
 });
 
 it("a tap on the notification opens the punch page, even if the tap has started the app", async () => {
   const panel = new JournalPanel();
   viewport.state.active = panel;
   await panel.openPunchPageWhenLoaded();
-  expect(panel.state.punch?.state.isInRange).toBe(true);
+  expect(panel.state.punchPage?.state.isInRange).toBe(true);
 });
 
 it("the notification shows once while the user is in range, also when the page is closed and opened again", async () => {
@@ -141,8 +141,8 @@ it("the notification shows once while the user is in range, also when the page i
   panel.closePunchPage();
   walk.moveTo(plant.longitude, plant.latitude + 0.01);
   await panel.openPunchPage();
-  expect([notices, panel.state.punch?.state.isInRange]).toEqual([[], false]);
-  await panel.state.punch?.punch();
+  expect([notices, panel.state.punchPage?.state.isInRange]).toEqual([[], false]);
+  await panel.state.punchPage?.punch();
   expect([boxes, server.calls.filter((call) => call.endsWith("GpsPunch")).length]).toEqual([[" Out of Range"], 3]);
 });
 
@@ -161,27 +161,27 @@ it("an error shows if the phone finds no position; no page opens if the user has
   viewport.state.active = null;
   next.moveTo(plant.longitude, plant.latitude);
   await secondOpening;
-  expect([panel.state.punch, boxes.length]).toEqual([null, 1]);
+  expect([panel.state.punchPage, boxes.length]).toEqual([null, 1]);
 });
 
 it("if vacations can't be loaded, the list doesn't appear as empty, and the next tap loads them again", async () => {
   const call = "POST /KVB/LCore/User/Get";
   const requestCount = () => server.calls.filter((one) => one === call).length;
-  const vacations = new OwnVacations();
+  const vacations = new VacationBalanceList();
   // a new manager has no vacation types yet, so these are loaded first
   models().mdlHRAMMgr = new CHRAMModelMgr();
   for (const [index, refused] of ["GET /KVB/DAPI/HR/AM/BatchRetriveList", call].entries()) {
     server.refused.add(refused);
-    vacations.open();
+    vacations.loadOnce();
     await vi.waitFor(() => expect(boxes.length).toBe(index + 1));
-    expect([vacations.list.ready, vacations.list.failed]).toEqual([false, {}]);
+    expect([vacations.pageList.ready, vacations.pageList.failed]).toEqual([false, {}]);
     server.refused.clear();
   }
   const before = requestCount();
-  vacations.open();
+  vacations.loadOnce();
   await vi.waitFor(() =>
-    expect(vacations.list.rows.map(({ typeName }) => typeName)).toEqual(["年假", "婚假", "调休", "往年积假"]),
+    expect(vacations.pageList.rows.map(({ typeName }) => typeName)).toEqual(["年假", "婚假", "调休", "往年积假"]),
   );
-  vacations.open();
+  vacations.loadOnce();
   expect(requestCount()).toBe(before + 1);
 });

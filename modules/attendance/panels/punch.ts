@@ -25,39 +25,39 @@ export class PunchPage {
     isInRange: false,
     now: "",
     /** Start and end of today's work; "" hides the line. */
-    times: "",
+    workTimesText: "",
     /** "hh:mm" of the punch that has just been accepted. */
     punchedAt: "",
   });
-  private position: MeasuredPoint;
+  private userPosition: MeasuredPoint;
   private isPositionInRange = false;
-  private readonly notification: RangeNotification | undefined;
+  private readonly rangeNotification: RangeNotification | undefined;
   private map: GeoMap | null = null;
-  private readonly markers: PositionMarkers;
-  private clock: ReturnType<typeof setInterval> | undefined;
+  private readonly positionMarkers: PositionMarkers;
+  private clockTimer: ReturnType<typeof setInterval> | undefined;
   private nextPositionTimer: ReturnType<typeof setTimeout> | undefined;
-  private readonly runs = new LatestOnly();
-  private readonly dayRequests = new LatestOnly();
+  private readonly latestStart = new LatestOnly();
+  private readonly latestDayRequest = new LatestOnly();
   private today = GetNowDate();
-  private isShown = true;
+  private isPageShown = true;
 
   constructor(site: PunchSite, first: MeasuredPoint, notification?: RangeNotification) {
     this.site = site;
-    this.markers = new PositionMarkers(site);
-    this.position = first;
-    this.notification = notification;
-    this.setPosition(first);
-    this.tick();
-    void this.loadCurrentDay();
+    this.positionMarkers = new PositionMarkers(site);
+    this.userPosition = first;
+    this.rangeNotification = notification;
+    this.setUserPosition(first);
+    this.onClockTick();
+    void this.showTimesOfCurrentDay();
   }
 
   /** Starts the clock and the position updates, and shows the map in the element with this id. */
-  async start(stRenderId: string): Promise<void> {
-    this.stop();
-    this.isShown = true;
-    const isLatest = this.runs.start();
-    this.clock = setInterval(() => this.tick(), oneSecond);
-    this.markers.startNewMap();
+  async startUpdates(stRenderId: string): Promise<void> {
+    this.stopUpdates();
+    this.isPageShown = true;
+    const isLatest = this.latestStart.start();
+    this.clockTimer = setInterval(() => this.onClockTick(), oneSecond);
+    this.positionMarkers.startNewMap();
     this.schedulePositionUpdate(isLatest);
     const map = await ShowGeoMap({ stRenderId, ...this.site, bReadOnly: true });
     if (!isLatest()) {
@@ -67,68 +67,68 @@ export class PunchPage {
     this.map = map;
   }
 
-  stop(): void {
-    this.runs.cancel();
-    this.isShown = false;
-    clearInterval(this.clock);
+  stopUpdates(): void {
+    this.latestStart.cancel();
+    this.isPageShown = false;
+    clearInterval(this.clockTimer);
     clearTimeout(this.nextPositionTimer);
     this.map?.close();
     this.map = null;
   }
 
-  private tick(): void {
+  private onClockTick(): void {
     this.state.now = FormatTime(new Date(), TimeFormat.HMS);
-    this.updateRange();
+    this.updateIsInRange();
     if (this.today === GetNowDate()) return;
     // the page may stay open overnight: remove yesterday's times
     this.today = GetNowDate();
-    this.dayRequests.cancel();
-    this.state.times = "";
-    void this.loadCurrentDay();
+    this.latestDayRequest.cancel();
+    this.state.workTimesText = "";
+    void this.showTimesOfCurrentDay();
   }
 
   private schedulePositionUpdate(isLatest: () => boolean): void {
     this.nextPositionTimer = setTimeout(async () => {
-      const measured = await GetCurrentAccuracyPosition();
+      const newPosition = await GetCurrentAccuracyPosition();
       if (!isLatest()) return;
-      if (measured) this.setPosition(measured);
+      if (newPosition) this.setUserPosition(newPosition);
       this.schedulePositionUpdate(isLatest);
     }, oneSecond);
   }
 
-  private setPosition(measured: MeasuredPoint): void {
+  private setUserPosition(newPosition: MeasuredPoint): void {
     const { site } = this;
     const distance = CalcDistanceOnMap({
       fDegLONG1: site.nLongitude,
       fDegLAT1: site.nLatitude,
-      fDegLONG2: measured.nGps_Longitude,
-      fDegLAT2: measured.nGps_Latitude,
+      fDegLONG2: newPosition.nGps_Longitude,
+      fDegLAT2: newPosition.nGps_Latitude,
     });
-    this.position = measured;
+    this.userPosition = newPosition;
     this.isPositionInRange = distance <= site.nPunchRange;
-    this.notification?.update(this.isPositionInRange);
-    this.updateRange();
-    if (this.map) this.markers.draw(this.map, measured);
+    this.rangeNotification?.showOrHide(this.isPositionInRange);
+    this.updateIsInRange();
+    if (this.map) this.positionMarkers.draw(this.map, newPosition);
   }
 
-  private updateRange(): void {
-    this.state.isInRange = this.isPositionInRange && !isStalePosition(this.position);
+  private updateIsInRange(): void {
+    this.state.isInRange = this.isPositionInRange && !isStalePosition(this.userPosition);
   }
 
-  private get coordinates() {
-    return { fLatitude: this.position.nGps_Latitude, fLongitude: this.position.nGps_Longitude };
+  private get punchCoordinates() {
+    return { fLatitude: this.userPosition.nGps_Latitude, fLongitude: this.userPosition.nGps_Longitude };
   }
 
   /** Asks the server for which day a punch would count now, and shows the times of that day. */
-  private async loadCurrentDay(): Promise<void> {
-    const answer = await attendanceModel()
+  private async showTimesOfCurrentDay(): Promise<void> {
+    const punchResult = await attendanceModel()
       .GetExtSiteMgr()
-      .GpsPunch({ ...this.coordinates, bOnlyCalcAttDay: true });
-    if (answer.isAccepted) await this.showTimes(answer.stDay);
+      .GpsPunch({ ...this.punchCoordinates, bOnlyCalcAttDay: true });
+    if (punchResult.isAccepted) await this.showTimesOfDay(punchResult.stDay);
   }
 
-  private async showTimes(stAttendantDay = GetNowDate()): Promise<void> {
-    const isLatest = this.dayRequests.start();
+  private async showTimesOfDay(stAttendantDay = GetNowDate()): Promise<void> {
+    const isLatest = this.latestDayRequest.start();
     const nUserId = models().GetAppMgr().GetLoginUserId();
     const result = await attendanceModel()
       .GetAttendantLogMgr()
@@ -138,32 +138,33 @@ export class PunchPage {
     if (!result.bOk || !isLatest()) return;
     const { nStartAttendant: StartTime, nStopAttendant } = result.value;
     const values = { StartTime, StopTime: nStopAttendant || " - " };
-    if (StartTime !== "") this.state.times = lpk("hr_am.user.eal.gps.Today: From {StartTime} To {StopTime}", values);
+    if (StartTime !== "")
+      this.state.workTimesText = lpk("hr_am.user.eal.gps.Today: From {StartTime} To {StopTime}", values);
   }
 
   async punch(): Promise<void> {
     const { state } = this;
     if (PunchPage.isPunching) return;
     // when the phone wakes up, the user may tap before `tick` has updated the range
-    this.updateRange();
+    this.updateIsInRange();
     if (!state.isInRange) {
       ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.{Time} Out of Range", { Time: "" }));
       return;
     }
     PunchPage.isPunching = true;
-    const answer = await attendanceModel().GetExtSiteMgr().GpsPunch(this.coordinates);
+    const answer = await attendanceModel().GetExtSiteMgr().GpsPunch(this.punchCoordinates);
     PunchPage.isPunching = false;
     if (!answer.isAccepted) {
       if (answer.failure?.stErrId === timeoutErrorId) showFailure("hr_am.user.eal.gps.Failed", answer.failure);
       else ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.Failed"));
       // the server may have accepted the punch although the response got lost, so load the times again
-      if (answer.failure) await this.showTimes();
+      if (answer.failure) await this.showTimesOfDay();
       return;
     }
     // the user may have closed the page before the response
-    if (this.isShown) state.punchedAt = answer.stTime;
+    if (this.isPageShown) state.punchedAt = answer.stTime;
     else ShowInfo(lpk("hr_am.user.eal.gps.Punched"), answer.stTime);
-    await this.showTimes(answer.stDay);
+    await this.showTimesOfDay(answer.stDay);
   }
 
   closeConfirmation(): void {

@@ -7,7 +7,7 @@ export const rangeNotificationId = "1000";
 export class RangeNotification {
   private isShown = false;
 
-  update(isInRange: boolean): void {
+  showOrHide(isInRange: boolean): void {
     if (isInRange === this.isShown) return;
     this.isShown = isInRange;
     const text = lpk("hr_am.You have entered the valid range, please do the attendance punch");

@@ -4,15 +4,15 @@ import type { VacationBalance } from "../balances.ts";
 import { attendanceModel } from "../managers.ts";
 
 /** The user's vacation balances. They are loaded once. After an error, the next opening loads them again. */
-export class OwnVacations {
+export class VacationBalanceList {
   private balances: VacationBalance[] = [];
 
-  readonly list = new PageList<VacationBalance>({
+  readonly pageList = new PageList<VacationBalance>({
     load: async ({ nOffset, nLimit }) => {
       if (nOffset > 0) return { bOk: true, value: this.balances.slice(nOffset, nOffset + nLimit) };
       // the balances need the names of the vacation types
-      const tables = await attendanceModel().ensureLoaded();
-      if (!tables.bOk) return tables;
+      const tablesResult = await attendanceModel().ensureLoaded();
+      if (!tablesResult.bOk) return tablesResult;
       const own = { nId: models().GetAppMgr().GetLoginUserId() };
       const result = await models().GetUserMgr().GetUserForTempUse(own);
       if (!result.bOk) return result;
@@ -23,7 +23,7 @@ export class OwnVacations {
     failed: (result) => showFailure("err.basic.user.loadcfg", result),
   });
 
-  open(): void {
-    if (!this.list.ready) void this.list.load();
+  loadOnce(): void {
+    if (!this.pageList.ready) void this.pageList.load();
   }
 }
