@@ -30,8 +30,8 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
     fnCb([...categories].map((category) => [category, category]));
   }
 
-  private readonly cells = (row: CPartBankAcct) => gridRow(row, [row.stName, row.stDesc, row.stSp], [1, 2]);
-  GetBankAcctInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
+  private readonly makeGridRow = (row: CPartBankAcct) => gridRow(row, [row.stName, row.stDesc, row.stSp], [1, 2]);
+  GetBankAcctInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.makeGridRow, bIncDeprecated, bRev);
 
   GetById = this.load;
   GetCurBankAcct = (bNew?: boolean) => this.getCurrent(bNew);

@@ -1,30 +1,30 @@
 import { gridRow, lpk, lpkList, SettingTable } from "#client";
 import { BIT_MANAGE, CConfig, dword, type Id, SortTable } from "#records";
 import module from "./module.json";
-import { CCmpMdl, CPartCmpMdl, type Level } from "./records.ts";
+import { CCmpMdl, type CompetencyLevel, CPartCmpMdl } from "./records.ts";
 
-type Named = Pick<CPartCmpMdl, "stName" | "stNum">;
+type NameAndNumber = Pick<CPartCmpMdl, "stName" | "stNum">;
 
 export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   path = "HR/CmpMdl";
   row = CPartCmpMdl;
   record = CCmpMdl;
   /** Competencies with their levels, which list rows don't have. */
-  private readonly cache = new Map<number, CCmpMdl>();
+  private readonly competenciesWithLevels = new Map<number, CCmpMdl>();
 
-  override name({ stName, stNum }: Named): string {
+  override name({ stName, stNum }: NameAndNumber): string {
     return `${stName} [${stNum}]`;
   }
 
   protected override refill(tree: CConfig): void {
-    this.cache.clear();
+    this.competenciesWithLevels.clear();
     super.refill(tree);
   }
 
   RefreshCmpMdlTbl = (tree: CConfig) => this.refill(tree);
   GetPartyEntityById = (id: Id) => this.GetEntityById(id);
-  GetTypeById = (id: Id, bRev?: boolean) => this.find(id, bRev)?.nType ?? null;
-  GetDefById = (id: Id, bRev?: boolean) => this.find(id, bRev)?.stDef ?? "";
+  GetTypeById = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.nType ?? null;
+  GetDefById = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.stDef ?? "";
   GetCmpMdlTypeById = (type: number) => lpk("hr_cmn.ecmp.list.type", null, type);
   GetCmpMdlType = () => lpkList("hr_cmn.ecmp.list.type", 3);
   GetCmpMdlLvInfoForCombo = () => this.all().map(({ nId, stNum, stName, stSp }) => [nId, `${stNum} - ${stName}`, stSp]);
@@ -32,32 +32,32 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   HrcmnCmpMdlCanManage = () => this.HasPermission("#hr.compmdl.", BIT_MANAGE);
 
   GetCmPmDlInfoByType(type: number | string) {
-    const found = this.all().filter(({ nType }) => nType === Number(type));
-    const list = found.map((row) => [row.nId, this.nameOf(row.nId), row.stSp]);
-    SortTable(list, [{ col: 1 }]);
-    return list;
+    const matchingRows = this.all().filter(({ nType }) => nType === Number(type));
+    const choices = matchingRows.map((row) => [row.nId, this.nameOf(row.nId), row.stSp]);
+    SortTable(choices, [{ col: 1 }]);
+    return choices;
   }
 
-  private find(id: Id, bRev = false): CPartCmpMdl | undefined {
+  private findRow(id: Id, bRev = false): CPartCmpMdl | undefined {
     return this.all(bRev).find(({ nId }) => nId === Number(id));
   }
 
   // ---- levels ----
 
-  private readonly loadLevels = this.request("POST Get", dword("ID"), (response, id) => new CCmpMdl(id, response));
+  private readonly loadWithLevels = this.request("POST Get", dword("ID"), (response, id) => new CCmpMdl(id, response));
 
   /** Loads a competency's levels, then calls `fnDone`. If the request fails, there are no levels. */
   async AddCmpToCache(id: Id, fnDone?: () => void): Promise<void> {
-    if (!this.cache.has(Number(id))) {
-      const result = await this.loadLevels(Number(id));
-      this.cache.set(Number(id), result.bOk ? result.value : this.makePlaceholder(id));
+    if (!this.competenciesWithLevels.has(Number(id))) {
+      const result = await this.loadWithLevels(Number(id));
+      this.competenciesWithLevels.set(Number(id), result.bOk ? result.value : this.makePlaceholder(id));
     }
     fnDone?.();
   }
 
   GetCachedCmpById(id: Id): CCmpMdl {
-    const record = this.cache.get(Number(id)) ?? this.makePlaceholder(id);
-    this.cache.set(Number(id), record);
+    const record = this.competenciesWithLevels.get(Number(id)) ?? this.makePlaceholder(id);
+    this.competenciesWithLevels.set(Number(id), record);
     return record;
   }
 
@@ -65,7 +65,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     return Object.assign(new CCmpMdl(id, new CConfig()), { stName: lpk("<Invalid>") });
   }
 
-  private levelsOf(id: Id): Level[] {
+  private levelsOf(id: Id): CompetencyLevel[] {
     return Number(id) ? this.GetCachedCmpById(id).gLvList.filter(Boolean) : [];
   }
 
@@ -74,12 +74,12 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
 
   // ---- grids and the editor ----
 
-  private readonly cells = (row: CPartCmpMdl) => {
+  private readonly makeGridRow = (row: CPartCmpMdl) => {
     const { nType, stName, stDef, stSp, stNum } = row;
     return gridRow(row, [nType, stName, stDef, stSp, stNum, this.GetCmpMdlTypeById(nType)], [2, 3, 5, 6]);
   };
-  GetCmpMdlInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
-  GetSelCurCmpMdlDetailInfoForGrd = () => this.cells(this.getCurrent());
+  GetCmpMdlInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.makeGridRow, bIncDeprecated, bRev);
+  GetSelCurCmpMdlDetailInfoForGrd = () => this.makeGridRow(this.getCurrent());
 
   GetCmpMdlById = this.load;
   GetCurCmpMdl = (bNew?: boolean) => this.getCurrent(bNew);
@@ -90,12 +90,12 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
 
   AddOrUpdateCmpMdlInfo(): void {
     this.updateListRow();
-    this.cache.set(this.getCurrent().nId, this.getCurrent());
+    this.competenciesWithLevels.set(this.getCurrent().nId, this.getCurrent());
   }
 
   RemoveCConfigById(id: Id): void {
     this.drop(id);
-    this.cache.delete(Number(id));
+    this.competenciesWithLevels.delete(Number(id));
   }
 
   override GetCurSelWinTitle(): string {

@@ -8,7 +8,7 @@ import module from "./module.json";
 import { CHRCMNPayGradMgr } from "./pay-grades.ts";
 import * as records from "./records.ts";
 
-const managers = {
+const managerClasses = {
   CHRCMNBankAcctMgr,
   CHRCMNCmPmDlMgr,
   CHRCMNJobPositionMgr,
@@ -18,7 +18,7 @@ const managers = {
 
 defineModule({
   ...module,
-  globals: { "QXMS.MODEL": { CHRCMNModelMgr }, "QXMS.MODEL.HRCMN": { ...records, ...managers, CUserExt } },
+  globals: { "QXMS.MODEL": { CHRCMNModelMgr }, "QXMS.MODEL.HRCMN": { ...records, ...managerClasses, CUserExt } },
   models: () => ({ mdlHRCMNMgr: new CHRCMNModelMgr() }),
   startUp: [() => models().mdlHRCMNMgr?.BatchRetriveList({ bShowLoadMask: false })],
 });

@@ -23,7 +23,7 @@ type Choices<V> = [value: V, text: string][];
 
 export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
   record = CUserExt;
-  private readonly certificates = new Map<string, Choices<string>>();
+  private readonly certificatesByCategory = new Map<string, Choices<string>>();
 
   SetCurSelUserExtInfo = this.set;
   SetCurSelUserNEIExtInfo = this.set;
@@ -36,16 +36,16 @@ export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
   GetJobHisType = () => lpkList("hr_cmn.user.jobhis.list.type", 4);
 
   GetCertCategory(): Choices<string> {
-    const options = models().GetUserMgr().GetUserAdvOptInfo().ObtainSubkeyIfExist("HR\\Cert. Category");
-    return options.GetAllValues(false).map(({ stValue }) => {
-      const names = options.ReadVStr("", stValue).filter(Boolean);
-      this.certificates.set(
+    const certificateCategories = models().GetUserMgr().GetUserAdvOptInfo().ObtainSubkeyIfExist("HR\\Cert. Category");
+    return certificateCategories.GetAllValues(false).map(({ stValue }) => {
+      const certificateNames = certificateCategories.ReadVStr("", stValue).filter(Boolean);
+      this.certificatesByCategory.set(
         stValue,
-        names.map((name) => [name, name]),
+        certificateNames.map((name) => [name, name]),
       );
       return [stValue, stValue];
     });
   }
 
-  GetCertCategoryName = (category: string) => this.certificates.get(category) ?? [];
+  GetCertCategoryName = (category: string) => this.certificatesByCategory.get(category) ?? [];
 }

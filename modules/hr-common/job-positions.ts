@@ -9,7 +9,7 @@ import {
   MarkGridColumnBg,
   searchRule,
 } from "#records";
-import { buildJobChart, type JobNode, jobStructure } from "./job-structure.ts";
+import { buildSpaceTree, buildTreeMap, type JobNode } from "./job-structure.ts";
 import module from "./module.json";
 import { CJobPosition, CPartJobPosition, lowestGrade } from "./records.ts";
 
@@ -70,13 +70,13 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   QueryRev = this.queryAt;
   /** Adds found positions to the table if it lacks them, so that their names can be shown. */
   protected override keepFound(response: CConfig): CPartJobPosition[] {
-    const found = super.keepFound(response);
-    for (const row of found) this.putIfMissing(row);
-    return found;
+    const foundPositions = super.keepFound(response);
+    for (const row of foundPositions) this.putIfMissing(row);
+    return foundPositions;
   }
   /** Returns the result of the last query and clears it. */
   GetQueryData({ bIncDeprecated = false } = {}) {
-    return this.takeFound(bIncDeprecated).map((row) => this.cells(row, row.stTitle));
+    return this.takeFound(bIncDeprecated).map((row) => this.makeGridRow(row, row.stTitle));
   }
 
   RetriveJobPositionListRev = this.listAt;
@@ -103,29 +103,35 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
 
   // ---- grids and charts ----
 
-  private cells(row: CPartJobPosition, title: string) {
+  private makeGridRow(row: CPartJobPosition, title: string) {
     const { stNumber, stCategory, stFunction, stFamily, stLevel, stSp, _nUsers, nGrade } = row;
-    const names = [stNumber, stCategory, stFunction, stFamily, title, stLevel];
-    const grade = lpk("hr_cmn.job_grade.list", null, nGrade);
-    return gridRow(row, [...names, stSp, _nUsers, nGrade, grade], [1, 2, 3, 4, 5, 6, 10]);
+    const texts = [stNumber, stCategory, stFunction, stFamily, title, stLevel];
+    const gradeTitle = lpk("hr_cmn.job_grade.list", null, nGrade);
+    return gridRow(row, [...texts, stSp, _nUsers, nGrade, gradeTitle], [1, 2, 3, 4, 5, 6, 10]);
   }
 
   GetJobPositionInfo(bTitleWithNumber = false, bHideRange = false, { bIncDeprecated = false, bIsRev = false } = {}) {
-    const range = bHideRange ? this.GetAdvOptInfo().ReadString("", "Hide Range") : "";
-    const isHidden = range === "" ? () => false : searchRule(range);
+    const hiddenRange = bHideRange ? this.GetAdvOptInfo().ReadString("", "Hide Range") : "";
+    const isHiddenNumber = hiddenRange === "" ? () => false : searchRule(hiddenRange);
     return this.all(bIsRev)
-      .filter((row) => !isHidden(row.stNumber) && (bIncDeprecated || !row.bIsDeprecated))
-      .map((row) => this.cells(row, bTitleWithNumber ? this.name(row) : row.stTitle));
+      .filter((row) => !isHiddenNumber(row.stNumber) && (bIncDeprecated || !row.bIsDeprecated))
+      .map((row) => this.makeGridRow(row, bTitleWithNumber ? this.name(row) : row.stTitle));
   }
 
-  GetSelCurJobPositionDetailInfoForGrd = () => this.cells(this.getCurrent(), this.getCurrent().stTitle);
+  GetSelCurJobPositionDetailInfoForGrd = () => this.makeGridRow(this.getCurrent(), this.getCurrent().stTitle);
 
   GetDetailInfoById(id: Id, bMark = true): Record<string, unknown> {
     const row = this.GetEntityById(id);
     if (!row) return {};
     const { nId, nPayGrd, nGrade, stNumber, stCategory, stFunction, stFamily, stTitle, stLevel } = row;
     const { stCreated, stTimestamp, stDeprecated, stCreatedDisValue, stTimestampDisValue, stDeprecatedDisValue } = row;
-    const names = { Number: stNumber, Category: stCategory, Function: stFunction, Family: stFamily, Title: stTitle };
+    const labelledTexts = {
+      Number: stNumber,
+      Category: stCategory,
+      Function: stFunction,
+      Family: stFamily,
+      Title: stTitle,
+    };
     const times = {
       stCreated,
       stTimestamp,
@@ -134,17 +140,22 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
       stTimestampDisValue,
       stDeprecatedDisValue,
     };
-    const texts = Object.entries({ ...names, Level: stLevel, ...times });
-    const show = (text: string) => (row.bIsDeprecated && bMark ? MarkGridColumnBg(text) : text);
-    return { ID: nId, PayGrd: nPayGrd, nGrade, ...Object.fromEntries(texts.map(([name, text]) => [name, show(text)])) };
+    const texts = Object.entries({ ...labelledTexts, Level: stLevel, ...times });
+    const markIfFormer = (text: string) => (row.bIsDeprecated && bMark ? MarkGridColumnBg(text) : text);
+    return {
+      ID: nId,
+      PayGrd: nPayGrd,
+      nGrade,
+      ...Object.fromEntries(texts.map(([name, text]) => [name, markIfFormer(text)])),
+    };
   }
 
   GetJobPositionSpaceTreeDataById = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
-    jobStructure(this.all(), Number(id), bIncDeprecated);
+    buildSpaceTree(this.all(), Number(id), bIncDeprecated);
   GetRevJobPositionSpaceTreeDataById = (id: Id): JobNode | object =>
-    jobStructure(this.all(true), Number(id), true, true);
+    buildSpaceTree(this.all(true), Number(id), true, true);
   GetJobPositionTreeMapDataWidthUserCount = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
-    buildJobChart(this.all(), Number(id), bIncDeprecated);
+    buildTreeMap(this.all(), Number(id), bIncDeprecated);
   GetRevJobPositionTreeMapDataWidthUserCount = (id: Id): JobNode | object =>
-    buildJobChart(this.all(true), Number(id), true, true);
+    buildTreeMap(this.all(true), Number(id), true, true);
 }

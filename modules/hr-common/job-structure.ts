@@ -8,48 +8,53 @@ export interface JobNode {
   children: JobNode[];
 }
 
-const colors = (
+const colours = (
   "#ED8990 #1E74B6 #4CA76C #E86C75 #FF9466 #555555 #7473B0 #524F9C " +
   "#70B33E #7A8BA7 #39C532 #B04E32 #33B5EA #FF6D00 #CC0000 #227DCC"
 ).split(" ");
 
-type MakeNode = (job: CPartJobPosition, depth: number, childrenOf: () => JobNode[]) => JobNode;
+type NodeMaker = (job: CPartJobPosition, depth: number, buildChildren: () => JobNode[]) => JobNode;
 
 /** Skips jobs that are already on the path from the root, because promotions can form a circle. */
-function tree(jobs: CPartJobPosition[], root: number, bIncDeprecated: boolean, make: MakeNode): JobNode | object {
-  const buildNode = (job: CPartJobPosition, above: readonly number[]): JobNode => {
-    const path = [...above, job.nId];
-    return make(job, above.length, () =>
+function buildPromotionTree(
+  jobs: CPartJobPosition[],
+  rootId: number,
+  bIncDeprecated: boolean,
+  makeNode: NodeMaker,
+): JobNode | object {
+  const buildNode = (job: CPartJobPosition, ancestorIds: readonly number[]): JobNode => {
+    const pathFromRoot = [...ancestorIds, job.nId];
+    return makeNode(job, ancestorIds.length, () =>
       jobs
-        .filter((one) => (bIncDeprecated || !one.bIsDeprecated) && !path.includes(one.nId))
+        .filter((one) => (bIncDeprecated || !one.bIsDeprecated) && !pathFromRoot.includes(one.nId))
         .filter((one) => one.stPromoteJob.split(",").includes(String(job.nId)))
-        .map((one) => buildNode(one, path)),
+        .map((one) => buildNode(one, pathFromRoot)),
     );
   };
-  const top = jobs.find(({ nId }) => nId === root);
-  return top ? buildNode(top, []) : {};
+  const rootJob = jobs.find(({ nId }) => nId === rootId);
+  return rootJob ? buildNode(rootJob, []) : {};
 }
 
-const uniqueId = ({ nId }: CPartJobPosition): string => `${nId}_${Math.random()}`;
+const makeNodeId = ({ nId }: CPartJobPosition): string => `${nId}_${Math.random()}`;
 
 /** Returns the widths of a node in px, so that its texts fit. */
 function measureNode(texts: readonly string[]) {
-  const pen = document.createElement("canvas").getContext("2d")!;
-  pen.font = getComputedStyle(document.body).font;
-  const width = Math.max(50, ...texts.map((text) => Math.ceil(pen.measureText(text).width)));
-  return { nLabelWidth: width + 10, nNodeWidth: width + 15 };
+  const canvasContext = document.createElement("canvas").getContext("2d")!;
+  canvasContext.font = getComputedStyle(document.body).font;
+  const textWidth = Math.max(50, ...texts.map((text) => Math.ceil(canvasContext.measureText(text).width)));
+  return { nLabelWidth: textWidth + 10, nNodeWidth: textWidth + 15 };
 }
 
 /** Returns the chart below the job `root`. With `isPast`, nodes don't tell whether the job is deprecated. */
-export const jobStructure = (
+export const buildSpaceTree = (
   jobs: CPartJobPosition[],
-  root: number,
+  rootId: number,
   bIncDeprecated = false,
   isPast = false,
 ): JobNode | object =>
-  tree(jobs, root, bIncDeprecated, (job, depth, childrenOf) => {
+  buildPromotionTree(jobs, rootId, bIncDeprecated, (job, depth, buildChildren) => {
     const { stTitle, stNumber, _nUsers, bIsDeprecated } = job;
-    const children = childrenOf();
+    const children = buildChildren();
     const data = {
       stNumber,
       nCount: children.length,
@@ -58,23 +63,23 @@ export const jobStructure = (
         return measureNode([stTitle, stNumber]);
       },
     };
-    return { id: uniqueId(job), name: `${stTitle} (${_nUsers})`, data, children };
+    return { id: makeNodeId(job), name: `${stTitle} (${_nUsers})`, data, children };
   });
 
-export function buildJobChart(
+export function buildTreeMap(
   jobs: CPartJobPosition[],
-  root: number,
+  rootId: number,
   bIncDeprecated = false,
   isPast = false,
 ): JobNode | object {
-  let colour = 0;
-  return tree(jobs, root, bIncDeprecated, (job, depth, childrenOf) => {
+  let colourIndex = 0;
+  return buildPromotionTree(jobs, rootId, bIncDeprecated, (job, depth, buildChildren) => {
     const { stTitle, stNumber, _nUsers, bIsDeprecated } = job;
-    colour = (colour + 1) % colors.length;
-    const $color = colors[colour];
-    const children = depth < 4 ? childrenOf() : [];
+    colourIndex = (colourIndex + 1) % colours.length;
+    const $color = colours[colourIndex];
+    const children = depth < 4 ? buildChildren() : [];
     const $area = children.reduce((sum, child) => sum + Number(child.data.$area), _nUsers + 10);
     const data = { stNumber, nUserCount: _nUsers, $color, $area, ...(depth > 0 && !isPast && { bIsDeprecated }) };
-    return { id: uniqueId(job), name: stTitle, data, children };
+    return { id: makeNodeId(job), name: stTitle, data, children };
   });
 }

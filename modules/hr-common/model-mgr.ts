@@ -39,7 +39,7 @@ export class CHRCMNModelMgr extends TablesMgr {
   });
 
   /** Loads the options for bank accounts. A failure is reported, but doesn't stop `RefreshAll`. */
-  private async loadOptions(): Promise<void> {
+  private async loadBankAccountOptions(): Promise<void> {
     const result = await this.mdlBankAcctMgr.GetAdvOpt();
     if (!result.bOk) showFailure("hr_cmn.err.set.bankacct.setcfg", result);
   }
@@ -47,6 +47,6 @@ export class CHRCMNModelMgr extends TablesMgr {
     ["hr_cmn.err.set.job.loadcfg", this.m_mdlJobPositionMgr.RetriveList],
     ["hr_cmn.err.set.paygrd.loadcfg", this.m_mdlPayGradMgr.RetriveList],
     ["hr_cmn.err.set.bankacct.loadcfg", this.mdlBankAcctMgr.RetriveList],
-    ["hr_cmn.err.set.cmp.loadcfg", () => this.loadOptions().then(() => this.m_mdlCmPmDlMgr.RetriveList())],
+    ["hr_cmn.err.set.cmp.loadcfg", () => this.loadBankAccountOptions().then(() => this.m_mdlCmPmDlMgr.RetriveList())],
   ]);
 }

@@ -3,15 +3,15 @@ import { BIT_MANAGE, type CConfig, type Id } from "#records";
 import module from "./module.json";
 import { CPartPayGrd, CPayGrd } from "./records.ts";
 
-type Named = Pick<CPartPayGrd, "nId" | "stCategory" | "stGrade">;
-const longName = ({ nId, stCategory, stGrade }: Named): string => `${stCategory}-${stGrade} [${nId}]`;
+type PayGradeNames = Pick<CPartPayGrd, "nId" | "stCategory" | "stGrade">;
+const nameWithId = ({ nId, stCategory, stGrade }: PayGradeNames): string => `${stCategory}-${stGrade} [${nId}]`;
 
 export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   path = "HR/PayGrd";
   row = CPartPayGrd;
   record = CPayGrd;
 
-  override name({ stCategory, stGrade }: Named): string {
+  override name({ stCategory, stGrade }: PayGradeNames): string {
     return `${stCategory}-${stGrade}`;
   }
 
@@ -24,13 +24,13 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   GetPayGradAdvMiddleRange = () => this.GetAdvOptInfo().ReadDWord("", "Middle Range", 25);
   HrcmnPayGradCanManage = () => this.HasPermission("#hr.paygrd.", BIT_MANAGE);
 
-  private readonly cells = (row: CPartPayGrd) => {
+  private readonly makeGridRow = (row: CPartPayGrd) => {
     const { stCategory, stGrade, nLow, nMiddle, nHigh, stRemarks, stSp } = row;
     return gridRow(row, [stCategory, stGrade, nLow, nMiddle, nHigh, stRemarks, stSp], [1, 2, 3, 4, 5, 6]);
   };
-  GetPayGradInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
+  GetPayGradInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.makeGridRow, bIncDeprecated, bRev);
   GetListInfo = this.GetPayGradInfo;
-  GetSelCurRecordDetailInfoForGrd = () => this.cells(this.getCurrent());
+  GetSelCurRecordDetailInfoForGrd = () => this.makeGridRow(this.getCurrent());
 
   GetRecordById = this.load;
   GetCurPayGrd = (bNew?: boolean) => this.getCurrent(bNew);
@@ -42,7 +42,7 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   GetDefaultCust = this.defaults(module.name, "paygrd");
 
   override GetCurSelWinTitle(): string {
-    return markFormer(longName(this.getCurrent()), this.getCurrent().bIsDeprecated);
+    return markFormer(nameWithId(this.getCurrent()), this.getCurrent().bIsDeprecated);
   }
 
   GetCurSelDetailInfo() {
@@ -56,5 +56,5 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   GetPayGradRevLst = this.revisions;
   GetPayGradDiffBrief = this.diffBrief;
   GetPayGradNameByIdRev = (at: RevisionQuery) =>
-    this.nameAt(at, (response) => longName(new CPartPayGrd(at.nId, response)));
+    this.nameAt(at, (response) => nameWithId(new CPartPayGrd(at.nId, response)));
 }

@@ -6,7 +6,7 @@ import { requestsOf } from "../../server/requests.ts";
 import { say } from "../../server/say.ts";
 import { PracticeTable, tableCalls } from "../../server/setting-table.ts";
 import { values } from "../../server/trees.ts";
-import { jobs } from "./practice/jobs.ts";
+import { sampleJobs } from "./practice/jobs.ts";
 import {
   CBankAcct,
   CCmpMdl,
@@ -19,7 +19,7 @@ import {
 } from "./records.ts";
 import { userSections } from "./sections.ts";
 
-function addAppeals(company: Company): void {
+function addAppealScheme(company: Company): void {
   requestsOf(company).addScheme({
     name: say("员工申诉|Employee Appeal"),
     phrase: "appeal complaint",
@@ -42,7 +42,7 @@ function addAppeals(company: Company): void {
   });
 }
 
-const jobTable = () =>
+const makeJobTable = () =>
   new PracticeTable({
     path: "/KVB/DAPI/HR/JobPos",
     right: "#hr.jobpos.",
@@ -52,11 +52,11 @@ const jobTable = () =>
     names: ({ stNumber, stTitle }) => [stNumber, stTitle],
     notFoundError: "err.jobpos.notexist",
     duplicateError: "err.jobpos.duplicated",
-    seeds: jobs,
+    seeds: sampleJobs,
     advOpt: values({ "Hide Range": "X*" }),
   });
 
-const gradeTable = () =>
+const makeGradeTable = () =>
   new PracticeTable({
     path: "/KVB/DAPI/HR/PayGrd",
     right: "#hr.paygrd.",
@@ -70,7 +70,7 @@ const gradeTable = () =>
     ],
   });
 
-const competencyTable = () =>
+const makeCompetencyTable = () =>
   new PracticeTable({
     path: "/KVB/DAPI/HR/CmpMdl",
     right: "#hr.compmdl.",
@@ -96,7 +96,7 @@ const [salaryCard, expensesCard] = [say("工资卡|Salary card"), say("报销卡
 const industrialBank = say("工商银行|ICBC");
 const merchantsBank = say("招商银行|China Merchants Bank");
 
-const accountTable = () =>
+const makeAccountTable = () =>
   new PracticeTable({
     path: "/KVB/DAPI/HR/BankAcct",
     right: "#hr.bankacct.",
@@ -117,38 +117,50 @@ const accountTable = () =>
   });
 
 /** Gives everybody a job, a salary and two bank cards. */
-function seedSections(company: Company): void {
+function seedUserSections(company: Company): void {
   for (const { id, department, ext } of company.people.values()) {
     const isManager = company.group(department).manager === id;
     const nJobPosition = id === 4 ? 1 : isManager ? 2 : ({ 11: 3, 13: 4 }[department] ?? 5);
-    const card = String(id).padStart(4, "0");
-    const sections = {
+    const cardNumberEnd = String(id).padStart(4, "0");
+    const sectionData = {
       iJobInfo: { nJobPosition, nSalary: 8000 + nJobPosition * 500, nSalaryType: 0, _fJobLoS: 18 + (id % 30) },
       iBankAcct: {
         nAccountSet: 1,
         ggstCards: [
-          [salaryCard, industrialBank, `622202100100${card}`, "", say("上海分行|Shanghai Branch"), "ICBKCNBJ"],
-          [expensesCard, merchantsBank, `621483210000${card}`, "", say("上海分行|Shanghai Branch"), "CMBCCNBS"],
+          [salaryCard, industrialBank, `622202100100${cardNumberEnd}`, "", say("上海分行|Shanghai Branch"), "ICBKCNBJ"],
+          [
+            expensesCard,
+            merchantsBank,
+            `621483210000${cardNumberEnd}`,
+            "",
+            say("上海分行|Shanghai Branch"),
+            "CMBCCNBS",
+          ],
         ],
       },
     };
     const { iJobInfo, iBankAcct } = userSections;
-    writeColumns({ iJobInfo, iBankAcct }, ext, sections, true);
+    writeColumns({ iJobInfo, iBankAcct }, ext, sectionData, true);
   }
 }
 
 export default function hrCommonArea(company: Company): Area {
-  addAppeals(company);
-  seedSections(company);
-  const tables = { JobPos: jobTable(), CmpMdl: competencyTable(), PayGrd: gradeTable(), BankAcct: accountTable() };
+  addAppealScheme(company);
+  seedUserSections(company);
+  const tables = {
+    JobPos: makeJobTable(),
+    CmpMdl: makeCompetencyTable(),
+    PayGrd: makeGradeTable(),
+    BankAcct: makeAccountTable(),
+  };
   return {
     ...tableCalls("/KVB/DAPI/HR/CMN", tables),
     "POST /KVB/DAPI/HR/JobPos/QueryUsersTakeJob": ({ body }) => {
-      const wanted = body.ReadDWord("", "ID");
-      const holders = [...company.people.values()].filter(
-        ({ ext }) => ext.ReadDWord("#user.hr.jobpos.", "Job Position") === wanted,
+      const jobId = body.ReadDWord("", "ID");
+      const jobHolders = [...company.people.values()].filter(
+        ({ ext }) => ext.ReadDWord("#user.hr.jobpos.", "Job Position") === jobId,
       );
-      return values({ "UID List": holders.map(({ id }) => id).join(",") });
+      return values({ "UID List": jobHolders.map(({ id }) => id).join(",") });
     },
   };
 }

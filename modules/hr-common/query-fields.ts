@@ -4,22 +4,22 @@ import { choiceEditor, dateTimeEditor, type QueryField, queryFields, titlesEdito
 import type { CHRCMNModelMgr } from "./model-mgr.ts";
 
 /** A higher grade has a smaller number, so "higher" and "lower" are swapped. */
-const gradeOperators = () =>
+const listGradeOperators = () =>
   [0, 1, 4, 5, 2, 3].map((code, index) => [lpk("hr_cmn.qjob.grade_oper", null, index), code] as const);
 
-const revision = (id: number, index: number, more: Partial<QueryField> = {}): QueryField => ({
+const makeRevisionField = (id: number, index: number, more: Partial<QueryField> = {}): QueryField => ({
   id,
   title: ["revisions.query.fields", index],
   operators: "comparison",
   editor: dateTimeEditor,
   ...more,
 });
-const firstRevisionField = 0x1000;
+const firstRevisionFieldId = 0x1000;
 
-const treeOrder = [256, 512, 768, 1024, 1280, 1536, 3840, 2304, 2816, 3072, 3328, 1792, 2048, 3584, 2560];
+const fieldIdsInTreeOrder = [256, 512, 768, 1024, 1280, 1536, 3840, 2304, 2816, 3072, 3328, 1792, 2048, 3584, 2560];
 
-export function jobPositionFields({ GetJobPositionMgr, GetPayGradMgr, GetCmPmDlMgr }: CHRCMNModelMgr) {
-  const payGrade = (id: number, index: number, operators?: "comparison"): QueryField => {
+export function makeJobPositionQuery({ GetJobPositionMgr, GetPayGradMgr, GetCmPmDlMgr }: CHRCMNModelMgr) {
+  const makePayGradeField = (id: number, index: number, operators?: "comparison"): QueryField => {
     return { id, title: ["hr_cmn.qjob.fields.paygrd", index], operators };
   };
   const fields = queryFields("hr_cmn.qjob.fields", [
@@ -29,7 +29,7 @@ export function jobPositionFields({ GetJobPositionMgr, GetPayGradMgr, GetCmPmDlM
     { id: 1024, title: 3 },
     { id: 1280, title: 4 },
     { id: 1536, title: 5 },
-    { id: 3840, title: 6, operators: gradeOperators, editor: choiceEditor(() => GetJobPositionMgr().GetGrade()) },
+    { id: 3840, title: 6, operators: listGradeOperators, editor: choiceEditor(() => GetJobPositionMgr().GetGrade()) },
     { id: 1792, title: 7 },
     { id: 2048, title: 8 },
     { id: 2304, title: 9 },
@@ -39,11 +39,11 @@ export function jobPositionFields({ GetJobPositionMgr, GetPayGradMgr, GetCmPmDlM
       operators: "equality",
       editor: choiceEditor(() => GetPayGradMgr().GetPayGrdComboInfo()),
       fields: [
-        payGrade(2561, 0),
-        payGrade(2562, 1),
-        payGrade(2563, 2, "comparison"),
-        payGrade(2564, 3, "comparison"),
-        payGrade(2565, 4, "comparison"),
+        makePayGradeField(2561, 0),
+        makePayGradeField(2562, 1),
+        makePayGradeField(2563, 2, "comparison"),
+        makePayGradeField(2564, 3, "comparison"),
+        makePayGradeField(2565, 4, "comparison"),
       ],
     },
     { id: 2816, title: 11 },
@@ -55,16 +55,19 @@ export function jobPositionFields({ GetJobPositionMgr, GetPayGradMgr, GetCmPmDlM
       operators: "equality",
       editor: choiceEditor(() => GetCmPmDlMgr().GetCmpMdlLvInfoForCombo()),
     },
-    revision(firstRevisionField, 0),
-    revision(0x1100, 1),
-    revision(0x1200, 2, { operators: "equality", editor: titlesEditor("deprecated.status.list", [false, true]) }),
-    revision(0x1300, 3),
+    makeRevisionField(firstRevisionFieldId, 0),
+    makeRevisionField(0x1100, 1),
+    makeRevisionField(0x1200, 2, {
+      operators: "equality",
+      editor: titlesEditor("deprecated.status.list", [false, true]),
+    }),
+    makeRevisionField(0x1300, 3),
   ]);
-  const sortPosition = (id: number | string) => treeOrder.indexOf(Number(id)) + 1 || Number(id);
+  const sortPositionOf = (id: number | string) => fieldIdsInTreeOrder.indexOf(Number(id)) + 1 || Number(id);
   return {
     /** Returns the ids of revision fields as hexadecimal texts. `GetQuerFieldTreeData` returns them as numbers. */
     GetQuerFieldComboData: () =>
-      fields.rows().map(([id, title]) => [Number(id) < firstRevisionField ? id : `0x${id.toString(16)}`, title]),
-    GetQuerFieldTreeData: () => fields.choiceTree().sort((a, b) => sortPosition(a.stId) - sortPosition(b.stId)),
+      fields.rows().map(([id, title]) => [Number(id) < firstRevisionFieldId ? id : `0x${id.toString(16)}`, title]),
+    GetQuerFieldTreeData: () => fields.choiceTree().sort((a, b) => sortPositionOf(a.stId) - sortPositionOf(b.stId)),
   };
 }

@@ -21,7 +21,7 @@ import {
 /** Grades run from 0, the highest, to this one, which means "not ranked". */
 export const lowestGrade = 19;
 
-const jobPosition = {
+const jobPositionColumns = {
   stNumber: text("Number"),
   stCategory: text("Category"),
   stFunction: text("Function"),
@@ -35,16 +35,16 @@ const jobPosition = {
   nGrade: dword("Grade", lowestGrade),
   _nUsers: dword("_Users"),
 };
-const duties = (list: string) => rows(`JD\\${list}`, [key(), text("Item"), dword("Ratio"), text("Desc")], 3);
+const makeDutiesColumn = (list: string) => rows(`JD\\${list}`, [key(), text("Item"), dword("Ratio"), text("Desc")], 3);
 
-export class CPartJobPosition extends listRow(jobPosition) {}
+export class CPartJobPosition extends listRow(jobPositionColumns) {}
 
 export class CJobPosition extends withRights(
   fullRecord({
-    ...jobPosition,
-    gResponsibilitiesList: duties("Responsibilities"),
-    gQualificationsList: duties("Qualifications"),
-    gOthersList: duties("Others"),
+    ...jobPositionColumns,
+    gResponsibilitiesList: makeDutiesColumn("Responsibilities"),
+    gQualificationsList: makeDutiesColumn("Qualifications"),
+    gOthersList: makeDutiesColumn("Others"),
     gCmpMdlList: rows("CmpMdl", [key(), dword("ID"), dword("Lv")], 3),
     /** Data that other modules store with a job. */
     cfgExt: sentIf(subtree("Ext."), (kept) => !kept.IsEmpty()),
@@ -66,7 +66,7 @@ export class CJobPosition extends withRights(
 
 // ---- pay grades ----
 
-const payGrade = {
+const payGradeColumns = {
   stCategory: text("Category"),
   stGrade: text("Grade"),
   nLow: dword("Low"),
@@ -75,9 +75,9 @@ const payGrade = {
   stRemarks: text("Remarks"),
 };
 
-export class CPartPayGrd extends listRow(payGrade) {}
+export class CPartPayGrd extends listRow(payGradeColumns) {}
 
-export class CPayGrd extends withRights(fullRecord(payGrade), {
+export class CPayGrd extends withRights(fullRecord(payGradeColumns), {
   Basic: "#hr.paygrd.basic.",
   Salary: "#hr.paygrd.salary.",
   Cust: "#hr.paygrd.cust.",
@@ -85,50 +85,52 @@ export class CPayGrd extends withRights(fullRecord(payGrade), {
 
 // ---- competency models ----
 
-export type Level = [level: number, description: string];
+export type CompetencyLevel = [level: number, description: string];
 
 /** Level 1 is at index 0. Missing levels leave holes. */
-const levels: Column<Level[]> = mapColumn(
+const levelsColumn: Column<CompetencyLevel[]> = mapColumn(
   rows("Lv.", [key(), text("Desc")]),
   (list) => {
-    const places: Level[] = [];
+    const levelsByIndex: CompetencyLevel[] = [];
     for (const [name, description] of list) {
       const level = Number.parseInt(name, 10);
-      if (level >= 1) places[level - 1] = [level, description];
+      if (level >= 1) levelsByIndex[level - 1] = [level, description];
     }
-    return places;
+    return levelsByIndex;
   },
   // number the levels by their positions: an editor may have moved them
-  (places) =>
-    places.flatMap((one, place): [string, string][] => (one ? [[String(place + 1).padStart(2, "0"), one[1]]] : [])),
+  (levelsByIndex) =>
+    levelsByIndex.flatMap((one, place): [string, string][] =>
+      one ? [[String(place + 1).padStart(2, "0"), one[1]]] : [],
+    ),
 );
 
-const competency = { nType: dword("Type"), stNum: text("Num."), stName: text("Name"), stDef: text("Def.") };
+const competencyColumns = { nType: dword("Type"), stNum: text("Num."), stName: text("Name"), stDef: text("Def.") };
 
-export class CPartCmpMdl extends listRow(competency) {}
+export class CPartCmpMdl extends listRow(competencyColumns) {}
 
-export class CCmpMdl extends withRights(fullRecord({ ...competency, gLvList: levels }), {
+export class CCmpMdl extends withRights(fullRecord({ ...competencyColumns, gLvList: levelsColumn }), {
   CmpMdlBasic: "#hr.compmdl.basic.",
   CmpMdlCust: "#hr.compmdl.cust.",
 }) {}
 
 // ---- bank-account sets ----
 
-type CardType = [category: string, bank: string, remarks: string];
+type BankCardType = [category: string, bank: string, remarks: string];
 
-const accountSet = {
+const accountSetColumns = {
   stName: text("Name"),
   stDesc: text("Desc"),
   ggstCards: mapColumn(
     rows("Cards", [key(), text("Bank"), text("Remarks")]),
-    (cards): CardType[] => cards.sort(([a], [b]) => LocaleCompare(a, b)),
+    (cards): BankCardType[] => cards.sort(([a], [b]) => LocaleCompare(a, b)),
     (cards) => cards,
   ),
 };
 
-export class CPartBankAcct extends listRow(accountSet) {}
+export class CPartBankAcct extends listRow(accountSetColumns) {}
 
-export class CBankAcct extends withRights(fullRecord(accountSet), {
+export class CBankAcct extends withRights(fullRecord(accountSetColumns), {
   Basic: "#hr.bankacct.basic.",
   Further: "#hr.bankacct.further.",
   Cust: "#hr.bankacct.cust.",

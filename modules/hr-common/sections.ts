@@ -15,17 +15,17 @@ import {
   text,
 } from "#records";
 
-const period = { BeginDate: day("Begin date"), EndDate: day("End date") };
-const background = "#user.hr.edubak.\\";
+const periodColumns = { BeginDate: day("Begin date"), EndDate: day("End date") };
+const educationPath = "#user.hr.edubak.\\";
 
 export const userSections = {
-  gEdList: rows(`${background}Educational Background`, schoolRow, "index"),
-  gLsList: rows(`${background}Language Skill`, languageRow, "index"),
+  gEdList: rows(`${educationPath}Educational Background`, schoolRow, "index"),
+  gLsList: rows(`${educationPath}Language Skill`, languageRow, "index"),
   gJobHisList: rows(
     "#user.hr.jobhis.",
     {
       ID: key(),
-      ...period,
+      ...periodColumns,
       JobPosition: text("Position"),
       ChildDpt: text("Branch"),
       Dpt: text("Department"),
@@ -42,7 +42,7 @@ export const userSections = {
     "#user.hr.workexp.",
     {
       ID: key(),
-      ...period,
+      ...periodColumns,
       Company: text("Company"),
       Department: text("Department"),
       Position: text("Position"),
@@ -74,5 +74,5 @@ export const userSections = {
       text("SWIFT Code"),
     ]),
   }),
-  gVcList: rows(`${background}Vocational Certificate`, certificateRow, "index"),
+  gVcList: rows(`${educationPath}Vocational Certificate`, certificateRow, "index"),
 };

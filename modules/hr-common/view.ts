@@ -1,9 +1,9 @@
 import { models } from "#client";
 import { defineView } from "#forms";
 import module from "./module.json";
-import { jobPositionFields } from "./query-fields.ts";
+import { makeJobPositionQuery } from "./query-fields.ts";
 import { appeal, CWftAppeal } from "./requests/appeal.ts";
 
-const managers = models().mdlHRCMNMgr;
-if (managers) Object.assign(managers.GetJobPositionMgr(), jobPositionFields(managers));
+const hrCommonModel = models().mdlHRCMNMgr;
+if (hrCommonModel) Object.assign(hrCommonModel.GetJobPositionMgr(), makeJobPositionQuery(hrCommonModel));
 defineView(module.name, { requests: [appeal], globals: { "QXMS.MODEL": { CWftAppeal } } });

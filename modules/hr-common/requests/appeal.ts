@@ -20,13 +20,13 @@ import {
 const appealType = 65808;
 
 /** A field for the applicant's name or department. It is never required, because an applicant may have no department. */
-const complainant = (saved: string, label: string) =>
-  readOnlyText(label, { legacyNames: `~Appeal_${saved}SaveRawValue`, name: `Appeal_${saved}` });
+const makeComplainantField = (savedName: string, label: string) =>
+  readOnlyText(label, { legacyNames: `~Appeal_${savedName}SaveRawValue`, name: `Appeal_${savedName}` });
 
-type Party<W extends string> = Record<W, FieldType<Field<number | null>>> &
+type PartyFields<W extends string> = Record<W, FieldType<Field<number | null>>> &
   Record<`!${W}_Dpt`, FieldType<Field<string>>>;
 
-const party = <W extends string>(who: W, label: string) =>
+const makePartyFields = <W extends string>(who: W, label: string) =>
   ({
     [who]: user(label),
     [`!${who}_Dpt`]: alwaysSaved(
@@ -36,7 +36,7 @@ const party = <W extends string>(who: W, label: string) =>
         name: `Appeal_${who}_ownerdpt`,
       }),
     ),
-  }) as Party<W>;
+  }) as PartyFields<W>;
 
 const sections = {
   Appeal: fieldSet("hr_cmn.appeal.Info", {
@@ -50,10 +50,10 @@ const sections = {
           .filter(Boolean)
           .map((value) => ({ value, text: value })),
     }),
-    "!Applicant": complainant("Applicant", "hr_cmn.appeal.The complainant:"),
-    "!Applicant_Dpt": complainant("Applicant_Dpt", "hr_cmn.appeal.Department:"),
-    ...party("Indictee", "hr_cmn.appeal.Respondent:"),
-    ...party("Arbiter", "hr_cmn.appeal.Arbiter:"),
+    "!Applicant": makeComplainantField("Applicant", "hr_cmn.appeal.The complainant:"),
+    "!Applicant_Dpt": makeComplainantField("Applicant_Dpt", "hr_cmn.appeal.Department:"),
+    ...makePartyFields("Indictee", "hr_cmn.appeal.Respondent:"),
+    ...makePartyFields("Arbiter", "hr_cmn.appeal.Arbiter:"),
     Desc: textArea("hr_cmn.appeal.Desc:"),
     Request: textArea("hr_cmn.appeal.Request:"),
   }),
@@ -81,15 +81,15 @@ const sections = {
 };
 
 /** Returns the sections in the order in which the scheme has them. */
-function inSchemeOrder(context?: FormContext): typeof sections {
-  const names = context?.trees.at(-1)?.GetAllSubkeys(false) ?? [];
-  const all = Object.entries(sections).sort(([a], [b]) => names.indexOf(a) - names.indexOf(b));
-  return Object.fromEntries(all) as typeof sections;
+function sortSectionsByScheme(context?: FormContext): typeof sections {
+  const sectionNames = context?.trees.at(-1)?.GetAllSubkeys(false) ?? [];
+  const sortedSections = Object.entries(sections).sort(([a], [b]) => sectionNames.indexOf(a) - sectionNames.indexOf(b));
+  return Object.fromEntries(sortedSections) as typeof sections;
 }
 
-export class CWftAppeal extends formModel(inSchemeOrder) {}
+export class CWftAppeal extends formModel(sortSectionsByScheme) {}
 
-const departmentPath = (id: number | null): string =>
+const departmentPathOf = (id: number | null): string =>
   models()
     .GetUserMgr()
     .GetMiniUserById(id ?? 0)?.stDptPath ?? "";
@@ -103,14 +103,14 @@ export const appeal = defineWorkflow({
   // also for read-only forms, because requests of earlier versions lack these names and departments
   shownRules: {
     Appeal({ fields: { Appeal }, on, request, models }) {
-      const applicant = request.nApplicant || models.GetAppMgr().GetLoginUserId();
-      Appeal["!Applicant"].value ||= models.GetUserMgr().GetUserNameById(applicant);
-      Appeal["!Applicant_Dpt"].value ||= departmentPath(applicant);
+      const applicantId = request.nApplicant || models.GetAppMgr().GetLoginUserId();
+      Appeal["!Applicant"].value ||= models.GetUserMgr().GetUserNameById(applicantId);
+      Appeal["!Applicant_Dpt"].value ||= departmentPathOf(applicantId);
       for (const who of ["Indictee", "Arbiter"] as const) {
-        const department = Appeal[`!${who}_Dpt`];
-        department.value ||= departmentPath(Appeal[who].value);
+        const departmentField = Appeal[`!${who}_Dpt`];
+        departmentField.value ||= departmentPathOf(Appeal[who].value);
         on([Appeal[who]], () => {
-          department.value = departmentPath(Appeal[who].value);
+          departmentField.value = departmentPathOf(Appeal[who].value);
         });
       }
     },

@@ -4,7 +4,7 @@ import { type Area, type Call, idIn, Refusal, requirePermission } from "../../..
 import type { Company } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { todosOf } from "../../../server/todos.ts";
-import { jobs } from "../../hr-common/practice/jobs.ts";
+import { sampleJobs } from "../../hr-common/practice/jobs.ts";
 import { CPartJobPos, candidateState, JobPosting, postingState } from "../posting-records.ts";
 import type { Talents } from "./talents.ts";
 
@@ -124,7 +124,7 @@ export function makePostings(company: Company, talents: Talents) {
 
   for (let number = 0; number < 36; number += 1) {
     const nJobPos = offeredJobs[number % offeredJobs.length]!;
-    const { stTitle, nGrade: nJobGrade, stLevel: stJobLevel } = jobs[nJobPos - 1]!;
+    const { stTitle, nGrade: nJobGrade, stLevel: stJobLevel } = sampleJobs[nJobPos - 1]!;
     const stJobName = `${stTitle} ${String(number + 1).padStart(2, "0")}`;
     const isOpen = number >= 3;
     const applicants = [0, 1, 2, 3, 4, 5].map((step) => {

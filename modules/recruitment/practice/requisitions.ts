@@ -5,7 +5,7 @@ import { type Request, requestsOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { values } from "../../../server/trees.ts";
-import { jobs } from "../../hr-common/practice/jobs.ts";
+import { sampleJobs } from "../../hr-common/practice/jobs.ts";
 import { requestTypes } from "../request-types.ts";
 import type { Postings } from "./postings.ts";
 import type { Quotas } from "./quotas.ts";
@@ -48,7 +48,7 @@ export function addRequisitionScheme(company: Company, quotas: Quotas, postings:
       const gAllocations = quotas.allocate(department, count);
       quotas.reduce(gAllocations);
       const nJobPos = job.ReadDWord("", "JobPos");
-      const { stTitle = "", nGrade = 0, stLevel = "" } = jobs[nJobPos - 1] ?? {};
+      const { stTitle = "", nGrade = 0, stLevel = "" } = sampleJobs[nJobPos - 1] ?? {};
       const posting = postings.add({
         ...postings.place(department, job.ReadDWord("", "Site")),
         nJobPos,
