@@ -3,7 +3,7 @@ import type { CConfig } from "../core/config.ts";
 import type { CWorkflowCtl } from "../workflow/controllers.ts";
 import type { LiveForm } from "../workflow/forms/live-form.ts";
 import type { makeFormBuilder } from "../workflow/forms/register-workflow.ts";
-import type { WfeSubmitValue } from "../workflow/model/workflow-mgr.ts";
+import type { FormSubmission } from "../workflow/model/workflow-mgr.ts";
 import type { CWorkFlowPanel } from "../workflow/panel/workflow-panel.ts";
 import { ShowToPcProcess } from "./boxes.ts";
 import { screens } from "./screens.ts";
@@ -26,7 +26,7 @@ export interface RequestEvents {
   OnSubmit: ConfirmHook;
   OnApprove: ConfirmHook;
   OnSaveApprove: ConfirmHook;
-  BeforeSubmit: EventHook<WfeSubmitValue>;
+  BeforeSubmit: EventHook<FormSubmission>;
   OnBeforeApprove: EventHook<{ cfgFormData: CConfig; bIsApprove: boolean }>;
   OnAfterSubmit: EventHook;
   OnAfterApproved: EventHook<{ bIsApprove: boolean }>;

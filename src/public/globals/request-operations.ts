@@ -40,7 +40,7 @@ export function addRequestOperations(): void {
       shown.forms.buildRequest(type, form, args),
     _GenerateWFTApproveForm: ({ shown }: Panel) => shown.forms.buildApproval(),
     GetSubmitValue: ({ shown, pnlRequestInfoForm }: Panel) =>
-      shown.submitValue({ read: pnlRequestInfoForm.DoGetFormValueCb }),
+      shown.makeSubmission({ read: pnlRequestInfoForm.DoGetFormValueCb }),
     GetCurApproveFormInfo: ({ pnlApproveInfoForm }: Panel) => pnlApproveInfoForm.DoGetFormValueCb(),
     ActiveEdit: ({ shown }: Panel) => shown.showInfo(),
     // operations on the lists

@@ -42,7 +42,7 @@ it.each(["a stored draft", "a new request"])(
     }
     await vi.waitFor(() => expect(first.panel.pnlRequestInfoForm.editedForm?.state).toBe("ready"));
     first.panel.shown.state.remarks = "typed";
-    expect(first.app.iMain.unsent()).toEqual([first.panel.shown.name]);
+    expect(first.app.iMain.unsent()).toEqual([first.panel.shown.schemeName]);
     first.store.save();
 
     const second = await begin(true);

@@ -81,7 +81,7 @@ export class UnsavedInputStore {
     const { requests = [], message = {}, replies = {} } = collectUnsavedInput() as Partial<UnsavedInput>;
     const unsaved = requests.filter(({ input }) => input).map(({ scheme }) => scheme);
     const inFlightRequests =
-      this.app.pnlWorkFlow?.opened.all.filter(({ state, hasInput }) => state.busy && !hasInput) ?? [];
+      this.app.pnlWorkFlow?.opened.all.filter(({ state, hasInput }) => state.isBusy && !hasInput) ?? [];
     const schemes = [...unsaved, ...inFlightRequests.map(({ forms }) => forms.scheme)];
     const { texts = {}, unsent = [], clips = [] } = message;
     const counts = {

@@ -31,7 +31,7 @@ it("shows each value in its section, additional fields last, and saves it in its
   tree.WriteString("A\\Additional Fields", "*Must", "m");
   tree.WriteBool("A\\Inner", "Yes", false);
   tree.WriteDouble("B", "Rate", 1.234);
-  models().GetWorkFlowMgr().SetCurWf(new CWorkFlow("7", new CConfig()));
+  models().GetWorkFlowMgr().setCurrentRequest(new CWorkFlow("7", new CConfig()));
   const form = await open(tree);
   expect(form.groups.map(({ title }) => title)).toEqual(["A", "Inner", "Additional Fields", "B"]);
   expect(field(form, "A_User").text).toBe("Old name");
@@ -81,7 +81,7 @@ it("a required number that is missing in a draft is still missing when the draft
   const draft = form.export();
   const request = new CWorkFlow("7", new CConfig());
   request.cfgScheme.Import("", columns);
-  models().GetWorkFlowMgr().SetCurWf(request);
+  models().GetWorkFlowMgr().setCurrentRequest(request);
   const again = await open(draft);
   const values = ["*Sum", "*Rate", "Count"].map((name) => field(again, `Additional Fields_${name}`).value);
   expect([values, again.check(), again.focused?.name]).toEqual([[null, 0, 0], false, "Additional Fields_*Sum"]);

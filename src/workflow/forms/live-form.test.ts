@@ -62,7 +62,7 @@ let server: InProcess;
 beforeEach(async () => {
   ({ server } = await startPractice());
   registerWorkflow(claim as never);
-  models().GetWorkFlowMgr().SetCurWf(new CWorkFlow("7", new CConfig()));
+  models().GetWorkFlowMgr().setCurrentRequest(new CWorkFlow("7", new CConfig()));
 });
 
 type Panels = {

@@ -215,7 +215,7 @@ it("a section that third-party code fills in without reading it has the columns 
   });
   models()
     .GetWorkFlowMgr()
-    .SetCurWf(new CWorkFlow("7", ini("[Form\\A]\nKeep:BOOL=true\nPayer:STRING=1\n!Payer:STRING=x")));
+    .setCurrentRequest(new CWorkFlow("7", ini("[Form\\A]\nKeep:BOOL=true\nPayer:STRING=1\n!Payer:STRING=x")));
   const [model, written] = [new (formModel({ A }))(), new CConfig()];
   model.ResetA({ bKeep: false, stPayer: "11" });
   model.ExportA(written);

@@ -5,7 +5,7 @@ import type { Result } from "../../model/service.ts";
 import type { TablesMgr } from "../../model/tables-mgr.ts";
 import type { RequestScheme } from "../model/request-scheme.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
-import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
+import type { FormSubmission } from "../model/workflow-mgr.ts";
 import type { Field, FieldEvent, FieldsOf, Sections } from "./field.ts";
 import type { Rows } from "./list-types.ts";
 
@@ -71,7 +71,7 @@ export type Rules<S extends Sections> = { readonly [N in keyof S]?: (form: Form<
  * exactly false or a promise of it.
  */
 export interface WorkflowEvents<S extends Sections> {
-  BeforeSubmit?(form: Form<S>, value: WfeSubmitValue): unknown;
+  BeforeSubmit?(form: Form<S>, value: FormSubmission): unknown;
   OnBeforeApprove?(form: Form<S>, value: { cfgFormData: CConfig; bIsApprove: boolean }): unknown;
   OnAfterSubmit?(form: Form<S>): unknown;
   OnAfterApproved?(form: Form<S>, value: { bIsApprove: boolean }): unknown;

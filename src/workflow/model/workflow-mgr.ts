@@ -23,13 +23,13 @@ export interface WorkflowListQuery extends PrecursorQuery {
   bShowLoadMask?: boolean;
 }
 
-export interface WfeSubmitValue {
+export interface FormSubmission {
   nWfID: string;
   cfgFormData: CConfig;
   gFormData?: { stSubKey: string; stName: string; nType: number; stValue: unknown }[];
 }
 
-export interface ApprovalRecord {
+export interface ApprovalDecision {
   nId: string;
   nResult?: number;
   stComments: string;
@@ -37,7 +37,7 @@ export interface ApprovalRecord {
 }
 
 /** Columns that depend on the request's type. Computed again if a module registers the type after the list has loaded. */
-export function typeColumns({ Type, Scheme, ExtInfo, ID }: Fields<typeof requestRowColumns>) {
+export function computeTypeColumns({ Type, Scheme, ExtInfo, ID }: Fields<typeof requestRowColumns>) {
   const translator = hooks.translatorOf(Type);
   const translate = () => translator?.fnTransCb({ nWftId: Type, stExtInfo: ExtInfo, stWfeId: ID }).stDesc;
   return {
@@ -49,110 +49,110 @@ export function typeColumns({ Type, Scheme, ExtInfo, ID }: Fields<typeof request
 }
 
 /** Third-party code reads the 23 columns by position, so their order must stay. */
-const listRow = (row: Fields<typeof requestRowColumns>, SequenceId: number) => ({
+const makeListRow = (row: Fields<typeof requestRowColumns>, SequenceId: number) => ({
   SequenceId,
   ...row,
   ApplicantDisValue: models().GetUserMgr().GetUserNameById(row.Applicant),
   TargetUIDDisValue: models().GetUserMgr().GetUserNameById(row.TargetUID),
-  ...typeColumns(row),
+  ...computeTypeColumns(row),
   IdDisplayValue: row.ID,
   // filled in by third-party pages that show the list
   StateDisValue: "",
   NextOperDisavlue: "",
 });
-export type RequestRow = ReturnType<typeof listRow>;
+export type RequestRow = ReturnType<typeof makeListRow>;
 
-type Rest = [fnCb?: Callback | null, scope?: unknown, o?: RequestOptions];
+type CallbackArguments = [fnCb?: Callback | null, scope?: unknown, o?: RequestOptions];
 
-const getColumns = { stId: qword("ID"), bWithRights: bool("WithPermInfo") };
+const requestIdColumns = { stId: qword("ID"), bWithRights: bool("WithPermInfo") };
 
 /** Loads and saves requests. One is the current request; others can be loaded without changing it. */
 export class CWorkFlowMgr extends Service {
   path = "/KVB/GEN/WFE";
-  private current = new CWorkFlow();
-  private readonly requestLoads = new LatestOnly();
-  private submitted = new CConfig();
+  private currentRequest = new CWorkFlow();
+  private readonly latestRequestLoad = new LatestOnly();
+  private submitResponse = new CConfig();
 
   /** With `bNew` a new request becomes the current one. */
   GetCurWf(bNew = false): CWorkFlow {
     if (bNew) {
-      this.requestLoads.cancel();
-      this.current = CWorkFlow.createFor(models().GetAppMgr().GetLoginUserId());
+      this.latestRequestLoad.cancel();
+      this.currentRequest = CWorkFlow.createFor(models().GetAppMgr().GetLoginUserId());
     }
-    return this.current;
+    return this.currentRequest;
   }
 
   /** A copy of this manager in which the given request is always the current one. */
-  forRequest(request: CWorkFlow): CWorkFlowMgr {
+  withCurrentRequest(request: CWorkFlow): CWorkFlowMgr {
     return Object.create(this, { current: { value: request, writable: true } });
   }
 
   /** Makes the request the current one, unless another one was opened meanwhile. */
-  GetById(id: string, ...rest: Rest): Promise<Result<CWorkFlow>> {
-    const isLatest = this.requestLoads.start();
-    const load = this.request("POST Get", getColumns, (response) => {
+  GetById(id: string, ...rest: CallbackArguments): Promise<Result<CWorkFlow>> {
+    const isLatest = this.latestRequestLoad.start();
+    const loadRequest = this.request("POST Get", requestIdColumns, (response) => {
       const workflow = new CWorkFlow(id, response);
-      if (isLatest()) this.current = workflow;
+      if (isLatest()) this.currentRequest = workflow;
       return workflow;
     });
-    return load({ stId: id, bWithRights: true }, ...rest);
+    return loadRequest({ stId: id, bWithRights: true }, ...rest);
   }
 
   /** Loads a request, with the user's rights, and doesn't change the current request. */
-  LoadForView(id: string, o?: RequestOptions): Promise<Result<CWorkFlow>> {
-    const load = this.request("POST Get", getColumns, (response) => new CWorkFlow(id, response));
-    return load({ stId: id, bWithRights: true, ...o });
+  loadWithRights(id: string, o?: RequestOptions): Promise<Result<CWorkFlow>> {
+    const loadRequest = this.request("POST Get", requestIdColumns, (response) => new CWorkFlow(id, response));
+    return loadRequest({ stId: id, bWithRights: true, ...o });
   }
 
-  SetCurWf(workflow: CWorkFlow): void {
-    this.requestLoads.cancel();
-    this.current = workflow;
+  setCurrentRequest(workflow: CWorkFlow): void {
+    this.latestRequestLoad.cancel();
+    this.currentRequest = workflow;
   }
 
   /** Loads a request, without the user's rights. The callback's first argument is the request, or an empty one after a failure. */
-  LoadEntityById(id: string, ...rest: Rest): Promise<Result<CWorkFlow>> {
-    const load = this.request("POST Get", getColumns, (response) => new CWorkFlow(id, response), new CWorkFlow());
+  LoadEntityById(id: string, ...rest: CallbackArguments): Promise<Result<CWorkFlow>> {
+    const load = this.request("POST Get", requestIdColumns, (response) => new CWorkFlow(id, response), new CWorkFlow());
     return load({ stId: id, bWithRights: false }, ...rest);
   }
 
   /** Creates the current request on the server, and fills it from the response. */
   CreateWorkFlow(
     wanted: { nWfsID: number; nFromTmpl?: string } & RequestOptions,
-    ...rest: Rest
+    ...rest: CallbackArguments
   ): Promise<Result<void>> {
-    const workflow = this.current;
-    const create = this.request("POST Create", newRequestColumns, (response) => {
+    const workflow = this.currentRequest;
+    const createRequest = this.request("POST Create", newRequestColumns, (response) => {
       workflow.Import(response.ReadQWord("", "ID"), response);
     });
-    return create({ ...wanted, stToken: workflow.stToken }, ...rest);
+    return createRequest({ ...wanted, stToken: workflow.stToken }, ...rest);
   }
 
-  SaveFormDraft: Operation<[WfeSubmitValue]> = (value, ...rest) =>
-    this.request("PUT SaveDraft", () => formBody(value))(...rest);
+  SaveFormDraft: Operation<[FormSubmission]> = (value, ...rest) =>
+    this.request("PUT SaveDraft", () => makeFormBody(value))(...rest);
 
-  SubmitWorkFlow: Operation<[WfeSubmitValue]> = (value, ...rest) =>
+  SubmitWorkFlow: Operation<[FormSubmission]> = (value, ...rest) =>
     this.request(
       "POST Submit",
-      () => formBody(value),
+      () => makeFormBody(value),
       (response) => {
-        this.submitted = response;
+        this.submitResponse = response;
       },
     )(...rest);
 
   GetSubmitReturnData(): CConfig {
-    return this.submitted;
+    return this.submitResponse;
   }
 
   /** The server rejects a decision if the request has moved on to another step. */
-  Approve(record: ApprovalRecord, ...rest: Rest): Promise<Result<void>> {
-    return this.request("POST Approve", () => this.decisionBody(record))(...rest);
+  Approve(record: ApprovalDecision, ...rest: CallbackArguments): Promise<Result<void>> {
+    return this.request("POST Approve", () => this.makeDecisionBody(record))(...rest);
   }
-  SaveApproveDraft(record: ApprovalRecord, ...rest: Rest): Promise<Result<void>> {
-    return this.request("PUT SaveApproveDraft", () => this.decisionBody(record))(...rest);
+  SaveApproveDraft(record: ApprovalDecision, ...rest: CallbackArguments): Promise<Result<void>> {
+    return this.request("PUT SaveApproveDraft", () => this.makeDecisionBody(record))(...rest);
   }
 
-  private decisionBody(record: ApprovalRecord): CConfig {
-    const nStep = this.current.stId === record.nId ? this.current.nNextStep : undefined;
+  private makeDecisionBody(record: ApprovalDecision): CConfig {
+    const nStep = this.currentRequest.stId === record.nId ? this.currentRequest.nNextStep : undefined;
     return writeColumns(decisionColumns, new CConfig(), { nStep, ...record });
   }
 
@@ -165,16 +165,16 @@ export class CWorkFlowMgr extends Service {
     // in the lists of approvals `nState` selects the list, and isn't a state of requests
     const nState = [1, 2].includes(nExportFor) ? 0 : query.nState;
     const queryWithDefaults = { ...query, nExportFor, nState, nOffset, nLimit };
-    const ask = this.request(
+    const loadRows = this.request(
       "POST RetriveList",
       () => writeColumns(requestQueryColumns, new CConfig(), queryWithDefaults),
       (response) => {
-        const list = requestRowsColumn.read(response, "").map(listRow);
-        query.ggmixResults = list.map(Object.values);
-        return list;
+        const rows = requestRowsColumn.read(response, "").map(makeListRow);
+        query.ggmixResults = rows.map(Object.values);
+        return rows;
       },
     );
-    return ask(fnCb, scope, o ?? { bShowLoadMask: query.bShowLoadMask });
+    return loadRows(fnCb, scope, o ?? { bShowLoadMask: query.bShowLoadMask });
   };
 
   /** The choices for the filter by state; 0 is any state. */
@@ -187,15 +187,15 @@ export class CWorkFlowMgr extends Service {
   // ---- attachments of the current request ----
 
   SetAddAttInfo(result: string): void {
-    this.current.iAttInfo.AddAtt(result);
+    this.currentRequest.iAttInfo.AddAtt(result);
   }
   DelWorkFlowAtt = this.request("DELETE ATT/Remove", { nWfID: qword("WfID"), nAttID: qword("AttID") });
   RemoveTblAtt(id: string): void {
-    this.current.iAttInfo.RemoveAtt(id);
+    this.currentRequest.iAttInfo.RemoveAtt(id);
   }
 }
 
-function formBody({ nWfID, cfgFormData, gFormData = [] }: WfeSubmitValue): CConfig {
+function makeFormBody({ nWfID, cfgFormData, gFormData = [] }: FormSubmission): CConfig {
   const tree = new CConfig();
   tree.WriteQWord("", "ID", nWfID);
   if (cfgFormData) tree.Replace("Form", cfgFormData);

@@ -9,19 +9,19 @@ import type { Operation } from "../../model/service.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
 import { findRequestsToLink } from "../forms/request-picker.ts";
 import { CWorkFlow } from "../model/workflow.ts";
-import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
+import type { FormSubmission } from "../model/workflow-mgr.ts";
 import { collectForm } from "./collect-form.ts";
 import { reopenIfMovedOn, saveUnlessConflict } from "./conflicts.ts";
 import { OpenRequest } from "./open-request.ts";
 import { deletedRequestError } from "./request-lists.ts";
 
 /** Reloads the lists, so that a new request is at the top. */
-function showInLists({ panel, isNew, isInBackground }: OpenRequest): void {
+function refreshLists({ panel, isNew, isInBackground }: OpenRequest): void {
   panel.lists.invalidate();
   if (isNew && !isInBackground) void panel.lists.requests.refresh();
 }
 
-function send(open: OpenRequest, operation: string, value: WfeSubmitValue, call: Operation<[WfeSubmitValue]>) {
+function sendForm(open: OpenRequest, operation: string, value: FormSubmission, call: Operation<[FormSubmission]>) {
   const form = value.cfgFormData.Export();
   form.RemoveValue("", "Remarks");
   return saveUnlessConflict(open, operation, value.cfgFormData.ReadString("", "Remarks"), form, () => call(value));
@@ -29,58 +29,60 @@ function send(open: OpenRequest, operation: string, value: WfeSubmitValue, call:
 
 /** Saves the form. The type's "OnSave" hook then links the requests to which this one refers. */
 async function saveDraft(open: OpenRequest, filled: FilledForm): Promise<boolean> {
-  const value = open.submitValue(filled);
-  return (await send(open, "err.wfe.save", value, open.manager.SaveFormDraft)) && open.askTypeHook("OnSave");
+  const submission = open.makeSubmission(filled);
+  return (
+    (await sendForm(open, "err.wfe.save", submission, open.requestMgr.SaveFormDraft)) && open.runTypeHook("OnSave")
+  );
 }
 
 /** Saves the request and waits for its uploads. Returns false if one of them fails. */
-export async function save(open: OpenRequest): Promise<boolean> {
+export async function saveRequest(open: OpenRequest): Promise<boolean> {
   const uploads = open.files.upload.whenDone();
-  const filled = await collectForm(open, "draft");
-  if (!filled || !(await open.ensureCreated()) || !(await saveDraft(open, filled))) return false;
+  const filledForm = await collectForm(open, "draft");
+  if (!filledForm || !(await open.ensureCreated()) || !(await saveDraft(open, filledForm))) return false;
   // if an upload fails, the request stays open, but the form has no unsaved input any more
   open.request.stRemarks = open.state.remarks;
-  if (filled.form) filled.form.isTouched = false;
-  showInLists(open);
+  if (filledForm.form) filledForm.form.isTouched = false;
+  refreshLists(open);
   return withLoadMask(uploads);
 }
 
-export async function submit(open: OpenRequest): Promise<boolean> {
-  const { manager, panel } = open;
+export async function submitRequest(open: OpenRequest): Promise<boolean> {
+  const { requestMgr, panel } = open;
   // started before the form is collected, to notice an upload that fails meanwhile
   const uploads = open.files.upload.whenDone();
-  const filled = await collectForm(open, "final");
+  const filledForm = await collectForm(open, "final");
   // creates a new request before waiting for its uploads, which need it
-  if (!filled || !(await open.ensureCreated())) return false;
+  if (!filledForm || !(await open.ensureCreated())) return false;
   if (!(await withLoadMask(uploads))) return false;
-  const { type } = open;
-  const value = open.submitValue(filled);
-  const isAllowed = await hooks.GetEventCb(type, "BeforeSubmit")?.call(panel, value, filled.form);
-  if (isAllowed === false || !(await open.askTypeHook("OnSubmit"))) return false;
-  if (!(await send(open, "err.wfe.reset", value, manager.SubmitWorkFlow))) return false;
-  runSafely(() => hooks.GetEventCb(type, "OnAfterSubmit")?.call(panel, undefined, filled.form));
-  void panel.notifyTypeWhenFinished(value.nWfID, type, filled.form);
-  showInLists(open);
+  const { typeId } = open;
+  const submission = open.makeSubmission(filledForm);
+  const isAllowed = await hooks.GetEventCb(typeId, "BeforeSubmit")?.call(panel, submission, filledForm.form);
+  if (isAllowed === false || !(await open.runTypeHook("OnSubmit"))) return false;
+  if (!(await sendForm(open, "err.wfe.reset", submission, requestMgr.SubmitWorkFlow))) return false;
+  runSafely(() => hooks.GetEventCb(typeId, "OnAfterSubmit")?.call(panel, undefined, filledForm.form));
+  void panel.notifyTypeWhenFinished(submission.nWfID, typeId, filledForm.form);
+  refreshLists(open);
   return true;
 }
 
 /** Asks before the action starts, so that closing the question without an answer changes nothing. */
 export async function confirmRemoval({ request, state }: OpenRequest): Promise<boolean> {
   const key = "msg.wfe.remove_confirm";
-  return request.stId !== "" && !state.busy && (await askYesNo(lpk(key), lpkTip(key)));
+  return request.stId !== "" && !state.isBusy && (await askYesNo(lpk(key), lpkTip(key)));
 }
 
-export async function remove(open: OpenRequest): Promise<boolean> {
+export async function removeRequest(open: OpenRequest): Promise<boolean> {
   const { stId } = open.request;
-  const result = await open.manager.RemoveWorkFlow(stId);
+  const result = await open.requestMgr.RemoveWorkFlow(stId);
   // no error if somebody else has already removed the request
   if (!result.bOk && result.stErrId !== deletedRequestError) {
-    open.fail("err.wfe.reset", result);
+    open.reportFailure("err.wfe.reset", result);
     await reopenIfMovedOn(open);
     return false;
   }
   // the request is removed, so don't show an error about its uploads
-  open.failure = "";
+  open.pendingErrorText = "";
   // a stale list keeps its rows while the user has scrolled down, so remove this one at once
   open.panel.lists.requests.remove(stId);
   open.panel.lists.invalidate();
@@ -95,11 +97,11 @@ export async function createSuccessor(open: OpenRequest): Promise<boolean> {
   const { panel } = open;
   const { stId, stToken, nScheme, nSchemeType, cfgForm } = open.request;
   const request = Object.assign(new CWorkFlow(), { stToken });
-  const created = await models()
+  const result = await models()
     .GetWorkFlowMgr()
-    .forRequest(request)
+    .withCurrentRequest(request)
     .CreateWorkFlow({ nWfsID: nScheme, nFromTmpl: stId });
-  if (!created.bOk) return open.fail("err.wfe.reset", created);
+  if (!result.bOk) return open.reportFailure("err.wfe.reset", result);
   panel.lists.invalidate();
   const successor = new OpenRequest(panel, request);
   if (open.isInBackground) successor.build();
@@ -107,15 +109,15 @@ export async function createSuccessor(open: OpenRequest): Promise<boolean> {
   await panel.opened.run(successor, async () => {
     const { editedForm } = successor.forms;
     await editedForm?.isReadyToSave();
-    const from = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.Export() };
-    hooks.DoEditWfeFromModelCallback(successor.panel, nSchemeType, from);
+    const rejectedRequest = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.Export() };
+    hooks.DoEditWfeFromModelCallback(successor.panel, nSchemeType, rejectedRequest);
     if (findRequestsToLink(editedForm?.requestPickers ?? []).length === 0) return true;
-    const filled = await successor.forms.collect("draft");
-    const isStored = filled !== null && (await saveDraft(successor, filled));
+    const filledForm = await successor.forms.collect("draft");
+    const isSaved = filledForm !== null && (await saveDraft(successor, filledForm));
     // a link that isn't saved yet counts as unsaved input
-    editedForm!.isTouched = !isStored;
+    editedForm!.isTouched = !isSaved;
     panel.lists.invalidate();
-    return isStored;
+    return isSaved;
   });
   return true;
 }

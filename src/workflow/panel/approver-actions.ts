@@ -14,25 +14,25 @@ function showApprovalsList({ isInBackground, panel }: OpenRequest): true {
 }
 
 export async function submitDecision(open: OpenRequest): Promise<boolean> {
-  const { state, forms, manager, panel, type } = open;
+  const { state, forms, requestMgr, panel, typeId } = open;
   const { stId: nId } = open.request;
-  const { comments: stComments, result: nResult } = state;
+  const { comments: stComments, decision: nResult } = state;
   const lacksReason = nResult === 1 && normalizeSpaces(stComments) === "";
-  state.missing = nResult === null ? "result" : lacksReason ? "comments" : "";
+  state.missingInput = nResult === null ? "result" : lacksReason ? "comments" : "";
   if (nResult === null || lacksReason) return false;
-  const filled = await collectForm(open, "final");
-  if (!filled) return false;
+  const filledForm = await collectForm(open, "final");
+  if (!filledForm) return false;
   // a step without fields has no form; its type's hooks then get the request's form
-  const form = filled.form ?? forms.request.forms.at(-1);
-  if (!(await open.askTypeHook("OnApprove"))) return false;
+  const form = filledForm.form ?? forms.request.forms.at(-1);
+  if (!(await open.runTypeHook("OnApprove"))) return false;
   const bIsApprove = nResult === 0;
-  const value = { cfgFormData: filled.read(), bIsApprove };
-  if ((await hooks.GetEventCb(type, "OnBeforeApprove")?.call(panel, value, form)) === false) return false;
+  const value = { cfgFormData: filledForm.read(), bIsApprove };
+  if ((await hooks.GetEventCb(typeId, "OnBeforeApprove")?.call(panel, value, form)) === false) return false;
   const { cfgFormData } = value;
-  const send = () => manager.Approve({ nId, nResult, stComments, cfgFormData });
+  const send = () => requestMgr.Approve({ nId, nResult, stComments, cfgFormData });
   if (!(await saveUnlessConflict(open, "err.wfe.reset", stComments, cfgFormData, send))) return false;
-  runSafely(() => hooks.GetEventCb(type, "OnAfterApproved")?.call(panel, { bIsApprove }, form));
-  void panel.notifyTypeWhenFinished(nId, type, form);
+  runSafely(() => hooks.GetEventCb(typeId, "OnAfterApproved")?.call(panel, { bIsApprove }, form));
+  void panel.notifyTypeWhenFinished(nId, typeId, form);
   panel.opened.savedResults.delete(nId);
   panel.lists.approvals.remove(nId);
   panel.lists.invalidate();
@@ -41,15 +41,15 @@ export async function submitDecision(open: OpenRequest): Promise<boolean> {
 }
 
 export async function saveDecision(open: OpenRequest): Promise<boolean> {
-  const { state, manager, panel } = open;
+  const { state, requestMgr, panel } = open;
   const { stId: nId } = open.request;
-  const filled = await collectForm(open, "draft");
-  if (!filled) return false;
-  const [stComments, cfgFormData] = [state.comments, filled.read()];
-  if (!(await open.askTypeHook("OnSaveApprove"))) return false;
-  const send = () => manager.SaveApproveDraft({ nId, stComments, cfgFormData });
+  const filledForm = await collectForm(open, "draft");
+  if (!filledForm) return false;
+  const [stComments, cfgFormData] = [state.comments, filledForm.read()];
+  if (!(await open.runTypeHook("OnSaveApprove"))) return false;
+  const send = () => requestMgr.SaveApproveDraft({ nId, stComments, cfgFormData });
   if (!(await saveUnlessConflict(open, "err.wfe.save", stComments, cfgFormData, send))) return false;
-  panel.opened.savedResults.set(nId, state.result);
+  panel.opened.savedResults.set(nId, state.decision);
   panel.lists.approvals.invalidate();
   return showApprovalsList(open);
 }

@@ -7,11 +7,11 @@ import type { OpenRequest } from "./open-request.ts";
 
 /** Returns the form to send, or null if a value is missing or invalid. Then the user has been told, or the form shows errors. */
 export async function collectForm(open: OpenRequest, purpose: "draft" | "final"): Promise<FilledForm | null> {
-  const filled = await open.forms.collect(purpose);
-  const { form } = filled ?? {};
-  if (!form) return filled;
-  if (purpose === "draft") return (await confirmIncompleteRows(open, form)) ? filled : null;
-  if (form.check()) return filled;
+  const filledForm = await open.forms.collect(purpose);
+  const { form } = filledForm ?? {};
+  if (!form) return filledForm;
+  if (purpose === "draft") return (await confirmIncompleteRows(open, form)) ? filledForm : null;
+  if (form.check()) return filledForm;
   open.showInfo();
   return null;
 }

@@ -14,7 +14,7 @@ import type { Field } from "../forms/field.ts";
 import { fieldSet, textBox } from "../forms/field-types.ts";
 import { formModel } from "../forms/form-model.ts";
 import { registerWorkflow } from "../forms/register-workflow.ts";
-import { remove } from "./applicant-actions.ts";
+import { removeRequest } from "./applicant-actions.ts";
 import { refreshRequest } from "./conflicts.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
@@ -72,7 +72,7 @@ const { preparing, submitted, approved } = State;
 const actions = {
   SaveRequest: () => panel.SaveRequest(),
   OnSubmitBtn: () => panel.OnSubmitBtn(),
-  remove: () => panel.opened.act(panel.shown, remove),
+  remove: () => panel.opened.act(panel.shown, removeRequest),
   OnApproveWfe: () => panel.OnApproveWfe(),
   OnSaveWfeApproveInfo: () => panel.OnSaveWfeApproveInfo(),
 };
@@ -159,7 +159,7 @@ it("a draft with unsaved input that was removed elsewhere can be saved as a new 
 
   await panel.OnEditWfe(id);
   elsewhere.remove();
-  await panel.opened.act(panel.shown, remove);
+  await panel.opened.act(panel.shown, removeRequest);
   expect([shown(), boxes.length]).toEqual(["the lists", 1]);
 });
 

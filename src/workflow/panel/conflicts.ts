@@ -21,7 +21,7 @@ import { deletedRequestError } from "./request-lists.ts";
  * The versions of a request that this client has loaded or sent. If the server has another one, somebody else has changed
  * it. Stored with unsaved input, so the names of the fields must stay.
  */
-export interface Baseline {
+export interface KnownVersions {
   /** The approval step that the user can edit; -1 for the applicant's form, null if the request is read-only. */
   step: number | null;
   /** The results of `fingerprintOf` for each version, the latest one last. */
@@ -30,17 +30,17 @@ export interface Baseline {
 
 /** Returns all texts and values that users have entered, to compare two versions. Leaves out choice lists and formulas. */
 export function fingerprintOf(remarksOrComments: string, form: CConfig): string {
-  const definitions = [CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP];
+  const definitionTypes = [CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP];
   const values = form.GetAllValues().flatMap(({ stKey, stValue }) => {
-    const stored = form.ReadRawValue(stKey, stValue);
-    const value = typeof stored === "string" ? normalizeSpaces(stored) : stored;
-    const isEmpty = value === "" || definitions.includes(form.GetValueType(stKey, stValue));
+    const storedValue = form.ReadRawValue(stKey, stValue);
+    const value = typeof storedValue === "string" ? normalizeSpaces(storedValue) : storedValue;
+    const isEmpty = value === "" || definitionTypes.includes(form.GetValueType(stKey, stValue));
     return isEmpty ? [] : JSON.stringify([stKey, stValue, value]);
   });
   return [normalizeSpaces(remarksOrComments), ...values.sort()].join("\n");
 }
 
-export function baselineOf(request: CWorkFlow): Baseline {
+export function knownVersionsOf(request: CWorkFlow): KnownVersions {
   const { stRemarks, cfgForm, cfgDraftForm, iApr, nState } = request;
   const fingerprint = fingerprintOf(stRemarks, cfgForm);
   if (request.SelectStateIsPreparing()) return { step: -1, contents: [fingerprint] };
@@ -48,16 +48,16 @@ export function baselineOf(request: CWorkFlow): Baseline {
   return { step: iApr.nNextStep, contents: [fingerprintOf(request.GetApproveDraftComments(), cfgDraftForm)] };
 }
 
-const isAtSameStep = (now: CWorkFlow, { step }: Baseline): boolean => baselineOf(now).step === step;
+const isAtSameStep = (now: CWorkFlow, { step }: KnownVersions): boolean => knownVersionsOf(now).step === step;
 
-const isUnchanged = (now: CWorkFlow, baseline: Baseline): boolean =>
-  isAtSameStep(now, baseline) && baseline.contents.includes(baselineOf(now).contents[0]!);
+const isUnchanged = (now: CWorkFlow, baseline: KnownVersions): boolean =>
+  isAtSameStep(now, baseline) && baseline.contents.includes(knownVersionsOf(now).contents[0]!);
 
 /**
  * True if the request has moved on to the next step with the content that was sent from here: the server did the work, and
  * only its response got lost.
  */
-export function wasAlreadySaved(now: CWorkFlow, baseline: Baseline, sent = baseline.contents.at(-1)): boolean {
+export function wasAlreadySaved(now: CWorkFlow, baseline: KnownVersions, sent = baseline.contents.at(-1)): boolean {
   if (isAtSameStep(now, baseline)) return false;
   if (baseline.step === -1) return fingerprintOf(now.stRemarks, now.cfgForm) === sent;
   const user = models().GetAppMgr().GetLoginUserId();
@@ -68,7 +68,7 @@ interface UnsavedText {
   /** The request's name, as the title of the question. */
   name: string;
   remarksOrComments: string;
-  baseline: Baseline;
+  knownVersions: KnownVersions;
   isInBackground?: boolean;
 }
 
@@ -77,16 +77,16 @@ interface UnsavedText {
  * shall be shown, and undefined if the user closed the question without an answer.
  */
 export async function resolveConflict(now: CWorkFlow, unsaved: UnsavedText): Promise<boolean | undefined> {
-  const { name, remarksOrComments, baseline, isInBackground } = unsaved;
-  if (isUnchanged(now, baseline)) return true;
+  const { name, remarksOrComments, knownVersions, isInBackground } = unsaved;
+  if (isUnchanged(now, knownVersions)) return true;
   // after a reload the load mask would cover the question
   screens.loadMask.EnsureHide();
-  if (baseline.step === null || !isAtSameStep(now, baseline)) {
-    const decided = now.iApr.gApprovals.map((step) => step[5]);
-    const savedTexts = ["", now.stRemarks, now.GetApproveDraftComments(), ...decided].map(normalizeSpaces);
+  if (knownVersions.step === null || !isAtSameStep(now, knownVersions)) {
+    const approvalComments = now.iApr.gApprovals.map((step) => step[5]);
+    const savedTexts = ["", now.stRemarks, now.GetApproveDraftComments(), ...approvalComments].map(normalizeSpaces);
     const isSaved = savedTexts.includes(normalizeSpaces(remarksOrComments));
-    const unsent = isSaved ? "" : `\n\n${lpk("im.Not sent:")}\n${remarksOrComments}`;
-    ShowInfo(name, escapeHtml(lpkTip("msg.wfe.done_elsewhere") + unsent));
+    const unsentText = isSaved ? "" : `\n\n${lpk("im.Not sent:")}\n${remarksOrComments}`;
+    ShowInfo(name, escapeHtml(lpkTip("msg.wfe.done_elsewhere") + unsentText));
     return false;
   }
   const buttons = [
@@ -98,15 +98,15 @@ export async function resolveConflict(now: CWorkFlow, unsaved: UnsavedText): Pro
 }
 
 /** Resolves a conflict with the server's version, and shows that version if the user gives up their own input. */
-async function keepsUnsavedInput(open: OpenRequest, now: CWorkFlow): Promise<boolean> {
+async function askToKeepUnsavedInput(open: OpenRequest, now: CWorkFlow): Promise<boolean> {
   const keepsInput = await resolveConflict(now, open);
-  if (keepsInput) open.baseline = baselineOf(now);
+  if (keepsInput) open.knownVersions = knownVersionsOf(now);
   else if (keepsInput === false) open.panel.opened.replaceWithServerVersion(open, now);
   return keepsInput === true;
 }
 
-const loadForView = ({ panel, request }: OpenRequest, o?: RequestOptions) =>
-  panel.mdlWorkFlow.LoadForView(request.stId, o);
+const reloadRequest = ({ panel, request }: OpenRequest, o?: RequestOptions) =>
+  panel.mdlWorkFlow.loadWithRights(request.stId, o);
 
 /**
  * Reads the request again, and overwrites it only if nobody else has changed it or the user agrees. Returns true if the
@@ -119,22 +119,22 @@ export async function saveUnlessConflict(
   form: CConfig,
   send: () => Promise<Result<unknown>>,
 ): Promise<boolean> {
-  const sent = fingerprintOf(remarksOrComments, form);
+  const sentFingerprint = fingerprintOf(remarksOrComments, form);
   // a reload waits for requests in flight; this one only reads, but the request that saves follows it
-  const found = await inFlight.add(loadForView(open));
-  if (!found.bOk) {
+  const loadResult = await inFlight.add(reloadRequest(open));
+  if (!loadResult.bOk) {
     // the error after a timeout says that the outcome is unknown, but here nothing was saved yet
-    const stErrId = found.stErrId === timeoutErrorId ? "err.network" : found.stErrId;
-    return open.fail(operation, { ...found, stErrId });
+    const stErrId = loadResult.stErrId === timeoutErrorId ? "err.network" : loadResult.stErrId;
+    return open.reportFailure(operation, { ...loadResult, stErrId });
   }
-  const isSaved = wasAlreadySaved(found.value, open.baseline, sent);
-  if (!isSaved && !(await keepsUnsavedInput(open, found.value))) return false;
-  open.baseline.contents.push(sent);
+  const isSaved = wasAlreadySaved(loadResult.value, open.knownVersions, sentFingerprint);
+  if (!isSaved && !(await askToKeepUnsavedInput(open, loadResult.value))) return false;
+  open.knownVersions.contents.push(sentFingerprint);
   // if the server already has this content, it only repeats its response
   const result = await send();
   if (result.bOk) return true;
-  open.fail(operation, result);
-  if (isSaved) open.panel.opened.replaceWithServerVersion(open, found.value);
+  open.reportFailure(operation, result);
+  if (isSaved) open.panel.opened.replaceWithServerVersion(open, loadResult.value);
   return false;
 }
 
@@ -145,30 +145,31 @@ function closeIfDeleted(open: OpenRequest, result: Failure): void {
   if (result.stErrId !== deletedRequestError || open.hasInput) return;
   open.isObsolete = true;
   // a running action closes the view when it ends
-  if (!open.isInBackground && !state.busy) panel.opened.leave();
+  if (!open.isInBackground && !state.isBusy) panel.opened.leave();
 }
 
 /** Shows the server's version if the request was deleted or has moved on to another step. */
 export async function reopenIfMovedOn(open: OpenRequest): Promise<void> {
-  const found = await loadForView(open);
-  if (!found.bOk) closeIfDeleted(open, found);
-  else if (!isAtSameStep(found.value, open.baseline)) open.panel.opened.replaceWithServerVersion(open, found.value);
+  const loadResult = await reloadRequest(open);
+  if (!loadResult.bOk) closeIfDeleted(open, loadResult);
+  else if (!isAtSameStep(loadResult.value, open.knownVersions))
+    open.panel.opened.replaceWithServerVersion(open, loadResult.value);
 }
 
 /** Reads an open request again, and shows other people's changes before the user continues to write. */
 export async function refreshRequest(open: OpenRequest): Promise<void> {
   const { panel, request, state } = open;
   if (request.stId === "") return;
-  const files = String(request.GetAttInfo());
-  const read = loadForView(open, { bShowLoadMask: false });
-  if (!open.isInBackground) void panel.refreshPosts(open, read);
-  const result = await read;
+  const filesBefore = String(request.GetAttInfo());
+  const responsePromise = reloadRequest(open, { bShowLoadMask: false });
+  if (!open.isInBackground) void panel.refreshPosts(open, responsePromise);
+  const result = await responsePromise;
   if (!result.bOk) return closeIfDeleted(open, result);
   // an upload has finished since, so the response may lack that file
-  if (String(request.GetAttInfo()) !== files) return refreshRequest(open);
+  if (String(request.GetAttInfo()) !== filesBefore) return refreshRequest(open);
   request.iAttInfo = result.value.iAttInfo;
   showFiles(open);
-  if (isUnchanged(result.value, open.baseline) || open.isInBackground || state.busy || isTyping()) return;
+  if (isUnchanged(result.value, open.knownVersions) || open.isInBackground || state.isBusy || isTyping()) return;
   if (!open.hasInput) panel.opened.replaceWithServerVersion(open, result.value);
-  else if (panel.opened.isPanelActive) await keepsUnsavedInput(open, result.value);
+  else if (panel.opened.isPanelActive) await askToKeepUnsavedInput(open, result.value);
 }

@@ -5,43 +5,46 @@ import { models } from "../../app/models.ts";
 import { labelBeforeValue } from "../../ui/label.ts";
 import type { ListName, Query, RequestList } from "./request-lists.ts";
 
-interface Choice {
+interface FilterChoice {
   value: number;
   text: string;
 }
 export interface FilterField {
   name: keyof Query;
   label: string;
-  choices: Choice[];
+  choices: FilterChoice[];
 }
 
-const asChoices = (rows: readonly (readonly [unknown, string])[]): Choice[] =>
+const toChoices = (rows: readonly (readonly [unknown, string])[]): FilterChoice[] =>
   rows.map(([value, text]) => ({ value: Number(value), text }));
-const listTexts = (key: string, values: number[]): Choice[] =>
+const makeTextChoices = (key: string, values: number[]): FilterChoice[] =>
   values.map((value, index) => ({ value, text: lpk(key, null, index) }));
 
-export function filterFields(list: ListName): FilterField[] {
-  const types = hooks.GetWft().map(([text, value]) => [value, String(text)] as const);
-  const all: FilterField[] = [
-    { name: "nWfType", label: lpk("Type:"), choices: asChoices([...types, [0, lpk("<Any>")]]) },
-    { name: "nWfScheme", label: lpk("Scheme:"), choices: asChoices(models().GetWFSMgr().GetWfsComboInfo(true)) },
+export function makeFilterFields(list: ListName): FilterField[] {
+  const typesAndNames = hooks.GetWft().map(([text, value]) => [value, String(text)] as const);
+  const commonFields: FilterField[] = [
+    { name: "nWfType", label: lpk("Type:"), choices: toChoices([...typesAndNames, [0, lpk("<Any>")]]) },
+    { name: "nWfScheme", label: lpk("Scheme:"), choices: toChoices(models().GetWFSMgr().GetWfsComboInfo(true)) },
   ];
   if (list === "approvals") {
-    return [...all, { name: "nState", label: lpk("State:"), choices: listTexts("list.wfe.apv_state", [0, 1]) }];
+    return [
+      ...commonFields,
+      { name: "nState", label: lpk("State:"), choices: makeTextChoices("list.wfe.apv_state", [0, 1]) },
+    ];
   }
   return [
-    ...all,
-    { name: "nState", label: lpk("State:"), choices: asChoices(models().GetWorkFlowMgr().GetWorkFlowState()) },
-    { name: "nExportFor", label: lpk("Category:"), choices: listTexts("list.wfe.categories", [0, 4]) },
+    ...commonFields,
+    { name: "nState", label: lpk("State:"), choices: toChoices(models().GetWorkFlowMgr().GetWorkFlowState()) },
+    { name: "nExportFor", label: lpk("Category:"), choices: makeTextChoices("list.wfe.categories", [0, 4]) },
   ];
 }
 
-export const chosenText = ({ name, choices }: FilterField, query: Query): string =>
+export const chosenTextOf = ({ name, choices }: FilterField, query: Query): string =>
   choices.find(({ value }) => value === query[name])?.text ?? "";
 
 /** "State: Submitted" for each field with a value. */
-export const activeFilterTexts = ({ name, filter }: RequestList): string[] =>
-  filterFields(name).flatMap((field) => {
-    const text = chosenText(field, filter.query);
+export const describeActiveFilter = ({ name, filter }: RequestList): string[] =>
+  makeFilterFields(name).flatMap((field) => {
+    const text = chosenTextOf(field, filter.query);
     return text && text !== lpk("<Any>") ? [labelBeforeValue(field.label) + text] : [];
   });

@@ -15,67 +15,67 @@ import type { Failure } from "../../model/service.ts";
 import { inputToRestore } from "../forms/form-input.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
-import type { CWorkFlowMgr, WfeSubmitValue } from "../model/workflow-mgr.ts";
-import { type Baseline, baselineOf } from "./conflicts.ts";
+import type { CWorkFlowMgr, FormSubmission } from "../model/workflow-mgr.ts";
+import { type KnownVersions, knownVersionsOf } from "./conflicts.ts";
 import { createFilesPanel, showFiles } from "./request-files.ts";
 import { RequestForms } from "./request-forms.ts";
 import { deletedRequestError } from "./request-lists.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
-export type Area = "info" | "approvals" | "diz";
+export type RequestTab = "info" | "approvals" | "diz";
 /** 0: approved. 1: rejected. null: the user hasn't chosen yet. */
-export type Result = 0 | 1 | null;
+export type Decision = 0 | 1 | null;
 /** Returns true if it succeeded; otherwise the user has been told the reason. */
 export type Action = (open: OpenRequest) => Promise<boolean>;
 
 export class OpenRequest {
   /** Vue key: opening the same request again makes a new view. */
-  readonly key = Symbol();
+  readonly viewKey = Symbol();
   readonly request: CWorkFlow;
   /** The server didn't have the request when it was opened. */
   readonly isNew: boolean;
   /** A copy of the panel, whose `shown` is always this request. */
   readonly panel: CWorkFlowPanel;
-  readonly manager: CWorkFlowMgr;
+  readonly requestMgr: CWorkFlowMgr;
   readonly canEdit: boolean;
   readonly forms: RequestForms;
   readonly files: AttPanel;
   readonly state = reactive({
-    area: "info" as Area,
+    tab: "info" as RequestTab,
     isDeciding: false,
     remarks: "",
     comments: "",
-    result: null as Result,
+    decision: null as Decision,
     /** The input that is missing for the action that the user has just tried; it takes the focus. */
-    missing: "" as "" | "scheme" | "result" | "comments",
+    missingInput: "" as "" | "scheme" | "result" | "comments",
     /** An action is running, so further taps are ignored. */
-    busy: false,
+    isBusy: false,
   });
   fnCustEditGoBack: (() => void) | null = null;
   private isBuilt = false;
-  baseline: Baseline;
+  knownVersions: KnownVersions;
   /** The request was submitted, removed or replaced by the server's version: this copy must not be used any more. */
   isObsolete = false;
   /** An error to show when the action ends: an upload has failed, or the action has failed in the background. */
-  failure = "";
+  pendingErrorText = "";
   /** The call in flight that creates this request on the server. */
-  creating: Promise<boolean> | null = null;
+  pendingCreation: Promise<boolean> | null = null;
   /** The call that creates this request got no response, so the request may exist on the server. */
   mayExistOnServer = false;
   /** The running action. */
-  action: Action | null = null;
+  runningAction: Action | null = null;
   /** The type's hook that is running. If the user starts another action meanwhile, the hook's result is ignored. */
-  readonly pendingHook = new LatestOnly();
+  readonly latestHook = new LatestOnly();
 
   constructor(panel: CWorkFlowPanel, request: CWorkFlow) {
     this.request = request;
     this.isNew = request.stId === "";
-    this.baseline = baselineOf(request);
-    this.manager = models().GetWorkFlowMgr().forRequest(request);
+    this.knownVersions = knownVersionsOf(request);
+    this.requestMgr = models().GetWorkFlowMgr().withCurrentRequest(request);
     this.panel = panel.withRequest(this);
     this.canEdit = request.nApplicant === models().GetAppMgr().GetLoginUserId() && request.SelectStateIsPreparing();
     this.state.remarks = request.stRemarks;
-    this.state.comments = this.presetComments;
+    this.state.comments = this.initialComments;
     this.forms = new RequestForms(this);
     this.files = createFilesPanel(this);
   }
@@ -86,16 +86,16 @@ export class OpenRequest {
     return !isOpen || shown !== this;
   }
 
-  get type(): number {
+  get typeId(): number {
     return this.request.nSchemeType || models().GetWFSMgr().GetTypeById(this.forms.scheme);
   }
   /** The name of the scheme. If the scheme is newer than the page, the name is empty until it has loaded. */
-  get name(): string {
+  get schemeName(): string {
     return this.forms.scheme === 0 ? lpk("New Request") : models().GetWFSMgr().GetNameById(this.forms.scheme);
   }
 
   /** The comments that the approver has saved, or the scheme's default for the step. */
-  private get presetComments(): string {
+  private get initialComments(): string {
     const { request } = this;
     return request.GetApproveDraftComments() || request.GetSelWorkFlowApproveDefaultsComments(request.nNextStep + 1);
   }
@@ -104,13 +104,13 @@ export class OpenRequest {
   }
   get hasInput(): boolean {
     const { canEdit, forms, request, remarksOrComments } = this;
-    const hasText = remarksOrComments !== (canEdit ? request.stRemarks : this.presetComments);
+    const hasText = remarksOrComments !== (canEdit ? request.stRemarks : this.initialComments);
     const isUploading = this.files.upload.state.sending > 0;
     return hasText || isUploading || forms.editedForm?.isTouched === true || inputToRestore.has(request);
   }
   /** False while an action runs, because that saves the input. */
   get hasUnsavedInput(): boolean {
-    return !this.state.busy && this.hasInput;
+    return !this.state.isBusy && this.hasInput;
   }
 
   build(): void {
@@ -120,57 +120,57 @@ export class OpenRequest {
     const { stId } = this.request;
     // the server keeps only the comments of a saved decision; the choice is kept here
     const isSaved = opened.savedResults.has(stId) || this.request.GetApproveDraftComments() !== "";
-    this.state.result = isSaved ? (opened.savedResults.get(stId) ?? null) : opened.lastResult;
+    this.state.decision = isSaved ? (opened.savedResults.get(stId) ?? null) : opened.lastResult;
     this.forms.build();
     showFiles(this);
   }
 
   /** Sets the approver's choice, and preselects it for the next request. */
-  choose(result: Result): void {
-    this.state.result = result;
+  setDecision(result: Decision): void {
+    this.state.decision = result;
     this.panel.opened.lastResult = result;
   }
 
   showInfo(): void {
     this.state.isDeciding = false;
-    this.state.area = "info";
+    this.state.tab = "info";
   }
 
   // ---- actions ----
 
-  async run(action: Action): Promise<boolean> {
-    this.pendingHook.cancel();
-    this.failure = "";
-    this.state.busy = true;
-    this.action = action;
+  async runAction(action: Action): Promise<boolean> {
+    this.latestHook.cancel();
+    this.pendingErrorText = "";
+    this.state.isBusy = true;
+    this.runningAction = action;
     try {
       return await action(this);
     } finally {
-      this.action = null;
-      this.state.busy = false;
+      this.runningAction = null;
+      this.state.isBusy = false;
     }
   }
 
   /** Shows the error, or keeps it until the action ends if the request isn't on the screen. */
-  fail(operation: string, result: Failure): false {
+  reportFailure(operation: string, result: Failure): false {
     // the request was probably changed by somebody else, so its row is outdated
     this.panel.lists.invalidate();
     this.panel.lists.removeDeletedRow(this.request.stId, result);
     const isDeleted = result.stErrId === deletedRequestError;
     const canBeCreatedAgain = isDeleted && this.canEdit && this.hasInput;
     this.isObsolete = isDeleted && !canBeCreatedAgain;
-    if (canBeCreatedAgain) this.makeNewAgain();
-    const failure = canBeCreatedAgain ? { ...result, stErrId: "err.wfe.removed_elsewhere" } : result;
-    const reason = lpk(failure.stErrId);
-    if (this.isInBackground && this.state.busy)
-      this.failure = result.stErrId === timeoutErrorId ? reason : `${lpk(operation)}\n${reason}`;
-    else showFailure(operation, failure);
+    if (canBeCreatedAgain) this.resetToNewRequest();
+    const shownFailure = canBeCreatedAgain ? { ...result, stErrId: "err.wfe.removed_elsewhere" } : result;
+    const reason = lpk(shownFailure.stErrId);
+    if (this.isInBackground && this.state.isBusy)
+      this.pendingErrorText = result.stErrId === timeoutErrorId ? reason : `${lpk(operation)}\n${reason}`;
+    else showFailure(operation, shownFailure);
     return false;
   }
 
   /** Shows the error of a failed upload, unless the request was closed without saving, or removed. */
-  async failFile(text: string): Promise<void> {
-    if (this.state.busy) this.failure = text.replaceAll("<br/>", "\n").trim();
+  async reportUploadFailure(text: string): Promise<void> {
+    if (this.state.isBusy) this.pendingErrorText = text.replaceAll("<br/>", "\n").trim();
     else if (this.panel.opened.all.includes(this)) await showUploadError(text);
   }
 
@@ -178,23 +178,23 @@ export class OpenRequest {
    * Runs the type's hook, which may stop the action by returning exactly false. It lets the action continue by calling its
    * argument, perhaps later; until then the user can start another action, which cancels this one.
    */
-  askTypeHook(event: "OnSave" | "OnSubmit" | "OnApprove" | "OnSaveApprove"): Promise<boolean> {
-    const hook = hooks.GetEventCb(this.type, event);
+  runTypeHook(event: "OnSave" | "OnSubmit" | "OnApprove" | "OnSaveApprove"): Promise<boolean> {
+    const hook = hooks.GetEventCb(this.typeId, event);
     if (!hook) return Promise.resolve(true);
-    const isLatest = this.pendingHook.start();
+    const isLatest = this.latestHook.start();
     return new Promise((resolve) => {
-      const end = (isAllowed: boolean) => {
+      const endHook = (isAllowed: boolean) => {
         if (!isLatest()) return;
-        this.pendingHook.cancel();
-        this.state.busy = true;
+        this.latestHook.cancel();
+        this.state.isBusy = true;
         resolve(isAllowed);
       };
-      const ask = async () => {
-        if ((await hook.call(this.panel, () => end(true))) === false) end(false);
-        else if (isLatest()) this.state.busy = false;
+      const runHook = async () => {
+        if ((await hook.call(this.panel, () => endHook(true))) === false) endHook(false);
+        else if (isLatest()) this.state.isBusy = false;
       };
-      ask().catch((error) => {
-        end(false);
+      runHook().catch((error) => {
+        endHook(false);
         rethrowLater(error);
       });
     });
@@ -203,35 +203,35 @@ export class OpenRequest {
   // ---- creating the request on the server ----
 
   /** The request and its files were deleted on the server: the next save creates a new one from the input. */
-  private makeNewAgain(): void {
+  private resetToNewRequest(): void {
     Object.assign(this.request, { stId: "", iAttInfo: new CAttMgr() });
     for (const picker of this.forms.request.editedForm?.requestPickers ?? []) picker.bNeedSetRefBy = true;
     showFiles(this);
   }
 
-  hasScheme(): boolean {
-    this.state.missing = this.forms.scheme === 0 ? "scheme" : "";
-    return this.state.missing === "";
+  requireScheme(): boolean {
+    this.state.missingInput = this.forms.scheme === 0 ? "scheme" : "";
+    return this.state.missingInput === "";
   }
 
   /** Creates a new request once, also if an upload and a save need it at the same time. */
   ensureCreated(): Promise<boolean> {
     if (this.request.stId !== "") return Promise.resolve(true);
-    if (!this.hasScheme()) return Promise.resolve(false);
-    this.creating ??= this.create().finally(() => {
-      this.creating = null;
+    if (!this.requireScheme()) return Promise.resolve(false);
+    this.pendingCreation ??= this.create().finally(() => {
+      this.pendingCreation = null;
     });
-    return this.creating;
+    return this.pendingCreation;
   }
 
   private async create(): Promise<boolean> {
-    const isFirst = !this.mayExistOnServer;
+    const isFirstAttempt = !this.mayExistOnServer;
     this.mayExistOnServer = true;
-    const result = await this.manager.CreateWorkFlow({ nWfsID: this.forms.scheme });
+    const result = await this.requestMgr.CreateWorkFlow({ nWfsID: this.forms.scheme });
     this.mayExistOnServer = !result.bOk && [timeoutErrorId, "err.network"].includes(result.stErrId);
-    if (!result.bOk) return this.fail("err.wfe.reset", result);
+    if (!result.bOk) return this.reportFailure("err.wfe.reset", result);
     // after a retry the baseline stays: an earlier attempt may have created the request, and somebody may have changed it since
-    if (isFirst) this.baseline = baselineOf(this.request);
+    if (isFirstAttempt) this.knownVersions = knownVersionsOf(this.request);
     this.panel.lists.invalidate();
     // the scheme can't be changed any more
     this.forms.cmbScheme.SetReadOnly(true);
@@ -239,7 +239,7 @@ export class OpenRequest {
     return true;
   }
 
-  submitValue({ read }: Pick<FilledForm, "read">): WfeSubmitValue {
+  makeSubmission({ read }: Pick<FilledForm, "read">): FormSubmission {
     const cfgFormData = read();
     cfgFormData.WriteString("", "Remarks", this.state.remarks);
     return { nWfID: this.request.stId, cfgFormData };

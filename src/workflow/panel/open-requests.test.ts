@@ -148,7 +148,7 @@ describe("an action that fails after the user has left the request", () => {
     serverRequests().submit({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
     const removed = panel.RemoveWfe();
     boxes.pop()!.done!("ok");
-    while (!panel.shown.state.busy) await null;
+    while (!panel.shown.state.isBusy) await null;
     panel.GoBack();
     await removed;
     expect(boxes).toEqual([expect.objectContaining({ markup: expect.stringContaining("err.wfe.already_submitted") })]);
@@ -181,33 +181,33 @@ it("a request with an unsaved decision shows again after the user has closed the
   panel = await openPanel(server, manager);
   await panel.OnEditWfe(first.id);
   panel.ActiveApprove();
-  panel.shown.choose(1);
+  panel.shown.setDecision(1);
   panel.shown.state.comments = "which train?";
   await panel.OnEditWfe(second.id);
   const { state } = panel.shown;
   // the last choice is preselected for the next request
-  expect([panel.card, panel.iCurWf.stId, state.comments, state.result]).toEqual(["edit", second.id, "", 1]);
-  panel.shown.choose(0);
+  expect([panel.card, panel.iCurWf.stId, state.comments, state.decision]).toEqual(["edit", second.id, "", 1]);
+  panel.shown.setDecision(0);
   await panel.OnApproveWfe();
   expect([second.state, first.state]).toEqual([State.approved, State.submitted]);
-  const decision = () => [panel.card, panel.iCurWf.stId, panel.shown.state.comments, panel.shown.state.result];
+  const decision = () => [panel.card, panel.iCurWf.stId, panel.shown.state.comments, panel.shown.state.decision];
   expect(decision()).toEqual(["edit", first.id, "which train?", 1]);
   expect(panel.mdlWorkFlow.GetCurWf().stId).toBe(first.id);
   // the server saves only the comments; the choice is kept here
   await panel.OnSaveWfeApproveInfo();
   await panel.OnEditWfe(third.id);
-  panel.shown.choose(0);
+  panel.shown.setDecision(0);
   await panel.OnEditWfe(first.id);
   expect(decision()).toEqual(["edit", first.id, "which train?", 1]);
   // the choice is also kept if the comments are empty
   panel.shown.state.comments = "";
   await panel.OnSaveWfeApproveInfo();
   await panel.OnEditWfe(third.id);
-  panel.shown.choose(0);
+  panel.shown.setDecision(0);
   await panel.OnEditWfe(first.id);
   expect(decision()).toEqual(["edit", first.id, "", 1]);
   // after the decision was submitted, its choice isn't kept any more
-  panel.shown.choose(0);
+  panel.shown.setDecision(0);
   await panel.OnApproveWfe();
   expect([first.state, panel.opened.savedResults.has(first.id)]).toEqual([State.approved, false]);
 });
@@ -242,7 +242,7 @@ it("if a type's hook allows a submit late, another request that the user has ope
     agree = goOn;
   });
   const submitted = panel.OnSubmitBtn();
-  await vi.waitFor(() => expect(panel.shown.state.busy).toBe(false));
+  await vi.waitFor(() => expect(panel.shown.state.isBusy).toBe(false));
   const { stId } = panel.iCurWf;
   await panel.OnEditWfe(other.id);
   panel.shown.state.remarks = "by night";
@@ -447,7 +447,7 @@ it("the row of a submitted request is updated, also if the response got lost", a
 
 it("an old response doesn't overwrite a newer row", async () => {
   const { id } = seeded(State.submitted);
-  const result = await panel.mdlWorkFlow.LoadForView(id);
+  const result = await panel.mdlWorkFlow.loadWithRights(id);
   serverRequests().find(id, server.company.people.get(employee)!).state = State.approved;
   await panel.lists.reload();
   if (result.bOk) await panel.lists.updateRow(result.value);
@@ -504,7 +504,7 @@ describe("after a reload", () => {
     const before = sent();
     for (const isReady of [false, true]) {
       // an action may still be running, for example with a question to the user
-      void panel.shown.run(() => new Promise(() => {}));
+      void panel.shown.runAction(() => new Promise(() => {}));
       const savedInput = saveInput();
       expect(savedInput).toHaveLength(1);
       await reloadPage(savedInput);
@@ -532,11 +532,11 @@ describe("after a reload", () => {
     await reloadPage([], manager);
     await panel.OnEditWfe(id);
     panel.ActiveApprove();
-    panel.shown.choose(1);
+    panel.shown.setDecision(1);
     panel.shown.state.comments = "too far";
     await reloadPage(saveInput(), manager);
-    const { comments, result } = panel.shown.state;
-    expect([panel.card, result, comments]).toEqual(["approve", 1, "too far"]);
+    const { comments, decision } = panel.shown.state;
+    expect([panel.card, decision, comments]).toEqual(["approve", 1, "too far"]);
   });
 
   it.each([

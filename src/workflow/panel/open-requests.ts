@@ -12,10 +12,10 @@ import { showUploadError } from "../../attachments/file-upload.ts";
 import { cancelNavigation } from "../../ui/pending-navigation.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { CWorkFlow } from "../model/workflow.ts";
-import { save } from "./applicant-actions.ts";
+import { saveRequest } from "./applicant-actions.ts";
 import { saveDecision } from "./approver-actions.ts";
 import { refreshRequest } from "./conflicts.ts";
-import { type Action, OpenRequest, type Result } from "./open-request.ts";
+import { type Action, type Decision, OpenRequest } from "./open-request.ts";
 import type { UnsavedRequest } from "./unsaved-request.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
@@ -40,9 +40,9 @@ export class OpenRequests {
   readonly unopened: UnsavedRequest[] = [];
 
   /** The last choice on the decision page, preselected for the next request. */
-  lastResult: Result = null;
+  lastResult: Decision = null;
   /** The choices of saved decisions by request id, because the server keeps only the comments. */
-  readonly savedResults = new Map<string, Result>();
+  readonly savedResults = new Map<string, Decision>();
 
   constructor(panel: CWorkFlowPanel) {
     this.panel = panel;
@@ -84,14 +84,14 @@ export class OpenRequests {
   findUnsaved(id: string): OpenRequest | undefined {
     return this.all.find((open) => {
       if (open.request.stId !== id) return false;
-      return open.hasUnsavedInput || (id !== "" && open.state.busy);
+      return open.hasUnsavedInput || (id !== "" && open.state.isBusy);
     });
   }
 
   /** Waits for running create requests, so that a new request that the list already shows isn't opened twice. */
   async whenCreated(scheme: number): Promise<void> {
     const hasScheme = ({ forms }: OpenRequest) => forms.scheme === scheme;
-    await Promise.all(this.all.filter(hasScheme).map(({ creating }) => creating));
+    await Promise.all(this.all.filter(hasScheme).map(({ pendingCreation }) => pendingCreation));
   }
 
   takeUnopened(id: string): UnsavedRequest | undefined {
@@ -130,7 +130,7 @@ export class OpenRequests {
   }
 
   private closeRequest(open: OpenRequest): void {
-    if (open.state.busy) this.closedWhileBusy.add(open);
+    if (open.state.isBusy) this.closedWhileBusy.add(open);
     else open.close();
   }
 
@@ -138,7 +138,7 @@ export class OpenRequests {
     this.forget(open);
     // third-party code finds the request on the screen as the current one
     SetAddFlag({ name: "bAddWorkFlow", value: open.request.stId === "" });
-    models().GetWorkFlowMgr().SetCurWf(open.request);
+    models().GetWorkFlowMgr().setCurrentRequest(open.request);
     this.state.shown = open;
     this.state.isOpen = true;
     open.build();
@@ -171,9 +171,9 @@ export class OpenRequests {
 
   private askBeforeLeaving(open: OpenRequest): void {
     MakeSureNeedSaveConfirm({
-      fnYesCb: () => void this.act(open, open.canEdit ? save : saveDecision),
+      fnYesCb: () => void this.act(open, open.canEdit ? saveRequest : saveDecision),
       fnNoCb: () => {
-        open.pendingHook.cancel();
+        open.latestHook.cancel();
         this.stepBack(open);
       },
     });
@@ -196,7 +196,7 @@ export class OpenRequests {
 
   /** Runs an action, and closes the request if it succeeds and is still on the screen. */
   async act(open: OpenRequest, action: Action): Promise<void> {
-    if (open.state.busy) return;
+    if (open.state.isBusy) return;
     // another request that is still loading must not open over this one
     cancelNavigation();
     blurTextField();
@@ -205,14 +205,14 @@ export class OpenRequests {
   }
 
   async run(open: OpenRequest, action: Action): Promise<boolean> {
-    const isDone = await open.run(action);
+    const isDone = await open.runAction(action);
     if (!open.isInBackground) {
-      void showUploadError(open.failure);
+      void showUploadError(open.pendingErrorText);
       return isDone;
     }
     const isFinished = isDone || open.isObsolete;
     if (isFinished) this.finish(open);
-    if (!isFinished || open.failure) void this.offerToOpen(open);
+    if (!isFinished || open.pendingErrorText) void this.offerToOpen(open);
     return isDone;
   }
 
@@ -228,10 +228,10 @@ export class OpenRequests {
       { id: "ok", text: lpk("mob.Open") },
       { id: "cancel", text: lpk("mob.Later") },
     ];
-    const reason = open.failure || lpk("mob.Something is missing or was refused");
+    const reason = open.pendingErrorText || lpk("mob.Something is missing or was refused");
     const where = open.request.stId === "" ? `\n${lpk("mob.New Request brings it back")}` : "";
     // the box stays open when the user navigates, because it isn't about the current view
-    const wantsToOpen = (await askChoice(open.name, reason + where, buttons, false)) === "ok";
+    const wantsToOpen = (await askChoice(open.schemeName, reason + where, buttons, false)) === "ok";
     if (wantsToOpen && !open.isObsolete) {
       this.show(open, inFront);
       return;
@@ -248,7 +248,7 @@ export class OpenRequests {
     if (open.isInBackground) return;
     const now = new OpenRequest(this.panel, request);
     now.fnCustEditGoBack = open.fnCustEditGoBack;
-    now.state.area = open.state.area;
+    now.state.tab = open.state.tab;
     viewport.changeWithin(this.panel);
     this.closeRequest(open);
     this.activate(now);

@@ -6,23 +6,23 @@ import { refreshRequest } from "./conflicts.ts";
 import type { OpenRequest } from "./open-request.ts";
 
 export function createFilesPanel(open: OpenRequest): AttPanel {
-  const { request, manager, panel } = open;
+  const { request, requestMgr, panel } = open;
   const upload = new FileUpload({
     address: async () =>
       (await open.ensureCreated()) ? uploadUrl(`/KVB/GEN/WFE/ATT/AddTo?wf_id=${request.stId}`) : null,
     sent: ({ result }) => {
       for (const one of panel.opened.sameAs(open)) {
-        one.manager.SetAddAttInfo(result);
+        one.requestMgr.SetAddAttInfo(result);
         showFiles(one);
       }
     },
-    showError: (text) => open.failFile(text),
+    showError: (text) => open.reportUploadFailure(text),
     // the server may have stored the file although the upload failed, or the request was submitted or deleted
     failed: () => void refreshRequest(open),
   });
   async function remove(nAttID: string): Promise<boolean> {
-    const result = await manager.DelWorkFlowAtt({ nWfID: request.stId, nAttID });
-    if (result.bOk) manager.RemoveTblAtt(nAttID);
+    const result = await requestMgr.DelWorkFlowAtt({ nWfID: request.stId, nAttID });
+    if (result.bOk) requestMgr.RemoveTblAtt(nAttID);
     else showFailure("err.wfe.reset", result);
     return result.bOk;
   }

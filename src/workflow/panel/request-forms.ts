@@ -80,7 +80,7 @@ export class RequestForms {
    */
   async collect(purpose: "draft" | "final"): Promise<FilledForm | null> {
     await this.choosing;
-    if (!this.open.hasScheme()) return null;
+    if (!this.open.requireScheme()) return null;
     const filled = this.editedPanel.collect();
     const { form } = filled;
     const isReady = !form || (purpose === "final" ? await form.isReadyToSubmit() : await form.isReadyToSave());
@@ -154,7 +154,7 @@ export class RequestForms {
   /** Loads the form of the chosen scheme, unless it is the same scheme as before. */
   chooseScheme(o?: RequestOptions): Promise<void> {
     // the request is just being created with the current scheme, so the choice can't be changed any more
-    if (this.open.creating) this.cmbScheme.SetValue({ value: this.scheme });
+    if (this.open.pendingCreation) this.cmbScheme.SetValue({ value: this.scheme });
     const scheme = Number(this.cmbScheme.GetValue());
     if (scheme !== 0 && scheme !== this.scheme) {
       this.scheme = scheme;
@@ -164,7 +164,7 @@ export class RequestForms {
   }
 
   private async buildFor(scheme: number, o?: RequestOptions): Promise<void> {
-    const { panel, baseline } = this.open;
+    const { panel, knownVersions } = this.open;
     this.request.clear();
     const result = await models().GetWFSMgr().GetWfsById(scheme, null, null, o);
     if (scheme !== this.scheme) return;
@@ -173,7 +173,7 @@ export class RequestForms {
     if (result.bOk && canShow) {
       const { nType: nWft, cfgCust } = result.value;
       const columns = result.value.GetColFields();
-      baseline.contents.push(fingerprintOf("", columns));
+      knownVersions.contents.push(fingerprintOf("", columns));
       const form = withOptionFields(nWft, columns, cfgCust);
       this.buildRequest(nWft, form, { nWft, nGenerateStatus: 0, bEditable: true, cfgCust });
     } else {

@@ -9,7 +9,7 @@ import type { Failure } from "../../model/service.ts";
 import { userName } from "../../model/user-names.ts";
 import { PageList } from "../../ui/page-list.ts";
 import { type CWorkFlow, formatApprover, requestState } from "../model/workflow.ts";
-import { type RequestRow, typeColumns, type WorkflowListQuery } from "../model/workflow-mgr.ts";
+import { computeTypeColumns, type RequestRow, type WorkflowListQuery } from "../model/workflow-mgr.ts";
 
 export const deletedRequestError = "err.wfe.not_exist";
 
@@ -108,7 +108,7 @@ export class RequestLists {
 
   /** Computes the type columns again, for lists that were loaded before the modules with the request types. */
   updateTypeColumns(): void {
-    for (const list of this.both) list.change((row) => ({ ...row, ...typeColumns(row) }));
+    for (const list of this.both) list.change((row) => ({ ...row, ...computeTypeColumns(row) }));
   }
 
   /** Updates a request's row from the loaded record. */
@@ -133,7 +133,7 @@ export class RequestLists {
         ExtInfo: request.stExtInfo,
         EffectiveDay: request.stEffectiveDay,
       };
-      list.change((one) => (hasId(one) ? { ...now, ...typeColumns(now) } : one));
+      list.change((one) => (hasId(one) ? { ...now, ...computeTypeColumns(now) } : one));
     }
   }
 

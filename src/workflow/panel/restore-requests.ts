@@ -19,13 +19,13 @@ export async function openWithUnsavedInput(
   open: OpenRequest,
   o: EditOptions,
 ): Promise<void> {
-  const { request, isNew, name } = open;
+  const { request, isNew, schemeName } = open;
   const saved = open.hasInput ? undefined : opened.unopened.find(({ id }) => id === request.stId);
   const stillApplies = async ({ over, words: remarksOrComments }: Input) => {
     // earlier versions of the client saved only the `step` of the baseline
-    const baseline = { ...open.baseline, ...over };
-    if (saved!.isSent && wasAlreadySaved(request, baseline)) return false;
-    return resolveConflict(request, { name, remarksOrComments, baseline });
+    const knownVersions = { ...open.knownVersions, ...over };
+    if (saved!.isSent && wasAlreadySaved(request, knownVersions)) return false;
+    return resolveConflict(request, { name: schemeName, remarksOrComments, knownVersions });
   };
   const keepsInput = saved?.input && (isNew || (await stillApplies(saved.input)));
   if (saved && keepsInput === undefined) return;
@@ -49,7 +49,7 @@ function restoreInput(
   { words }: Input,
 ): void {
   state[canEdit ? "remarks" : "comments"] = words;
-  state.result = result;
+  state.decision = result;
   if (!isNew || scheme === 0) return;
   forms.cmbScheme.SetValue({ value: scheme });
   // the user may be doing something else, so load the form in the background
@@ -64,7 +64,9 @@ const withoutLoadMask = { bShowLoadMask: false };
 async function findCreatedRequest({ mdlWorkFlow, lists }: CWorkFlowPanel, saved: UnsavedRequest): Promise<void> {
   if (saved.id !== "" || !saved.isSent) return;
   const request = Object.assign(new CWorkFlow(), { stToken: saved.token });
-  const result = await mdlWorkFlow.forRequest(request).CreateWorkFlow({ nWfsID: saved.scheme, ...withoutLoadMask });
+  const result = await mdlWorkFlow
+    .withCurrentRequest(request)
+    .CreateWorkFlow({ nWfsID: saved.scheme, ...withoutLoadMask });
   if (!result.bOk) return;
   saved.id = request.stId;
   lists.invalidate();
@@ -72,7 +74,7 @@ async function findCreatedRequest({ mdlWorkFlow, lists }: CWorkFlowPanel, saved:
 
 /** Loads a request. After a failure its unsaved input waits until the user opens it, unless the request was deleted. */
 async function read({ mdlWorkFlow, opened }: CWorkFlowPanel, id: string): Promise<CWorkFlow | null> {
-  const result = await mdlWorkFlow.LoadForView(id, withoutLoadMask);
+  const result = await mdlWorkFlow.loadWithRights(id, withoutLoadMask);
   if (result.bOk) return result.value;
   if (result.stErrId === deletedRequestError) opened.takeUnopened(id);
   return null;
@@ -110,7 +112,7 @@ async function restoreRequest(panel: CWorkFlowPanel, saved: UnsavedRequest, isLa
   // the user may have closed the question about a conflict: the input stays saved
   if (panel.card === "main" || panel.iCurWf.stId !== id || panel.opened.unopened.includes(saved)) return false;
   if (area === "diz") panel.ActiveDiz();
-  if (result !== null) panel.shown.choose(result);
+  if (result !== null) panel.shown.setDecision(result);
   if (isDeciding && panel.iCurWf.SelectStateCanManage()) panel.ActiveApprove();
   return true;
 }

@@ -108,7 +108,7 @@ describe("submitting", () => {
     });
     field("Trip_To").input("nowhere");
     await panel.OnSubmitBtn();
-    expect([eventValues, request.state, panel.card, panel.shown.state.busy]).toEqual([
+    expect([eventValues, request.state, panel.card, panel.shown.state.isBusy]).toEqual([
       [true, 9],
       State.preparing,
       "edit",
@@ -286,7 +286,7 @@ it("fields that only the scheme's options define show in the request form or in 
       `${name} ${name === "First" ? 1 : 2}`,
     ]);
     field(`${name}_Value`).input(`${name} is fine`);
-    panel.shown.choose(0);
+    panel.shown.setDecision(0);
     await panel.OnApproveWfe();
   }
   await as(employee);

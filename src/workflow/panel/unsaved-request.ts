@@ -3,8 +3,8 @@ import type { PendingUpload } from "../../app/pending-uploads.ts";
 import { sessionLost } from "../../app/session-end.ts";
 import { type FormInput, inputToRestore } from "../forms/form-input.ts";
 import { createSuccessor } from "./applicant-actions.ts";
-import type { Baseline } from "./conflicts.ts";
-import type { Area, OpenRequest, Result } from "./open-request.ts";
+import type { KnownVersions } from "./conflicts.ts";
+import type { Decision, OpenRequest, RequestTab } from "./open-request.ts";
 
 /** Stored as JSON: phones in use have it, so the names of the fields must stay. */
 export interface UnsavedRequest {
@@ -17,9 +17,9 @@ export interface UnsavedRequest {
   isSent: boolean;
   /** This rejected request was being replaced by a new one. The new request gets this one's token. */
   isRenewed: boolean;
-  area: Area;
+  area: RequestTab;
   isDeciding: boolean;
-  result: Result;
+  result: Decision;
   /** null if the user only looked at the request. */
   input: Input | null;
   /** Uploads in flight. Missing if an earlier version of the client saved the request. */
@@ -32,15 +32,15 @@ export interface Input {
   /** The applicant's remarks, or the approver's comments. */
   words: string;
   /** The version on the server that the user was changing. */
-  over: Baseline;
+  over: KnownVersions;
 }
 
 /** Returns null if there is nothing to restore. */
 export function saveRequestInput(open: OpenRequest): UnsavedRequest | null {
-  const { request, forms, hasInput, remarksOrComments, baseline } = open;
-  const { busy, result, area, isDeciding } = open.state;
+  const { request, forms, hasInput, remarksOrComments, knownVersions } = open;
+  const { isBusy, decision, tab, isDeciding } = open.state;
   const isNew = request.stId === "";
-  const isRenewed = open.action === createSuccessor;
+  const isRenewed = open.runningAction === createSuccessor;
   const { editedForm } = forms;
   const form = editedForm?.isTouched ? editedForm.input : (inputToRestore.get(request) ?? null);
   if (!hasInput && !isRenewed && (open.isInBackground || (isNew && forms.scheme === 0))) return null;
@@ -49,12 +49,12 @@ export function saveRequestInput(open: OpenRequest): UnsavedRequest | null {
     token: request.stToken,
     scheme: forms.scheme,
     // an action on a new request first creates it; after the session has ended the server accepts nothing
-    isSent: (open.mayExistOnServer || (busy && !isNew)) && !sessionLost.isSet,
+    isSent: (open.mayExistOnServer || (isBusy && !isNew)) && !sessionLost.isSet,
     isRenewed,
-    area,
+    area: tab,
     isDeciding,
-    result,
-    input: hasInput || isNew ? { form, words: remarksOrComments, over: baseline } : null,
+    result: decision,
+    input: hasInput || isNew ? { form, words: remarksOrComments, over: knownVersions } : null,
     files: [...open.files.upload.pending],
   };
 }

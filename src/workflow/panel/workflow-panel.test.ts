@@ -88,7 +88,7 @@ describe("submitting a request", () => {
     on("OnSubmit", () => {});
     await panel.OnSubmitBtn();
     expect(order).toEqual(["BeforeSubmit", true, true, "笔"]);
-    expect([own()[0]!.state, panel.card, panel.shown.state.busy, GetAddFlag("bAddWorkFlow")]).toEqual([
+    expect([own()[0]!.state, panel.card, panel.shown.state.isBusy, GetAddFlag("bAddWorkFlow")]).toEqual([
       State.preparing,
       "edit",
       false,
@@ -97,10 +97,10 @@ describe("submitting a request", () => {
     answer = undefined;
     void panel.OnSubmitBtn();
     await settled();
-    expect([countCalls("Submit"), panel.shown.state.busy]).toEqual([0, false]);
+    expect([countCalls("Submit"), panel.shown.state.isBusy]).toEqual([0, false]);
     on("OnSubmit", async () => false);
     await panel.OnSubmitBtn();
-    expect([countCalls("Submit"), panel.shown.state.busy]).toEqual([0, false]);
+    expect([countCalls("Submit"), panel.shown.state.isBusy]).toEqual([0, false]);
     // a hook may let the action continue after its own promise has resolved
     on("OnSubmit", async (goOn) => void setTimeout(goOn));
     on("OnAfterSubmit", () => order.push(own()[0]!.state, field("用品_名称").value));
@@ -146,7 +146,7 @@ describe("submitting a request", () => {
     ] as const) {
       server.refused.add(`${method} ${call}${name}`);
       await act();
-      expect([boxes.length, panel.card, panel.shown.state.busy, field("用品_名称").value]).toEqual([
+      expect([boxes.length, panel.card, panel.shown.state.isBusy, field("用品_名称").value]).toEqual([
         1,
         "edit",
         false,
@@ -212,7 +212,7 @@ describe("submitting a request", () => {
   it("needs a scheme, which can't be changed after the request was created", async () => {
     await panel.OnEditWfe();
     await panel.SaveRequest();
-    expect([panel.shown.state.missing, countCalls("Create")]).toEqual(["scheme", 0]);
+    expect([panel.shown.state.missingInput, countCalls("Create")]).toEqual(["scheme", 0]);
     await choose(office);
     // an upload and a save at the same time create one request
     const address = panel.shown.files.upload.options.address!();
@@ -238,7 +238,7 @@ describe("submitting a request", () => {
     panel.cmbScheme.SetValue({ value: 1 });
     await panel.OnSchemeChange();
     await panel.SaveRequest();
-    expect([panel.shown.state.missing, countCalls("Create"), boxes.length]).toEqual(["scheme", 0, 1]);
+    expect([panel.shown.state.missingInput, countCalls("Create"), boxes.length]).toEqual(["scheme", 0, 1]);
     server.refused.clear();
     for (const { id } of [unknownScheme(), serverRequests().addScheme({ ...plain, extension: true })]) {
       panel.cmbScheme.SetValue({ value: id });
@@ -291,7 +291,7 @@ describe("opening a request", () => {
       boxes = [];
     }
     await Promise.all([panel.OnEditWfe(second), panel.OnEditWfe(third)]);
-    expect([panel.iCurWf.stId, panel.shown.state.busy]).toEqual([third, false]);
+    expect([panel.iCurWf.stId, panel.shown.state.isBusy]).toEqual([third, false]);
     // after "back" a late response doesn't open the request
     const late = panel.OnEditWfe(second);
     panel.ActiveMain();
@@ -370,12 +370,12 @@ describe("approving", () => {
     const id = await passOn();
     const missing: string[] = [];
     for (const result of [null, 1] as const) {
-      panel.shown.choose(result);
+      panel.shown.setDecision(result);
       await panel.OnApproveWfe();
-      missing.push(panel.shown.state.missing);
+      missing.push(panel.shown.state.missingInput);
     }
     expect(missing).toEqual(["result", "comments"]);
-    panel.shown.choose(0);
+    panel.shown.setDecision(0);
     panel.ActiveApprove();
     await panel.OnApproveWfe();
     // the missing field is shown
@@ -402,7 +402,7 @@ describe("approving", () => {
     // saves the decision as a draft; after a failure the request stays open
     server.refused.add(`PUT ${call}SaveApproveDraft`);
     await panel.OnSaveWfeApproveInfo();
-    expect([panel.card, boxes.length, panel.shown.state.busy]).toEqual(["edit", 1, false]);
+    expect([panel.card, boxes.length, panel.shown.state.isBusy]).toEqual(["edit", 1, false]);
     server.refused.clear();
     panel.shown.state.comments = "later";
     await panel.OnSaveWfeApproveInfo();
@@ -413,11 +413,11 @@ describe("approving", () => {
   it("stays on the page if the server refuses", async () => {
     await passOn();
     field("Note_Text").input("x");
-    panel.shown.choose(0);
+    panel.shown.setDecision(0);
     panel.ActiveApprove();
     server.refused.add(`POST ${call}Approve`);
     await panel.OnApproveWfe();
-    expect([panel.card, panel.shown.state.busy, boxes.length]).toEqual(["approve", false, 1]);
+    expect([panel.card, panel.shown.state.isBusy, boxes.length]).toEqual(["approve", false, 1]);
   });
 });
 

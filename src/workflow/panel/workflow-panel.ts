@@ -18,7 +18,7 @@ import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
 import type { CWorkflowCtl } from "../controllers.ts";
 import type { LiveForm } from "../forms/live-form.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
-import { confirmRemoval, createSuccessor, remove, save, submit } from "./applicant-actions.ts";
+import { confirmRemoval, createSuccessor, removeRequest, saveRequest, submitRequest } from "./applicant-actions.ts";
 import { saveDecision, submitDecision } from "./approver-actions.ts";
 import { OpenRequest } from "./open-request.ts";
 import { type Card, type EditOptions, OpenRequests } from "./open-requests.ts";
@@ -62,8 +62,8 @@ export class CWorkFlowPanel implements CardPanel {
 
   /** Returns a copy of this panel whose `shown` is always the given request, for that request's view and hooks. */
   withRequest(open: OpenRequest): CWorkFlowPanel {
-    const { manager } = open;
-    return Object.create(this, { shown: { value: open }, mdlWorkFlow: { value: manager } });
+    const { requestMgr } = open;
+    return Object.create(this, { shown: { value: open }, mdlWorkFlow: { value: requestMgr } });
   }
 
   get card(): Card {
@@ -102,7 +102,7 @@ export class CWorkFlowPanel implements CardPanel {
       return;
     }
     // load and check first, so that the view changes only if there is something to show
-    const result = await this.mdlWorkFlow.LoadForView(id);
+    const result = await this.mdlWorkFlow.loadWithRights(id);
     if (!isLatest()) return;
     if (result.bOk) {
       await this.view(result.value, o, isLatest);
@@ -131,20 +131,20 @@ export class CWorkFlowPanel implements CardPanel {
   // ---- pages of the request ----
 
   ActiveEditWfeReqInfo(): void {
-    this.shown.state.area = "info";
+    this.shown.state.tab = "info";
   }
   ActiveWfeApprovalInfo(): void {
-    this.shown.state.area = "approvals";
+    this.shown.state.tab = "approvals";
   }
   ActiveDiz(): void {
-    this.shown.state.area = "diz";
+    this.shown.state.tab = "diz";
     this.loadDiscussion(this.shown);
   }
   private loadDiscussion(open: OpenRequest): void {
     if (this.discussed.request === open) return;
     this.discussed.request = open;
     const { stId: id, iDiz } = open.request;
-    const read = () => this.mdlWorkFlow.LoadForView(id, { bShowLoadMask: false });
+    const read = () => this.mdlWorkFlow.loadWithRights(id, { bShowLoadMask: false });
     this.thread.LoadData(threadCalls({ path: "/KVB/GEN/WFE/DIZ", key: "WfID", query: "wf_id", id, iDiz, read }));
   }
   /** Loads comments that others have posted since the request was read. */
@@ -159,14 +159,14 @@ export class CWorkFlowPanel implements CardPanel {
   // ---- actions ----
 
   SaveRequest(): Promise<void> {
-    return this.opened.act(this.shown, save);
+    return this.opened.act(this.shown, saveRequest);
   }
   OnSubmitBtn(): Promise<void> {
-    return this.opened.act(this.shown, submit);
+    return this.opened.act(this.shown, submitRequest);
   }
   async RemoveWfe(): Promise<void> {
     const { shown } = this;
-    if (await confirmRemoval(shown)) await this.opened.act(shown, remove);
+    if (await confirmRemoval(shown)) await this.opened.act(shown, removeRequest);
   }
   OnCreateFromModel(): Promise<void> {
     return this.opened.act(this.shown, createSuccessor);
