@@ -67,7 +67,7 @@ export class EmployeeEvaluations {
     const manager = this.company.people.get(this.company.managerOf(employee));
     const { period } = this.getSettings();
     const isOfEmployee = ({ tree }: StoredEvaluation) => tree.ReadDWord("", "Employee") === employee.id;
-    if (this.evaluations.all().some(([, process]) => isOfEmployee(process) && process.period === period)) {
+    if (this.evaluations.all().some(([, evaluation]) => isOfEmployee(evaluation) && evaluation.period === period)) {
       throw new Refusal("err.websvo.duplicated", employee.name);
     }
     const tree = values({
@@ -95,40 +95,40 @@ export class EmployeeEvaluations {
     return this.evaluations.get(idIn(call), call.user).tree;
   }
 
-  edit(call: Call, edit: (process: CConfig) => void): void {
+  edit(call: Call, edit: (evaluation: CConfig) => void): void {
     this.read(call);
     this.evaluations.change(idIn(call), ({ tree }) => edit(tree));
   }
 
-  log(process: CConfig, call: Call, type: number, comments = ""): void {
-    const entry = process.GainSubkey(`Operations\\${findNextKey(process, "Operations")}`);
+  log(evaluation: CConfig, call: Call, type: number, comments = ""): void {
+    const entry = evaluation.GainSubkey(`Operations\\${findNextKey(evaluation, "Operations")}`);
     entry.Import(
       "",
       values({ Type: type, Operator: call.user.id, Timestamp: BigInt(getTimestamp()), Comments: comments }),
     );
-    process.WriteDWord("", "Last Hand Op. State", process.ReadDWord("", "State"));
+    evaluation.WriteDWord("", "Last Hand Op. State", evaluation.ReadDWord("", "State"));
   }
 
-  private changeState(process: CConfig, call: Call, { to, log, isRejected, comments }: StateChange): void {
-    this.log(process, call, log, comments);
-    process.WriteDWord("", "State", to);
-    if (to === evaluationStates.nPLAN_SUBMITTED) process.WriteQWord("", "SubmitTime", getTimestamp());
-    this.updateTodo(process, call, isRejected);
+  private changeState(evaluation: CConfig, call: Call, { to, log, isRejected, comments }: StateChange): void {
+    this.log(evaluation, call, log, comments);
+    evaluation.WriteDWord("", "State", to);
+    if (to === evaluationStates.nPLAN_SUBMITTED) evaluation.WriteQWord("", "SubmitTime", getTimestamp());
+    this.updateTodo(evaluation, call, isRejected);
   }
 
-  private updateTodo(process: CConfig, { body, push }: Call, isRejected = false): void {
+  private updateTodo(evaluation: CConfig, { body, push }: Call, isRejected = false): void {
     const id = idIn({ body });
     const todos = todosOf(this.company);
     todos.remove(({ type, content }) => type === todoType && content.ReadQWord("", "ProcID") === id, push);
-    const nextActor = nextActorByState[process.ReadDWord("", "State")];
+    const nextActor = nextActorByState[evaluation.ReadDWord("", "State")];
     if (!nextActor) return;
     const [role, cause] = nextActor;
     const ownerColumn = { employee: "Employee", manager: "1rd Manager", second: "2rd Manager", clerk: "" }[role];
     todos.add(
       {
-        owner: ownerColumn ? process.ReadDWord("", ownerColumn) : clerkId,
+        owner: ownerColumn ? evaluation.ReadDWord("", ownerColumn) : clerkId,
         type: todoType,
-        target: process.ReadDWord("", "Employee"),
+        target: evaluation.ReadDWord("", "Employee"),
         content: { "Caused By": isRejected ? rejectedCause : cause, ProcID: BigInt(id) },
       },
       push,
@@ -137,15 +137,19 @@ export class EmployeeEvaluations {
 
   private runStep(call: Call, step: EvaluationStep, isFinal: boolean): void {
     const isRejected = isFinal && call.body.ReadDWord("", "Result") !== 0;
-    this.edit(call, (process) => {
-      requireState(process, [step.at]);
-      requireRole(process, call, [step.who], employeeRight);
-      if (!isRejected) step.write?.(process, call.body);
+    this.edit(call, (evaluation) => {
+      requireState(evaluation, [step.at]);
+      requireRole(evaluation, call, [step.who], employeeRight);
+      if (!isRejected) step.write?.(evaluation, call.body);
       if (!isFinal) return;
-      if (!isRejected) step.check?.(process, this.companyOptions);
+      if (!isRejected) step.check?.(evaluation, this.companyOptions);
       const transition = isRejected ? step.rejected : step.approved;
       if (transition)
-        this.changeState(process, call, { ...transition, isRejected, comments: call.body.ReadString("", "Comments") });
+        this.changeState(evaluation, call, {
+          ...transition,
+          isRejected,
+          comments: call.body.ReadString("", "Comments"),
+        });
     });
   }
 
@@ -165,26 +169,26 @@ export class EmployeeEvaluations {
     const { body } = call;
     if (!body.IsSubkeyExist("UIDPRD")) return this.read(call);
     const [user, period] = [body.ReadDWord("UIDPRD", "UID"), body.ReadDWord("UIDPRD", "PRD")];
-    const matchingEntry = this.evaluations.all().find(([, process]) => {
-      return process.tree.ReadDWord("", "Employee") === user && process.period === period;
+    const matchingEntry = this.evaluations.all().find(([, evaluation]) => {
+      return evaluation.tree.ReadDWord("", "Employee") === user && evaluation.period === period;
     });
     return this.evaluations.get(matchingEntry?.[0] ?? "0", call.user).tree;
   }
 
   private makeResponse(call: Call): CConfig {
-    const process = this.findEvaluation(call);
-    const response = process.Export();
+    const evaluation = this.findEvaluation(call);
+    const response = evaluation.Export();
     response.RemoveSubkey("Plans");
-    for (const id of goalIdsOf(process)) response.Replace(`Goals\\${id}`, makeGoalResponse(process, id));
-    const isInCharge = hasRole(process, call.user, "employee", "") || hasRole(process, call.user, "manager", "");
+    for (const id of goalIdsOf(evaluation)) response.Replace(`Goals\\${id}`, makeGoalResponse(evaluation, id));
+    const isInCharge = hasRole(evaluation, call.user, "employee", "") || hasRole(evaluation, call.user, "manager", "");
     addRights(call, response, isInCharge, employeeRight, ["basic.", "score.", "goal."]);
     return response;
   }
 
-  private editAsClerk(call: Call, change: (process: CConfig) => void): void {
-    this.edit(call, (process) => {
-      requireRole(process, call, ["clerk"], employeeRight);
-      change(process);
+  private editAsClerk(call: Call, change: (evaluation: CConfig) => void): void {
+    this.edit(call, (evaluation) => {
+      requireRole(evaluation, call, ["clerk"], employeeRight);
+      change(evaluation);
     });
   }
 
@@ -204,33 +208,33 @@ export class EmployeeEvaluations {
         return values({ ID: BigInt(id) });
       },
       [`PUT ${apiPath}/BackToState`]: (call) =>
-        this.editAsClerk(call, (process) => {
+        this.editAsClerk(call, (evaluation) => {
           const to = call.body.ReadDWord("", "State");
-          const isEarlierPhase = phaseOf(to) > 0 && phaseOf(to) < phaseOf(process.ReadDWord("", "State"));
+          const isEarlierPhase = phaseOf(to) > 0 && phaseOf(to) < phaseOf(evaluation.ReadDWord("", "State"));
           if (!isEarlierPhase) throw new Refusal("err.pe.out_of_turn", String(to));
-          this.changeState(process, call, {
+          this.changeState(evaluation, call, {
             to,
             log: logTypes.nCHANGE_STATE,
             comments: call.body.ReadString("", "Comments"),
           });
         }),
       [`PUT ${apiPath}/CloseProcess`]: (call) =>
-        this.editAsClerk(call, (process) => {
-          if (process.ReadDWord("", "State") === evaluationStates.nCLOSED) throw new Refusal("err.pe.out_of_turn");
+        this.editAsClerk(call, (evaluation) => {
+          if (evaluation.ReadDWord("", "State") === evaluationStates.nCLOSED) throw new Refusal("err.pe.out_of_turn");
           const comments = call.body.ReadString("", "Comments");
-          this.changeState(process, call, { to: evaluationStates.nCLOSED, log: logTypes.nCLOSE_PROC, comments });
+          this.changeState(evaluation, call, { to: evaluationStates.nCLOSED, log: logTypes.nCLOSE_PROC, comments });
         }),
       [`PUT ${apiPath}/SetGoalUplink`]: (call) =>
-        this.edit(call, (process) => {
-          requireRole(process, call, ["employee", "manager"], employeeRight);
+        this.edit(call, (evaluation) => {
+          requireRole(evaluation, call, ["employee", "manager"], employeeRight);
           const goal = call.body.ReadDWord("", "GoalID");
-          if (!goalIdsOf(process).includes(String(goal))) throw new Refusal("err.pe.emp.goal_not_exist", "", 404);
-          process.Replace(`Goals\\${goal}\\Uplink`, call.body.ObtainSubkeyIfExist("Uplink"));
+          if (!goalIdsOf(evaluation).includes(String(goal))) throw new Refusal("err.pe.emp.goal_not_exist", "", 404);
+          evaluation.Replace(`Goals\\${goal}\\Uplink`, call.body.ObtainSubkeyIfExist("Uplink"));
         }),
       [`POST ${apiPath}/UpdatePersonalDevPlan`]: (call) =>
-        this.edit(call, (process) => {
-          requireRole(process, call, ["employee", "manager"], employeeRight);
-          process.Replace("Personal Development", call.body.ObtainSubkeyIfExist("DevPlan"));
+        this.edit(call, (evaluation) => {
+          requireRole(evaluation, call, ["employee", "manager"], employeeRight);
+          evaluation.Replace("Personal Development", call.body.ObtainSubkeyIfExist("DevPlan"));
         }),
       [`POST ${apiPath}/RetriveScheduleList`]: (call) => listPendingPlans(this.evaluations.all(), call),
       [`POST ${apiPath}/GradeAutoDistribution`]: (call) => {

@@ -4,8 +4,8 @@ import { HREMPPLANTYPE } from "../codes.ts";
 import { calculateProjectScore, calculateRoutineScore, makePlanBrief } from "./plans.ts";
 
 /** Returns the plans of one goal or of all goals. The evaluation's tree has them beside the goals, not in them. */
-export const plansOf = (process: CConfig, goal?: string): [id: string, plan: CConfig][] => {
-  const plans = process.ObtainSubkeyIfExist("Plans");
+export const plansOf = (evaluation: CConfig, goal?: string): [id: string, plan: CConfig][] => {
+  const plans = evaluation.ObtainSubkeyIfExist("Plans");
   const allPlans = plans.GetAllSubkeys(false).map((id): [string, CConfig] => [id, plans.ObtainSubkey(id)]);
   return goal === undefined ? allPlans : allPlans.filter(([, plan]) => plan.ReadDWord("", "_Goal") === Number(goal));
 };
@@ -13,8 +13,8 @@ export const plansOf = (process: CConfig, goal?: string): [id: string, plan: CCo
 const planTypeOf = (plan: CConfig) => (plan.ReadDWord("", "_Type") === HREMPPLANTYPE.PROJECT ? "Project" : "Routine");
 
 /** Returns the weighted average of the scores of the goal's plans. */
-function calculateGoalScore(process: CConfig, goal: string): number {
-  const plans = plansOf(process, goal).map(([, plan]): [weight: number, score: number] => [
+function calculateGoalScore(evaluation: CConfig, goal: string): number {
+  const plans = plansOf(evaluation, goal).map(([, plan]): [weight: number, score: number] => [
     Math.max(1, plan.ReadDWord("", "Weight")),
     planTypeOf(plan) === "Project" ? calculateProjectScore(plan) : calculateRoutineScore(plan),
   ]);
@@ -22,18 +22,19 @@ function calculateGoalScore(process: CConfig, goal: string): number {
   return totalWeight === 0 ? 0 : plans.reduce((sum, [weight, score]) => sum + weight * score, 0) / totalWeight;
 }
 
-export const goalIdsOf = (process: CConfig): string[] => process.ObtainSubkeyIfExist("Goals").GetAllSubkeys(false);
+export const goalIdsOf = (evaluation: CConfig): string[] =>
+  evaluation.ObtainSubkeyIfExist("Goals").GetAllSubkeys(false);
 
-export const calculateEvaluationScore = (process: CConfig): number =>
-  goalIdsOf(process).reduce((sum, id) => {
-    return sum + (calculateGoalScore(process, id) * process.ReadDWord(`Goals\\${id}`, "Percentage")) / 100;
+export const calculateEvaluationScore = (evaluation: CConfig): number =>
+  goalIdsOf(evaluation).reduce((sum, id) => {
+    return sum + (calculateGoalScore(evaluation, id) * evaluation.ReadDWord(`Goals\\${id}`, "Percentage")) / 100;
   }, 0);
 
-export function makeGoalResponse(process: CConfig, id: string): CConfig {
-  const goal = process.ObtainSubkey(`Goals\\${id}`).Export();
-  const score = calculateGoalScore(process, id);
+export function makeGoalResponse(evaluation: CConfig, id: string): CConfig {
+  const goal = evaluation.ObtainSubkey(`Goals\\${id}`).Export();
+  const score = calculateGoalScore(evaluation, id);
   goal.WriteDWord("", "_State", goal.ReadDWord("", "State"));
   for (const name of ["WeightedScore", "_WeightedScore"]) goal.WriteDouble("", name, score);
-  for (const [plan, tree] of plansOf(process, id)) goal.Replace(`${planTypeOf(tree)}\\${plan}`, makePlanBrief(tree));
+  for (const [plan, tree] of plansOf(evaluation, id)) goal.Replace(`${planTypeOf(tree)}\\${plan}`, makePlanBrief(tree));
   return goal;
 }

@@ -23,7 +23,7 @@ interface GoalOperation {
   who: readonly EvaluationRole[];
   log?: number;
   /** `target` is the goal or plan that the call names. */
-  run(process: CConfig, target: CConfig, body: CConfig): unknown;
+  run(evaluation: CConfig, target: CConfig, body: CConfig): unknown;
 }
 
 const planningRules = { when: ["planning"], who: ["employee", "manager"] } as const;
@@ -39,44 +39,45 @@ const makeSectionCopier = (section: string) => (_: CConfig, target: CConfig, bod
   target.Import("", sentSection);
 };
 /** Removes the old quantities first, because clients send none if the plan has none any more. */
-const makePlanCopier = (section: string) => (process: CConfig, plan: CConfig, body: CConfig) => {
+const makePlanCopier = (section: string) => (evaluation: CConfig, plan: CConfig, body: CConfig) => {
   plan.RemoveSubkey("Ration");
-  makeSectionCopier(section)(process, plan, body);
+  makeSectionCopier(section)(evaluation, plan, body);
 };
 const makeNumberCopier =
   (name: string, sentName = name) =>
   (_: CConfig, target: CConfig, body: CConfig) =>
     target.WriteDWord("", name, body.ReadDWord("", sentName));
 
-const isOngoing = (process: CConfig) => overallStateOf(process.ReadDWord("", "State")) === HREMPCHECKSTATUS.nONGOING;
+const isOngoing = (evaluation: CConfig) =>
+  overallStateOf(evaluation.ReadDWord("", "State")) === HREMPCHECKSTATUS.nONGOING;
 
-function createGoal(process: CConfig, _: CConfig, body: CConfig): CConfig {
-  const id = findNextKey(process, "Goals");
-  const goal = process.GainSubkey(`Goals\\${id}`);
+function createGoal(evaluation: CConfig, _: CConfig, body: CConfig): CConfig {
+  const id = findNextKey(evaluation, "Goals");
+  const goal = evaluation.GainSubkey(`Goals\\${id}`);
   goal.Import("", body.ObtainSubkeyIfExist("Goal"));
   if (goal.ReadString("", "Number") === "") goal.WriteString("", "Number", `G${id}`);
   goal.WriteDWord("", "State", PREPARING);
   return values({ ID: id, Number: goal.ReadString("", "Number") });
 }
 
-const makePlanCreator = (type: "Project" | "Routine") => (process: CConfig, _: CConfig, body: CConfig) => {
-  const id = findNextKey(process, "Plans");
-  const plan = process.GainSubkey(`Plans\\${id}`);
+const makePlanCreator = (type: "Project" | "Routine") => (evaluation: CConfig, _: CConfig, body: CConfig) => {
+  const id = findNextKey(evaluation, "Plans");
+  const plan = evaluation.GainSubkey(`Plans\\${id}`);
   plan.Import("", body.ObtainSubkeyIfExist(type));
   const goal = body.ReadDWord("", "GoalID");
-  const number = plan.ReadString("", "Number") || `${process.ReadString(`Goals\\${goal}`, "Number")}.${id}`;
+  const number = plan.ReadString("", "Number") || `${evaluation.ReadString(`Goals\\${goal}`, "Number")}.${id}`;
   plan.WriteString("", "Number", number);
   plan.WriteDWord("", "_Goal", goal);
   plan.WriteDWord("", "_Type", type === "Project" ? HREMPPLANTYPE.PROJECT : HREMPPLANTYPE.ROUTINE);
-  plan.WriteDWord("", "_State", isOngoing(process) ? ONGOING : PREPARING);
+  plan.WriteDWord("", "_State", isOngoing(evaluation) ? ONGOING : PREPARING);
   plan.WriteQWord("", "_CreateTime", getTimestamp());
   return values({ ID: id, Number: number });
 };
 
-function removeGoal(process: CConfig, _: CConfig, body: CConfig): void {
+function removeGoal(evaluation: CConfig, _: CConfig, body: CConfig): void {
   const goal = String(body.ReadDWord("", "GoalID"));
-  for (const [plan] of plansOf(process, goal)) process.RemoveSubkey(`Plans\\${plan}`);
-  process.RemoveSubkey(`Goals\\${goal}`);
+  for (const [plan] of plansOf(evaluation, goal)) evaluation.RemoveSubkey(`Plans\\${plan}`);
+  evaluation.RemoveSubkey(`Goals\\${goal}`);
 }
 
 function evaluateRoutine(_: CConfig, plan: CConfig, body: CConfig): void {
@@ -114,8 +115,8 @@ const planOperations: Record<string, GoalOperation> = {
   "PUT CloseProject": {
     ...ongoingRules,
     log: logTypes.nCLOSE_PROJ,
-    run(process, plan, body) {
-      makeSectionCopier("Project")(process, plan, body);
+    run(evaluation, plan, body) {
+      makeSectionCopier("Project")(evaluation, plan, body);
       plan.WriteDWord("", "_State", CLOSED);
     },
   },
@@ -138,77 +139,77 @@ const planOperations: Record<string, GoalOperation> = {
   },
   "DELETE RemoveSchedule": {
     ...planningRules,
-    run: (process, _, body) => process.RemoveSubkey(`Plans\\${body.ReadDWord("", "SchdID")}`),
+    run: (evaluation, _, body) => evaluation.RemoveSubkey(`Plans\\${body.ReadDWord("", "SchdID")}`),
   },
 };
 
-function findRequestedGoal(process: CConfig, body: CConfig): CConfig {
+function findRequestedGoal(evaluation: CConfig, body: CConfig): CConfig {
   const path = `Goals\\${body.ReadDWord("", "GoalID")}`;
-  if (!process.IsSubkeyExist(path)) throw new Refusal("err.pe.emp.goal_not_exist", "", 404);
-  return process.ObtainSubkey(path);
+  if (!evaluation.IsSubkeyExist(path)) throw new Refusal("err.pe.emp.goal_not_exist", "", 404);
+  return evaluation.ObtainSubkey(path);
 }
 
-function findRequestedPlan(process: CConfig, body: CConfig): CConfig {
+function findRequestedPlan(evaluation: CConfig, body: CConfig): CConfig {
   const path = `Plans\\${body.ReadDWord("", "SchdID")}`;
-  if (!process.IsSubkeyExist(path)) throw new Refusal("err.websvo.no_record", "", 404);
-  return process.ObtainSubkey(path);
+  if (!evaluation.IsSubkeyExist(path)) throw new Refusal("err.websvo.no_record", "", 404);
+  return evaluation.ObtainSubkey(path);
 }
 
-function requireAllowedPhase(process: CConfig, { when }: GoalOperation): void {
-  const isPlanning = process.ReadDWord("", "State") === HREMPCHECKSTATUS.nPLANING;
-  const currentPhase = isPlanning ? "planning" : isOngoing(process) ? "ongoing" : undefined;
+function requireAllowedPhase(evaluation: CConfig, { when }: GoalOperation): void {
+  const isPlanning = evaluation.ReadDWord("", "State") === HREMPCHECKSTATUS.nPLANING;
+  const currentPhase = isPlanning ? "planning" : isOngoing(evaluation) ? "ongoing" : undefined;
   if (!currentPhase || !when.includes(currentPhase))
-    throw new Refusal("err.pe.out_of_turn", String(process.ReadDWord("", "State")));
+    throw new Refusal("err.pe.out_of_turn", String(evaluation.ReadDWord("", "State")));
 }
 
 interface EvaluationStore {
   read(call: Call): CConfig;
   /** Nothing changes when `edit` throws. */
-  edit(call: Call, edit: (process: CConfig) => void): void;
-  log(process: CConfig, call: Call, type: number): void;
+  edit(call: Call, edit: (evaluation: CConfig) => void): void;
+  log(evaluation: CConfig, call: Call, type: number): void;
 }
 
 export function makeGoalHandlers(path: string, evaluations: EvaluationStore): Area {
   const goalRights = ["goal.basic.", "goal.schd."];
-  const addGoalRights = (call: Call, process: CConfig, response: CConfig) => {
+  const addGoalRights = (call: Call, evaluation: CConfig, response: CConfig) => {
     const isInCharge = (["employee", "manager"] as const).some((role) =>
-      hasRole(process, call.user, role, employeeRight),
+      hasRole(evaluation, call.user, role, employeeRight),
     );
     addRights(call, response, isInCharge, employeeRight, goalRights);
     return response;
   };
   const makeHandlers = (
     operations: Record<string, GoalOperation>,
-    find: (process: CConfig, body: CConfig) => CConfig,
+    find: (evaluation: CConfig, body: CConfig) => CConfig,
   ): Area =>
     Object.fromEntries(
       Object.entries(operations).map(([name, operation]) => [
         name.replace(" ", ` ${path}/`),
         (call: Call) => {
           let response: CConfig | undefined;
-          evaluations.edit(call, (process) => {
-            requireRole(process, call, operation.who, employeeRight);
-            requireAllowedPhase(process, operation);
-            const result = operation.run(process, find(process, call.body), call.body);
+          evaluations.edit(call, (evaluation) => {
+            requireRole(evaluation, call, operation.who, employeeRight);
+            requireAllowedPhase(evaluation, operation);
+            const result = operation.run(evaluation, find(evaluation, call.body), call.body);
             if (result instanceof CConfig) response = result;
-            if (operation.log !== undefined && isOngoing(process)) evaluations.log(process, call, operation.log);
+            if (operation.log !== undefined && isOngoing(evaluation)) evaluations.log(evaluation, call, operation.log);
           });
           return response;
         },
       ]),
     );
   const readPlan = (call: Call) => {
-    const process = evaluations.read(call);
-    return addGoalRights(call, process, makePlanResponse(findRequestedPlan(process, call.body)));
+    const evaluation = evaluations.read(call);
+    return addGoalRights(call, evaluation, makePlanResponse(findRequestedPlan(evaluation, call.body)));
   };
   return {
-    ...makeHandlers({ "POST CreateGoal": { ...planningRules, run: createGoal } }, (process) => process),
+    ...makeHandlers({ "POST CreateGoal": { ...planningRules, run: createGoal } }, (evaluation) => evaluation),
     ...makeHandlers(goalOperations, findRequestedGoal),
     ...makeHandlers(planOperations, findRequestedPlan),
     [`POST ${path}/RetriveGoal`]: (call) => {
-      const process = evaluations.read(call);
-      findRequestedGoal(process, call.body);
-      return addGoalRights(call, process, makeGoalResponse(process, String(call.body.ReadDWord("", "GoalID"))));
+      const evaluation = evaluations.read(call);
+      findRequestedGoal(evaluation, call.body);
+      return addGoalRights(call, evaluation, makeGoalResponse(evaluation, String(call.body.ReadDWord("", "GoalID"))));
     },
     [`POST ${path}/RetriveProject`]: readPlan,
     [`POST ${path}/RetriveRoutine`]: readPlan,

@@ -25,8 +25,8 @@ export function distributeGrades(closed: [string, StoredEvaluation][], body: CCo
     return conditions.GetAllSubkeys(false).some((one) => conditions.ReadDWord(one, "Field") === periodFieldId);
   });
   if (!hasPeriod) throw new Refusal("err.pe.emp.no_period_query");
-  const matchingEvaluations = closed.filter(([, process]) =>
-    queryNames.every((name) => matchesQuery(evaluationQueryFields, body.ObtainSubkey(name), process)),
+  const matchingEvaluations = closed.filter(([, evaluation]) =>
+    queryNames.every((name) => matchesQuery(evaluationQueryFields, body.ObtainSubkey(name), evaluation)),
   );
   if (matchingEvaluations.length === 0) throw new Refusal("err.pe.emp.none_closed_distribute_range");
   const scoreOf = ([, { tree }]: [string, StoredEvaluation]) => tree.ReadDouble("", "Final Score");

@@ -16,11 +16,11 @@ const statusesByList = [[evaluatingStatus, expiringStatus], [executingStatus], [
  * Returns the status of a plan for its owner, and undefined for other users. The project manager owns a project, and
  * the employee's manager owns a routine.
  */
-function planStatusFor(user: number, process: CConfig, plan: CConfig): number | undefined {
+function planStatusFor(user: number, evaluation: CConfig, plan: CConfig): number | undefined {
   const state = plan.ReadDWord("", "_State");
   if (state === HREMPPROJECTSTATUS.PREPARING) return undefined;
   const isProject = plan.ReadDWord("", "_Type") === HREMPPLANTYPE.PROJECT;
-  const ownerId = isProject ? plan.ReadDWord("", "PM") : process.ReadDWord("", "1rd Manager");
+  const ownerId = isProject ? plan.ReadDWord("", "PM") : evaluation.ReadDWord("", "1rd Manager");
   if (ownerId !== user) return undefined;
   if (state === HREMPPROJECTSTATUS.CLOSED) return processedStatus;
   if (!isProject) {

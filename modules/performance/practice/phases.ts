@@ -15,10 +15,10 @@ interface Transition {
 export interface EvaluationStep {
   at: number;
   who: EvaluationRole;
-  write?(process: CConfig, body: CConfig): void;
+  write?(evaluation: CConfig, body: CConfig): void;
   approved?: Transition;
   rejected?: Transition;
-  check?(process: CConfig, options: CConfig): void;
+  check?(evaluation: CConfig, options: CConfig): void;
 }
 
 const refuse = (key: string): never => {
@@ -26,12 +26,12 @@ const refuse = (key: string): never => {
 };
 
 /** The goals' percentages must add up to 100, and each goal needs plans that can be scored. */
-function requireCompletePlan(process: CConfig): void {
-  const goals = goalIdsOf(process);
-  const totalPercentage = goals.reduce((sum, id) => sum + process.ReadDWord(`Goals\\${id}`, "Percentage"), 0);
+function requireCompletePlan(evaluation: CConfig): void {
+  const goalIds = goalIdsOf(evaluation);
+  const totalPercentage = goalIds.reduce((sum, id) => sum + evaluation.ReadDWord(`Goals\\${id}`, "Percentage"), 0);
   if (totalPercentage !== 100) refuse("err.pe.emp.sum_of_percentage");
-  if (goals.some((id) => plansOf(process, id).length === 0)) refuse("err.pe.emp.empty_goal");
-  for (const [, plan] of plansOf(process)) {
+  if (goalIds.some((id) => plansOf(evaluation, id).length === 0)) refuse("err.pe.emp.empty_goal");
+  for (const [, plan] of plansOf(evaluation)) {
     if (!plan.IsSubkeyExist("SchdPrd")) continue;
     const reviewerCount = plan.ObtainSubkeyIfExist("Reviewers").GetAllValues(false).length;
     if (reviewerCount === 0) refuse("err.pe.emp.none_reviewer");
@@ -39,44 +39,44 @@ function requireCompletePlan(process: CConfig): void {
   }
 }
 
-function requireClosedProjects(process: CConfig): void {
+function requireClosedProjects(evaluation: CConfig): void {
   const isOpen = ([, plan]: [string, CConfig]) =>
     !plan.IsSubkeyExist("SchdPrd") && plan.ReadDWord("", "_State") !== HREMPGOALSSTATUS.CLOSED;
-  if (plansOf(process).some(isOpen)) refuse("err.pe.emp.opening_project_detected");
+  if (plansOf(evaluation).some(isOpen)) refuse("err.pe.emp.opening_project_detected");
 }
 
-function requireAllowedAdjustment(process: CConfig, options: CConfig): void {
+function requireAllowedAdjustment(evaluation: CConfig, options: CConfig): void {
   const limit = options.ReadDWord("", "Final Score Adjust Limit", 5);
-  if (Math.abs(process.ReadDouble("Final", "Score Adjustment")) > limit) refuse("err.pe.emp.adj_score_overflow");
+  if (Math.abs(evaluation.ReadDouble("Final", "Score Adjustment")) > limit) refuse("err.pe.emp.adj_score_overflow");
 }
 
-const makeReportWriter = (section: string, name: string) => (process: CConfig, body: CConfig) =>
-  process.WriteString(section, name, body.ReadString("", "Report"));
+const makeReportWriter = (section: string, name: string) => (evaluation: CConfig, body: CConfig) =>
+  evaluation.WriteString(section, name, body.ReadString("", "Report"));
 
 const lowestScoreByGrade = [0, 60, 70, 85, 95];
 
-function writeManagerEvaluation(process: CConfig, body: CConfig): void {
-  process.Import("Final", body.ObtainSubkeyIfExist("Eval"));
-  const score = calculateEvaluationScore(process);
-  const finalScore = score + process.ReadDouble("Final", "Score Adjustment");
+function writeManagerEvaluation(evaluation: CConfig, body: CConfig): void {
+  evaluation.Import("Final", body.ObtainSubkeyIfExist("Eval"));
+  const score = calculateEvaluationScore(evaluation);
+  const finalScore = score + evaluation.ReadDouble("Final", "Score Adjustment");
   const grade = lowestScoreByGrade.filter((least) => finalScore >= least).length;
-  process.WriteDouble("Final", "System Score", score);
-  process.WriteDouble("", "Final Score", finalScore);
-  process.WriteDWord("Final", "System Grade", grade);
-  process.WriteDWord("", "Final Grade", grade);
+  evaluation.WriteDouble("Final", "System Score", score);
+  evaluation.WriteDouble("", "Final Score", finalScore);
+  evaluation.WriteDWord("Final", "System Grade", grade);
+  evaluation.WriteDWord("", "Final Grade", grade);
 }
 
-function adjustGrade(process: CConfig, body: CConfig): void {
+function adjustGrade(evaluation: CConfig, body: CConfig): void {
   const adjustment = body.ReadDWord("", "AdjGrade");
-  const grade = process.ReadDWord("Final", "System Grade") + (adjustment | 0);
+  const grade = evaluation.ReadDWord("Final", "System Grade") + (adjustment | 0);
   if (grade < 1 || grade > lowestScoreByGrade.length) refuse("err.pe.emp.adj_grade_overflow");
-  process.WriteDWord("Final", "Grade Adjustment", adjustment);
-  process.WriteDWord("", "Final Grade", grade);
+  evaluation.WriteDWord("Final", "Grade Adjustment", adjustment);
+  evaluation.WriteDWord("", "Final Grade", grade);
 }
 
-function startGoals(process: CConfig): void {
-  for (const id of goalIdsOf(process)) process.WriteDWord(`Goals\\${id}`, "State", HREMPGOALSSTATUS.ONGOING);
-  for (const [, plan] of plansOf(process)) plan.WriteDWord("", "_State", HREMPGOALSSTATUS.ONGOING);
+function startGoals(evaluation: CConfig): void {
+  for (const id of goalIdsOf(evaluation)) evaluation.WriteDWord(`Goals\\${id}`, "State", HREMPGOALSSTATUS.ONGOING);
+  for (const [, plan] of plansOf(evaluation)) plan.WriteDWord("", "_State", HREMPGOALSSTATUS.ONGOING);
 }
 
 export const decisionSteps: Record<string, EvaluationStep> = {
@@ -144,7 +144,7 @@ export const reportSteps: Record<string, EvaluationStep & { approved: Transition
   FinalConfirm: {
     at: evaluationStates.nFINAL_CONFIRM,
     who: "employee",
-    write: (process, body) => process.Import("Final", body.ObtainSubkeyIfExist("Confirm")),
+    write: (evaluation, body) => evaluation.Import("Final", body.ObtainSubkeyIfExist("Confirm")),
     approved: { to: evaluationStates.nHR_CONFIRM, log: logTypes.nCONFIRM_FINAL },
   },
 };
