@@ -20,12 +20,12 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
     return [row.nId, markFormer(row.stName, row.bIsDeprecated), row.stBegin, row.stEnd, row._stState, row.stSp];
   }
 
-  private readonly makeGridRow = (row: CPartAmPrd) => {
+  private readonly toGridRow = (row: CPartAmPrd) => {
     const { stName, stBegin, stEnd, _stState, stSp, stScope } = row;
     const cells = [stName, stBegin, stEnd, _stState, stSp, this.GetPrdState(_stState), stScope, formatScope(stScope)];
     return gridRow(row, cells, [1, 2, 3, 6]);
   };
-  GetAmPrdInfo = (bWithRetired?: boolean, bRevision?: boolean) => this.grid(this.makeGridRow, bWithRetired, bRevision);
+  GetAmPrdInfo = (bWithRetired?: boolean, bRevision?: boolean) => this.grid(this.toGridRow, bWithRetired, bRevision);
 
   GetPrdById = this.load;
   GetCurPrd = (bNew?: boolean) => this.getCurrent(bNew);

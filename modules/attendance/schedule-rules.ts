@@ -73,12 +73,11 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
 
   // ---- the editor ----
 
-  private readonly makeGridRow = (row: CPartSchdRule) => {
+  private readonly toGridRow = (row: CPartSchdRule) => {
     const { stName, nDayLen, stDesc, stSp } = row;
     return gridRow(row, [stName, nDayLen, stDesc, stSp, `${nDayLen} ${lpk("hr_am.unit.Hours")}`], [1, 3, 5]);
   };
-  GetSchdRuleInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
-    this.grid(this.makeGridRow, bWithRetired, bRevision);
+  GetSchdRuleInfo = (bWithRetired?: boolean, bRevision?: boolean) => this.grid(this.toGridRow, bWithRetired, bRevision);
 
   GetDetailInfoById(id: Id) {
     const row = this.GetEntityById(id);

@@ -75,7 +75,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
 
   TransHiddenDisValue = (bHidden: boolean) => lpk("hr_am.set.vatype.hide_stat", null, bHidden ? 1 : 0);
 
-  private readonly makeGridRow = (row: CPartVacationType) => {
+  private readonly toGridRow = (row: CPartVacationType) => {
     const [, ...cells] = makeShortRow(row);
     const { _bAutoBinding, bWithNatureDay, nHolidayAlgorithm, _bHasPendingSolution, nPrecursor, bHidden } = row;
     const { nStepMonth } = row.iStaging;
@@ -93,8 +93,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
     ];
     return gridRow(row, [...cells, ...otherCells] as string[], [1, 5, 7, 8, 9, 11, 13, 14]);
   };
-  GetVacationInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
-    this.grid(this.makeGridRow, bWithRetired, bRevision);
+  GetVacationInfo = (bWithRetired?: boolean, bRevision?: boolean) => this.grid(this.toGridRow, bWithRetired, bRevision);
 
   GetDetailInfoById(id: Id) {
     const row = super.GetEntityById(id);
