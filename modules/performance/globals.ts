@@ -1,7 +1,7 @@
 /** Globals for third-party code. They exist once this module's view has loaded. */
 import * as codes from "./codes.ts";
 import { CDptCheckMgr } from "./evaluations/departments.ts";
-import { CEmployeCheck } from "./evaluations/employee-process.ts";
+import { CEmployeCheck } from "./evaluations/employee-evaluation.ts";
 import { CEmpCheckMgr } from "./evaluations/employees.ts";
 import { C360CheckMgr } from "./evaluations/feedback-360.ts";
 import { C360Check, CDptCheck, CPart360Check, CPartDptCheck, CPartEmployeCheck } from "./evaluations/records.ts";

@@ -7,7 +7,7 @@ import { setMainPack } from "../../src/app/lpk.ts";
 import { setModels } from "../../src/app/models.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
-import { CEmployeCheck } from "./evaluations/employee-process.ts";
+import { CEmployeCheck } from "./evaluations/employee-evaluation.ts";
 import { C360Check, CDptCheck, CPart360Check, CPartDptCheck } from "./evaluations/records.ts";
 import { CEmpGoal, CProject, CRoutine } from "./goals/records.ts";
 import evaluations from "./lpk/en/evaluations.json";

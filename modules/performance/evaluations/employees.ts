@@ -19,7 +19,7 @@ import {
 } from "#records";
 import { mapArgument, passValueAsSecondArgument } from "../operations.ts";
 import { listPhaseChoices, periodNameOf, phaseTitleOf } from "../texts.ts";
-import { CEmployeCheck } from "./employee-process.ts";
+import { CEmployeCheck } from "./employee-evaluation.ts";
 import { type GridCell, ReportEvaluationMgr } from "./evaluations.ts";
 import { CPartEmployeCheck, evaluationFilters } from "./records.ts";
 

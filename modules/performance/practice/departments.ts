@@ -5,8 +5,8 @@ import type { Company } from "../../../server/company.ts";
 import { values } from "../../../server/trees.ts";
 import { HRDPTCHECKSTATUS } from "../codes.ts";
 import { CPartDptCheck } from "../evaluations/records.ts";
-import { getTimestamp } from "./processes.ts";
 import { copyReviewers, ReviewSheets } from "./sheets.ts";
+import { getTimestamp } from "./stored-evaluations.ts";
 import type { EvaluationSettings } from "./tables.ts";
 
 const [submitCause, approveCause, rejectedCause, evaluateCause] = [1, 2, 3, 4];

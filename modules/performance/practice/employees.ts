@@ -7,7 +7,7 @@ import { todosOf } from "../../../server/todos.ts";
 import { values } from "../../../server/trees.ts";
 import { HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, phaseOf } from "../codes.ts";
 import { CPartEmployeCheck } from "../evaluations/records.ts";
-import { goalIdsOf, makeGoalResponse } from "./goal-answers.ts";
+import { goalIdsOf, makeGoalResponse } from "./goal-responses.ts";
 import { employeeRight, makeGoalHandlers } from "./goals.ts";
 import { countGrades, distributeGrades, evaluationQueryFields } from "./grades.ts";
 import { listPendingPlans } from "./pending.ts";
@@ -28,7 +28,7 @@ import {
   requireRole,
   requireState,
   type StoredEvaluation,
-} from "./processes.ts";
+} from "./stored-evaluations.ts";
 import { type EvaluationSettings, employeeStateOf } from "./tables.ts";
 
 const apiPath = "/KVB/DAPI/HR/PE/SVO/Emp";

@@ -4,8 +4,8 @@ import type { Company } from "../../../server/company.ts";
 import { values } from "../../../server/trees.ts";
 import { HR360CHECKSTATUS } from "../codes.ts";
 import { CPart360Check } from "../evaluations/records.ts";
-import { getTimestamp } from "./processes.ts";
 import { copyReviewers, ReviewSheets } from "./sheets.ts";
+import { getTimestamp } from "./stored-evaluations.ts";
 import type { EvaluationSettings } from "./tables.ts";
 
 /** These are the same for every employee. A real server uses the competencies of the employee's job. */

@@ -9,9 +9,16 @@ import {
   HREMPPLANTYPE,
   overallStateOf,
 } from "../codes.ts";
-import { makeGoalResponse, plansOf } from "./goal-answers.ts";
+import { makeGoalResponse, plansOf } from "./goal-responses.ts";
 import { listPeriodEnds, makePlanResponse, storePeriodScore } from "./plans.ts";
-import { addRights, type EvaluationRole, findNextKey, getTimestamp, hasRole, requireRole } from "./processes.ts";
+import {
+  addRights,
+  type EvaluationRole,
+  findNextKey,
+  getTimestamp,
+  hasRole,
+  requireRole,
+} from "./stored-evaluations.ts";
 
 export const employeeRight = "#hr.pe.emp.";
 const { PREPARING, ONGOING, CLOSED } = HREMPGOALSSTATUS;

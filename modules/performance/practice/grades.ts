@@ -3,7 +3,7 @@ import { CConfig } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import { matchesQuery } from "../../../server/query.ts";
 import { HREMPCHECKSTATUS } from "../codes.ts";
-import { makeQueryFields, type StoredEvaluation } from "./processes.ts";
+import { makeQueryFields, type StoredEvaluation } from "./stored-evaluations.ts";
 
 const periodFieldId = 3;
 

@@ -3,9 +3,9 @@ import { CConfig } from "#records";
 import type { Call } from "../../../server/area.ts";
 import { values } from "../../../server/trees.ts";
 import { HREMPPLANTYPE, HREMPPROJECTSTATUS } from "../codes.ts";
-import { plansOf } from "./goal-answers.ts";
+import { plansOf } from "./goal-responses.ts";
 import { listPeriodEnds } from "./plans.ts";
-import type { StoredEvaluation } from "./processes.ts";
+import type { StoredEvaluation } from "./stored-evaluations.ts";
 
 const [evaluatingStatus, expiringStatus, executingStatus, expiredStatus, processedStatus] = [2, 3, 10, 20, 21];
 const weekMicroseconds = 7 * 86_400_000_000;
@@ -35,10 +35,13 @@ function planStatusFor(user: number, evaluation: CConfig, plan: CConfig): number
       : executingStatus;
 }
 
-export function listPendingPlans(processes: [id: string, process: StoredEvaluation][], { user, body }: Call): CConfig {
+export function listPendingPlans(
+  evaluations: [id: string, evaluation: StoredEvaluation][],
+  { user, body }: Call,
+): CConfig {
   const requestedStatuses = statusesByList[body.ReadDWord("", "ExportFor", 2)] ?? statusesByList[2]!;
   const period = body.ReadDWord("", "Period");
-  const matchingPlans = processes.flatMap(([id, { tree, period: ownPeriod }]) =>
+  const matchingPlans = evaluations.flatMap(([id, { tree, period: ownPeriod }]) =>
     plansOf(tree).flatMap(([plan, content]) => {
       const status = planStatusFor(user.id, tree, content);
       if (status === undefined || !requestedStatuses.includes(status) || (period !== 0 && period !== ownPeriod))

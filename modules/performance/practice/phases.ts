@@ -2,8 +2,8 @@
 import type { CConfig } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import { HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, HREMPGOALSSTATUS } from "../codes.ts";
-import { calculateEvaluationScore, goalIdsOf, plansOf } from "./goal-answers.ts";
-import type { EvaluationRole } from "./processes.ts";
+import { calculateEvaluationScore, goalIdsOf, plansOf } from "./goal-responses.ts";
+import type { EvaluationRole } from "./stored-evaluations.ts";
 
 const evaluationStates = HREMPCHECKSTATUS;
 const logTypes = HREMPCHECK_OPERATE_TYPE;

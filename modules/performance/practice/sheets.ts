@@ -17,7 +17,7 @@ import {
   requireRole,
   requireState,
   type StoredEvaluation,
-} from "./processes.ts";
+} from "./stored-evaluations.ts";
 
 interface EvaluationType {
   path: string;
