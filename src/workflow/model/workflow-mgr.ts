@@ -84,7 +84,7 @@ export class CWorkFlowMgr extends Service {
 
   /** A copy of this manager in which the given request is always the current one. */
   withCurrentRequest(request: CWorkFlow): CWorkFlowMgr {
-    return Object.create(this, { current: { value: request, writable: true } });
+    return Object.create(this, { currentRequest: { value: request, writable: true } });
   }
 
   /** Makes the request the current one, unless another one was opened meanwhile. */

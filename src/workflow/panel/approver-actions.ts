@@ -18,7 +18,7 @@ export async function submitDecision(open: OpenRequest): Promise<boolean> {
   const { stId: nId } = open.request;
   const { comments: stComments, decision: nResult } = state;
   const lacksReason = nResult === 1 && normalizeSpaces(stComments) === "";
-  state.missingInput = nResult === null ? "result" : lacksReason ? "comments" : "";
+  state.missingInput = nResult === null ? "decision" : lacksReason ? "comments" : "";
   if (nResult === null || lacksReason) return false;
   const filledForm = await collectForm(open, "final");
   if (!filledForm) return false;

@@ -50,16 +50,16 @@ export function knownVersionsOf(request: CWorkFlow): KnownVersions {
 
 const isAtSameStep = (now: CWorkFlow, { step }: KnownVersions): boolean => knownVersionsOf(now).step === step;
 
-const isUnchanged = (now: CWorkFlow, baseline: KnownVersions): boolean =>
-  isAtSameStep(now, baseline) && baseline.contents.includes(knownVersionsOf(now).contents[0]!);
+const isUnchanged = (now: CWorkFlow, knownVersions: KnownVersions): boolean =>
+  isAtSameStep(now, knownVersions) && knownVersions.contents.includes(knownVersionsOf(now).contents[0]!);
 
 /**
  * True if the request has moved on to the next step with the content that was sent from here: the server did the work, and
  * only its response got lost.
  */
-export function wasAlreadySaved(now: CWorkFlow, baseline: KnownVersions, sent = baseline.contents.at(-1)): boolean {
-  if (isAtSameStep(now, baseline)) return false;
-  if (baseline.step === -1) return fingerprintOf(now.stRemarks, now.cfgForm) === sent;
+export function wasAlreadySaved(now: CWorkFlow, knownVersions: KnownVersions, sent = knownVersions.contents.at(-1)): boolean {
+  if (isAtSameStep(now, knownVersions)) return false;
+  if (knownVersions.step === -1) return fingerprintOf(now.stRemarks, now.cfgForm) === sent;
   const user = models().GetAppMgr().GetLoginUserId();
   return now.iApr.gApprovals.some((row) => row[1] === user && fingerprintOf(row[5], row[6]) === sent);
 }

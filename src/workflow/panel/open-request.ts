@@ -47,7 +47,7 @@ export class OpenRequest {
     comments: "",
     decision: null as Decision,
     /** The input that is missing for the action that the user has just tried; it takes the focus. */
-    missingInput: "" as "" | "scheme" | "result" | "comments",
+    missingInput: "" as "" | "scheme" | "decision" | "comments",
     /** An action is running, so further taps are ignored. */
     isBusy: false,
   });
@@ -230,7 +230,7 @@ export class OpenRequest {
     const result = await this.requestMgr.CreateWorkFlow({ nWfsID: this.forms.scheme });
     this.mayExistOnServer = !result.bOk && [timeoutErrorId, "err.network"].includes(result.stErrId);
     if (!result.bOk) return this.reportFailure("err.wfe.reset", result);
-    // after a retry the baseline stays: an earlier attempt may have created the request, and somebody may have changed it since
+    // after a retry the known versions stay: an earlier attempt may have created the request, and somebody may have changed it since
     if (isFirstAttempt) this.knownVersions = knownVersionsOf(this.request);
     this.panel.lists.invalidate();
     // the scheme can't be changed any more

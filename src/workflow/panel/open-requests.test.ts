@@ -563,7 +563,7 @@ describe("after a reload", () => {
     [State.preparing, 0, "Lhasa"],
     [State.submitted, 1, "Dali"],
   ])(
-    "unsaved input from earlier versions of the client has only the step as its baseline: %s",
+    "unsaved input from earlier versions of the client has only the step of the known versions: %s",
     async (state, boxCount, value) => {
       const draft = seeded(State.preparing, "Dali");
       await panel.OnEditWfe(draft.id);

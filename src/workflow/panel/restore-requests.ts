@@ -22,7 +22,7 @@ export async function openWithUnsavedInput(
   const { request, isNew, schemeName } = open;
   const saved = open.hasInput ? undefined : opened.unopened.find(({ id }) => id === request.stId);
   const stillApplies = async ({ over, words: remarksOrComments }: Input) => {
-    // earlier versions of the client saved only the `step` of the baseline
+    // earlier versions of the client saved only the `step` of the known versions
     const knownVersions = { ...open.knownVersions, ...over };
     if (saved!.isSent && wasAlreadySaved(request, knownVersions)) return false;
     return resolveConflict(request, { name: schemeName, remarksOrComments, knownVersions });

@@ -374,7 +374,7 @@ describe("approving", () => {
       await panel.OnApproveWfe();
       missing.push(panel.shown.state.missingInput);
     }
-    expect(missing).toEqual(["result", "comments"]);
+    expect(missing).toEqual(["decision", "comments"]);
     panel.shown.setDecision(0);
     panel.ActiveApprove();
     await panel.OnApproveWfe();
