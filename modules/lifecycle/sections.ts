@@ -5,7 +5,7 @@ import { type Column, day, double, dword, key, qword, rows, sentIf, text } from 
 export const CONTRACT_INVALID_PERIOD = "-";
 
 const sentIfSet = (column: Column<string>) => sentIf(column, (value) => value && value !== "0");
-const months = (name: string) =>
+const makeMonthsColumn = (name: string) =>
   sentIf(double(name) as Column<number | typeof CONTRACT_INVALID_PERIOD>, (value) => value !== CONTRACT_INVALID_PERIOD);
 
 export const contractColumns = {
@@ -14,8 +14,8 @@ export const contractColumns = {
   Type: dword("Type"),
   BeginDate: day("Begin date"),
   _Enddate: sentIfSet(day("End Date")),
-  Period: months("Period"),
-  Probation: months("Probation"),
+  Period: makeMonthsColumn("Period"),
+  Probation: makeMonthsColumn("Probation"),
   _ProbEnd: sentIfSet(day("Prob End")),
   Employer: text("Employer"),
   EmployerPath: text("Employer Path"),

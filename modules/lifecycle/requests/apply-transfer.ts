@@ -2,9 +2,9 @@
 import { models } from "#client";
 import { GetUTCSecond } from "#records";
 import { runAt } from "../run-at.ts";
-import type { Transfer } from "./transfer.ts";
+import type { TransferForm } from "./transfer.ts";
 
-export function applyTransferWhenDue({ fields }: Transfer): void {
+export function applyTransferWhenDue({ fields }: TransferForm): void {
   const { Department, Site, Branch, "As Manager": asManager, "Effective Day": day } = fields.Transfer;
   const { UID } = fields.Employee;
   if (![Department, UID, Site, Branch, day].every(({ present }) => present)) return;

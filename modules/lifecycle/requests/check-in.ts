@@ -25,7 +25,7 @@ import {
 import { checklistGetters, checklists } from "./checklists.ts";
 import { bindEndToMonths, contractEnd, months, monthsText, probationEnd, showMonths } from "./contract-dates.ts";
 import { showFirstPassword } from "./new-employee.ts";
-import { precursor, twoChoices, userStatuses } from "./snapshot-fields.ts";
+import { makePrecursorField, makeStatusChoices, makeTwoChoices } from "./snapshot-fields.ts";
 
 const others = "hr_em.wf.Others:";
 const items = {
@@ -63,11 +63,11 @@ const items = {
 const commonHr = () => models().mdlHRCMNMgr;
 
 const recruitment = fieldSet("hr_em.check_in.Recruitment", {
-  Precursor: precursor({ nExportFor: 3, nState: 3, nWfType: 67106 }),
+  Precursor: makePrecursorField({ nExportFor: 3, nState: 3, nWfType: 67106 }),
   "Enable NEI Wizard": choice("bool", "hr_em.check_in.NEI Wizard", {
     optionalColumn: true,
     start: ({ models }) => models.GetUserMgr().GetUserAdvOptInfo().ReadBool("", "Default Enable NEI Wizard"),
-    choices: twoChoices("hr_em.check_in.NEI Wizard.options", true),
+    choices: makeTwoChoices("hr_em.check_in.NEI Wizard.options", true),
   }),
   Name: textBox("usr.Name:", { required: true }),
   Branch: department("hr_em.user.Branch:", { required: true }),
@@ -99,7 +99,7 @@ const recruitment = fieldSet("hr_em.check_in.Recruitment", {
     required: true,
     optionalColumn: true,
     start: () => 0,
-    choices: () => userStatuses(2),
+    choices: () => makeStatusChoices(2),
   }),
 });
 

@@ -2,32 +2,32 @@
 import { date, defineWorkflow, department, fieldSet, formModel, textArea, textBox, userType } from "#forms";
 import { bindEndToMonths, contractEnd, months, monthsText, showMonths } from "./contract-dates.ts";
 import { bindEmployeeSection, omitBranchFromDepartment } from "./employee-section.ts";
-import { proposal, scoreGetters, scores } from "./scores.ts";
+import { makeProposalField, scoreFields, scoreGetters } from "./scores.ts";
 import {
-  contractEndDetail,
-  detailNames,
-  employee,
-  precursor,
-  snapshotFields,
-  statusDetail,
-  typeDetail,
+  makeContractEndDetail,
+  makeDetailNames,
+  makeEmployeeField,
+  makePrecursorField,
+  makeSnapshotFields,
+  makeStatusDetail,
+  makeTypeDetail,
 } from "./snapshot-fields.ts";
 
-const names = detailNames("UserRenewOrStop");
+const names = makeDetailNames("UserRenewOrStop");
 
 const sections = {
   Employee: fieldSet("hr_em.wf.Employee", {
-    Precursor: precursor({ nExportFor: 3, stWfTypes: "0x00010301/3,0x00010303/3,0x00010304/3,0x00010304/4" }),
-    UID: employee(),
-    ...snapshotFields(names),
-    "!Type": typeDetail(names, { name: "UserType", legacyNames: "UserType", readOnly: false, required: true }),
-    "!Status": statusDetail(names),
-    "!HireEndDate": contractEndDetail(names),
+    Precursor: makePrecursorField({ nExportFor: 3, stWfTypes: "0x00010301/3,0x00010303/3,0x00010304/3,0x00010304/4" }),
+    UID: makeEmployeeField(),
+    ...makeSnapshotFields(names),
+    "!Type": makeTypeDetail(names, { name: "UserType", legacyNames: "UserType", readOnly: false, required: true }),
+    "!Status": makeStatusDetail(names),
+    "!HireEndDate": makeContractEndDetail(names),
   }),
   Suggestion: fieldSet("hr_em.wf.Manager Suggestion", {
-    Renew: proposal("hr_em.cntr.Renew:", "hr_em.cntr.lst_type"),
+    Renew: makeProposalField("hr_em.cntr.Renew:", "hr_em.cntr.lst_type"),
     Reason: textArea("hr_em.prob.Reason:"),
-    ...scores,
+    ...scoreFields,
   }),
   Contract: fieldSet("hr_em.wf.Contract Info", {
     Number: textBox("hr_em.user.cntr.Number:", { required: true }),

@@ -1,32 +1,32 @@
 /** Dismissal of an employee, proposed by a manager. */
 import { defineWorkflow, fieldSet, formModel, textArea } from "#forms";
 import { bindEmployeeSection, linkSamePrecursor, omitBranchFromDepartment } from "./employee-section.ts";
-import { scoreGetters, scores } from "./scores.ts";
+import { scoreFields, scoreGetters } from "./scores.ts";
 import {
-  contractEndDetail,
-  detailNames,
-  employee,
-  employments,
-  hireDay,
-  precursor,
-  snapshotFields,
-  statusDetail,
-  typeDetail,
+  employmentQuery,
+  makeContractEndDetail,
+  makeDetailNames,
+  makeEmployeeField,
+  makeHireDayDetail,
+  makePrecursorField,
+  makeSnapshotFields,
+  makeStatusDetail,
+  makeTypeDetail,
 } from "./snapshot-fields.ts";
 
-const names = detailNames("UserFire");
+const names = makeDetailNames("UserFire");
 
 const sections = {
   Employee: fieldSet("hr_em.wf.Employee", {
-    Precursor: precursor({ nExportFor: 3, ...employments }),
-    UID: employee(),
-    ...snapshotFields(names),
-    "!Type": typeDetail(names, { legacyNames: "UserType" }),
-    "!HireDate": hireDay(names, { readOnly: false, required: true }),
-    "!Status": statusDetail(names),
-    "!EndDate": contractEndDetail(names),
+    Precursor: makePrecursorField({ nExportFor: 3, ...employmentQuery }),
+    UID: makeEmployeeField(),
+    ...makeSnapshotFields(names),
+    "!Type": makeTypeDetail(names, { legacyNames: "UserType" }),
+    "!HireDate": makeHireDayDetail(names, { readOnly: false, required: true }),
+    "!Status": makeStatusDetail(names),
+    "!EndDate": makeContractEndDetail(names),
   }),
-  Suggestion: fieldSet("hr_em.wf.Manager Suggestion", { Reason: textArea("hr_em.fire.Reason:"), ...scores }),
+  Suggestion: fieldSet("hr_em.wf.Manager Suggestion", { Reason: textArea("hr_em.fire.Reason:"), ...scoreFields }),
 };
 
 export class CWftFire extends formModel(sections, {

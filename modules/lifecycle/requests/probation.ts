@@ -2,25 +2,32 @@
 import { choice, date, defineWorkflow, fieldSet, formModel, rowChoices, textArea } from "#forms";
 import { bindEmployeeSection, linkSamePrecursor, omitBranchFromDepartment } from "./employee-section.ts";
 import { dayValue } from "./getters.ts";
-import { proposal, scoreGetters, scores } from "./scores.ts";
-import { detailNames, employee, precursor, snapshotFields, userStatuses } from "./snapshot-fields.ts";
+import { makeProposalField, scoreFields, scoreGetters } from "./scores.ts";
+import {
+  makeDetailNames,
+  makeEmployeeField,
+  makePrecursorField,
+  makeSnapshotFields,
+  makeStatusChoices,
+} from "./snapshot-fields.ts";
 
-const onProbation = 2;
+const onProbationStatus = 2;
 
 const sections = {
   Employee: fieldSet("hr_em.wf.Employee", {
-    Precursor: precursor({ nExportFor: 3, nState: 3, nWfType: 66305 }),
-    UID: employee({
-      choices: ({ models }) => rowChoices(models.GetUserMgr().GetMobileSelectFieldUserInfo({ nStatus: onProbation })),
+    Precursor: makePrecursorField({ nExportFor: 3, nState: 3, nWfType: 66305 }),
+    UID: makeEmployeeField({
+      choices: ({ models }) =>
+        rowChoices(models.GetUserMgr().GetMobileSelectFieldUserInfo({ nStatus: onProbationStatus })),
     }),
-    ...snapshotFields(detailNames("UserHireOrFire")),
-    Status: choice("dword", "usr.Status:", { required: true, start: () => 0, choices: () => userStatuses(2) }),
+    ...makeSnapshotFields(makeDetailNames("UserHireOrFire")),
+    Status: choice("dword", "usr.Status:", { required: true, start: () => 0, choices: () => makeStatusChoices(2) }),
     "Effective Day": date("hr_em.wf.Effective Day:", { required: true }),
   }),
   Suggestion: fieldSet("hr_em.wf.Manager Suggestion", {
-    Positive: proposal("hr_em.prob.Type:", "hr_em.prob.lst_type"),
+    Positive: makeProposalField("hr_em.prob.Type:", "hr_em.prob.lst_type"),
     Reason: textArea("hr_em.prob.Reason:"),
-    ...scores,
+    ...scoreFields,
   }),
 };
 

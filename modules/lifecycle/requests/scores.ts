@@ -1,39 +1,38 @@
 /** A manager's assessment of an employee: a proposal with two choices, and five scores from 1 to 5. */
 import { choice, type Field, type FieldType, languageChoices } from "#forms";
-import { twoChoices } from "./snapshot-fields.ts";
+import { makeTwoChoices } from "./snapshot-fields.ts";
 
 /** Field for the manager's proposal. The initial value is true, which is in favour of the employee. */
-export const proposal = (label: string, texts: string): FieldType<Field<boolean | null>> =>
+export const makeProposalField = (label: string, texts: string): FieldType<Field<boolean | null>> =>
   choice("bool", label, {
     required: true,
     optionalColumn: true,
     start: () => true,
-    choices: twoChoices(texts, true),
+    choices: makeTwoChoices(texts, true),
   });
 
 const criteria = ["Performance", "Attitude", "Knowledge", "Skill", "Disciplined"] as const;
 type Criterion = (typeof criteria)[number];
-type Score = Field<number | null>;
+type ScoreField = Field<number | null>;
 
-const score = (criterion: Criterion) =>
+const makeScoreField = (criterion: Criterion) =>
   choice("id", `hr_em.wf.eval.${criterion}:`, {
     group: "hr_em.wf.Evaluation",
     name: `Suggestion\\Evaluation_${criterion}`,
     choices: () => languageChoices("hr_em.wf.Score", 5, 1),
   });
 
-export const scores = Object.fromEntries(criteria.map((one) => [`Evaluation\\${one}`, score(one)])) as Record<
-  `Evaluation\\${Criterion}`,
-  FieldType<Score>
->;
+export const scoreFields = Object.fromEntries(
+  criteria.map((criterion) => [`Evaluation\\${criterion}`, makeScoreField(criterion)]),
+) as Record<`Evaluation\\${Criterion}`, FieldType<ScoreField>>;
 
 interface SuggestionFields {
-  readonly Suggestion: Readonly<Record<`Evaluation\\${Criterion}`, Score>>;
+  readonly Suggestion: Readonly<Record<`Evaluation\\${Criterion}`, ScoreField>>;
 }
 /** These getters return "" if there is no score. */
 export const scoreGetters = Object.fromEntries(
-  criteria.map((one) => [
-    `Get${one}`,
-    ({ Suggestion }: SuggestionFields) => Suggestion[`Evaluation\\${one}`].value ?? "",
+  criteria.map((criterion) => [
+    `Get${criterion}`,
+    ({ Suggestion }: SuggestionFields) => Suggestion[`Evaluation\\${criterion}`].value ?? "",
   ]),
 ) as Record<`Get${Criterion}`, (fields: SuggestionFields) => number | "">;

@@ -28,32 +28,38 @@ import {
 } from "#forms";
 import { applyTransferWhenDue } from "./apply-transfer.ts";
 import { fillEmptyDetails, hideUntilChosen, setCurrentExtensions } from "./employee-section.ts";
-import { type DetailNames, dayDetail, hireDay, statusDetail, typeDetail } from "./snapshot-fields.ts";
+import {
+  type DetailNames,
+  makeDayDetail,
+  makeHireDayDetail,
+  makeStatusDetail,
+  makeTypeDetail,
+} from "./snapshot-fields.ts";
 
 const transferType = 66309;
-const transferNames: Record<string, string> = {
+const legacyNameByDetail: Record<string, string> = {
   Type: "~UserTypeSaveValue",
   Status: "~UserStatusSaveValue",
   HireDate: "~HireDateSaveRawValue",
   AppointmentDay: "~AppointmentDaySaveRawValue",
 };
-const names: DetailNames = {
+const detailNames: DetailNames = {
   with: "UID",
-  legacy: (detail) => transferNames[detail]!,
-  field: (detail) => transferNames[detail]!,
+  legacyNameOf: (detail) => legacyNameByDetail[detail]!,
+  fieldNameOf: (detail) => legacyNameByDetail[detail]!,
 };
 
-const current = { group: "hr_em.transfer.Current State" };
-const currentDetail = (detail: EmployeeDetail, name: string, label: string, o?: Options<string>) =>
-  employeeDetail(detail, label, { ...current, with: "UID", name, legacyNames: [], ...o });
-const linkedRequest = (label: string, nWfType: number, link?: "always") =>
+const currentStateGroup = { group: "hr_em.transfer.Current State" };
+const makeCurrentDetail = (detail: EmployeeDetail, name: string, label: string, options?: Options<string>) =>
+  employeeDetail(detail, label, { ...currentStateGroup, with: "UID", name, legacyNames: [], ...options });
+const makeLinkedRequestField = (label: string, nWfType: number, link?: "always") =>
   request(label, { nState: 3, nWfType }, { required: true, optionalColumn: true, link });
-const isManager = "hr_em.wf.The new employee is the manager of above department";
+const isManagerLabel = "hr_em.wf.The new employee is the manager of above department";
 
 const sections = {
   Employee: fieldSet("hr_em.wf.Employee", {
-    Precursor: linkedRequest("hr_em.wf.Precursor:", transferType),
-    Interview: linkedRequest("hr_em.transfer.Interview:", 67105, "always"),
+    Precursor: makeLinkedRequestField("hr_em.wf.Precursor:", transferType),
+    Interview: makeLinkedRequestField("hr_em.transfer.Interview:", 67105, "always"),
     UID: user("usr.Name:"),
     Type: choice("dword", "hr_em.transfer.Type:", {
       required: true,
@@ -62,30 +68,35 @@ const sections = {
       choices: () =>
         rowChoices((models().mdlHRCMNMgr?.GetExtUserMgr().GetJobHisType() ?? []).map(([id, name]) => [id, name, ""])),
     }),
-    "!UserType": typeDetail(names),
-    "!Status": statusDetail(names),
-    "!HireDate": hireDay(names),
+    "!UserType": makeTypeDetail(detailNames),
+    "!Status": makeStatusDetail(detailNames),
+    "!HireDate": makeHireDayDetail(detailNames),
     Reason: textArea("hr_cmn.user.jobhis.Reason:"),
-    Position: currentDetail("position", "Position", "hr_em.user.Position:", { member: "JobPosition" }),
-    Branch: currentDetail("branch", "Branch", "hr_em.user.Branch:"),
-    Department: currentDetail("department", "Department", "hr_em.user.Department:"),
+    Position: makeCurrentDetail("position", "Position", "hr_em.user.Position:", { member: "JobPosition" }),
+    Branch: makeCurrentDetail("branch", "Branch", "hr_em.user.Branch:"),
+    Department: makeCurrentDetail("department", "Department", "hr_em.user.Department:"),
     "!bIsMgr": alwaysSaved(
       checkBox("hr_em.transfer.The employee is the manager of above department", {
-        ...current,
+        ...currentStateGroup,
         with: "UID",
         name: "IsDepartmentMgr",
         member: "IsMgr",
       }),
     ),
-    Manager: alwaysSaved(readOnlyText("Report Manager:", { ...current, with: "UID", name: "Manager" })),
-    "!Site": currentDetail("site", "~SiteSaveRawValue", "hr_em.user.Site:", { legacyNames: "~SiteSaveRawValue" }),
-    "!AppointmentDay": dayDetail("hr_em.transfer.Appointment Day:", names, "AppointmentDay", current),
+    Manager: alwaysSaved(readOnlyText("Report Manager:", { ...currentStateGroup, with: "UID", name: "Manager" })),
+    "!Site": makeCurrentDetail("site", "~SiteSaveRawValue", "hr_em.user.Site:", { legacyNames: "~SiteSaveRawValue" }),
+    "!AppointmentDay": makeDayDetail(
+      "hr_em.transfer.Appointment Day:",
+      detailNames,
+      "AppointmentDay",
+      currentStateGroup,
+    ),
   }),
   Transfer: fieldSet("hr_em.transfer.New Position", {
     "Job Position": jobPosition("hr_em.user.Position:", { required: true }),
     Branch: department("hr_em.user.Branch:"),
     Department: department("hr_em.user.Department:", { required: true }),
-    "As Manager": alwaysSaved(checkBox(isManager, { with: "Department" })),
+    "As Manager": alwaysSaved(checkBox(isManagerLabel, { with: "Department" })),
     "!Manager": alwaysSaved(
       readOnlyText("Report Manager:", {
         with: "Department",
@@ -97,7 +108,7 @@ const sections = {
     "Effective Day": alwaysPresent(date("hr_em.wf.Effective Day:", { required: true })),
   }),
 };
-export type Transfer = Form<typeof sections>;
+export type TransferForm = Form<typeof sections>;
 
 export class CWftTransfer extends formModel(sections, {
   GetInterviewPrecursor: ({ Employee }) => Employee.Interview.value || 0,
@@ -106,22 +117,28 @@ export class CWftTransfer extends formModel(sections, {
 }) {}
 
 /** Start of the current position: the end of the previous one, or the day of hiring if that is later. */
-function appointmentDay(person: Person): string {
+function appointmentDayOf(person: Person): string {
   setCurrentExtensions(person);
-  const hired = person.iBasic.iRecruitment.stLastrehireday;
-  const ended = models().mdlHRCMNMgr?.GetExtUserMgr().GetCurUserExt()?.gJobHisList[0]?.EndDate ?? "";
-  return [hired, ended].sort().at(-1)!;
+  const hireDay = person.iBasic.iRecruitment.stLastrehireday;
+  const previousPositionEnd = models().mdlHRCMNMgr?.GetExtUserMgr().GetCurUserExt()?.gJobHisList[0]?.EndDate ?? "";
+  return [hireDay, previousPositionEnd].sort().at(-1)!;
 }
 
-function bindCurrentState(form: Transfer): void {
+function bindCurrentState(form: TransferForm): void {
   const { fields, models } = form;
   const { Precursor, Interview, UID, "!bIsMgr": isManager, "!AppointmentDay": appointed, ...other } = fields.Employee;
-  const users = models.GetUserMgr();
-  const fromRecord = [appointed, other["!UserType"], other["!Status"], other["!HireDate"], other.Manager] as Field[];
+  const userMgr = models.GetUserMgr();
+  const fieldsFromRecord = [
+    appointed,
+    other["!UserType"],
+    other["!Status"],
+    other["!HireDate"],
+    other.Manager,
+  ] as Field[];
   // a saved draft with the employee's details also has the user's answer to "is manager", which must not change
-  const isAnswered = other.Department.value !== "";
+  const hasSavedDetails = other.Department.value !== "";
   hideUntilChosen(form, UID, [
-    ...fromRecord,
+    ...fieldsFromRecord,
     isManager,
     other.Position,
     other.Branch,
@@ -129,23 +146,23 @@ function bindCurrentState(form: Transfer): void {
     other["!Site"],
   ]);
   bindEmployee(form as unknown as Form, UID, {
-    filledFields: [isManager, ...fromRecord],
+    filledFields: [isManager, ...fieldsFromRecord],
     requests: [Precursor, Interview],
     // the manager is loaded by a second HTTP request: if that fails, a saved draft only lacks this detail
     needsRecord: other.Manager.value === "",
     async fill(person, isSaved, ask) {
       fillEmptyDetails(fields.Employee, person);
-      if (!isSaved || !isAnswered) isManager.value = users.GetGroupManagerId(person.stDepartment) === person.nId;
-      appointed.value = appointmentDay(person);
+      if (!isSaved || !hasSavedDetails) isManager.value = userMgr.GetGroupManagerId(person.stDepartment) === person.nId;
+      appointed.value = appointmentDayOf(person);
       if (person.stDepartment === "") return;
       // third-party modules expect the employee's department to be the current one
-      await ask(users.GetGroupById(person.stDepartment), "err.basic.dpt.loadcfg");
-      other.Manager.value = users.GetMgrName(person.nId);
+      await ask(userMgr.GetGroupById(person.stDepartment), "err.basic.dpt.loadcfg");
+      other.Manager.value = userMgr.GetMgrName(person.nId);
     },
   });
 }
 
-function bindNewManager({ fields, on }: Transfer): void {
+function bindNewManager({ fields, on }: TransferForm): void {
   const { Department, Branch, "As Manager": asManager, "!Manager": manager } = fields.Transfer;
   const { UID } = fields.Employee;
   on([Department, Branch, asManager, UID], () => {
