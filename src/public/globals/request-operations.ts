@@ -6,14 +6,14 @@ import { CWorkflowCtl } from "../../workflow/controllers.ts";
 import type { FormBuilderOptions } from "../../workflow/forms/register-workflow.ts";
 import type { RequestRow } from "../../workflow/model/workflow-mgr.ts";
 import { CWorkFlowMgr } from "../../workflow/model/workflow-mgr.ts";
-import { type ListName, nextOperator } from "../../workflow/panel/request-lists.ts";
+import { nextOperatorNameOf, type RequestListName } from "../../workflow/panel/request-lists.ts";
 import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import { addPrototypeGetters, addPrototypeMethods } from "./add-to-prototype.ts";
 
 type Queue = { GoNext(): void } | null;
 type LoadOptions = PageOptions & { fnInvokeCb?: () => void };
 
-async function load({ lists }: CWorkFlowPanel, name: ListName, queue: Queue, o?: LoadOptions): Promise<void> {
+async function load({ lists }: CWorkFlowPanel, name: RequestListName, queue: Queue, o?: LoadOptions): Promise<void> {
   if (!(await lists[name].load(o))) return;
   queue?.GoNext();
   o?.fnInvokeCb?.();
@@ -34,18 +34,18 @@ export function addRequestOperations(): void {
   });
   addPrototypeMethods(CWorkFlowPanel.prototype, {
     // operations on the visible request
-    ClearEdit: ({ shown }: Panel) => shown.forms.clear(),
-    StartJudgeAuth: ({ shown }: Panel) => shown.forms.build(),
-    _GenerateWFTRequestForm: ({ shown }: Panel, type: number, form: CConfig, args: FormBuilderOptions) =>
-      shown.forms.buildRequest(type, form, args),
-    _GenerateWFTApproveForm: ({ shown }: Panel) => shown.forms.buildApproval(),
-    GetSubmitValue: ({ shown, pnlRequestInfoForm }: Panel) =>
-      shown.makeSubmission({ read: pnlRequestInfoForm.DoGetFormValueCb }),
+    ClearEdit: ({ shownRequest }: Panel) => shownRequest.forms.clear(),
+    StartJudgeAuth: ({ shownRequest }: Panel) => shownRequest.forms.build(),
+    _GenerateWFTRequestForm: ({ shownRequest }: Panel, type: number, form: CConfig, args: FormBuilderOptions) =>
+      shownRequest.forms.buildRequestForm(type, form, args),
+    _GenerateWFTApproveForm: ({ shownRequest }: Panel) => shownRequest.forms.buildApprovalForms(),
+    GetSubmitValue: ({ shownRequest, pnlRequestInfoForm }: Panel) =>
+      shownRequest.makeSubmission({ read: pnlRequestInfoForm.DoGetFormValueCb }),
     GetCurApproveFormInfo: ({ pnlApproveInfoForm }: Panel) => pnlApproveInfoForm.DoGetFormValueCb(),
-    ActiveEdit: ({ shown }: Panel) => shown.showInfo(),
+    ActiveEdit: ({ shownRequest }: Panel) => shownRequest.showInfo(),
     // operations on the lists
-    ActiveMyRequest: ({ lists }: Panel) => lists.show("requests"),
-    ActiveMyApproval: ({ lists }: Panel) => lists.show("approvals"),
+    ActiveMyRequest: ({ lists }: Panel) => lists.showList("requests"),
+    ActiveMyApproval: ({ lists }: Panel) => lists.showList("approvals"),
     ShowReqSearch: ({ lists }: Panel, isShown: boolean) =>
       Object.assign(lists.requests.filter, { isFormShown: isShown }),
     ShowApprovalSearch: ({ lists }: Panel, isShown: boolean) =>
@@ -54,7 +54,7 @@ export function addRequestOperations(): void {
     CancelMyApprovalSearch: ({ lists }: Panel) => lists.approvals.clearQuery(),
     LoadMyRequest: (panel: Panel, queue: Queue, o?: LoadOptions) => load(panel, "requests", queue, o),
     LoadMyApprove: (panel: Panel, queue: Queue, o?: LoadOptions) => load(panel, "approvals", queue, o),
-    GetNextOperRender: (_: Panel, row: RequestRow) => nextOperator(row),
+    GetNextOperRender: (_: Panel, row: RequestRow) => nextOperatorNameOf(row),
   });
   addPrototypeMethods(CWorkflowCtl.prototype, {
     /** Does nothing here. Desktop pages open a window for the request. */

@@ -41,7 +41,7 @@ export class MainApp {
   /** True if the current view opens again after a reload. */
   get canRestoreView(): boolean {
     const { active } = viewport;
-    if (active === this.pnlWorkFlow) return this.pnlWorkFlow?.card !== "main";
+    if (active === this.pnlWorkFlow) return this.pnlWorkFlow?.currentPage !== "main";
     return active === this.iMain || (this.IsMsgPlnActive() && this.iMsgPnl?.state.card === "talk");
   }
 
@@ -92,7 +92,7 @@ export class MainApp {
 
   ActiveWorkFlowPnl(): void {
     this.requests.invalidateLoaded();
-    this.workflow.open(() => this.pnlWorkFlow!.opened.showPanel());
+    this.workflow.open(() => this.pnlWorkFlow!.openRequests.showPanel());
   }
 
   /** With `bReturn`, "back" leads to the view from which the request was opened, otherwise to the lists of requests. */

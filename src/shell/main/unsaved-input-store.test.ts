@@ -41,20 +41,20 @@ it.each(["a stored draft", "a new request"])(
       await first.panel.OnEditWfe(draft().id);
     }
     await vi.waitFor(() => expect(first.panel.pnlRequestInfoForm.editedForm?.state).toBe("ready"));
-    first.panel.shown.state.remarks = "typed";
-    expect(first.app.iMain.unsent()).toEqual([first.panel.shown.schemeName]);
+    first.panel.shownRequest.state.remarks = "typed";
+    expect(first.app.iMain.unsent()).toEqual([first.panel.shownRequest.schemeName]);
     first.store.save();
 
     const second = await begin(true);
-    expect(second.panel.saveInput().length).toBe(1);
+    expect(second.panel.collectUnsavedInput().length).toBe(1);
     second.store.save();
 
     const { panel, store } = await begin();
-    expect(panel.shown.state.remarks).toBe("typed");
+    expect(panel.shownRequest.state.remarks).toBe("typed");
     await vi.waitFor(() => expect(panel.pnlRequestInfoForm.editedForm?.state).toBe("ready"));
     await panel.SaveRequest();
     expect(own()[0]!.remarks).toBe("typed");
     store.save();
-    expect((await begin()).panel.card).toBe("main");
+    expect((await begin()).panel.currentPage).toBe("main");
   },
 );

@@ -81,8 +81,8 @@ export class UnsavedInputStore {
     const { requests = [], message = {}, replies = {} } = collectUnsavedInput() as Partial<UnsavedInput>;
     const unsaved = requests.filter(({ input }) => input).map(({ scheme }) => scheme);
     const inFlightRequests =
-      this.app.pnlWorkFlow?.opened.all.filter(({ state, hasInput }) => state.isBusy && !hasInput) ?? [];
-    const schemes = [...unsaved, ...inFlightRequests.map(({ forms }) => forms.scheme)];
+      this.app.pnlWorkFlow?.openRequests.all.filter(({ state, hasInput }) => state.isBusy && !hasInput) ?? [];
+    const schemes = [...unsaved, ...inFlightRequests.map(({ forms }) => forms.schemeId)];
     const { texts = {}, unsent = [], clips = [] } = message;
     const counts = {
       "mob.Unsent messages: {Count}": unsent.length + Object.keys(texts).length + clips.length,

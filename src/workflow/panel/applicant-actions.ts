@@ -13,7 +13,7 @@ import type { FormSubmission } from "../model/workflow-mgr.ts";
 import { collectForm } from "./collect-form.ts";
 import { reopenIfMovedOn, saveUnlessConflict } from "./conflicts.ts";
 import { OpenRequest } from "./open-request.ts";
-import { deletedRequestError } from "./request-lists.ts";
+import { deletedRequestErrorId } from "./request-lists.ts";
 
 /** Reloads the lists, so that a new request is at the top. */
 function refreshLists({ panel, isNew, isInBackground }: OpenRequest): void {
@@ -61,7 +61,7 @@ export async function submitRequest(open: OpenRequest): Promise<boolean> {
   if (isAllowed === false || !(await open.runTypeHook("OnSubmit"))) return false;
   if (!(await sendForm(open, "err.wfe.reset", submission, requestMgr.SubmitWorkFlow))) return false;
   runSafely(() => hooks.GetEventCb(typeId, "OnAfterSubmit")?.call(panel, undefined, filledForm.form));
-  void panel.notifyTypeWhenFinished(submission.nWfID, typeId, filledForm.form);
+  void panel.runOnFinishedHook(submission.nWfID, typeId, filledForm.form);
   refreshLists(open);
   return true;
 }
@@ -76,7 +76,7 @@ export async function removeRequest(open: OpenRequest): Promise<boolean> {
   const { stId } = open.request;
   const result = await open.requestMgr.RemoveWorkFlow(stId);
   // no error if somebody else has already removed the request
-  if (!result.bOk && result.stErrId !== deletedRequestError) {
+  if (!result.bOk && result.stErrId !== deletedRequestErrorId) {
     open.reportFailure("err.wfe.reset", result);
     await reopenIfMovedOn(open);
     return false;
@@ -105,8 +105,8 @@ export async function createSuccessor(open: OpenRequest): Promise<boolean> {
   panel.lists.invalidate();
   const successor = new OpenRequest(panel, request);
   if (open.isInBackground) successor.build();
-  else panel.opened.show(successor);
-  await panel.opened.run(successor, async () => {
+  else panel.openRequests.show(successor);
+  await panel.openRequests.runAction(successor, async () => {
     const { editedForm } = successor.forms;
     await editedForm?.isReadyToSave();
     const rejectedRequest = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.Export() };

@@ -9,7 +9,7 @@ import type { OpenRequest } from "./open-request.ts";
 
 /** Selects the list of approvals, also if the request was opened from a to-do. */
 function showApprovalsList({ isInBackground, panel }: OpenRequest): true {
-  if (!isInBackground) panel.lists.show("approvals");
+  if (!isInBackground) panel.lists.showList("approvals");
   return true;
 }
 
@@ -23,7 +23,7 @@ export async function submitDecision(open: OpenRequest): Promise<boolean> {
   const filledForm = await collectForm(open, "final");
   if (!filledForm) return false;
   // a step without fields has no form; its type's hooks then get the request's form
-  const form = filledForm.form ?? forms.request.forms.at(-1);
+  const form = filledForm.form ?? forms.requestFormPanel.forms.at(-1);
   if (!(await open.runTypeHook("OnApprove"))) return false;
   const bIsApprove = nResult === 0;
   const value = { cfgFormData: filledForm.read(), bIsApprove };
@@ -32,8 +32,8 @@ export async function submitDecision(open: OpenRequest): Promise<boolean> {
   const send = () => requestMgr.Approve({ nId, nResult, stComments, cfgFormData });
   if (!(await saveUnlessConflict(open, "err.wfe.reset", stComments, cfgFormData, send))) return false;
   runSafely(() => hooks.GetEventCb(typeId, "OnAfterApproved")?.call(panel, { bIsApprove }, form));
-  void panel.notifyTypeWhenFinished(nId, typeId, form);
-  panel.opened.savedResults.delete(nId);
+  void panel.runOnFinishedHook(nId, typeId, form);
+  panel.openRequests.savedDecisions.delete(nId);
   panel.lists.approvals.remove(nId);
   panel.lists.invalidate();
   CancelNotification(NotificationType.WORKFLOW);
@@ -49,7 +49,7 @@ export async function saveDecision(open: OpenRequest): Promise<boolean> {
   if (!(await open.runTypeHook("OnSaveApprove"))) return false;
   const send = () => requestMgr.SaveApproveDraft({ nId, stComments, cfgFormData });
   if (!(await saveUnlessConflict(open, "err.wfe.save", stComments, cfgFormData, send))) return false;
-  panel.opened.savedResults.set(nId, state.decision);
+  panel.openRequests.savedDecisions.set(nId, state.decision);
   panel.lists.approvals.invalidate();
   return showApprovalsList(open);
 }

@@ -38,9 +38,9 @@ function stored() {
   return request && [request.state, request.form.ReadString("Trip", "To"), request.drafts.get(manager)?.comments ?? ""];
 }
 function shown() {
-  if (panel.card === "main") return "the lists";
+  if (panel.currentPage === "main") return "the lists";
   const to = (panel.findField("Trip_To") as Field).value;
-  return [panel.iCurWf.nState, to, panel.shown.state.comments];
+  return [panel.iCurWf.nState, to, panel.shownRequest.state.comments];
 }
 
 async function open(user: number, state: number): Promise<void> {
@@ -72,7 +72,7 @@ const { preparing, submitted, approved } = State;
 const actions = {
   SaveRequest: () => panel.SaveRequest(),
   OnSubmitBtn: () => panel.OnSubmitBtn(),
-  remove: () => panel.opened.act(panel.shown, removeRequest),
+  remove: () => panel.openRequests.runActionAndClose(panel.shownRequest, removeRequest),
   OnApproveWfe: () => panel.OnApproveWfe(),
   OnSaveWfeApproveInfo: () => panel.OnSaveWfeApproveInfo(),
 };
@@ -98,7 +98,7 @@ it.each([
   async (action, change, answer, left, seen = left as never) => {
     const isApproval = action.includes("Approve");
     await open(isApproval ? manager : employee, isApproval ? submitted : preparing);
-    if (isApproval) Object.assign(panel.shown.state, { comments: "by air", result: 0 });
+    if (isApproval) Object.assign(panel.shownRequest.state, { comments: "by air", result: 0 });
     else (panel.findField("Trip_To") as Field).input("Lhasa");
     elsewhere[change]();
     const acted = actions[action]();
@@ -159,7 +159,7 @@ it("a draft with unsaved input that was removed elsewhere can be saved as a new 
 
   await panel.OnEditWfe(id);
   elsewhere.remove();
-  await panel.opened.act(panel.shown, removeRequest);
+  await panel.openRequests.runActionAndClose(panel.shownRequest, removeRequest);
   expect([shown(), boxes.length]).toEqual(["the lists", 1]);
 });
 
@@ -179,7 +179,7 @@ it("a new request keeps its input while the client can't find out that it was su
   elsewhere.submit();
   server.refused.add("POST /KVB/GEN/WFE/Get");
   await panel.OnSubmitBtn();
-  expect(panel.shown.hasInput).toBe(true);
+  expect(panel.shownRequest.hasInput).toBe(true);
   server.refused.clear();
   await panel.OnSubmitBtn();
   expect([stored(), shown(), boxes.length]).toEqual([[submitted, "Dali", ""], [submitted, "Dali", ""], 3]);
@@ -205,13 +205,13 @@ it("refreshing an unchanged request only loads new comments", async () => {
     [manager, submitted],
   ] as const) {
     await open(user, state);
-    const { shown: before } = panel;
+    const { shownRequest: before } = panel;
     serverRequests().find(id, acting(employee).user).thread.post(acting(employee).user, { content: "Which train?" });
     const refreshed = refreshRequest(before);
     panel.ActiveDiz();
     await refreshed;
-    const posts = panel.thread.state.posts.length;
-    expect([user, state, panel.shown === before, posts]).toEqual([user, state, true, 1]);
+    const posts = panel.discussEditor.state.posts.length;
+    expect([user, state, panel.shownRequest === before, posts]).toEqual([user, state, true, 1]);
   }
 });
 
@@ -223,7 +223,7 @@ it.each([
   "comments on a step that was decided elsewhere are shown once more, unless they were saved: %s",
   async (comments, told) => {
     await open(manager, submitted);
-    Object.assign(panel.shown.state, { comments, result: 0 });
+    Object.assign(panel.shownRequest.state, { comments, result: 0 });
     elsewhere.decide();
     await panel.OnApproveWfe();
     expect(boxes.map(({ markup }) => markup)).toEqual(told);
@@ -234,7 +234,7 @@ it("a decision isn't applied to a later step, also if the user has left the requ
   const path = "M,1";
   serverRequests().addScheme({ name: "Trip by plane", type, columns, steps: [{ path }, { path }] });
   await open(manager, submitted);
-  Object.assign(panel.shown.state, { comments: "by air", result: 0 });
+  Object.assign(panel.shownRequest.state, { comments: "by air", result: 0 });
   const look = holdNextReply(server);
   const decided = panel.OnApproveWfe();
   await look.isHandled;
@@ -255,7 +255,7 @@ describe("after the user has switched to another view", () => {
 
   it("a refresh doesn't ask about conflicts", async () => {
     elsewhere.save();
-    const refreshed = refreshRequest(panel.shown);
+    const refreshed = refreshRequest(panel.shownRequest);
     viewport.show(messages);
     await refreshed;
     expect([boxes, shown()]).toEqual([[], [preparing, "Lhasa", ""]]);

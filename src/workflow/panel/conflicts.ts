@@ -15,7 +15,7 @@ import type { Failure, RequestOptions, Result } from "../../model/service.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { OpenRequest } from "./open-request.ts";
 import { showFiles } from "./request-files.ts";
-import { deletedRequestError } from "./request-lists.ts";
+import { deletedRequestErrorId } from "./request-lists.ts";
 
 /**
  * The versions of a request that this client has loaded or sent. If the server has another one, somebody else has changed
@@ -57,7 +57,11 @@ const isUnchanged = (now: CWorkFlow, knownVersions: KnownVersions): boolean =>
  * True if the request has moved on to the next step with the content that was sent from here: the server did the work, and
  * only its response got lost.
  */
-export function wasAlreadySaved(now: CWorkFlow, knownVersions: KnownVersions, sent = knownVersions.contents.at(-1)): boolean {
+export function wasAlreadySaved(
+  now: CWorkFlow,
+  knownVersions: KnownVersions,
+  sent = knownVersions.contents.at(-1),
+): boolean {
   if (isAtSameStep(now, knownVersions)) return false;
   if (knownVersions.step === -1) return fingerprintOf(now.stRemarks, now.cfgForm) === sent;
   const user = models().GetAppMgr().GetLoginUserId();
@@ -101,7 +105,7 @@ export async function resolveConflict(now: CWorkFlow, unsaved: UnsavedText): Pro
 async function askToKeepUnsavedInput(open: OpenRequest, now: CWorkFlow): Promise<boolean> {
   const keepsInput = await resolveConflict(now, open);
   if (keepsInput) open.knownVersions = knownVersionsOf(now);
-  else if (keepsInput === false) open.panel.opened.replaceWithServerVersion(open, now);
+  else if (keepsInput === false) open.panel.openRequests.replaceWithServerVersion(open, now);
   return keepsInput === true;
 }
 
@@ -134,7 +138,7 @@ export async function saveUnlessConflict(
   const result = await send();
   if (result.bOk) return true;
   open.reportFailure(operation, result);
-  if (isSaved) open.panel.opened.replaceWithServerVersion(open, loadResult.value);
+  if (isSaved) open.panel.openRequests.replaceWithServerVersion(open, loadResult.value);
   return false;
 }
 
@@ -142,10 +146,10 @@ export async function saveUnlessConflict(
 function closeIfDeleted(open: OpenRequest, result: Failure): void {
   const { panel, request, state } = open;
   panel.lists.removeDeletedRow(request.stId, result);
-  if (result.stErrId !== deletedRequestError || open.hasInput) return;
+  if (result.stErrId !== deletedRequestErrorId || open.hasInput) return;
   open.isObsolete = true;
   // a running action closes the view when it ends
-  if (!open.isInBackground && !state.isBusy) panel.opened.leave();
+  if (!open.isInBackground && !state.isBusy) panel.openRequests.closeShownRequest();
 }
 
 /** Shows the server's version if the request was deleted or has moved on to another step. */
@@ -153,7 +157,7 @@ export async function reopenIfMovedOn(open: OpenRequest): Promise<void> {
   const loadResult = await reloadRequest(open);
   if (!loadResult.bOk) closeIfDeleted(open, loadResult);
   else if (!isAtSameStep(loadResult.value, open.knownVersions))
-    open.panel.opened.replaceWithServerVersion(open, loadResult.value);
+    open.panel.openRequests.replaceWithServerVersion(open, loadResult.value);
 }
 
 /** Reads an open request again, and shows other people's changes before the user continues to write. */
@@ -170,6 +174,6 @@ export async function refreshRequest(open: OpenRequest): Promise<void> {
   request.iAttInfo = result.value.iAttInfo;
   showFiles(open);
   if (isUnchanged(result.value, open.knownVersions) || open.isInBackground || state.isBusy || isTyping()) return;
-  if (!open.hasInput) panel.opened.replaceWithServerVersion(open, result.value);
-  else if (panel.opened.isPanelActive) await askToKeepUnsavedInput(open, result.value);
+  if (!open.hasInput) panel.openRequests.replaceWithServerVersion(open, result.value);
+  else if (panel.openRequests.isPanelActive) await askToKeepUnsavedInput(open, result.value);
 }

@@ -3,14 +3,14 @@ import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { labelBeforeValue } from "../../ui/label.ts";
-import type { ListName, Query, RequestList } from "./request-lists.ts";
+import type { RequestFilter, RequestList, RequestListName } from "./request-lists.ts";
 
 interface FilterChoice {
   value: number;
   text: string;
 }
 export interface FilterField {
-  name: keyof Query;
+  name: keyof RequestFilter;
   label: string;
   choices: FilterChoice[];
 }
@@ -20,7 +20,7 @@ const toChoices = (rows: readonly (readonly [unknown, string])[]): FilterChoice[
 const makeTextChoices = (key: string, values: number[]): FilterChoice[] =>
   values.map((value, index) => ({ value, text: lpk(key, null, index) }));
 
-export function makeFilterFields(list: ListName): FilterField[] {
+export function makeFilterFields(list: RequestListName): FilterField[] {
   const typesAndNames = hooks.GetWft().map(([text, value]) => [value, String(text)] as const);
   const commonFields: FilterField[] = [
     { name: "nWfType", label: lpk("Type:"), choices: toChoices([...typesAndNames, [0, lpk("<Any>")]]) },
@@ -39,7 +39,7 @@ export function makeFilterFields(list: ListName): FilterField[] {
   ];
 }
 
-export const chosenTextOf = ({ name, choices }: FilterField, query: Query): string =>
+export const chosenTextOf = ({ name, choices }: FilterField, query: RequestFilter): string =>
   choices.find(({ value }) => value === query[name])?.text ?? "";
 
 /** "State: Submitted" for each field with a value. */

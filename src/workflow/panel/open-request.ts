@@ -19,7 +19,7 @@ import type { CWorkFlowMgr, FormSubmission } from "../model/workflow-mgr.ts";
 import { type KnownVersions, knownVersionsOf } from "./conflicts.ts";
 import { createFilesPanel, showFiles } from "./request-files.ts";
 import { RequestForms } from "./request-forms.ts";
-import { deletedRequestError } from "./request-lists.ts";
+import { deletedRequestErrorId } from "./request-lists.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
 export type RequestTab = "info" | "approvals" | "diz";
@@ -72,7 +72,7 @@ export class OpenRequest {
     this.isNew = request.stId === "";
     this.knownVersions = knownVersionsOf(request);
     this.requestMgr = models().GetWorkFlowMgr().withCurrentRequest(request);
-    this.panel = panel.withRequest(this);
+    this.panel = panel.copyWithRequest(this);
     this.canEdit = request.nApplicant === models().GetAppMgr().GetLoginUserId() && request.SelectStateIsPreparing();
     this.state.remarks = request.stRemarks;
     this.state.comments = this.initialComments;
@@ -82,16 +82,16 @@ export class OpenRequest {
 
   /** True if the request isn't on the screen, because the user has opened something else. */
   get isInBackground(): boolean {
-    const { isOpen, shown } = this.panel.opened.state;
+    const { isOpen, shown } = this.panel.openRequests.state;
     return !isOpen || shown !== this;
   }
 
   get typeId(): number {
-    return this.request.nSchemeType || models().GetWFSMgr().GetTypeById(this.forms.scheme);
+    return this.request.nSchemeType || models().GetWFSMgr().GetTypeById(this.forms.schemeId);
   }
   /** The name of the scheme. If the scheme is newer than the page, the name is empty until it has loaded. */
   get schemeName(): string {
-    return this.forms.scheme === 0 ? lpk("New Request") : models().GetWFSMgr().GetNameById(this.forms.scheme);
+    return this.forms.schemeId === 0 ? lpk("New Request") : models().GetWFSMgr().GetNameById(this.forms.schemeId);
   }
 
   /** The comments that the approver has saved, or the scheme's default for the step. */
@@ -116,11 +116,11 @@ export class OpenRequest {
   build(): void {
     if (this.isBuilt) return;
     this.isBuilt = true;
-    const { opened } = this.panel;
+    const { openRequests } = this.panel;
     const { stId } = this.request;
     // the server keeps only the comments of a saved decision; the choice is kept here
-    const isSaved = opened.savedResults.has(stId) || this.request.GetApproveDraftComments() !== "";
-    this.state.decision = isSaved ? (opened.savedResults.get(stId) ?? null) : opened.lastResult;
+    const isSaved = openRequests.savedDecisions.has(stId) || this.request.GetApproveDraftComments() !== "";
+    this.state.decision = isSaved ? (openRequests.savedDecisions.get(stId) ?? null) : openRequests.lastDecision;
     this.forms.build();
     showFiles(this);
   }
@@ -128,7 +128,7 @@ export class OpenRequest {
   /** Sets the approver's choice, and preselects it for the next request. */
   setDecision(result: Decision): void {
     this.state.decision = result;
-    this.panel.opened.lastResult = result;
+    this.panel.openRequests.lastDecision = result;
   }
 
   showInfo(): void {
@@ -156,7 +156,7 @@ export class OpenRequest {
     // the request was probably changed by somebody else, so its row is outdated
     this.panel.lists.invalidate();
     this.panel.lists.removeDeletedRow(this.request.stId, result);
-    const isDeleted = result.stErrId === deletedRequestError;
+    const isDeleted = result.stErrId === deletedRequestErrorId;
     const canBeCreatedAgain = isDeleted && this.canEdit && this.hasInput;
     this.isObsolete = isDeleted && !canBeCreatedAgain;
     if (canBeCreatedAgain) this.resetToNewRequest();
@@ -171,7 +171,7 @@ export class OpenRequest {
   /** Shows the error of a failed upload, unless the request was closed without saving, or removed. */
   async reportUploadFailure(text: string): Promise<void> {
     if (this.state.isBusy) this.pendingErrorText = text.replaceAll("<br/>", "\n").trim();
-    else if (this.panel.opened.all.includes(this)) await showUploadError(text);
+    else if (this.panel.openRequests.all.includes(this)) await showUploadError(text);
   }
 
   /**
@@ -205,12 +205,12 @@ export class OpenRequest {
   /** The request and its files were deleted on the server: the next save creates a new one from the input. */
   private resetToNewRequest(): void {
     Object.assign(this.request, { stId: "", iAttInfo: new CAttMgr() });
-    for (const picker of this.forms.request.editedForm?.requestPickers ?? []) picker.bNeedSetRefBy = true;
+    for (const picker of this.forms.requestFormPanel.editedForm?.requestPickers ?? []) picker.bNeedSetRefBy = true;
     showFiles(this);
   }
 
   requireScheme(): boolean {
-    this.state.missingInput = this.forms.scheme === 0 ? "scheme" : "";
+    this.state.missingInput = this.forms.schemeId === 0 ? "scheme" : "";
     return this.state.missingInput === "";
   }
 
@@ -227,7 +227,7 @@ export class OpenRequest {
   private async create(): Promise<boolean> {
     const isFirstAttempt = !this.mayExistOnServer;
     this.mayExistOnServer = true;
-    const result = await this.requestMgr.CreateWorkFlow({ nWfsID: this.forms.scheme });
+    const result = await this.requestMgr.CreateWorkFlow({ nWfsID: this.forms.schemeId });
     this.mayExistOnServer = !result.bOk && [timeoutErrorId, "err.network"].includes(result.stErrId);
     if (!result.bOk) return this.reportFailure("err.wfe.reset", result);
     // after a retry the known versions stay: an earlier attempt may have created the request, and somebody may have changed it since

@@ -77,22 +77,22 @@ describe("an action that fails after the user has left the request", () => {
     ["New Request", () => panel.OnEditWfe()],
   ])("shows which request it was; %s opens it again with its input", async (_, openAgain) => {
     await write("Kunming");
-    panel.shown.state.remarks = "by night";
+    panel.shownRequest.state.remarks = "by night";
     const sendResponse = delayResponse("Create");
     server.lost.add(`POST ${call}Create`);
     const saved = panel.SaveRequest();
     await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
     panel.GoBack();
     await panel.OnEditWfe();
-    expect([panel.card, panel.shown.state.remarks, boxes.length]).toEqual(["edit", "", 0]);
+    expect([panel.currentPage, panel.shownRequest.state.remarks, boxes.length]).toEqual(["edit", "", 0]);
     panel.GoBack();
     sendResponse();
     await saved;
     await vi.waitFor(() => expect(boxes).toHaveLength(1));
     expect([boxes[0]!.title, boxes[0]!.markup]).toEqual(["Trip by train", expect.stringContaining("err.")]);
     await openAgain();
-    await vi.waitFor(() => expect(panel.card).toBe("edit"));
-    expect([to().value, panel.shown.state.remarks]).toEqual(["Kunming", "by night"]);
+    await vi.waitFor(() => expect(panel.currentPage).toBe("edit"));
+    expect([to().value, panel.shownRequest.state.remarks]).toEqual(["Kunming", "by night"]);
     server.lost.clear();
     await panel.SaveRequest();
     expect([own()[0]!.remarks, own()[0]!.form.ReadString("Trip", "To")]).toEqual(["by night", "Kunming"]);
@@ -102,7 +102,7 @@ describe("an action that fails after the user has left the request", () => {
     await write("Kunming");
     server.refused.add(`POST ${call}ATT/AddTo`);
     const sendResponse = delayResponse("Create");
-    void panel.shown.files.upload.upload(new File(["x"], "a.txt"));
+    void panel.shownRequest.files.upload.upload(new File(["x"], "a.txt"));
     const acted = panel[act]();
     await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
     panel.GoBack();
@@ -112,16 +112,16 @@ describe("an action that fails after the user has left the request", () => {
     expect([boxes[0]!.title, boxes[0]!.markup]).toEqual(["Trip by train", "err.practice.refused"]);
     expect(own()[0]!.state).toBe(State.preparing);
     boxes[0]!.done!("ok");
-    await vi.waitFor(() => expect([panel.card, to().value]).toEqual(["edit", "Kunming"]));
+    await vi.waitFor(() => expect([panel.currentPage, to().value]).toEqual(["edit", "Kunming"]));
   });
 
   it("shows no error for the upload of a request that was closed without saving", async () => {
     await panel.OnEditWfe(seeded(State.preparing).id);
     server.refused.add(`POST ${call}ATT/AddTo`);
-    const sent = panel.shown.files.upload.upload(new File(["x"], "a.txt"));
+    const sent = panel.shownRequest.files.upload.upload(new File(["x"], "a.txt"));
     panel.GoBack();
     boxes.pop()!.done!("cancel");
-    expect([await sent, panel.card, boxes]).toEqual([false, "main", []]);
+    expect([await sent, panel.currentPage, boxes]).toEqual([false, "main", []]);
   });
 
   it.each(["stays", "goes back"])(
@@ -133,12 +133,12 @@ describe("an action that fails after the user has left the request", () => {
       const removed = panel.RemoveWfe();
       boxes.pop()!.done!("ok");
       await vi.waitFor(() => expect(countCalls("Remove")).toBe(1));
-      const sent = panel.shown.files.upload.upload(new File(["x"], "a.txt"));
+      const sent = panel.shownRequest.files.upload.upload(new File(["x"], "a.txt"));
       if (how === "goes back") panel.GoBack();
       await sent;
       sendResponse();
       await removed;
-      expect([panel.card, panel.opened.all, boxes]).toEqual(["main", [], []]);
+      expect([panel.currentPage, panel.openRequests.all, boxes]).toEqual(["main", [], []]);
     },
   );
 
@@ -148,12 +148,12 @@ describe("an action that fails after the user has left the request", () => {
     serverRequests().submit({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
     const removed = panel.RemoveWfe();
     boxes.pop()!.done!("ok");
-    while (!panel.shown.state.isBusy) await null;
+    while (!panel.shownRequest.state.isBusy) await null;
     panel.GoBack();
     await removed;
     expect(boxes).toEqual([expect.objectContaining({ markup: expect.stringContaining("err.wfe.already_submitted") })]);
     boxes[0]!.done!("ok");
-    await vi.waitFor(() => expect([panel.card, panel.iCurWf.nState]).toEqual(["edit", State.submitted]));
+    await vi.waitFor(() => expect([panel.currentPage, panel.iCurWf.nState]).toEqual(["edit", State.submitted]));
   });
 });
 
@@ -181,35 +181,40 @@ it("a request with an unsaved decision shows again after the user has closed the
   panel = await openPanel(server, manager);
   await panel.OnEditWfe(first.id);
   panel.ActiveApprove();
-  panel.shown.setDecision(1);
-  panel.shown.state.comments = "which train?";
+  panel.shownRequest.setDecision(1);
+  panel.shownRequest.state.comments = "which train?";
   await panel.OnEditWfe(second.id);
-  const { state } = panel.shown;
+  const { state } = panel.shownRequest;
   // the last choice is preselected for the next request
-  expect([panel.card, panel.iCurWf.stId, state.comments, state.decision]).toEqual(["edit", second.id, "", 1]);
-  panel.shown.setDecision(0);
+  expect([panel.currentPage, panel.iCurWf.stId, state.comments, state.decision]).toEqual(["edit", second.id, "", 1]);
+  panel.shownRequest.setDecision(0);
   await panel.OnApproveWfe();
   expect([second.state, first.state]).toEqual([State.approved, State.submitted]);
-  const decision = () => [panel.card, panel.iCurWf.stId, panel.shown.state.comments, panel.shown.state.decision];
+  const decision = () => [
+    panel.currentPage,
+    panel.iCurWf.stId,
+    panel.shownRequest.state.comments,
+    panel.shownRequest.state.decision,
+  ];
   expect(decision()).toEqual(["edit", first.id, "which train?", 1]);
   expect(panel.mdlWorkFlow.GetCurWf().stId).toBe(first.id);
   // the server saves only the comments; the choice is kept here
   await panel.OnSaveWfeApproveInfo();
   await panel.OnEditWfe(third.id);
-  panel.shown.setDecision(0);
+  panel.shownRequest.setDecision(0);
   await panel.OnEditWfe(first.id);
   expect(decision()).toEqual(["edit", first.id, "which train?", 1]);
   // the choice is also kept if the comments are empty
-  panel.shown.state.comments = "";
+  panel.shownRequest.state.comments = "";
   await panel.OnSaveWfeApproveInfo();
   await panel.OnEditWfe(third.id);
-  panel.shown.setDecision(0);
+  panel.shownRequest.setDecision(0);
   await panel.OnEditWfe(first.id);
   expect(decision()).toEqual(["edit", first.id, "", 1]);
   // after the decision was submitted, its choice isn't kept any more
-  panel.shown.setDecision(0);
+  panel.shownRequest.setDecision(0);
   await panel.OnApproveWfe();
-  expect([first.state, panel.opened.savedResults.has(first.id)]).toEqual([State.approved, false]);
+  expect([first.state, panel.openRequests.savedDecisions.has(first.id)]).toEqual([State.approved, false]);
 });
 
 it("a request that is changed while it is being opened again is open only once", async () => {
@@ -220,7 +225,7 @@ it("a request that is changed while it is being opened again is open only once",
   to().input("Lhasa");
   sendResponse();
   await opened;
-  expect([panel.opened.all.length, to().value]).toEqual([1, "Lhasa"]);
+  expect([panel.openRequests.all.length, to().value]).toEqual([1, "Lhasa"]);
 });
 
 it("back leads to the view from which the request was opened last", async () => {
@@ -242,19 +247,19 @@ it("if a type's hook allows a submit late, another request that the user has ope
     agree = goOn;
   });
   const submitted = panel.OnSubmitBtn();
-  await vi.waitFor(() => expect(panel.shown.state.isBusy).toBe(false));
+  await vi.waitFor(() => expect(panel.shownRequest.state.isBusy).toBe(false));
   const { stId } = panel.iCurWf;
   await panel.OnEditWfe(other.id);
-  panel.shown.state.remarks = "by night";
+  panel.shownRequest.state.remarks = "by night";
   agree();
   await submitted;
-  expect([own().find(({ id }) => id === stId)!.state, panel.iCurWf.stId, panel.shown.state.remarks]).toEqual([
+  expect([own().find(({ id }) => id === stId)!.state, panel.iCurWf.stId, panel.shownRequest.state.remarks]).toEqual([
     State.submitted,
     other.id,
     "by night",
   ]);
   panel.ActiveMain();
-  expect(panel.card).toBe("main");
+  expect(panel.currentPage).toBe("main");
 });
 
 it("choosing the same scheme again keeps the form, also while it is loading", async () => {
@@ -267,7 +272,7 @@ it("choosing the same scheme again keeps the form, also while it is loading", as
   await vi.waitFor(() => expect(to()).toBeTruthy());
   to().input("Kunming");
   panel.cmbScheme.open();
-  const [saved] = panel.saveInput();
+  const [saved] = panel.collectUnsavedInput();
   expect([saved!.scheme, JSON.stringify(saved!.input)]).toEqual([scheme, expect.stringContaining("Kunming")]);
   panel.cmbScheme.choose([scheme, "Trip by train", ""]);
   await panel.SaveRequest();
@@ -301,18 +306,18 @@ it("a request that was created from a rejected one can be linked later if saving
   server.refused.clear();
   boxes[0]!.done!("ok");
   await creation;
-  await vi.waitFor(() => expect(panel.card).toBe("edit"));
+  await vi.waitFor(() => expect(panel.currentPage).toBe("edit"));
   await panel.SaveRequest();
   expect(old.referencedBy).toBe(own()[0]!.id);
 });
 
 it("attachments need a scheme, and each shows once, also if a response is late or lost", async () => {
   await panel.OnEditWfe();
-  expect(panel.shown.files.state.canAdd).toBe(false);
+  expect(panel.shownRequest.files.state.canAdd).toBe(false);
   const { id } = seeded(State.preparing);
-  const names = () => panel.shown.files.state.rows.map(([, name]) => name);
+  const names = () => panel.shownRequest.files.state.rows.map(([, name]) => name);
   await panel.OnEditWfe(id);
-  const { upload } = panel.shown.files;
+  const { upload } = panel.shownRequest.files;
   panel.GoBack();
   // the file is in the loaded request and in the late response to the upload
   serverRequests().find(id, server.company.people.get(employee)!).files.push(["71", "a.txt", "text/plain"]);
@@ -322,23 +327,23 @@ it("attachments need a scheme, and each shows once, also if a response is late o
   expect(names()).toEqual(["a.txt"]);
   // the server has this file, but its response got lost
   serverRequests().find(id, server.company.people.get(employee)!).files.push(["72", "b.txt", "text/plain"]);
-  panel.shown.files.upload.options.failed!({} as never, async () => null);
+  panel.shownRequest.files.upload.options.failed!({} as never, async () => null);
   await vi.waitFor(() => expect(names()).toEqual(["a.txt", "b.txt"]));
 });
 
 it("a file that is uploaded while the request is being refreshed stays in the list, as after taking a photo", async () => {
   const { id } = seeded(State.preparing);
   await panel.OnEditWfe(id);
-  const names = () => panel.shown.files.state.rows.map(([, name]) => name);
+  const names = () => panel.shownRequest.files.state.rows.map(([, name]) => name);
   const { isHandled: isMade, send: arrive } = holdNextReply(server);
-  const refreshed = refreshRequest(panel.shown);
+  const refreshed = refreshRequest(panel.shownRequest);
   await isMade;
   const file = ["71", "a.txt", "text/plain"] as const;
   serverRequests()
     .find(id, server.company.people.get(employee)!)
     .files.push([...file]);
   const result = ",ID,QWORD,71\r\n,Name,STRING,a.txt\r\n,Type,STRING,text/plain\r\n";
-  panel.shown.files.upload.options.sent!({ success: true, result }, "");
+  panel.shownRequest.files.upload.options.sent!({ success: true, result }, "");
   arrive();
   await refreshed;
   expect(names()).toEqual(["a.txt"]);
@@ -349,7 +354,7 @@ it("a failed upload to a request that was submitted elsewhere shows the submitte
   await panel.OnEditWfe(id);
   serverRequests().submit({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
   server.refused.add(`POST ${call}ATT/AddTo`);
-  void panel.shown.files.upload.upload(new File(["x"], "a.txt"));
+  void panel.shownRequest.files.upload.upload(new File(["x"], "a.txt"));
   await vi.waitFor(() => expect(boxes).toHaveLength(1));
   boxes[0]!.done!("ok");
   await vi.waitFor(() => expect(panel.iCurWf.nState).toBe(State.submitted));
@@ -357,7 +362,7 @@ it("a failed upload to a request that was submitted elsewhere shows the submitte
 
 it("submitting waits for the uploads, also of a new request, and stops if one fails", async () => {
   await write("Kunming");
-  const { upload } = panel.shown.files;
+  const { upload } = panel.shownRequest.files;
   const { address } = upload.options;
   let arrive = () => {};
   const arrived = new Promise<void>((resolve) => {
@@ -377,7 +382,7 @@ it("submitting waits for the uploads, also of a new request, and stops if one fa
   expect(countCalls("Submit")).toBe(0);
   arrive();
   await submitted;
-  expect([own()[0]!.state, panel.card]).toEqual([State.preparing, "edit"]);
+  expect([own()[0]!.state, panel.currentPage]).toEqual([State.preparing, "edit"]);
   // the user knows about the failed upload now, so the next attempt submits
   await panel.OnSubmitBtn();
   expect(own()[0]!.state).toBe(State.submitted);
@@ -385,12 +390,12 @@ it("submitting waits for the uploads, also of a new request, and stops if one fa
 
 it("after saving with a failed upload the form has no unsaved input", async () => {
   await write("Kunming");
-  panel.shown.state.remarks = "by train";
-  const { upload } = panel.shown.files;
+  panel.shownRequest.state.remarks = "by train";
+  const { upload } = panel.shownRequest.files;
   upload.options.address = async () => null;
   void upload.upload(new File(["x"], "a.txt"));
   await panel.SaveRequest();
-  expect([panel.card, own()[0]!.form.ReadString("Trip", "To"), panel.shown.hasInput]).toEqual([
+  expect([panel.currentPage, own()[0]!.form.ReadString("Trip", "To"), panel.shownRequest.hasInput]).toEqual([
     "edit",
     "Kunming",
     false,
@@ -408,15 +413,15 @@ it("a new request that the list shows before its create request was answered is 
   await vi.waitFor(() => expect(countCalls("Get")).toBe(1));
   setTimeout(sendResponse);
   await opened;
-  expect([panel.card, panel.opened.all.length, to().value]).toEqual(["edit", 1, "Kunming"]);
+  expect([panel.currentPage, panel.openRequests.all.length, to().value]).toEqual(["edit", 1, "Kunming"]);
   await saved;
-  expect([panel.card, own()[0]!.form.ReadString("Trip", "To")]).toEqual(["main", "Kunming"]);
+  expect([panel.currentPage, own()[0]!.form.ReadString("Trip", "To")]).toEqual(["main", "Kunming"]);
 });
 
 it("the scheme can't be changed while the first upload creates the request", async () => {
   await write("Kunming");
   const sendResponse = delayResponse("Create");
-  void panel.shown.files.upload.options.address!();
+  void panel.shownRequest.files.upload.options.address!();
   await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
   panel.cmbScheme.SetValue({ value: 2 });
   await panel.OnSchemeChange();
@@ -467,7 +472,8 @@ it("the row of a submitted draft has a submit time, also if the list isn't reloa
 
 describe("after a reload", () => {
   /** The unsaved input as JSON, as it is stored. */
-  const saveInput = () => JSON.parse(JSON.stringify(panel.saveInput())) as ReturnType<typeof panel.saveInput>;
+  const saveInput = () =>
+    JSON.parse(JSON.stringify(panel.collectUnsavedInput())) as ReturnType<typeof panel.collectUnsavedInput>;
   const reloadPage = async (requests: ReturnType<typeof saveInput>, user = employee) => {
     restoreUnsavedInput({ requests });
     panel = await openPanel(server, user);
@@ -485,7 +491,7 @@ describe("after a reload", () => {
     const [request] = own();
     for (const isDeleted of [false, true]) {
       await reloadPage([{ ...saved!, ...(isDeleted && { id: "12" }) }]);
-      expect([own().length, request!.state, boxes, panel.card, panel.saveInput().length]).toEqual([
+      expect([own().length, request!.state, boxes, panel.currentPage, panel.collectUnsavedInput().length]).toEqual([
         before + 1,
         State.submitted,
         [],
@@ -500,18 +506,18 @@ describe("after a reload", () => {
     const count = own().length;
     await write("Kunming");
     (panel.findField("Trip_Precursor") as Field).input(rejected.id);
-    panel.shown.state.remarks = "by night";
+    panel.shownRequest.state.remarks = "by night";
     const before = sent();
     for (const isReady of [false, true]) {
       // an action may still be running, for example with a question to the user
-      void panel.shown.runAction(() => new Promise(() => {}));
+      void panel.shownRequest.runAction(() => new Promise(() => {}));
       const savedInput = saveInput();
       expect(savedInput).toHaveLength(1);
       await reloadPage(savedInput);
       // the second time the page is reloaded before the form has loaded
       if (isReady) await vi.waitFor(() => expect(to().value).toBe("Kunming"));
     }
-    expect([sent(), own().length, panel.shown.hasInput, panel.shown.state.remarks]).toEqual([
+    expect([sent(), own().length, panel.shownRequest.hasInput, panel.shownRequest.state.remarks]).toEqual([
       before,
       count,
       true,
@@ -523,7 +529,7 @@ describe("after a reload", () => {
       request!.form.ReadString("Trip", "To"),
       request!.remarks,
       rejected.referencedBy,
-      panel.saveInput(),
+      panel.collectUnsavedInput(),
     ]).toEqual(["Kunming", "by night", request!.id, []]);
   });
 
@@ -532,11 +538,11 @@ describe("after a reload", () => {
     await reloadPage([], manager);
     await panel.OnEditWfe(id);
     panel.ActiveApprove();
-    panel.shown.setDecision(1);
-    panel.shown.state.comments = "too far";
+    panel.shownRequest.setDecision(1);
+    panel.shownRequest.state.comments = "too far";
     await reloadPage(saveInput(), manager);
-    const { comments, decision } = panel.shown.state;
-    expect([panel.card, decision, comments]).toEqual(["approve", 1, "too far"]);
+    const { comments, decision } = panel.shownRequest.state;
+    expect([panel.currentPage, decision, comments]).toEqual(["approve", 1, "too far"]);
   });
 
   it.each([
@@ -553,10 +559,14 @@ describe("after a reload", () => {
     const opened = reloadPage([saved!]);
     await vi.waitFor(() => expect(boxes).toHaveLength(1));
     // the input stays saved while the question is open
-    if (change === "saved") expect([panel.card, saveInput()]).toEqual(["main", [saved]]);
+    if (change === "saved") expect([panel.currentPage, saveInput()]).toEqual(["main", [saved]]);
     boxes[0]!.done!(response);
     await opened;
-    expect([to().value, panel.shown.hasInput, panel.opened.unopened]).toEqual([value, value === "Lhasa", []]);
+    expect([to().value, panel.shownRequest.hasInput, panel.openRequests.unopenedRequests]).toEqual([
+      value,
+      value === "Lhasa",
+      [],
+    ]);
   });
 
   it.each([
@@ -572,7 +582,7 @@ describe("after a reload", () => {
       draft.state = state;
       const over = { step: -1, content: "as it was" } as never;
       await reloadPage([{ ...saved!, input: { ...saved!.input!, over } }]);
-      expect([boxes.length, to().value, panel.shown.hasInput]).toEqual([boxCount, value, value === "Lhasa"]);
+      expect([boxes.length, to().value, panel.shownRequest.hasInput]).toEqual([boxCount, value, value === "Lhasa"]);
     },
   );
 
@@ -599,9 +609,9 @@ describe("after a reload", () => {
     const opened = reloadPage([saved!]);
     await vi.waitFor(() => expect(countCalls("Get")).toBeGreaterThan(1));
     await panel.OnEditWfe();
-    panel.shown.state.remarks = "begun";
+    panel.shownRequest.state.remarks = "begun";
     sendResponse();
-    expect([(await opened)(), panel.shown.state.remarks, saveInput().length]).toEqual([false, "begun", 2]);
+    expect([(await opened)(), panel.shownRequest.state.remarks, saveInput().length]).toEqual([false, "begun", 2]);
     await panel.OnEditWfe(id);
     expect([to().value, saveInput().length]).toEqual(["Lhasa", 2]);
   });
@@ -622,7 +632,12 @@ describe("after a reload", () => {
       panel = await openPanel(server, employee);
       await panel.restoreRequests(() => false);
       sendResponse();
-      expect([own().length, old.referencedBy, saveInput(), panel.card]).toEqual([before + 1, own()[0]!.id, [], "main"]);
+      expect([own().length, old.referencedBy, saveInput(), panel.currentPage]).toEqual([
+        before + 1,
+        own()[0]!.id,
+        [],
+        "main",
+      ]);
       await panel.OnEditWfe(old.referencedBy);
       await vi.waitFor(() => expect((panel.findField("Trip_Precursor") as Field).value).toBe(old.id));
     },
@@ -667,7 +682,7 @@ describe("after a reload", () => {
     server.refused.add(`POST ${call}Get`);
     await reloadPage([saved!]);
     // no error, because the user hasn't asked for the request
-    expect([boxes, panel.card, saveInput()]).toEqual([[], "main", [saved]]);
+    expect([boxes, panel.currentPage, saveInput()]).toEqual([[], "main", [saved]]);
     server.refused.clear();
     await panel.OnEditWfe(id);
     expect(to().value).toBe("Lhasa");

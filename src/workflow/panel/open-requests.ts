@@ -24,9 +24,9 @@ export interface EditOptions {
   fnCustEditGoBack?: () => void;
   fnCb?: () => void;
 }
-export type Card = "main" | "edit" | "approve";
+export type PanelPage = "main" | "edit" | "approve";
 
-export const inFront = { bIsNeedSetActive: true };
+export const inFrontOptions = { bIsNeedSetActive: true };
 
 /** On some phones a tap on a button doesn't take the focus from a text field, and text typed after it would get lost. */
 const blurTextField = (): void => (document.activeElement as Partial<HTMLElement> | null)?.blur?.();
@@ -34,15 +34,15 @@ const blurTextField = (): void => (document.activeElement as Partial<HTMLElement
 export class OpenRequests {
   readonly state: { shown: OpenRequest; isOpen: boolean };
   private readonly panel: CWorkFlowPanel;
-  private readonly suspended = new Set<OpenRequest>();
-  private readonly closedWhileBusy = new Set<OpenRequest>();
+  private readonly suspendedRequests = new Set<OpenRequest>();
+  private readonly closedBusyRequests = new Set<OpenRequest>();
   /** Requests with unsaved input from before a reload that haven't been opened again yet. */
-  readonly unopened: UnsavedRequest[] = [];
+  readonly unopenedRequests: UnsavedRequest[] = [];
 
   /** The last choice on the decision page, preselected for the next request. */
-  lastResult: Decision = null;
+  lastDecision: Decision = null;
   /** The choices of saved decisions by request id, because the server keeps only the comments. */
-  readonly savedResults = new Map<string, Decision>();
+  readonly savedDecisions = new Map<string, Decision>();
 
   constructor(panel: CWorkFlowPanel) {
     this.panel = panel;
@@ -57,7 +57,7 @@ export class OpenRequests {
     return viewport.active === this.panel;
   }
 
-  get card(): Card {
+  get currentPage(): PanelPage {
     const { isOpen, shown } = this.state;
     if (!isOpen) return "main";
     return shown.state.isDeciding ? "approve" : "edit";
@@ -66,17 +66,17 @@ export class OpenRequests {
   /** Number of "back" steps from the current page to the lists. */
   get depth(): number {
     const { isOpen, shown } = this.state;
-    return isOpen ? 1 + 2 * this.suspended.size + Number(shown.state.isDeciding) : 0;
+    return isOpen ? 1 + 2 * this.suspendedRequests.size + Number(shown.state.isDeciding) : 0;
   }
 
   /** All open requests. The one on the screen comes last. */
   get all(): OpenRequest[] {
     const { isOpen, shown } = this.state;
-    return [...this.closedWhileBusy, ...this.suspended, ...(isOpen ? [shown] : [])];
+    return [...this.closedBusyRequests, ...this.suspendedRequests, ...(isOpen ? [shown] : [])];
   }
 
   /** All copies of a request: it may have been closed while an action was running, and opened again. */
-  sameAs = (open: OpenRequest): OpenRequest[] => [
+  copiesOf = (open: OpenRequest): OpenRequest[] => [
     ...new Set([open, ...this.all.filter(({ request }) => request.stId === open.request.stId)]),
   ];
 
@@ -89,14 +89,14 @@ export class OpenRequests {
   }
 
   /** Waits for running create requests, so that a new request that the list already shows isn't opened twice. */
-  async whenCreated(scheme: number): Promise<void> {
-    const hasScheme = ({ forms }: OpenRequest) => forms.scheme === scheme;
+  async waitForCreation(scheme: number): Promise<void> {
+    const hasScheme = ({ forms }: OpenRequest) => forms.schemeId === scheme;
     await Promise.all(this.all.filter(hasScheme).map(({ pendingCreation }) => pendingCreation));
   }
 
   takeUnopened(id: string): UnsavedRequest | undefined {
-    const index = this.unopened.findIndex((saved) => saved.id === id);
-    return index < 0 ? undefined : this.unopened.splice(index, 1)[0];
+    const index = this.unopenedRequests.findIndex((saved) => saved.id === id);
+    return index < 0 ? undefined : this.unopenedRequests.splice(index, 1)[0];
   }
 
   // ---- opening ----
@@ -120,22 +120,22 @@ export class OpenRequests {
    */
   private suspend(open: OpenRequest): void {
     open.state.isDeciding = false;
-    if (open.hasUnsavedInput) this.suspended.add(open);
+    if (open.hasUnsavedInput) this.suspendedRequests.add(open);
     else this.closeRequest(open);
   }
 
-  private forget(open: OpenRequest): void {
-    this.closedWhileBusy.delete(open);
-    this.suspended.delete(open);
+  private removeFromLists(open: OpenRequest): void {
+    this.closedBusyRequests.delete(open);
+    this.suspendedRequests.delete(open);
   }
 
   private closeRequest(open: OpenRequest): void {
-    if (open.state.isBusy) this.closedWhileBusy.add(open);
+    if (open.state.isBusy) this.closedBusyRequests.add(open);
     else open.close();
   }
 
   private activate(open: OpenRequest): void {
-    this.forget(open);
+    this.removeFromLists(open);
     // third-party code finds the request on the screen as the current one
     SetAddFlag({ name: "bAddWorkFlow", value: open.request.stId === "" });
     models().GetWorkFlowMgr().setCurrentRequest(open.request);
@@ -147,34 +147,34 @@ export class OpenRequests {
   // ---- closing ----
 
   /** Closes the request on the screen, and shows the last suspended one or the lists. */
-  leave(): void {
+  closeShownRequest(): void {
     viewport.changeWithin(this.panel);
     if (this.state.isOpen) this.closeRequest(this.state.shown);
-    const below = [...this.suspended].at(-1);
-    if (below) this.activate(below);
+    const requestBelow = [...this.suspendedRequests].at(-1);
+    if (requestBelow) this.activate(requestBelow);
     else this.state.isOpen = false;
   }
 
   goBack(): void {
     const { shown } = this.state;
-    if (this.card === "main") mainPage()?.ActiveMain();
-    else if (this.card === "approve") shown.showInfo();
+    if (this.currentPage === "main") mainPage()?.ActiveMain();
+    else if (this.currentPage === "approve") shown.showInfo();
     else if (shown.hasUnsavedInput) this.askBeforeLeaving(shown);
-    else this.stepBack(shown);
+    else this.leaveRequest(shown);
   }
 
-  private stepBack(open: OpenRequest): void {
+  private leaveRequest(open: OpenRequest): void {
     open.fnCustEditGoBack?.();
-    this.leave();
+    this.closeShownRequest();
     if (open.request.stId !== "") void this.panel.lists.refreshRow(open.request.stId);
   }
 
   private askBeforeLeaving(open: OpenRequest): void {
     MakeSureNeedSaveConfirm({
-      fnYesCb: () => void this.act(open, open.canEdit ? saveRequest : saveDecision),
+      fnYesCb: () => void this.runActionAndClose(open, open.canEdit ? saveRequest : saveDecision),
       fnNoCb: () => {
         open.latestHook.cancel();
-        this.stepBack(open);
+        this.leaveRequest(open);
       },
     });
   }
@@ -182,9 +182,10 @@ export class OpenRequests {
   /** Called when the user opens the panel from the main list. Shows the lists, or the request that has unsaved input. */
   showPanel(): void {
     const { isOpen, shown } = this.state;
-    if (isOpen && !shown.hasUnsavedInput) this.leave();
+    if (isOpen && !shown.hasUnsavedInput) this.closeShownRequest();
     viewport.show(this.panel);
-    if (this.state.isOpen) for (const open of [...this.suspended, this.state.shown]) open.fnCustEditGoBack = null;
+    if (this.state.isOpen)
+      for (const open of [...this.suspendedRequests, this.state.shown]) open.fnCustEditGoBack = null;
   }
 
   showDecisionPage(open: OpenRequest): void {
@@ -195,30 +196,30 @@ export class OpenRequests {
   // ---- actions ----
 
   /** Runs an action, and closes the request if it succeeds and is still on the screen. */
-  async act(open: OpenRequest, action: Action): Promise<void> {
+  async runActionAndClose(open: OpenRequest, action: Action): Promise<void> {
     if (open.state.isBusy) return;
     // another request that is still loading must not open over this one
     cancelNavigation();
     blurTextField();
-    const isDone = await this.run(open, action);
-    if ((isDone || open.isObsolete) && !open.isInBackground) this.leave();
+    const hasSucceeded = await this.runAction(open, action);
+    if ((hasSucceeded || open.isObsolete) && !open.isInBackground) this.closeShownRequest();
   }
 
-  async run(open: OpenRequest, action: Action): Promise<boolean> {
-    const isDone = await open.runAction(action);
+  async runAction(open: OpenRequest, action: Action): Promise<boolean> {
+    const hasSucceeded = await open.runAction(action);
     if (!open.isInBackground) {
       void showUploadError(open.pendingErrorText);
-      return isDone;
+      return hasSucceeded;
     }
-    const isFinished = isDone || open.isObsolete;
-    if (isFinished) this.finish(open);
+    const isFinished = hasSucceeded || open.isObsolete;
+    if (isFinished) this.discard(open);
     if (!isFinished || open.pendingErrorText) void this.offerToOpen(open);
-    return isDone;
+    return hasSucceeded;
   }
 
-  private finish(open: OpenRequest): void {
+  private discard(open: OpenRequest): void {
     open.isObsolete = true;
-    this.forget(open);
+    this.removeFromLists(open);
     open.close();
   }
 
@@ -229,16 +230,16 @@ export class OpenRequests {
       { id: "cancel", text: lpk("mob.Later") },
     ];
     const reason = open.pendingErrorText || lpk("mob.Something is missing or was refused");
-    const where = open.request.stId === "" ? `\n${lpk("mob.New Request brings it back")}` : "";
+    const hint = open.request.stId === "" ? `\n${lpk("mob.New Request brings it back")}` : "";
     // the box stays open when the user navigates, because it isn't about the current view
-    const wantsToOpen = (await askChoice(open.schemeName, reason + where, buttons, false)) === "ok";
+    const wantsToOpen = (await askChoice(open.schemeName, reason + hint, buttons, false)) === "ok";
     if (wantsToOpen && !open.isObsolete) {
-      this.show(open, inFront);
+      this.show(open, inFrontOptions);
       return;
     }
-    if (open.isObsolete || !open.hasInput) this.finish(open);
+    if (open.isObsolete || !open.hasInput) this.discard(open);
     // this copy is obsolete, so load the request again
-    if (wantsToOpen) void this.panel.OnEditWfe(open.request.stId, inFront);
+    if (wantsToOpen) void this.panel.OnEditWfe(open.request.stId, inFrontOptions);
   }
 
   /** Replaces the open copy with the version that was just loaded from the server. */
@@ -246,11 +247,11 @@ export class OpenRequests {
     open.isObsolete = true;
     this.panel.lists.updateRow(request);
     if (open.isInBackground) return;
-    const now = new OpenRequest(this.panel, request);
-    now.fnCustEditGoBack = open.fnCustEditGoBack;
-    now.state.tab = open.state.tab;
+    const replacement = new OpenRequest(this.panel, request);
+    replacement.fnCustEditGoBack = open.fnCustEditGoBack;
+    replacement.state.tab = open.state.tab;
     viewport.changeWithin(this.panel);
     this.closeRequest(open);
-    this.activate(now);
+    this.activate(replacement);
   }
 }

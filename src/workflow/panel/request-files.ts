@@ -7,11 +7,11 @@ import type { OpenRequest } from "./open-request.ts";
 
 export function createFilesPanel(open: OpenRequest): AttPanel {
   const { request, requestMgr, panel } = open;
-  const upload = new FileUpload({
+  const fileUpload = new FileUpload({
     address: async () =>
       (await open.ensureCreated()) ? uploadUrl(`/KVB/GEN/WFE/ATT/AddTo?wf_id=${request.stId}`) : null,
     sent: ({ result }) => {
-      for (const one of panel.opened.sameAs(open)) {
+      for (const one of panel.openRequests.copiesOf(open)) {
         one.requestMgr.SetAddAttInfo(result);
         showFiles(one);
       }
@@ -20,18 +20,18 @@ export function createFilesPanel(open: OpenRequest): AttPanel {
     // the server may have stored the file although the upload failed, or the request was submitted or deleted
     failed: () => void refreshRequest(open),
   });
-  async function remove(nAttID: string): Promise<boolean> {
+  async function removeFile(nAttID: string): Promise<boolean> {
     const result = await requestMgr.DelWorkFlowAtt({ nWfID: request.stId, nAttID });
     if (result.bOk) requestMgr.RemoveTblAtt(nAttID);
     else showFailure("err.wfe.reset", result);
     return result.bOk;
   }
-  return new AttPanel({ upload, remove });
+  return new AttPanel({ upload: fileUpload, remove: removeFile });
 }
 
 /** Files can be added only after a scheme was chosen: the first one creates the request on the server. */
 export function showFiles({ request, canEdit, files, forms }: OpenRequest): void {
   files.LoadAttData(request.GetAttInfo());
-  files.ShowAddBtn(canEdit && forms.scheme !== 0);
+  files.ShowAddBtn(canEdit && forms.schemeId !== 0);
   files.ShowRemoveBtn(canEdit);
 }

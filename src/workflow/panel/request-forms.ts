@@ -16,13 +16,13 @@ import type { ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import { fingerprintOf } from "./conflicts.ts";
 import type { OpenRequest } from "./open-request.ts";
 import { showFiles } from "./request-files.ts";
-import { isShowable } from "./request-info.ts";
+import { ensureShowable } from "./request-info.ts";
 
-const loginUser = (): number => models().GetAppMgr().GetLoginUserId();
+const getLoginUserId = (): number => models().GetAppMgr().GetLoginUserId();
 /** True if the user is the next approver, or the approver's deputy. */
-const waitsForUser = ({ nNextApprover, nNextTruestee }: CWorkFlow): boolean =>
-  [nNextApprover, nNextTruestee].includes(loginUser());
-const custOf = (request: CWorkFlow): CConfig => request.cfgScheme.ObtainSubkeyIfExist("CUST");
+const isWaitingForUser = ({ nNextApprover, nNextTruestee }: CWorkFlow): boolean =>
+  [nNextApprover, nNextTruestee].includes(getLoginUserId());
+const schemeOptionsOf = (request: CWorkFlow): CConfig => request.cfgScheme.ObtainSubkeyIfExist("CUST");
 
 /** Some types define their fields in the scheme's options: adds these fields to the form. */
 function withOptionFields(type: number, stored: CConfig, cfgCust: CConfig): CConfig {
@@ -32,17 +32,17 @@ function withOptionFields(type: number, stored: CConfig, cfgCust: CConfig): CCon
 }
 
 export class RequestForms {
-  readonly request = new RequestFormPanel();
-  readonly approval = new RequestFormPanel(this.request);
+  readonly requestFormPanel = new RequestFormPanel();
+  readonly approvalFormPanel = new RequestFormPanel(this.requestFormPanel);
   readonly cmbScheme: MultiContentSelectField;
   /** The scheme whose form is shown or loading. `cmbScheme` has no value while its list is open. */
-  scheme: number;
-  private choosing: Promise<void> = Promise.resolve();
+  schemeId: number;
+  private pendingFormLoad: Promise<void> = Promise.resolve();
   private readonly open: OpenRequest;
 
   constructor(open: OpenRequest) {
     this.open = open;
-    this.scheme = open.request.nScheme;
+    this.schemeId = open.request.nScheme;
     this.cmbScheme = companyPickerFactories.scheme({
       label: lpk("Scheme:"),
       placeHolder: lpk("Search Workflow Schemes"),
@@ -50,28 +50,28 @@ export class RequestForms {
       readOnly: open.request.stId !== "",
       fnEveryListTapCb: () => void this.chooseScheme(),
     });
-    if (this.scheme !== 0) this.cmbScheme.SetValue({ value: this.scheme });
+    if (this.schemeId !== 0) this.cmbScheme.SetValue({ value: this.schemeId });
   }
 
   /** The panel that the user can edit: the request for its applicant, else the form of the pending approval step. */
-  private get editedPanel(): RequestFormPanel {
-    return this.open.canEdit ? this.request : this.approval;
+  private get editedFormPanel(): RequestFormPanel {
+    return this.open.canEdit ? this.requestFormPanel : this.approvalFormPanel;
   }
   get editedForm(): LiveForm | undefined {
-    return this.editedPanel.editedForm;
+    return this.editedFormPanel.editedForm;
   }
 
   /** Finds a field by its name, in the editable form first. */
-  find(name: string): Field | Rows | undefined {
-    const forms = [...this.approval.forms, ...this.request.forms];
-    const edited = forms.filter((form) => form.editable);
-    return [...edited, ...forms].map((form) => form.find(name)).find(Boolean);
+  findField(name: string): Field | Rows | undefined {
+    const forms = [...this.approvalFormPanel.forms, ...this.requestFormPanel.forms];
+    const editableForms = forms.filter((form) => form.editable);
+    return [...editableForms, ...forms].map((form) => form.find(name)).find(Boolean);
   }
 
   clear(): void {
-    this.request.clear();
-    this.approval.clear();
-    this.request.SetWftModelEntity(null);
+    this.requestFormPanel.clear();
+    this.approvalFormPanel.clear();
+    this.requestFormPanel.SetWftModelEntity(null);
   }
 
   /**
@@ -79,14 +79,14 @@ export class RequestForms {
    * user has been told. A draft may lack data that could not be loaded.
    */
   async collect(purpose: "draft" | "final"): Promise<FilledForm | null> {
-    await this.choosing;
+    await this.pendingFormLoad;
     if (!this.open.requireScheme()) return null;
-    const filled = this.editedPanel.collect();
+    const filled = this.editedFormPanel.collect();
     const { form } = filled;
     const isReady = !form || (purpose === "final" ? await form.isReadyToSubmit() : await form.isReadyToSave());
     if (!isReady) return null;
     // an approval step may have no fields, but an empty request would overwrite the saved one
-    if (filled.isReadable || this.editedPanel === this.approval) return filled;
+    if (filled.isReadable || this.editedFormPanel === this.approvalFormPanel) return filled;
     ShowError(lpk("Error"), lpk("Unable to accomplish the specified operation"));
     return null;
   }
@@ -97,24 +97,24 @@ export class RequestForms {
     const { request, canEdit } = this.open;
     if (request.stId === "") return;
     const { nSchemeType: nWft, nApplicant } = request;
-    const cfgCust = custOf(request);
-    const stored = request.GetRequestFormInfo();
-    const form = canEdit ? withOptionFields(nWft, stored, cfgCust) : stored;
-    this.buildRequest(nWft, form, { nWft, nGenerateStatus: 0, bEditable: canEdit, cfgCust });
-    const isOnlyApplicant = nApplicant === loginUser() && !waitsForUser(request);
-    const maySee = isOnlyApplicant
+    const cfgCust = schemeOptionsOf(request);
+    const storedForm = request.GetRequestFormInfo();
+    const form = canEdit ? withOptionFields(nWft, storedForm, cfgCust) : storedForm;
+    this.buildRequestForm(nWft, form, { nWft, nGenerateStatus: 0, bEditable: canEdit, cfgCust });
+    const isOnlyApplicant = nApplicant === getLoginUserId() && !isWaitingForUser(request);
+    const maySeeApprovals = isOnlyApplicant
       ? !request.SelectStateIsPreparing()
       : request.SelectStateCanManage() || request.SelectStateCanRead();
-    if (maySee) this.buildApproval();
+    if (maySeeApprovals) this.buildApprovalForms();
   }
 
-  buildRequest(type: number, form: CConfig, args: FormBuilderOptions): void {
+  buildRequestForm(type: number, form: CConfig, args: FormBuilderOptions): void {
     this.clear();
-    this.runBuilder(type, form, args, this.request);
+    this.runFormBuilder(type, form, args, this.requestFormPanel);
   }
 
   /** Lets the code of the request's type build the form. If that throws, the request still shows, but can't be sent. */
-  private runBuilder(
+  private runFormBuilder(
     type: number,
     form: CConfig | ApprovalStepRow[],
     args: FormBuilderOptions,
@@ -123,15 +123,20 @@ export class RequestForms {
     runSafely(() => hooks.GetFormFieldByWfsType(this.open.panel, type, form, args, owner));
   }
 
-  buildApproval(): void {
+  buildApprovalForms(): void {
     const { request } = this.open;
-    const cfgCust = custOf(request);
-    const build = (form: ApprovalStepRow[], bEditable: boolean) =>
-      this.runBuilder(request.nSchemeType, form, { nGenerateStatus: 1, bEditable, cfgCust }, this.approval);
-    this.approval.clear();
-    build(request.GetSelWorkFlowFinishApproveForm(), false);
-    const isOver = request.SelectStateIsApproved() || request.SelectStateIsRejected();
-    if (!isOver && waitsForUser(request)) build(request.GetSelWorkFlowApproveWfsTypeCol(), true);
+    const cfgCust = schemeOptionsOf(request);
+    const buildForms = (form: ApprovalStepRow[], bEditable: boolean) =>
+      this.runFormBuilder(
+        request.nSchemeType,
+        form,
+        { nGenerateStatus: 1, bEditable, cfgCust },
+        this.approvalFormPanel,
+      );
+    this.approvalFormPanel.clear();
+    buildForms(request.GetSelWorkFlowFinishApproveForm(), false);
+    const isApprovedOrRejected = request.SelectStateIsApproved() || request.SelectStateIsRejected();
+    if (!isApprovedOrRejected && isWaitingForUser(request)) buildForms(request.GetSelWorkFlowApproveWfsTypeCol(), true);
   }
 
   // ---- the scheme of a new request ----
@@ -139,14 +144,14 @@ export class RequestForms {
   async loadSchemes(): Promise<void> {
     const { schemeChoices } = this.open.panel;
     if (!schemeChoices.schemes) {
-      const schemes = models().GetWFSMgr();
-      const result = await schemes.RetriveListForApplicant();
+      const schemeMgr = models().GetWFSMgr();
+      const result = await schemeMgr.RetriveListForApplicant();
       if (!result.bOk) {
         // close the empty list; the next tap loads it again
         showFailure("err.wfe.load", result, () => this.cmbScheme.GoBack());
         return;
       }
-      schemeChoices.schemes = schemes.GetMobileSelectFieldSchemeInfo(false, hooks.GetCanNotCreateWft());
+      schemeChoices.schemes = schemeMgr.GetMobileSelectFieldSchemeInfo(false, hooks.GetCanNotCreateWft());
     }
     this.cmbScheme.SetListData(schemeChoices.schemes, true);
   }
@@ -154,30 +159,31 @@ export class RequestForms {
   /** Loads the form of the chosen scheme, unless it is the same scheme as before. */
   chooseScheme(o?: RequestOptions): Promise<void> {
     // the request is just being created with the current scheme, so the choice can't be changed any more
-    if (this.open.pendingCreation) this.cmbScheme.SetValue({ value: this.scheme });
+    if (this.open.pendingCreation) this.cmbScheme.SetValue({ value: this.schemeId });
     const scheme = Number(this.cmbScheme.GetValue());
-    if (scheme !== 0 && scheme !== this.scheme) {
-      this.scheme = scheme;
-      this.choosing = this.buildFor(scheme, o);
+    if (scheme !== 0 && scheme !== this.schemeId) {
+      this.schemeId = scheme;
+      this.pendingFormLoad = this.buildFormOfScheme(scheme, o);
     }
-    return this.choosing;
+    return this.pendingFormLoad;
   }
 
-  private async buildFor(scheme: number, o?: RequestOptions): Promise<void> {
+  private async buildFormOfScheme(scheme: number, o?: RequestOptions): Promise<void> {
     const { panel, knownVersions } = this.open;
-    this.request.clear();
+    this.requestFormPanel.clear();
     const result = await models().GetWFSMgr().GetWfsById(scheme, null, null, o);
-    if (scheme !== this.scheme) return;
-    const canShow = result.bOk && (await isShowable(panel.ctlWorkFlow, result.value.nType, result.value.bExtension));
-    if (scheme !== this.scheme) return;
+    if (scheme !== this.schemeId) return;
+    const canShow =
+      result.bOk && (await ensureShowable(panel.ctlWorkFlow, result.value.nType, result.value.bExtension));
+    if (scheme !== this.schemeId) return;
     if (result.bOk && canShow) {
       const { nType: nWft, cfgCust } = result.value;
       const columns = result.value.GetColFields();
       knownVersions.contents.push(fingerprintOf("", columns));
       const form = withOptionFields(nWft, columns, cfgCust);
-      this.buildRequest(nWft, form, { nWft, nGenerateStatus: 0, bEditable: true, cfgCust });
+      this.buildRequestForm(nWft, form, { nWft, nGenerateStatus: 0, bEditable: true, cfgCust });
     } else {
-      this.scheme = 0;
+      this.schemeId = 0;
       this.cmbScheme.ClearValue();
       if (!result.bOk) showFailure("err.wfs.load", result);
     }

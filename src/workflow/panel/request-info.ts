@@ -13,13 +13,13 @@ import { type ApprovalStepRow, type CWorkFlow, requestState } from "../model/wor
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
 /** The finished steps. If no approver was found for the next step, it is added with an error as its approver. */
-export function approvalSteps(request: CWorkFlow): ApprovalStepRow[] {
+export function approvalStepsOf(request: CWorkFlow): ApprovalStepRow[] {
   const steps = [...request.iApr.gApprovals];
   if (request.nState === requestState.submitted && request.nNextApprover === 0) {
     const cause = TranslateApprovePath(request.getPendingApproverRule());
-    const none = lpk("<None>");
+    const noneText = lpk("<None>");
     const approver = lpk("err.wf.invalid_approver");
-    steps.push(["waiting", 0, 0, request.stTimestamp, cause, none, new CConfig(), approver, none]);
+    steps.push(["waiting", 0, 0, request.stTimestamp, cause, noneText, new CConfig(), approver, noneText]);
   }
   return steps;
 }
@@ -35,14 +35,14 @@ export function peopleOf({ nApplicant, nNextApprover, nNextTruestee, nTargetUID 
  * Shows an error and returns false if no installed module has the request's type, or if only the desktop version can show
  * it. Some schemes ("extensions") have forms for the desktop only.
  */
-export async function isShowable(controller: CWorkflowCtl, type: number, isExtension = false): Promise<boolean> {
-  const title = lpk("Error");
+export async function ensureShowable(controller: CWorkflowCtl, type: number, isExtension = false): Promise<boolean> {
+  const errorTitle = lpk("Error");
   if (!hooks.IsWftExist(type)) await withLoadMask(controller.requestTypesLoaded);
   const areViewsLoaded = hooks.IsWftExist(type) || (await withLoadMask(controller.loadMissingRequestTypes()));
   if (!hooks.IsWftExist(type) && !areViewsLoaded) ShowNetError();
-  else if (!hooks.IsWftExist(type)) ShowError(title, lpk("err.wft.invalid"));
+  else if (!hooks.IsWftExist(type)) ShowError(errorTitle, lpk("err.wft.invalid"));
   else if (isExtension || !hooks.IsSupportWft(type))
-    ShowError(title, lpk("Please login the desktop version to continue"));
+    ShowError(errorTitle, lpk("Please login the desktop version to continue"));
   else return true;
   return false;
 }
@@ -52,16 +52,16 @@ export interface RequestAction {
   run(): unknown;
 }
 
-export function availableActions(panel: CWorkFlowPanel): RequestAction[] {
+export function availableActionsOf(panel: CWorkFlowPanel): RequestAction[] {
   const request = panel.iCurWf;
-  const edit = [
+  const editActions = [
     { key: "Save", run: () => panel.SaveRequest() },
     { key: "Submit", run: () => panel.OnSubmitBtn() },
   ];
-  if (request.stId === "") return edit;
+  if (request.stId === "") return editActions;
   const isApplicant = request.nApplicant === models().GetAppMgr().GetLoginUserId();
   if (request.SelectStateIsPreparing()) {
-    return isApplicant ? [...edit, { key: "Remove", run: () => panel.RemoveWfe() }] : edit;
+    return isApplicant ? [...editActions, { key: "Remove", run: () => panel.RemoveWfe() }] : editActions;
   }
   const actions: RequestAction[] = [];
   if (request.SelectStateCanManage()) {
@@ -70,11 +70,11 @@ export function availableActions(panel: CWorkFlowPanel): RequestAction[] {
       actions.push({ key: "Save", run: () => panel.OnSaveWfeApproveInfo() });
     }
   }
-  const isOver = request.SelectStateIsRejected() || request.SelectStateIsRevoke();
-  const successor = request.stReferencedBy;
-  if (isOver && isApplicant && !successor) {
+  const isRejectedOrRevoked = request.SelectStateIsRejected() || request.SelectStateIsRevoke();
+  const successorId = request.stReferencedBy;
+  if (isRejectedOrRevoked && isApplicant && !successorId) {
     actions.push({ key: "Renew from this", run: () => panel.OnCreateFromModel() });
   }
-  if (successor) actions.push({ key: "Successor Process", run: () => panel.OnEditWfe(successor) });
+  if (successorId) actions.push({ key: "Successor Process", run: () => panel.OnEditWfe(successorId) });
   return actions;
 }

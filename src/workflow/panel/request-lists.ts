@@ -11,42 +11,43 @@ import { PageList } from "../../ui/page-list.ts";
 import { type CWorkFlow, formatApprover, requestState } from "../model/workflow.ts";
 import { computeTypeColumns, type RequestRow, type WorkflowListQuery } from "../model/workflow-mgr.ts";
 
-export const deletedRequestError = "err.wfe.not_exist";
+export const deletedRequestErrorId = "err.wfe.not_exist";
 
-export type ListName = "requests" | "approvals";
+export type RequestListName = "requests" | "approvals";
 
 /** The person who must act next. */
-export function nextOperator({ State, Applicant, NextApprover, NextTruestee }: RequestRow): string {
+export function nextOperatorNameOf({ State, Applicant, NextApprover, NextTruestee }: RequestRow): string {
   if (State === requestState.uncommitted) return userName(Applicant);
   if (State !== requestState.submitted) return lpk("<None>");
   if (NextApprover === 0) return lpk("err.wf.invalid_approver");
   return NextTruestee === 0 ? userName(NextApprover) : formatApprover(NextTruestee, NextApprover);
 }
 
-export type Query = Pick<WorkflowListQuery, "nWfType" | "nWfScheme" | "nState" | "nExportFor">;
-const emptyQuery = (name: ListName): Query => (name === "requests" ? { nExportFor: 0 } : { nState: 0 });
+export type RequestFilter = Pick<WorkflowListQuery, "nWfType" | "nWfScheme" | "nState" | "nExportFor">;
+const makeEmptyFilter = (name: RequestListName): RequestFilter =>
+  name === "requests" ? { nExportFor: 0 } : { nState: 0 };
 
 export class RequestList extends PageList<RequestRow> {
-  readonly name: ListName;
-  readonly filter: { query: Query; isActive: boolean; isFormShown: boolean };
+  readonly name: RequestListName;
+  readonly filter: { query: RequestFilter; isActive: boolean; isFormShown: boolean };
   /**
    * The list was loaded with filter values that aren't applied yet, because it refreshed or scrolled while the filter form
    * was open.
    */
   private hasUnappliedFilter = false;
-  private readonly queries = new LatestOnly();
+  private readonly latestQuery = new LatestOnly();
 
-  constructor(name: ListName) {
+  constructor(name: RequestListName) {
     super({
       load: async (page) => {
         const { query } = this.filter;
-        const isUnfiltered = JSON.stringify(query) === JSON.stringify(emptyQuery(name));
+        const isUnfiltered = JSON.stringify(query) === JSON.stringify(makeEmptyFilter(name));
         if (!isUnfiltered) this.hasUnappliedFilter = true;
-        const isLatest = this.queries.peek();
-        const decided = name === "approvals" && { nExportFor: query.nState === 0 ? 1 : 2 };
+        const isLatest = this.latestQuery.peek();
+        const approvalFilter = name === "approvals" && { nExportFor: query.nState === 0 ? 1 : 2 };
         const result = await models()
           .GetWorkFlowMgr()
-          .RetriveList({ ...query, ...decided, ...page });
+          .RetriveList({ ...query, ...approvalFilter, ...page });
         // here and not in `clearQuery`, because the full list may have been loaded by a later retry
         if (result.bOk && isUnfiltered && page.nOffset === 0 && isLatest()) {
           this.filter.isActive = false;
@@ -58,12 +59,12 @@ export class RequestList extends PageList<RequestRow> {
       failed: (result) => showFailure("err.wfe.load", result),
     });
     this.name = name;
-    this.filter = reactive({ query: emptyQuery(name), isActive: false, isFormShown: false });
+    this.filter = reactive({ query: makeEmptyFilter(name), isActive: false, isFormShown: false });
   }
 
   /** Returns true if the list was loaded and no newer search has started meanwhile. */
   private async search(): Promise<boolean> {
-    const isLatest = this.queries.start();
+    const isLatest = this.latestQuery.start();
     return (await this.refresh()) && isLatest();
   }
 
@@ -72,43 +73,43 @@ export class RequestList extends PageList<RequestRow> {
   }
 
   async clearQuery(): Promise<void> {
-    Object.assign(this.filter, { query: emptyQuery(this.name), isFormShown: false });
+    Object.assign(this.filter, { query: makeEmptyFilter(this.name), isFormShown: false });
     if (this.filter.isActive || this.hasUnappliedFilter) await this.search();
   }
 }
 
 export class RequestLists {
-  readonly state = reactive({ shown: "requests" as ListName });
+  readonly state = reactive({ shownList: "requests" as RequestListName });
   readonly requests = new RequestList("requests");
   readonly approvals = new RequestList("approvals");
-  private readonly both = [this.requests, this.approvals];
+  private readonly bothLists = [this.requests, this.approvals];
 
-  get current(): RequestList {
-    return this[this.state.shown];
+  get currentList(): RequestList {
+    return this[this.state.shownList];
   }
-  show(name: ListName): void {
-    this.state.shown = name;
+  showList(name: RequestListName): void {
+    this.state.shownList = name;
   }
 
   /** Loads both lists, also if one of them fails; each shows its own error. */
   async reload({ bShowLoadMask = true } = {}): Promise<void> {
-    await Promise.all(this.both.map((list) => list.load({ bShowLoadMask })));
+    await Promise.all(this.bothLists.map((list) => list.load({ bShowLoadMask })));
   }
   async refresh(): Promise<void> {
-    await Promise.all(this.both.map((list) => list.refresh()));
+    await Promise.all(this.bothLists.map((list) => list.refresh()));
   }
   /** Called when the user opens the lists. Marks them as stale, except those that are still loading. */
   invalidateLoaded(): void {
-    for (const list of this.both) if (list.ready || list.failed) list.invalidate();
+    for (const list of this.bothLists) if (list.ready || list.failed) list.invalidate();
   }
   /** Marks the lists as stale. They reload at once, or as soon as the user has scrolled back to the top. */
   invalidate(): void {
-    for (const list of this.both) list.invalidate();
+    for (const list of this.bothLists) list.invalidate();
   }
 
   /** Computes the type columns again, for lists that were loaded before the modules with the request types. */
   updateTypeColumns(): void {
-    for (const list of this.both) list.change((row) => ({ ...row, ...computeTypeColumns(row) }));
+    for (const list of this.bothLists) list.change((row) => ({ ...row, ...computeTypeColumns(row) }));
   }
 
   /** Updates a request's row from the loaded record. */
@@ -117,11 +118,11 @@ export class RequestLists {
     // at step 0 the last change was the submission
     const isJustSubmitted = nState === requestState.submitted && request.nNextStep === 0;
     const hasId = (row: RequestRow) => row.IdDisplayValue === stId;
-    for (const list of this.both) {
+    for (const list of this.bothLists) {
       const row = list.rows.find(hasId);
       // a late response may be older than the list; the state only increases
       if (!row || nState < row.State) continue;
-      const now = {
+      const updatedRow = {
         ...row,
         State: nState,
         Applicant: request.nApplicant,
@@ -133,7 +134,7 @@ export class RequestLists {
         ExtInfo: request.stExtInfo,
         EffectiveDay: request.stEffectiveDay,
       };
-      list.change((one) => (hasId(one) ? { ...now, ...computeTypeColumns(now) } : one));
+      list.change((one) => (hasId(one) ? { ...updatedRow, ...computeTypeColumns(updatedRow) } : one));
     }
   }
 
@@ -147,6 +148,6 @@ export class RequestLists {
 
   /** Removes a request's row if the error says that the request was deleted. */
   removeDeletedRow(id: string, { stErrId }: Failure): void {
-    if (stErrId === deletedRequestError) for (const list of this.both) list.remove(id);
+    if (stErrId === deletedRequestErrorId) for (const list of this.bothLists) list.remove(id);
   }
 }

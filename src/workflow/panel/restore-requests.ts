@@ -8,45 +8,47 @@ import { CWorkFlow } from "../model/workflow.ts";
 import { createSuccessor } from "./applicant-actions.ts";
 import { resolveConflict, wasAlreadySaved } from "./conflicts.ts";
 import { OpenRequest } from "./open-request.ts";
-import { type EditOptions, inFront } from "./open-requests.ts";
-import { deletedRequestError } from "./request-lists.ts";
-import type { Input, UnsavedRequest } from "./unsaved-request.ts";
+import { type EditOptions, inFrontOptions } from "./open-requests.ts";
+import { deletedRequestErrorId } from "./request-lists.ts";
+import type { UnsavedRequest, UnsavedRequestInput } from "./unsaved-request.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
 /** Opens a request, restores its unsaved input, and resumes its uploads. */
 export async function openWithUnsavedInput(
-  { opened }: CWorkFlowPanel,
+  { openRequests }: CWorkFlowPanel,
   open: OpenRequest,
   o: EditOptions,
 ): Promise<void> {
   const { request, isNew, schemeName } = open;
-  const saved = open.hasInput ? undefined : opened.unopened.find(({ id }) => id === request.stId);
-  const stillApplies = async ({ over, words: remarksOrComments }: Input) => {
+  const unsavedRequest = open.hasInput
+    ? undefined
+    : openRequests.unopenedRequests.find(({ id }) => id === request.stId);
+  const stillApplies = async ({ over, words: remarksOrComments }: UnsavedRequestInput) => {
     // earlier versions of the client saved only the `step` of the known versions
     const knownVersions = { ...open.knownVersions, ...over };
-    if (saved!.isSent && wasAlreadySaved(request, knownVersions)) return false;
+    if (unsavedRequest!.isSent && wasAlreadySaved(request, knownVersions)) return false;
     return resolveConflict(request, { name: schemeName, remarksOrComments, knownVersions });
   };
-  const keepsInput = saved?.input && (isNew || (await stillApplies(saved.input)));
-  if (saved && keepsInput === undefined) return;
+  const keepsInput = unsavedRequest?.input && (isNew || (await stillApplies(unsavedRequest.input)));
+  if (unsavedRequest && keepsInput === undefined) return;
   // Reuse the token only if something was sent: the server then returns the request that it has made. Otherwise a
   // duplicated tab, which has the same unsaved input, would get the same request.
-  if (saved?.isSent) {
-    request.stToken = saved.token;
+  if (unsavedRequest?.isSent) {
+    request.stToken = unsavedRequest.token;
     open.mayExistOnServer = isNew;
   }
-  if (saved && !saved.isRenewed) opened.takeUnopened(saved.id);
-  const input = keepsInput ? saved?.input : null;
+  if (unsavedRequest && !unsavedRequest.isRenewed) openRequests.takeUnopened(unsavedRequest.id);
+  const input = keepsInput ? unsavedRequest?.input : null;
   if (input?.form) inputToRestore.set(request, input.form);
-  opened.show(open, o);
-  if (saved && input) restoreInput(open, saved, input);
-  open.files.upload.resume(saved?.files);
+  openRequests.show(open, o);
+  if (unsavedRequest && input) restoreInput(open, unsavedRequest, input);
+  open.files.upload.resume(unsavedRequest?.files);
 }
 
 function restoreInput(
   { isNew, canEdit, forms, state }: OpenRequest,
   { scheme, result }: UnsavedRequest,
-  { words }: Input,
+  { words }: UnsavedRequestInput,
 ): void {
   state[canEdit ? "remarks" : "comments"] = words;
   state.decision = result;
@@ -73,10 +75,10 @@ async function findCreatedRequest({ mdlWorkFlow, lists }: CWorkFlowPanel, saved:
 }
 
 /** Loads a request. After a failure its unsaved input waits until the user opens it, unless the request was deleted. */
-async function read({ mdlWorkFlow, opened }: CWorkFlowPanel, id: string): Promise<CWorkFlow | null> {
-  const result = await mdlWorkFlow.loadWithRights(id, withoutLoadMask);
-  if (result.bOk) return result.value;
-  if (result.stErrId === deletedRequestError) opened.takeUnopened(id);
+async function loadRequest({ mdlWorkFlow, openRequests }: CWorkFlowPanel, id: string): Promise<CWorkFlow | null> {
+  const loadResult = await mdlWorkFlow.loadWithRights(id, withoutLoadMask);
+  if (loadResult.bOk) return loadResult.value;
+  if (loadResult.stErrId === deletedRequestErrorId) openRequests.takeUnopened(id);
   return null;
 }
 
@@ -84,35 +86,36 @@ async function read({ mdlWorkFlow, opened }: CWorkFlowPanel, id: string): Promis
  * Finishes "Renew from this", which the reload interrupted. It does so even if the user is doing something else, because the
  * new request must be linked to the rejected one before it can be submitted. The token prevents a second new request.
  */
-async function finishSuccessor(
+async function finishRenewal(
   panel: CWorkFlowPanel,
   { id, token }: UnsavedRequest,
   isLatest: () => boolean,
 ): Promise<void> {
-  const request = await read(panel, id);
+  const request = await loadRequest(panel, id);
   if (!request) return;
   if (!request.stReferencedBy) {
     const open = new OpenRequest(panel, Object.assign(request, { stToken: token }));
-    if (isLatest()) panel.opened.show(open, inFront);
-    await panel.opened.run(open, createSuccessor);
+    if (isLatest()) panel.openRequests.show(open, inFrontOptions);
+    await panel.openRequests.runAction(open, createSuccessor);
   }
-  panel.opened.takeUnopened(id);
+  panel.openRequests.takeUnopened(id);
 }
 
 /** Opens a request and restores its unsaved input. Returns true if the request is then on the screen. */
 async function restoreRequest(panel: CWorkFlowPanel, saved: UnsavedRequest, isLatest: () => boolean): Promise<boolean> {
   const { id, area, isDeciding, result } = saved;
   if (id === "") {
-    await panel.OnEditWfe("", inFront);
+    await panel.OnEditWfe("", inFrontOptions);
   } else {
-    const request = await read(panel, id);
+    const request = await loadRequest(panel, id);
     if (!request || !isLatest()) return false;
-    await panel.view(request, inFront, isLatest);
+    await panel.openLoadedRequest(request, inFrontOptions, isLatest);
   }
   // the user may have closed the question about a conflict: the input stays saved
-  if (panel.card === "main" || panel.iCurWf.stId !== id || panel.opened.unopened.includes(saved)) return false;
+  if (panel.currentPage === "main" || panel.iCurWf.stId !== id || panel.openRequests.unopenedRequests.includes(saved))
+    return false;
   if (area === "diz") panel.ActiveDiz();
-  if (result !== null) panel.shown.setDecision(result);
+  if (result !== null) panel.shownRequest.setDecision(result);
   if (isDeciding && panel.iCurWf.SelectStateCanManage()) panel.ActiveApprove();
   return true;
 }
@@ -122,14 +125,14 @@ async function restoreRequest(panel: CWorkFlowPanel, saved: UnsavedRequest, isLa
  * function then returns false.
  */
 export async function restoreRequests(panel: CWorkFlowPanel, isLatestAtStart: () => boolean): Promise<() => boolean> {
-  const all = [...panel.opened.unopened];
+  const unsavedRequests = [...panel.openRequests.unopenedRequests];
   let isLatest = isLatestAtStart;
-  await Promise.all(all.map((saved) => findCreatedRequest(panel, saved)));
-  for (const saved of all) {
-    if (saved.isRenewed) await finishSuccessor(panel, saved, isLatest);
+  await Promise.all(unsavedRequests.map((saved) => findCreatedRequest(panel, saved)));
+  for (const saved of unsavedRequests) {
+    if (saved.isRenewed) await finishRenewal(panel, saved, isLatest);
     else if (isLatest() && (await restoreRequest(panel, saved, isLatest))) isLatest = startNavigation();
   }
   // requests without unsaved input needn't be restored later
-  for (const { id, input, isRenewed } of all) if (!input && !isRenewed) panel.opened.takeUnopened(id);
+  for (const { id, input, isRenewed } of unsavedRequests) if (!input && !isRenewed) panel.openRequests.takeUnopened(id);
   return isLatest;
 }

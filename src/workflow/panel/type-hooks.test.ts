@@ -108,7 +108,7 @@ describe("submitting", () => {
     });
     field("Trip_To").input("nowhere");
     await panel.OnSubmitBtn();
-    expect([eventValues, request.state, panel.card, panel.shown.state.isBusy]).toEqual([
+    expect([eventValues, request.state, panel.currentPage, panel.shownRequest.state.isBusy]).toEqual([
       [true, 9],
       State.preparing,
       "edit",
@@ -138,7 +138,7 @@ describe("submitting", () => {
     await panel.OnSubmitBtn();
     await settled();
     expect(eventValues).toEqual(["after", "Xi'an", undefined, "finished", "Xi'an", { bIsApprove: true }]);
-    expect([reported, panel.card]).toEqual([["Error: after", "Error: finished"], "edit"]);
+    expect([reported, panel.currentPage]).toEqual([["Error: after", "Error: finished"], "edit"]);
   });
 });
 
@@ -151,14 +151,14 @@ it("a third-party form is saved as its registered function returns it", async ()
   });
   await panel.OnEditWfe(request.id);
   await panel.SaveRequest();
-  expect([request.form.ReadString("Trip", "To"), panel.card]).toEqual(["own page", "main"]);
+  expect([request.form.ReadString("Trip", "To"), panel.currentPage]).toEqual(["own page", "main"]);
   // if the function that builds the form throws, the request can't be saved
   hooks.AddWfsTypeRenderFormCallback(type, () => {
     throw new Error("no page");
   });
   await panel.OnEditWfe(request.id);
   await panel.SaveRequest();
-  expect([panel.card, reported, boxes.length]).toEqual(["edit", ["Error: no page"], 1]);
+  expect([panel.currentPage, reported, boxes.length]).toEqual(["edit", ["Error: no page"], 1]);
   expect(request.form.ReadString("Trip", "To")).toBe("own page");
 });
 
@@ -180,11 +180,11 @@ describe("incomplete rows", () => {
     boxes[0]!.done!("ok");
     await saved;
     const { editedForm } = panel.pnlRequestInfoForm;
-    expect([editedForm!.focused === cell(1, "Sum"), panel.card, request.form.IsSubkeyExist("Costs\\0000")]).toEqual([
-      true,
-      "edit",
-      false,
-    ]);
+    expect([
+      editedForm!.focused === cell(1, "Sum"),
+      panel.currentPage,
+      request.form.IsSubkeyExist("Costs\\0000"),
+    ]).toEqual([true, "edit", false]);
     const again = panel.SaveRequest();
     await settled();
     boxes[1]!.done!("cancel");
@@ -203,7 +203,7 @@ describe("incomplete rows", () => {
     }
     rows()[1]!.Item!.input("");
     asFormField(field("Trip_Days")).typeText("two");
-    restoreUnsavedInput({ requests: JSON.parse(JSON.stringify(panel.saveInput())) });
+    restoreUnsavedInput({ requests: JSON.parse(JSON.stringify(panel.collectUnsavedInput())) });
     await as(employee);
     await panel.restoreRequests(startNavigation());
     expect(rows().map(({ Item, Sum }) => [Item!.value, asFormField(Sum!).typedText])).toEqual([
@@ -217,7 +217,7 @@ describe("incomplete rows", () => {
     expect([
       request.form.ObtainSubkey("Costs").GetAllSubkeys(),
       asFormField(field("Trip_Days")).typedText,
-      panel.shown.hasInput,
+      panel.shownRequest.hasInput,
     ]).toEqual([[], "two", true]);
   });
 });
@@ -226,24 +226,24 @@ describe("back", () => {
   it("asks whether to save if there is unsaved input", async () => {
     const request = await draft({});
     panel.GoBack();
-    expect([panel.card, boxes.length]).toEqual(["main", 0]);
+    expect([panel.currentPage, boxes.length]).toEqual(["main", 0]);
     await panel.OnEditWfe(request.id);
     field("Trip_To").input("Kunming");
     panel.GoBack();
-    expect([panel.card, boxes.length]).toEqual(["edit", 1]);
+    expect([panel.currentPage, boxes.length]).toEqual(["edit", 1]);
     boxes[0]!.dismissed!();
     await settled();
     expect(field("Trip_To").value).toBe("Kunming");
     panel.GoBack();
     boxes[1]!.done!("ok");
-    await vi.waitFor(() => expect(panel.card).toBe("main"));
+    await vi.waitFor(() => expect(panel.currentPage).toBe("main"));
     expect(request.form.ReadString("Trip", "To")).toBe("Kunming");
     await panel.OnEditWfe(request.id);
-    panel.shown.state.remarks = "not to be kept";
+    panel.shownRequest.state.remarks = "not to be kept";
     panel.GoBack();
     boxes[2]!.done!("cancel");
     await settled();
-    expect([panel.card, request.form.ReadString("", "Remarks")]).toEqual(["main", ""]);
+    expect([panel.currentPage, request.form.ReadString("", "Remarks")]).toEqual(["main", ""]);
   });
 });
 
@@ -286,7 +286,7 @@ it("fields that only the scheme's options define show in the request form or in 
       `${name} ${name === "First" ? 1 : 2}`,
     ]);
     field(`${name}_Value`).input(`${name} is fine`);
-    panel.shown.setDecision(0);
+    panel.shownRequest.setDecision(0);
     await panel.OnApproveWfe();
   }
   await as(employee);

@@ -21,12 +21,12 @@ export interface UnsavedRequest {
   isDeciding: boolean;
   result: Decision;
   /** null if the user only looked at the request. */
-  input: Input | null;
+  input: UnsavedRequestInput | null;
   /** Uploads in flight. Missing if an earlier version of the client saved the request. */
   files?: PendingUpload[];
 }
 
-export interface Input {
+export interface UnsavedRequestInput {
   /** null if the form hadn't loaded yet, or if there is none. */
   form: FormInput | null;
   /** The applicant's remarks, or the approver's comments. */
@@ -36,18 +36,18 @@ export interface Input {
 }
 
 /** Returns null if there is nothing to restore. */
-export function saveRequestInput(open: OpenRequest): UnsavedRequest | null {
+export function collectRequestInput(open: OpenRequest): UnsavedRequest | null {
   const { request, forms, hasInput, remarksOrComments, knownVersions } = open;
   const { isBusy, decision, tab, isDeciding } = open.state;
   const isNew = request.stId === "";
   const isRenewed = open.runningAction === createSuccessor;
   const { editedForm } = forms;
   const form = editedForm?.isTouched ? editedForm.input : (inputToRestore.get(request) ?? null);
-  if (!hasInput && !isRenewed && (open.isInBackground || (isNew && forms.scheme === 0))) return null;
+  if (!hasInput && !isRenewed && (open.isInBackground || (isNew && forms.schemeId === 0))) return null;
   return {
     id: request.stId,
     token: request.stToken,
-    scheme: forms.scheme,
+    scheme: forms.schemeId,
     // an action on a new request first creates it; after the session has ended the server accepts nothing
     isSent: (open.mayExistOnServer || (isBusy && !isNew)) && !sessionLost.isSet,
     isRenewed,

@@ -16,7 +16,7 @@ import { formModel } from "../forms/form-model.ts";
 import { registerWorkflow } from "../forms/register-workflow.ts";
 import { linkRequests, type RequestPicker } from "../forms/request-picker.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
-import { approvalSteps, availableActions, isShowable } from "./request-info.ts";
+import { approvalStepsOf, availableActionsOf, ensureShowable } from "./request-info.ts";
 import { CWorkFlowPanel } from "./workflow-panel.ts";
 
 const [employee, manager, clerk] = [1, 2, 3];
@@ -88,7 +88,7 @@ describe("submitting a request", () => {
     on("OnSubmit", () => {});
     await panel.OnSubmitBtn();
     expect(order).toEqual(["BeforeSubmit", true, true, "笔"]);
-    expect([own()[0]!.state, panel.card, panel.shown.state.isBusy, GetAddFlag("bAddWorkFlow")]).toEqual([
+    expect([own()[0]!.state, panel.currentPage, panel.shownRequest.state.isBusy, GetAddFlag("bAddWorkFlow")]).toEqual([
       State.preparing,
       "edit",
       false,
@@ -97,10 +97,10 @@ describe("submitting a request", () => {
     answer = undefined;
     void panel.OnSubmitBtn();
     await settled();
-    expect([countCalls("Submit"), panel.shown.state.isBusy]).toEqual([0, false]);
+    expect([countCalls("Submit"), panel.shownRequest.state.isBusy]).toEqual([0, false]);
     on("OnSubmit", async () => false);
     await panel.OnSubmitBtn();
-    expect([countCalls("Submit"), panel.shown.state.isBusy]).toEqual([0, false]);
+    expect([countCalls("Submit"), panel.shownRequest.state.isBusy]).toEqual([0, false]);
     // a hook may let the action continue after its own promise has resolved
     on("OnSubmit", async (goOn) => void setTimeout(goOn));
     on("OnAfterSubmit", () => order.push(own()[0]!.state, field("用品_名称").value));
@@ -114,7 +114,7 @@ describe("submitting a request", () => {
       State.submitted,
       "笔",
     ]);
-    expect([countCalls("Create"), countCalls("Submit"), panel.card]).toEqual([1, 1, "main"]);
+    expect([countCalls("Create"), countCalls("Submit"), panel.currentPage]).toEqual([1, 1, "main"]);
   });
 
   it("happens once for several taps", async () => {
@@ -146,7 +146,7 @@ describe("submitting a request", () => {
     ] as const) {
       server.refused.add(`${method} ${call}${name}`);
       await act();
-      expect([boxes.length, panel.card, panel.shown.state.isBusy, field("用品_名称").value]).toEqual([
+      expect([boxes.length, panel.currentPage, panel.shownRequest.state.isBusy, field("用品_名称").value]).toEqual([
         1,
         "edit",
         false,
@@ -182,20 +182,23 @@ describe("submitting a request", () => {
     await panel[act]();
     const [{ id, state, form }] = own() as [ReturnType<typeof own>[0]];
     expect([state, form.ReadString("用品", "名称"), rejected.referencedBy]).toEqual([end, "笔", id]);
-    expect([panel.card, panel.iCurWf.stId, field("用品_名称").value, boxes]).toEqual(["edit", "", "纸", []]);
+    expect([panel.currentPage, panel.iCurWf.stId, field("用品_名称").value, boxes]).toEqual(["edit", "", "纸", []]);
   });
 
   it("doesn't submit another request that was opened meanwhile", async () => {
     await write("笔");
     const other = own().find(({ state }) => state === State.preparing)!;
     const before = other.form.SaveIni();
-    panel.shown.files.upload.whenDone = () => panel.OnEditWfe(other.id).then(() => true);
+    panel.shownRequest.files.upload.whenDone = () => panel.OnEditWfe(other.id).then(() => true);
     await panel.OnSubmitBtn();
     expect([panel.iCurWf.stId, other.form.SaveIni(), other.state]).toEqual([other.id, before, State.preparing]);
   });
 
   it.each([
-    ["it was created by its first attachment", async () => void (await panel.shown.files.upload.options.address!())],
+    [
+      "it was created by its first attachment",
+      async () => void (await panel.shownRequest.files.upload.options.address!()),
+    ],
     ["the server has refused to submit it", () => panel.OnSubmitBtn()],
   ])("shows the new request in the list even if %s", async (_, begin) => {
     await write("笔");
@@ -212,10 +215,10 @@ describe("submitting a request", () => {
   it("needs a scheme, which can't be changed after the request was created", async () => {
     await panel.OnEditWfe();
     await panel.SaveRequest();
-    expect([panel.shown.state.missingInput, countCalls("Create")]).toEqual(["scheme", 0]);
+    expect([panel.shownRequest.state.missingInput, countCalls("Create")]).toEqual(["scheme", 0]);
     await choose(office);
     // an upload and a save at the same time create one request
-    const address = panel.shown.files.upload.options.address!();
+    const address = panel.shownRequest.files.upload.options.address!();
     await panel.SaveRequest();
     expect(countCalls("Create")).toBe(1);
     expect(await address).toContain(`${call}ATT/AddTo?wf_id=${own()[0]!.id}&`);
@@ -238,7 +241,7 @@ describe("submitting a request", () => {
     panel.cmbScheme.SetValue({ value: 1 });
     await panel.OnSchemeChange();
     await panel.SaveRequest();
-    expect([panel.shown.state.missingInput, countCalls("Create"), boxes.length]).toEqual(["scheme", 0, 1]);
+    expect([panel.shownRequest.state.missingInput, countCalls("Create"), boxes.length]).toEqual(["scheme", 0, 1]);
     server.refused.clear();
     for (const { id } of [unknownScheme(), serverRequests().addScheme({ ...plain, extension: true })]) {
       panel.cmbScheme.SetValue({ value: id });
@@ -291,12 +294,12 @@ describe("opening a request", () => {
       boxes = [];
     }
     await Promise.all([panel.OnEditWfe(second), panel.OnEditWfe(third)]);
-    expect([panel.iCurWf.stId, panel.shown.state.isBusy]).toEqual([third, false]);
+    expect([panel.iCurWf.stId, panel.shownRequest.state.isBusy]).toEqual([third, false]);
     // after "back" a late response doesn't open the request
     const late = panel.OnEditWfe(second);
     panel.ActiveMain();
     await late;
-    expect([panel.card, panel.iCurWf.stId]).toEqual(["main", third]);
+    expect([panel.currentPage, panel.iCurWf.stId]).toEqual(["main", third]);
   });
 
   it("waits for the modules that register the request types", async () => {
@@ -314,7 +317,7 @@ describe("opening a request", () => {
     // if a script fails to load, the error is about the network, not about the type
     const offlineController = new CWorkflowCtl();
     offlineController.loadMissingRequestTypes = async () => false;
-    expect(await isShowable(offlineController, type, false)).toBe(false);
+    expect(await ensureShowable(offlineController, type, false)).toBe(false);
     expect(boxes.splice(0)).toEqual(["err.network"]);
     hooks.AddWfsType({ nId: type, stName: "Late", bCanRevoke: false, stCategory: "" });
     await panel.OnEditWfe(id);
@@ -327,14 +330,14 @@ describe("opening a request", () => {
     server.company.people.set(id, { ...server.company.people.get(manager)!, id, name: "何新" });
     decided.decisions[0]!.approver = id;
     await panel.OnEditWfe(decided.id);
-    await vi.waitFor(() => expect(approvalSteps(panel.iCurWf)[0]![7]).toBe("何新"));
+    await vi.waitFor(() => expect(approvalStepsOf(panel.iCurWf)[0]![7]).toBe("何新"));
     expect(panel.pnlApproveInfoForm.forms[0]!.title).toBe("何新");
   });
 
   it("shows the step that has no approver", async () => {
     const stuck = own().find(({ approver, state }) => state === State.submitted && approver === 0)!;
     await panel.OnEditWfe(stuck.id);
-    expect(approvalSteps(panel.iCurWf).map((step) => [step[1], step[4], step[7]])).toEqual([
+    expect(approvalStepsOf(panel.iCurWf).map((step) => [step[1], step[4], step[7]])).toEqual([
       [0, expect.stringContaining(" - "), "err.wf.invalid_approver"],
     ]);
     expect(panel.iCurWf.iApr.gApprovals).toEqual([]);
@@ -370,25 +373,25 @@ describe("approving", () => {
     const id = await passOn();
     const missing: string[] = [];
     for (const result of [null, 1] as const) {
-      panel.shown.setDecision(result);
+      panel.shownRequest.setDecision(result);
       await panel.OnApproveWfe();
-      missing.push(panel.shown.state.missingInput);
+      missing.push(panel.shownRequest.state.missingInput);
     }
     expect(missing).toEqual(["decision", "comments"]);
-    panel.shown.setDecision(0);
+    panel.shownRequest.setDecision(0);
     panel.ActiveApprove();
     await panel.OnApproveWfe();
     // the missing field is shown
-    expect([countCalls("Approve"), panel.card, field("Note_Text").required]).toEqual([0, "edit", true]);
+    expect([countCalls("Approve"), panel.currentPage, field("Note_Text").required]).toEqual([0, "edit", true]);
     field("Note_Text").input("first");
     const sentValues: unknown[] = [];
     hooks.AddWftEventCb(defaultWft, "OnBeforeApprove", ({ cfgFormData, bIsApprove }) =>
       sentValues.push(cfgFormData.ReadString("Note", "Text"), bIsApprove),
     );
     await Promise.all([panel.OnApproveWfe(), panel.OnApproveWfe()]);
-    expect([sentValues, countCalls("Approve"), panel.card]).toEqual([["first", true], 1, "main"]);
+    expect([sentValues, countCalls("Approve"), panel.currentPage]).toEqual([["first", true], 1, "main"]);
     // the list of approvals is selected, also if the request was opened from elsewhere
-    expect(panel.lists.state.shown).toBe("approvals");
+    expect(panel.lists.state.shownList).toBe("approvals");
     expect(panel.lists.approvals.rows.some((row) => row.IdDisplayValue === id)).toBe(false);
 
     await as(clerk);
@@ -402,22 +405,26 @@ describe("approving", () => {
     // saves the decision as a draft; after a failure the request stays open
     server.refused.add(`PUT ${call}SaveApproveDraft`);
     await panel.OnSaveWfeApproveInfo();
-    expect([panel.card, boxes.length, panel.shown.state.isBusy]).toEqual(["edit", 1, false]);
+    expect([panel.currentPage, boxes.length, panel.shownRequest.state.isBusy]).toEqual(["edit", 1, false]);
     server.refused.clear();
-    panel.shown.state.comments = "later";
+    panel.shownRequest.state.comments = "later";
     await panel.OnSaveWfeApproveInfo();
     await panel.OnEditWfe(id);
-    expect([panel.card, field("Note_Text").value, panel.shown.state.comments]).toEqual(["edit", "second", "later"]);
+    expect([panel.currentPage, field("Note_Text").value, panel.shownRequest.state.comments]).toEqual([
+      "edit",
+      "second",
+      "later",
+    ]);
   });
 
   it("stays on the page if the server refuses", async () => {
     await passOn();
     field("Note_Text").input("x");
-    panel.shown.setDecision(0);
+    panel.shownRequest.setDecision(0);
     panel.ActiveApprove();
     server.refused.add(`POST ${call}Approve`);
     await panel.OnApproveWfe();
-    expect([panel.card, panel.shown.state.isBusy, boxes.length]).toEqual(["approve", false, 1]);
+    expect([panel.currentPage, panel.shownRequest.state.isBusy, boxes.length]).toEqual(["approve", false, 1]);
   });
 });
 
@@ -445,7 +452,7 @@ describe("the lists", () => {
 
 describe('"Renew from this" and removing', () => {
   const revoked = () => own().find(({ state }) => state === State.revoked)!;
-  const menu = () => availableActions(panel).map(({ key }) => key);
+  const menu = () => availableActionsOf(panel).map(({ key }) => key);
 
   it("creates one new request, which is linked to the rejected one", async () => {
     const name = "Precursor";
@@ -501,14 +508,14 @@ describe('"Renew from this" and removing', () => {
     await panel.OnEditWfe(draft!.id);
     screens.showBox = ({ done }) => done?.("cancel");
     await panel.RemoveWfe();
-    expect([own().includes(draft!), panel.card]).toEqual([true, "edit"]);
+    expect([own().includes(draft!), panel.currentPage]).toEqual([true, "edit"]);
     screens.showBox = ({ done }) => done?.("ok");
     server.refused.add(`DELETE ${call}Remove`);
     await panel.RemoveWfe();
-    expect([isListed(), panel.card]).toEqual([true, "edit"]);
+    expect([isListed(), panel.currentPage]).toEqual([true, "edit"]);
     server.refused.clear();
     await panel.RemoveWfe();
-    expect([own().includes(draft!), isListed(), panel.card]).toEqual([false, false, "main"]);
+    expect([own().includes(draft!), isListed(), panel.currentPage]).toEqual([false, false, "main"]);
   });
 });
 

@@ -21,11 +21,11 @@ import type { CWorkFlow } from "../model/workflow.ts";
 import { confirmRemoval, createSuccessor, removeRequest, saveRequest, submitRequest } from "./applicant-actions.ts";
 import { saveDecision, submitDecision } from "./approver-actions.ts";
 import { OpenRequest } from "./open-request.ts";
-import { type Card, type EditOptions, OpenRequests } from "./open-requests.ts";
-import { isShowable, peopleOf } from "./request-info.ts";
-import { deletedRequestError, RequestLists } from "./request-lists.ts";
+import { type EditOptions, OpenRequests, type PanelPage } from "./open-requests.ts";
+import { ensureShowable, peopleOf } from "./request-info.ts";
+import { deletedRequestErrorId, RequestLists } from "./request-lists.ts";
 import { openWithUnsavedInput, restoreRequests } from "./restore-requests.ts";
-import { saveRequestInput, type UnsavedRequest } from "./unsaved-request.ts";
+import { collectRequestInput, type UnsavedRequest } from "./unsaved-request.ts";
 import WorkflowPanel from "./WorkflowPanel.vue";
 import "../../ui/style/parts.css";
 import "../forms/default-form.ts";
@@ -37,11 +37,11 @@ export class CWorkFlowPanel implements CardPanel {
   readonly mdlUserMgr = models().GetUserMgr();
 
   readonly lists: RequestLists;
-  readonly opened: OpenRequests;
+  readonly openRequests: OpenRequests;
   /** One editor for all requests: it keeps the unsaved comments of each. */
-  readonly thread = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => peopleOf(this.iCurWf) });
-  /** The request whose discussion is loaded. In an object, because the copies that `withRequest` makes share it. */
-  private readonly discussed = { request: null as OpenRequest | null };
+  readonly discussEditor = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => peopleOf(this.iCurWf) });
+  /** The request whose discussion is loaded. In an object, because the copies that `copyWithRequest` makes share it. */
+  private readonly loadedDiscussion = { request: null as OpenRequest | null };
   /** The schemes for new requests, loaded when first needed. In an object, because the copies of this panel share it. */
   readonly schemeChoices: { schemes?: readonly PickRow[] } = {};
   readonly ctlWorkFlow: CWorkflowCtl;
@@ -49,137 +49,141 @@ export class CWorkFlowPanel implements CardPanel {
   constructor(ctlWorkFlow: CWorkflowCtl, lists = new RequestLists()) {
     this.ctlWorkFlow = ctlWorkFlow;
     this.lists = lists;
-    this.opened = new OpenRequests(this);
-    this.opened.unopened.push(...(registerUnsavedInput("requests", () => this.saveInput()) ?? []));
+    this.openRequests = new OpenRequests(this);
+    this.openRequests.unopenedRequests.push(
+      ...(registerUnsavedInput("requests", () => this.collectUnsavedInput()) ?? []),
+    );
     void ctlWorkFlow.requestTypesLoaded.then(() => lists.updateTypeColumns());
   }
 
   // ---- the request on the screen ----
 
-  get shown(): OpenRequest {
-    return this.opened.state.shown;
+  get shownRequest(): OpenRequest {
+    return this.openRequests.state.shown;
   }
 
   /** Returns a copy of this panel whose `shown` is always the given request, for that request's view and hooks. */
-  withRequest(open: OpenRequest): CWorkFlowPanel {
+  copyWithRequest(open: OpenRequest): CWorkFlowPanel {
     const { requestMgr } = open;
     return Object.create(this, { shown: { value: open }, mdlWorkFlow: { value: requestMgr } });
   }
 
-  get card(): Card {
-    return this.opened.card;
+  get currentPage(): PanelPage {
+    return this.openRequests.currentPage;
   }
   get depth(): number {
-    return this.opened.depth;
+    return this.openRequests.depth;
   }
   get iCurWf() {
-    return this.shown.request;
+    return this.shownRequest.request;
   }
   get pnlRequestInfoForm() {
-    return this.shown.forms.request;
+    return this.shownRequest.forms.requestFormPanel;
   }
   get pnlApproveInfoForm() {
-    return this.shown.forms.approval;
+    return this.shownRequest.forms.approvalFormPanel;
   }
   get cmbScheme() {
-    return this.shown.forms.cmbScheme;
+    return this.shownRequest.forms.cmbScheme;
   }
   get fnCustEditGoBack() {
-    return this.shown.fnCustEditGoBack;
+    return this.shownRequest.fnCustEditGoBack;
   }
   findField(name: string) {
-    return this.shown.forms.find(name);
+    return this.shownRequest.forms.findField(name);
   }
 
   OnEditWfe(id = "", o: EditOptions = {}): Promise<void> {
-    return runCancellable((isLatest) => this.edit(id, o, isLatest));
+    return runCancellable((isLatest) => this.loadAndOpen(id, o, isLatest));
   }
 
-  private async edit(id: string, o: EditOptions, isLatest: () => boolean): Promise<void> {
-    const unsaved = this.opened.findUnsaved(id);
-    if (unsaved || !id) {
-      await openWithUnsavedInput(this, unsaved ?? new OpenRequest(this, this.mdlWorkFlow.GetCurWf(true)), o);
+  private async loadAndOpen(id: string, o: EditOptions, isLatest: () => boolean): Promise<void> {
+    const unsavedRequest = this.openRequests.findUnsaved(id);
+    if (unsavedRequest || !id) {
+      await openWithUnsavedInput(this, unsavedRequest ?? new OpenRequest(this, this.mdlWorkFlow.GetCurWf(true)), o);
       return;
     }
     // load and check first, so that the view changes only if there is something to show
     const result = await this.mdlWorkFlow.loadWithRights(id);
     if (!isLatest()) return;
     if (result.bOk) {
-      await this.view(result.value, o, isLatest);
+      await this.openLoadedRequest(result.value, o, isLatest);
       return;
     }
     // no error if the user had removed the request themselves just before the page was reloaded
     this.lists.removeDeletedRow(id, result);
-    if (result.stErrId !== deletedRequestError || !this.opened.takeUnopened(id)?.isSent)
+    if (result.stErrId !== deletedRequestErrorId || !this.openRequests.takeUnopened(id)?.isSent)
       showFailure("err.wfe.load", result);
   }
 
   /** Shows a request that was just loaded. */
-  async view(request: CWorkFlow, o: EditOptions, isLatest: () => boolean): Promise<void> {
+  async openLoadedRequest(request: CWorkFlow, o: EditOptions, isLatest: () => boolean): Promise<void> {
     this.lists.updateRow(request);
-    if (!(await isShowable(this.ctlWorkFlow, request.nSchemeType))) return;
-    if (request.SelectStateIsPreparing()) await withLoadMask(this.opened.whenCreated(request.nScheme));
+    if (!(await ensureShowable(this.ctlWorkFlow, request.nSchemeType))) return;
+    if (request.SelectStateIsPreparing()) await withLoadMask(this.openRequests.waitForCreation(request.nScheme));
     if (!isLatest()) return;
     // the same request may be open already, and the user may have changed it while this one was loading
-    await openWithUnsavedInput(this, this.opened.findUnsaved(request.stId) ?? new OpenRequest(this, request), o);
+    await openWithUnsavedInput(this, this.openRequests.findUnsaved(request.stId) ?? new OpenRequest(this, request), o);
   }
 
   OnSchemeChange(): Promise<void> {
-    return this.shown.forms.chooseScheme();
+    return this.shownRequest.forms.chooseScheme();
   }
 
   // ---- pages of the request ----
 
   ActiveEditWfeReqInfo(): void {
-    this.shown.state.tab = "info";
+    this.shownRequest.state.tab = "info";
   }
   ActiveWfeApprovalInfo(): void {
-    this.shown.state.tab = "approvals";
+    this.shownRequest.state.tab = "approvals";
   }
   ActiveDiz(): void {
-    this.shown.state.tab = "diz";
-    this.loadDiscussion(this.shown);
+    this.shownRequest.state.tab = "diz";
+    this.loadDiscussion(this.shownRequest);
   }
   private loadDiscussion(open: OpenRequest): void {
-    if (this.discussed.request === open) return;
-    this.discussed.request = open;
+    if (this.loadedDiscussion.request === open) return;
+    this.loadedDiscussion.request = open;
     const { stId: id, iDiz } = open.request;
-    const read = () => this.mdlWorkFlow.loadWithRights(id, { bShowLoadMask: false });
-    this.thread.LoadData(threadCalls({ path: "/KVB/GEN/WFE/DIZ", key: "WfID", query: "wf_id", id, iDiz, read }));
+    const loadRequest = () => this.mdlWorkFlow.loadWithRights(id, { bShowLoadMask: false });
+    this.discussEditor.LoadData(
+      threadCalls({ path: "/KVB/GEN/WFE/DIZ", key: "WfID", query: "wf_id", id, iDiz, read: loadRequest }),
+    );
   }
   /** Loads comments that others have posted since the request was read. */
   async refreshPosts(open: OpenRequest, read: Promise<Result<CWorkFlow>>): Promise<void> {
     this.loadDiscussion(open);
-    await this.thread.refresh(read);
+    await this.discussEditor.refresh(read);
   }
   ActiveApprove(): void {
-    this.opened.showDecisionPage(this.shown);
+    this.openRequests.showDecisionPage(this.shownRequest);
   }
 
   // ---- actions ----
 
   SaveRequest(): Promise<void> {
-    return this.opened.act(this.shown, saveRequest);
+    return this.openRequests.runActionAndClose(this.shownRequest, saveRequest);
   }
   OnSubmitBtn(): Promise<void> {
-    return this.opened.act(this.shown, submitRequest);
+    return this.openRequests.runActionAndClose(this.shownRequest, submitRequest);
   }
   async RemoveWfe(): Promise<void> {
-    const { shown } = this;
-    if (await confirmRemoval(shown)) await this.opened.act(shown, removeRequest);
+    const { shownRequest } = this;
+    if (await confirmRemoval(shownRequest)) await this.openRequests.runActionAndClose(shownRequest, removeRequest);
   }
   OnCreateFromModel(): Promise<void> {
-    return this.opened.act(this.shown, createSuccessor);
+    return this.openRequests.runActionAndClose(this.shownRequest, createSuccessor);
   }
   OnApproveWfe(): Promise<void> {
-    return this.opened.act(this.shown, submitDecision);
+    return this.openRequests.runActionAndClose(this.shownRequest, submitDecision);
   }
   OnSaveWfeApproveInfo(): Promise<void> {
-    return this.opened.act(this.shown, saveDecision);
+    return this.openRequests.runActionAndClose(this.shownRequest, saveDecision);
   }
 
   /** Reads the request again, updates its row, and runs the type's "OnFinished" hook if it was approved or rejected. */
-  async notifyTypeWhenFinished(id: string, type: number, form?: LiveForm): Promise<void> {
+  async runOnFinishedHook(id: string, type: number, form?: LiveForm): Promise<void> {
     const request = await this.ctlWorkFlow.ExeOnFinishedCallBack(id, type, form);
     if (request) this.lists.updateRow(request);
   }
@@ -187,13 +191,13 @@ export class CWorkFlowPanel implements CardPanel {
   // ---- the lists ----
 
   GoBack(): void {
-    this.opened.goBack();
+    this.openRequests.goBack();
   }
   /** Closes the request on the screen. Does nothing if a type's hook calls it for a request that isn't on the screen any more. */
   ActiveMain(): void {
-    if (this.shown !== this.opened.state.shown) return;
+    if (this.shownRequest !== this.openRequests.state.shown) return;
     cancelNavigation();
-    this.opened.leave();
+    this.openRequests.closeShownRequest();
   }
 
   OnReloadWorkFlow(): Promise<void> {
@@ -208,8 +212,11 @@ export class CWorkFlowPanel implements CardPanel {
   // ---- unsaved input ----
 
   /** Returns the unsaved input of all requests as plain JSON. The caller stores it. */
-  saveInput(): UnsavedRequest[] {
-    return [...this.opened.unopened, ...this.opened.all.flatMap((open) => saveRequestInput(open) ?? [])];
+  collectUnsavedInput(): UnsavedRequest[] {
+    return [
+      ...this.openRequests.unopenedRequests,
+      ...this.openRequests.all.flatMap((open) => collectRequestInput(open) ?? []),
+    ];
   }
   restoreRequests = (isLatest: () => boolean): Promise<() => boolean> => restoreRequests(this, isLatest);
 }
