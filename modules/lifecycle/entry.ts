@@ -5,11 +5,11 @@ import module from "./module.json";
 import { CONTRACT_INVALID_PERIOD } from "./sections.ts";
 
 /** A to-do about an employee's record. Only the desktop pages can edit records, so a tap on it only shows a message. */
-const employeeTodo = (key: string) => ({
+const makeEmployeeTodo = (textKey: string) => ({
   title: "Edit User",
   text(id: string): string {
-    const employee = models().GetTodoMgr().GetTodoById(id)?.nTarget ?? 0;
-    return lpk(key, { User: models().GetUserMgr().GetUserNameById(employee) });
+    const employeeId = models().GetTodoMgr().GetTodoById(id)?.nTarget ?? 0;
+    return lpk(textKey, { User: models().GetUserMgr().GetUserNameById(employeeId) });
   },
 });
 
@@ -21,7 +21,7 @@ defineModule({
   },
   models: () => ({ mdlHREMMgr: new CHREMModelMgr() }),
   todos: {
-    66307: employeeTodo("hr_em.prob.{User}'s probation period is about to expire"),
-    66308: employeeTodo("hr_em.prob.{User}'s contract is about to expire"),
+    66307: makeEmployeeTodo("hr_em.prob.{User}'s probation period is about to expire"),
+    66308: makeEmployeeTodo("hr_em.prob.{User}'s contract is about to expire"),
   },
 });

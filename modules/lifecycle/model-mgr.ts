@@ -7,6 +7,6 @@ declare global {
 }
 
 export class CHREMModelMgr {
-  private readonly users = new CHREMUserExtMgr();
-  GetExtUserMgr = () => this.users;
+  private readonly userExtensionMgr = new CHREMUserExtMgr();
+  GetExtUserMgr = () => this.userExtensionMgr;
 }

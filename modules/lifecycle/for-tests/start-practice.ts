@@ -8,9 +8,14 @@ import lifecycleArea from "../practice.ts";
 export { lines, type Practice, tree, tryForms } from "../../../server/for-tests/try-forms.ts";
 
 export async function startPractice(userId = 3): Promise<Practice> {
-  const own = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlHREMMgr: new CHREMModelMgr() };
-  const module = ["hr-common", "lifecycle"];
-  const practice = await start({ module, areas: [hrCommonArea, lifecycleArea], models: () => own, userId });
-  await own.mdlHRCMNMgr.BatchRetriveList();
+  const moduleModels = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlHREMMgr: new CHREMModelMgr() };
+  const moduleNames = ["hr-common", "lifecycle"];
+  const practice = await start({
+    module: moduleNames,
+    areas: [hrCommonArea, lifecycleArea],
+    models: () => moduleModels,
+    userId,
+  });
+  await moduleModels.mdlHRCMNMgr.BatchRetriveList();
   return practice;
 }

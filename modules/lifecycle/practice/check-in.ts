@@ -6,39 +6,45 @@ import { type Request, requestsOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { values } from "../../../server/trees.ts";
 import { contractColumns } from "../sections.ts";
-import { addContract, assignPosition, isHr, setStatus, userStatus } from "./people.ts";
+import { addContract, assignPosition, mayEditHrData, setStatus, userStatus } from "./people.ts";
 
-const password = (): string => crypto.randomUUID().slice(0, 8);
+const makePassword = (): string => crypto.randomUUID().slice(0, 8);
 
 /** Finds the record of a returning employee by the former employee number. For new employees the number is empty. */
-function formerEmployee(company: Company, form: CConfig): Person | undefined {
-  const number = form.ReadString("Recruitment", "Number");
-  if (number === "") return undefined;
-  const former = [...company.people.values()].find((person) => person.number === number);
-  if (former?.status !== userStatus.terminated) throw new Refusal("err.hr.em.wf.checkin.user_status", number, 409);
-  return former;
+function findFormerEmployee(company: Company, form: CConfig): Person | undefined {
+  const formerNumber = form.ReadString("Recruitment", "Number");
+  if (formerNumber === "") return undefined;
+  const formerEmployee = [...company.people.values()].find((person) => person.number === formerNumber);
+  if (formerEmployee?.status !== userStatus.terminated)
+    throw new Refusal("err.hr.em.wf.checkin.user_status", formerNumber, 409);
+  return formerEmployee;
 }
 
 function createEmployee(company: Company, request: Request, push: Push): CConfig {
   const { form, id } = request;
-  const section = (name: string) => form.ObtainSubkeyIfExist(name);
-  const [recruitment, contract] = [section("Recruitment"), section("Contract")];
-  const person = formerEmployee(company, form) ?? company.addPerson({});
+  const findSection = (name: string) => form.ObtainSubkeyIfExist(name);
+  const [recruitment, contract] = [findSection("Recruitment"), findSection("Contract")];
+  const person = findFormerEmployee(company, form) ?? company.addPerson({});
   const name = recruitment.ReadString("", "Name");
-  const hired = ReadDate(contract.ReadQWord("", "Begin date")) || person.hired;
-  const type = recruitment.ReadDWord("", "Type");
-  Object.assign(person, { name, alias: name, phrase: name.toLowerCase(), type, hired });
+  const hireDay = ReadDate(contract.ReadQWord("", "Begin date")) || person.hired;
+  const employmentType = recruitment.ReadDWord("", "Type");
+  Object.assign(person, { name, alias: name, phrase: name.toLowerCase(), type: employmentType, hired: hireDay });
   assignPosition(company, person, {
     department: recruitment.ReadString("", "Department"),
     site: recruitment.ReadDWord("", "Site"),
     isManager: recruitment.ReadBool("", "As Manager"),
-    jobPosition: section("Job").ReadDWord("", "Job Position"),
+    jobPosition: findSection("Job").ReadDWord("", "Job Position"),
   });
-  const terms = readColumns(contractColumns, contract);
-  addContract(company, person, { ...terms, Type: type, WfID: id }, push);
-  setStatus(company, person, terms._ProbEnd ? userStatus.onProbation : recruitment.ReadDWord("", "Status"), push);
+  const contractTerms = readColumns(contractColumns, contract);
+  addContract(company, person, { ...contractTerms, Type: employmentType, WfID: id }, push);
+  setStatus(
+    company,
+    person,
+    contractTerms._ProbEnd ? userStatus.onProbation : recruitment.ReadDWord("", "Status"),
+    push,
+  );
   request.target = person.id;
-  const firstPassword = password();
+  const firstPassword = makePassword();
   company.openAccount(person, person.number, firstPassword);
   return values({ ID: person.id, Number: person.number, PW: firstPassword });
 }
@@ -48,7 +54,7 @@ export function addCheckInScheme(company: Company): void {
     name: say("员工入职|New Employee"),
     phrase: "check-in entry new employee",
     type: 66305,
-    mayApply: isHr,
+    mayApply: mayEditHrData,
     columns: {
       Recruitment: {
         Precursor: "qword",
@@ -97,7 +103,7 @@ export function addCheckInScheme(company: Company): void {
     ],
     check({ form }) {
       if (form.ReadString("Recruitment", "Name").trim() === "") throw new Refusal("err.basic.user.not_exist", "", 400);
-      formerEmployee(company, form);
+      findFormerEmployee(company, form);
     },
     checkDecision(_, { result }) {
       if (result === 1) throw new Refusal("err.hr.em.wf.checkin.rejected", "", 409);

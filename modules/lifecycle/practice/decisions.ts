@@ -5,21 +5,29 @@ import type { Company, Person } from "../../../server/company.ts";
 import { type Request, requestsOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { contractColumns } from "../sections.ts";
-import { exitType, openCheckOut } from "./exits.ts";
-import { addContract, addPastPosition, assignPosition, isHr, runOnDay, setStatus, userStatus } from "./people.ts";
+import { createCheckOut, exitType } from "./exits.ts";
+import {
+  addContract,
+  addPastPosition,
+  assignPosition,
+  mayEditHrData,
+  runOnDay,
+  setStatus,
+  userStatus,
+} from "./people.ts";
 
-const scores = {
+const scoreColumns = {
   Performance: "dword",
   Attitude: "dword",
   Knowledge: "dword",
   Skill: "dword",
   Disciplined: "dword",
 } as const;
-const toHr = [{ path: "R,2" }];
-const target = (form: CConfig) => form.ReadDWord("Employee", "UID");
+const approvalByHr = [{ path: "R,2" }];
+const employeeIdIn = (form: CConfig) => form.ReadDWord("Employee", "UID");
 
 function employeeOf(company: Company, { form }: Request): Person {
-  const person = company.people.get(target(form));
+  const person = company.people.get(employeeIdIn(form));
   if (!person) throw new Refusal("err.basic.user.not_exist", "", 400);
   return person;
 }
@@ -27,45 +35,47 @@ function employeeOf(company: Company, { form }: Request): Person {
 function applyTransfer(company: Company, request: Request): void {
   const { form, id } = request;
   const person = employeeOf(company, request);
-  const employeeText = (name: string) => form.ReadString("Employee", name);
-  const to = form.ObtainSubkey("Transfer");
-  const day = to.ReadQWord("", "Effective Day");
-  runOnDay(day, () => {
+  const readEmployeeText = (name: string) => form.ReadString("Employee", name);
+  const newPosition = form.ObtainSubkey("Transfer");
+  const effectiveDay = newPosition.ReadQWord("", "Effective Day");
+  runOnDay(effectiveDay, () => {
     addPastPosition(person, {
       BeginDate: ReadDate(form.ReadQWord("Employee", "!AppointmentDay")),
-      EndDate: ReadDate(day),
-      JobPosition: employeeText("Position"),
-      ChildDpt: employeeText("Branch"),
-      Dpt: employeeText("Department"),
-      Manager: employeeText("Manager"),
+      EndDate: ReadDate(effectiveDay),
+      JobPosition: readEmployeeText("Position"),
+      ChildDpt: readEmployeeText("Branch"),
+      Dpt: readEmployeeText("Department"),
+      Manager: readEmployeeText("Manager"),
       Type: form.ReadDWord("Employee", "Type"),
-      Reason: employeeText("Reason"),
+      Reason: readEmployeeText("Reason"),
       WfID: id,
     });
     assignPosition(company, person, {
-      department: to.ReadString("", "Department"),
-      site: to.ReadDWord("", "Site"),
-      jobPosition: to.ReadDWord("", "Job Position"),
-      isManager: to.ReadBool("", "As Manager"),
+      department: newPosition.ReadString("", "Department"),
+      site: newPosition.ReadDWord("", "Site"),
+      jobPosition: newPosition.ReadDWord("", "Job Position"),
+      isManager: newPosition.ReadBool("", "As Manager"),
     });
   });
 }
 
-export function addDecisions(company: Company): void {
+export function addEmploymentSchemes(company: Company): void {
   const requests = requestsOf(company);
-  const mayApply = (person: Person) => isHr(person) || company.groups.some(({ manager }) => manager === person.id);
-  const common = { mayApply, target, steps: toHr };
+  const mayApply = (person: Person) =>
+    mayEditHrData(person) || company.groups.some(({ manager }) => manager === person.id);
+  const commonOptions = { mayApply, target: employeeIdIn, steps: approvalByHr };
   const requireEmployee = (request: Request) => void employeeOf(company, request);
-  const startCheckOut = (type: number) => (request: Request, push: Push) => openCheckOut(company, request, type, push);
+  const makeCheckOutHandler = (type: number) => (request: Request, push: Push) =>
+    createCheckOut(company, request, type, push);
 
   requests.addScheme({
-    ...common,
+    ...commonOptions,
     name: say("试用期转正|End of Probation"),
     phrase: "probation",
     type: 66307,
     columns: {
       Employee: { Precursor: "qword", UID: "dword", Status: "dword", "Effective Day": "qword" },
-      Suggestion: { Positive: "bool", Reason: "text", Evaluation: scores },
+      Suggestion: { Positive: "bool", Reason: "text", Evaluation: scoreColumns },
     },
     check(request) {
       const { status } = employeeOf(company, request);
@@ -73,32 +83,32 @@ export function addDecisions(company: Company): void {
     },
     approved(request, push) {
       const { form } = request;
-      if (!form.ReadBool("Suggestion", "Positive", true)) startCheckOut(exitType.onProbation)(request, push);
+      if (!form.ReadBool("Suggestion", "Positive", true)) makeCheckOutHandler(exitType.onProbation)(request, push);
       else setStatus(company, employeeOf(company, request), form.ReadDWord("Employee", "Status"), push);
     },
   });
 
   requests.addScheme({
-    ...common,
+    ...commonOptions,
     name: say("合同续签|Contract Renewal"),
     phrase: "contract renewal",
     type: 66308,
     columns: {
       Employee: { Precursor: "qword", UID: "dword" },
-      Suggestion: { Renew: "bool", Reason: "text", Evaluation: scores },
+      Suggestion: { Renew: "bool", Reason: "text", Evaluation: scoreColumns },
       Contract: { Number: "text", "Begin date": "qword", Type: "dword", Employer: "text", Period: "double" },
     },
     check: requireEmployee,
     approved(request, push) {
       const { form, id } = request;
       const terms = readColumns(contractColumns, form.ObtainSubkey("Contract"));
-      if (!form.ReadBool("Suggestion", "Renew", true)) startCheckOut(exitType.contractEnded)(request, push);
+      if (!form.ReadBool("Suggestion", "Renew", true)) makeCheckOutHandler(exitType.contractEnded)(request, push);
       else addContract(company, employeeOf(company, request), { ...terms, WfID: id }, push);
     },
   });
 
   requests.addScheme({
-    ...common,
+    ...commonOptions,
     name: say("员工调动|Transfer"),
     phrase: "transfer",
     type: 66309,
@@ -118,37 +128,37 @@ export function addDecisions(company: Company): void {
   });
 
   requests.addScheme({
-    ...common,
+    ...commonOptions,
     name: say("员工辞退|Dismissal"),
     phrase: "dismissal",
     type: 66311,
     columns: {
       Employee: { Precursor: "qword", UID: "dword" },
-      Suggestion: { Reason: "text", Evaluation: scores },
+      Suggestion: { Reason: "text", Evaluation: scoreColumns },
     },
     check(request) {
       const { status } = employeeOf(company, request);
       if (status === userStatus.onProbation) throw new Refusal("err.hr.em.wf.fire.user_status", "", 409);
     },
-    approved: startCheckOut(exitType.dismissed),
+    approved: makeCheckOutHandler(exitType.dismissed),
   });
 
   // employees file these requests for themselves, so the requests have no field for the employee
-  const filedByEmployee = { steps: [{ path: "M,1" }] };
+  const approvalByManager = { steps: [{ path: "M,1" }] };
   requests.addScheme({
-    ...filedByEmployee,
+    ...approvalByManager,
     name: say("辞职申请|Resignation"),
     phrase: "resignation",
     type: 66310,
     columns: { Employee: { Precursor: "qword", Reason: "text" } },
-    approved: startCheckOut(exitType.resigned),
+    approved: makeCheckOutHandler(exitType.resigned),
   });
   requests.addScheme({
-    ...filedByEmployee,
+    ...approvalByManager,
     name: say("退休申请|Retirement"),
     phrase: "retirement",
     type: 66312,
     columns: { Employee: { Precursor: "qword", "Early retirement": "bool", Reason: "text" } },
-    approved: startCheckOut(exitType.retired),
+    approved: makeCheckOutHandler(exitType.retired),
   });
 }

@@ -4,51 +4,53 @@ import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
-import { endEmployment, hr, runOnDay, userStatus } from "./people.ts";
+import { endEmployment, hrUserId, runOnDay, userStatus } from "./people.ts";
 
 export const exitType = { onProbation: 0, dismissed: 1, resigned: 2, contractEnded: 3, retired: 4 } as const;
 const checkOutType = 66306;
 
 /** Creates a check-out request. Its data about the employee comes from the earlier request, such as a resignation. */
-export function openCheckOut(company: Company, request: Request, type: number, push: Push): void {
+export function createCheckOut(company: Company, request: Request, type: number, push: Push): void {
   const { id, form, target } = request;
   const scheme = requestsOf(company).schemes.find((one) => one.type === checkOutType)!;
-  const employeeText = (name: string) => form.ReadString("Employee", name);
-  const employee = {
+  const readEmployeeText = (name: string) => form.ReadString("Employee", name);
+  const employeeData = {
     Precursor: id,
     Type: type,
     Name: company.people.get(target)!.name,
-    Position: employeeText("!JobPosition"),
-    Site: employeeText("!Site"),
-    Branch: employeeText("!Branch"),
-    Department: employeeText("!Dpt"),
-    Manager: employeeText("!Manager"),
+    Position: readEmployeeText("!JobPosition"),
+    Site: readEmployeeText("!Site"),
+    Branch: readEmployeeText("!Branch"),
+    Department: readEmployeeText("!Dpt"),
+    Manager: readEmployeeText("!Manager"),
     "Proposed LWD": String(GetUTCSecond(GetNowDate())),
   };
-  requestsOf(company).createFor(hr, scheme, { "Check Out": employee }, push, target);
+  requestsOf(company).createFor(hrUserId, scheme, { "Check Out": employeeData }, push, target);
 }
 
 function completeCheckOut(company: Company, { id, form, target, decisions }: Request, push: Push): void {
-  const section = (name: string) =>
+  const findLatestSection = (name: string) =>
     [form, ...decisions.map((decision) => decision.form)]
       .findLast((tree) => tree.IsSubkeyExist(name))
       ?.ObtainSubkey(name);
-  const checkOut = section("Check Out")!;
-  const text = (name: string) => checkOut.ReadString("", name);
-  const type = checkOut.ReadDWord("", "Type");
-  const day = section("HR")?.ReadQWord("", "Effective Day") ?? "0";
-  const exit = {
-    ExitDate: ReadDate(day) || GetNowDate(),
-    Type: type,
-    Reason: section("Exit Interview")?.ReadString("", "Reason") ?? "",
-    Position: text("Position"),
-    Branch: text("Branch"),
-    Department: text("Department"),
-    Manager: text("Manager"),
+  const checkOutSection = findLatestSection("Check Out")!;
+  const readText = (name: string) => checkOutSection.ReadString("", name);
+  const leavingType = checkOutSection.ReadDWord("", "Type");
+  const effectiveDay = findLatestSection("HR")?.ReadQWord("", "Effective Day") ?? "0";
+  const exitRecord = {
+    ExitDate: ReadDate(effectiveDay) || GetNowDate(),
+    Type: leavingType,
+    Reason: findLatestSection("Exit Interview")?.ReadString("", "Reason") ?? "",
+    Position: readText("Position"),
+    Branch: readText("Branch"),
+    Department: readText("Department"),
+    Manager: readText("Manager"),
     WfID: id,
   };
-  const status = type === exitType.retired ? userStatus.retired : userStatus.terminated;
-  runOnDay(GetUTCSecond(exit.ExitDate), () => endEmployment(company, company.people.get(target)!, exit, status, push));
+  const newStatus = leavingType === exitType.retired ? userStatus.retired : userStatus.terminated;
+  runOnDay(GetUTCSecond(exitRecord.ExitDate), () =>
+    endEmployment(company, company.people.get(target)!, exitRecord, newStatus, push),
+  );
 }
 
 export function addCheckOutScheme(company: Company): void {

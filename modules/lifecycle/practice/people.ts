@@ -8,33 +8,34 @@ import { runAt } from "../run-at.ts";
 import { userSections } from "../sections.ts";
 
 export const userStatus = { onDuty: 0, onProbation: 2, retired: 6, terminated: 8 } as const;
-export const hr = 3;
-export const isHr = (user: Person): boolean =>
+export const hrUserId = 3;
+export const mayEditHrData = (user: Person): boolean =>
   user.account !== undefined && (permissionBits({ user }, "#user.hr.") & BITS_WRITE) > 0;
-const reminderPeriod = 30 * 86_400_000;
+const reminderPeriodMs = 30 * 86_400_000;
 
 /** Runs a function when the day begins in the server's time zone. */
 export const runOnDay = (day: string | number, run: () => void): void =>
   runAt(Number(day) / 1000 + new Date().getTimezoneOffset() * 60_000, run);
 
-type Contract = ReturnType<typeof userSections.gCtList.read>[number];
-type Exit = ReturnType<typeof userSections.gExitList.read>[number];
+type ContractRow = ReturnType<typeof userSections.gCtList.read>[number];
+type ExitRow = ReturnType<typeof userSections.gExitList.read>[number];
 
-const isSoon = (day = ""): boolean => day !== "" && GetUTCSecond(day) / 1000 - Date.now() < reminderPeriod;
+const isWithinReminderPeriod = (day = ""): boolean =>
+  day !== "" && GetUTCSecond(day) / 1000 - Date.now() < reminderPeriodMs;
 
 /** Adds to-dos for HR when a probation or a contract ends soon, and removes outdated ones. */
 function updateReminders(company: Company, { id, status, ext }: Person, push: Push): void {
   const todos = todosOf(company);
-  const last = userSections.gCtList.read(ext, "").at(-1);
-  const isGone = status === userStatus.terminated || status === userStatus.retired;
-  const due = {
-    66307: status === userStatus.onProbation && isSoon(last?._ProbEnd),
-    66308: !isGone && isSoon(last?._Enddate),
+  const latestContract = userSections.gCtList.read(ext, "").at(-1);
+  const hasLeft = status === userStatus.terminated || status === userStatus.retired;
+  const dueReminders = {
+    66307: status === userStatus.onProbation && isWithinReminderPeriod(latestContract?._ProbEnd),
+    66308: !hasLeft && isWithinReminderPeriod(latestContract?._Enddate),
   };
-  for (const [name, isDue] of Object.entries(due)) {
-    const type = Number(name);
-    todos.remove((todo) => todo.type === type && todo.target === id, push);
-    if (isDue) todos.add({ owner: hr, type, target: id, content: {} }, push);
+  for (const [name, isDue] of Object.entries(dueReminders)) {
+    const todoType = Number(name);
+    todos.remove((todo) => todo.type === todoType && todo.target === id, push);
+    if (isDue) todos.add({ owner: hrUserId, type: todoType, target: id, content: {} }, push);
   }
 }
 
@@ -43,14 +44,20 @@ export function setStatus(company: Company, person: Person, status: number, push
   updateReminders(company, person, push);
 }
 
-export function addContract(company: Company, person: Person, contract: Partial<Contract>, push: Push): void {
+export function addContract(company: Company, person: Person, contract: Partial<ContractRow>, push: Push): void {
   const { gCtList } = userSections;
   writeColumns({ gCtList }, person.ext, { gCtList: [...gCtList.read(person.ext, ""), contract] }, true);
   updateReminders(company, person, push);
 }
 
 /** Stores the exit and blocks the login. The manager above becomes the manager of the person's departments. */
-export function endEmployment(company: Company, person: Person, exit: Partial<Exit>, status: number, push: Push): void {
+export function endEmployment(
+  company: Company,
+  person: Person,
+  exit: Partial<ExitRow>,
+  status: number,
+  push: Push,
+): void {
   const { gExitList } = userSections;
   writeColumns({ gExitList }, person.ext, { gExitList: [...gExitList.read(person.ext, ""), exit] }, true);
   if (person.account) person.account.digest = "";
@@ -58,7 +65,7 @@ export function endEmployment(company: Company, person: Person, exit: Partial<Ex
   setStatus(company, person, status, push);
 }
 
-interface Position {
+interface NewPosition {
   department: string;
   site: number;
   jobPosition: number;
@@ -68,7 +75,7 @@ interface Position {
 export function assignPosition(
   company: Company,
   person: Person,
-  { department, site, jobPosition, isManager }: Position,
+  { department, site, jobPosition, isManager }: NewPosition,
 ): void {
   Object.assign(person, { department, site });
   person.ext.WriteDWord("#user.hr.jobpos.", "Job Position", jobPosition);
@@ -76,22 +83,29 @@ export function assignPosition(
 }
 
 /** Adds a position at the beginning of the person's history, because the latest position comes first. */
-export function addPastPosition({ ext }: Person, past: object): void {
+export function addPastPosition({ ext }: Person, pastPosition: object): void {
   const { gJobHisList } = commonSections;
-  writeColumns({ gJobHisList }, ext, { gJobHisList: [past, ...gJobHisList.read(ext, "")] }, true);
+  writeColumns({ gJobHisList }, ext, { gJobHisList: [pastPosition, ...gJobHisList.read(ext, "")] }, true);
 }
 
 /** Sample contracts. One contract and one probation end soon. */
 export function seedContracts(company: Company): void {
   for (const person of company.people.values()) {
     const { id, number, type, department, status } = person;
-    const isNew = status === userStatus.onProbation;
-    const isDue = id === 5 || id === 17;
-    const BeginDate = AddUTCMonth(GetNowDate(), isNew ? (isDue ? -5 : -1) : isDue ? -35 : -(id % 24));
-    const end = (months: number) => AddUTCMonth(BeginDate, months, "-", isDue ? -10 : -1);
-    const probation = isNew ? { Probation: 6, _ProbEnd: end(6) } : {};
-    const employer = { Employer: company.branchOf(department), EmployerPath: company.group("1").name };
-    const contract = { Number: `HT-${number}`, Type: type, BeginDate, Period: 36, _Enddate: end(36), ...probation };
-    addContract(company, person, { ...contract, ...employer }, noPush);
+    const isOnProbation = status === userStatus.onProbation;
+    const endsSoon = id === 5 || id === 17;
+    const BeginDate = AddUTCMonth(GetNowDate(), isOnProbation ? (endsSoon ? -5 : -1) : endsSoon ? -35 : -(id % 24));
+    const endDateAfter = (months: number) => AddUTCMonth(BeginDate, months, "-", endsSoon ? -10 : -1);
+    const probationTerms = isOnProbation ? { Probation: 6, _ProbEnd: endDateAfter(6) } : {};
+    const employerTerms = { Employer: company.branchOf(department), EmployerPath: company.group("1").name };
+    const contract = {
+      Number: `HT-${number}`,
+      Type: type,
+      BeginDate,
+      Period: 36,
+      _Enddate: endDateAfter(36),
+      ...probationTerms,
+    };
+    addContract(company, person, { ...contract, ...employerTerms }, noPush);
   }
 }

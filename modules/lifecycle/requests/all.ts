@@ -2,16 +2,16 @@
 import { models } from "#client";
 import { checkIn } from "./check-in.ts";
 import { checkOut } from "./check-out.ts";
-import { contract } from "./contract.ts";
+import { contractRenewal } from "./contract.ts";
 import { dismissal } from "./dismissal.ts";
 import { resignation, retirement } from "./leaving.ts";
 import { probation } from "./probation.ts";
 import { transfer } from "./transfer.ts";
 
-const types = [dismissal, retirement, resignation, probation, contract, checkIn, checkOut, transfer];
+const requestTypes = [dismissal, retirement, resignation, probation, contractRenewal, checkIn, checkOut, transfer];
 
 // all of them show job positions, so they need the tables of the common HR module
-export const requests: readonly { id: number; title: string; model: unknown }[] = types.map((type) => ({
+export const requests: readonly { id: number; title: string; model: unknown }[] = requestTypes.map((type) => ({
   ...type,
   tables: () => [models().mdlHRCMNMgr],
 }));

@@ -9,12 +9,12 @@ export function applyTransferWhenDue({ fields }: TransferForm): void {
   const { UID } = fields.Employee;
   if (![Department, UID, Site, Branch, day].every(({ present }) => present)) return;
   const nId = UID.value ?? 0;
-  const assignment = { nSite: Site.value ?? 0, stDepartment: Department.value, stBranch: Branch.value };
+  const newAssignment = { nSite: Site.value ?? 0, stDepartment: Department.value, stBranch: Branch.value };
   const isManager = asManager.value;
   runAt(GetUTCSecond(day.value) / 1000, () => {
-    const users = models().GetUserMgr();
-    const employee = users.GetUserEntityById(nId);
-    if (employee) Object.assign(employee, assignment, { stBranch: assignment.stBranch || employee.stBranch });
-    if (isManager) users.UpdateGroupManager({ stDptId: assignment.stDepartment, nMgrId: nId });
+    const userMgr = models().GetUserMgr();
+    const employee = userMgr.GetUserEntityById(nId);
+    if (employee) Object.assign(employee, newAssignment, { stBranch: newAssignment.stBranch || employee.stBranch });
+    if (isManager) userMgr.UpdateGroupManager({ stDptId: newAssignment.stDepartment, nMgrId: nId });
   });
 }

@@ -22,19 +22,26 @@ import {
   user,
   userType,
 } from "#forms";
-import { checklistGetters, checklists } from "./checklists.ts";
-import { bindEndToMonths, contractEnd, months, monthsText, probationEnd, showMonths } from "./contract-dates.ts";
+import { makeChecklistGetters, makeChecklistSections } from "./checklists.ts";
+import {
+  bindEndToMonths,
+  contractEndField,
+  formatMonths,
+  makeMonthsField,
+  probationEndField,
+  showMonths,
+} from "./contract-dates.ts";
 import { showFirstPassword } from "./new-employee.ts";
 import { makePrecursorField, makeStatusChoices, makeTwoChoices } from "./snapshot-fields.ts";
 
-const others = "hr_em.wf.Others:";
-const items = {
-  Dpt: { Arrangements: "hr_em.check_in.Arrangements:", Introduce: "hr_em.check_in.Introduce:", Others: others },
+const othersLabel = "hr_em.wf.Others:";
+const checklistItems = {
+  Dpt: { Arrangements: "hr_em.check_in.Arrangements:", Introduce: "hr_em.check_in.Introduce:", Others: othersLabel },
   IT: {
     Device: "hr_em.check_in.Device:",
     Account: "hr_em.check_in.Account:",
     EMail: "hr_em.check_in.EMail:",
-    Others: others,
+    Others: othersLabel,
   },
   Admin: {
     "Office Supplies": "hr_em.check_in.Office Supplies:",
@@ -43,9 +50,9 @@ const items = {
     Pass: "hr_em.check_in.Pass:",
     "Parking Permit": "hr_em.check_in.Parking Permit:",
     "Dining Card": "hr_em.check_in.Dining Card:",
-    Others: others,
+    Others: othersLabel,
   },
-  Accounting: { "Bank Card": "hr_em.check_in.Bank Card:", Others: others },
+  Accounting: { "Bank Card": "hr_em.check_in.Bank Card:", Others: othersLabel },
   HR: {
     "Leaving Certificate": "hr_em.check_in.Leaving Certificate:",
     Photos: "hr_em.check_in.Photos:",
@@ -56,13 +63,13 @@ const items = {
     Qualificates: "hr_em.check_in.Qualificates:",
     "Insurance Transfer": "hr_em.check_in.Insurance Transfer:",
     "Employee Handbook": "hr_em.check_in.Employee Handbook:",
-    Others: others,
+    Others: othersLabel,
   },
 };
 
-const commonHr = () => models().mdlHRCMNMgr;
+const hrCommonModel = () => models().mdlHRCMNMgr;
 
-const recruitment = fieldSet("hr_em.check_in.Recruitment", {
+const recruitmentSection = fieldSet("hr_em.check_in.Recruitment", {
   Precursor: makePrecursorField({ nExportFor: 3, nState: 3, nWfType: 67106 }),
   "Enable NEI Wizard": choice("bool", "hr_em.check_in.NEI Wizard", {
     optionalColumn: true,
@@ -89,7 +96,7 @@ const recruitment = fieldSet("hr_em.check_in.Recruitment", {
     start: () => 0,
     savedText: true,
     choices: () =>
-      rowChoices(commonHr()?.GetBankAcctMgr().GetBankAcctComboInfo() ?? []).filter(({ value }) => value !== 0),
+      rowChoices(hrCommonModel()?.GetBankAcctMgr().GetBankAcctComboInfo() ?? []).filter(({ value }) => value !== 0),
   }),
   // id of the new employee: the server sets it, so the form neither shows nor saves it
   UID: { ...number("dword", "", { hidden: true }), write() {} },
@@ -103,7 +110,7 @@ const recruitment = fieldSet("hr_em.check_in.Recruitment", {
   }),
 });
 
-const job = fieldSet("hr_em.check_in.Job", {
+const jobSection = fieldSet("hr_em.check_in.Job", {
   "Job Position": jobPosition("hr_em.user.Position:", { required: true }),
   "Salary Type": choice("dword", "hr_cmn.user.jobpos.Salary Type:", {
     with: "Salary",
@@ -111,43 +118,43 @@ const job = fieldSet("hr_em.check_in.Job", {
     start: () => 0,
     show: () => lpk("<Invalid>"),
     choices: () =>
-      rowChoices((commonHr()?.GetJobPositionMgr().GetSalaryType() ?? []).map(([id, name]) => [id, name, ""])),
+      rowChoices((hrCommonModel()?.GetJobPositionMgr().GetSalaryType() ?? []).map(([id, name]) => [id, name, ""])),
   }),
   Salary: number("double", "hr_cmn.user.jobpos.Salary:", { optionalColumn: true, decimals: 2 }),
 });
 
-const contract = fieldSet("hr_em.wf.Contract Info", {
+const contractSection = fieldSet("hr_em.wf.Contract Info", {
   Number: textBox("hr_em.user.cntr.Number:", { required: true }),
   "Begin date": date("hr_em.user.cntr.Begin Date:"),
-  Probation: months("hr_em.user.cntr.Probation:"),
-  "Prob End": probationEnd,
-  Period: months("hr_em.user.cntr.Period:"),
-  "End Date": contractEnd,
+  Probation: makeMonthsField("hr_em.user.cntr.Probation:"),
+  "Prob End": probationEndField,
+  Period: makeMonthsField("hr_em.user.cntr.Period:"),
+  "End Date": contractEndField,
   Employer: department("hr_em.user.Employer:", { required: true, savedText: "Employer Path" }),
   Specialist: user("hr_em.check_in.Contract Specialist:"),
 });
 
-const sections = (context?: FormContext) => ({
-  Recruitment: recruitment,
-  Job: job,
-  Contract: contract,
-  ...checklists(items, context),
+const makeSections = (context?: FormContext) => ({
+  Recruitment: recruitmentSection,
+  Job: jobSection,
+  Contract: contractSection,
+  ...makeChecklistSections(checklistItems, context),
 });
-export type CheckIn = Form<ReturnType<typeof sections>>;
+export type CheckInForm = Form<ReturnType<typeof makeSections>>;
 
-export class CWftCheckIn extends formModel(sections, {
-  ...checklistGetters(items),
+export class CWftCheckIn extends formModel(makeSections, {
+  ...makeChecklistGetters(checklistItems),
   GetRecruitmentSite: ({ Recruitment }) => Recruitment.Site.value ?? "",
   GetJobPosition: ({ Job }) => Job["Job Position"].value ?? "",
   GetContractBeginDate: "GetContractBegindate",
-  GetContractPeriod: ({ Contract }) => monthsText(Contract.Period),
-  GetContractProbation: ({ Contract }) => monthsText(Contract.Probation),
+  GetContractPeriod: ({ Contract }) => formatMonths(Contract.Period),
+  GetContractProbation: ({ Contract }) => formatMonths(Contract.Probation),
   GetContractEmployerPath: "GetContractEmployerTxt",
   GetContractProbEnd: "GetContractProbEndDate",
   GetContractProbEndTxt: "GetContractProbEndDateTxt",
 }) {}
 
-function bindManager({ fields: { Recruitment }, on }: CheckIn): void {
+function bindManager({ fields: { Recruitment }, on }: CheckInForm): void {
   const { Department, "As Manager": isManager, "!Manager": manager } = Recruitment;
   on([Department, isManager], () => {
     manager.value = managerOfDepartment(Department.value, isManager.value);

@@ -14,23 +14,23 @@ import {
   textArea,
   textBox,
 } from "#forms";
-import { checklistGetters, checklists } from "./checklists.ts";
-import { sectionGetters } from "./getters.ts";
+import { makeChecklistGetters, makeChecklistSections } from "./checklists.ts";
+import { makeSectionGetters } from "./getters.ts";
 
-const others = "hr_em.wf.Others:";
-const items = {
+const othersLabel = "hr_em.wf.Others:";
+const checklistItems = {
   Dpt: {
     Handover: "hr_em.check_out.Dpt.Handover:",
     Files: "hr_em.check_out.Files:",
     "Standing Books": "hr_em.check_out.Standing Books:",
     Seals: "hr_em.check_out.Seals:",
-    Others: others,
+    Others: othersLabel,
   },
   IT: {
     Device: "hr_em.check_out.Device:",
     Account: "hr_em.check_out.Account:",
     EMail: "hr_em.check_out.EMail:",
-    Others: others,
+    Others: othersLabel,
   },
   Admin: {
     "Office Supplies": "hr_em.check_out.Office Supplies:",
@@ -38,9 +38,9 @@ const items = {
     Pass: "hr_em.check_out.Pass:",
     "Parking Permit": "hr_em.check_out.Parking Permit:",
     "Dining Card": "hr_em.check_out.Dining Card:",
-    Others: others,
+    Others: othersLabel,
   },
-  Accounting: { "Outstanding Amounts": "hr_em.check_out.Outstanding Amounts:", Others: others },
+  Accounting: { "Outstanding Amounts": "hr_em.check_out.Outstanding Amounts:", Others: othersLabel },
   HR: {
     "Effective Day": date("hr_em.wf.Effective Day:", { required: true }),
     "Employee Handbook": "hr_em.check_out.Employee Handbook:",
@@ -49,13 +49,13 @@ const items = {
     "Ter. of Commer. Ins.": "hr_em.check_out.Ter. of Commer. Ins.:",
     "Salary Settlement": "hr_em.check_out.Salary Settlement:",
     "Option Handling": "hr_em.check_out.Option Handling:",
-    Others: others,
+    Others: othersLabel,
   },
 };
 
 const requiredIfPresent = { required: true, optionalColumn: true };
 
-const leaver = fieldSet("hr_em.check_out.Check Out", {
+const checkOutSection = fieldSet("hr_em.check_out.Check Out", {
   Precursor: request("hr_em.wf.Precursor:", {}, { readOnly: true, link: "never" }),
   "Proposed LWD": date("hr_em.check_out.Proposed LWD:", { required: true }),
   Name: readOnlyText("hr_em.wf.Name:"),
@@ -73,35 +73,35 @@ const leaver = fieldSet("hr_em.check_out.Check Out", {
   Residence: textArea("hr_em.check_out.Residence:", requiredIfPresent),
   Contact: textBox("hr_em.check_out.Contact:", requiredIfPresent),
   Handover: textArea("hr_em.check_out.Handover:", requiredIfPresent),
-  Others: textArea(others, requiredIfPresent),
+  Others: textArea(othersLabel, requiredIfPresent),
 });
-const interview = fieldSet("hr_em.check_out.Exit Interview:", {
+const exitInterviewSection = fieldSet("hr_em.check_out.Exit Interview:", {
   Reason: choice("text", "hr_em.check_out.Reason:", { required: true }),
   Remarks: textArea("hr_em.check_out.Remarks:"),
 });
 
-const sections = (context?: FormContext) => ({
-  "Check Out": leaver,
-  ...checklists(items, context),
-  "Exit Interview": interview,
+const makeSections = (context?: FormContext) => ({
+  "Check Out": checkOutSection,
+  ...makeChecklistSections(checklistItems, context),
+  "Exit Interview": exitInterviewSection,
 });
-type CheckOut = Form<ReturnType<typeof sections>>;
+type CheckOutForm = Form<ReturnType<typeof makeSections>>;
 
-export class CWftCheckOut extends formModel(sections, {
-  ...checklistGetters(items),
-  ...sectionGetters("Dpt", Object.keys(items.Dpt), ""),
-  ...sectionGetters("Exit Interview", Object.keys(interview.fields)),
+export class CWftCheckOut extends formModel(makeSections, {
+  ...makeChecklistGetters(checklistItems),
+  ...makeSectionGetters("Dpt", Object.keys(checklistItems.Dpt), ""),
+  ...makeSectionGetters("Exit Interview", Object.keys(exitInterviewSection.fields)),
 }) {}
 
-async function loadReasons({ fields, models, task }: CheckOut): Promise<void> {
+async function loadExitReasons({ fields, models, task }: CheckOutForm): Promise<void> {
   const { Reason } = fields["Exit Interview"];
-  const load = task(async (ask) => {
+  const loadChoices = task(async (ask) => {
     await ask(models.GetUserMgr().GetUserAdvOpt(), "err.basic.user.loadcfg");
     const reasons = models.GetUserMgr().GetUserAdvOptInfo().ReadVStr("HR", "Exit Reasons").filter(Boolean);
     Reason.choices = reasons.map((value) => ({ value, text: value }));
     if (!reasons.includes(Reason.value)) Reason.value = "";
   });
-  await load();
+  await loadChoices();
 }
 
 export const checkOut = defineWorkflow({
@@ -110,12 +110,12 @@ export const checkOut = defineWorkflow({
   model: CWftCheckOut,
   rules: {
     HR({ fields, trees }) {
-      const day = fields.HR["Effective Day"] as Field<string>;
+      const effectiveDay = fields.HR["Effective Day"] as Field<string>;
       // an empty text in the scheme's column means: start with the day that the employee has proposed
       const usesProposedDay = trees.at(-1)!.ReadRawValue("HR", "Effective Day") === "";
-      if (usesProposedDay) day.value = fields["Check Out"]["Proposed LWD"].value;
+      if (usesProposedDay) effectiveDay.value = fields["Check Out"]["Proposed LWD"].value;
     },
-    "Exit Interview": loadReasons,
+    "Exit Interview": loadExitReasons,
   },
   prepareSuccessor: false,
 });

@@ -1,6 +1,6 @@
 /** End of a contract: a manager proposes to renew it or to let it end. */
 import { date, defineWorkflow, department, fieldSet, formModel, textArea, textBox, userType } from "#forms";
-import { bindEndToMonths, contractEnd, months, monthsText, showMonths } from "./contract-dates.ts";
+import { bindEndToMonths, contractEndField, formatMonths, makeMonthsField, showMonths } from "./contract-dates.ts";
 import { bindEmployeeSection, omitBranchFromDepartment } from "./employee-section.ts";
 import { makeProposalField, scoreFields, scoreGetters } from "./scores.ts";
 import {
@@ -13,16 +13,21 @@ import {
   makeTypeDetail,
 } from "./snapshot-fields.ts";
 
-const names = makeDetailNames("UserRenewOrStop");
+const detailNames = makeDetailNames("UserRenewOrStop");
 
 const sections = {
   Employee: fieldSet("hr_em.wf.Employee", {
     Precursor: makePrecursorField({ nExportFor: 3, stWfTypes: "0x00010301/3,0x00010303/3,0x00010304/3,0x00010304/4" }),
     UID: makeEmployeeField(),
-    ...makeSnapshotFields(names),
-    "!Type": makeTypeDetail(names, { name: "UserType", legacyNames: "UserType", readOnly: false, required: true }),
-    "!Status": makeStatusDetail(names),
-    "!HireEndDate": makeContractEndDetail(names),
+    ...makeSnapshotFields(detailNames),
+    "!Type": makeTypeDetail(detailNames, {
+      name: "UserType",
+      legacyNames: "UserType",
+      readOnly: false,
+      required: true,
+    }),
+    "!Status": makeStatusDetail(detailNames),
+    "!HireEndDate": makeContractEndDetail(detailNames),
   }),
   Suggestion: fieldSet("hr_em.wf.Manager Suggestion", {
     Renew: makeProposalField("hr_em.cntr.Renew:", "hr_em.cntr.lst_type"),
@@ -34,8 +39,8 @@ const sections = {
     "Begin date": date("hr_em.user.cntr.Begin Date:"),
     Type: userType({ required: true }),
     Employer: department("hr_em.user.Employer:", { required: true, savedText: "Employer Path" }),
-    Period: months("hr_em.user.cntr.Period:"),
-    "End Date": contractEnd,
+    Period: makeMonthsField("hr_em.user.cntr.Period:"),
+    "End Date": contractEndField,
   }),
 };
 
@@ -45,14 +50,14 @@ export class CWftRenewOrStop extends formModel(sections, {
   GetEmployeeEndDateTxt: "GetHireEndDateTxt",
   GetType: ({ Employee }) => Employee["!Type"].value ?? "",
   GetRenew: ({ Suggestion }) => Suggestion.Renew.value ?? true,
-  GetContractPeriod: ({ Contract }) => monthsText(Contract.Period),
+  GetContractPeriod: ({ Contract }) => formatMonths(Contract.Period),
 }) {
   get iEvaluation() {
     return this.iSuggestion;
   }
 }
 
-export const contract = defineWorkflow({
+export const contractRenewal = defineWorkflow({
   id: 66308,
   title: "hr_em.Contract WF",
   model: CWftRenewOrStop,

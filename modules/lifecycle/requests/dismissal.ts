@@ -14,17 +14,17 @@ import {
   makeTypeDetail,
 } from "./snapshot-fields.ts";
 
-const names = makeDetailNames("UserFire");
+const detailNames = makeDetailNames("UserFire");
 
 const sections = {
   Employee: fieldSet("hr_em.wf.Employee", {
     Precursor: makePrecursorField({ nExportFor: 3, ...employmentQuery }),
     UID: makeEmployeeField(),
-    ...makeSnapshotFields(names),
-    "!Type": makeTypeDetail(names, { legacyNames: "UserType" }),
-    "!HireDate": makeHireDayDetail(names, { readOnly: false, required: true }),
-    "!Status": makeStatusDetail(names),
-    "!EndDate": makeContractEndDetail(names),
+    ...makeSnapshotFields(detailNames),
+    "!Type": makeTypeDetail(detailNames, { legacyNames: "UserType" }),
+    "!HireDate": makeHireDayDetail(detailNames, { readOnly: false, required: true }),
+    "!Status": makeStatusDetail(detailNames),
+    "!EndDate": makeContractEndDetail(detailNames),
   }),
   Suggestion: fieldSet("hr_em.wf.Manager Suggestion", { Reason: textArea("hr_em.fire.Reason:"), ...scoreFields }),
 };

@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
 import type { Field } from "../../../src/workflow/forms/field.ts";
 import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
-import { CWftRenewOrStop, contract } from "./contract.ts";
+import { CWftRenewOrStop, contractRenewal } from "./contract.ts";
 import { CWftFire, dismissal } from "./dismissal.ts";
 import { CWftHireOrFire, probation } from "./probation.ts";
 import { CWftTransfer, transfer } from "./transfer.ts";
@@ -14,7 +14,7 @@ beforeEach(async () => {
 });
 
 const types: [name: string, type: { id: number }, model: new () => object, exportFor: number][] = [
-  ["contract", contract, CWftRenewOrStop, 3],
+  ["contract", contractRenewal, CWftRenewOrStop, 3],
   ["probation", probation, CWftHireOrFire, 3],
   ["dismissal", dismissal, CWftFire, 3],
   ["transfer", transfer, CWftTransfer, 0],
@@ -78,7 +78,7 @@ describe.each(types)("the %s request", (...type) => {
 });
 
 it.each([
-  ["contract", contract, CWftRenewOrStop, "Contract", "Employer", "12"],
+  ["contract", contractRenewal, CWftRenewOrStop, "Contract", "Employer", "12"],
   ["dismissal", dismissal, CWftFire, "Employee", "!HireDate", "2020-01-01"],
 ] as const)("a %s draft without details loads them when it is opened, and keeps what was typed", async (...row) => {
   const [, type, Model, section, key, typed] = row;

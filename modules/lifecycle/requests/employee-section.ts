@@ -24,7 +24,7 @@ export function setCurrentExtensions(person: Person) {
 const contractEndOf = (person: Person): string => setCurrentExtensions(person).GetLastContractEndDate() ?? "";
 
 /** Functions that read the details from the employee's record, by key of the field. */
-const readDetail: Record<string, (person: Person) => string | number> = {
+const detailReaders: Record<string, (person: Person) => string | number> = {
   "!JobPosition": (person) => employeeDetailOf("position", person),
   "!Branch": (person) => employeeDetailOf("branch", person),
   "!Dpt": (person) => employeeDetailOf("department", person),
@@ -41,47 +41,49 @@ const readDetail: Record<string, (person: Person) => string | number> = {
 /** Only fills empty details: the others are saved values, or the user has typed them while the record was loading. */
 export function fillEmptyDetails(section: object, person: Person): void {
   for (const [name, field] of Object.entries(section) as [string, Field][]) {
-    if (readDetail[name] && field.text === "") field.value = readDetail[name](person);
+    if (detailReaders[name] && field.text === "") field.value = detailReaders[name](person);
   }
 }
 
-interface EmployeeSection {
+interface EmployeeSectionFields {
   readonly UID: Field<number | null>;
   readonly Precursor: Picker<PrecursorQuery>;
 }
 
 /** Hides the employee's details while no employee is chosen. */
-export function hideUntilChosen(
+export function hideUntilEmployeeChosen(
   { on }: Pick<Form, "on">,
   employee: Field<number | null>,
   details: readonly Field[],
 ): void {
-  const update = () => {
+  const updateVisibility = () => {
     for (const detail of details) detail.hidden = !employee.value;
   };
-  on([employee], update);
-  update();
+  on([employee], updateVisibility);
+  updateVisibility();
 }
 
 /** Fills in the details of the chosen employee, and offers that employee's earlier requests as precursor. */
 export function bindEmployeeSection(
   form: object,
-  section: EmployeeSection,
+  section: EmployeeSectionFields,
   { filledFields = [], fill }: Pick<EmployeeOptions, "filledFields" | "fill"> = {},
 ): void {
-  const openForm = form as Form;
+  const typedForm = form as Form;
   const { UID, Precursor } = section;
-  const userId = openForm.models.GetAppMgr().GetLoginUserId();
-  const details = Object.entries(section).flatMap(([name, field]) => (readDetail[name] ? [field as Field] : []));
-  hideUntilChosen(
-    openForm,
-    UID,
-    details.filter(({ readOnly }) => readOnly),
+  const currentUserId = typedForm.models.GetAppMgr().GetLoginUserId();
+  const detailFields = Object.entries(section).flatMap(([name, field]) =>
+    detailReaders[name] ? [field as Field] : [],
   );
-  bindEmployee(openForm, UID, {
-    filledFields: [...details, ...filledFields],
+  hideUntilEmployeeChosen(
+    typedForm,
+    UID,
+    detailFields.filter(({ readOnly }) => readOnly),
+  );
+  bindEmployee(typedForm, UID, {
+    filledFields: [...detailFields, ...filledFields],
     requests: [Precursor],
-    query: (nTarget) => ({ nTarget, nExportFor: nTarget === userId ? 4 : 3 }),
+    query: (nTarget) => ({ nTarget, nExportFor: nTarget === currentUserId ? 4 : 3 }),
     fill(person, ...more) {
       fillEmptyDetails(section, person);
       return fill?.(person, ...more);
@@ -103,7 +105,7 @@ export function omitBranchFromDepartment({ fields }: { fields: { Employee: Depar
 
 /** For "Renew from this", which copies a request: the new request is linked to the precursor of the old one. */
 export function linkSamePrecursor(
-  { fields }: { fields: { Employee: Pick<EmployeeSection, "Precursor"> } },
+  { fields }: { fields: { Employee: Pick<EmployeeSectionFields, "Precursor"> } },
   { nModelWfeId, cfgModelForm }: { nModelWfeId: string; cfgModelForm: CConfig },
 ): void {
   fields.Employee.Precursor.preset(

@@ -3,21 +3,25 @@ import type { Field } from "#forms";
 import { GetUTCSecond } from "#records";
 
 /** A day in the server's format, or `none` if the form doesn't have the field. */
-export const dayValue = ({ present, value }: Field<string>, none: unknown): unknown =>
-  present || value ? String(GetUTCSecond(value)) : none;
+export const toServerDay = ({ present, value }: Field<string>, missingValue: unknown): unknown =>
+  present || value ? String(GetUTCSecond(value)) : missingValue;
 
-const memberName = (name: string): string => name.replace(/[ ._!]/g, "");
+const toMemberName = (name: string): string => name.replace(/[ ._!]/g, "");
 
 /** Creates two getters for each field, such as `GetDptFiles` for the value and `GetDptFilesTxt` for its text. */
-export function sectionGetters(section: string, keys: readonly string[], none?: unknown): Record<never, never> {
-  const fieldOf = (fields: object, key: string) => (fields as Record<string, Record<string, Field>>)[section]?.[key];
-  const valueIn = (field: Field | undefined) =>
-    field?.control === "day" ? dayValue(field as Field<string>, none) : (field?.value ?? none);
+export function makeSectionGetters(
+  section: string,
+  keys: readonly string[],
+  missingValue?: unknown,
+): Record<never, never> {
+  const findField = (fields: object, key: string) => (fields as Record<string, Record<string, Field>>)[section]?.[key];
+  const readValue = (field: Field | undefined) =>
+    field?.control === "day" ? toServerDay(field as Field<string>, missingValue) : (field?.value ?? missingValue);
   const getters = keys.flatMap((key) => {
-    const name = `Get${memberName(section)}${memberName(key)}`;
+    const getterName = `Get${toMemberName(section)}${toMemberName(key)}`;
     return [
-      [name, (fields: object) => valueIn(fieldOf(fields, key))],
-      [`${name}Txt`, (fields: object) => fieldOf(fields, key)?.text ?? ""],
+      [getterName, (fields: object) => readValue(findField(fields, key))],
+      [`${getterName}Txt`, (fields: object) => findField(fields, key)?.text ?? ""],
     ] as const;
   });
   return Object.fromEntries(getters);

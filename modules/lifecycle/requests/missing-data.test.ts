@@ -6,7 +6,7 @@ import { models } from "../../../src/app/models.ts";
 import { CLangPack } from "../../../src/core/lang-pack.ts";
 import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { CWftCheckIn, checkIn } from "./check-in.ts";
-import { CWftRenewOrStop, contract } from "./contract.ts";
+import { CWftRenewOrStop, contractRenewal } from "./contract.ts";
 import { CWftFire, dismissal } from "./dismissal.ts";
 import { CWftHireOrFire, probation } from "./probation.ts";
 import { CWftTransfer, transfer } from "./transfer.ts";
@@ -17,7 +17,7 @@ beforeEach(async () => {
 });
 
 it.each([
-  ["Renew", contract, CWftRenewOrStop],
+  ["Renew", contractRenewal, CWftRenewOrStop],
   ["Positive", probation, CWftHireOrFire],
 ] as const)("%s is only saved if the scheme has this column", async (question, type, Model) => {
   const { open } = tryForms<object>(practice, type, Model);

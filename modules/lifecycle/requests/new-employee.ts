@@ -1,8 +1,8 @@
 /** After a check-in was submitted: shows the new employee's number and first password, and adds them to the user list. */
 import { lpk, models, showSecret } from "#client";
-import type { CheckIn } from "./check-in.ts";
+import type { CheckInForm } from "./check-in.ts";
 
-export function showFirstPassword({ fields }: CheckIn): void {
+export function showFirstPassword({ fields }: CheckInForm): void {
   const response = models().GetWorkFlowMgr().GetSubmitReturnData();
   const stNumber = response.ReadString("", "Number");
   const password = response.ReadString("", "PW");

@@ -1,7 +1,7 @@
 /** End of a probation: a manager proposes to confirm or to dismiss the employee. */
 import { choice, date, defineWorkflow, fieldSet, formModel, rowChoices, textArea } from "#forms";
 import { bindEmployeeSection, linkSamePrecursor, omitBranchFromDepartment } from "./employee-section.ts";
-import { dayValue } from "./getters.ts";
+import { toServerDay } from "./getters.ts";
 import { makeProposalField, scoreFields, scoreGetters } from "./scores.ts";
 import {
   makeDetailNames,
@@ -34,7 +34,7 @@ const sections = {
 export class CWftHireOrFire extends formModel(sections, {
   ...scoreGetters,
   GetEmployee: "GetUID",
-  GetEffectiveDay: ({ Employee }) => dayValue(Employee["Effective Day"], "0"),
+  GetEffectiveDay: ({ Employee }) => toServerDay(Employee["Effective Day"], "0"),
   GetType: ({ Employee }) => Employee["!Type"].value ?? "",
   GetPositive: ({ Suggestion }) => Suggestion.Positive.value ?? true,
 }) {

@@ -5,7 +5,7 @@ import { openForm } from "../../../server/for-tests/open-form.ts";
 import { lines, startPractice, tree } from "../for-tests/start-practice.ts";
 import { CWftCheckIn, checkIn } from "./check-in.ts";
 import { CWftCheckOut, checkOut } from "./check-out.ts";
-import { CWftRenewOrStop, contract } from "./contract.ts";
+import { CWftRenewOrStop, contractRenewal } from "./contract.ts";
 import { CWftFire, dismissal } from "./dismissal.ts";
 import { CWftResign, CWftRetire, resignation, retirement } from "./leaving.ts";
 import { CWftHireOrFire, probation } from "./probation.ts";
@@ -15,7 +15,7 @@ beforeAll(async () => {
   await startPractice();
 });
 
-const types = [checkIn, checkOut, contract, dismissal, resignation, retirement, probation, transfer];
+const types = [checkIn, checkOut, contractRenewal, dismissal, resignation, retirement, probation, transfer];
 
 interface Readable {
   exportSection(name: string, tree: CConfig): void;

@@ -27,7 +27,7 @@ import {
   user,
 } from "#forms";
 import { applyTransferWhenDue } from "./apply-transfer.ts";
-import { fillEmptyDetails, hideUntilChosen, setCurrentExtensions } from "./employee-section.ts";
+import { fillEmptyDetails, hideUntilEmployeeChosen, setCurrentExtensions } from "./employee-section.ts";
 import {
   type DetailNames,
   makeDayDetail,
@@ -137,7 +137,7 @@ function bindCurrentState(form: TransferForm): void {
   ] as Field[];
   // a saved draft with the employee's details also has the user's answer to "is manager", which must not change
   const hasSavedDetails = other.Department.value !== "";
-  hideUntilChosen(form, UID, [
+  hideUntilEmployeeChosen(form, UID, [
     ...fieldsFromRecord,
     isManager,
     other.Position,
