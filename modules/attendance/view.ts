@@ -7,7 +7,7 @@ import module from "./module.json";
 import { JournalPanel } from "./panels/journal.ts";
 import VacationList from "./panels/VacationList.vue";
 import { VacationBalanceList } from "./panels/vacations.ts";
-import { requests } from "./requests/all.ts";
+import { attendanceRequestTypes } from "./requests/all.ts";
 
 models().mdlHRAMMgr = new CHRAMModelMgr().reuseStartupResponse(models().attendanceStartTables);
 
@@ -23,7 +23,7 @@ if (appMgr.HasPermission("#user.hr.vacation.", BITS_READ) && appMgr.CanShowWin("
   });
 }
 defineView(module.name, {
-  requests,
+  requests: attendanceRequestTypes,
   panel: () => new JournalPanel(),
   panelName: "iAmPnl",
   globals: pageGlobals,

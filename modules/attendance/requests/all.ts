@@ -11,7 +11,7 @@ import { simpleAttendance } from "./simple-attendance.ts";
 import { specialAttendance } from "./special-attendance.ts";
 import { travel } from "./travel.ts";
 
-const types = [
+const requestTypeDefinitions = [
   scheduleChange,
   overtime,
   batchOvertime,
@@ -23,7 +23,8 @@ const types = [
   freeStatistics,
   vacationAdjustment,
 ];
-export const requests: readonly { id: number; title: string; model: unknown }[] = types.map((type) => ({
-  ...type,
-  tables: () => [attendanceModel()],
-}));
+export const attendanceRequestTypes: readonly { id: number; title: string; model: unknown }[] =
+  requestTypeDefinitions.map((type) => ({
+    ...type,
+    tables: () => [attendanceModel()],
+  }));

@@ -14,17 +14,17 @@ import {
 } from "#forms";
 
 /** The field for the precursor. It offers rejected requests of the same type. */
-export const precursor = (nWfType: number): FieldType<Picker<PrecursorQuery>> =>
+export const precursorField = (nWfType: number): FieldType<Picker<PrecursorQuery>> =>
   precursorRequest("hr_am.wf.Precursor:", nWfType);
 
-export const applicant = {
+export const applicantFields = {
   Employee: user("usr.Name:", { required: true }),
   "!Dpt": alwaysSaved(
     readOnlyText("hr_am.wf.Department:", { with: "Employee", legacyNames: "~UserDptSaveRawValue", name: "_UserDpt" }),
   ),
 };
 
-interface Head {
+interface ApplicantSection {
   readonly Employee: Field<number | null>;
   readonly "!Dpt": Field<string>;
   readonly Precursor: Picker<PrecursorQuery>;
@@ -36,18 +36,18 @@ interface Head {
  */
 export function bindApplicant(
   form: object,
-  { Employee, "!Dpt": department, Precursor }: Head,
-  { filledFields = [], fill, ...o }: Partial<EmployeeOptions> = {},
+  { Employee, "!Dpt": department, Precursor }: ApplicantSection,
+  { filledFields = [], fill, ...employeeOptions }: Partial<EmployeeOptions> = {},
 ): () => Promise<void> {
-  const open = form as Form;
-  return bindEmployee(open, Employee, {
+  const openForm = form as Form;
+  return bindEmployee(openForm, Employee, {
     defaultsToUser: true,
     requests: [Precursor],
     filledFields: [department, ...filledFields],
-    fill(person, ...more) {
-      department.value ||= open.models.GetUserMgr().GetGroupNameById(person.stDepartment);
-      return fill?.(person, ...more);
+    fill(person, ...otherArguments) {
+      department.value ||= openForm.models.GetUserMgr().GetGroupNameById(person.stDepartment);
+      return fill?.(person, ...otherArguments);
     },
-    ...o,
+    ...employeeOptions,
   });
 }

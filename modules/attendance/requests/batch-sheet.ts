@@ -20,61 +20,67 @@ import {
 import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, GetUTCSecond, ToFixedStr } from "#records";
 import { DisplayDayByMinutes } from "../durations.ts";
 import { requestTypeIds } from "../request-types.ts";
-import { precursor } from "./applicant.ts";
+import { precursorField } from "./applicant.ts";
 import type { Duration } from "./duration-field.ts";
 import { mealAllowance, presenceType } from "./meal-and-presence.ts";
 
-const cell = (title: number) => ["hr_am.bot.sh.grid", title, ":"] as const;
+const labelOfCell = (title: number) => ["hr_am.bot.sh.grid", title, ":"] as const;
 
 /** The text of a saved duration: "1.5Hours". A duration that the form has computed is shown as "1.5 hours". */
-const savedText = (minutes: number): string => ToFixedStr(minutes / 60, { bAuto: true }) + lpk("hr_am.unit.Hours");
+const formatSavedDuration = (minutes: number): string =>
+  ToFixedStr(minutes / 60, { bAuto: true }) + lpk("hr_am.unit.Hours");
 
-const rowDuration: FieldType<Field<Duration | null>> = fieldType(
+const rowDurationField: FieldType<Field<Duration | null>> = fieldType(
   {
     control: "text",
     read(tree, name) {
       const minutes = codecs.dword.read(tree, name);
-      return minutes === null ? null : { minutes, dayLength: 0, text: savedText(minutes) };
+      return minutes === null ? null : { minutes, dayLength: 0, text: formatSavedDuration(minutes) };
     },
     write: (tree, name, value) => tree.WriteDWord("", name, value?.minutes ?? 0),
     show: ({ minutes, text }) => text ?? DisplayDayByMinutes(minutes),
   },
-  cell(3),
+  labelOfCell(3),
   { readOnly: true },
 );
 
 const requiredCells = {
-  Employee: user(cell(0), { required: true, savedText: false }),
-  "Begin Offset": timeOfDay(cell(1), { required: true }),
-  "End Offset": timeOfDay(cell(2), { required: true }),
-  Duration: rowDuration,
-  "OT Type": choice("dword", cell(4), { required: true, choices: () => languageChoices("hr_am.ot.type_list", 3) }),
+  Employee: user(labelOfCell(0), { required: true, savedText: false }),
+  "Begin Offset": timeOfDay(labelOfCell(1), { required: true }),
+  "End Offset": timeOfDay(labelOfCell(2), { required: true }),
+  Duration: rowDurationField,
+  "OT Type": choice("dword", labelOfCell(4), {
+    required: true,
+    choices: () => languageChoices("hr_am.ot.type_list", 3),
+  }),
 };
 const optionalCells = {
-  "MA Type": mealAllowance(cell(5), {}),
-  "Present Type": presenceType(cell(6), {}),
-  Remarks: textArea(cell(7)),
+  "MA Type": mealAllowance(labelOfCell(5), {}),
+  "Present Type": presenceType(labelOfCell(6), {}),
+  Remarks: textArea(labelOfCell(7)),
 };
-type Cells = typeof requiredCells & typeof optionalCells;
+type OvertimeCells = typeof requiredCells & typeof optionalCells;
 
 /** True if the scheme has the column, or a saved row has a value in it. */
 function hasColumn(sheet: CConfig, name: string): boolean {
   return sheet.IsValueExist("", name) || sheet.GetAllSubkeys(false).some((row) => sheet.IsValueExist(row, name));
 }
-const sheetTree = (context?: FormContext): CConfig =>
+const sheetTreeOf = (context?: FormContext): CConfig =>
   context?.trees.at(-1)?.ObtainSubkeyIfExist("OT Sheet") ?? new CConfig();
 /** True if all rows have the same begin and end time. */
 export const hasCommonTimes = (context?: FormContext): boolean =>
   context?.options.ReadBool("", "Lock OT Time") ?? false;
 
-function cellsOf(context?: FormContext): Cells {
-  const used = Object.entries(optionalCells).filter(([name]) => !context || hasColumn(sheetTree(context), name));
-  return { ...requiredCells, ...Object.fromEntries(used) } as Cells;
+function cellsOf(context?: FormContext): OvertimeCells {
+  const usedOptionalCells = Object.entries(optionalCells).filter(
+    ([name]) => !context || hasColumn(sheetTreeOf(context), name),
+  );
+  return { ...requiredCells, ...Object.fromEntries(usedOptionalCells) } as OvertimeCells;
 }
 
 const sectionsOf = (context?: FormContext) => ({
   "OT Info": fieldSet("hr_am.bot.OT Info", {
-    Precursor: precursor(requestTypeIds.nBatchOtWftId),
+    Precursor: precursorField(requestTypeIds.nBatchOtWftId),
     Date: date("hr_am.ot.Date:", { required: true }),
     Reason: textArea("hr_am.ot.Reason:", { required: true, optionalColumn: true }),
   }),
@@ -96,11 +102,11 @@ const sectionsOf = (context?: FormContext) => ({
     }),
   }),
 });
-export type BatchForm = Form<ReturnType<typeof sectionsOf>>;
-export type Row = BatchForm["fields"]["OT Sheet"]["Grid"]["rows"][number];
+export type BatchOvertimeForm = Form<ReturnType<typeof sectionsOf>>;
+export type OvertimeRow = BatchOvertimeForm["fields"]["OT Sheet"]["Grid"]["rows"][number];
 
 /** A row for third-party code. */
-interface ExposedRow {
+interface ThirdPartyRow {
   ID?: string;
   Employee: number;
   BeginOffset: string;
@@ -113,9 +119,9 @@ interface ExposedRow {
   DurationDisValue: string;
 }
 
-const rowId = (index: number): string => String(index).padStart(4, "0");
-const exposedRow = (row: Row, index: number): ExposedRow => ({
-  ID: rowId(index),
+const makeRowId = (index: number): string => String(index).padStart(4, "0");
+const toThirdPartyRow = (row: OvertimeRow, index: number): ThirdPartyRow => ({
+  ID: makeRowId(index),
   Employee: row.Employee.value ?? 0,
   BeginOffset: FormatTimeByOffsetMinutes(row["Begin Offset"].value ?? 0),
   EndOffset: FormatTimeByOffsetMinutes(row["End Offset"].value ?? 0),
@@ -130,17 +136,18 @@ const exposedRow = (row: Row, index: number): ExposedRow => ({
 export class CWftBatchOtInfo extends formModel(sectionsOf) {
   constructor(form?: CConfig) {
     super(form);
-    const reset = this.ResetOTSheet;
-    const ResetOTSheet = ({ giData = [] }: { giData?: ExposedRow[] }) => reset({ cfgOTSheet: this.treeOf(giData) });
+    const resetSheet = this.ResetOTSheet;
+    const ResetOTSheet = ({ giData = [] }: { giData?: ThirdPartyRow[] }) =>
+      resetSheet({ cfgOTSheet: this.toSheetTree(giData) });
     Object.assign(this, { ResetOTSheet });
   }
   /** Converts rows of third-party code to a tree, even incomplete ones. Without rows, the tree has the scheme's columns. */
-  private treeOf(given: readonly ExposedRow[]): CConfig {
+  private toSheetTree(thirdPartyRows: readonly ThirdPartyRow[]): CConfig {
     const sheet = new CConfig();
-    if (given.length === 0) return this.contextOf("OT Sheet").tree?.Export("", false) ?? sheet;
+    if (thirdPartyRows.length === 0) return this.contextOf("OT Sheet").tree?.Export("", false) ?? sheet;
     const { bMAType, bPresentType, bRemarks } = this.iOTSheetUseCol;
-    given.forEach((row, index) => {
-      const tree = sheet.GainSubkey(rowId(index));
+    thirdPartyRows.forEach((row, index) => {
+      const tree = sheet.GainSubkey(makeRowId(index));
       tree.WriteDWord("", "Employee", row.Employee);
       tree.WriteDWord("", "Begin Offset", GetMinutes(row.BeginOffset));
       tree.WriteDWord("", "End Offset", GetMinutes(row.EndOffset));
@@ -160,14 +167,14 @@ export class CWftBatchOtInfo extends formModel(sectionsOf) {
     return day === "" ? "0" : String(GetUTCSecond(day));
   };
   GetReason = () => this.fields["OT Info"].Reason.value;
-  GetOTSheetInfo = () => this.sheet.filled.map(exposedRow);
-  private readonly hasOwnColumn = (name: string) =>
+  GetOTSheetInfo = () => this.sheet.filled.map(toThirdPartyRow);
+  private readonly hasSheetColumn = (name: string) =>
     hasColumn(this.contextOf("OT Sheet").tree ?? this.columnsOf("OT Sheet") ?? new CConfig(), name);
-  IsOTSheetUseMAType = () => this.hasOwnColumn("MA Type");
-  IsOTSheetUsePresentType = () => this.hasOwnColumn("Present Type");
-  IsOTSheetUseRemarks = () => this.hasOwnColumn("Remarks");
+  IsOTSheetUseMAType = () => this.hasSheetColumn("MA Type");
+  IsOTSheetUsePresentType = () => this.hasSheetColumn("Present Type");
+  IsOTSheetUseRemarks = () => this.hasSheetColumn("Remarks");
   get iOTSheetUseCol() {
-    const [bMAType, bPresentType, bRemarks] = Object.keys(optionalCells).map(this.hasOwnColumn);
+    const [bMAType, bPresentType, bRemarks] = Object.keys(optionalCells).map(this.hasSheetColumn);
     return { bMAType, bPresentType, bRemarks };
   }
 

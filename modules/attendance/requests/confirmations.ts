@@ -17,40 +17,40 @@ import {
 import { type CConfig, GetUTCSecond } from "#records";
 import { bindDuration, type Duration, duration } from "./duration-field.ts";
 
-interface Times {
+interface DayAndTimeFields {
   readonly Date: Field<string>;
   readonly "Begin Offset": Field<number | null>;
   readonly "End Offset": Field<number | null>;
 }
-interface RequestFields extends Times {
+interface RequestedTimeFields extends DayAndTimeFields {
   readonly Employee: Field<number | null>;
   readonly "!Duration": Field<Duration | null>;
 }
 
-const remarks = () => textArea("Remarks:", { optionalColumn: true });
+const makeRemarksField = () => textArea("Remarks:", { optionalColumn: true });
 
 /** An end time that the manager hasn't entered yet is saved as 0. */
-const confirmedEnd = (label: string) =>
+const confirmedEndField = (label: string) =>
   withSetup(endTime(label, { required: true, with: "Date" }), (field, { tree, key }) => {
     if (tree && isZeroOrMissing(tree, key)) field.value = null;
   });
 
 /** `texts` is the prefix of the language pack's keys: "hr_am.ot" for overtime, "hr_am.sa" for special attendance. */
-export const managerConfirm = (texts: string) =>
-  fieldSet(`${texts}.Manager Confirm`, {
-    Date: date(`${texts}.Actual Date:`, { required: true, optionalColumn: true }),
-    "Begin Offset": timeOfDay(`${texts}.Actual Begin Time:`, { required: true, with: "Date" }),
-    "End Offset": confirmedEnd(`${texts}.Actual End Time:`),
+export const managerConfirmSection = (textPrefix: string) =>
+  fieldSet(`${textPrefix}.Manager Confirm`, {
+    Date: date(`${textPrefix}.Actual Date:`, { required: true, optionalColumn: true }),
+    "Begin Offset": timeOfDay(`${textPrefix}.Actual Begin Time:`, { required: true, with: "Date" }),
+    "End Offset": confirmedEndField(`${textPrefix}.Actual End Time:`),
     "!MCDuration": duration(
-      `${texts}.Actual Duration:`,
+      `${textPrefix}.Actual Duration:`,
       { minutes: "~ManagerConfirmDurationValue", text: "~ManagerConfirmDurationSaveRawValue" },
       { with: "Date", name: "_ManagerConfirmDuration", member: "Duration", dayLength: 0 },
     ),
-    Remarks: remarks(),
+    Remarks: makeRemarksField(),
   });
 
 /** Saves a negative number as the server expects it here: as an unsigned one, 2³² - 30 for -30. */
-const unsigned = (type: ReturnType<typeof number>): ReturnType<typeof number> => ({
+const withUnsignedValue = (type: ReturnType<typeof number>): ReturnType<typeof number> => ({
   ...type,
   write(field, section, context) {
     type.write(field, section, context);
@@ -59,28 +59,28 @@ const unsigned = (type: ReturnType<typeof number>): ReturnType<typeof number> =>
   },
 });
 
-export const hrConfirm = (
-  texts: string,
+export const hrConfirmSection = (
+  textPrefix: string,
   { isUnsigned = false, ...o }: { required?: boolean; isUnsigned?: boolean },
 ) => {
-  const adjustment = number("dword", `${texts}.Adj. Durations:`, {
+  const adjustment = number("dword", `${textPrefix}.Adj. Durations:`, {
     ...o,
     optionalColumn: true,
     unit: 60,
     start: () => 0,
   });
-  return fieldSet(`${texts}.HR Confirm`, {
-    "Adj. Mintues": isUnsigned ? unsigned(adjustment) : adjustment,
+  return fieldSet(`${textPrefix}.HR Confirm`, {
+    "Adj. Mintues": isUnsigned ? withUnsignedValue(adjustment) : adjustment,
     "!HRCDuration": duration(
-      `${texts}.Confirmed Duration:`,
+      `${textPrefix}.Confirmed Duration:`,
       { text: "~HRConfirmDurationSaveRawValue" },
       { with: "Adj. Mintues", name: "_HRConfirmDuration", member: "Duration", dayLength: 0 },
     ),
-    Remarks: remarks(),
+    Remarks: makeRemarksField(),
   });
 };
 
-type OpenForm = Pick<Form, "on" | "task" | "editable" | "trees">;
+type ConfirmationForm = Pick<Form, "on" | "task" | "editable" | "trees">;
 /** Requests the number of minutes between two times of a day. */
 export type CountMinutes = (
   ask: Ask,
@@ -88,9 +88,9 @@ export type CountMinutes = (
 ) => Promise<number>;
 
 export function bindDayDuration(
-  form: OpenForm,
+  form: ConfirmationForm,
   employee: Field<number | null>,
-  { Date: day, "Begin Offset": begin, "End Offset": end }: Times,
+  { Date: day, "Begin Offset": begin, "End Offset": end }: DayAndTimeFields,
   duration: Field<Duration | null>,
   count: CountMinutes,
 ): void {
@@ -111,15 +111,15 @@ const hasTimes = (section: CConfig | undefined): boolean =>
 
 /** Shows the requested times until the manager has entered others. */
 export function bindManagerConfirm(
-  form: OpenForm,
-  requested: RequestFields,
-  confirmed: Times & { readonly "!MCDuration": Field<Duration | null> },
+  form: ConfirmationForm,
+  requested: RequestedTimeFields,
+  confirmed: DayAndTimeFields & { readonly "!MCDuration": Field<Duration | null> },
   count: CountMinutes,
 ): void {
-  const stored = form.trees.at(-1)!.ObtainSubkeyIfExist("Manager Confirm");
+  const storedSection = form.trees.at(-1)!.ObtainSubkeyIfExist("Manager Confirm");
   const { Date: day, "Begin Offset": begin, "End Offset": end, "!MCDuration": duration } = confirmed;
-  if (isZeroOrMissing(stored, "Date")) day.value = requested.Date.value;
-  if (!hasTimes(stored)) begin.value = requested["Begin Offset"].value;
+  if (isZeroOrMissing(storedSection, "Date")) day.value = requested.Date.value;
+  if (!hasTimes(storedSection)) begin.value = requested["Begin Offset"].value;
   end.value ??= requested["End Offset"].value;
   if (duration.value === null) duration.value = requested["!Duration"].value;
   if (form.editable) bindDayDuration(form, requested.Employee, confirmed, duration, count);
@@ -128,17 +128,17 @@ export function bindManagerConfirm(
 /** Adds HR's adjustment to the duration that the manager has confirmed, or to the requested one if that is 0. */
 export function bindHrConfirm(
   { on }: Pick<Form, "on">,
-  requested: RequestFields,
+  requested: RequestedTimeFields,
   { "!MCDuration": confirmed }: { readonly "!MCDuration": Field<Duration | null> },
   hr: { readonly "Adj. Mintues": Field<number | null>; readonly "!HRCDuration": Field<Duration | null> },
 ): void {
   const { "Adj. Mintues": adjustment, "!HRCDuration": result } = hr;
-  const currentMinutes = () => confirmed.value?.minutes || requested["!Duration"].value?.minutes || 0;
-  const add = () => {
-    result.value = { minutes: currentMinutes() + (adjustment.value ?? 0), dayLength: 0 };
+  const getConfirmedMinutes = () => confirmed.value?.minutes || requested["!Duration"].value?.minutes || 0;
+  const updateResult = () => {
+    result.value = { minutes: getConfirmedMinutes() + (adjustment.value ?? 0), dayLength: 0 };
   };
-  if (result.value === null) add();
-  on([adjustment], add);
+  if (result.value === null) updateResult();
+  on([adjustment], updateResult);
   // manager and HR may confirm in the same step, so the manager's duration may still change
-  watch(currentMinutes, add, { flush: "sync" });
+  watch(getConfirmedMinutes, updateResult, { flush: "sync" });
 }

@@ -15,7 +15,7 @@ import {
   user,
 } from "#forms";
 import { CConfig, dword, GetUTCSecond, rows, subtree, text } from "#records";
-import { precursor } from "./applicant.ts";
+import { precursorField } from "./applicant.ts";
 import { bindFormulas, columnFieldType, isComputed, loadFormulas, schemeColumns } from "./sheet-columns.ts";
 
 interface DaySheetNames {
@@ -31,7 +31,7 @@ interface DaySheetNames {
 const cell = (title: number) => ["hr_am.float.sheet.grid", title, ":"] as const;
 
 const infoFields = ({ id, day }: DaySheetNames) => ({
-  Precursor: precursor(id),
+  Precursor: precursorField(id),
   Day: date(day, { required: true }),
   "!Dpt": readOnlyText("hr_am.wf.Department:", { name: "_UserDpt", legacyNames: "~UserDptSaveRawValue" }),
   "!Site": readOnlyText("Site:", { name: "_UserSite", legacyNames: "~UserSiteSaveRawValue" }),

@@ -12,7 +12,7 @@ import {
   timeOfDay,
 } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
-import { applicant, precursor } from "./applicant.ts";
+import { applicantFields, precursorField } from "./applicant.ts";
 import { duration, isAtLeastOneHour } from "./duration-field.ts";
 import { beginText, endText } from "./exposed-times.ts";
 import { leaveRules } from "./leave-rules.ts";
@@ -24,8 +24,8 @@ const hour = 60;
 
 const sections = {
   "Leave Info": fieldSet("hr_am.leave.Leave Info", {
-    Precursor: precursor(leaveType),
-    ...applicant,
+    Precursor: precursorField(leaveType),
+    ...applicantFields,
     "Vacation Type": vacationType,
     "Begin Day": date("hr_am.Leave.Begin Day:", { required: true }),
     "Begin Offset": alwaysSaved(

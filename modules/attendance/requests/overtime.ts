@@ -15,14 +15,14 @@ import {
 } from "#forms";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
-import { applicant, bindApplicant, precursor } from "./applicant.ts";
+import { applicantFields, bindApplicant, precursorField } from "./applicant.ts";
 import {
   bindDayDuration,
   bindHrConfirm,
   bindManagerConfirm,
   type CountMinutes,
-  hrConfirm,
-  managerConfirm,
+  hrConfirmSection,
+  managerConfirmSection,
 } from "./confirmations.ts";
 import { duration, isAtLeastOneHour } from "./duration-field.ts";
 import { beginText, confirmationGetters, endText } from "./exposed-times.ts";
@@ -39,7 +39,7 @@ function overtimeTypes(letters: string) {
 
 const sections = {
   "OT Info": fieldSet("hr_am.ot.OT Info", {
-    Precursor: precursor(overtimeType),
+    Precursor: precursorField(overtimeType),
     "OT Type": choice("dword", "hr_am.ot.Type:", {
       required: true,
       unlistedIsEmpty: true,
@@ -47,7 +47,7 @@ const sections = {
       choices: ({ options }) => overtimeTypes(options.ReadString("", "OT Type")),
       show: (type) => languageChoices("hr_am.ot.type_list", 3)[type]?.text ?? "",
     }),
-    ...applicant,
+    ...applicantFields,
     Date: date("hr_am.ot.Date:", { required: true }),
     "Begin Offset": alwaysSaved(timeOfDay("hr_am.ot.Begin Time:", { required: true, with: "Date", start: () => 0 })),
     "End Offset": alwaysSaved(endTime("hr_am.ot.End Time:", { required: true, with: "Date", start: () => wholeDay })),
@@ -62,8 +62,8 @@ const sections = {
     ),
     Reason: textArea("hr_am.ot.Reason:", { required: true, optionalColumn: true }),
   }),
-  "Manager Confirm": managerConfirm("hr_am.ot"),
-  "HR Confirm": hrConfirm("hr_am.ot", { required: true }),
+  "Manager Confirm": managerConfirmSection("hr_am.ot"),
+  "HR Confirm": hrConfirmSection("hr_am.ot", { required: true }),
 };
 type OvertimeForm = Form<typeof sections>;
 

@@ -12,15 +12,15 @@ import {
 } from "#forms";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
-import { applicant, bindApplicant, precursor } from "./applicant.ts";
+import { applicantFields, bindApplicant, precursorField } from "./applicant.ts";
 import { storedDay } from "./exposed-times.ts";
 
 const show = (rule: number): string => attendanceModel().GetSchdRuleMgr().GetNameById(rule);
 
 const sections = {
   "SchdRule Info": fieldSet("hr_am.Scheduling Change WF", {
-    Precursor: precursor(requestTypeIds.nChangeSchdRuleWftId),
-    ...applicant,
+    Precursor: precursorField(requestTypeIds.nChangeSchdRuleWftId),
+    ...applicantFields,
     "!OldSchdRule": alwaysSaved(
       choice("id", "hr_am.srchg.Current Rule:", {
         readOnly: true,

@@ -17,7 +17,7 @@ import type { CPartAttendantLog } from "../day-record.ts";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { TranslateStatesForEYA, TranslateStatesNoneShowEYA } from "../states.ts";
-import { applicant, bindApplicant, precursor } from "./applicant.ts";
+import { applicantFields, bindApplicant, precursorField } from "./applicant.ts";
 
 const cell = (title: number) => ["hr_am.simple.sheet.grid", title, ":"] as const;
 const declarations = () =>
@@ -25,8 +25,8 @@ const declarations = () =>
 
 const sections = {
   "Attend Info": fieldSet("hr_am.simple.Attendance Info", {
-    Precursor: precursor(requestTypeIds.nSimpleCheckWftId),
-    ...applicant,
+    Precursor: precursorField(requestTypeIds.nSimpleCheckWftId),
+    ...applicantFields,
     "Begin Day": date("hr_am.simple.Begin Day:"),
     "End Day": date("hr_am.simple.End Day:"),
   }),

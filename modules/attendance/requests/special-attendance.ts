@@ -13,14 +13,14 @@ import {
 import { nOneDayMs } from "#records";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
-import { applicant, bindApplicant, precursor } from "./applicant.ts";
+import { applicantFields, bindApplicant, precursorField } from "./applicant.ts";
 import {
   bindDayDuration,
   bindHrConfirm,
   bindManagerConfirm,
   type CountMinutes,
-  hrConfirm,
-  managerConfirm,
+  hrConfirmSection,
+  managerConfirmSection,
 } from "./confirmations.ts";
 import { duration } from "./duration-field.ts";
 import { beginText, confirmationGetters, endText } from "./exposed-times.ts";
@@ -29,8 +29,8 @@ import { wholeDay } from "./time-span.ts";
 
 const sections = {
   "Attend Info": fieldSet("hr_am.sa.Attendant Info", {
-    Precursor: precursor(requestTypeIds.nAttendWftId),
-    ...applicant,
+    Precursor: precursorField(requestTypeIds.nAttendWftId),
+    ...applicantFields,
     "MA Type": mealAllowance(),
     "Present Type": presenceType(),
     Date: date("hr_am.sa.Date:", { required: true }),
@@ -45,8 +45,8 @@ const sections = {
     ),
     Reason: textArea("hr_am.sa.Reason:", { optionalColumn: true }),
   }),
-  "Manager Confirm": managerConfirm("hr_am.sa"),
-  "HR Confirm": hrConfirm("hr_am.sa", { isUnsigned: true }),
+  "Manager Confirm": managerConfirmSection("hr_am.sa"),
+  "HR Confirm": hrConfirmSection("hr_am.sa", { isUnsigned: true }),
 };
 
 export class CWftSpecialCheckAttend extends formModel(sections, {

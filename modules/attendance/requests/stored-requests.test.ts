@@ -5,7 +5,7 @@ import { lines, startPractice, tree, tryForms } from "../for-tests/start-practic
 import { storedDayRequests, storedFriday } from "../for-tests/stored-days.ts";
 import { storedSheetRequests } from "../for-tests/stored-sheets.ts";
 import { CWftChangeVacation } from "./adjustment/model.ts";
-import { requests } from "./all.ts";
+import { attendanceRequestTypes } from "./all.ts";
 import { CWftLeave } from "./leave.ts";
 import { CWftOT } from "./overtime.ts";
 
@@ -95,7 +95,7 @@ it.each(Object.entries({ ...storedDayRequests, ...sheets }))(
   "a draft that is opened and saved without changes stays the same: %s",
   async (name, { model, current }) => {
     const practice = await startPractice(4);
-    const type = requests.find((one) => one.model === model)!;
+    const type = attendanceRequestTypes.find((one) => one.model === model)!;
     const isDaySheet = ["floating attendance", "free statistics"].includes(name);
     // these types replace the stored department and site by the applicant's current ones
     const stored = isDaySheet ? current.replace("Department then", "恒远精密").replace("Site then", "苏州") : current;

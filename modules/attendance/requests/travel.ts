@@ -17,7 +17,7 @@ import {
 } from "#forms";
 import { GetUTCSecond } from "#records";
 import { requestTypeIds } from "../request-types.ts";
-import { applicant, bindApplicant, precursor } from "./applicant.ts";
+import { applicantFields, bindApplicant, precursorField } from "./applicant.ts";
 import { bindDuration, duration } from "./duration-field.ts";
 import { beginText, endText, storedDay } from "./exposed-times.ts";
 import { mealAllowance } from "./meal-and-presence.ts";
@@ -33,9 +33,9 @@ const area = { required: true, savedText: false, show: pathOf };
 
 const sections = {
   "Travel Info": fieldSet("hr_am.travel.Travel Info", {
-    Precursor: precursor(requestTypeIds.nTravelWftId),
+    Precursor: precursorField(requestTypeIds.nTravelWftId),
     "MA Type": mealAllowance(),
-    ...applicant,
+    ...applicantFields,
     Orgin: place("hr_am.travel.Orgin:", { ...area, optionalColumn: true }),
     Destination: place("hr_am.travel.Destination:", { ...area, with: "Orgin" }),
     "Begin Day": date("hr_am.travel.Begin Day:"),

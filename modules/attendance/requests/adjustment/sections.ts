@@ -1,7 +1,7 @@
 /** The sections of a vacation adjustment. The scheme decides which of them a form has. */
 import { date, endTime, fieldSet, number, request, textArea, textBox, timeOfDay } from "#forms";
 import { requestTypeIds } from "../../request-types.ts";
-import { applicant, precursor } from "../applicant.ts";
+import { applicantFields, precursorField } from "../applicant.ts";
 import { duration } from "../duration-field.ts";
 import { vacationType } from "../offered-types.ts";
 import { wholeDay } from "../time-span.ts";
@@ -24,9 +24,9 @@ const actual = { ...withLeave, required: true, group: "hr_am.vaadj.leaveinf.Actu
 
 export const sections = {
   "Vacation Info": fieldSet("hr_am.vaadj.Vacation Info", {
-    Precursor: precursor(requestTypeIds.nChangeVaTypeWftId),
+    Precursor: precursorField(requestTypeIds.nChangeVaTypeWftId),
     "Vacation Type": vacationType,
-    ...applicant,
+    ...applicantFields,
     Reason: textArea("hr_am.vaadj.Reason:", { required: true }),
   }),
   "Leave Info": fieldSet("hr_am.vaadj.Leave Info", {
