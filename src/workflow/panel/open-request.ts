@@ -34,7 +34,7 @@ export class OpenRequest {
   readonly request: CWorkFlow;
   /** The server didn't have the request when it was opened. */
   readonly isNew: boolean;
-  /** A copy of the panel, whose `shown` is always this request. */
+  /** A copy of the panel, whose `shownRequest` is always this request. */
   readonly panel: CWorkFlowPanel;
   readonly requestMgr: CWorkFlowMgr;
   readonly canEdit: boolean;
@@ -82,8 +82,8 @@ export class OpenRequest {
 
   /** True if the request isn't on the screen, because the user has opened something else. */
   get isInBackground(): boolean {
-    const { isOpen, shown } = this.panel.openRequests.state;
-    return !isOpen || shown !== this;
+    const { isOpen, shownRequest } = this.panel.openRequests.state;
+    return !isOpen || shownRequest !== this;
   }
 
   get typeId(): number {

@@ -32,7 +32,7 @@ export const inFrontOptions = { bIsNeedSetActive: true };
 const blurTextField = (): void => (document.activeElement as Partial<HTMLElement> | null)?.blur?.();
 
 export class OpenRequests {
-  readonly state: { shown: OpenRequest; isOpen: boolean };
+  readonly state: { shownRequest: OpenRequest; isOpen: boolean };
   private readonly panel: CWorkFlowPanel;
   private readonly suspendedRequests = new Set<OpenRequest>();
   private readonly closedBusyRequests = new Set<OpenRequest>();
@@ -46,10 +46,10 @@ export class OpenRequests {
 
   constructor(panel: CWorkFlowPanel) {
     this.panel = panel;
-    this.state = shallowReactive({ shown: new OpenRequest(panel, new CWorkFlow()), isOpen: false });
+    this.state = shallowReactive({ shownRequest: new OpenRequest(panel, new CWorkFlow()), isOpen: false });
     globalThis.document?.addEventListener("visibilitychange", () => {
       if (document.visibilityState === "visible" && this.isPanelActive && this.state.isOpen)
-        void refreshRequest(this.state.shown);
+        void refreshRequest(this.state.shownRequest);
     });
   }
 
@@ -58,21 +58,21 @@ export class OpenRequests {
   }
 
   get currentPage(): PanelPage {
-    const { isOpen, shown } = this.state;
+    const { isOpen, shownRequest } = this.state;
     if (!isOpen) return "main";
-    return shown.state.isDeciding ? "approve" : "edit";
+    return shownRequest.state.isDeciding ? "approve" : "edit";
   }
 
   /** Number of "back" steps from the current page to the lists. */
   get depth(): number {
-    const { isOpen, shown } = this.state;
-    return isOpen ? 1 + 2 * this.suspendedRequests.size + Number(shown.state.isDeciding) : 0;
+    const { isOpen, shownRequest } = this.state;
+    return isOpen ? 1 + 2 * this.suspendedRequests.size + Number(shownRequest.state.isDeciding) : 0;
   }
 
   /** All open requests. The one on the screen comes last. */
   get all(): OpenRequest[] {
-    const { isOpen, shown } = this.state;
-    return [...this.closedBusyRequests, ...this.suspendedRequests, ...(isOpen ? [shown] : [])];
+    const { isOpen, shownRequest } = this.state;
+    return [...this.closedBusyRequests, ...this.suspendedRequests, ...(isOpen ? [shownRequest] : [])];
   }
 
   /** All copies of a request: it may have been closed while an action was running, and opened again. */
@@ -102,11 +102,11 @@ export class OpenRequests {
   // ---- opening ----
 
   show(open: OpenRequest, { bIsNeedSetActive, fnCustEditGoBack, fnCb }: EditOptions = {}): void {
-    const { isOpen, shown } = this.state;
+    const { isOpen, shownRequest } = this.state;
     viewport.changeWithin(this.panel);
     open.fnCustEditGoBack = fnCustEditGoBack ?? null;
-    if (!isOpen || shown !== open) {
-      if (isOpen) this.suspend(shown);
+    if (!isOpen || shownRequest !== open) {
+      if (isOpen) this.suspend(shownRequest);
       this.activate(open);
     }
     if (bIsNeedSetActive) viewport.show(this.panel);
@@ -139,7 +139,7 @@ export class OpenRequests {
     // third-party code finds the request on the screen as the current one
     SetAddFlag({ name: "bAddWorkFlow", value: open.request.stId === "" });
     models().GetWorkFlowMgr().setCurrentRequest(open.request);
-    this.state.shown = open;
+    this.state.shownRequest = open;
     this.state.isOpen = true;
     open.build();
   }
@@ -149,18 +149,18 @@ export class OpenRequests {
   /** Closes the request on the screen, and shows the last suspended one or the lists. */
   closeShownRequest(): void {
     viewport.changeWithin(this.panel);
-    if (this.state.isOpen) this.closeRequest(this.state.shown);
+    if (this.state.isOpen) this.closeRequest(this.state.shownRequest);
     const requestBelow = [...this.suspendedRequests].at(-1);
     if (requestBelow) this.activate(requestBelow);
     else this.state.isOpen = false;
   }
 
   goBack(): void {
-    const { shown } = this.state;
+    const { shownRequest } = this.state;
     if (this.currentPage === "main") mainPage()?.ActiveMain();
-    else if (this.currentPage === "approve") shown.showInfo();
-    else if (shown.hasUnsavedInput) this.askBeforeLeaving(shown);
-    else this.leaveRequest(shown);
+    else if (this.currentPage === "approve") shownRequest.showInfo();
+    else if (shownRequest.hasUnsavedInput) this.askBeforeLeaving(shownRequest);
+    else this.leaveRequest(shownRequest);
   }
 
   private leaveRequest(open: OpenRequest): void {
@@ -181,11 +181,11 @@ export class OpenRequests {
 
   /** Called when the user opens the panel from the main list. Shows the lists, or the request that has unsaved input. */
   showPanel(): void {
-    const { isOpen, shown } = this.state;
-    if (isOpen && !shown.hasUnsavedInput) this.closeShownRequest();
+    const { isOpen, shownRequest } = this.state;
+    if (isOpen && !shownRequest.hasUnsavedInput) this.closeShownRequest();
     viewport.show(this.panel);
     if (this.state.isOpen)
-      for (const open of [...this.suspendedRequests, this.state.shown]) open.fnCustEditGoBack = null;
+      for (const open of [...this.suspendedRequests, this.state.shownRequest]) open.fnCustEditGoBack = null;
   }
 
   showDecisionPage(open: OpenRequest): void {

@@ -59,13 +59,13 @@ export class CWorkFlowPanel implements CardPanel {
   // ---- the request on the screen ----
 
   get shownRequest(): OpenRequest {
-    return this.openRequests.state.shown;
+    return this.openRequests.state.shownRequest;
   }
 
-  /** Returns a copy of this panel whose `shown` is always the given request, for that request's view and hooks. */
+  /** Returns a copy of this panel whose `shownRequest` is always the given request, for that request's view and hooks. */
   copyWithRequest(open: OpenRequest): CWorkFlowPanel {
     const { requestMgr } = open;
-    return Object.create(this, { shown: { value: open }, mdlWorkFlow: { value: requestMgr } });
+    return Object.create(this, { shownRequest: { value: open }, mdlWorkFlow: { value: requestMgr } });
   }
 
   get currentPage(): PanelPage {
@@ -195,7 +195,7 @@ export class CWorkFlowPanel implements CardPanel {
   }
   /** Closes the request on the screen. Does nothing if a type's hook calls it for a request that isn't on the screen any more. */
   ActiveMain(): void {
-    if (this.shownRequest !== this.openRequests.state.shown) return;
+    if (this.shownRequest !== this.openRequests.state.shownRequest) return;
     cancelNavigation();
     this.openRequests.closeShownRequest();
   }
