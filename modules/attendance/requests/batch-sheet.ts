@@ -22,7 +22,7 @@ import { DisplayDayByMinutes } from "../durations.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { precursorField } from "./applicant.ts";
 import type { Duration } from "./duration-field.ts";
-import { mealAllowance, presenceType } from "./meal-and-presence.ts";
+import { mealAllowanceField, presenceTypeField } from "./meal-and-presence.ts";
 
 const labelOfCell = (title: number) => ["hr_am.bot.sh.grid", title, ":"] as const;
 
@@ -55,8 +55,8 @@ const requiredCells = {
   }),
 };
 const optionalCells = {
-  "MA Type": mealAllowance(labelOfCell(5), {}),
-  "Present Type": presenceType(labelOfCell(6), {}),
+  "MA Type": mealAllowanceField(labelOfCell(5), {}),
+  "Present Type": presenceTypeField(labelOfCell(6), {}),
   Remarks: textArea(labelOfCell(7)),
 };
 type OvertimeCells = typeof requiredCells & typeof optionalCells;

@@ -15,7 +15,7 @@ import {
   withSetup,
 } from "#forms";
 import { type CConfig, GetUTCSecond } from "#records";
-import { bindDuration, type Duration, duration } from "./duration-field.ts";
+import { bindDuration, type Duration, durationField } from "./duration-field.ts";
 
 interface DayAndTimeFields {
   readonly Date: Field<string>;
@@ -41,7 +41,7 @@ export const managerConfirmSection = (textPrefix: string) =>
     Date: date(`${textPrefix}.Actual Date:`, { required: true, optionalColumn: true }),
     "Begin Offset": timeOfDay(`${textPrefix}.Actual Begin Time:`, { required: true, with: "Date" }),
     "End Offset": confirmedEndField(`${textPrefix}.Actual End Time:`),
-    "!MCDuration": duration(
+    "!MCDuration": durationField(
       `${textPrefix}.Actual Duration:`,
       { minutes: "~ManagerConfirmDurationValue", text: "~ManagerConfirmDurationSaveRawValue" },
       { with: "Date", name: "_ManagerConfirmDuration", member: "Duration", dayLength: 0 },
@@ -71,7 +71,7 @@ export const hrConfirmSection = (
   });
   return fieldSet(`${textPrefix}.HR Confirm`, {
     "Adj. Mintues": isUnsigned ? withUnsignedValue(adjustment) : adjustment,
-    "!HRCDuration": duration(
+    "!HRCDuration": durationField(
       `${textPrefix}.Confirmed Duration:`,
       { text: "~HRConfirmDurationSaveRawValue" },
       { with: "Adj. Mintues", name: "_HRConfirmDuration", member: "Duration", dayLength: 0 },

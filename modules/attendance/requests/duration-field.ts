@@ -17,7 +17,7 @@ interface LegacyNames {
   minutes?: string;
   text: string;
 }
-interface DurationOptions extends Options<Duration | null> {
+interface DurationFieldOptions extends Options<Duration | null> {
   /** Set this if all requests of the type have the same day length. Otherwise it is saved after the minutes: "480,8". */
   dayLength?: number;
   /** The day length for requests of earlier versions, which don't save it. */
@@ -37,7 +37,7 @@ function readDuration(
   tree: CConfig,
   name: string,
   legacy: LegacyNames,
-  { dayLength, legacyDayLength = 8 }: DurationOptions,
+  { dayLength, legacyDayLength = 8 }: DurationFieldOptions,
 ): Duration | null {
   if (name !== legacy.minutes && name !== legacy.text)
     return parseDuration(codecs.text.read(tree, name), dayLength) ?? null;
@@ -45,27 +45,35 @@ function readDuration(
   return { minutes, dayLength: dayLength ?? legacyDayLength, text: codecs.text.read(tree, legacy.text) };
 }
 
-export function duration(label: string, legacy: LegacyNames, o: DurationOptions): FieldType<Field<Duration | null>> {
-  const { dayLength } = o;
-  const savedText = (value: Duration | null) => {
+export function durationField(
+  label: string,
+  legacy: LegacyNames,
+  fieldOptions: DurationFieldOptions,
+): FieldType<Field<Duration | null>> {
+  const { dayLength } = fieldOptions;
+  const toSavedText = (value: Duration | null) => {
     const minutes = String(value?.minutes ?? 0);
     return dayLength === undefined ? `${minutes},${value?.dayLength ?? 0}` : minutes;
   };
   return fieldType(
     {
       control: "text",
-      read: (tree, name) => readDuration(tree, name, legacy, o),
-      write: (tree, name, value) => tree.WriteString("", name, savedText(value)),
+      read: (tree, name) => readDuration(tree, name, legacy, fieldOptions),
+      write: (tree, name, value) => tree.WriteString("", name, toSavedText(value)),
       parse: (text) => parseDuration(text, dayLength),
       parts: { "": (value) => value?.minutes ?? 0, DayLen: (value) => value?.dayLength ?? 8 },
       show: ({ minutes, dayLength, text }) => text ?? DisplayDayByMinutes(minutes, dayLength),
     },
     label,
-    { ...o, readOnly: true, legacyNames: [legacy.minutes, legacy.text].filter((name) => name !== undefined) },
+    {
+      ...fieldOptions,
+      readOnly: true,
+      legacyNames: [legacy.minutes, legacy.text].filter((name) => name !== undefined),
+    },
   );
 }
 
-const isEmpty = ({ value }: Field): boolean => value === null || value === "";
+const isFieldEmpty = ({ value }: Field): boolean => value === null || value === "";
 
 /**
  * If all sources have values, the form can't be sent without the duration: an error shows, and `retry` runs.
@@ -77,13 +85,13 @@ export function requireDuration(
   sources: readonly Field[],
   retry: () => unknown,
 ): void {
-  const deletedError = (NAME: string) => lpk("err.hr.am.{NAME} has been removed", { NAME });
-  duration.valid = () => duration.value !== null || sources.some(isEmpty);
+  const formatDeletedError = (NAME: string) => lpk("err.hr.am.{NAME} has been removed", { NAME });
+  duration.valid = () => duration.value !== null || sources.some(isFieldEmpty);
   for (const field of sources)
-    field.valid = () => duration.value !== null || !field.deletedName || deletedError(field.deletedName);
+    field.valid = () => duration.value !== null || !field.deletedName || formatDeletedError(field.deletedName);
   const showError = () => {
-    const deleted = sources.map((field) => field.deletedName).find(Boolean);
-    ShowError(lpk("Error"), deleted ? deletedError(deleted) : lpk("err.hr.am.no_duration"));
+    const deletedRecordName = sources.map((field) => field.deletedName).find(Boolean);
+    ShowError(lpk("Error"), deletedRecordName ? formatDeletedError(deletedRecordName) : lpk("err.hr.am.no_duration"));
     return retry();
   };
   on([duration], showError, "invalid");
@@ -100,21 +108,21 @@ export function bindDuration(
   compute: (ask: Ask) => Promise<Duration | null> | Duration | null,
   triggers: readonly Field[] = sources,
 ): () => Promise<void> {
-  const run = form.task(async (ask) => {
+  const recompute = form.task(async (ask) => {
     duration.value = null;
-    if (sources.some(isEmpty)) return;
-    const computed = Promise.resolve(compute(ask));
-    duration.value = await ask(computed.then((value) => ({ bOk: true, value })));
+    if (sources.some(isFieldEmpty)) return;
+    const newDuration = Promise.resolve(compute(ask));
+    duration.value = await ask(newDuration.then((value) => ({ bOk: true, value })));
   });
-  form.on(triggers, run);
+  form.on(triggers, recompute);
   // a saved "0,0" means that the duration is missing; 0 minutes with a day length are a computed duration
-  if (!duration.value?.minutes && (!duration.value?.dayLength || sources.some(isEmpty))) void run();
-  requireDuration(form, duration, sources, run);
-  return run;
+  if (!duration.value?.minutes && (!duration.value?.dayLength || sources.some(isFieldEmpty))) void recompute();
+  requireDuration(form, duration, sources, recompute);
+  return recompute;
 }
 
 /** For `BeforeSubmit`. Shows an error if the duration is less than an hour. */
-export function isAtLeastOneHour({ present, value }: Field<Duration | null>, errorKey: string): boolean {
+export function requireAtLeastOneHour({ present, value }: Field<Duration | null>, errorKey: string): boolean {
   if (!present || (value && value.minutes >= 60)) return true;
   ShowError(lpk("Error"), lpk(errorKey));
   return false;

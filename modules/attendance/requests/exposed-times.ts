@@ -2,30 +2,32 @@
 import type { Field } from "#forms";
 import { FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
 
-type Minutes = Field<number | null>;
+type TimeField = Field<number | null>;
 /** Without a begin time the text is "00:00", without an end time "24:00". */
-export const beginText = ({ value }: Minutes): string => FormatTimeByOffsetMinutes(value);
-export const endText = ({ value }: Minutes): string => FormatTimeByOffsetMinutes(value, true);
+export const formatBeginTime = ({ value }: TimeField): string => FormatTimeByOffsetMinutes(value);
+export const formatEndTime = ({ value }: TimeField): string => FormatTimeByOffsetMinutes(value, true);
 /** 0 means that the manager hasn't entered a time. */
-const confirmedText = ({ value, text }: Minutes): string => (value ? text : "");
+const formatConfirmedTime = ({ value, text }: TimeField): string => (value ? text : "");
 /** The day as it is saved: microseconds since 1970. An empty day also has such a number. */
-export const storedDay = ({ value }: Field<string>): string => String(GetUTCSecond(value));
+export const toStoredDay = ({ value }: Field<string>): string => String(GetUTCSecond(value));
 
-interface Confirmed {
-  readonly "Manager Confirm": { readonly "Begin Offset": Minutes; readonly "End Offset": Minutes };
-  readonly "HR Confirm": { readonly "Adj. Mintues": Minutes };
+interface ConfirmationSections {
+  readonly "Manager Confirm": { readonly "Begin Offset": TimeField; readonly "End Offset": TimeField };
+  readonly "HR Confirm": { readonly "Adj. Mintues": TimeField };
 }
-const confirmed = "GetManagerConfirm";
+const managerGetterPrefix = "GetManagerConfirm";
 
 export const confirmationGetters = {
-  GetMCDate: `${confirmed}Date`,
-  GetMCBeginOffsetTxt: ({ "Manager Confirm": manager }: Confirmed) => confirmedText(manager["Begin Offset"]),
-  GetMCEndOffsetTxt: ({ "Manager Confirm": manager }: Confirmed) => confirmedText(manager["End Offset"]),
-  GetMCRemarks: `${confirmed}Remarks`,
-  GetMCDuration: `${confirmed}Duration`,
-  GetMCDurationTxt: `${confirmed}DurationTxt`,
+  GetMCDate: `${managerGetterPrefix}Date`,
+  GetMCBeginOffsetTxt: ({ "Manager Confirm": manager }: ConfirmationSections) =>
+    formatConfirmedTime(manager["Begin Offset"]),
+  GetMCEndOffsetTxt: ({ "Manager Confirm": manager }: ConfirmationSections) =>
+    formatConfirmedTime(manager["End Offset"]),
+  GetMCRemarks: `${managerGetterPrefix}Remarks`,
+  GetMCDuration: `${managerGetterPrefix}Duration`,
+  GetMCDurationTxt: `${managerGetterPrefix}DurationTxt`,
   /** Third-party code expects an unsigned number: 2³² - 30 for -30. */
-  GetHRCAdjMintues: ({ "HR Confirm": hr }: Confirmed) => (hr["Adj. Mintues"].value ?? 0) >>> 0,
+  GetHRCAdjMintues: ({ "HR Confirm": hr }: ConfirmationSections) => (hr["Adj. Mintues"].value ?? 0) >>> 0,
   GetHRCRemarks: "GetHRConfirmRemarks",
   GetHRDuration: "GetHRConfirmDuration",
   GetHRDurationTxt: "GetHRConfirmDurationTxt",

@@ -3,7 +3,7 @@ import { defineWorkflow } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
 import { daySheetModel, daySheetRules } from "./day-sheet.ts";
 
-const names = {
+const sheetNames = {
   id: requestTypeIds.nFlowCheckWftId,
   info: "Attend Info",
   infoTitle: "hr_am.float.Attendance Info",
@@ -12,12 +12,12 @@ const names = {
   day: "hr_am.float.Attendance Day:",
 };
 
-export class CWftFloatCheckAttend extends daySheetModel(names) {
+export class CWftFloatCheckAttend extends daySheetModel(sheetNames) {
   GetAttendSheet = this.readRows;
 }
 export const floatingAttendance = defineWorkflow({
-  id: names.id,
+  id: sheetNames.id,
   title: "hr_am.Floating Attendance WF",
   model: CWftFloatCheckAttend,
-  ...daySheetRules(names),
+  ...daySheetRules(sheetNames),
 });

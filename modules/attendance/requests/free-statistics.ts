@@ -3,7 +3,7 @@ import { defineWorkflow } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
 import { daySheetModel, daySheetRules } from "./day-sheet.ts";
 
-const names = {
+const sheetNames = {
   id: requestTypeIds.nFreeStatisticsWftId,
   info: "Statistics Info",
   infoTitle: "hr_am.free.Statistics Info",
@@ -12,12 +12,12 @@ const names = {
   day: "hr_am.free.Statistics Day:",
 };
 
-export class CWftFreeCheckAttend extends daySheetModel(names) {
+export class CWftFreeCheckAttend extends daySheetModel(sheetNames) {
   GetStatisticsSheet = this.readRows;
 }
 export const freeStatistics = defineWorkflow({
-  id: names.id,
+  id: sheetNames.id,
   title: "hr_am.Free Statistics WF",
   model: CWftFreeCheckAttend,
-  ...daySheetRules(names),
+  ...daySheetRules(sheetNames),
 });

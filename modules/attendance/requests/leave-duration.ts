@@ -6,27 +6,30 @@ import type { CPartVacationType } from "../records.ts";
 import { type Span, wholeDay } from "./time-span.ts";
 
 /** The value of `nHolidayAlgorithm` if the leave's scheme decides how holidays count. */
-const asInScheme = -1;
+const holidaysAsInScheme = -1;
 
 export async function countLeaveMinutes(
   ask: Ask,
-  span: Span,
+  spanFields: Span,
   { bWithNatureDay, nHolidayAlgorithm }: CPartVacationType,
-  employee: number,
-  schemeHolidays: () => number | Promise<number>,
+  employeeId: number,
+  readSchemeHolidayOption: () => number | Promise<number>,
 ): Promise<number> {
-  const [from, to] = [span["Begin Day"], span["End Day"]].map(({ value }) => GetUTCSecond(value)) as [number, number];
+  const [from, to] = [spanFields["Begin Day"], spanFields["End Day"]].map(({ value }) => GetUTCSecond(value)) as [
+    number,
+    number,
+  ];
   if (bWithNatureDay) return (to - from) / 60_000_000 + wholeDay;
   return ask(
     attendanceModel()
       .GetSchdRuleMgr()
       .CalcWorkingDuration({
-        UID: employee,
+        UID: employeeId,
         BeginDay: String(from),
-        BeginOffset: span["Begin Offset"].value!,
+        BeginOffset: spanFields["Begin Offset"].value!,
         EndDay: String(to),
-        EndOffset: span["End Offset"].value!,
-        nHDayOpt: nHolidayAlgorithm === asInScheme ? await schemeHolidays() : nHolidayAlgorithm,
+        EndOffset: spanFields["End Offset"].value!,
+        nHDayOpt: nHolidayAlgorithm === holidaysAsInScheme ? await readSchemeHolidayOption() : nHolidayAlgorithm,
       }),
   );
 }

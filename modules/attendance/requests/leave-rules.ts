@@ -14,24 +14,24 @@ function bindVacationType(form: LeaveForm): void {
   const { "Vacation Type": type } = leave;
   const updateTimes = () => {
     if (type.value === separator.value) type.value = null;
-    const chosen = typeIn(type);
-    if (chosen) lockWholeDayTimes(leave, chosen.bWithNatureDay);
+    const chosenType = typeIn(type);
+    if (chosenType) lockWholeDayTimes(leave, chosenType.bWithNatureDay);
   };
   form.on([type], updateTimes);
   updateTimes();
 }
 
 /** Returns the employee's vacation types. Those of the current user are already in the table. */
-async function loadVacationTypes(employee: number): Promise<Result<CPartVacationType[]>> {
-  const types = attendanceModel().GetVaTypeMgr();
-  if (employee !== models().GetAppMgr().GetLoginUserId()) return types.RetriveListByUID(employee);
-  return { bOk: true, value: types.GetVaTypes().filter(Boolean) };
+async function loadVacationTypes(employeeId: number): Promise<Result<CPartVacationType[]>> {
+  const vacationTypeMgr = attendanceModel().GetVaTypeMgr();
+  if (employeeId !== models().GetAppMgr().GetLoginUserId()) return vacationTypeMgr.RetriveListByUID(employeeId);
+  return { bOk: true, value: vacationTypeMgr.GetVaTypes().filter(Boolean) };
 }
 
 /** True if an approval step decides whether the vacation type is granted. Then employees may also choose types without a balance. */
 function allowsTypesWithoutBalance({ scheme }: LeaveForm): boolean {
-  const decision = "Binding Vacation Type";
-  return scheme.GetApArgsCfgByName(decision)?.ReadBool("", decision) === true;
+  const decisionName = "Binding Vacation Type";
+  return scheme.GetApArgsCfgByName(decisionName)?.ReadBool("", decisionName) === true;
 }
 
 /**
@@ -41,52 +41,52 @@ function allowsTypesWithoutBalance({ scheme }: LeaveForm): boolean {
 function bindLeaveApplicant(form: LeaveForm): () => Promise<number | null> {
   const leave = form.fields["Leave Info"];
   const { Employee: employee, "Vacation Type": type } = leave;
-  let previousType: number | null = null;
+  let previousTypeId: number | null = null;
   let dayLength: number | null = null;
 
   // offer nothing until the employee's record has been loaded
   if (leave["!Dpt"].value === "") type.choices = [];
   form.on([employee], () => {
-    previousType = type.value ?? previousType;
+    previousTypeId = type.value ?? previousTypeId;
     dayLength = null;
     type.choices = [];
     type.input(null);
   });
-  const ensureLoaded = bindApplicant(form, leave, {
+  const ensureEmployeeLoaded = bindApplicant(form, leave, {
     needsRecord: true,
     async fill(person, isSaved, ask) {
-      const all = await ask(loadVacationTypes(person.nId), "hr_am.err.set.vat.loadcfg", () => {
+      const vacationTypes = await ask(loadVacationTypes(person.nId), "hr_am.err.set.vat.loadcfg", () => {
         // keep the employee of a saved draft
         if (!isSaved) employee.input(null);
       });
-      const ext = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(person);
-      dayLength = attendanceModel().GetSchdRuleMgr().dayLengthOf(ext.iSchd._nSchdRule);
-      type.choices = offeredTypes(all, ext, allowsTypesWithoutBalance(form));
-      if (type.choices.some(({ value }) => value === previousType)) type.input(previousType);
+      const employeeExtension = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(person);
+      dayLength = attendanceModel().GetSchdRuleMgr().dayLengthOf(employeeExtension.iSchd._nSchdRule);
+      type.choices = offeredTypes(vacationTypes, employeeExtension, allowsTypesWithoutBalance(form));
+      if (type.choices.some(({ value }) => value === previousTypeId)) type.input(previousTypeId);
     },
   });
-  form.on([type], ensureLoaded, "focus");
+  form.on([type], ensureEmployeeLoaded, "focus");
   return async () => {
-    await ensureLoaded();
+    await ensureEmployeeLoaded();
     return dayLength;
   };
 }
 
-export function leaveRules(form: LeaveForm): void {
+export function bindLeaveInfo(form: LeaveForm): void {
   const leave = form.fields["Leave Info"];
   const { Employee: employee, "Vacation Type": type, "!Duration": duration } = leave;
   const loadDayLength = bindLeaveApplicant(form);
   bindVacationType(form);
   bindSpan(form, leave);
 
-  const span = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
-  bindDuration(form, duration, [employee, type, ...span], async (ask) => {
+  const spanFields = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
+  bindDuration(form, duration, [employee, type, ...spanFields], async (ask) => {
     const dayLength = await ask<number | null>(loadDayLength().then((value) => ({ bOk: true, value })));
-    const chosen = typeIn(type);
+    const chosenType = typeIn(type);
     // the record could not be loaded
-    if (!chosen || dayLength === null) return null;
-    const schemeHolidays = () => form.options.ReadDWord("", "Holiday Algorithm");
-    const minutes = await countLeaveMinutes(ask, leave, chosen, employee.value!, schemeHolidays);
-    return { minutes, dayLength: chosen.bWithNatureDay ? 24 : dayLength };
+    if (!chosenType || dayLength === null) return null;
+    const readSchemeHolidayOption = () => form.options.ReadDWord("", "Holiday Algorithm");
+    const minutes = await countLeaveMinutes(ask, leave, chosenType, employee.value!, readSchemeHolidayOption);
+    return { minutes, dayLength: chosenType.bWithNatureDay ? 24 : dayLength };
   });
 }

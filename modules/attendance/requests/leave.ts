@@ -13,18 +13,18 @@ import {
 } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
 import { applicantFields, precursorField } from "./applicant.ts";
-import { duration, isAtLeastOneHour } from "./duration-field.ts";
-import { beginText, endText } from "./exposed-times.ts";
-import { leaveRules } from "./leave-rules.ts";
+import { durationField, requireAtLeastOneHour } from "./duration-field.ts";
+import { formatBeginTime, formatEndTime } from "./exposed-times.ts";
+import { bindLeaveInfo } from "./leave-rules.ts";
 import { typeIn, vacationType } from "./offered-types.ts";
 import { wholeDay } from "./time-span.ts";
 
-const leaveType = requestTypeIds.nLeaveWftId;
-const hour = 60;
+const leaveTypeId = requestTypeIds.nLeaveWftId;
+const minutesPerHour = 60;
 
 const sections = {
   "Leave Info": fieldSet("hr_am.leave.Leave Info", {
-    Precursor: precursorField(leaveType),
+    Precursor: precursorField(leaveTypeId),
     ...applicantFields,
     "Vacation Type": vacationType,
     "Begin Day": date("hr_am.Leave.Begin Day:", { required: true }),
@@ -46,7 +46,7 @@ const sections = {
       }),
     ),
     "!Duration": alwaysSaved(
-      duration(
+      durationField(
         "hr_am.Leave.Leave Duration:",
         { minutes: "~LeaveInfo_LeaveDurationSaveValue", text: "~LeaveDurationSaveRawValue" },
         { with: "Employee", name: "_LeaveDuration" },
@@ -58,9 +58,9 @@ const sections = {
     "Adj. Mintues": number("dword", "hr_am.Leave.Adj. Durations:", {
       required: true,
       optionalColumn: true,
-      unit: hour,
+      unit: minutesPerHour,
     }),
-    "!AdjResult": duration(
+    "!AdjResult": durationField(
       "hr_am.Leave.Confirmed Duration:",
       { text: "~HRConfirm_LeaveDurationSaveRawValue" },
       { with: "Adj. Mintues", name: "_HRConfirm_LeaveDuration" },
@@ -77,39 +77,40 @@ const sections = {
 export type LeaveForm = Form<typeof sections>;
 
 export class CWftLeave extends formModel(sections, {
-  GetBeginOffsetTxt: ({ "Leave Info": info }) => beginText(info["Begin Offset"]),
-  GetEndOffsetTxt: ({ "Leave Info": info }) => endText(info["End Offset"]),
+  GetBeginOffsetTxt: ({ "Leave Info": info }) => formatBeginTime(info["Begin Offset"]),
+  GetEndOffsetTxt: ({ "Leave Info": info }) => formatEndTime(info["End Offset"]),
   GetAdjRemarks: "GetHRConfirmRemarks",
   nAdjResultValue: "nAdjResult",
 }) {}
 
 /** HR adjusts the duration: in days or hours, depending on the vacation type. */
-function confirmationRules({ fields, on }: LeaveForm): void {
+function bindHrConfirmation({ fields, on }: LeaveForm): void {
   const { "Leave Info": leave, "HR Confirm": confirm } = fields;
   const [adjustment, result] = [confirm["Adj. Mintues"], confirm["!AdjResult"]];
   // an unanswered adjustment is saved as 0
   if (adjustment.value === 0) adjustment.value = null;
-  const add = () => {
+  const updateResult = () => {
     const minutes = (leave["!Duration"].value?.minutes ?? 0) + (adjustment.value ?? 0);
     result.value = { minutes, dayLength: 0 };
   };
-  on([adjustment], add);
-  if (adjustment.value === null || result.text === "") add();
+  on([adjustment], updateResult);
+  if (adjustment.value === null || result.text === "") updateResult();
 }
 
 export const leave = defineWorkflow({
-  id: leaveType,
+  id: leaveTypeId,
   title: "hr_am.Leave WF",
   revocable: true,
   model: CWftLeave,
-  rules: { "Leave Info": leaveRules, "HR Confirm": confirmationRules },
+  rules: { "Leave Info": bindLeaveInfo, "HR Confirm": bindHrConfirmation },
   shownRules: {
     "HR Confirm"({ fields }) {
       const type = typeIn(fields["Leave Info"]["Vacation Type"]);
-      fields["HR Confirm"]["Adj. Mintues"].unit = type?.bWithNatureDay ? wholeDay : hour;
+      fields["HR Confirm"]["Adj. Mintues"].unit = type?.bWithNatureDay ? wholeDay : minutesPerHour;
     },
   },
   events: {
-    BeforeSubmit: ({ fields }) => isAtLeastOneHour(fields["Leave Info"]["!Duration"], "err.hr.am.leave.zero_duration"),
+    BeforeSubmit: ({ fields }) =>
+      requireAtLeastOneHour(fields["Leave Info"]["!Duration"], "err.hr.am.leave.zero_duration"),
   },
 });

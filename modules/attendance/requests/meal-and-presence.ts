@@ -2,33 +2,33 @@
 import { type Choice, choice, type Field, type FieldType, type Label, languageChoices, type Options } from "#forms";
 import type { CConfig } from "#records";
 
-export const mealAllowance = (
+export const mealAllowanceField = (
   label: Label = "hr_am.wf.MA Type:",
-  o: Options<number | null> = { optionalColumn: true, start: () => 0 },
+  fieldOptions: Options<number | null> = { optionalColumn: true, start: () => 0 },
 ): FieldType<Field<number | null>> =>
   choice("dword", label, {
     required: true,
     choices: () => languageChoices("hr_am.wf.matype_list", 2),
-    ...o,
+    ...fieldOptions,
   });
 
 /** Types that end with "[P]" count as present. The mark is saved, but not shown. */
-const presenceText = (type: string): string =>
+const formatPresenceType = (type: string): string =>
   (type.includes("[P]") ? type.slice(0, type.lastIndexOf("[P]")) : type).trim();
 
-function presenceTypes(options: CConfig): Choice<string>[] {
-  const listed = options.ReadRawValue("", "Present Type");
-  const types: string[] = Array.isArray(listed) ? listed : [];
-  return types.filter((type) => type !== "").map((type) => ({ value: type, text: presenceText(type) }));
+function listPresenceTypes(options: CConfig): Choice<string>[] {
+  const schemeTypes = options.ReadRawValue("", "Present Type");
+  const types: string[] = Array.isArray(schemeTypes) ? schemeTypes : [];
+  return types.filter((type) => type !== "").map((type) => ({ value: type, text: formatPresenceType(type) }));
 }
 
-export const presenceType = (
+export const presenceTypeField = (
   label: Label = "hr_am.wf.Present Type:",
-  o: Options<string> = { optionalColumn: true },
+  fieldOptions: Options<string> = { optionalColumn: true },
 ): FieldType<Field<string>> =>
   choice("text", label, {
     required: true,
-    choices: ({ options }) => presenceTypes(options),
-    show: presenceText,
-    ...o,
+    choices: ({ options }) => listPresenceTypes(options),
+    show: formatPresenceType,
+    ...fieldOptions,
   });

@@ -24,9 +24,9 @@ import {
   hrConfirmSection,
   managerConfirmSection,
 } from "./confirmations.ts";
-import { duration, isAtLeastOneHour } from "./duration-field.ts";
-import { beginText, confirmationGetters, endText } from "./exposed-times.ts";
-import { mealAllowance, presenceType } from "./meal-and-presence.ts";
+import { durationField, requireAtLeastOneHour } from "./duration-field.ts";
+import { confirmationGetters, formatBeginTime, formatEndTime } from "./exposed-times.ts";
+import { mealAllowanceField, presenceTypeField } from "./meal-and-presence.ts";
 import { wholeDay } from "./time-span.ts";
 
 const overtimeType = requestTypeIds.nOvertimeWftId;
@@ -51,10 +51,10 @@ const sections = {
     Date: date("hr_am.ot.Date:", { required: true }),
     "Begin Offset": alwaysSaved(timeOfDay("hr_am.ot.Begin Time:", { required: true, with: "Date", start: () => 0 })),
     "End Offset": alwaysSaved(endTime("hr_am.ot.End Time:", { required: true, with: "Date", start: () => wholeDay })),
-    "MA Type": mealAllowance(),
-    "Present Type": presenceType(),
+    "MA Type": mealAllowanceField(),
+    "Present Type": presenceTypeField(),
     "!Duration": alwaysSaved(
-      duration(
+      durationField(
         "hr_am.ot.OT Duration:",
         { minutes: "~OTDurationSaveMinutesValue", text: "~OTDurationSaveRawValue" },
         { with: "Employee", name: "_OTDuration", dayLength: 0 },
@@ -71,8 +71,8 @@ export class CWftOT extends formModel(sections, {
   ...confirmationGetters,
   GetOTDate: "GetOTInfoDate",
   GetOTDateTxt: "GetOTInfoDateTxt",
-  GetOTBeginOffsetTxt: ({ "OT Info": info }) => beginText(info["Begin Offset"]),
-  GetOTEndOffsetTxt: ({ "OT Info": info }) => endText(info["End Offset"]),
+  GetOTBeginOffsetTxt: ({ "OT Info": info }) => formatBeginTime(info["Begin Offset"]),
+  GetOTEndOffsetTxt: ({ "OT Info": info }) => formatEndTime(info["End Offset"]),
   GetPresentType: ({ "OT Info": info }) => info["Present Type"].value || "0",
 }) {}
 
@@ -109,6 +109,6 @@ export const overtime = defineWorkflow({
       bindManagerConfirm(form, form.fields["OT Info"], form.fields["Manager Confirm"], countOvertime(form)),
   },
   events: {
-    BeforeSubmit: ({ fields }) => isAtLeastOneHour(fields["OT Info"]["!Duration"], "err.hr.am.ot.zero_duration"),
+    BeforeSubmit: ({ fields }) => requireAtLeastOneHour(fields["OT Info"]["!Duration"], "err.hr.am.ot.zero_duration"),
   },
 });

@@ -13,7 +13,7 @@ import {
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { applicantFields, bindApplicant, precursorField } from "./applicant.ts";
-import { storedDay } from "./exposed-times.ts";
+import { toStoredDay } from "./exposed-times.ts";
 
 const show = (rule: number): string => attendanceModel().GetSchdRuleMgr().GetNameById(rule);
 
@@ -40,7 +40,7 @@ const sections = {
 export class CWftSchdRule extends formModel(sections) {
   override GetEffectiveDay = () => {
     const day = this.fields["SchdRule Info"]["Effective Day"];
-    return day.value === "" ? "0" : storedDay(day);
+    return day.value === "" ? "0" : toStoredDay(day);
   };
 }
 

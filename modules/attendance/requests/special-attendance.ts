@@ -22,22 +22,22 @@ import {
   hrConfirmSection,
   managerConfirmSection,
 } from "./confirmations.ts";
-import { duration } from "./duration-field.ts";
-import { beginText, confirmationGetters, endText } from "./exposed-times.ts";
-import { mealAllowance, presenceType } from "./meal-and-presence.ts";
+import { durationField } from "./duration-field.ts";
+import { confirmationGetters, formatBeginTime, formatEndTime } from "./exposed-times.ts";
+import { mealAllowanceField, presenceTypeField } from "./meal-and-presence.ts";
 import { wholeDay } from "./time-span.ts";
 
 const sections = {
   "Attend Info": fieldSet("hr_am.sa.Attendant Info", {
     Precursor: precursorField(requestTypeIds.nAttendWftId),
     ...applicantFields,
-    "MA Type": mealAllowance(),
-    "Present Type": presenceType(),
+    "MA Type": mealAllowanceField(),
+    "Present Type": presenceTypeField(),
     Date: date("hr_am.sa.Date:", { required: true }),
     "Begin Offset": alwaysSaved(timeOfDay("hr_am.sa.Begin Time:", { required: true, with: "Date", start: () => 0 })),
     "End Offset": alwaysSaved(endTime("hr_am.sa.End Time:", { required: true, with: "Date", start: () => wholeDay })),
     "!Duration": alwaysSaved(
-      duration(
+      durationField(
         "hr_am.sa.Attendant Duration:",
         { minutes: "~AttendDurationSaveMinutesValue", text: "~AttendDurationSaveRawValue" },
         { with: "Employee", name: "_AttendDuration", dayLength: 0 },
@@ -51,8 +51,8 @@ const sections = {
 
 export class CWftSpecialCheckAttend extends formModel(sections, {
   ...confirmationGetters,
-  GetAttendInfoBeginOffsetTxt: ({ "Attend Info": info }) => beginText(info["Begin Offset"]),
-  GetAttendInfoEndOffsetTxt: ({ "Attend Info": info }) => endText(info["End Offset"]),
+  GetAttendInfoBeginOffsetTxt: ({ "Attend Info": info }) => formatBeginTime(info["Begin Offset"]),
+  GetAttendInfoEndOffsetTxt: ({ "Attend Info": info }) => formatEndTime(info["End Offset"]),
   GetPresentType: ({ "Attend Info": info }) => info["Present Type"].value || "0",
 }) {}
 

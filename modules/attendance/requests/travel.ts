@@ -18,9 +18,9 @@ import {
 import { GetUTCSecond } from "#records";
 import { requestTypeIds } from "../request-types.ts";
 import { applicantFields, bindApplicant, precursorField } from "./applicant.ts";
-import { bindDuration, duration } from "./duration-field.ts";
-import { beginText, endText, storedDay } from "./exposed-times.ts";
-import { mealAllowance } from "./meal-and-presence.ts";
+import { bindDuration, durationField } from "./duration-field.ts";
+import { formatBeginTime, formatEndTime, toStoredDay } from "./exposed-times.ts";
+import { mealAllowanceField } from "./meal-and-presence.ts";
 import { bindSpan, wholeDay } from "./time-span.ts";
 
 const places = () => models().GetSiteGeoMgr();
@@ -34,7 +34,7 @@ const area = { required: true, savedText: false, show: pathOf };
 const sections = {
   "Travel Info": fieldSet("hr_am.travel.Travel Info", {
     Precursor: precursorField(requestTypeIds.nTravelWftId),
-    "MA Type": mealAllowance(),
+    "MA Type": mealAllowanceField(),
     ...applicantFields,
     Orgin: place("hr_am.travel.Orgin:", { ...area, optionalColumn: true }),
     Destination: place("hr_am.travel.Destination:", { ...area, with: "Orgin" }),
@@ -49,7 +49,7 @@ const sections = {
       choices: () => languageChoices("hr_am.travel.trvmtd_list", 5),
     }),
     "!Duration": alwaysSaved(
-      duration(
+      durationField(
         "hr_am.travel.Travel Duration:",
         { minutes: "~TravelDurationSaveMinutesValue", text: "~TravelDurationSaveRawValue" },
         { with: "Employee", name: "_TravelDuration", dayLength: 24 },
@@ -60,10 +60,10 @@ const sections = {
 };
 
 export class CWftTravel extends formModel(sections, {
-  GetBeginDay: ({ "Travel Info": trip }) => storedDay(trip["Begin Day"]),
-  GetEndDay: ({ "Travel Info": trip }) => storedDay(trip["End Day"]),
-  GetBeginOffsetTxt: ({ "Travel Info": trip }) => beginText(trip["Begin Offset"]),
-  GetEndOffsetTxt: ({ "Travel Info": trip }) => endText(trip["End Offset"]),
+  GetBeginDay: ({ "Travel Info": trip }) => toStoredDay(trip["Begin Day"]),
+  GetEndDay: ({ "Travel Info": trip }) => toStoredDay(trip["End Day"]),
+  GetBeginOffsetTxt: ({ "Travel Info": trip }) => formatBeginTime(trip["Begin Offset"]),
+  GetEndOffsetTxt: ({ "Travel Info": trip }) => formatEndTime(trip["End Offset"]),
 }) {
   /** The name of the place without its country. */
   override GetDestinationTxt = (): string =>

@@ -2,7 +2,7 @@
 import { date, endTime, fieldSet, number, request, textArea, textBox, timeOfDay } from "#forms";
 import { requestTypeIds } from "../../request-types.ts";
 import { applicantFields, precursorField } from "../applicant.ts";
-import { duration } from "../duration-field.ts";
+import { durationField } from "../duration-field.ts";
 import { vacationType } from "../offered-types.ts";
 import { wholeDay } from "../time-span.ts";
 import {
@@ -48,7 +48,7 @@ export const sections = {
       legacyNames: "~End Offset",
       name: "End Offset",
     }),
-    "!LeaveDuration": duration(
+    "!LeaveDuration": durationField(
       "hr_am.Leave.Leave Duration:",
       { minutes: "~LeaveDurationSaveValue", text: "~LeaveDuration" },
       { ...plan, name: "_LeaveDuration", legacyDayLength: 0 },
@@ -61,7 +61,7 @@ export const sections = {
     }),
     "End Day": date("hr_am.Leave.End Day:", { ...actual, name: "Actual_End Day", member: "AdjEndDay" }),
     "End Offset": endTime("hr_am.Leave.End Time:", { ...actual, name: "Actual_End Offset", member: "AdjEndOffset" }),
-    "!AdjLeaveDuration": duration(
+    "!AdjLeaveDuration": durationField(
       "hr_am.Leave.Leave Duration:",
       { minutes: "~ActualDurationSaveMinutesValue", text: "~Leave Info_Actual Dur.SaveRawValue" },
       { ...actual, required: false, name: "Leave Info_Actual Dur.", member: "LeaveAdjDuration", legacyDayLength: 0 },
@@ -105,7 +105,7 @@ export const sections = {
     ),
   }),
   "Vacation Adj.": fieldSet("hr_am.vaadj.Vacation Adj.", {
-    "!Before Adj Remaining Minutes": duration(
+    "!Before Adj Remaining Minutes": durationField(
       "hr_am.vaadj.Remaining Durations:",
       { minutes: "~Before Ajd Remaining Minutes", text: "~Vacation Adj._Remaining MinutesSaveRawValue" },
       { ...withDurations, name: "Vacation Adj._Remaining Minutes", legacyDayLength: 0 },
@@ -116,7 +116,7 @@ export const sections = {
       { ...withDurations, name: "AdjDurations" },
     ),
     "!AdjDurationsResult": withLegacyMinutes(
-      duration(
+      durationField(
         "hr_am.vaadj.Adj. Result:",
         { text: "~AdjDurationsResult" },
         { ...withDurations, name: "AdjDurationsResult", legacyDayLength: 0 },
@@ -124,7 +124,7 @@ export const sections = {
       "~Before Ajd Remaining Minutes",
       "Remaining Minutes Detla",
     ),
-    "!Before Adj Roll Minutes": duration(
+    "!Before Adj Roll Minutes": durationField(
       "hr_am.vaadj.Roll-in Durations:",
       { minutes: "~Before Adj Roll Minutes", text: "~Vacation Adj._Roll-in MinutesSaveRawValue" },
       { ...withDurations, name: "Vacation Adj._Roll-in Minutes", legacyDayLength: 0 },
@@ -139,7 +139,7 @@ export const sections = {
       { ...withDurations, name: "AdjRollDurations" },
     ),
     "!AdjRollDurationsResult": withLegacyMinutes(
-      duration(
+      durationField(
         "hr_am.vaadj.Adj. Result:",
         { text: "~AdjRollDurationsResult" },
         { ...withDurations, name: "AdjRollDurationsResult", legacyDayLength: 0 },
