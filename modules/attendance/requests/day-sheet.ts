@@ -16,7 +16,13 @@ import {
 } from "#forms";
 import { CConfig, dword, GetUTCSecond, rows, subtree, text } from "#records";
 import { precursorField } from "./applicant.ts";
-import { bindFormulas, columnFieldType, isComputed, loadFormulas, schemeColumns } from "./sheet-columns.ts";
+import {
+  bindFormulas,
+  fieldTypeOf,
+  isComputedColumn,
+  loadFormulaInterpreter,
+  readSheetColumns,
+} from "./sheet-columns.ts";
 
 interface DaySheetNames {
   id: number;
@@ -38,13 +44,13 @@ const infoFields = ({ id, day }: DaySheetNames) => ({
 });
 
 function sheetRows(context?: FormContext) {
-  const columns = schemeColumns(context);
+  const columns = readSheetColumns(context);
   const cells = {
     Employee: user(cell(0), { required: true, savedText: false }),
-    ...Object.fromEntries(columns.map((one) => [one.key, columnFieldType(one)])),
+    ...Object.fromEntries(columns.map((one) => [one.key, fieldTypeOf(one)])),
     Remarks: textArea(cell(1)),
   };
-  const entered = columns.filter((one) => !isComputed(one)).map(({ key }) => key);
+  const entered = columns.filter((one) => !isComputedColumn(one)).map(({ key }) => key);
   return rowList(cells, {
     allColumns: true,
     keepsColumns: false,
@@ -115,7 +121,7 @@ function fillApplicantInfo({ fields, models, level, request }: Form, section: st
 
 export const daySheetRules = (names: DaySheetNames) => ({
   revocable: true,
-  load: loadFormulas,
+  load: loadFormulaInterpreter,
   rules: { [names.info]: (form: Form) => fillApplicantInfo(form, names.info) },
   shownRules: { [names.sheet]: (form: Form) => bindFormulas(form, form.fields[names.sheet]!.Grid as Rows) },
 });

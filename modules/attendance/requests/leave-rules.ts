@@ -6,15 +6,15 @@ import { bindApplicant } from "./applicant.ts";
 import { bindDuration } from "./duration-field.ts";
 import type { LeaveForm } from "./leave.ts";
 import { countLeaveMinutes } from "./leave-duration.ts";
-import { offeredTypes, separator, typeIn } from "./offered-types.ts";
+import { listOfferedTypes, separatorChoice, vacationTypeOf } from "./offered-types.ts";
 import { bindSpan, lockWholeDayTimes } from "./time-span.ts";
 
 function bindVacationType(form: LeaveForm): void {
   const leave = form.fields["Leave Info"];
   const { "Vacation Type": type } = leave;
   const updateTimes = () => {
-    if (type.value === separator.value) type.value = null;
-    const chosenType = typeIn(type);
+    if (type.value === separatorChoice.value) type.value = null;
+    const chosenType = vacationTypeOf(type);
     if (chosenType) lockWholeDayTimes(leave, chosenType.bWithNatureDay);
   };
   form.on([type], updateTimes);
@@ -61,7 +61,7 @@ function bindLeaveApplicant(form: LeaveForm): () => Promise<number | null> {
       });
       const employeeExtension = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(person);
       dayLength = attendanceModel().GetSchdRuleMgr().dayLengthOf(employeeExtension.iSchd._nSchdRule);
-      type.choices = offeredTypes(vacationTypes, employeeExtension, allowsTypesWithoutBalance(form));
+      type.choices = listOfferedTypes(vacationTypes, employeeExtension, allowsTypesWithoutBalance(form));
       if (type.choices.some(({ value }) => value === previousTypeId)) type.input(previousTypeId);
     },
   });
@@ -82,7 +82,7 @@ export function bindLeaveInfo(form: LeaveForm): void {
   const spanFields = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
   bindDuration(form, duration, [employee, type, ...spanFields], async (ask) => {
     const dayLength = await ask<number | null>(loadDayLength().then((value) => ({ bOk: true, value })));
-    const chosenType = typeIn(type);
+    const chosenType = vacationTypeOf(type);
     // the record could not be loaded
     if (!chosenType || dayLength === null) return null;
     const readSchemeHolidayOption = () => form.options.ReadDWord("", "Holiday Algorithm");

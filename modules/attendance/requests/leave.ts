@@ -16,7 +16,7 @@ import { applicantFields, precursorField } from "./applicant.ts";
 import { durationField, requireAtLeastOneHour } from "./duration-field.ts";
 import { formatBeginTime, formatEndTime } from "./exposed-times.ts";
 import { bindLeaveInfo } from "./leave-rules.ts";
-import { typeIn, vacationType } from "./offered-types.ts";
+import { vacationTypeField, vacationTypeOf } from "./offered-types.ts";
 import { wholeDay } from "./time-span.ts";
 
 const leaveTypeId = requestTypeIds.nLeaveWftId;
@@ -26,7 +26,7 @@ const sections = {
   "Leave Info": fieldSet("hr_am.leave.Leave Info", {
     Precursor: precursorField(leaveTypeId),
     ...applicantFields,
-    "Vacation Type": vacationType,
+    "Vacation Type": vacationTypeField,
     "Begin Day": date("hr_am.Leave.Begin Day:", { required: true }),
     "Begin Offset": alwaysSaved(
       timeOfDay("hr_am.Leave.Begin Time:", {
@@ -105,7 +105,7 @@ export const leave = defineWorkflow({
   rules: { "Leave Info": bindLeaveInfo, "HR Confirm": bindHrConfirmation },
   shownRules: {
     "HR Confirm"({ fields }) {
-      const type = typeIn(fields["Leave Info"]["Vacation Type"]);
+      const type = vacationTypeOf(fields["Leave Info"]["Vacation Type"]);
       fields["HR Confirm"]["Adj. Mintues"].unit = type?.bWithNatureDay ? wholeDay : minutesPerHour;
     },
   },

@@ -29,22 +29,22 @@ import { confirmationGetters, formatBeginTime, formatEndTime } from "./exposed-t
 import { mealAllowanceField, presenceTypeField } from "./meal-and-presence.ts";
 import { wholeDay } from "./time-span.ts";
 
-const overtimeType = requestTypeIds.nOvertimeWftId;
+const overtimeRequestTypeId = requestTypeIds.nOvertimeWftId;
 
 /** `letters` are the types that the scheme offers: I for irregular, S for shifted to a vacation, P for paid. "" is all. */
-function overtimeTypes(letters: string) {
-  const all = languageChoices("hr_am.ot.type_list", 3);
-  return letters === "" ? all : all.filter(({ value }) => letters.includes("ISP"[value]!));
+function listOvertimeTypes(letters: string) {
+  const allTypes = languageChoices("hr_am.ot.type_list", 3);
+  return letters === "" ? allTypes : allTypes.filter(({ value }) => letters.includes("ISP"[value]!));
 }
 
 const sections = {
   "OT Info": fieldSet("hr_am.ot.OT Info", {
-    Precursor: precursorField(overtimeType),
+    Precursor: precursorField(overtimeRequestTypeId),
     "OT Type": choice("dword", "hr_am.ot.Type:", {
       required: true,
       unlistedIsEmpty: true,
       start: () => 0,
-      choices: ({ options }) => overtimeTypes(options.ReadString("", "OT Type")),
+      choices: ({ options }) => listOvertimeTypes(options.ReadString("", "OT Type")),
       show: (type) => languageChoices("hr_am.ot.type_list", 3)[type]?.text ?? "",
     }),
     ...applicantFields,
@@ -77,7 +77,7 @@ export class CWftOT extends formModel(sections, {
 }) {}
 
 /** The scheme's option "Enable double end OT" allows overtime both before and after work. */
-const countOvertime =
+const makeOvertimeCounter =
   ({ options }: OvertimeForm): CountMinutes =>
   (ask, { day, ...times }) => {
     const bCalcDoubleEnd = options.ReadBool("", "Enable double end OT");
@@ -89,7 +89,7 @@ const countOvertime =
   };
 
 export const overtime = defineWorkflow({
-  id: overtimeType,
+  id: overtimeRequestTypeId,
   title: "hr_am.Overtime WF",
   revocable: true,
   model: CWftOT,
@@ -99,14 +99,14 @@ export const overtime = defineWorkflow({
       const { "Present Type": presence, Employee, "!Duration": duration } = info;
       selectOnlyChoice(presence);
       bindApplicant(form, info);
-      bindDayDuration(form, Employee, info, duration, countOvertime(form));
+      bindDayDuration(form, Employee, info, duration, makeOvertimeCounter(form));
     },
     "HR Confirm": (form) =>
       bindHrConfirm(form, form.fields["OT Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),
   },
   shownRules: {
     "Manager Confirm": (form) =>
-      bindManagerConfirm(form, form.fields["OT Info"], form.fields["Manager Confirm"], countOvertime(form)),
+      bindManagerConfirm(form, form.fields["OT Info"], form.fields["Manager Confirm"], makeOvertimeCounter(form)),
   },
   events: {
     BeforeSubmit: ({ fields }) => requireAtLeastOneHour(fields["OT Info"]["!Duration"], "err.hr.am.ot.zero_duration"),

@@ -15,7 +15,7 @@ import { requestTypeIds } from "../request-types.ts";
 import { applicantFields, bindApplicant, precursorField } from "./applicant.ts";
 import { toStoredDay } from "./exposed-times.ts";
 
-const show = (rule: number): string => attendanceModel().GetSchdRuleMgr().GetNameById(rule);
+const ruleNameOf = (ruleId: number): string => attendanceModel().GetSchdRuleMgr().GetNameById(ruleId);
 
 const sections = {
   "SchdRule Info": fieldSet("hr_am.Scheduling Change WF", {
@@ -28,11 +28,16 @@ const sections = {
         with: "Employee",
         legacyNames: "~UserCurRuleSaveRawValue",
         name: "_CurSchdRule",
-        show,
+        show: ruleNameOf,
       }),
     ),
     "Effective Day": date("hr_am.srchg.Effective Day:", { required: true }),
-    SchdRule: choice("id", "hr_am.srchg.New Rule:", { required: true, unlistedIsEmpty: true, choices: () => [], show }),
+    SchdRule: choice("id", "hr_am.srchg.New Rule:", {
+      required: true,
+      unlistedIsEmpty: true,
+      choices: () => [],
+      show: ruleNameOf,
+    }),
     Reason: textArea("hr_am.srchg.Reason:"),
   }),
 };
@@ -45,24 +50,24 @@ export class CWftSchdRule extends formModel(sections) {
 }
 
 /** Fills in the employee's current rule, and offers the site's other rules. A saved request keeps its current and new rule. */
-function changeRules(form: Form<typeof sections>): void {
-  const head = form.fields["SchdRule Info"];
-  const { Employee: employee, "!OldSchdRule": current, SchdRule: rule } = head;
+function bindScheduleChange(form: Form<typeof sections>): void {
+  const info = form.fields["SchdRule Info"];
+  const { Employee: employee, "!OldSchdRule": current, SchdRule: rule } = info;
   form.on([employee], () => {
     rule.choices = [];
     rule.value = null;
   });
-  bindApplicant(form, head, {
+  bindApplicant(form, info, {
     defaultsToUser: false,
     needsRecord: true,
     filledFields: [current],
     async fill(person, _, ask) {
-      const own = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(person).iSchd._nSchdRule;
-      current.value ??= own;
+      const currentRuleId = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(person).iSchd._nSchdRule;
+      current.value ??= currentRuleId;
       if (!person.nSite) return;
       const site = await ask(form.models.GetSiteGeoMgr().GetSiteById(person.nSite), "err.basic.site.loadcfg");
       const { stAvaRules } = attendanceModel().GetExtSiteMgr().SetCurSelSiteExtInfo(site).iSchd;
-      rule.choices = rowChoices(attendanceModel().GetSchdRuleMgr().GetComboInfoByIds(stAvaRules, own));
+      rule.choices = rowChoices(attendanceModel().GetSchdRuleMgr().GetComboInfoByIds(stAvaRules, currentRuleId));
     },
   });
 }
@@ -71,5 +76,5 @@ export const scheduleChange = defineWorkflow({
   id: requestTypeIds.nChangeSchdRuleWftId,
   title: "hr_am.Scheduling Change WF",
   model: CWftSchdRule,
-  rules: { "SchdRule Info": changeRules },
+  rules: { "SchdRule Info": bindScheduleChange },
 });

@@ -18,7 +18,7 @@ import {
 } from "#forms";
 import { CConfig, WriteValueByType } from "#records";
 
-interface Column extends SchemeField {
+interface SheetColumn extends SchemeField {
   /** The name of the column's cells in a row. */
   key: string;
   /** The type of a formula's result. "choices" gives the list from which the user selects the value. */
@@ -26,13 +26,13 @@ interface Column extends SchemeField {
 }
 
 /** The first line of a formula is a comment with the type of its result. */
-function resultTypeOf(formula: string): Column["resultType"] {
+function resultTypeOf(formula: string): SheetColumn["resultType"] {
   const [first = ""] = formula.split("\n");
   if (formula.startsWith("//type") && first.includes("choice_box")) return "choices";
   return first.includes("//datatype_string") ? "text" : "number";
 }
 
-export function schemeColumns(context?: FormContext): Column[] {
+export function readSheetColumns(context?: FormContext): SheetColumn[] {
   const tree = context?.options.ObtainSubkeyIfExist("Vars") ?? new CConfig();
   return schemeFields(tree).map((field) => ({
     ...field,
@@ -46,14 +46,15 @@ const keepsZeroDefault = ({ type }: SchemeField): boolean =>
   ![CConfig.TYPE_DOUBLE, CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP].includes(type);
 
 /** True if the user can't enter a value in this column. */
-export const isComputed = ({ resultType }: Column): boolean => resultType === "number" || resultType === "text";
+export const isComputedColumn = ({ resultType }: SheetColumn): boolean =>
+  resultType === "number" || resultType === "text";
 
-function storedType({ type, resultType }: Column): number {
+function storedTypeOf({ type, resultType }: SheetColumn): number {
   if (resultType === "number") return CConfig.TYPE_DOUBLE;
   return resultType || type === CConfig.TYPE_STRING_SET ? CConfig.TYPE_STRING : type;
 }
 
-function baseFieldType(column: Column): FieldType<Field> {
+function baseFieldTypeOf(column: SheetColumn): FieldType<Field> {
   if (column.resultType === "number") return number("double", "", { readOnly: true }) as unknown as FieldType<Field>;
   if (column.resultType === "choices") {
     return choice("text", "", { required: true, choices: () => [] }) as unknown as FieldType<Field>;
@@ -61,20 +62,20 @@ function baseFieldType(column: Column): FieldType<Field> {
   return schemeFieldType(column, "", { required: true });
 }
 
-export function columnFieldType(column: Column): FieldType<Field> {
-  const editor = baseFieldType(column);
-  const withoutStart = baseFieldType({ ...column, start: "" });
-  const type = storedType(column);
+export function fieldTypeOf(column: SheetColumn): FieldType<Field> {
+  const fieldType = baseFieldTypeOf(column);
+  const fieldTypeWithoutDefault = baseFieldTypeOf({ ...column, start: "" });
+  const type = storedTypeOf(column);
   return {
     create(context) {
-      const isStored = context.tree?.IsValueExist("Vars", column.name);
+      const hasStoredValue = context.tree?.IsValueExist("Vars", column.name);
       // a read-only row shows no defaults, only saved values
-      const { create } = context.readOnly && !isStored ? withoutStart : editor;
+      const { create } = context.readOnly && !hasStoredValue ? fieldTypeWithoutDefault : fieldType;
       // the label is set here because the column's name isn't a key of the language pack
       return Object.assign(create(context), { label: column.name });
     },
     write(cell, section, context) {
-      editor.write(cell, section, context);
+      fieldType.write(cell, section, context);
       const values = section.GainSubkey("Vars");
       if (values.GetValueType("", column.name) !== type) {
         WriteValueByType(values, column.name, type, cell.value ?? "");
@@ -83,21 +84,21 @@ export function columnFieldType(column: Column): FieldType<Field> {
   };
 }
 
-let scripts: Scripts | null = null;
+let formulaScripts: Scripts | null = null;
 /** Loads the interpreter for formulas. If that fails, a read-only form still opens and shows the saved results. */
-export async function loadFormulas(context: FormContext, ask: Ask): Promise<void> {
-  if (scripts || schemeColumns(context).every(({ expression }) => expression === "")) return;
+export async function loadFormulaInterpreter(context: FormContext, ask: Ask): Promise<void> {
+  if (formulaScripts || readSheetColumns(context).every(({ expression }) => expression === "")) return;
   const result = await tryLoadScripts();
-  if (result.bOk || context.editable) scripts = await ask(Promise.resolve(result), "err.wfe.load");
+  if (result.bOk || context.editable) formulaScripts = await ask(Promise.resolve(result), "err.wfe.load");
 }
 
 type SheetRow = Record<string, Field>;
 
-function valueForFormulas({ type, resultType }: Column, { value }: Field): unknown {
+function formulaInputOf({ type, resultType }: SheetColumn, { value }: Field): unknown {
   return value ?? (type === CConfig.TYPE_DOUBLE || resultType === "number" ? 0 : "");
 }
 
-function setResult({ resultType }: Column, cell: Field, result: unknown): void {
+function setResult({ resultType }: SheetColumn, cell: Field, result: unknown): void {
   const text = resultText(result);
   const amount = text === "" ? Number.NaN : Number(text);
   if (resultType !== "number") {
@@ -109,27 +110,25 @@ function setResult({ resultType }: Column, cell: Field, result: unknown): void {
 }
 
 /** Sets the choices that a formula has returned. In an editable form, clears a value that isn't among them. */
-function setChoices(cell: Field, offered: readonly unknown[], isEditable: boolean): void {
-  const texts = offered.map(String);
+function setChoices(cell: Field, offeredValues: readonly unknown[], isEditable: boolean): void {
+  const texts = offeredValues.map(String);
   cell.choices = texts.map((text) => ({ value: text, text }));
   if (isEditable && !texts.includes(String(cell.value))) cell.value = "";
 }
 
 /** Computes the formulas of each row, also in read-only forms. */
 export function bindFormulas(form: Form, sheet: Rows): void {
-  const columns = schemeColumns(form);
+  const columns = readSheetColumns(form);
   const computedColumns = columns.filter(({ expression }) => expression !== "");
-  if (computedColumns.length === 0 || !scripts) return;
-  const computation = new Formulas(form, scripts);
+  if (computedColumns.length === 0 || !formulaScripts) return;
+  const formulas = new Formulas(form, formulaScripts);
 
-  function compute(row: SheetRow): void {
+  function computeRow(row: SheetRow): void {
     const { Employee: employee, Remarks: remarks } = row as Record<"Employee" | "Remarks", Field>;
-    const values = Object.fromEntries(
-      columns.map((column) => [column.name, valueForFormulas(column, row[column.key]!)]),
-    );
+    const values = Object.fromEntries(columns.map((column) => [column.name, formulaInputOf(column, row[column.key]!)]));
     const uid = employee.value ?? "";
     const inputs = { uid, cfgWfs: form.scheme.tree, row: { ...values, Employee: uid, Remarks: remarks.value } };
-    const take = (column: Column, result: unknown) => {
+    const showResult = (column: SheetColumn, result: unknown) => {
       const cell = row[column.key]!;
       if (Array.isArray(result)) {
         setChoices(cell, result, form.editable);
@@ -139,13 +138,13 @@ export function bindFormulas(form: Form, sheet: Rows): void {
       return result;
     };
     // if a formula fails, the following ones aren't computed, and no error shows
-    computation.compute(row, { fields: computedColumns, inputs, values: "row", show: take }, () => compute(row));
+    formulas.compute(row, { fields: computedColumns, inputs, values: "row", show: showResult }, () => computeRow(row));
   }
 
   sheet.each((cells) => {
     const row = cells as unknown as SheetRow;
-    form.on(Object.values(row), () => compute(row));
-    form.on(Object.values(row), computation.retryUnfinished, "blur");
-    if (row.Employee!.value) compute(row);
+    form.on(Object.values(row), () => computeRow(row));
+    form.on(Object.values(row), formulas.retryUnfinished, "blur");
+    if (row.Employee!.value) computeRow(row);
   });
 }

@@ -19,8 +19,8 @@ import { requestTypeIds } from "../request-types.ts";
 import { TranslateStatesForEYA, TranslateStatesNoneShowEYA } from "../states.ts";
 import { applicantFields, bindApplicant, precursorField } from "./applicant.ts";
 
-const cell = (title: number) => ["hr_am.simple.sheet.grid", title, ":"] as const;
-const declarations = () =>
+const labelOfCell = (title: number) => ["hr_am.simple.sheet.grid", title, ":"] as const;
+const listDeclarations = () =>
   [true, false].map((value) => ({ value, text: lpk(`hr_am.simple.${value ? "Regular" : "Absent"}`) }));
 
 const sections = {
@@ -33,10 +33,10 @@ const sections = {
   "Attend Sheet": fieldSet("hr_am.simple.Attendance Sheet", {
     Grid: rowList(
       {
-        Day: date(cell(0), { readOnly: true }),
-        "!StateDesc": readOnlyText(cell(1), { legacyNames: "~StateDesc" }),
-        Regular: choice("bool", cell(2), { legacyNames: "~AttendantOption", choices: declarations }),
-        Remarks: textArea(cell(3)),
+        Day: date(labelOfCell(0), { readOnly: true }),
+        "!StateDesc": readOnlyText(labelOfCell(1), { legacyNames: "~StateDesc" }),
+        Regular: choice("bool", labelOfCell(2), { legacyNames: "~AttendantOption", choices: listDeclarations }),
+        Remarks: textArea(labelOfCell(3)),
       },
       {
         allColumns: true,
@@ -49,14 +49,21 @@ const sections = {
     ),
   }),
 };
-type SimpleForm = Form<typeof sections>;
+type SimpleAttendanceForm = Form<typeof sections>;
 
-type GridRow = [key: string, employee: number, day: string, states: string, isRegular: boolean | null, remarks: string];
+type ThirdPartyRow = [
+  key: string,
+  employee: number,
+  day: string,
+  states: string,
+  isRegular: boolean | null,
+  remarks: string,
+];
 
 export class CWftSimpleCheckAttend extends formModel(sections) {
   override GetBeginDay = () => this._ReadProperty<string>("iAttendInfo", "stBeginDay", "0");
   override GetEndDay = () => this._ReadProperty<string>("iAttendInfo", "stEndDay", "0");
-  GetAttendSheetGridInfo = (): GridRow[] => {
+  GetAttendSheetGridInfo = (): ThirdPartyRow[] => {
     const employee = this.fields["Attend Info"].Employee.value ?? 0;
     return this.fields["Attend Sheet"].Grid.rows.map(({ Day, "!StateDesc": states, Regular, Remarks }, index) => {
       const key = String(index).padStart(3, "0");
@@ -64,7 +71,7 @@ export class CWftSimpleCheckAttend extends formModel(sections) {
     });
   };
 
-  override ResetAttendSheet = ({ ggmixData = [] }: { ggmixData?: GridRow[] }): void =>
+  override ResetAttendSheet = ({ ggmixData = [] }: { ggmixData?: ThirdPartyRow[] }): void =>
     this.fields["Attend Sheet"].Grid.set(
       ggmixData.map(([, , Day, states, Regular, Remarks]) => ({ Day, "!StateDesc": states, Regular, Remarks })),
     );
@@ -74,7 +81,7 @@ export class CWftSimpleCheckAttend extends formModel(sections) {
   }
 }
 
-const hasRange = ({ fields }: SimpleForm): boolean => {
+const hasValidRange = ({ fields }: SimpleAttendanceForm): boolean => {
   const { "Begin Day": begin, "End Day": end } = fields["Attend Info"];
   return begin.value !== "" && begin.value <= end.value;
 };
@@ -82,33 +89,33 @@ const hasRange = ({ fields }: SimpleForm): boolean => {
 const loadErrorKey = "hr_am.err.user.al.loadcfg";
 
 /** Loads the days of the range, earliest first. A long range takes several pages. Some days may have no record. */
-async function loadDays({ fields }: SimpleForm, ask: Ask): Promise<CPartAttendantLog[]> {
+async function loadDays({ fields }: SimpleAttendanceForm, ask: Ask): Promise<CPartAttendantLog[]> {
   const { Employee, "Begin Day": begin, "End Day": end } = fields["Attend Info"];
-  const last = GetUTCSecond(end.value);
-  const count = (last - GetUTCSecond(begin.value)) / nOneDayMs + 1;
-  const query = { mixStatus: -1, nEmployee: Employee.value ?? 0, nLastDay: String(last) };
-  const manager = attendanceModel().GetAttendantLogMgr();
+  const lastDay = GetUTCSecond(end.value);
+  const dayCount = (lastDay - GetUTCSecond(begin.value)) / nOneDayMs + 1;
+  const query = { mixStatus: -1, nEmployee: Employee.value ?? 0, nLastDay: String(lastDay) };
+  const attendanceDayMgr = attendanceModel().GetAttendantLogMgr();
   const days: CPartAttendantLog[] = [];
   let page: CPartAttendantLog[];
   do {
-    const paging = { nOffset: days.length, nLimit: count - days.length };
-    page = await ask(manager.RetriveList({ ...query, ...paging }), loadErrorKey);
+    const paging = { nOffset: days.length, nLimit: dayCount - days.length };
+    page = await ask(attendanceDayMgr.RetriveList({ ...query, ...paging }), loadErrorKey);
     days.push(...page);
-  } while (page.length > 0 && days.length < count && page.at(-1)!.stAttendantDay > begin.value);
+  } while (page.length > 0 && days.length < dayCount && page.at(-1)!.stAttendantDay > begin.value);
   return days.filter(({ stAttendantDay }) => stAttendantDay >= begin.value).reverse();
 }
 
 /** Lists the days of the employee and the range. A change of either clears the list at once. */
-function headRules(form: SimpleForm): void {
-  const head = form.fields["Attend Info"];
-  const { Employee: employee, "Begin Day": begin, "End Day": end } = head;
+function bindAttendanceInfo(form: SimpleAttendanceForm): void {
+  const info = form.fields["Attend Info"];
+  const { Employee: employee, "Begin Day": begin, "End Day": end } = info;
   const { Grid: sheet } = form.fields["Attend Sheet"];
-  let loadedEmployee = employee.value;
+  let loadedEmployeeId = employee.value;
 
   const loadSheet = form.task(async (ask) => {
     sheet.set([]);
     // wait until the employee's record has been loaded
-    if (!employee.value || employee.value !== loadedEmployee || !hasRange(form)) return;
+    if (!employee.value || employee.value !== loadedEmployeeId || !hasValidRange(form)) return;
     const range = { nUserId: employee.value, stStart: begin.value, stEnd: end.value };
     await ask(attendanceModel().GetAttendantLogMgr().RegardRange(range), loadErrorKey);
     const days = await loadDays(form, ask);
@@ -116,13 +123,13 @@ function headRules(form: SimpleForm): void {
   });
 
   form.on([employee], () => {
-    loadedEmployee = null;
+    loadedEmployeeId = null;
     return loadSheet();
   });
-  bindApplicant(form, head, {
+  bindApplicant(form, info, {
     fill({ nId }, isSaved) {
       if (isSaved) return;
-      loadedEmployee = nId;
+      loadedEmployeeId = nId;
       void loadSheet();
     },
   });
@@ -134,7 +141,7 @@ function headRules(form: SimpleForm): void {
 /** True if the employee must explain the day: it has late (E), early (Y) or absent (A) hours. */
 const needsExplanation = (states: string): boolean => /[EYA]/.test(states);
 
-function sheetRules(form: SimpleForm): void {
+function bindSheet(form: SimpleAttendanceForm): void {
   const { Grid: sheet } = form.fields["Attend Sheet"];
   sheet.each(({ "!StateDesc": states, Regular: declared, Remarks: remarks }) => {
     states.show = (letters) => (declared.value ? TranslateStatesNoneShowEYA(letters) : TranslateStatesForEYA(letters));
@@ -143,18 +150,18 @@ function sheetRules(form: SimpleForm): void {
     // an unanswered cell is saved as false
     if (declared.value === false) declared.value = null;
   });
-  if (form.editable || form.request.SelectStateIsPreparing() || !hasRange(form)) return;
-  const refresh = form.task(async (ask) => {
-    const current = new Map((await loadDays(form, ask)).map((one) => [one.stAttendantDay, one.stStateDesc]));
-    for (const { Day, "!StateDesc": states } of sheet.rows) states.value = current.get(Day.value) ?? states.value;
+  if (form.editable || form.request.SelectStateIsPreparing() || !hasValidRange(form)) return;
+  const refreshStates = form.task(async (ask) => {
+    const currentStates = new Map((await loadDays(form, ask)).map((one) => [one.stAttendantDay, one.stStateDesc]));
+    for (const { Day, "!StateDesc": states } of sheet.rows) states.value = currentStates.get(Day.value) ?? states.value;
   });
-  void refresh();
+  void refreshStates();
 }
 
 export const simpleAttendance = defineWorkflow({
   id: requestTypeIds.nSimpleCheckWftId,
   title: "hr_am.Simple Attendance WF",
   model: CWftSimpleCheckAttend,
-  rules: { "Attend Info": headRules },
-  shownRules: { "Attend Sheet": sheetRules },
+  rules: { "Attend Info": bindAttendanceInfo },
+  shownRules: { "Attend Sheet": bindSheet },
 });

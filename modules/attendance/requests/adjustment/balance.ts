@@ -4,7 +4,7 @@ import type { CUserExt } from "../../extensions.ts";
 import { attendanceModel } from "../../managers.ts";
 import type { CPartVacationType } from "../../records.ts";
 import { requireDuration } from "../duration-field.ts";
-import { typeIn } from "../offered-types.ts";
+import { vacationTypeOf } from "../offered-types.ts";
 import { wholeDay } from "../time-span.ts";
 import { adjustRollIn, adjustTimes, sentTimes, unlimitedTimes } from "./amounts.ts";
 import { hour } from "./field-types.ts";
@@ -37,7 +37,7 @@ export class AdjustedBalance {
     return this.form.fields["Vacation Adj."];
   }
   get type(): CPartVacationType | null {
-    return typeIn(this.form.fields["Vacation Info"]["Vacation Type"]);
+    return vacationTypeOf(this.form.fields["Vacation Info"]["Vacation Type"]);
   }
   /** Minutes in the unit that the user enters: a day for types that count whole days, else an hour. */
   get unit(): number {

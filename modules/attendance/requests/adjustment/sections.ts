@@ -3,7 +3,7 @@ import { date, endTime, fieldSet, number, request, textArea, textBox, timeOfDay 
 import { requestTypeIds } from "../../request-types.ts";
 import { applicantFields, precursorField } from "../applicant.ts";
 import { durationField } from "../duration-field.ts";
-import { vacationType } from "../offered-types.ts";
+import { vacationTypeField } from "../offered-types.ts";
 import { wholeDay } from "../time-span.ts";
 import {
   dayCount,
@@ -25,7 +25,7 @@ const actual = { ...withLeave, required: true, group: "hr_am.vaadj.leaveinf.Actu
 export const sections = {
   "Vacation Info": fieldSet("hr_am.vaadj.Vacation Info", {
     Precursor: precursorField(requestTypeIds.nChangeVaTypeWftId),
-    "Vacation Type": vacationType,
+    "Vacation Type": vacationTypeField,
     ...applicantFields,
     Reason: textArea("hr_am.vaadj.Reason:", { required: true }),
   }),

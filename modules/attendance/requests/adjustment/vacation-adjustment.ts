@@ -3,7 +3,7 @@ import { codecs, defineWorkflow } from "#forms";
 import { attendanceModel } from "../../managers.ts";
 import { requestTypeIds } from "../../request-types.ts";
 import { bindApplicant } from "../applicant.ts";
-import { allTypes, asChoice } from "../offered-types.ts";
+import { listAllTypes, toChoice } from "../offered-types.ts";
 import { AdjustedBalance, type AdjustmentForm } from "./balance.ts";
 import { bindLeave, bindTravel, minutesFromCause } from "./causes.ts";
 import { CWftChangeVacation } from "./model.ts";
@@ -32,8 +32,8 @@ function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: 
       const isCurrentUser = person.nId === form.models.GetAppMgr().GetLoginUserId();
       type.choices =
         isCurrentUser || types.VacationTypeCanManage()
-          ? allTypes()
-          : (await ask(types.RetriveListByUID(person.nId), "hr_am.err.set.vat.loadcfg")).map(asChoice);
+          ? listAllTypes()
+          : (await ask(types.RetriveListByUID(person.nId), "hr_am.err.set.vat.loadcfg")).map(toChoice);
       if (type.choices.some(({ value }) => value === previousType)) type.value = previousType;
       balance.refresh();
     },
