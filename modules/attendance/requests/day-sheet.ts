@@ -34,7 +34,7 @@ interface DaySheetNames {
   day: Label;
 }
 
-const cell = (title: number) => ["hr_am.float.sheet.grid", title, ":"] as const;
+const labelOfCell = (title: number) => ["hr_am.float.sheet.grid", title, ":"] as const;
 
 const infoFields = ({ id, day }: DaySheetNames) => ({
   Precursor: precursorField(id),
@@ -43,19 +43,19 @@ const infoFields = ({ id, day }: DaySheetNames) => ({
   "!Site": readOnlyText("Site:", { name: "_UserSite", legacyNames: "~UserSiteSaveRawValue" }),
 });
 
-function sheetRows(context?: FormContext) {
+function rowListField(context?: FormContext) {
   const columns = readSheetColumns(context);
   const cells = {
-    Employee: user(cell(0), { required: true, savedText: false }),
+    Employee: user(labelOfCell(0), { required: true, savedText: false }),
     ...Object.fromEntries(columns.map((one) => [one.key, fieldTypeOf(one)])),
-    Remarks: textArea(cell(1)),
+    Remarks: textArea(labelOfCell(1)),
   };
-  const entered = columns.filter((one) => !isComputedColumn(one)).map(({ key }) => key);
+  const enteredColumnKeys = columns.filter((one) => !isComputedColumn(one)).map(({ key }) => key);
   return rowList(cells, {
     allColumns: true,
     keepsColumns: false,
     grows: ["Employee"],
-    countsBy: ["Employee", "Remarks", ...entered] as "Employee"[],
+    countsBy: ["Employee", "Remarks", ...enteredColumnKeys] as "Employee"[],
     summary: { title: "Employee" },
   });
 }
@@ -63,25 +63,29 @@ function sheetRows(context?: FormContext) {
 const sectionsOf = (names: DaySheetNames) => (context?: FormContext) =>
   ({
     [names.info]: fieldSet(names.infoTitle, infoFields(names)),
-    [names.sheet]: fieldSet(names.sheetTitle, { Grid: sheetRows(context) }),
+    [names.sheet]: fieldSet(names.sheetTitle, { Grid: rowListField(context) }),
   }) as Sections;
 
-const storedRows = rows("", { nEmployee: dword("Employee"), cfgVars: subtree("Vars"), stRemarks: text("Remarks") });
+const storedRowsColumn = rows("", {
+  nEmployee: dword("Employee"),
+  cfgVars: subtree("Vars"),
+  stRemarks: text("Remarks"),
+});
 
-export function daySheetModel(names: DaySheetNames) {
-  const short = (name: string) => name.replace(" ", "");
+export function createDaySheetModel(names: DaySheetNames) {
+  const removeSpace = (name: string) => name.replace(" ", "");
   return class extends formModel(sectionsOf(names)) {
     /** Rows that third-party code has set. They are saved unchanged, because only the scheme knows their columns. */
-    private exposedRows: CConfig | null = null;
+    private thirdPartyRows: CConfig | null = null;
 
     constructor(form?: CConfig) {
       super(form);
       Object.assign(this, {
-        [`Reset${short(names.sheet)}`]: (values: Record<string, CConfig | undefined>) => {
-          this.exposedRows = values[`cfg${short(names.sheet)}`] ?? this.exposedRows;
+        [`Reset${removeSpace(names.sheet)}`]: (values: Record<string, CConfig | undefined>) => {
+          this.thirdPartyRows = values[`cfg${removeSpace(names.sheet)}`] ?? this.thirdPartyRows;
         },
-        [`Export${short(names.sheet)}`]: (tree: CConfig) => {
-          if (this.exposedRows) tree.Replace(names.sheet, this.exposedRows);
+        [`Export${removeSpace(names.sheet)}`]: (tree: CConfig) => {
+          if (this.thirdPartyRows) tree.Replace(names.sheet, this.thirdPartyRows);
         },
       });
     }
@@ -95,12 +99,12 @@ export function daySheetModel(names: DaySheetNames) {
       const { value, present } = this.info.Day!;
       return present ? String(GetUTCSecond(value)) : "0";
     };
-    protected readRows = () => storedRows.read(this.sectionTrees[names.sheet] ?? new CConfig(), "");
+    protected readRows = () => storedRowsColumn.read(this.sectionTrees[names.sheet] ?? new CConfig(), "");
 
     override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
-      const isSheet = record === `i${short(names.sheet)}`;
-      if (isSheet && property === `gi${short(names.sheet)}`) return this.readRows() as T;
-      if (isSheet && property === `cfg${short(names.sheet)}`) return (this.exposedRows ?? otherwise) as T;
+      const isSheet = record === `i${removeSpace(names.sheet)}`;
+      if (isSheet && property === `gi${removeSpace(names.sheet)}`) return this.readRows() as T;
+      if (isSheet && property === `cfg${removeSpace(names.sheet)}`) return (this.thirdPartyRows ?? otherwise) as T;
       return super._ReadProperty(record, property, otherwise);
     }
     /** Third-party code uses a misspelled name for the site. */
@@ -113,13 +117,13 @@ export function daySheetModel(names: DaySheetNames) {
 /** Saves the applicant's department and site with the request. */
 function fillApplicantInfo({ fields, models, level, request }: Form, section: string): void {
   const { "!Dpt": department, "!Site": site } = fields[section] as Record<"!Dpt" | "!Site", Field<string>>;
-  const applicant = level === 0 ? models.GetAppMgr().GetLoginUserId() : request.nApplicant;
-  const employee = models.GetUserMgr().GetMiniUser(applicant);
+  const applicantId = level === 0 ? models.GetAppMgr().GetLoginUserId() : request.nApplicant;
+  const employee = models.GetUserMgr().GetMiniUser(applicantId);
   department.value = employee?.stDptPath ?? "";
   site.value = models.GetSiteGeoMgr().GetSiteEntityById(employee?.nSite ?? 0)?.stName ?? "";
 }
 
-export const daySheetRules = (names: DaySheetNames) => ({
+export const makeDaySheetOptions = (names: DaySheetNames) => ({
   revocable: true,
   load: loadFormulaInterpreter,
   rules: { [names.info]: (form: Form) => fillApplicantInfo(form, names.info) },

@@ -1,7 +1,7 @@
 /** Floating attendance: an employee reports the day of several people who don't punch. */
 import { defineWorkflow } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
-import { daySheetModel, daySheetRules } from "./day-sheet.ts";
+import { createDaySheetModel, makeDaySheetOptions } from "./day-sheet.ts";
 
 const sheetNames = {
   id: requestTypeIds.nFlowCheckWftId,
@@ -12,12 +12,12 @@ const sheetNames = {
   day: "hr_am.float.Attendance Day:",
 };
 
-export class CWftFloatCheckAttend extends daySheetModel(sheetNames) {
+export class CWftFloatCheckAttend extends createDaySheetModel(sheetNames) {
   GetAttendSheet = this.readRows;
 }
 export const floatingAttendance = defineWorkflow({
   id: sheetNames.id,
   title: "hr_am.Floating Attendance WF",
   model: CWftFloatCheckAttend,
-  ...daySheetRules(sheetNames),
+  ...makeDaySheetOptions(sheetNames),
 });

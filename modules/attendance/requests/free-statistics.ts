@@ -1,7 +1,7 @@
 /** Free statistics: figures that a company collects for each employee and day, such as finished pieces. */
 import { defineWorkflow } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
-import { daySheetModel, daySheetRules } from "./day-sheet.ts";
+import { createDaySheetModel, makeDaySheetOptions } from "./day-sheet.ts";
 
 const sheetNames = {
   id: requestTypeIds.nFreeStatisticsWftId,
@@ -12,12 +12,12 @@ const sheetNames = {
   day: "hr_am.free.Statistics Day:",
 };
 
-export class CWftFreeCheckAttend extends daySheetModel(sheetNames) {
+export class CWftFreeCheckAttend extends createDaySheetModel(sheetNames) {
   GetStatisticsSheet = this.readRows;
 }
 export const freeStatistics = defineWorkflow({
   id: sheetNames.id,
   title: "hr_am.Free Statistics WF",
   model: CWftFreeCheckAttend,
-  ...daySheetRules(sheetNames),
+  ...makeDaySheetOptions(sheetNames),
 });

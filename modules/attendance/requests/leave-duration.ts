@@ -3,14 +3,14 @@ import type { Ask } from "#forms";
 import { GetUTCSecond } from "#records";
 import { attendanceModel } from "../managers.ts";
 import type { CPartVacationType } from "../records.ts";
-import { type Span, wholeDay } from "./time-span.ts";
+import { minutesPerDay, type SpanFields } from "./time-span.ts";
 
 /** The value of `nHolidayAlgorithm` if the leave's scheme decides how holidays count. */
 const holidaysAsInScheme = -1;
 
 export async function countLeaveMinutes(
   ask: Ask,
-  spanFields: Span,
+  spanFields: SpanFields,
   { bWithNatureDay, nHolidayAlgorithm }: CPartVacationType,
   employeeId: number,
   readSchemeHolidayOption: () => number | Promise<number>,
@@ -19,7 +19,7 @@ export async function countLeaveMinutes(
     number,
     number,
   ];
-  if (bWithNatureDay) return (to - from) / 60_000_000 + wholeDay;
+  if (bWithNatureDay) return (to - from) / 60_000_000 + minutesPerDay;
   return ask(
     attendanceModel()
       .GetSchdRuleMgr()

@@ -17,7 +17,7 @@ import { durationField, requireAtLeastOneHour } from "./duration-field.ts";
 import { formatBeginTime, formatEndTime } from "./exposed-times.ts";
 import { bindLeaveInfo } from "./leave-rules.ts";
 import { vacationTypeField, vacationTypeOf } from "./offered-types.ts";
-import { wholeDay } from "./time-span.ts";
+import { minutesPerDay } from "./time-span.ts";
 
 const leaveTypeId = requestTypeIds.nLeaveWftId;
 const minutesPerHour = 60;
@@ -42,7 +42,7 @@ const sections = {
         required: true,
         with: "End Day",
         name: "End Offset",
-        start: () => wholeDay,
+        start: () => minutesPerDay,
       }),
     ),
     "!Duration": alwaysSaved(
@@ -106,7 +106,7 @@ export const leave = defineWorkflow({
   shownRules: {
     "HR Confirm"({ fields }) {
       const type = vacationTypeOf(fields["Leave Info"]["Vacation Type"]);
-      fields["HR Confirm"]["Adj. Mintues"].unit = type?.bWithNatureDay ? wholeDay : minutesPerHour;
+      fields["HR Confirm"]["Adj. Mintues"].unit = type?.bWithNatureDay ? minutesPerDay : minutesPerHour;
     },
   },
   events: {

@@ -27,7 +27,7 @@ import {
 import { durationField, requireAtLeastOneHour } from "./duration-field.ts";
 import { confirmationGetters, formatBeginTime, formatEndTime } from "./exposed-times.ts";
 import { mealAllowanceField, presenceTypeField } from "./meal-and-presence.ts";
-import { wholeDay } from "./time-span.ts";
+import { minutesPerDay } from "./time-span.ts";
 
 const overtimeRequestTypeId = requestTypeIds.nOvertimeWftId;
 
@@ -50,7 +50,9 @@ const sections = {
     ...applicantFields,
     Date: date("hr_am.ot.Date:", { required: true }),
     "Begin Offset": alwaysSaved(timeOfDay("hr_am.ot.Begin Time:", { required: true, with: "Date", start: () => 0 })),
-    "End Offset": alwaysSaved(endTime("hr_am.ot.End Time:", { required: true, with: "Date", start: () => wholeDay })),
+    "End Offset": alwaysSaved(
+      endTime("hr_am.ot.End Time:", { required: true, with: "Date", start: () => minutesPerDay }),
+    ),
     "MA Type": mealAllowanceField(),
     "Present Type": presenceTypeField(),
     "!Duration": alwaysSaved(

@@ -25,7 +25,7 @@ import {
 import { durationField } from "./duration-field.ts";
 import { confirmationGetters, formatBeginTime, formatEndTime } from "./exposed-times.ts";
 import { mealAllowanceField, presenceTypeField } from "./meal-and-presence.ts";
-import { wholeDay } from "./time-span.ts";
+import { minutesPerDay } from "./time-span.ts";
 
 const sections = {
   "Attend Info": fieldSet("hr_am.sa.Attendant Info", {
@@ -35,7 +35,9 @@ const sections = {
     "Present Type": presenceTypeField(),
     Date: date("hr_am.sa.Date:", { required: true }),
     "Begin Offset": alwaysSaved(timeOfDay("hr_am.sa.Begin Time:", { required: true, with: "Date", start: () => 0 })),
-    "End Offset": alwaysSaved(endTime("hr_am.sa.End Time:", { required: true, with: "Date", start: () => wholeDay })),
+    "End Offset": alwaysSaved(
+      endTime("hr_am.sa.End Time:", { required: true, with: "Date", start: () => minutesPerDay }),
+    ),
     "!Duration": alwaysSaved(
       durationField(
         "hr_am.sa.Attendant Duration:",
@@ -57,10 +59,10 @@ export class CWftSpecialCheckAttend extends formModel(sections, {
 }) {}
 
 /** If the end is before the begin, it is on the next day. */
-const countWork: CountMinutes = (ask, { day, ...times }) => {
+const countWorkingMinutes: CountMinutes = (ask, { day, ...times }) => {
   const endDay = times.EndOffset < times.BeginOffset ? day + nOneDayMs : day;
-  const span = { ...times, BeginDay: String(day), EndDay: String(endDay) };
-  return ask(attendanceModel().GetSchdRuleMgr().CalcWorkingDurationInSingleDay(span));
+  const timeSpan = { ...times, BeginDay: String(day), EndDay: String(endDay) };
+  return ask(attendanceModel().GetSchdRuleMgr().CalcWorkingDurationInSingleDay(timeSpan));
 };
 
 export const specialAttendance = defineWorkflow({
@@ -73,13 +75,13 @@ export const specialAttendance = defineWorkflow({
       const info = form.fields["Attend Info"];
       selectOnlyChoice(info["Present Type"]);
       bindApplicant(form, info);
-      bindDayDuration(form, info.Employee, info, info["!Duration"], countWork);
+      bindDayDuration(form, info.Employee, info, info["!Duration"], countWorkingMinutes);
     },
     "HR Confirm": (form) =>
       bindHrConfirm(form, form.fields["Attend Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),
   },
   shownRules: {
     "Manager Confirm": (form) =>
-      bindManagerConfirm(form, form.fields["Attend Info"], form.fields["Manager Confirm"], countWork),
+      bindManagerConfirm(form, form.fields["Attend Info"], form.fields["Manager Confirm"], countWorkingMinutes),
   },
 });

@@ -2,13 +2,13 @@
 import type { Field, Form } from "#forms";
 
 /** Minutes of a day. As an end time it means "24:00". */
-export const wholeDay = 1440;
+export const minutesPerDay = 1440;
 
-interface Times {
+interface TimeFields {
   readonly "Begin Offset": Field<number | null>;
   readonly "End Offset": Field<number | null>;
 }
-export interface Span extends Times {
+export interface SpanFields extends TimeFields {
   readonly "Begin Day": Field<string>;
   readonly "End Day": Field<string>;
 }
@@ -18,17 +18,17 @@ export function clearEndBeforeBegin(first: Field<string>, last: Field<string>): 
 }
 
 /** Clears the end day or, within one day, the end time when it is before the begin. */
-export function bindSpan({ on }: Pick<Form, "on">, span: Span): void {
+export function bindSpan({ on }: Pick<Form, "on">, span: SpanFields): void {
   const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = span;
   on([beginDay, begin, endDay, end], () => {
     clearEndBeforeBegin(beginDay, endDay);
     const isOneDay = beginDay.value === endDay.value;
-    if (isOneDay && (begin.value ?? 0) > (end.value ?? wholeDay)) end.value = null;
+    if (isOneDay && (begin.value ?? 0) > (end.value ?? minutesPerDay)) end.value = null;
   });
 }
 
 /** For types that count whole days: sets the times to "00:00" and "24:00", and makes them read-only. */
-export function lockWholeDayTimes({ "Begin Offset": begin, "End Offset": end }: Times, isInDays: boolean): void {
-  if (isInDays) [begin.value, end.value] = [0, wholeDay];
+export function lockWholeDayTimes({ "Begin Offset": begin, "End Offset": end }: TimeFields, isInDays: boolean): void {
+  if (isInDays) [begin.value, end.value] = [0, minutesPerDay];
   for (const time of [begin, end]) time.readOnly = isInDays;
 }

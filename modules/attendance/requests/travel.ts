@@ -21,27 +21,27 @@ import { applicantFields, bindApplicant, precursorField } from "./applicant.ts";
 import { bindDuration, durationField } from "./duration-field.ts";
 import { formatBeginTime, formatEndTime, toStoredDay } from "./exposed-times.ts";
 import { mealAllowanceField } from "./meal-and-presence.ts";
-import { bindSpan, wholeDay } from "./time-span.ts";
+import { bindSpan, minutesPerDay } from "./time-span.ts";
 
-const places = () => models().GetSiteGeoMgr();
+const getPlaceMgr = () => models().GetSiteGeoMgr();
 /** Returns the path of a place, as the picker shows it: "中国\\广州". */
-const pathOf = (id: number): string =>
-  places()
+const placePathOf = (id: number): string =>
+  getPlaceMgr()
     .GetMobileSiteGeoComboInfo()
-    .find(([one]) => one === id)?.[5] ?? places().GetCityNameById(id);
-const area = { required: true, savedText: false, show: pathOf };
+    .find(([one]) => one === id)?.[5] ?? getPlaceMgr().GetCityNameById(id);
+const placeFieldOptions = { required: true, savedText: false, show: placePathOf };
 
 const sections = {
   "Travel Info": fieldSet("hr_am.travel.Travel Info", {
     Precursor: precursorField(requestTypeIds.nTravelWftId),
     "MA Type": mealAllowanceField(),
     ...applicantFields,
-    Orgin: place("hr_am.travel.Orgin:", { ...area, optionalColumn: true }),
-    Destination: place("hr_am.travel.Destination:", { ...area, with: "Orgin" }),
+    Orgin: place("hr_am.travel.Orgin:", { ...placeFieldOptions, optionalColumn: true }),
+    Destination: place("hr_am.travel.Destination:", { ...placeFieldOptions, with: "Orgin" }),
     "Begin Day": date("hr_am.travel.Begin Day:"),
     "Begin Offset": alwaysSaved(timeOfDay("hr_am.travel.Begin Time:", { with: "Begin Day", start: () => 0 })),
     "End Day": date("hr_am.travel.End Day:"),
-    "End Offset": alwaysSaved(endTime("hr_am.travel.End Time:", { with: "End Day", start: () => wholeDay })),
+    "End Offset": alwaysSaved(endTime("hr_am.travel.End Time:", { with: "End Day", start: () => minutesPerDay })),
     "Travel Method": choice("dword", "hr_am.travel.Travel Method:", {
       required: true,
       optionalColumn: true,
@@ -67,21 +67,21 @@ export class CWftTravel extends formModel(sections, {
 }) {
   /** The name of the place without its country. */
   override GetDestinationTxt = (): string =>
-    places().GetCityNameById(this.fields["Travel Info"].Destination.value ?? 0);
+    getPlaceMgr().GetCityNameById(this.fields["Travel Info"].Destination.value ?? 0);
 }
 
 /** The duration is all the time from begin to end, not only working hours. */
-function travelRules(form: Form<typeof sections>): void {
+function bindTravelInfo(form: Form<typeof sections>): void {
   const travel = form.fields["Travel Info"];
   const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = travel;
   bindApplicant(form, travel);
   bindSpan(form, travel);
   // a trip without days needs no times
-  const requireTimes = () => {
+  const updateRequiredTimes = () => {
     for (const time of [begin, end]) time.required = beginDay.value !== "" && endDay.value !== "";
   };
-  form.on([beginDay, begin, endDay, end], requireTimes);
-  requireTimes();
+  form.on([beginDay, begin, endDay, end], updateRequiredTimes);
+  updateRequiredTimes();
   bindDuration(form, travel["!Duration"], [beginDay, begin, endDay, end], () => {
     const minutesBetweenDays = (GetUTCSecond(endDay.value) - GetUTCSecond(beginDay.value)) / 60_000_000;
     return { minutes: minutesBetweenDays + end.value! - begin.value!, dayLength: 24 };
@@ -93,5 +93,5 @@ export const travel = defineWorkflow({
   title: "hr_am.Travel WF",
   revocable: true,
   model: CWftTravel,
-  rules: { "Travel Info": travelRules },
+  rules: { "Travel Info": bindTravelInfo },
 });

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { adjustRollIn, adjustTimes, sentTimes, unlimitedTimes } from "./amounts.ts";
+import { adjustRollIn, adjustTimes, toSentTimes, unlimitedTimes } from "./amounts.ts";
 
 it.each([
   [200, 180, 300, true, { adjustment: 100, after: 300 }],
@@ -20,5 +20,5 @@ it.each([
   [unlimitedTimes, -3, { adjustment: -3, after: unlimitedTimes }, -1],
 ])("%j times and %j more", (before, more, expected, sent) => {
   expect(adjustTimes(before, more)).toEqual(expected);
-  expect(sentTimes(expected.after)).toBe(sent);
+  expect(toSentTimes(expected.after)).toBe(sent);
 });

@@ -3,7 +3,7 @@
 /** Means "no limit" in the form's numbers of times. The server's balances have -1 instead. */
 export const unlimitedTimes = -2_147_483_648;
 
-interface Adjusted {
+interface AdjustedAmount {
   adjustment: number;
   after: number;
 }
@@ -12,10 +12,15 @@ interface Adjusted {
  * Adjusts the part of a balance that was rolled in from the previous period. If the server grants the type automatically, this
  * part can't be larger than the remaining balance.
  */
-export function adjustRollIn(before: number, adjustment: number, remaining: number, isAutoBound: boolean): Adjusted {
-  const max = isAutoBound ? Math.max(0, remaining) : Number.POSITIVE_INFINITY;
+export function adjustRollIn(
+  before: number,
+  adjustment: number,
+  remaining: number,
+  isAutoBound: boolean,
+): AdjustedAmount {
+  const maxRollIn = isAutoBound ? Math.max(0, remaining) : Number.POSITIVE_INFINITY;
   // a negative balance has no rolled-in part
-  const after = isAutoBound && remaining < 0 ? 0 : Math.min(before + adjustment, max);
+  const after = isAutoBound && remaining < 0 ? 0 : Math.min(before + adjustment, maxRollIn);
   return { adjustment: after - before, after };
 }
 
@@ -23,11 +28,11 @@ export function adjustRollIn(before: number, adjustment: number, remaining: numb
  * Adjusts how often a leave may be taken. A result below 0 means "no limit", because the server reads -1 that way. The returned
  * adjustment is then the one that results in exactly -1.
  */
-export function adjustTimes(before: number, adjustment: number): Adjusted {
+export function adjustTimes(before: number, adjustment: number): AdjustedAmount {
   if (before === unlimitedTimes) return { adjustment, after: unlimitedTimes };
   const after = before + adjustment;
   return after < 0 ? { adjustment: -before - 1, after: unlimitedTimes } : { adjustment, after };
 }
 
 /** The remaining times for the server. It reads -1 as "no limit". */
-export const sentTimes = (after: number): number => (after === unlimitedTimes ? -1 : after);
+export const toSentTimes = (after: number): number => (after === unlimitedTimes ? -1 : after);

@@ -5,8 +5,8 @@ import { attendanceModel } from "../../managers.ts";
 import type { CPartVacationType } from "../../records.ts";
 import { requireDuration } from "../duration-field.ts";
 import { vacationTypeOf } from "../offered-types.ts";
-import { wholeDay } from "../time-span.ts";
-import { adjustRollIn, adjustTimes, sentTimes, unlimitedTimes } from "./amounts.ts";
+import { minutesPerDay } from "../time-span.ts";
+import { adjustRollIn, adjustTimes, toSentTimes, unlimitedTimes } from "./amounts.ts";
 import { hour } from "./field-types.ts";
 import type { sections } from "./sections.ts";
 
@@ -14,8 +14,8 @@ export type AdjustmentForm = Form<typeof sections>;
 
 /** Returns the employee's balance of this type. Only users who manage vacations get the balance of a hidden type. */
 function balanceOf(employee: CUserExt | null, type: CPartVacationType) {
-  const shown = employee?.visibleBalances.find(({ typeId }) => typeId === type.nId)?.values;
-  return shown ?? (type.bHidden ? undefined : employee?.balances.find((one) => Number(one.type) === type.nId));
+  const visibleBalance = employee?.visibleBalances.find(({ typeId }) => typeId === type.nId)?.values;
+  return visibleBalance ?? (type.bHidden ? undefined : employee?.balances.find((one) => Number(one.type) === type.nId));
 }
 
 export class AdjustedBalance {
@@ -23,14 +23,14 @@ export class AdjustedBalance {
   private employee: CUserExt | null = null;
   private employeeId = 0;
   /** The roll-in adjustment that the user has entered. The field may show less, see `adjustRollIn`. */
-  private enteredRollIn = 0;
+  private enteredRollInMinutes = 0;
 
   /** Returns the adjustment that follows from a leave, a trip or a compensation, or null. */
-  private readonly minutesFromCause: () => number | null;
+  private readonly getMinutesFromCause: () => number | null;
 
-  constructor(form: AdjustmentForm, minutesFromCause: () => number | null) {
+  constructor(form: AdjustmentForm, getMinutesFromCause: () => number | null) {
     this.form = form;
-    this.minutesFromCause = minutesFromCause;
+    this.getMinutesFromCause = getMinutesFromCause;
   }
 
   private get fields() {
@@ -41,7 +41,7 @@ export class AdjustedBalance {
   }
   /** Minutes in the unit that the user enters: a day for types that count whole days, else an hour. */
   get unit(): number {
-    return this.type?.bWithNatureDay ? wholeDay : hour;
+    return this.type?.bWithNatureDay ? minutesPerDay : hour;
   }
   /** Hours that count as a day for this employee and type. */
   get dayLength(): number {
@@ -56,48 +56,48 @@ export class AdjustedBalance {
     this.employeeId = person?.nId ?? 0;
   }
   /** Loads the form's employee, if necessary. Returns false if the user has selected another one in the meantime. */
-  async ensureEmployee(ask: Ask): Promise<boolean> {
+  async ensureEmployeeLoaded(ask: Ask): Promise<boolean> {
     const { Employee: employee } = this.form.fields["Vacation Info"];
-    const id = employee.value ?? 0;
-    if (id === 0 || id === this.employeeId) return true;
-    const person = await ask(this.form.models.GetUserMgr().GetUserById(id), "err.basic.user.loadcfg");
-    if (employee.value !== id) return false;
+    const employeeId = employee.value ?? 0;
+    if (employeeId === 0 || employeeId === this.employeeId) return true;
+    const person = await ask(this.form.models.GetUserMgr().GetUserById(employeeId), "err.basic.user.loadcfg");
+    if (employee.value !== employeeId) return false;
     this.setEmployee(person);
     return true;
   }
 
   /** Shows the current balance, and resets the adjustment to the value that follows from a leave, a trip or a compensation. */
-  reset(): void {
+  resetAdjustment(): void {
     const { type, employee, dayLength } = this;
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = this.fields;
     // a read-only section keeps its saved values
     if (adjustment.readOnly) return;
     this.configureFields();
     const balance = type && balanceOf(employee, type);
-    const duration = (minutes = 0) => (type && employee ? { minutes, dayLength } : null);
-    this.fields["!Before Adj Remaining Minutes"].value = duration(balance?.remaining);
-    this.fields["!Before Adj Roll Minutes"].value = duration(balance?.rollIn);
-    const count =
+    const toDuration = (minutes = 0) => (type && employee ? { minutes, dayLength } : null);
+    this.fields["!Before Adj Remaining Minutes"].value = toDuration(balance?.remaining);
+    this.fields["!Before Adj Roll Minutes"].value = toDuration(balance?.rollIn);
+    const remainingTimes =
       type?._bAutoBinding || balance?.remainingTimes === -1 ? unlimitedTimes : (balance?.remainingTimes ?? 0);
-    this.fields["!Remaining Times"].value = type && employee ? count : null;
-    adjustment.value = this.minutesFromCause() ?? 0;
+    this.fields["!Remaining Times"].value = type && employee ? remainingTimes : null;
+    adjustment.value = this.getMinutesFromCause() ?? 0;
     rollIn.value = 0;
-    this.enteredRollIn = 0;
+    this.enteredRollInMinutes = 0;
     times.value = type?._bAutoBinding ? null : 0;
-    this.compute();
+    this.computeResults();
   }
 
   /** Shows the current balance, and keeps the adjustment that the user has entered. */
-  refresh(): void {
+  refreshBalance(): void {
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = this.fields;
     if (adjustment.readOnly) return;
-    const entered = [adjustment.value, rollIn.value, times.value] as const;
-    this.reset();
-    adjustment.value = entered[0] ?? this.minutesFromCause() ?? 0;
-    this.enteredRollIn = entered[1] ?? 0;
-    rollIn.value = this.enteredRollIn;
-    times.value = times.readOnly ? null : (entered[2] ?? 0);
-    this.compute();
+    const enteredValues = [adjustment.value, rollIn.value, times.value] as const;
+    this.resetAdjustment();
+    adjustment.value = enteredValues[0] ?? this.getMinutesFromCause() ?? 0;
+    this.enteredRollInMinutes = enteredValues[1] ?? 0;
+    rollIn.value = this.enteredRollInMinutes;
+    times.value = times.readOnly ? null : (enteredValues[2] ?? 0);
+    this.computeResults();
   }
 
   /**
@@ -119,7 +119,7 @@ export class AdjustedBalance {
     this.computeRemaining();
   }
 
-  private compute(): void {
+  private computeResults(): void {
     this.computeRemaining();
     this.computeTimes();
   }
@@ -143,7 +143,7 @@ export class AdjustedBalance {
     const { minutes, dayLength } = before.value;
     const { adjustment, after } = adjustRollIn(
       minutes,
-      this.enteredRollIn,
+      this.enteredRollInMinutes,
       remaining.value.minutes,
       this.type?._bAutoBinding === true,
     );
@@ -157,30 +157,30 @@ export class AdjustedBalance {
     const { adjustment, after } = adjustTimes(before, entered);
     if (adjustment !== entered) times.value = adjustment;
     result.value = count.value === null ? null : after;
-    this.fields["Remaining Times Detla"].value = sentTimes(after);
+    this.fields["Remaining Times Detla"].value = toSentTimes(after);
   }
 
   /** Runs if the section is editable. A draft shows today's balance; an approval step keeps the saved one. */
-  bind(): void {
+  bindFields(): void {
     const { form, fields } = this;
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = fields;
     form.on([adjustment], () => this.computeRemaining());
     form.on([rollIn], () => {
-      this.enteredRollIn = rollIn.value ?? 0;
+      this.enteredRollInMinutes = rollIn.value ?? 0;
       this.computeRollIn();
     });
     form.on([times], () => this.computeTimes());
     this.configureFields();
-    this.enteredRollIn = rollIn.value ?? 0;
-    const load = form.task(async (ask) => {
-      if (!(await this.ensureEmployee(ask))) return;
-      this.refresh();
+    this.enteredRollInMinutes = rollIn.value ?? 0;
+    const loadBalance = form.task(async (ask) => {
+      if (!(await this.ensureEmployeeLoaded(ask))) return;
+      this.refreshBalance();
     });
     const before = fields["!Before Adj Remaining Minutes"];
     const { Employee: employee, "Vacation Type": type } = form.fields["Vacation Info"];
     // the form can't be sent without the balance, because the new number of times would be wrong
-    requireDuration(form, before, [employee, type], load);
+    requireDuration(form, before, [employee, type], loadBalance);
     // in a new form, `bindApplicant` loads the employee, and then the balance shows
-    if (!form.isNew && (form.level === 0 || before.value === null)) void load();
+    if (!form.isNew && (form.level === 0 || before.value === null)) void loadBalance();
   }
 }

@@ -7,26 +7,26 @@ import { requestTypeIds } from "../../request-types.ts";
 import { bindDuration, type Duration } from "../duration-field.ts";
 import { CWftLeave } from "../leave.ts";
 import { countLeaveMinutes } from "../leave-duration.ts";
-import { bindSpan, clearEndBeforeBegin, lockWholeDayTimes, wholeDay } from "../time-span.ts";
+import { bindSpan, clearEndBeforeBegin, lockWholeDayTimes, minutesPerDay } from "../time-span.ts";
 import { CWftTravel } from "../travel.ts";
 import type { AdjustedBalance, AdjustmentForm } from "./balance.ts";
 
 /** Returns the query for requests about the form's employee. */
-function queryFor({ fields, models }: AdjustmentForm): Partial<PrecursorQuery> {
-  const employee = fields["Vacation Info"].Employee.value ?? 0;
-  const isCurrentUser = employee === models.GetAppMgr().GetLoginUserId();
-  return isCurrentUser ? { nExportFor: 4, nTarget: undefined } : { nExportFor: 3, nTarget: employee };
+function makeRequestQuery({ fields, models }: AdjustmentForm): Partial<PrecursorQuery> {
+  const employeeId = fields["Vacation Info"].Employee.value ?? 0;
+  const isCurrentUser = employeeId === models.GetAppMgr().GetLoginUserId();
+  return isCurrentUser ? { nExportFor: 4, nTarget: undefined } : { nExportFor: 3, nTarget: employeeId };
 }
 
 /** Fills `filledFields` from the request that the user picks. Choosing another employee clears the picker and these fields. */
-function bindPicker<M>(
+function bindRequestPicker<M>(
   form: AdjustmentForm,
   picker: Picker<PrecursorQuery>,
   filledFields: readonly Field[],
   { type, Model, fill }: { type: number; Model: new (tree: never) => M; fill(model: M, holidayOption: number): void },
 ): void {
   const { Employee: employee } = form.fields["Vacation Info"];
-  Object.assign(picker.query, queryFor(form));
+  Object.assign(picker.query, makeRequestQuery(form));
   const { load } = autofill(form, picker, {
     load: (id) => form.models.GetWorkFlowMgr().LoadEntityById(id.replaceAll("-", "")),
     errorKey: "err.wfe.load",
@@ -41,14 +41,14 @@ function bindPicker<M>(
     },
   });
   form.on([employee], () => {
-    picker.reload(queryFor(form));
+    picker.reload(makeRequestQuery(form));
     return load();
   });
 }
 
 // ---- leave ----
 
-const difference = (planned: Duration | null, actual: Duration | null): number =>
+const subtractDurations = (planned: Duration | null, actual: Duration | null): number =>
   planned && actual ? planned.minutes - actual.minutes : 0;
 
 /**
@@ -58,9 +58,9 @@ const difference = (planned: Duration | null, actual: Duration | null): number =
 function clearUnansweredTimes({ fields, trees, isNew }: AdjustmentForm): void {
   const leave = fields["Leave Info"];
   if (isNew || leave["!AdjLeaveDuration"].value?.minutes) return;
-  const stored = trees.at(-1)!.ObtainSubkeyIfExist("Leave Info");
+  const storedSection = trees.at(-1)!.ObtainSubkeyIfExist("Leave Info");
   for (const name of ["Begin Offset", "End Offset"] as const) {
-    if (!codecs.dword.read(stored, name)) leave[name].value = null;
+    if (!codecs.dword.read(storedSection, name)) leave[name].value = null;
   }
 }
 
@@ -74,7 +74,7 @@ class HolidayOption {
     this.form = form;
   }
 
-  async get(ask: Ask): Promise<number> {
+  async load(ask: Ask): Promise<number> {
     const { value: leave } = this.form.fields["Leave Info"].Precursor;
     if (leave === "" || leave === "0") return -1;
     if (this.value === null) {
@@ -89,24 +89,24 @@ class HolidayOption {
 function bindActualDuration(
   form: AdjustmentForm,
   balance: AdjustedBalance,
-  holidays: HolidayOption,
+  holidayOption: HolidayOption,
 ): () => Promise<void> {
   const { "Vacation Info": info, "Leave Info": leave } = form.fields;
-  const span = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
-  const sources = [info.Employee, info["Vacation Type"], ...span];
+  const spanFields = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
+  const sources = [info.Employee, info["Vacation Type"], ...spanFields];
   bindSpan(form, leave);
   return bindDuration(form, leave["!AdjLeaveDuration"], sources, async (ask) => {
     const { type } = balance;
     if (!type) return null;
     // whole days don't depend on the employee's schedule
-    if (!type.bWithNatureDay) await balance.ensureEmployee(ask);
-    const minutes = await countLeaveMinutes(ask, leave, type, info.Employee.value!, () => holidays.get(ask));
+    if (!type.bWithNatureDay) await balance.ensureEmployeeLoaded(ask);
+    const minutes = await countLeaveMinutes(ask, leave, type, info.Employee.value!, () => holidayOption.load(ask));
     return { minutes, dayLength: balance.dayLength };
   });
 }
 
 /** The picked leave sets the vacation type and the planned times. The user enters the actual times. */
-export function bindLeave(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: () => void): void {
+export function bindLeave(form: AdjustmentForm, balance: AdjustedBalance, onTypeChange: () => void): void {
   const { "Vacation Info": info, "Leave Info": leave } = form.fields;
   const { "!LeaveDuration": planned, "!AdjLeaveDuration": actual, Precursor: picker } = leave;
   const type = info["Vacation Type"];
@@ -115,31 +115,31 @@ export function bindLeave(form: AdjustmentForm, balance: AdjustedBalance, typeCh
   const holidays = new HolidayOption(form);
 
   clearUnansweredTimes(form);
-  const computeActual = bindActualDuration(form, balance, holidays);
+  const computeActualDuration = bindActualDuration(form, balance, holidays);
   // the adjustment is the difference of the two durations
   watch(
     [() => planned.value, () => actual.value],
-    () => balance.setAdjustment(difference(planned.value, actual.value)),
+    () => balance.setAdjustment(subtractDurations(planned.value, actual.value)),
     {
       flush: "sync",
     },
   );
 
-  const plan = [leave["!Begin Day"], leave["!Begin Offset"], leave["!End Day"], leave["!End Offset"], planned];
-  bindPicker(form, picker, [...plan, type, actual], {
+  const planFields = [leave["!Begin Day"], leave["!Begin Offset"], leave["!End Day"], leave["!End Offset"], planned];
+  bindRequestPicker(form, picker, [...planFields, type, actual], {
     type: requestTypeIds.nLeaveWftId,
     Model: CWftLeave,
     fill({ fields }, holidayOption) {
-      const picked = fields["Leave Info"];
+      const pickedLeave = fields["Leave Info"];
       for (const name of ["Begin Day", "Begin Offset", "End Day", "End Offset"] as const) {
-        leave[`!${name}`].value = picked[name].value as never;
+        leave[`!${name}`].value = pickedLeave[name].value as never;
       }
       holidays.value = holidayOption;
-      type.value = picked["Vacation Type"].value;
-      typeChanged();
+      type.value = pickedLeave["Vacation Type"].value;
+      onTypeChange();
       updateTimes();
-      planned.value = picked["!Duration"].value;
-      void computeActual();
+      planned.value = pickedLeave["!Duration"].value;
+      void computeActualDuration();
     },
   });
   form.on([info.Employee], updateTimes);
@@ -156,26 +156,26 @@ export function bindTravel(form: AdjustmentForm, balance: AdjustedBalance): void
   const { Precursor: picker, "!Begin Day": begin, "!End Day": end, Days: days, "!Destinations": place } = travel;
   if (!days.present) return;
 
-  function count(): void {
+  function countDays(): void {
     clearEndBeforeBegin(begin, end);
-    const isKnown = begin.value !== "" && end.value !== "";
-    days.value = isKnown ? (GetUTCSecond(end.value) - GetUTCSecond(begin.value)) / nOneDayMs + 1 : null;
+    const hasBothDays = begin.value !== "" && end.value !== "";
+    days.value = hasBothDays ? (GetUTCSecond(end.value) - GetUTCSecond(begin.value)) / nOneDayMs + 1 : null;
   }
-  form.on([begin, end], count);
+  form.on([begin, end], countDays);
   watch(
     () => days.value,
-    () => balance.setAdjustment((days.value ?? 0) * wholeDay),
+    () => balance.setAdjustment((days.value ?? 0) * minutesPerDay),
     { flush: "sync" },
   );
-  bindPicker(form, picker, [begin, end, place, days], {
+  bindRequestPicker(form, picker, [begin, end, place, days], {
     type: requestTypeIds.nTravelWftId,
     Model: CWftTravel,
     fill(trip) {
-      const info = trip.fields["Travel Info"];
-      begin.value = info["Begin Day"].value;
-      end.value = info["End Day"].value;
+      const pickedTrip = trip.fields["Travel Info"];
+      begin.value = pickedTrip["Begin Day"].value;
+      end.value = pickedTrip["End Day"].value;
       place.value = trip.GetDestinationTxt();
-      count();
+      countDays();
     },
   });
 }
@@ -183,10 +183,10 @@ export function bindTravel(form: AdjustmentForm, balance: AdjustedBalance): void
 // ---- all causes ----
 
 /** Returns the adjustment that follows from the form's leave, trip or compensation, or null if there is none. */
-export function minutesFromCause({ fields }: AdjustmentForm): number | null {
+export function readMinutesFromCause({ fields }: AdjustmentForm): number | null {
   const { "!LeaveDuration": planned, "!AdjLeaveDuration": actual } = fields["Leave Info"];
-  if (actual.present) return difference(planned.value, actual.value);
+  if (actual.present) return subtractDurations(planned.value, actual.value);
   const { Days: days } = fields["Travel Info"];
-  if (days.present) return (days.value ?? 0) * wholeDay;
+  if (days.present) return (days.value ?? 0) * minutesPerDay;
   return fields["Compensation Info"]["Comp. Minutes"].value;
 }

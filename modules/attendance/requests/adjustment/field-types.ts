@@ -16,18 +16,18 @@ import {
 import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, ToFixedStr } from "#records";
 import { DisplayDayByMinutes } from "../../durations.ts";
 import type { Duration } from "../duration-field.ts";
-import { wholeDay } from "../time-span.ts";
+import { minutesPerDay } from "../time-span.ts";
 import { unlimitedTimes } from "./amounts.ts";
 
 export const hour = 60;
 
 const inUnit = (minutes: number, unit: number): string => ToFixedStr(minutes / unit, { bAuto: true });
 const withUnit = (minutes: number, unit: number): string =>
-  `${inUnit(minutes, unit)} ${lpk(unit === wholeDay ? "hr_am.unit.Days" : "hr_am.unit.Hours")}`;
+  `${inUnit(minutes, unit)} ${lpk(unit === minutesPerDay ? "hr_am.unit.Days" : "hr_am.unit.Hours")}`;
 
 /** The value as the user has entered it: "1.5,h" or "2,d". The server and other clients read it. */
 export const enteredAs = ({ value, unit }: Field<number | null>): string =>
-  `${inUnit(value ?? 0, unit)},${unit === wholeDay ? "d" : "h"}`;
+  `${inUnit(value ?? 0, unit)},${unit === minutesPerDay ? "d" : "h"}`;
 
 /** Names of the values that are saved in addition to the duration's minutes. */
 interface SavedNames {
@@ -41,9 +41,9 @@ interface SavedNames {
 /** Returns the unit of the entered number. Earlier versions didn't save it, so this compares the number with the minutes. */
 function unitOf(stored: CConfig, key: string, { entered, legacyAmount }: SavedNames): number {
   const [, unit] = codecs.text.read(stored, entered).split(",");
-  if (unit !== undefined) return unit === "d" ? wholeDay : hour;
+  if (unit !== undefined) return unit === "d" ? minutesPerDay : hour;
   const amount = Number.parseFloat(codecs.text.read(stored, legacyAmount));
-  return codecs.dword.read(stored, key) === amount * wholeDay && amount !== 0 ? wholeDay : hour;
+  return codecs.dword.read(stored, key) === amount * minutesPerDay && amount !== 0 ? minutesPerDay : hour;
 }
 
 /** A duration that the user enters in hours or days. */
@@ -136,7 +136,7 @@ export const dayCount = (label: Label, o: Options<number | null>): FieldType<Fie
     {
       control: "text",
       ...codecs.count,
-      show: (days) => DisplayDayByMinutes(days * wholeDay, 24),
+      show: (days) => DisplayDayByMinutes(days * minutesPerDay, 24),
     },
     label,
     { ...o, readOnly: true },

@@ -3,7 +3,7 @@ import { lpk } from "#client";
 import { type Field, formModel } from "#forms";
 import { type CConfig, FormatTimeByOffsetMinutes } from "#records";
 import type { Duration } from "../duration-field.ts";
-import { wholeDay } from "../time-span.ts";
+import { minutesPerDay } from "../time-span.ts";
 import { unlimitedTimes } from "./amounts.ts";
 import { enteredAs, hour } from "./field-types.ts";
 import { sections } from "./sections.ts";
@@ -76,7 +76,7 @@ export class CWftChangeVacation extends formModel(sections, {
       reset(values);
       for (const [property, [section, key]] of Object.entries(withUnit)) {
         const field = this.fields[section as "Vacation Adj."][key as "Roll-in Minutes Detla"];
-        if (property in values) field.unit = String(values[property]).endsWith(",d") ? wholeDay : hour;
+        if (property in values) field.unit = String(values[property]).endsWith(",d") ? minutesPerDay : hour;
       }
     };
   }

@@ -4,7 +4,7 @@ import { requestTypeIds } from "../../request-types.ts";
 import { applicantFields, precursorField } from "../applicant.ts";
 import { durationField } from "../duration-field.ts";
 import { vacationTypeField } from "../offered-types.ts";
-import { wholeDay } from "../time-span.ts";
+import { minutesPerDay } from "../time-span.ts";
 import {
   dayCount,
   enteredDuration,
@@ -43,7 +43,7 @@ export const sections = {
       name: "Begin Offset",
     }),
     "!End Day": plannedDay("hr_am.Leave.End Day:", { ...plan, legacyNames: "~End Day", name: "End Day" }),
-    "!End Offset": shownTime("hr_am.Leave.End Time:", wholeDay, {
+    "!End Offset": shownTime("hr_am.Leave.End Time:", minutesPerDay, {
       ...plan,
       legacyNames: "~End Offset",
       name: "End Offset",

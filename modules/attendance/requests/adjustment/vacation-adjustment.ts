@@ -5,7 +5,7 @@ import { requestTypeIds } from "../../request-types.ts";
 import { bindApplicant } from "../applicant.ts";
 import { listAllTypes, toChoice } from "../offered-types.ts";
 import { AdjustedBalance, type AdjustmentForm } from "./balance.ts";
-import { bindLeave, bindTravel, minutesFromCause } from "./causes.ts";
+import { bindLeave, bindTravel, readMinutesFromCause } from "./causes.ts";
 import { CWftChangeVacation } from "./model.ts";
 
 /** When the employee changes, loads their balance and vacation types. Keeps the chosen type if the new employee also has it. */
@@ -22,7 +22,7 @@ function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: 
     // the change also clears the precursor, which had made the type read-only
     type.readOnly = hasLeave;
     balance.setEmployee(null);
-    balance.reset();
+    balance.resetAdjustment();
   });
   bindApplicant(form, info, {
     async fill(person, isSaved, ask) {
@@ -35,7 +35,7 @@ function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: 
           ? listAllTypes()
           : (await ask(types.RetriveListByUID(person.nId), "hr_am.err.set.vat.loadcfg")).map(toChoice);
       if (type.choices.some(({ value }) => value === previousType)) type.value = previousType;
-      balance.refresh();
+      balance.refreshBalance();
     },
   });
   form.on([type], typeChanged);
@@ -47,13 +47,13 @@ export const vacationAdjustment = defineWorkflow({
   title: "hr_am.Vacation Adjust WF",
   model: CWftChangeVacation,
   rules(form) {
-    const balance = new AdjustedBalance(form, () => minutesFromCause(form));
+    const balance = new AdjustedBalance(form, () => readMinutesFromCause(form));
     const compensation = form.fields["Compensation Info"]["Comp. Minutes"];
     const typeChanged = () => {
       // clear the compensation first, because `reset` computes the adjustment from it
       compensation.value = null;
       compensation.unit = balance.unit;
-      balance.reset();
+      balance.resetAdjustment();
     };
     return {
       "Vacation Info": () => infoRules(form, balance, typeChanged),
@@ -63,7 +63,7 @@ export const vacationAdjustment = defineWorkflow({
         compensation.unit = balance.unit;
         form.on([compensation], () => balance.setAdjustment(compensation.value ?? 0));
       },
-      "Vacation Adj.": () => balance.bind(),
+      "Vacation Adj.": () => balance.bindFields(),
     };
   },
   prepareSuccessor({ fields }, { nModelWfeId, cfgModelForm }) {
