@@ -7,7 +7,7 @@ import { requireDuration } from "../duration-field.ts";
 import { vacationTypeOf } from "../offered-types.ts";
 import { minutesPerDay } from "../time-span.ts";
 import { adjustRollIn, adjustTimes, toSentTimes, unlimitedTimes } from "./amounts.ts";
-import { hour } from "./field-types.ts";
+import { minutesPerHour } from "./field-types.ts";
 import type { sections } from "./sections.ts";
 
 export type AdjustmentForm = Form<typeof sections>;
@@ -41,7 +41,7 @@ export class AdjustedBalance {
   }
   /** Minutes in the unit that the user enters: a day for types that count whole days, else an hour. */
   get unit(): number {
-    return this.type?.bWithNatureDay ? minutesPerDay : hour;
+    return this.type?.bWithNatureDay ? minutesPerDay : minutesPerHour;
   }
   /** Hours that count as a day for this employee and type. */
   get dayLength(): number {

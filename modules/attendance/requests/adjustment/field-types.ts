@@ -19,19 +19,19 @@ import type { Duration } from "../duration-field.ts";
 import { minutesPerDay } from "../time-span.ts";
 import { unlimitedTimes } from "./amounts.ts";
 
-export const hour = 60;
+export const minutesPerHour = 60;
 
-const inUnit = (minutes: number, unit: number): string => ToFixedStr(minutes / unit, { bAuto: true });
-const withUnit = (minutes: number, unit: number): string =>
-  `${inUnit(minutes, unit)} ${lpk(unit === minutesPerDay ? "hr_am.unit.Days" : "hr_am.unit.Hours")}`;
+const formatInUnit = (minutes: number, unit: number): string => ToFixedStr(minutes / unit, { bAuto: true });
+const formatWithUnit = (minutes: number, unit: number): string =>
+  `${formatInUnit(minutes, unit)} ${lpk(unit === minutesPerDay ? "hr_am.unit.Days" : "hr_am.unit.Hours")}`;
 
 /** The value as the user has entered it: "1.5,h" or "2,d". The server and other clients read it. */
-export const enteredAs = ({ value, unit }: Field<number | null>): string =>
-  `${inUnit(value ?? 0, unit)},${unit === minutesPerDay ? "d" : "h"}`;
+export const enteredTextOf = ({ value, unit }: Field<number | null>): string =>
+  `${formatInUnit(value ?? 0, unit)},${unit === minutesPerDay ? "d" : "h"}`;
 
 /** Names of the values that are saved in addition to the duration's minutes. */
 interface SavedNames {
-  /** The result of `enteredAs`. */
+  /** The result of `enteredTextOf`. */
   entered: string;
   /** Requests of earlier versions have a text and a number instead of `entered`. */
   legacyText: string;
@@ -39,23 +39,23 @@ interface SavedNames {
 }
 
 /** Returns the unit of the entered number. Earlier versions didn't save it, so this compares the number with the minutes. */
-function unitOf(stored: CConfig, key: string, { entered, legacyAmount }: SavedNames): number {
+function readUnit(stored: CConfig, key: string, { entered, legacyAmount }: SavedNames): number {
   const [, unit] = codecs.text.read(stored, entered).split(",");
-  if (unit !== undefined) return unit === "d" ? minutesPerDay : hour;
+  if (unit !== undefined) return unit === "d" ? minutesPerDay : minutesPerHour;
   const amount = Number.parseFloat(codecs.text.read(stored, legacyAmount));
-  return codecs.dword.read(stored, key) === amount * minutesPerDay && amount !== 0 ? minutesPerDay : hour;
+  return codecs.dword.read(stored, key) === amount * minutesPerDay && amount !== 0 ? minutesPerDay : minutesPerHour;
 }
 
 /** A duration that the user enters in hours or days. */
-export function enteredDuration(
+export function enteredDurationField(
   label: Label,
   names: SavedNames,
-  o: Options<number | null>,
+  fieldOptions: Options<number | null>,
 ): FieldType<Field<number | null>> {
-  const type = withSetup(number("dword", label, o), (field, context) => {
+  const type = withSetup(number("dword", label, fieldOptions), (field, context) => {
     const stored = context.isBlank || !context.tree ? new CConfig() : context.tree;
-    field.unit = unitOf(stored, context.key, names);
-    field.show = (minutes) => withUnit(minutes, field.unit);
+    field.unit = readUnit(stored, context.key, names);
+    field.show = (minutes) => formatWithUnit(minutes, field.unit);
     const legacyText = stored.IsValueExist("", names.entered) ? "" : codecs.text.read(stored, names.legacyText);
     if (legacyText !== "") field.text = legacyText;
   });
@@ -64,23 +64,23 @@ export function enteredDuration(
     write(field, section, context) {
       type.write(field, section, context);
       const isAnswered = section.IsValueExist("", context.key) && !isMarkedUnanswered(section, context.key);
-      if (isAnswered) section.WriteString("", names.entered, enteredAs(field));
+      if (isAnswered) section.WriteString("", names.entered, enteredTextOf(field));
     },
   };
 }
 
 /** Requests of earlier versions have the duration after the adjustment only as a text. This computes its minutes. */
-export const withLegacyMinutes = (type: FieldType<Field<Duration | null>>, before: string, change: string) =>
+export const computeLegacyMinutes = (type: FieldType<Field<Duration | null>>, beforeName: string, changeName: string) =>
   withSetup(type, (field, { tree }) => {
     if (!tree || field.value?.text === undefined) return;
-    const [oldMinutes, addedMinutes] = [before, change].map((name) => codecs.dword.read(tree, name) ?? 0);
+    const [oldMinutes, addedMinutes] = [beforeName, changeName].map((name) => codecs.dword.read(tree, name) ?? 0);
     field.value = { ...field.value, minutes: oldMinutes! + addedMinutes! };
   });
 
-const timesText = (value: number | null): string => (value ? String(value) : "");
+const formatTimes = (value: number | null): string => (value ? String(value) : "");
 
 /** How often the employee may take this leave. Saved as a text. */
-export const times = (label: Label, o: Options<number | null>): FieldType<Field<number | null>> =>
+export const timesField = (label: Label, fieldOptions: Options<number | null>): FieldType<Field<number | null>> =>
   fieldType(
     {
       control: "text",
@@ -88,22 +88,26 @@ export const times = (label: Label, o: Options<number | null>): FieldType<Field<
         const count = Number.parseInt(codecs.text.read(tree, name), 10);
         return Number.isNaN(count) ? null : count === -1 ? unlimitedTimes : count;
       },
-      write: (tree, name, value) => tree.WriteString("", name, timesText(value)),
+      write: (tree, name, value) => tree.WriteString("", name, formatTimes(value)),
       show: (value) => (value === unlimitedTimes ? lpk("<Any>") : `${value} ${lpk("hr_am.unit.Times")}`),
     },
     label,
-    { ...o, readOnly: true },
+    { ...fieldOptions, readOnly: true },
   );
 
 /** How many times are added or removed. Saved as a text. */
-export function timesAdjustment(label: Label, key: string, o: Options<number | null>): FieldType<Field<number | null>> {
-  const type = number("dword", label, o);
-  return { ...type, write: (field, section) => section.WriteString("", key, timesText(field.value)) };
+export function timesAdjustmentField(
+  label: Label,
+  key: string,
+  fieldOptions: Options<number | null>,
+): FieldType<Field<number | null>> {
+  const type = number("dword", label, fieldOptions);
+  return { ...type, write: (field, section) => section.WriteString("", key, formatTimes(field.value)) };
 }
 
 /** A day that is copied from the picked leave. An empty one is saved as 0, unlike other days. */
-export function plannedDay(label: Label, o: Options<string>): FieldType<Field<string>> {
-  const type = date(label, o);
+export function plannedDayField(label: Label, fieldOptions: Options<string>): FieldType<Field<string>> {
+  const type = date(label, fieldOptions);
   return {
     ...type,
     write(field, section, context) {
@@ -114,7 +118,11 @@ export function plannedDay(label: Label, o: Options<string>): FieldType<Field<st
 }
 
 /** A read-only time of day. A saved 0 is read as `end`. Requests of earlier versions have a text, such as "09:00". */
-export const shownTime = (label: Label, end: number, o: Options<number | null>): FieldType<Field<number | null>> =>
+export const readOnlyTimeField = (
+  label: Label,
+  end: number,
+  fieldOptions: Options<number | null>,
+): FieldType<Field<number | null>> =>
   fieldType(
     {
       control: "time",
@@ -127,11 +135,11 @@ export const shownTime = (label: Label, end: number, o: Options<number | null>):
       show: (value) => FormatTimeByOffsetMinutes(value),
     },
     label,
-    { ...o, readOnly: true },
+    { ...fieldOptions, readOnly: true },
   );
 
 /** A number of whole days. */
-export const dayCount = (label: Label, o: Options<number | null>): FieldType<Field<number | null>> =>
+export const dayCountField = (label: Label, fieldOptions: Options<number | null>): FieldType<Field<number | null>> =>
   fieldType(
     {
       control: "text",
@@ -139,11 +147,11 @@ export const dayCount = (label: Label, o: Options<number | null>): FieldType<Fie
       show: (days) => DisplayDayByMinutes(days * minutesPerDay, 24),
     },
     label,
-    { ...o, readOnly: true },
+    { ...fieldOptions, readOnly: true },
   );
 
 /** An invisible value whose presence tells that the section's other fields are used. It is always saved as 0. */
-export const marker = (key: string): FieldType<Field<string>> => ({
+export const markerField = (key: string): FieldType<Field<string>> => ({
   create: (context) => Object.assign(textBox("").create(context), { present: false }),
   write: (_, section) => section.WriteQWord("", key, "0"),
 });

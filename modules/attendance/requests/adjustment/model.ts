@@ -5,19 +5,19 @@ import { type CConfig, FormatTimeByOffsetMinutes } from "#records";
 import type { Duration } from "../duration-field.ts";
 import { minutesPerDay } from "../time-span.ts";
 import { unlimitedTimes } from "./amounts.ts";
-import { enteredAs, hour } from "./field-types.ts";
+import { enteredTextOf, minutesPerHour } from "./field-types.ts";
 import { sections } from "./sections.ts";
 
 const minutesOf = ({ value }: Field<Duration | null>): number => value?.minutes ?? 0;
-const dayOf = ({ value }: Field<Duration | null>): number => value?.dayLength ?? 0;
+const dayLengthOf = ({ value }: Field<Duration | null>): number => value?.dayLength ?? 0;
 const amountOf = ({ value, unit }: Field<number | null>): number => (value ?? 0) / unit;
-const clockOf = ({ value }: Field<number | null>, isEnd = false): string =>
+const timeTextOf = ({ value }: Field<number | null>, isEnd = false): string =>
   value === null ? "" : FormatTimeByOffsetMinutes(value, isEnd);
 const timesOf = ({ value }: Field<number | null>): number | string =>
   value === unlimitedTimes ? lpk("<Any>") : (value ?? 0);
 
 /** Members for third-party code whose names can't be derived from the names of the form's values. */
-const otherNames: Record<string, string> = {
+const keyByMember: Record<string, string> = {
   nRollInMinutesDetla: "Roll-in Minutes Detla",
   nRemainingTimesSRV: "!Remaining Times",
   nAdjTimesSV: "!AdjTimes",
@@ -25,13 +25,13 @@ const otherNames: Record<string, string> = {
 };
 
 /** Members that return the value as the user has entered it, with its unit: "2,d". */
-const withUnit: Record<string, readonly [section: string, key: string]> = {
+const membersWithUnit: Record<string, readonly [section: string, key: string]> = {
   stAdjDurationsSaveRawValue: ["Vacation Adj.", "Remaining Minutes Detla"],
   stAdjRollDurationsSaveRawValue: ["Vacation Adj.", "Roll-in Minutes Detla"],
   stCompMinutesSRV: ["Compensation Info", "Comp. Minutes"],
 };
 /** Members that aren't values of the form, with the getters that return them. */
-const derived = {
+const getterByMember = {
   nBeforeAdjRemainingMinutes: "GetVacationAdjBeforeAdjRM",
   stBeforeAdjRemainingMinutesSRVTxt: "GetVacationAdjBeforeAdjRMTxt",
   nAdjDurationSaveValue: "GetVacationAdj",
@@ -54,7 +54,7 @@ const derived = {
   stDaysSVTxt: "GetTravelDaysTxt",
   fCompMinutesSV: "GetCompensationInfoCompMinutesSV",
 } as const;
-type Reset = (values: Record<string, unknown>) => void;
+type ResetFunction = (values: Record<string, unknown>) => void;
 
 export class CWftChangeVacation extends formModel(sections, {
   GetLeaveInfoAdjBeginDaySV: "GetLeaveInfoAdjBeginDay",
@@ -71,27 +71,27 @@ export class CWftChangeVacation extends formModel(sections, {
       ResetCompensationInfo: this.resetWithUnits(this.ResetCompensationInfo),
     });
   }
-  private resetWithUnits(reset: Reset): Reset {
+  private resetWithUnits(reset: ResetFunction): ResetFunction {
     return (values) => {
       reset(values);
-      for (const [property, [section, key]] of Object.entries(withUnit)) {
+      for (const [property, [section, key]] of Object.entries(membersWithUnit)) {
         const field = this.fields[section as "Vacation Adj."][key as "Roll-in Minutes Detla"];
-        if (property in values) field.unit = String(values[property]).endsWith(",d") ? minutesPerDay : hour;
+        if (property in values) field.unit = String(values[property]).endsWith(",d") ? minutesPerDay : minutesPerHour;
       }
     };
   }
   protected override findFieldPart(section: string, property: string) {
-    const field = this.fields[section as "Vacation Adj."]?.[otherNames[property] as "Remarks"];
+    const field = this.fields[section as "Vacation Adj."]?.[keyByMember[property] as "Remarks"];
     return field ? { field: field as Field, part: "value" as const } : super.findFieldPart(section, property);
   }
 
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
-    if (property in derived) return this[derived[property as keyof typeof derived]]() as T;
-    const [section, key] = withUnit[property] ?? [];
-    if (section) return enteredAs(this.fields[section as "Vacation Adj."][key as "Roll-in Minutes Detla"]) as T;
+    if (property in getterByMember) return this[getterByMember[property as keyof typeof getterByMember]]() as T;
+    const [section, key] = membersWithUnit[property] ?? [];
+    if (section) return enteredTextOf(this.fields[section as "Vacation Adj."][key as "Roll-in Minutes Detla"]) as T;
     // third-party code expects texts for the days and times of a leave
-    const moment = record === "iLeaveInfo" ? this.find("Leave Info", property)?.field : undefined;
-    if (moment?.control === "day" || moment?.control === "time") return moment.text as T;
+    const leaveField = record === "iLeaveInfo" ? this.find("Leave Info", property)?.field : undefined;
+    if (leaveField?.control === "day" || leaveField?.control === "time") return leaveField.text as T;
     return super._ReadProperty(record, property, otherwise);
   }
 
@@ -135,12 +135,12 @@ export class CWftChangeVacation extends formModel(sections, {
   GetLeaveInfoEndDayTxt = () => this.leave["!End Day"].value;
   GetLeaveInfoEndOffsetTxt = () => this.leave["!End Offset"].text;
   GetLeaveInfoLeaveDuration = () => minutesOf(this.leave["!LeaveDuration"]);
-  GetLeaveInfoLeaveDayLen = () => dayOf(this.leave["!LeaveDuration"]);
+  GetLeaveInfoLeaveDayLen = () => dayLengthOf(this.leave["!LeaveDuration"]);
   GetLeaveInfoLeaveDurationTxt = () => this.leave["!LeaveDuration"].text;
-  GetLeaveInfoAdjBeginOffset = () => clockOf(this.leave["Begin Offset"]);
-  GetLeaveInfoAdjEndOffset = () => clockOf(this.leave["End Offset"], true);
+  GetLeaveInfoAdjBeginOffset = () => timeTextOf(this.leave["Begin Offset"]);
+  GetLeaveInfoAdjEndOffset = () => timeTextOf(this.leave["End Offset"], true);
   GetLeaveInfoLeaveAdjDuration = () => minutesOf(this.leave["!AdjLeaveDuration"]);
-  GetLeaveInfoLeaveAdjDayLen = () => dayOf(this.leave["!AdjLeaveDuration"]);
+  GetLeaveInfoLeaveAdjDayLen = () => dayLengthOf(this.leave["!AdjLeaveDuration"]);
   GetLeaveInfoLeaveAdjDurationTxt = () => this.leave["!AdjLeaveDuration"].text;
 
   private get travel() {

@@ -9,18 +9,18 @@ import { bindLeave, bindTravel, readMinutesFromCause } from "./causes.ts";
 import { CWftChangeVacation } from "./model.ts";
 
 /** When the employee changes, loads their balance and vacation types. Keeps the chosen type if the new employee also has it. */
-function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: () => void): void {
+function bindVacationInfo(form: AdjustmentForm, balance: AdjustedBalance, onTypeChange: () => void): void {
   const info = form.fields["Vacation Info"];
   const { Employee: employee, "Vacation Type": type, Precursor: precursor } = info;
-  const hasLeave = form.fields["Leave Info"].Precursor.present;
-  let previousType: number | null = null;
+  const hasLeaveSection = form.fields["Leave Info"].Precursor.present;
+  let previousTypeId: number | null = null;
 
   form.on([employee], () => {
-    if (!hasLeave) previousType = type.value ?? previousType;
+    if (!hasLeaveSection) previousTypeId = type.value ?? previousTypeId;
     type.value = null;
     type.choices = [];
     // the change also clears the precursor, which had made the type read-only
-    type.readOnly = hasLeave;
+    type.readOnly = hasLeaveSection;
     balance.setEmployee(null);
     balance.resetAdjustment();
   });
@@ -28,17 +28,17 @@ function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: 
     async fill(person, isSaved, ask) {
       if (isSaved) return;
       balance.setEmployee(person);
-      const types = attendanceModel().GetVaTypeMgr();
+      const vacationTypeMgr = attendanceModel().GetVaTypeMgr();
       const isCurrentUser = person.nId === form.models.GetAppMgr().GetLoginUserId();
       type.choices =
-        isCurrentUser || types.VacationTypeCanManage()
+        isCurrentUser || vacationTypeMgr.VacationTypeCanManage()
           ? listAllTypes()
-          : (await ask(types.RetriveListByUID(person.nId), "hr_am.err.set.vat.loadcfg")).map(toChoice);
-      if (type.choices.some(({ value }) => value === previousType)) type.value = previousType;
+          : (await ask(vacationTypeMgr.RetriveListByUID(person.nId), "hr_am.err.set.vat.loadcfg")).map(toChoice);
+      if (type.choices.some(({ value }) => value === previousTypeId)) type.value = previousTypeId;
       balance.refreshBalance();
     },
   });
-  form.on([type], typeChanged);
+  form.on([type], onTypeChange);
   if (!form.isNew && !["", "0"].includes(precursor.value)) type.readOnly = true;
 }
 
@@ -48,20 +48,20 @@ export const vacationAdjustment = defineWorkflow({
   model: CWftChangeVacation,
   rules(form) {
     const balance = new AdjustedBalance(form, () => readMinutesFromCause(form));
-    const compensation = form.fields["Compensation Info"]["Comp. Minutes"];
-    const typeChanged = () => {
+    const compensationField = form.fields["Compensation Info"]["Comp. Minutes"];
+    const onTypeChange = () => {
       // clear the compensation first, because `reset` computes the adjustment from it
-      compensation.value = null;
-      compensation.unit = balance.unit;
+      compensationField.value = null;
+      compensationField.unit = balance.unit;
       balance.resetAdjustment();
     };
     return {
-      "Vacation Info": () => infoRules(form, balance, typeChanged),
-      "Leave Info": () => bindLeave(form, balance, typeChanged),
+      "Vacation Info": () => bindVacationInfo(form, balance, onTypeChange),
+      "Leave Info": () => bindLeave(form, balance, onTypeChange),
       "Travel Info": () => bindTravel(form, balance),
       "Compensation Info"() {
-        compensation.unit = balance.unit;
-        form.on([compensation], () => balance.setAdjustment(compensation.value ?? 0));
+        compensationField.unit = balance.unit;
+        form.on([compensationField], () => balance.setAdjustment(compensationField.value ?? 0));
       },
       "Vacation Adj.": () => balance.bindFields(),
     };
