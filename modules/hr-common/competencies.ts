@@ -9,7 +9,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   path = "HR/CmpMdl";
   row = CPartCmpMdl;
   record = CCmpMdl;
-  /** Competencies with their levels, which list rows don't have. */
+  /** Records by id. The rows of the list have no levels. */
   private readonly competenciesWithLevels = new Map<number, CCmpMdl>();
 
   override name({ stName, stNum }: NameAndNumber): string {

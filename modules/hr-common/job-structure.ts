@@ -45,7 +45,7 @@ function measureNode(texts: readonly string[]) {
   return { nLabelWidth: textWidth + 10, nNodeWidth: textWidth + 15 };
 }
 
-/** Returns the chart below the job `root`. With `isPast`, nodes don't tell whether the job is deprecated. */
+/** Returns the chart below the job `rootId`. With `isPast`, nodes don't tell whether the job is deprecated. */
 export const buildSpaceTree = (
   jobs: CPartJobPosition[],
   rootId: number,

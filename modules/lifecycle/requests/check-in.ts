@@ -31,7 +31,7 @@ import {
   probationEndField,
   showMonths,
 } from "./contract-dates.ts";
-import { showFirstPassword } from "./new-employee.ts";
+import { handleNewEmployee } from "./new-employee.ts";
 import { makePrecursorField, makeStatusChoices, makeTwoChoices } from "./snapshot-fields.ts";
 
 const othersLabel = "hr_em.wf.Others:";
@@ -185,5 +185,5 @@ export const checkIn = defineWorkflow({
   },
   // a copied check-in is for another person, so the precursor is cleared
   prepareSuccessor: ({ fields }) => fields.Recruitment.Precursor.reload({}),
-  events: { OnAfterSubmit: showFirstPassword },
+  events: { OnAfterSubmit: handleNewEmployee },
 });

@@ -2,7 +2,7 @@
 import type { Field } from "#forms";
 import { GetUTCSecond } from "#records";
 
-/** A day in the server's format, or `none` if the form doesn't have the field. */
+/** A day in the server's format, or `missingValue` if the form doesn't have the field. */
 export const toServerDay = ({ present, value }: Field<string>, missingValue: unknown): unknown =>
   present || value ? String(GetUTCSecond(value)) : missingValue;
 

@@ -93,5 +93,5 @@ export const retirement = defineWorkflow({
   id: 66312,
   title: "hr_em.Retire WF",
   model: CWftRetire,
-  rules: { Employee: (form) => fillUserDetails(form as unknown as LeavingForm) },
+  rules: { Employee: fillUserDetails },
 });

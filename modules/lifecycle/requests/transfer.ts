@@ -145,7 +145,7 @@ function bindCurrentState(form: TransferForm): void {
     other.Department,
     other["!Site"],
   ]);
-  bindEmployee(form as unknown as Form, UID, {
+  bindEmployee(form, UID, {
     filledFields: [isManager, ...fieldsFromRecord],
     requests: [Precursor, Interview],
     // the manager is loaded by a second HTTP request: if that fails, a saved draft only lacks this detail
