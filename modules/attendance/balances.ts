@@ -6,7 +6,7 @@ import { attendanceModel } from "./managers.ts";
 import type { CPartVacationType } from "./records.ts";
 import type { userSections } from "./sections.ts";
 
-type BalanceValues = Fields<typeof userSections>["balances"][number];
+export type BalanceValues = Fields<typeof userSections>["balances"][number];
 
 const formatNumberOfTimes = (count: number): string => `${count} ${lpk("hr_am.unit.Times")}`;
 

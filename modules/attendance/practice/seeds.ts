@@ -4,6 +4,7 @@ import { practicePlaces } from "../../../server/areas/map.ts";
 import type { Company } from "../../../server/company.ts";
 import { say } from "../../../server/say.ts";
 import { values } from "../../../server/trees.ts";
+import type { BalanceValues } from "../balances.ts";
 import type { CAmPrd } from "../records.ts";
 import type { CSchdRule } from "../schedule-rule.ts";
 import { siteSections, userSections } from "../sections.ts";
@@ -90,20 +91,22 @@ export const sampleVacationTypes: Partial<CVacationType>[] = [
   { stName: say("路程假|Travel Time Leave"), ...automaticTypeValues, _bAutoBinding: false, _bCanUse: false },
 ];
 
-function makeBalance(type: number, knownValues: object) {
-  const emptyDurations = {
-    init: 0,
-    rollIn: 0,
-    rollInLastDay: "",
-    used: 0,
-    remaining: 0,
-    frozen: 0,
-    fractions: 0,
-    oneShot: 0,
-  };
-  const defaultTimes = { usedTimes: 0, remainingTimes: -1, totalUsed: 0, totalUsedTimes: 0 };
-  return { type: String(type), ...emptyDurations, ...defaultTimes, ...knownValues };
-}
+const makeBalance = (type: number, knownValues: Partial<BalanceValues>): BalanceValues => ({
+  type: String(type),
+  init: 0,
+  rollIn: 0,
+  rollInLastDay: "",
+  used: 0,
+  remaining: 0,
+  frozen: 0,
+  fractions: 0,
+  oneShot: 0,
+  usedTimes: 0,
+  remainingTimes: -1,
+  totalUsed: 0,
+  totalUsedTimes: 0,
+  ...knownValues,
+});
 
 const sampleBalances = [
   makeBalance(1, { init: 1920, rollIn: 480, rollInLastDay: `${thisYear + 1}-03-31`, remaining: 2400 }),
