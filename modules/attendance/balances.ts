@@ -29,14 +29,14 @@ export class VacationBalance {
     return attendanceModel().GetVaTypeMgr().GetNameById(this.typeId);
   }
   get isUsable(): boolean {
-    return this.values.remaining > 0 && this.values.remainingTimes !== 0;
+    return this.values.remainingMinutes > 0 && this.values.remainingTimes !== 0;
   }
   /** True for balances of hidden types and for empty balances. Only users who manage vacations see these. */
   get isHidden(): boolean {
     const { type } = this;
-    const { usedTimes, remaining, frozen } = this.values;
+    const { usedTimes, remainingMinutes, frozenMinutes } = this.values;
     if (type?.bHidden) return true;
-    return usedTimes === 0 && (!type?._bAutoBinding || (remaining === 0 && frozen === 0));
+    return usedTimes === 0 && (!type?._bAutoBinding || (remainingMinutes === 0 && frozenMinutes === 0));
   }
 
   /** Hours that count as one day of this leave. */
@@ -47,56 +47,66 @@ export class VacationBalance {
   formatDuration = (minutes: number): string => DisplayDayByMinutes(minutes, this.dayLength);
 
   get grantedText(): string {
-    return DisplayDayByMinutes(this.values.init, this.dayLength, this.type ?? {});
+    return DisplayDayByMinutes(this.values.initialMinutes, this.dayLength, this.type ?? {});
   }
   get availableText(): string {
-    const { used, remaining, frozen } = this.values;
-    return this.formatDuration(used + remaining + frozen);
+    const { usedMinutes, remainingMinutes, frozenMinutes } = this.values;
+    return this.formatDuration(usedMinutes + remainingMinutes + frozenMinutes);
   }
   get availableTimesText(): string {
     const { usedTimes, remainingTimes } = this.values;
     return remainingTimes === -1 ? lpk("<Any>") : formatNumberOfTimes(usedTimes + remainingTimes);
   }
   private get rolledInText(): string {
-    const { rollIn, rollInLastDay } = this.values;
-    if (rollIn === 0) return lpk("<None>");
-    const values = { "RI Dur.": this.formatDuration(rollIn), "RI LDay": rollInLastDay || lpk("<Any>") };
+    const { rollInMinutes, rollInLastDay } = this.values;
+    if (rollInMinutes === 0) return lpk("<None>");
+    const values = { "RI Dur.": this.formatDuration(rollInMinutes), "RI LDay": rollInLastDay || lpk("<Any>") };
     return FormatColumnQTip(lpk("hr_am.user.va.Dur.: {RI Dur.}, Last Day: {RI LDay}", values));
   }
 
   /** The balance as a table row. Desktop pages read its cells by index. Durations have tooltips, because columns are narrow. */
   get desktopRow(): (string | number | boolean)[] {
-    const { type, init, rollIn, rollInLastDay, used, remaining, frozen, fractions, oneShot } = this.values;
-    const { usedTimes, remainingTimes, totalUsed, totalUsedTimes } = this.values;
+    const {
+      type,
+      initialMinutes,
+      rollInMinutes,
+      rollInLastDay,
+      usedMinutes,
+      remainingMinutes,
+      frozenMinutes,
+      fractionMinutes,
+      oneShotMinutes,
+    } = this.values;
+    const { usedTimes, remainingTimes, totalUsedMinutes, totalUsedTimes } = this.values;
     const formatWithTooltip = (minutes: number) => FormatColumnQTip(this.formatDuration(minutes));
     return [
       type,
-      init,
+      initialMinutes,
       this.rolledInText,
-      formatWithTooltip(used),
-      remaining,
-      formatWithTooltip(frozen),
+      formatWithTooltip(usedMinutes),
+      remainingMinutes,
+      formatWithTooltip(frozenMinutes),
       formatNumberOfTimes(usedTimes),
       remainingTimes,
       rollInLastDay,
       this.typeName,
       FormatColumnQTip(this.availableText),
       this.availableTimesText,
-      formatWithTooltip(remaining),
+      formatWithTooltip(remainingMinutes),
       remainingTimes === -1 ? lpk("<Any>") : formatNumberOfTimes(remainingTimes),
-      totalUsed,
+      totalUsedMinutes,
       totalUsedTimes,
-      formatWithTooltip(totalUsed),
+      formatWithTooltip(totalUsedMinutes),
       formatNumberOfTimes(totalUsedTimes),
       FormatColumnQTip(this.grantedText),
-      rollIn,
-      used,
-      frozen,
+      rollInMinutes,
+      usedMinutes,
+      frozenMinutes,
       this.isHidden,
-      fractions,
-      formatWithTooltip(fractions),
-      oneShot,
-      formatWithTooltip(oneShot),
+      fractionMinutes,
+      formatWithTooltip(fractionMinutes),
+      oneShotMinutes,
+      formatWithTooltip(oneShotMinutes),
     ];
   }
 }

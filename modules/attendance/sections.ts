@@ -20,24 +20,24 @@ import {
 /** Only the server changes these values. All except the totals may be negative. */
 const balanceColumns = {
   type: key(),
-  init: signed("_Init Minutes"),
+  initialMinutes: signed("_Init Minutes"),
   /** The part that remained from the previous period. */
-  rollIn: signed("_Roll-in Minutes"),
+  rollInMinutes: signed("_Roll-in Minutes"),
   /** The last day on which the employee can use `rollIn`; "" for no limit. */
   rollInLastDay: mapColumn(
     qword("_Roll-in Last Day"),
     (time) => ReadDate(time),
     (date) => String(GetUTCSecond(date)),
   ),
-  used: signed("_Used Minutes"),
-  remaining: signed("_Remaining Minutes"),
-  frozen: signed("_Freezed Minutes"),
-  fractions: signed("_Fractions"),
-  oneShot: signed("_Init One-shot"),
+  usedMinutes: signed("_Used Minutes"),
+  remainingMinutes: signed("_Remaining Minutes"),
+  frozenMinutes: signed("_Freezed Minutes"),
+  fractionMinutes: signed("_Fractions"),
+  oneShotMinutes: signed("_Init One-shot"),
   usedTimes: signed("_Used Times"),
   /** How often the employee may still take this leave; -1 for no limit. */
   remainingTimes: signed("_Remaining Times"),
-  totalUsed: dword("_Total Used Minutes"),
+  totalUsedMinutes: dword("_Total Used Minutes"),
   totalUsedTimes: dword("_Total Used Times"),
 };
 

@@ -93,28 +93,33 @@ export const sampleVacationTypes: Partial<CVacationType>[] = [
 
 const makeBalance = (type: number, knownValues: Partial<BalanceValues>): BalanceValues => ({
   type: String(type),
-  init: 0,
-  rollIn: 0,
+  initialMinutes: 0,
+  rollInMinutes: 0,
   rollInLastDay: "",
-  used: 0,
-  remaining: 0,
-  frozen: 0,
-  fractions: 0,
-  oneShot: 0,
+  usedMinutes: 0,
+  remainingMinutes: 0,
+  frozenMinutes: 0,
+  fractionMinutes: 0,
+  oneShotMinutes: 0,
   usedTimes: 0,
   remainingTimes: -1,
-  totalUsed: 0,
+  totalUsedMinutes: 0,
   totalUsedTimes: 0,
   ...knownValues,
 });
 
 const sampleBalances = [
-  makeBalance(1, { init: 1920, rollIn: 480, rollInLastDay: `${thisYear + 1}-03-31`, remaining: 2400 }),
-  makeBalance(2, { init: 14_400, remaining: 14_400, remainingTimes: 1 }),
-  makeBalance(4, { init: 480, frozen: 480 }),
-  makeBalance(5, { init: 480, remaining: 480 }),
-  makeBalance(6, { init: 960, remaining: 960 }),
-  makeBalance(7, { init: 960, remaining: 960 }),
+  makeBalance(1, {
+    initialMinutes: 1920,
+    rollInMinutes: 480,
+    rollInLastDay: `${thisYear + 1}-03-31`,
+    remainingMinutes: 2400,
+  }),
+  makeBalance(2, { initialMinutes: 14_400, remainingMinutes: 14_400, remainingTimes: 1 }),
+  makeBalance(4, { initialMinutes: 480, frozenMinutes: 480 }),
+  makeBalance(5, { initialMinutes: 480, remainingMinutes: 480 }),
+  makeBalance(6, { initialMinutes: 960, remainingMinutes: 960 }),
+  makeBalance(7, { initialMinutes: 960, remainingMinutes: 960 }),
 ];
 
 /** People who punch by GPS; all others use the terminal at the door. */

@@ -65,7 +65,7 @@ function baseFieldTypeOf(column: SheetColumn): FieldType<Field> {
 export function fieldTypeOf(column: SheetColumn): FieldType<Field> {
   const fieldType = baseFieldTypeOf(column);
   const fieldTypeWithoutDefault = baseFieldTypeOf({ ...column, start: "" });
-  const type = storedTypeOf(column);
+  const storedType = storedTypeOf(column);
   return {
     create(context) {
       const hasStoredValue = context.tree?.IsValueExist("Vars", column.name);
@@ -77,8 +77,8 @@ export function fieldTypeOf(column: SheetColumn): FieldType<Field> {
     write(cell, section, context) {
       fieldType.write(cell, section, context);
       const values = section.GainSubkey("Vars");
-      if (values.GetValueType("", column.name) !== type) {
-        WriteValueByType(values, column.name, type, cell.value ?? "");
+      if (values.GetValueType("", column.name) !== storedType) {
+        WriteValueByType(values, column.name, storedType, cell.value ?? "");
       }
     },
   };

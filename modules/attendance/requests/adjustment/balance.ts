@@ -75,8 +75,8 @@ export class AdjustedBalance {
     this.configureFields();
     const balance = type && balanceOf(employee, type);
     const toDuration = (minutes = 0) => (type && employee ? { minutes, dayLength } : null);
-    this.fields["!Before Adj Remaining Minutes"].value = toDuration(balance?.remaining);
-    this.fields["!Before Adj Roll Minutes"].value = toDuration(balance?.rollIn);
+    this.fields["!Before Adj Remaining Minutes"].value = toDuration(balance?.remainingMinutes);
+    this.fields["!Before Adj Roll Minutes"].value = toDuration(balance?.rollInMinutes);
     const remainingTimes =
       type?._bAutoBinding || balance?.remainingTimes === -1 ? unlimitedTimes : (balance?.remainingTimes ?? 0);
     this.fields["!Remaining Times"].value = type && employee ? remainingTimes : null;

@@ -112,10 +112,10 @@ export function bindLeave(form: AdjustmentForm, balance: AdjustedBalance, onType
   const type = info["Vacation Type"];
   if (!picker.present) return;
   const updateTimes = () => lockWholeDayTimes(leave, balance.type?.bWithNatureDay === true);
-  const holidays = new HolidayOption(form);
+  const schemeHolidayOption = new HolidayOption(form);
 
   clearUnansweredTimes(form);
-  const computeActualDuration = bindActualDuration(form, balance, holidays);
+  const computeActualDuration = bindActualDuration(form, balance, schemeHolidayOption);
   // the adjustment is the difference of the two durations
   watch(
     [() => planned.value, () => actual.value],
@@ -134,7 +134,7 @@ export function bindLeave(form: AdjustmentForm, balance: AdjustedBalance, onType
       for (const name of ["Begin Day", "Begin Offset", "End Day", "End Offset"] as const) {
         leave[`!${name}`].value = pickedLeave[name].value as never;
       }
-      holidays.value = holidayOption;
+      schemeHolidayOption.value = holidayOption;
       type.value = pickedLeave["Vacation Type"].value;
       onTypeChange();
       updateTimes();
