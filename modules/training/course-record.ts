@@ -13,34 +13,40 @@ import {
   writeColumns,
 } from "#records";
 import { courseColumns } from "./course-row.ts";
-import { dayAndTime, microsecondTime, optionalScoreText, restoreUnchanged, sourceTree } from "./display-columns.ts";
+import {
+  makeDayAndTimeColumn,
+  makeMicrosecondTimeColumn,
+  makeOptionalScoreColumn,
+  makeSourceTreeColumn,
+  restoreUnchangedValues,
+} from "./display-columns.ts";
 
 const scoreColumns = {
-  "Teacher Score": optionalScoreText("Teacher Score"),
-  "Arrangements Score": optionalScoreText("Arrangements Score"),
+  "Teacher Score": makeOptionalScoreColumn("Teacher Score"),
+  "Arrangements Score": makeOptionalScoreColumn("Arrangements Score"),
 };
 
 /** The cells of a past lesson. The last three exist only in the client: begin and end as text, and the tree that was read. */
-const lessonCells = [
+const lessonRowColumns = [
   key(),
-  microsecondTime("Begin"),
-  microsecondTime("End"),
+  makeMicrosecondTimeColumn("Begin"),
+  makeMicrosecondTimeColumn("End"),
   qword("Teacher"),
   text("Teacher Name"),
   dword("Participants"),
   scoreColumns["Teacher Score"],
   scoreColumns["Arrangements Score"],
   qword("LessonID"),
-  dayAndTime("Begin"),
-  dayAndTime("End"),
-  sourceTree(),
+  makeDayAndTimeColumn("Begin"),
+  makeDayAndTimeColumn("End"),
+  makeSourceTreeColumn(),
 ] as const;
-type LessonRow = Fields<typeof lessonCells>;
+type LessonRow = Fields<typeof lessonRowColumns>;
 
 /** The members of a past lesson that a third-party editor passes as an object instead of a row. */
-const lessonMembers = {
-  Begin: microsecondTime("Begin"),
-  End: microsecondTime("End"),
+const lessonObjectColumns = {
+  Begin: makeMicrosecondTimeColumn("Begin"),
+  End: makeMicrosecondTimeColumn("End"),
   Teacher: qword("Teacher"),
   TeacherName: text("Teacher Name"),
   Participants: dword("Participants"),
@@ -48,20 +54,20 @@ const lessonMembers = {
   ArrangementsScore: scoreColumns["Arrangements Score"],
   LessonID: qword("LessonID"),
 };
-type NamedLesson = Partial<Fields<typeof lessonMembers>>;
+type LessonObject = Partial<Fields<typeof lessonObjectColumns>>;
 
-const lessonRows: Column<(LessonRow | NamedLesson)[]> = {
-  ...rows("Records", lessonCells, 4),
+const lessonsColumn: Column<(LessonRow | LessonObject)[]> = {
+  ...rows("Records", lessonRowColumns, 4),
   write(tree, list = []) {
     tree.RemoveSubkey("Records");
     list.forEach((lesson, index) => {
       const row = tree.GainSubkey(`Records\\${AssignLength(index, 4)}`);
       if (!Array.isArray(lesson)) {
-        writeColumns(lessonMembers, row, lesson);
+        writeColumns(lessonObjectColumns, row, lesson);
         return;
       }
-      writeColumns(lessonCells, row, lesson);
-      restoreUnchanged(row, (lesson as LessonRow)[11], scoreColumns);
+      writeColumns(lessonRowColumns, row, lesson);
+      restoreUnchangedValues(row, (lesson as LessonRow)[11], scoreColumns);
     });
   },
 };
@@ -74,7 +80,7 @@ export class CCourse extends withRights(
     stObjects: text("Objects"),
     stExpenses: text("Expenses"),
     stRemarks: text("Remarks"),
-    gmixRecords: lessonRows,
+    gmixRecords: lessonsColumn,
   }),
   {
     Basic: "#hr.trn.course.basic.",

@@ -3,7 +3,7 @@ import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, type Id } from "#recor
 import { CCourse } from "./course-record.ts";
 import { CPartCourse } from "./course-row.ts";
 
-interface CourseNode {
+interface CourseTreeNode {
   stId: number | "";
   text: string;
   stSp: string;
@@ -12,7 +12,7 @@ interface CourseNode {
   cls: string;
   checked: false;
 }
-const node = (stId: number | "", text: string, stSp: string): CourseNode => ({
+const makeTreeNode = (stId: number | "", text: string, stSp: string): CourseTreeNode => ({
   stId,
   text,
   stSp,
@@ -21,7 +21,7 @@ const node = (stId: number | "", text: string, stSp: string): CourseNode => ({
   cls: "hidetreenodeiconspace",
   checked: false,
 });
-const specialNode = (key: "<None>" | "<Any>"): CourseNode => node("", lpk(key), ` ,${lpk(key)}`);
+const makeSpecialNode = (key: "<None>" | "<Any>"): CourseTreeNode => makeTreeNode("", lpk(key), ` ,${lpk(key)}`);
 
 /** The table of courses. A lesson is a course on a date. */
 export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
@@ -60,18 +60,21 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
       .join(", ");
   }
 
-  private readonly cells = (row: CPartCourse) => {
+  private readonly makeGridRow = (row: CPartCourse) => {
     const { stNumber, stCategory, stTitle, stLevel, nHours, stPrerequisites, _nParticipants, _stSp } = row;
-    const names = [stNumber, stCategory, stTitle, stLevel, `${nHours} ${lpk("Hours")}`];
-    const shown = [...names, stPrerequisites, _nParticipants, _stSp, this.TransPreCourse(stPrerequisites)];
-    return gridRow(row, shown, [1, 2, 3, 4, 5, 7, 9]);
+    const texts = [stNumber, stCategory, stTitle, stLevel, `${nHours} ${lpk("Hours")}`];
+    const shownValues = [...texts, stPrerequisites, _nParticipants, _stSp, this.TransPreCourse(stPrerequisites)];
+    return gridRow(row, shownValues, [1, 2, 3, 4, 5, 7, 9]);
   };
-  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.makeGridRow, bIncDeprecated, bRev);
 
-  GetTreeData({ nExcludeId = 0, bAddNode = false, bAddAny = false } = {}): CourseNode[] {
+  GetTreeData({ nExcludeId = 0, bAddNode = false, bAddAny = false } = {}): CourseTreeNode[] {
     const courses = this.all().filter(({ nId }) => nId !== nExcludeId);
-    const last = [...(bAddNode ? [specialNode("<None>")] : []), ...(bAddAny ? [specialNode("<Any>")] : [])];
-    return [...courses.map(({ nId, stTitle, _stSp }) => node(nId, stTitle, _stSp)), ...last];
+    const specialNodes = [
+      ...(bAddNode ? [makeSpecialNode("<None>")] : []),
+      ...(bAddAny ? [makeSpecialNode("<Any>")] : []),
+    ];
+    return [...courses.map(({ nId, stTitle, _stSp }) => makeTreeNode(nId, stTitle, _stSp)), ...specialNodes];
   }
 
   // ---- single records ----
@@ -90,7 +93,7 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
   QueryRev = this.queryAt;
   RefreshAdvQueryCourceTbl = (tree: CConfig) => void this.keepFound(tree);
   /** Returns the latest query result. It can be read only once. */
-  GetQueryData = ({ bIncDeprecated = false } = {}) => this.takeFound(bIncDeprecated).map(this.cells);
+  GetQueryData = ({ bIncDeprecated = false } = {}) => this.takeFound(bIncDeprecated).map(this.makeGridRow);
 
   RetriveCourseListRev = this.listAt;
   GetCourseRev = this.loadAt;

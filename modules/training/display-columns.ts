@@ -16,21 +16,21 @@ import {
   ToFixedStr,
 } from "#records";
 
-const notSet = String(NOT_VALID_Number);
+const missingTime = String(NOT_VALID_Number);
 
-export const scoreText = (name: string): Column<string> =>
+export const makeScoreColumn = (name: string): Column<string> =>
   mapColumn(double(name), (value) => ToFixedStr(value, { bAuto: true }), Number);
 
 /** "" if there is no score. An empty score isn't sent. */
-export const optionalScoreText = (name: string): Column<string> => {
-  const optionalColumn = sentIf(scoreText(name), (value) => !IsEmpty(value));
+export const makeOptionalScoreColumn = (name: string): Column<string> => {
+  const optionalColumn = sentIf(makeScoreColumn(name), (value) => !IsEmpty(value));
   return { ...optionalColumn, read: (tree, key) => (optionalColumn.has(tree) ? optionalColumn.read(tree, key) : "") };
 };
 
 export const isMicroseconds = (value: unknown): boolean => /^-?\d+$/.test(String(value));
 
 /** Local time as "yyyy-mm-dd hh:mm". Third-party editors may also set microseconds since 1970, or null for "not set". */
-export const minuteTime = (name: string): Column<string> => ({
+export const makeMinuteTimeColumn = (name: string): Column<string> => ({
   ...localTime(name),
   write(tree, value) {
     if (isMicroseconds(value)) tree.WriteQWord("", name, value);
@@ -38,30 +38,31 @@ export const minuteTime = (name: string): Column<string> => ({
   },
 });
 
-/** Microseconds since 1970. Third-party editors may also set the values that `minuteTime` accepts. */
-export const microsecondTime = (name: string): Column<string> => ({
-  ...minuteTime(name),
-  read: qword(name, notSet).read,
+/** Microseconds since 1970. Third-party editors may also set the values that `makeMinuteTimeColumn` accepts. */
+export const makeMicrosecondTimeColumn = (name: string): Column<string> => ({
+  ...makeMinuteTimeColumn(name),
+  read: qword(name, missingTime).read,
 });
 
 /** Local time as "yyyy-mm-dd hh:mm", or a space if it isn't set. */
-export const dayAndTime = (name: string): Column<string> =>
+export const makeDayAndTimeColumn = (name: string): Column<string> =>
   computed((tree) => {
-    const time = tree.ReadQWord("", name, notSet);
+    const time = tree.ReadQWord("", name, missingTime);
     return `${ReadTime(time, TimeFormat.YMD)} ${ReadTime(time, TimeFormat.HM)}`;
   });
 
-/** A column with the tree from which the record was read, for `restoreUnchanged`. */
-export const sourceTree = (): Column<CConfig> => computed((tree) => tree);
+/** A column with the tree from which the record was read, for `restoreUnchangedValues`. */
+export const makeSourceTreeColumn = (): Column<CConfig> => computed((tree) => tree);
 
 /** Copies the original values of unchanged texts, so that saving a record doesn't round them. */
-export function restoreUnchanged(
+export function restoreUnchangedValues(
   tree: CConfig,
-  before: CConfig | undefined,
-  texts: Record<string, Column<string>>,
+  originalTree: CConfig | undefined,
+  textColumns: Record<string, Column<string>>,
 ): void {
-  if (!before) return;
-  for (const [name, text] of Object.entries(texts)) {
-    if (text.has(before) && text.read(tree, "") === text.read(before, "")) copyValue(before, tree, name);
+  if (!originalTree) return;
+  for (const [name, text] of Object.entries(textColumns)) {
+    if (text.has(originalTree) && text.read(tree, "") === text.read(originalTree, ""))
+      copyValue(originalTree, tree, name);
   }
 }

@@ -1,41 +1,41 @@
 /** Evaluation of a lesson by its participants. Each item has a score from 1 to 5, the best. */
 import { dword, mapColumn, nested, text, values } from "#records";
-import { scoreText } from "./display-columns.ts";
+import { makeScoreColumn } from "./display-columns.ts";
 
-const instructorNames = {
+const instructorColumnNames = {
   fRelevancy: "Relevancy",
   fAttitude: "Attitude",
   fKnowledge: "Knowledge",
   fSkill: "Skill",
   fInteractive: "Interactive",
 };
-const arrangementNames = {
+const arrangementColumnNames = {
   fArrangements: "Arrangements",
   fEnvironment: "Environment",
   fServices: "Services",
   fOverall: "Overall",
 };
 type ColumnsOf<N, C> = { readonly [M in keyof N]: C };
-const columnsOf = <N extends Record<string, string>, C>(names: N, column: (name: string) => C): ColumnsOf<N, C> =>
-  Object.fromEntries(Object.entries(names).map(([member, name]) => [member, column(name)])) as ColumnsOf<N, C>;
+const makeColumns = <N extends Record<string, string>, C>(names: N, makeColumn: (name: string) => C): ColumnsOf<N, C> =>
+  Object.fromEntries(Object.entries(names).map(([member, name]) => [member, makeColumn(name)])) as ColumnsOf<N, C>;
 
 /** One participant's evaluation. */
 export const evaluationColumns = {
   stComments: text("Comments"),
-  Instructor: nested("Instructor", columnsOf(instructorNames, dword)),
-  Arrangement: nested("Arrangement", columnsOf(arrangementNames, dword)),
+  Instructor: nested("Instructor", makeColumns(instructorColumnNames, dword)),
+  Arrangement: nested("Arrangement", makeColumns(arrangementColumnNames, dword)),
 };
 
 /** Average scores and all comments. */
 export const averageColumns = {
   nReviewerCount: dword("Reviewer Count"),
-  nTeacherScore: scoreText("Teacher Score"),
-  nArrangementsScore: scoreText("Arrangements Score"),
+  nTeacherScore: makeScoreColumn("Teacher Score"),
+  nArrangementsScore: makeScoreColumn("Arrangements Score"),
   gstScoreComments: mapColumn(
     values("Comments", text),
     (list) => list.map(([, stComments]) => ({ stComments })),
     (list) => list.map(({ stComments }, index): [string, string] => [String(index), stComments]),
   ),
-  Instructor: nested("Instructor", columnsOf(instructorNames, scoreText)),
-  Arrangement: nested("Arrangement", columnsOf(arrangementNames, scoreText)),
+  Instructor: nested("Instructor", makeColumns(instructorColumnNames, makeScoreColumn)),
+  Arrangement: nested("Arrangement", makeColumns(arrangementColumnNames, makeScoreColumn)),
 };

@@ -1,36 +1,39 @@
 /** The training sections in the records of users and job positions. */
 import { ExtensionMgr, extension, type RecordExtInfo } from "#client";
 import { bool, dword, key, mapColumn, qword, rows, text, withRights } from "#records";
-import { dayAndTime, microsecondTime } from "./display-columns.ts";
+import { makeDayAndTimeColumn, makeMicrosecondTimeColumn } from "./display-columns.ts";
 
-const recordsSection = "#user.hr.trn.records.";
+const attendedLessonsSection = "#user.hr.trn.records.";
 const coursesSection = "#hr.jobpos.trn.course.";
 
 /** The id of the lesson's course, or "" if there is none. */
-const courseId = mapColumn(
+const courseIdColumn = mapColumn(
   dword("CourseID"),
   (id): number | "" => id || "",
   (id) => Number(id),
 );
 
 /** A row for each lesson that the user attended. The last two cells are begin and end as text; they aren't sent. */
-const attendedLesson = [
+const attendedLessonColumns = [
   key(),
-  microsecondTime("Begin"),
-  microsecondTime("End"),
-  courseId,
+  makeMicrosecondTimeColumn("Begin"),
+  makeMicrosecondTimeColumn("End"),
+  courseIdColumn,
   qword("LessonID"),
   text("Teacher Name"),
   bool("SignedIn"),
-  dayAndTime("Begin"),
-  dayAndTime("End"),
+  makeDayAndTimeColumn("Begin"),
+  makeDayAndTimeColumn("End"),
 ] as const;
 
-export class CUserExt extends withRights(extension({ gmixRecords: rows(recordsSection, attendedLesson, 3) }), {
-  Records: recordsSection,
-}) {
+export class CUserExt extends withRights(
+  extension({ gmixRecords: rows(attendedLessonsSection, attendedLessonColumns, 3) }),
+  {
+    Records: attendedLessonsSection,
+  },
+) {
   override Export(info: RecordExtInfo): void {
-    info.cfgExt.RemoveSubkey(recordsSection);
+    info.cfgExt.RemoveSubkey(attendedLessonsSection);
     if (this.gmixRecords.length > 0) super.Export(info);
   }
 }

@@ -23,7 +23,12 @@ import {
   time,
   withRights,
 } from "#records";
-import { isMicroseconds, minuteTime, restoreUnchanged, sourceTree } from "./display-columns.ts";
+import {
+  isMicroseconds,
+  makeMinuteTimeColumn,
+  makeSourceTreeColumn,
+  restoreUnchangedValues,
+} from "./display-columns.ts";
 import { averageColumns, evaluationColumns } from "./evaluation-columns.ts";
 
 export const lessonState = {
@@ -35,7 +40,7 @@ export const lessonState = {
   canceled: 6,
 } as const;
 
-const timeNames = { stRegistrationdeadline: "Registration deadline", stBegin: "Begin", stEnd: "End" };
+const timeColumnNames = { stRegistrationdeadline: "Registration deadline", stBegin: "Begin", stEnd: "End" };
 
 /** Columns that the planner sets. */
 const plannedColumns = {
@@ -44,9 +49,9 @@ const plannedColumns = {
   stTeacherName: text("Teacher Name"),
   stDepartment: text("Department"),
   nGeoSite: dword("GeoSite"),
-  stRegistrationdeadline: minuteTime(timeNames.stRegistrationdeadline),
-  stBegin: minuteTime(timeNames.stBegin),
-  stEnd: minuteTime(timeNames.stEnd),
+  stRegistrationdeadline: makeMinuteTimeColumn(timeColumnNames.stRegistrationdeadline),
+  stBegin: makeMinuteTimeColumn(timeColumnNames.stBegin),
+  stEnd: makeMinuteTimeColumn(timeColumnNames.stEnd),
   nHours: dword("Hours"),
   nMaxRegistrable: dword("Max. Registrable"),
   nMinRegistrable: dword("Min. Registrable"),
@@ -75,13 +80,13 @@ export class CPartLesson extends record({
   /** Lists show times as text, but third-party editors may have set them in microseconds. */
   override AssignFrom(lesson: CPartLesson | CLesson): void {
     super.AssignFrom(lesson);
-    for (const member of Object.keys(timeNames) as (keyof typeof timeNames)[]) {
+    for (const member of Object.keys(timeColumnNames) as (keyof typeof timeColumnNames)[]) {
       if (isMicroseconds(this[member])) this[member] = ReadTime(this[member], TimeFormat.YMDHM);
     }
   }
 }
 
-const fullLesson = record({
+const LessonRecord = record({
   nId: ownId(),
   ...plannedColumns,
   stVenue: text("Venue"),
@@ -111,10 +116,10 @@ const fullLesson = record({
   ),
   iScore: receiveOnly(nested("Score", averageColumns)),
   cfgCust: receiveOnly(subtree("CUST")),
-  cfgRead: sourceTree(),
+  cfgRead: makeSourceTreeColumn(),
 });
 
-export class CLesson extends withRights(fullLesson, {
+export class CLesson extends withRights(LessonRecord, {
   Basic: "#hr.trn.lesson.basic.",
   Partici: "#hr.trn.lesson.partici.",
   Score: "#hr.trn.lesson.score.",
@@ -139,17 +144,17 @@ export class CLesson extends withRights(fullLesson, {
     return this.nStatus === lessonState.canceled;
   }
 
-  private get isOver(): boolean {
+  private get isClosedOrCanceled(): boolean {
     return this.IsClose() || this.IsCanceled();
   }
 
   /** True if there is a discussion to show. */
   DizCanEnable(): boolean {
-    const hasBegun = !this.IsPlanning() && !this.IsRegistering() && !this.IsExecuting();
-    return this.bEnableDiscuss && hasBegun && !(this.isOver && this.iDiz.gDizData.length === 0);
+    const hasEnded = !this.IsPlanning() && !this.IsRegistering() && !this.IsExecuting();
+    return this.bEnableDiscuss && hasEnded && !(this.isClosedOrCanceled && this.iDiz.gDizData.length === 0);
   }
   DizCanWrite(): boolean {
-    return this.bEnableDiscuss && !this.isOver;
+    return this.bEnableDiscuss && !this.isClosedOrCanceled;
   }
 
   GetAttInfo() {
@@ -170,10 +175,14 @@ export class CLesson extends withRights(fullLesson, {
     super.write(tree, server);
     // the tree may still have the discussion after the user has switched it off
     if (!this.bEnableDiscuss) tree.RemoveSubkey("Diz");
-    const texts = Object.entries(timeNames).filter(
-      ([member]) => !isMicroseconds(this[member as keyof typeof timeNames]),
+    const minuteTimes = Object.entries(timeColumnNames).filter(
+      ([member]) => !isMicroseconds(this[member as keyof typeof timeColumnNames]),
     );
-    restoreUnchanged(tree, this.cfgRead, Object.fromEntries(texts.map(([, name]) => [name, minuteTime(name)])));
+    restoreUnchangedValues(
+      tree,
+      this.cfgRead,
+      Object.fromEntries(minuteTimes.map(([, name]) => [name, makeMinuteTimeColumn(name)])),
+    );
     return tree;
   }
 }

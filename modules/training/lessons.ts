@@ -5,7 +5,7 @@ import { CLesson, CPartLesson } from "./lesson-records.ts";
 import { cityName, departmentName } from "./record-names.ts";
 import { courseName } from "./start-tables.ts";
 
-const personCount = (count: number): string => lpk("hr_trn.{NUM} Persons", { NUM: count });
+const formatPersonCount = (count: number): string => lpk("hr_trn.{NUM} Persons", { NUM: count });
 
 /** Manager of lessons: courses on a date, for which employees register. */
 export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
@@ -74,9 +74,9 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
       row.stBegin,
       row.stEnd,
       row.nHours,
-      personCount(row.nMaxRegistrable),
-      personCount(row.nMinRegistrable),
-      personCount(row.nRegistrated),
+      formatPersonCount(row.nMaxRegistrable),
+      formatPersonCount(row.nMinRegistrable),
+      formatPersonCount(row.nRegistrated),
       row.stSubmitTime,
       row.stTimestamp,
       row.nCreator,

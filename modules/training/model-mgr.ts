@@ -44,9 +44,9 @@ export class CTrnModelMgr extends TablesMgr {
   );
 
   override reuseStartupResponse(start?: StartTables): this {
-    const rights = models().GetAppMgr().PermInfoPropForApp();
+    const permissions = models().GetAppMgr().PermInfoPropForApp();
     const { mdlTrnOrgMgr, mdlCourceMgr, mdlTeacherMgr, mdlLessonMgr } = this;
-    for (const manager of [mdlTrnOrgMgr, mdlCourceMgr, mdlTeacherMgr, mdlLessonMgr]) manager.SetPermInfo(rights);
+    for (const manager of [mdlTrnOrgMgr, mdlCourceMgr, mdlTeacherMgr, mdlLessonMgr]) manager.SetPermInfo(permissions);
     offerCourseFields(this);
     offerLessonFields(this);
     offerTeacherFields(this);

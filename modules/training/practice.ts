@@ -4,24 +4,24 @@ import type { Area, Call } from "../../server/area.ts";
 import { allow, type Company } from "../../server/company.ts";
 import { tableCalls } from "../../server/setting-table.ts";
 import { Evaluations } from "./practice/evaluations.ts";
-import { lessonCalls } from "./practice/lessons.ts";
-import { participantCalls } from "./practice/participants.ts";
+import { makeLessonCalls } from "./practice/lessons.ts";
+import { makeParticipantCalls } from "./practice/participants.ts";
 import { addRegistrationScheme } from "./practice/registrations.ts";
-import { makeLessons } from "./practice/seeds.ts";
-import { courseTable, institutionTable } from "./practice/tables.ts";
-import { teacherCalls } from "./practice/teachers.ts";
+import { makeSampleLessons } from "./practice/seeds.ts";
+import { makeCourseTable, makeInstitutionTable } from "./practice/tables.ts";
+import { makeTeacherCalls } from "./practice/teachers.ts";
 
 export default function trainingArea(company: Company): Area {
   allow(company, ["employee", "manager"], { rights: { "#hr.trn.lesson.basic.": BIT_VIEW } });
-  const [courses, institutions] = [courseTable(), institutionTable()];
-  const lessons = makeLessons(company);
+  const [courses, institutions] = [makeCourseTable(), makeInstitutionTable()];
+  const lessons = makeSampleLessons(company);
   addRegistrationScheme(company, lessons);
   const evaluations = new Evaluations();
   return {
     ...tableCalls("/KVB/DAPI/HR/TRN", { TrnInst: institutions, Course: courses }),
-    ...lessonCalls(lessons, evaluations),
-    ...participantCalls(lessons, evaluations),
-    ...teacherCalls(company),
+    ...makeLessonCalls(lessons, evaluations),
+    ...makeParticipantCalls(lessons, evaluations),
+    ...makeTeacherCalls(company),
     "POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev": async (call: Call) => {
       const tree = (await courses.area["POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev"]!(call)) as CConfig;
       tree.WriteString("", "Name", tree.ReadString("", "Title"));

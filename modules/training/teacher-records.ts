@@ -22,7 +22,7 @@ import {
   withRights,
   writeColumns,
 } from "#records";
-import { restoreUnchanged, scoreText, sourceTree } from "./display-columns.ts";
+import { makeScoreColumn, makeSourceTreeColumn, restoreUnchangedValues } from "./display-columns.ts";
 
 const teacherColumns = {
   nId: ownId(),
@@ -35,7 +35,7 @@ const teacherColumns = {
 /** Columns that the server calculates. */
 const serverColumns = {
   nCumuHours: receiveOnly(dword("Cumu Hours")),
-  fAvgScore: receiveOnly(scoreText("Avg. Score")),
+  fAvgScore: receiveOnly(makeScoreColumn("Avg. Score")),
   stTimestamp: time("Timestamp"),
   _stSp: text("_SP"),
 };
@@ -44,7 +44,7 @@ const accountColumns = { nUID: withDefault(dword("UID"), 0) };
 
 export class CPartTeacher extends record({ ...teacherColumns, ...serverColumns, ...accountColumns }) {}
 
-const scoreColumns = { Score: scoreText("Score") };
+const scoreColumns = { Score: makeScoreColumn("Score") };
 /** A row for each past lesson of the teacher. The last cell has the original values; it isn't sent. */
 const lessonCells = [
   key(),
@@ -53,7 +53,7 @@ const lessonCells = [
   dword("Hours"),
   scoreColumns.Score,
   qword("LessonID"),
-  sourceTree(),
+  makeSourceTreeColumn(),
 ] as const;
 type LessonRow = Fields<typeof lessonCells>;
 
@@ -64,7 +64,7 @@ const lessonRows: Column<LessonRow[]> = {
     list.forEach((lesson, index) => {
       const row = tree.GainSubkey(`Lessons\\${AssignLength(index, 4)}`);
       writeColumns(lessonCells, row, lesson);
-      restoreUnchanged(row, lesson[6], scoreColumns);
+      restoreUnchangedValues(row, lesson[6], scoreColumns);
     });
   },
 };

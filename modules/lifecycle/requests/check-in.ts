@@ -32,7 +32,7 @@ import {
   showMonths,
 } from "./contract-dates.ts";
 import { handleNewEmployee } from "./new-employee.ts";
-import { makePrecursorField, makeStatusChoices, makeTwoChoices } from "./snapshot-fields.ts";
+import { makeBooleanChoices, makePrecursorField, makeStatusChoices } from "./snapshot-fields.ts";
 
 const othersLabel = "hr_em.wf.Others:";
 const checklistItems = {
@@ -74,7 +74,7 @@ const recruitmentSection = fieldSet("hr_em.check_in.Recruitment", {
   "Enable NEI Wizard": choice("bool", "hr_em.check_in.NEI Wizard", {
     optionalColumn: true,
     start: ({ models }) => models.GetUserMgr().GetUserAdvOptInfo().ReadBool("", "Default Enable NEI Wizard"),
-    choices: makeTwoChoices("hr_em.check_in.NEI Wizard.options", true),
+    choices: makeBooleanChoices("hr_em.check_in.NEI Wizard.options", true),
   }),
   Name: textBox("usr.Name:", { required: true }),
   Branch: department("hr_em.user.Branch:", { required: true }),

@@ -16,11 +16,11 @@ import { fillEmptyDetails, linkSamePrecursor } from "./employee-section.ts";
 import {
   type DetailNames,
   employmentQuery,
+  makeBooleanChoices,
   makeContractEndDetail,
   makePrecursorField,
   makeSnapshotFields,
   makeStatusDetail,
-  makeTwoChoices,
 } from "./snapshot-fields.ts";
 
 const legacyNameOf = (detail: string) => `~${detail}SaveRawValue`;
@@ -46,7 +46,7 @@ const retirementSections = {
     ...commonFields,
     "Early retirement": choice("bool", "hr_em.retire.Type:", {
       start: () => false,
-      choices: makeTwoChoices("hr_em.retire.lst_type", false),
+      choices: makeBooleanChoices("hr_em.retire.lst_type", false),
     }),
     Reason: textArea("hr_em.retire.Reason:", { required: true }),
   }),

@@ -1,6 +1,6 @@
 /** A manager's assessment of an employee: a proposal with two choices, and five scores from 1 to 5. */
 import { choice, type Field, type FieldType, languageChoices } from "#forms";
-import { makeTwoChoices } from "./snapshot-fields.ts";
+import { makeBooleanChoices } from "./snapshot-fields.ts";
 
 /** Field for the manager's proposal. The initial value is true, which is in favour of the employee. */
 export const makeProposalField = (label: string, texts: string): FieldType<Field<boolean | null>> =>
@@ -8,7 +8,7 @@ export const makeProposalField = (label: string, texts: string): FieldType<Field
     required: true,
     optionalColumn: true,
     start: () => true,
-    choices: makeTwoChoices(texts, true),
+    choices: makeBooleanChoices(texts, true),
   });
 
 const criteria = ["Performance", "Attitude", "Knowledge", "Skill", "Disciplined"] as const;

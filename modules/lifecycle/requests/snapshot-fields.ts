@@ -17,7 +17,7 @@ export const makeStatusChoices = (count = 9) => languageChoices("list.basic.user
  * Choices true and false, with two texts of the language pack.
  * @param firstValue the value that the first text stands for
  */
-export const makeTwoChoices = (key: string, firstValue: boolean) => () =>
+export const makeBooleanChoices = (key: string, firstValue: boolean) => () =>
   languageChoices(key, 2).map(({ text }, index) => ({ value: (index === 0) === firstValue, text }));
 
 export const makePrecursorField = (query: Partial<PrecursorQuery>) => precursorRequest("hr_em.wf.Precursor:", query);

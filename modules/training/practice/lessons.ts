@@ -16,16 +16,16 @@ import { values } from "../../../server/trees.ts";
 import { CLesson, CPartLesson, lessonState } from "../lesson-records.ts";
 import type { Evaluations } from "./evaluations.ts";
 
-export const path = "/KVB/DAPI/HR/TRN/SVO/Lesson";
-export const right = "#hr.trn.lesson.";
-const feedbackTodo = 67344;
+export const lessonPath = "/KVB/DAPI/HR/TRN/SVO/Lesson";
+export const lessonRight = "#hr.trn.lesson.";
+const feedbackTodoType = 67344;
 
-export const lessonList = (company: Company) =>
+export const makeLessonList = (company: Company) =>
   new PracticeList(company, {
-    path,
+    path: lessonPath,
     row: CPartLesson,
     record: CLesson,
-    right,
+    right: lessonRight,
     restrictedParts: ["basic", ["partici", "Participants"], ["score", "Score"], ["cost", "Cost"]],
     filters: {
       nCourse: dword("Course"),
@@ -34,22 +34,22 @@ export const lessonList = (company: Company) =>
       stDepartment: text("Dpt."),
     },
     // only planners see lessons in planning
-    mayRead: (lesson, user) => !lesson.IsPlanning() || (permissionBits({ user }, right) & BITS_WRITE) !== 0,
+    mayRead: (lesson, user) => !lesson.IsPlanning() || (permissionBits({ user }, lessonRight) & BITS_WRITE) !== 0,
     query: { 0: "nId", 3: "nStatus", 4: "nCourse", 6: "stDepartment", 7: "nGeoSite", 11: "nHours", 16: "nCreator" },
   });
-export type Lessons = ReturnType<typeof lessonList>;
+export type LessonList = ReturnType<typeof makeLessonList>;
 
-type State = (typeof lessonState)[keyof typeof lessonState];
+type LessonState = (typeof lessonState)[keyof typeof lessonState];
 
-export function requireState(lesson: CLesson, ...states: State[]): void {
+export function requireLessonState(lesson: CLesson, ...states: LessonState[]): void {
   if (!states.some((state) => state === lesson.nStatus)) throw new Refusal("err.trn.lesson.state", "", 409);
 }
-export const participantOf = ({ gmixParticipants }: CLesson, user: number) =>
+export const findParticipant = ({ gmixParticipants }: CLesson, user: number) =>
   gmixParticipants.find(([, id]) => id === user);
 
 const { planning, registering, executing, evaluating, closed, canceled } = lessonState;
 /** The calls that change a lesson's state, with the right that each of them requires. */
-const stateChanges: Record<string, [from: State[], to: State, bits: number]> = {
+const stateChanges: Record<string, [from: LessonState[], to: LessonState, bits: number]> = {
   SwitchToEvaluate: [[registering, executing], evaluating, BITS_WRITE],
   Close: [[evaluating], closed, BIT_MANAGE],
   ReOpen: [[closed], evaluating, BIT_MANAGE],
@@ -67,81 +67,82 @@ export function addFeedbackTodos(
   const content = { CourseID: nCourse, LessonID: BigInt(nId) };
   for (const [, owner] of gmixParticipants) {
     if (!evaluations.has(owner))
-      todosOf(company).add({ owner, type: feedbackTodo, target: owner, time, content }, push);
+      todosOf(company).add({ owner, type: feedbackTodoType, target: owner, time, content }, push);
   }
 }
 
 /** Removes the lesson's feedback to-dos, optionally only those of some people. */
 export function removeFeedbackTodos({ company, push }: Call, lesson: string, isOwner = (_owner: number) => true): void {
   const isAboutLesson = (tree: CConfig) => tree.ReadQWord("", "LessonID") === lesson;
-  const isOver = ({ owner, type, content }: Todo) => type === feedbackTodo && isOwner(owner) && isAboutLesson(content);
-  todosOf(company).remove(isOver, push);
+  const isMatchingTodo = ({ owner, type, content }: Todo) =>
+    type === feedbackTodoType && isOwner(owner) && isAboutLesson(content);
+  todosOf(company).remove(isMatchingTodo, push);
 }
 
-export function lessonCalls(lessons: Lessons, evaluations: Evaluations): Area {
+export function makeLessonCalls(lessons: LessonList, evaluations: Evaluations): Area {
   /** Replaces only the values that planners may change. */
-  const edit = (lesson: CLesson, { body }: Call) => {
+  const updateLesson = (lesson: CLesson, { body }: Call) => {
     const tree = lesson.write(new CConfig(), true);
-    const sent = new CLesson(lesson.nId, body.ObtainSubkeyIfExist("Lesson")).Export();
-    sent.RemoveValue("", "Registrated");
-    if (!sent.IsSubkeyExist("Diz")) tree.RemoveSubkey("Diz");
-    tree.Import("", sent);
+    const sentValues = new CLesson(lesson.nId, body.ObtainSubkeyIfExist("Lesson")).Export();
+    sentValues.RemoveValue("", "Registrated");
+    if (!sentValues.IsSubkeyExist("Diz")) tree.RemoveSubkey("Diz");
+    tree.Import("", sentValues);
     lesson.Import(lesson.nId, tree);
   };
-  const saveHandler =
+  const makeSaveHandler =
     (finish: (lesson: CLesson) => void): Area[string] =>
     (call) => {
-      requirePermission(call, `${right}basic.`, BITS_WRITE);
+      requirePermission(call, `${lessonRight}basic.`, BITS_WRITE);
       lessons.change(idIn(call), (lesson) => {
-        requireState(lesson, planning);
-        edit(lesson, call);
+        requireLessonState(lesson, planning);
+        updateLesson(lesson, call);
         finish(lesson);
       });
     };
-  const stateHandler =
-    ([from, to, bits]: [State[], State, number]): Area[string] =>
+  const makeStateHandler =
+    ([from, to, bits]: [LessonState[], LessonState, number]): Area[string] =>
     (call) => {
-      requirePermission(call, right, bits);
+      requirePermission(call, lessonRight, bits);
       const lesson = lessons.change(idIn(call), (one) => {
-        requireState(one, ...from);
+        requireLessonState(one, ...from);
         one.nStatus = to;
       });
       removeFeedbackTodos(call, lesson.nId);
-      if (to === evaluating) addFeedbackTodos(call.company, lesson, call.push, evaluations.of(lesson.nId));
+      if (to === evaluating) addFeedbackTodos(call.company, lesson, call.push, evaluations.evaluationsOf(lesson.nId));
     };
 
   return {
     ...lessons.area,
     ...Object.fromEntries(
-      Object.entries(stateChanges).map(([name, move]) => [`POST ${path}/${name}`, stateHandler(move)]),
+      Object.entries(stateChanges).map(([name, move]) => [`POST ${lessonPath}/${name}`, makeStateHandler(move)]),
     ),
-    [`POST ${path}/Get`]: async (call) => {
-      const tree = (await lessons.area[`POST ${path}/Get`]!(call)) as CConfig;
+    [`POST ${lessonPath}/Get`]: async (call) => {
+      const tree = (await lessons.area[`POST ${lessonPath}/Get`]!(call)) as CConfig;
       const lesson = lessons.get(idIn(call));
-      tree.WriteBool("", "_SignedIn", participantOf(lesson, call.user.id)?.[2] ?? false);
-      const own = evaluations.of(lesson.nId).get(call.user.id);
-      if (own) tree.Replace("Eval", own);
+      tree.WriteBool("", "_SignedIn", findParticipant(lesson, call.user.id)?.[2] ?? false);
+      const ownEvaluation = evaluations.evaluationsOf(lesson.nId).get(call.user.id);
+      if (ownEvaluation) tree.Replace("Eval", ownEvaluation);
       return tree;
     },
-    [`DELETE ${path}/Remove`]: async (call) => {
-      await lessons.area[`DELETE ${path}/Remove`]!(call);
+    [`DELETE ${lessonPath}/Remove`]: async (call) => {
+      await lessons.area[`DELETE ${lessonPath}/Remove`]!(call);
       removeFeedbackTodos(call, idIn(call));
     },
-    [`POST ${path}/Create`]: (call) => {
-      requirePermission(call, `${right}basic.`, BITS_WRITE);
+    [`POST ${lessonPath}/Create`]: (call) => {
+      requirePermission(call, `${lessonRight}basic.`, BITS_WRITE);
       const id = lessons.add({ nStatus: planning, nCreator: call.user.id });
-      lessons.change(id, (lesson) => edit(lesson, call));
+      lessons.change(id, (lesson) => updateLesson(lesson, call));
       return values({ ID: BigInt(id) });
     },
-    [`POST ${path}/SaveDraft`]: saveHandler(() => {}),
-    [`POST ${path}/Submit`]: saveHandler((lesson) => {
+    [`POST ${lessonPath}/SaveDraft`]: makeSaveHandler(() => {}),
+    [`POST ${lessonPath}/Submit`]: makeSaveHandler((lesson) => {
       lesson.nStatus = registering;
     }),
-    [`DELETE ${path}/ATT/RemoveFrom`]: (call) => {
-      requirePermission(call, `${right}basic.`, BITS_WRITE);
-      const file = idIn(call, "AttID");
-      lessons.change(idIn(call, "LessonID"), (lesson) => lesson.RemoveTblAtt(file));
-      call.company.files.delete(file);
+    [`DELETE ${lessonPath}/ATT/RemoveFrom`]: (call) => {
+      requirePermission(call, `${lessonRight}basic.`, BITS_WRITE);
+      const fileId = idIn(call, "AttID");
+      lessons.change(idIn(call, "LessonID"), (lesson) => lesson.RemoveTblAtt(fileId));
+      call.company.files.delete(fileId);
     },
   };
 }

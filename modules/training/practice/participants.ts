@@ -4,19 +4,26 @@ import { type Area, type Call, idIn, Refusal, requirePermission } from "../../..
 import { values } from "../../../server/trees.ts";
 import { lessonState } from "../lesson-records.ts";
 import type { Evaluations } from "./evaluations.ts";
-import { type Lessons, participantOf, path, removeFeedbackTodos, requireState, right } from "./lessons.ts";
+import {
+  findParticipant,
+  type LessonList,
+  lessonPath,
+  lessonRight,
+  removeFeedbackTodos,
+  requireLessonState,
+} from "./lessons.ts";
 
 const { executing, evaluating } = lessonState;
 
-export function participantCalls(lessons: Lessons, evaluations: Evaluations): Area {
+export function makeParticipantCalls(lessons: LessonList, evaluations: Evaluations): Area {
   /** Records whether these users have come to the lesson. Returns those who aren't participants. */
-  const signIn = (call: Call, users: number[]): number[] => {
-    requirePermission(call, `${right}partici.`, BITS_WRITE);
+  const recordAttendance = (call: Call, users: number[]): number[] => {
+    requirePermission(call, `${lessonRight}partici.`, BITS_WRITE);
     const nonParticipants: number[] = [];
     lessons.change(idIn(call, "LessonID"), (lesson) => {
-      requireState(lesson, executing, evaluating);
+      requireLessonState(lesson, executing, evaluating);
       for (const user of users) {
-        const participant = participantOf(lesson, user);
+        const participant = findParticipant(lesson, user);
         if (participant) participant[2] = call.body.ReadBool("", "SignIn");
         else nonParticipants.push(user);
       }
@@ -25,23 +32,23 @@ export function participantCalls(lessons: Lessons, evaluations: Evaluations): Ar
   };
 
   return {
-    [`POST ${path}/Evaluate`]: (call) => {
+    [`POST ${lessonPath}/Evaluate`]: (call) => {
       const [id, user] = [idIn(call), call.user.id];
       lessons.change(id, (lesson) => {
-        requireState(lesson, evaluating);
-        if (!participantOf(lesson, user)) throw new Refusal("err.trn.lesson.participant", "", 403);
-        evaluations.of(id).set(user, call.body.ObtainSubkeyIfExist("Eval").Export());
-        lesson.iScore = evaluations.results(id);
+        requireLessonState(lesson, evaluating);
+        if (!findParticipant(lesson, user)) throw new Refusal("err.trn.lesson.participant", "", 403);
+        evaluations.evaluationsOf(id).set(user, call.body.ObtainSubkeyIfExist("Eval").Export());
+        lesson.iScore = evaluations.calculateScores(id);
       });
       removeFeedbackTodos(call, id, (owner) => owner === user);
     },
-    [`PUT ${path}/SignedIn`]: (call) => {
-      const [nonParticipant] = signIn(call, [call.body.ReadDWord("", "UserID")]);
+    [`PUT ${lessonPath}/SignedIn`]: (call) => {
+      const [nonParticipant] = recordAttendance(call, [call.body.ReadDWord("", "UserID")]);
       if (nonParticipant !== undefined) throw new Refusal("err.trn.lesson.participant", String(nonParticipant), 404);
     },
-    [`PUT ${path}/BatchSignedIn`]: (call) => {
+    [`PUT ${lessonPath}/BatchSignedIn`]: (call) => {
       const users = call.body.ReadString("", "UidList").split(",").filter(Boolean).map(Number);
-      return values({ InvUidList: signIn(call, users).join(",") });
+      return values({ InvUidList: recordAttendance(call, users).join(",") });
     },
   };
 }

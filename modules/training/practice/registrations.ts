@@ -6,13 +6,13 @@ import { type Request, requestsOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { type CLesson, lessonState } from "../lesson-records.ts";
 import { requestTypes } from "../request-types.ts";
-import { type Lessons, requireState } from "./lessons.ts";
+import { type LessonList, requireLessonState } from "./lessons.ts";
 
-const lessonIn = ({ form }: Request) => form.ReadQWord("Register Info", "LessonID");
-const employeeIn = ({ form }: Pick<Request, "form">) => form.ReadDWord("Register Info", "Employee");
+const lessonIdIn = ({ form }: Request) => form.ReadQWord("Register Info", "LessonID");
+const employeeIdIn = ({ form }: Pick<Request, "form">) => form.ReadDWord("Register Info", "Employee");
 
 function requireFreePlace(lesson: CLesson, employee: number): void {
-  requireState(lesson, lessonState.registering);
+  requireLessonState(lesson, lessonState.registering);
   if (lesson.nRegistrated >= lesson.nMaxRegistrable) throw new Refusal("err.trn.lesson.full", "", 409);
   if (lesson.gmixParticipants.some(([, id]) => id === employee)) {
     throw new Refusal("err.trn.lesson.registered", "", 409);
@@ -24,7 +24,7 @@ function requireBeforeDeadline({ stRegistrationdeadline }: CLesson): void {
   throw new Refusal("err.trn.lesson.deadline", stRegistrationdeadline, 409);
 }
 
-export function addRegistrationScheme(company: Company, lessons: Lessons): void {
+export function addRegistrationScheme(company: Company, lessons: LessonList): void {
   const scheme = requestsOf(company).addScheme({
     name: say("培训报名|Training Registration"),
     phrase: "training course registration",
@@ -40,54 +40,54 @@ export function addRegistrationScheme(company: Company, lessons: Lessons): void 
       },
     },
     steps: [{ path: "M,1" }],
-    target: (form) => employeeIn({ form }),
+    target: (form) => employeeIdIn({ form }),
     check(request) {
-      if (lessonIn(request) === "0") throw new Refusal("err.trn.lesson.none", "", 400);
-      const lesson = lessons.get(lessonIn(request));
+      if (lessonIdIn(request) === "0") throw new Refusal("err.trn.lesson.none", "", 400);
+      const lesson = lessons.get(lessonIdIn(request));
       requireBeforeDeadline(lesson);
-      requireFreePlace(lesson, employeeIn(request));
+      requireFreePlace(lesson, employeeIdIn(request));
     },
     // the lesson may have filled up since the request was submitted
     checkDecision(request, { result }) {
-      if (result === 0) requireFreePlace(lessons.get(lessonIn(request)), employeeIn(request));
+      if (result === 0) requireFreePlace(lessons.get(lessonIdIn(request)), employeeIdIn(request));
     },
     extInfo(request) {
-      const [, lesson] = lessons.all().find(([id]) => id === lessonIn(request)) ?? [];
+      const [, lesson] = lessons.all().find(([id]) => id === lessonIdIn(request)) ?? [];
       return lesson ? [lesson.nCourse, GetUTCSecondByDateTime(lesson.stBegin), lesson.fExpenses] : "";
     },
     approved(request) {
-      lessons.change(lessonIn(request), (lesson) => {
+      lessons.change(lessonIdIn(request), (lesson) => {
         lesson.nRegistrated += 1;
-        lesson.gmixParticipants.push(["", employeeIn(request), false, request.id]);
+        lesson.gmixParticipants.push(["", employeeIdIn(request), false, request.id]);
       });
     },
   });
 
   // clients save these names in addition to the ids, so that readers of the request needn't load the records
-  const texts = {
+  const employeeTexts = {
     "!Branch": company.group("1").name,
     "!Dpt": company.group("11").name,
     "!Manager": company.person(2).name,
     "!Site": company.sites[1]!.name,
     "!Telephone": "13800000001",
   };
-  const paying = { "Pay Department": "11", "Cost Center": 2 };
-  const open = lessons.all().filter(([, lesson]) => lesson.IsRegistering() && lesson.nMaxRegistrable > 2);
+  const payerInfo = { "Pay Department": "11", "Cost Center": 2 };
+  const openLessons = lessons.all().filter(([, lesson]) => lesson.IsRegistering() && lesson.nMaxRegistrable > 2);
   for (const [index, state] of [State.rejected, State.approved].entries()) {
-    const [LessonID, { stDepartment, nGeoSite }] = open.at(-1 - index)!;
-    const host = {
+    const [LessonID, { stDepartment, nGeoSite }] = openLessons.at(-1 - index)!;
+    const hostInfo = {
       "!HostDpt": company.group(stDepartment).name,
       "!HostLocation": company.sites.find(({ id }) => id === nGeoSite)!.name,
     };
-    const info = {
+    const registerInfo = {
       Employee: 1,
       LessonID,
-      ...paying,
+      ...payerInfo,
       Reason: say("客户回访|Follow-up visits to customers"),
-      ...texts,
-      ...host,
+      ...employeeTexts,
+      ...hostInfo,
     };
-    const form = { "Register Info": info };
+    const form = { "Register Info": registerInfo };
     requestsOf(company).seed({ scheme, applicant: 1, state, days: 100 + index, form });
   }
 }

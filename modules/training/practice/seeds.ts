@@ -4,29 +4,29 @@ import type { Company } from "../../../server/company.ts";
 import { say } from "../../../server/say.ts";
 import { noPush } from "../../../server/todos.ts";
 import { type CLesson, lessonState } from "../lesson-records.ts";
-import { addFeedbackTodos, type Lessons, lessonList } from "./lessons.ts";
+import { addFeedbackTodos, type LessonList, makeLessonList } from "./lessons.ts";
 
-const day = 86_400_000;
-const inDays = (days: number, hour: number): string =>
-  ReadTime(String((new Date().setHours(hour, 0, 0, 0) + days * day) * 1000), TimeFormat.YMDHM);
+const oneDayMs = 86_400_000;
+const formatTimeInDays = (days: number, hour: number): string =>
+  ReadTime(String((new Date().setHours(hour, 0, 0, 0) + days * oneDayMs) * 1000), TimeFormat.YMDHM);
 
-const places = [
+const departmentsAndSites = [
   ["13", 1],
   ["14", 2],
   ["12", 3],
 ] as const;
 
-const lesson = (nCourse: number, days: number, nStatus: number = lessonState.registering): Partial<CLesson> => {
-  const [stDepartment, nGeoSite] = places[nCourse % places.length]!;
+const makeLesson = (nCourse: number, days: number, nStatus: number = lessonState.registering): Partial<CLesson> => {
+  const [stDepartment, nGeoSite] = departmentsAndSites[nCourse % departmentsAndSites.length]!;
   return {
     nCourse,
     nStatus,
     stDepartment,
     nGeoSite,
     stTeacherName: say("许静|Jing Xu"),
-    stRegistrationdeadline: inDays(days - 1, 18),
-    stBegin: inDays(days, 9),
-    stEnd: inDays(days, 17),
+    stRegistrationdeadline: formatTimeInDays(days - 1, 18),
+    stBegin: formatTimeInDays(days, 9),
+    stEnd: formatTimeInDays(days, 17),
     nHours: 6,
     nMaxRegistrable: 20,
     nMinRegistrable: 5,
@@ -36,25 +36,25 @@ const lesson = (nCourse: number, days: number, nStatus: number = lessonState.reg
   };
 };
 
-export function makeLessons(company: Company): Lessons {
-  const lessons = lessonList(company);
+export function makeSampleLessons(company: Company): LessonList {
+  const lessons = makeLessonList(company);
   const { planning, executing, evaluating, closed, canceled } = lessonState;
-  const present = [
+  const participants = [
     ["0000", 1, true, "0"],
     ["0001", 5, false, "0"],
   ] as CLesson["gmixParticipants"];
-  const past = { gmixParticipants: present, nRegistrated: present.length };
-  lessons.add(lesson(1, 60, planning));
-  lessons.add({ ...lesson(2, 0, executing), ...past });
-  const held = lessons.add({ ...lesson(3, -92, evaluating), ...past });
-  addFeedbackTodos(company, lessons.get(held), noPush, undefined, Date.now() - 91 * day);
-  lessons.add({ ...lesson(6, -400, closed), ...past });
-  lessons.add(lesson(4, -30, canceled));
-  lessons.add({ ...lesson(5, 3), nMaxRegistrable: 2, ...past });
-  lessons.add({ ...lesson(1, 5), stRegistrationdeadline: inDays(-1, 18) });
+  const participation = { gmixParticipants: participants, nRegistrated: participants.length };
+  lessons.add(makeLesson(1, 60, planning));
+  lessons.add({ ...makeLesson(2, 0, executing), ...participation });
+  const finishedLessonId = lessons.add({ ...makeLesson(3, -92, evaluating), ...participation });
+  addFeedbackTodos(company, lessons.get(finishedLessonId), noPush, undefined, Date.now() - 91 * oneDayMs);
+  lessons.add({ ...makeLesson(6, -400, closed), ...participation });
+  lessons.add(makeLesson(4, -30, canceled));
+  lessons.add({ ...makeLesson(5, 3), nMaxRegistrable: 2, ...participation });
+  lessons.add({ ...makeLesson(1, 5), stRegistrationdeadline: formatTimeInDays(-1, 18) });
   // add the next lessons last, because lists begin with the lesson that was added last
   for (let week = 6; week > 0; week -= 1) {
-    for (const course of [5, 4, 3, 2, 1]) lessons.add(lesson(course, week * 7 + course));
+    for (const course of [5, 4, 3, 2, 1]) lessons.add(makeLesson(course, week * 7 + course));
   }
   return lessons;
 }

@@ -5,7 +5,7 @@ import { CCourse } from "../course-record.ts";
 import { CPartCourse } from "../course-row.ts";
 import { CPartTrnOrg, CTrnOrg } from "../institution-records.ts";
 
-const course = (stNumber: string, stCategory: string, stTitle: string, nHours: number): Partial<CCourse> => ({
+const makeCourse = (stNumber: string, stCategory: string, stTitle: string, nHours: number): Partial<CCourse> => ({
   stNumber,
   stCategory: say(stCategory),
   stTitle: say(stTitle),
@@ -15,7 +15,7 @@ const course = (stNumber: string, stCategory: string, stTitle: string, nHours: n
   stExpenses: say("按场次|Per lesson"),
 });
 
-export const courseTable = () =>
+export const makeCourseTable = () =>
   new PracticeTable({
     path: "/KVB/DAPI/HR/TRN/Course",
     right: "#hr.trn.course.",
@@ -24,19 +24,19 @@ export const courseTable = () =>
     record: CCourse,
     names: ({ stNumber, stTitle }) => [stNumber, stTitle],
     seeds: [
-      course("T-101", "通用|General", "高效沟通|Effective Communication", 6),
-      course("T-102", "通用|General", "时间管理|Time Management", 4),
-      course("M-201", "制造|Production", "精益生产|Lean Manufacturing", 12),
+      makeCourse("T-101", "通用|General", "高效沟通|Effective Communication", 6),
+      makeCourse("T-102", "通用|General", "时间管理|Time Management", 4),
+      makeCourse("M-201", "制造|Production", "精益生产|Lean Manufacturing", 12),
       {
-        ...course("M-202", "制造|Production", "精益改善实战|Lean Improvement in Practice", 16),
+        ...makeCourse("M-202", "制造|Production", "精益改善实战|Lean Improvement in Practice", 16),
         stPrerequisites: "3",
       },
-      course("S-301", "安全|Safety", "消防与急救|Fire Safety and First Aid", 3),
-      { ...course("T-099", "通用|General", "五笔打字|Typing", 8), stDeprecated: "1609459200000000" },
+      makeCourse("S-301", "安全|Safety", "消防与急救|Fire Safety and First Aid", 3),
+      { ...makeCourse("T-099", "通用|General", "五笔打字|Typing", 8), stDeprecated: "1609459200000000" },
     ],
   });
 
-export const institutionTable = () =>
+export const makeInstitutionTable = () =>
   new PracticeTable({
     path: "/KVB/DAPI/HR/TRN/TrnIns",
     right: "#hr.trn.trnins.",

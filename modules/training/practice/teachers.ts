@@ -7,15 +7,15 @@ import { say } from "../../../server/say.ts";
 import { values } from "../../../server/trees.ts";
 import { CPartTeacher, CTeacher } from "../teacher-records.ts";
 
-const path = "/KVB/DAPI/HR/TRN/SVO/Teacher";
-const right = "#hr.trn.teacher.";
+const teacherPath = "/KVB/DAPI/HR/TRN/SVO/Teacher";
+const teacherRight = "#hr.trn.teacher.";
 
-export function teacherCalls(company: Company): Area {
+export function makeTeacherCalls(company: Company): Area {
   const teachers = new PracticeList(company, {
-    path,
+    path: teacherPath,
     row: CPartTeacher,
     record: CTeacher,
-    right,
+    right: teacherRight,
     restrictedParts: ["basic", ["contact", "Contact"], ["lessons", "Lessons"]],
     filters: {
       nInstitution: dword("Ins."),
@@ -44,9 +44,9 @@ export function teacherCalls(company: Company): Area {
     gnCourseIds: [3, 4],
   });
 
-  const requireWriteRight = (call: Call) => requirePermission(call, right, BITS_WRITE);
+  const requireWriteRight = (call: Call) => requirePermission(call, teacherRight, BITS_WRITE);
   /** Replaces only the values that clients may change. */
-  const edit = (id: string, { body }: Call) =>
+  const updateTeacher = (id: string, { body }: Call) =>
     teachers.change(id, (teacher) => {
       const tree = teacher.write(new CConfig(), true);
       for (const part of tree.GetAllSubkeys(false)) tree.RemoveSubkey(part);
@@ -56,17 +56,17 @@ export function teacherCalls(company: Company): Area {
 
   return {
     ...teachers.area,
-    [`POST ${path}/Create`]: (call) => {
+    [`POST ${teacherPath}/Create`]: (call) => {
       requireWriteRight(call);
       const id = teachers.add({});
-      edit(id, call);
+      updateTeacher(id, call);
       return values({ ID: BigInt(id) });
     },
-    [`POST ${path}/Update`]: (call) => {
+    [`POST ${teacherPath}/Update`]: (call) => {
       requireWriteRight(call);
-      edit(idIn(call), call);
+      updateTeacher(idIn(call), call);
     },
-    [`PUT ${path}/EditPortrait`]: (call) => {
+    [`PUT ${teacherPath}/EditPortrait`]: (call) => {
       requireWriteRight(call);
       return values({ ID: BigInt(teachers.get(idIn(call, "TeacherID")).stPortrait) });
     },
