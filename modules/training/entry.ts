@@ -3,7 +3,7 @@ import module from "./module.json";
 import { requestTypes } from "./request-types.ts";
 import { createStartTables } from "./start-tables.ts";
 import { TranslateExtInfo } from "./summary.ts";
-import { messages, todos } from "./todos.ts";
+import { messageTexts, todos } from "./todos.ts";
 
 defineModule({
   ...module,
@@ -13,10 +13,10 @@ defineModule({
   models: () => ({ trainingStartTables: createStartTables() }),
   startUp: [() => models().trainingStartTables?.BatchRetriveList({ bShowLoadMask: false })],
   todos,
-  messages,
+  messages: messageTexts,
   summary: { types: Object.values(requestTypes), text: TranslateExtInfo },
 });
 
-for (const stType of Object.keys(messages)) {
+for (const stType of Object.keys(messageTexts)) {
   post({ type: "IMsg/IMsgItemClick", callback: ShowToPcProcess, options: { stType } });
 }

@@ -2,8 +2,8 @@ import { type Args, lpk, lpkList, models, type Operation, PagedService } from "#
 import { BIT_MANAGE, BITS_READ, BITS_WRITE, bool, dword, type Id, nested, qword, sentIfNonZero, text } from "#records";
 import { evaluationColumns } from "./evaluation-columns.ts";
 import { CLesson, CPartLesson } from "./lesson-records.ts";
-import { cityName, departmentName } from "./record-names.ts";
-import { courseName } from "./start-tables.ts";
+import { cityNameOf, departmentNameOf } from "./record-names.ts";
+import { courseNameOf } from "./start-tables.ts";
 
 const formatPersonCount = (count: number): string => lpk("hr_trn.{NUM} Persons", { NUM: count });
 
@@ -80,19 +80,19 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
       row.stSubmitTime,
       row.stTimestamp,
       row.nCreator,
-      courseName(row.nCourse),
-      departmentName(row.stDepartment),
-      cityName(row.nGeoSite),
+      courseNameOf(row.nCourse),
+      departmentNameOf(row.stDepartment),
+      cityNameOf(row.nGeoSite),
       models().GetUserMgr().GetUserNameById(row.nCreator),
       lpk("hr_trn.les.state_list", null, row.nStatus),
       row.stTeacherName,
     ]);
 
   /** Returns the name of the lesson's course. Loads the lesson if it isn't on the page. */
-  GetNameById = (id: Id) => this.lookUpName(id, ({ nCourse }) => courseName(nCourse));
+  GetNameById = (id: Id) => this.lookUpName(id, ({ nCourse }) => courseNameOf(nCourse));
   SynAjaxTranName = this.GetNameById;
 
-  GetCmbInfo = ({ bAddNone = false } = {}) => this.choices((row) => courseName(row.nCourse), bAddNone && "<None>");
+  GetCmbInfo = ({ bAddNone = false } = {}) => this.choices((row) => courseNameOf(row.nCourse), bAddNone && "<None>");
   GetEntityById = (id: Id) => this.find(id);
   RemoveEntityById = (id: Id) => this.drop(id);
   AddOrUpdateEntity = () => this.updateListRow();

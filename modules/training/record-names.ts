@@ -1,7 +1,7 @@
 /** Names of departments, cities and institutions, for the lists of lessons and teachers. */
 import { lpk, models } from "#client";
 
-export const departmentName = (id: string): string => models().GetUserMgr().GetGroupNameById(id);
-export const cityName = (id: number): string => models().GetSiteGeoMgr().GetCityNameById(id);
-export const institutionName = (id: number): string =>
+export const departmentNameOf = (id: string): string => models().GetUserMgr().GetGroupNameById(id);
+export const cityNameOf = (id: number): string => models().GetSiteGeoMgr().GetCityNameById(id);
+export const institutionNameOf = (id: number): string =>
   models().mdlTrnMgr?.GetTrnOrgMgr().GetNameById(id) ?? lpk("<Invalid>");

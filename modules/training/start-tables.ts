@@ -5,7 +5,8 @@ import { CPartCourse } from "./course-row.ts";
 class CourseNames extends NamedRows<CPartCourse> {
   override name = ({ stTitle }: CPartCourse): string => stTitle;
 }
-const courses = new CourseNames(CPartCourse);
+const courseNames = new CourseNames(CPartCourse);
 
-export const createStartTables = () => new StartTables("HR/TRN", { Course: courses.take }, "err.tq.bmod.model_init");
-export const courseName = (id: number): string => (models().mdlTrnMgr?.GetCourseMgr() ?? courses).GetNameById(id);
+export const createStartTables = () =>
+  new StartTables("HR/TRN", { Course: courseNames.take }, "err.tq.bmod.model_init");
+export const courseNameOf = (id: number): string => (models().mdlTrnMgr?.GetCourseMgr() ?? courseNames).GetNameById(id);

@@ -1,7 +1,7 @@
 import { lpk } from "#client";
 import { CSV, ReadTime, TimeFormat, ToFixedStr } from "#records";
 import { requestTypes } from "./request-types.ts";
-import { courseName } from "./start-tables.ts";
+import { courseNameOf } from "./start-tables.ts";
 
 /** Returns one line about a registration, for lists. `info` is the CSV text that the server stores for this purpose. */
 export function TranslateExtInfo(type: number, info: string): string {
@@ -9,7 +9,7 @@ export function TranslateExtInfo(type: number, info: string): string {
   if (type !== requestTypes.nLessonRegistWftId || !cells) return "";
   const [course = "", begin = "", expenses = ""] = cells;
   return lpk("hr_trn.wfreg.{COURSE} begin with {TIME}, expenses: {EXPENSES}", {
-    COURSE: courseName(Number(course)),
+    COURSE: courseNameOf(Number(course)),
     TIME: ReadTime(begin, TimeFormat.YMDHM),
     EXPENSES: ToFixedStr(expenses, { bAuto: true }),
   });

@@ -46,7 +46,7 @@ export class CPartTeacher extends record({ ...teacherColumns, ...serverColumns, 
 
 const scoreColumns = { Score: makeScoreColumn("Score") };
 /** A row for each past lesson of the teacher. The last cell has the original values; it isn't sent. */
-const lessonCells = [
+const lessonRowColumns = [
   key(),
   dword("CourseID"),
   day("Date"),
@@ -55,21 +55,21 @@ const lessonCells = [
   qword("LessonID"),
   makeSourceTreeColumn(),
 ] as const;
-type LessonRow = Fields<typeof lessonCells>;
+type LessonRow = Fields<typeof lessonRowColumns>;
 
-const lessonRows: Column<LessonRow[]> = {
-  ...rows("Lessons", lessonCells, 4),
+const lessonsColumn: Column<LessonRow[]> = {
+  ...rows("Lessons", lessonRowColumns, 4),
   write(tree, list = []) {
     tree.RemoveSubkey("Lessons");
     list.forEach((lesson, index) => {
       const row = tree.GainSubkey(`Lessons\\${AssignLength(index, 4)}`);
-      writeColumns(lessonCells, row, lesson);
+      writeColumns(lessonRowColumns, row, lesson);
       restoreUnchangedValues(row, lesson[6], scoreColumns);
     });
   },
 };
 
-const courseIds = mapColumn(
+const courseIdsColumn = mapColumn(
   text("Courses"),
   (list) => list.split(",").filter(Boolean).map(Number),
   (ids: number[]) => `,${ids.join(",")},`,
@@ -79,14 +79,14 @@ export class CTeacher extends withRights(
   record({
     ...teacherColumns,
     stCourses: receiveOnly(text("Courses")),
-    gnCourseIds: courseIds,
+    gnCourseIds: courseIdsColumn,
     stRank: text("Rank"),
     nGender: dword("Gender"),
     stBirthday: day("Birthday"),
     stDesc: text("Desc"),
     iContact: nested("Contact", { stEMail: text("EMail"), stMobile: text("Mobile") }),
     ...accountColumns,
-    ggmixLessons: lessonRows,
+    ggmixLessons: lessonsColumn,
     cfgCust: sentIfGiven(subtree("CUST")),
     ...serverColumns,
     stPortrait: receiveOnly(qword("Portrait")),

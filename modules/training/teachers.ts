@@ -10,7 +10,7 @@ import {
   sentIfNonZero,
   text,
 } from "#records";
-import { cityName, departmentName, institutionName } from "./record-names.ts";
+import { cityNameOf, departmentNameOf, institutionNameOf } from "./record-names.ts";
 import { CPartTeacher, CTeacher } from "./teacher-records.ts";
 
 export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
@@ -54,9 +54,9 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
       row.stRspDpt,
       row.stTimestamp,
       row._stSp,
-      institutionName(row.nInstitution),
-      cityName(row.nGeoSite),
-      departmentName(row.stRspDpt),
+      institutionNameOf(row.nInstitution),
+      cityNameOf(row.nGeoSite),
+      departmentNameOf(row.stRspDpt),
     ]);
 
   /** Loads the teacher if they aren't on the page. */

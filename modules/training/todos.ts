@@ -1,23 +1,25 @@
 /** Texts of to-dos and messages about lessons. */
 import { lpk, models } from "#client";
 import type { CConfig } from "#records";
-import { courseName } from "./start-tables.ts";
+import { courseNameOf } from "./start-tables.ts";
 
-const courseIn = (content?: CConfig): string => courseName(content?.ReadDWord("", "CourseID") ?? 0);
+const courseNameIn = (content?: CConfig): string => courseNameOf(content?.ReadDWord("", "CourseID") ?? 0);
 
 export const todos = {
   67344: {
     title: "hr_trn.Trainings",
     text(id: string) {
       const todo = models().GetTodoMgr().GetTodoById(id);
-      return lpk("hr_trn.les.todo.{COURSE} is waiting for your feedback", { COURSE: courseIn(todo?.cfgContent) });
+      return lpk("hr_trn.les.todo.{COURSE} is waiting for your feedback", { COURSE: courseNameIn(todo?.cfgContent) });
     },
   },
 };
 
-export const messages = {
+export const messageTexts = {
   "TRN/LES/Diz"(id: string) {
     const message = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
-    return lpk("hr_trn.I just replied to you in discussion forums of {COURSE}", { COURSE: courseIn(message?.cfgArgs) });
+    return lpk("hr_trn.I just replied to you in discussion forums of {COURSE}", {
+      COURSE: courseNameIn(message?.cfgArgs),
+    });
   },
 };

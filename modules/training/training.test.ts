@@ -3,9 +3,9 @@ import { CConfig } from "#records";
 import { models } from "../../src/app/models.ts";
 import { type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
 import type { CTrnModelMgr } from "./model-mgr.ts";
-import { titlesOf, withOuterCommas } from "./query-fields/teachers.ts";
+import { addOuterCommas, courseTitlesOf } from "./query-fields/teachers.ts";
 import { TranslateExtInfo } from "./summary.ts";
-import { messages, todos } from "./todos.ts";
+import { messageTexts, todos } from "./todos.ts";
 
 let practice: Practice;
 let managers: CTrnModelMgr;
@@ -50,7 +50,7 @@ it("to-dos, messages and request lists show the course's name", async () => {
   for (const [info, line] of summaries) expect(TranslateExtInfo(67360, info)).toBe(line);
   expect(TranslateExtInfo(67361, "1,2,3")).toBe("");
   expect(todos[67344].text("5")).toBe("〈None〉 is waiting for your feedback");
-  expect(messages["TRN/LES/Diz"]("5")).toBe("I just replied to you in discussion forums of 〈None〉");
+  expect(messageTexts["TRN/LES/Diz"]("5")).toBe("I just replied to you in discussion forums of 〈None〉");
 });
 
 it("a user's training records are sent with consecutive keys; without records the section is removed", () => {
@@ -132,6 +132,6 @@ it("query editors get the fields of lessons, courses and teachers", async () => 
   expect([courseFields.length, courseFields[11]]).toEqual([23, [12, "Training Records\\Begin", "Begin"]]);
   const send: Record<string, (typed: string) => unknown[]> = teachers!.GetSetOperByValueField!();
   expect([send["5"]!("10"), send["Ext~~Lessons~~Hours"]!("2")]).toEqual([[600], [120]]);
-  expect([withOuterCommas("3,7"), withOuterCommas(",3,"), withOuterCommas("")]).toEqual([",3,7,", ",3,", ""]);
-  expect(titlesOf(managers.GetCourseMgr(), ",1,6,99,")).toBe("高效沟通, [Former] 五笔打字");
+  expect([addOuterCommas("3,7"), addOuterCommas(",3,"), addOuterCommas("")]).toEqual([",3,7,", ",3,", ""]);
+  expect(courseTitlesOf(managers.GetCourseMgr(), ",1,6,99,")).toBe("高效沟通, [Former] 五笔打字");
 });

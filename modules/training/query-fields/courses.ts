@@ -11,12 +11,12 @@ import {
 import type { CTrnModelMgr } from "../model-mgr.ts";
 import { hoursToMinutes } from "./hours-to-minutes.ts";
 
-const lessonField = (id: number, index: number, more: Partial<QueryField> = {}): QueryField => ({
+const makeLessonField = (id: number, index: number, more: Partial<QueryField> = {}): QueryField => ({
   id,
   title: ["hr_trn.qcm.rec.fields", index],
   ...more,
 });
-const revisionField = (id: string, index: number, more: Partial<QueryField> = {}): QueryField => ({
+const makeRevisionField = (id: string, index: number, more: Partial<QueryField> = {}): QueryField => ({
   id,
   title: ["revisions.query.fields", index],
   operators: "comparison",
@@ -26,8 +26,8 @@ const revisionField = (id: string, index: number, more: Partial<QueryField> = {}
 const timeComparison = { operators: "comparison", editor: dateTimeEditor } as const;
 const numberComparison = { operators: "comparison", editor: numberEditor() } as const;
 
-export function offerCourseFields(managers: CTrnModelMgr): void {
-  const courses = managers.GetCourseMgr();
+export function offerCourseFields(trainingModel: CTrnModelMgr): void {
+  const courses = trainingModel.GetCourseMgr();
   const fields = queryFields("hr_trn.qcm.basic.fields", [
     { id: 1, title: 0 },
     { id: 2, title: 1 },
@@ -43,27 +43,30 @@ export function offerCourseFields(managers: CTrnModelMgr): void {
     {
       title: "hr_trn.qcm.rec.folder",
       fields: [
-        lessonField(12, 0, timeComparison),
-        lessonField(13, 1, timeComparison),
-        lessonField(14, 2),
-        lessonField(15, 3),
-        lessonField(16, 4, numberComparison),
-        lessonField(17, 5, numberComparison),
-        lessonField(18, 6, numberComparison),
-        lessonField(19, 7, { operators: "equality" }),
+        makeLessonField(12, 0, timeComparison),
+        makeLessonField(13, 1, timeComparison),
+        makeLessonField(14, 2),
+        makeLessonField(15, 3),
+        makeLessonField(16, 4, numberComparison),
+        makeLessonField(17, 5, numberComparison),
+        makeLessonField(18, 6, numberComparison),
+        makeLessonField(19, 7, { operators: "equality" }),
       ],
     },
-    revisionField("100", 0),
-    revisionField("101", 1),
-    revisionField("102", 2, { operators: "equality", editor: titlesEditor("deprecated.status.list", [false, true]) }),
-    revisionField("103", 3),
+    makeRevisionField("100", 0),
+    makeRevisionField("101", 1),
+    makeRevisionField("102", 2, {
+      operators: "equality",
+      editor: titlesEditor("deprecated.status.list", [false, true]),
+    }),
+    makeRevisionField("103", 3),
   ]);
   offerQueryFields(courses, fields);
   /** Fields in a folder also have a short title, without the name of the folder. */
   const GetQueryField = () =>
     fields.rows().map(([id, title]) => {
-      const [, short] = title.split("\\");
-      return short === undefined ? [id, title] : [id, title, short];
+      const [, shortTitle] = title.split("\\");
+      return shortTitle === undefined ? [id, title] : [id, title, shortTitle];
     });
   Object.assign(courses, { GetQueryField });
 }

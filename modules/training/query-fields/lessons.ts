@@ -16,21 +16,21 @@ const timeComparison = { operators: "comparison", editor: dateTimeEditor } as co
 const numberComparison = { operators: "comparison", editor: numberEditor() } as const;
 const equality = { operators: "equality" } as const;
 
-const title = (name: string): string => `hr_trn.qles.field.${name}`;
-const recordField = (id: string, name: string, more: Partial<QueryField> = {}): QueryField => ({
+const titleKeyOf = (name: string): string => `hr_trn.qles.field.${name}`;
+const makeRecordField = (id: string, name: string, more: Partial<QueryField> = {}): QueryField => ({
   id,
-  title: title(name),
+  title: titleKeyOf(name),
   ...more,
 });
 
-const listFields = (managers: CTrnModelMgr) =>
+const makeListFields = (trainingModel: CTrnModelMgr) =>
   queryFields("hr_trn.qles.fields", [
     { id: 0, title: 0, ...equality },
     { id: 4, title: 1, ...equality },
     { id: 5, title: 2, ...equality },
     { id: 6, title: 3, operators: "membership", editor: departmentEditor },
     { id: 7, title: 4, operators: "membership", editor: siteEditor },
-    { id: 3, title: 5, operators: "comparison", editor: choiceEditor(() => managers.GetLessonMgr().GetStatus()) },
+    { id: 3, title: 5, operators: "comparison", editor: choiceEditor(() => trainingModel.GetLessonMgr().GetStatus()) },
     { id: 8, title: 6, ...timeComparison },
     { id: 9, title: 7, ...timeComparison },
     { id: 10, title: 8, ...timeComparison },
@@ -43,60 +43,60 @@ const listFields = (managers: CTrnModelMgr) =>
     { id: 16, title: 15, ...equality },
   ]);
 
-function recordFields(managers: CTrnModelMgr) {
-  const scoreComparison = { operators: "comparison", editor: choiceEditor(() => managers.GetScore()) } as const;
+function makeRecordFields(trainingModel: CTrnModelMgr) {
+  const scoreComparison = { operators: "comparison", editor: choiceEditor(() => trainingModel.GetScore()) } as const;
   return queryFields("", [
-    recordField("Ext~~~~Venue", "venue"),
-    recordField("Ext~~~~Targets", "targets"),
+    makeRecordField("Ext~~~~Venue", "venue"),
+    makeRecordField("Ext~~~~Targets", "targets"),
     // in queries the server uses the name "Rank" for the contents
-    recordField("Ext~~~~Rank", "contents"),
-    recordField("Ext~~~~Objects", "objects"),
-    recordField("Ext~~~~Expenses", "expenses", numberComparison),
-    recordField("Ext~~~~Remarks", "remarks"),
-    recordField("Ext~~Participants~~", "parti.folder", {
+    makeRecordField("Ext~~~~Rank", "contents"),
+    makeRecordField("Ext~~~~Objects", "objects"),
+    makeRecordField("Ext~~~~Expenses", "expenses", numberComparison),
+    makeRecordField("Ext~~~~Remarks", "remarks"),
+    makeRecordField("Ext~~Participants~~", "parti.folder", {
       fields: [
-        recordField("UserID", "parti.userid", equality),
-        recordField("Signed in", "parti.signed_in", {
+        makeRecordField("UserID", "parti.userid", equality),
+        makeRecordField("Signed in", "parti.signed_in", {
           operators: "equality",
           editor: titlesEditor("hr_trn.eles.p.signed_list", [true, false]),
         }),
-        recordField("WfID", "parti.process", equality),
+        makeRecordField("WfID", "parti.process", equality),
       ],
     }),
-    recordField("Ext~~Score~~", "score.folder", {
+    makeRecordField("Ext~~Score~~", "score.folder", {
       fields: [
-        recordField("Reviewer Count", "score.reviewers", numberComparison),
-        recordField("Teacher Score", "score.tainer", numberComparison),
-        recordField("Arrangements Score", "score.arrangements", numberComparison),
-        recordField("Ext~~Score\\Instructor~~", "score.trn.folder", {
+        makeRecordField("Reviewer Count", "score.reviewers", numberComparison),
+        makeRecordField("Teacher Score", "score.tainer", numberComparison),
+        makeRecordField("Arrangements Score", "score.arrangements", numberComparison),
+        makeRecordField("Ext~~Score\\Instructor~~", "score.trn.folder", {
           fields: [
-            recordField("Relevancy", "score.trn.relevancy", scoreComparison),
-            recordField("Attitude", "score.trn.attitude", scoreComparison),
-            recordField("Knowledge", "score.trn.knowledge", scoreComparison),
-            recordField("Skill", "score.trn.skill", scoreComparison),
-            recordField("Interactive", "score.trn.interactive", scoreComparison),
+            makeRecordField("Relevancy", "score.trn.relevancy", scoreComparison),
+            makeRecordField("Attitude", "score.trn.attitude", scoreComparison),
+            makeRecordField("Knowledge", "score.trn.knowledge", scoreComparison),
+            makeRecordField("Skill", "score.trn.skill", scoreComparison),
+            makeRecordField("Interactive", "score.trn.interactive", scoreComparison),
           ],
         }),
-        recordField("Ext~~Score\\Arrangement~~", "score.arr.folder", {
+        makeRecordField("Ext~~Score\\Arrangement~~", "score.arr.folder", {
           fields: [
-            recordField("Arrangements", "score.arr.arrangements", scoreComparison),
-            recordField("Environment", "score.arr.environment", scoreComparison),
-            recordField("Services", "score.arr.services", scoreComparison),
-            recordField("Overall", "score.arr.overall_benefits", scoreComparison),
+            makeRecordField("Arrangements", "score.arr.arrangements", scoreComparison),
+            makeRecordField("Environment", "score.arr.environment", scoreComparison),
+            makeRecordField("Services", "score.arr.services", scoreComparison),
+            makeRecordField("Overall", "score.arr.overall_benefits", scoreComparison),
           ],
         }),
       ],
     }),
-    recordField("Ext~~Cost~~", "costs.folder", {
+    makeRecordField("Ext~~Cost~~", "costs.folder", {
       fields: [
-        recordField("Instructor", "costs.instructor", numberComparison),
-        recordField("Arrangements", "costs.desc", numberComparison),
-        recordField("Remarks", "costs.remarks"),
+        makeRecordField("Instructor", "costs.instructor", numberComparison),
+        makeRecordField("Arrangements", "costs.desc", numberComparison),
+        makeRecordField("Remarks", "costs.remarks"),
       ],
     }),
   ]);
 }
 
-export function offerLessonFields(managers: CTrnModelMgr): void {
-  offerQueryFields(managers.GetLessonMgr(), listFields(managers), recordFields(managers));
+export function offerLessonFields(trainingModel: CTrnModelMgr): void {
+  offerQueryFields(trainingModel.GetLessonMgr(), makeListFields(trainingModel), makeRecordFields(trainingModel));
 }

@@ -19,18 +19,18 @@ import type { CCourseMgr } from "../courses.ts";
 import type { CTrnModelMgr } from "../model-mgr.ts";
 import { hoursToMinutes } from "./hours-to-minutes.ts";
 
-const hours = { operators: "comparison", editor: numberEditor("Hours"), send: hoursToMinutes } as const;
+const hoursComparison = { operators: "comparison", editor: numberEditor("Hours"), send: hoursToMinutes } as const;
 const equality = { operators: "equality" } as const;
-const equalOnly = () => [[lpk("chi.query.op", null, 0), 0]] as const;
+const listEqualOperator = () => [[lpk("chi.query.op", null, 0), 0]] as const;
 
-const coursesId = "Ext~~~~Courses";
+const coursesFieldId = "Ext~~~~Courses";
 
 /** Puts commas around a list of ids: the server searches for ",3,", so that 3 doesn't match 13. */
-export const withOuterCommas = (ids: string): string =>
+export const addOuterCommas = (ids: string): string =>
   ids && `${ids.startsWith(",") ? "" : ","}${ids}${ids.endsWith(",") ? "" : ","}`;
 
 /** Returns the titles of the listed courses. Unknown ids are left out. */
-export const titlesOf = (courses: CCourseMgr, ids: string): string =>
+export const courseTitlesOf = (courses: CCourseMgr, ids: string): string =>
   ids
     .split(",")
     .filter((id) => courses.GetEntityById(id))
@@ -43,11 +43,11 @@ interface EditedCell {
   value: unknown;
 }
 
-function courseGrid(courses: CCourseMgr): ValueEditor {
-  const list = () => courses.GetListInfo();
-  const columns = ["Category", "Number", "Title", "Level", "Hours", "PrerequisitesDisValue", "_Participants"];
+function makeCourseGridEditor(courses: CCourseMgr): ValueEditor {
+  const listCourses = () => courses.GetListInfo();
+  const columnNames = ["Category", "Number", "Title", "Level", "Hours", "PrerequisitesDisValue", "_Participants"];
   return (operator) =>
-    gridEditor(list, list, {
+    gridEditor(listCourses, listCourses, {
       stCmpType: "combogrid",
       nTplWidth: 430,
       gFields: [
@@ -55,12 +55,12 @@ function courseGrid(courses: CCourseMgr): ValueEditor {
         ...["Prerequisites", "_Participants", "_SP", "PrerequisitesDisValue"],
       ],
       iNotSeaFields: { ID: "yes" },
-      gCm: columns.map((dataIndex, index) => ({ header: lpk("hr_trn.set.cm.grid", null, index), dataIndex })),
+      gCm: columnNames.map((dataIndex, index) => ({ header: lpk("hr_trn.set.cm.grid", null, index), dataIndex })),
       stDisplayField: "Title",
     })(operator);
 }
 
-const courseTree =
+const makeCourseTreeEditor =
   (courses: CCourseMgr): ValueEditor =>
   () => ({
     m_stValueEditorType: "combotree",
@@ -68,26 +68,26 @@ const courseTree =
     m_gComboTreeData: [[]],
   });
 
-function listFields(managers: CTrnModelMgr) {
-  const institutions = () => managers.GetTrnOrgMgr().GetCmbInfo({ bAddAny: true });
+function makeListFields(trainingModel: CTrnModelMgr) {
+  const listInstitutions = () => trainingModel.GetTrnOrgMgr().GetCmbInfo({ bAddAny: true });
   return queryFields("hr_trn.qtch.basic.fields", [
     { id: 0, title: 0, ...equality },
     { id: 3, title: 1 },
     { id: 4, title: 2 },
     { id: 6, title: 3, operators: "comparison", editor: numberEditor() },
-    { id: 5, title: 4, ...hours },
-    { id: 7, title: 5, operators: "equality", editor: choiceEditor(institutions, true) },
+    { id: 5, title: 4, ...hoursComparison },
+    { id: 7, title: 5, operators: "equality", editor: choiceEditor(listInstitutions, true) },
     { id: 9, title: 6, operators: "equality", editor: siteEditor },
     { id: 8, title: 7, operators: "membership", editor: departmentEditor },
     { id: 2, title: 8, operators: "comparison", editor: dateTimeEditor },
   ]);
 }
 
-const recordFields = (courses: CCourseMgr) =>
+const makeRecordFields = (courses: CCourseMgr) =>
   queryFields("", [
-    { id: "Ext~~~~UID", title: "UID", operators: equalOnly },
-    { id: "Ext~~~~Portrait", title: "usr.field.100800", operators: equalOnly, editor: hasOrNot },
-    { id: coursesId, title: "hr_trn.qtch.adv.course", editor: courseTree(courses) },
+    { id: "Ext~~~~UID", title: "UID", operators: listEqualOperator },
+    { id: "Ext~~~~Portrait", title: "usr.field.100800", operators: listEqualOperator, editor: hasOrNot },
+    { id: coursesFieldId, title: "hr_trn.qtch.adv.course", editor: makeCourseTreeEditor(courses) },
     { id: "Ext~~~~Rank", title: "hr_trn.qtch.adv.rank" },
     {
       id: "Ext~~~~Gender",
@@ -113,36 +113,35 @@ const recordFields = (courses: CCourseMgr) =>
           id: "CourseID",
           title: "hr_trn.qtch.adv.les.course",
           operators: "equality",
-          editor: courseGrid(courses),
+          editor: makeCourseGridEditor(courses),
         },
         { id: "Date", title: "hr_trn.qtch.adv.les.date", operators: "comparison", editor: dateEditor },
-        { id: "Hours", title: "hr_trn.qtch.adv.les.hours", ...hours },
+        { id: "Hours", title: "hr_trn.qtch.adv.les.hours", ...hoursComparison },
         { id: "Score", title: "hr_trn.qtch.adv.les.score", operators: "comparison", editor: numberEditor() },
         { id: "LessonID", title: "hr_trn.qtch.adv.les.lession_id", ...equality },
       ],
     },
   ]);
 
-export function offerTeacherFields(managers: CTrnModelMgr): void {
-  const [courses, teachers] = [managers.GetCourseMgr(), managers.GetTeacherMgr()];
-  const [basic, advanced] = [listFields(managers), recordFields(courses)];
+export function offerTeacherFields(trainingModel: CTrnModelMgr): void {
+  const [courses, teachers] = [trainingModel.GetCourseMgr(), trainingModel.GetTeacherMgr()];
+  const [basic, advanced] = [makeListFields(trainingModel), makeRecordFields(courses)];
   offerQueryFields(teachers, basic, advanced);
 
   /** The value of the field "courses" is a list of ids, but the editor shows titles. */
-  const withTitles = (node: QueryNode) =>
-    node.stId !== coursesId
+  const showCourseTitles = (node: QueryNode) =>
+    node.stId !== coursesFieldId
       ? node
       : {
           ...node,
-          fnAfterEdit: ({ record, field, value }: EditedCell) =>
-            record.set(field, withOuterCommas(String(value ?? ""))),
-          fnRender: (value: unknown) => titlesOf(courses, String(value ?? "")),
+          fnAfterEdit: ({ record, field, value }: EditedCell) => record.set(field, addOuterCommas(String(value ?? ""))),
+          fnRender: (value: unknown) => courseTitlesOf(courses, String(value ?? "")),
         };
   Object.assign(teachers, {
     GetSetOperByValueField: () => ({ ...basic.sending(), ...advanced.sending() }),
     GetAdvQueryFieldCmbAndTreeData: () => ({
       ggmixCmbData: advanced.rows(),
-      giTreeData: advanced.choiceTree().map(withTitles),
+      giTreeData: advanced.choiceTree().map(showCourseTitles),
     }),
   });
 }

@@ -20,14 +20,16 @@ import {
 } from "#forms";
 import { FormatBigId } from "#records";
 import { lessonState } from "../lesson-records.ts";
-import { cityName, departmentName } from "../record-names.ts";
+import { cityNameOf, departmentNameOf } from "../record-names.ts";
 import { requestTypes } from "../request-types.ts";
 
 const payerOptions = { required: true, optionalColumn: true };
 
-/** @param name field name in the page, and value name in requests of earlier versions */
-const lessonDetail = (label: string, name: string) =>
-  alwaysSaved(readOnlyText(label, { with: "LessonID", legacyNames: `~${name}SaveRawValue`, name: `_${name}` }));
+/** @param fieldName field name in the page, and value name in requests of earlier versions */
+const makeLessonDetail = (label: string, fieldName: string) =>
+  alwaysSaved(
+    readOnlyText(label, { with: "LessonID", legacyNames: `~${fieldName}SaveRawValue`, name: `_${fieldName}` }),
+  );
 
 const sections = {
   "Register Info": fieldSet("hr_trn.wfreg.Register Info", {
@@ -38,8 +40,8 @@ const sections = {
       { nStatus: lessonState.registering },
       { required: true, none: true },
     ),
-    "!HostDpt": lessonDetail("hr_trn.wfreg.Department:", "HostDepartment"),
-    "!HostLocation": lessonDetail("hr_trn.wfreg.Location:", "HostLocation"),
+    "!HostDpt": makeLessonDetail("hr_trn.wfreg.Department:", "HostDepartment"),
+    "!HostLocation": makeLessonDetail("hr_trn.wfreg.Location:", "HostLocation"),
     Employee: user("hr_trn.wfreg.Employee:", { required: true }),
     "!Branch": employeeDetail("branch", "Branch:"),
     "!Dpt": employeeDetail("department", "Department:"),
@@ -54,14 +56,14 @@ const sections = {
 
 export class CWftCourseRegister extends formModel(sections, { GetTel: "GetTelephone", stTel: "stTelephone" }) {}
 
-const managers = () => models().mdlTrnMgr!;
+const trainingModel = () => models().mdlTrnMgr!;
 
 /** Loads and shows the lesson's name, because a saved request has only its id. */
 async function showLessonName(lesson: Field<string>): Promise<void> {
   const id = lesson.value;
   if (id === "" || id === "0" || lesson.text !== FormatBigId(id)) return;
-  const name = await managers().GetLessonMgr().GetNameById(id);
-  if (lesson.value === id && name !== lpk("<Invalid>")) lesson.text = `${name} [${FormatBigId(id)}]`;
+  const lessonName = await trainingModel().GetLessonMgr().GetNameById(id);
+  if (lesson.value === id && lessonName !== lpk("<Invalid>")) lesson.text = `${lessonName} [${FormatBigId(id)}]`;
 }
 
 export const registration = defineWorkflow({
@@ -80,12 +82,12 @@ export const registration = defineWorkflow({
         revertOnFailure: true,
       });
       autofill(form, info.LessonID, {
-        load: (id) => managers().GetLessonMgr().read(id),
+        load: (id) => trainingModel().GetLessonMgr().read(id),
         errorKey: "hr_trn.err.les.loadcfg",
         filledFields: [info["!HostDpt"], info["!HostLocation"]],
         fill({ stDepartment, nGeoSite }) {
-          info["!HostDpt"].value = departmentName(stDepartment);
-          info["!HostLocation"].value = cityName(nGeoSite);
+          info["!HostDpt"].value = departmentNameOf(stDepartment);
+          info["!HostLocation"].value = cityNameOf(nGeoSite);
         },
         revertOnFailure: true,
         // a failed load may restore the saved lesson, which has no name yet
