@@ -8,7 +8,7 @@ import { CDocMgr } from "./documents.ts";
 import type { CDocTreeMgr } from "./folders.ts";
 import { CDocModelMgr } from "./model-mgr.ts";
 import { FolderPanel } from "./panels/documents.ts";
-import documentsArea from "./practice.ts";
+import createDocumentsArea from "./practice.ts";
 
 const path = "/KVB/DAPI/GEN/DMGR";
 let server: InProcess;
@@ -21,7 +21,7 @@ beforeEach(async () => {
   documents = own.mdlDocMgr = new CDocMgr();
   folders = own.GetDocTreeMgr();
   const models = () => ({ mdlDocModelMgr: own });
-  ({ server, boxes } = await startPractice({ module: "documents", areas: [documentsArea], models, userId: 4 }));
+  ({ server, boxes } = await startPractice({ module: "documents", areas: [createDocumentsArea], models, userId: 4 }));
   server.calls.length = 0;
   viewport.state.active = null;
 });

@@ -119,7 +119,7 @@ function seedDocuments(company: Company, documents: PracticeList<CDoc>): void {
 const foldersOf = (table: PracticeTable<CDocTree>): CPartDocTree[] =>
   rows("Content", CPartDocTree).read(table.list(), "") as CPartDocTree[];
 
-export default function documentsArea(company: Company): Area {
+export default function createDocumentsArea(company: Company): Area {
   allow(company, ["employee", "manager", "hr", "admin"], {
     windows: ["#gen_dmgr."],
     rights: { "#gen.dmgr.": BIT_VIEW },

@@ -23,7 +23,7 @@ const sampleCurrencies: Partial<CCurrency>[] = [
   },
 ];
 
-export default function expensesArea(company: Company): Area {
+export default function createExpensesArea(company: Company): Area {
   const currencyTable = new PracticeTable({
     path: apiPath,
     right: "#fin.exp.currency.",

@@ -7,7 +7,7 @@ import { viewport } from "../../src/ui/viewport.ts";
 import { CInfoPubModelMgr } from "./model-mgr.ts";
 import { CInfoPubMgr } from "./notices.ts";
 import { NoticesPanel } from "./panels/notices.ts";
-import noticesArea from "./practice.ts";
+import createNoticesArea from "./practice.ts";
 import { CInfo, CPartInfo } from "./records.ts";
 
 const path = "/KVB/DAPI/GEN/IPUB/SVO/Msg";
@@ -20,7 +20,12 @@ beforeEach(async () => {
   const own = new CInfoPubModelMgr();
   notices = own.mdlInfoPubMgr = new CInfoPubMgr();
   const models = () => ({ mdlInfoPubModelMgr: own });
-  ({ server, boxes } = await startPractice({ module: "notices", areas: [noticesArea], models, userId: employee }));
+  ({ server, boxes } = await startPractice({
+    module: "notices",
+    areas: [createNoticesArea],
+    models,
+    userId: employee,
+  }));
   server.calls.length = 0;
   viewport.state.active = null;
 });

@@ -11,7 +11,7 @@ import { CInfo, CPartInfo } from "./records.ts";
 
 const apiPath = "/KVB/DAPI/GEN/IPUB/SVO/Msg";
 
-export default function noticesArea(company: Company): Area {
+export default function createNoticesArea(company: Company): Area {
   allow(company, ["employee", "manager"], { windows: ["#gen.ipub."], rights: { "#gen.ipub.": BIT_VIEW } });
   allow(company, ["hr", "admin"], { windows: ["#gen.ipub."], rights: { "#gen.ipub.": BITS_READ } });
 

@@ -17,7 +17,7 @@ const [netPayAdjustmentColumn, remitPayAdjustmentColumn] = ["Net Pay Adj.", "Rem
   nested(`Args\\${name}`, adjustmentColumns),
 );
 
-export default function payrollArea(company: Company): Area {
+export default function createPayrollArea(company: Company): Area {
   allow(company, ["employee", "manager"], {
     windows: ["#payroll_mgr."],
     rights: { "#hr.pr.payroll.review.": BIT_VIEW },
@@ -45,10 +45,10 @@ export default function payrollArea(company: Company): Area {
     return { nCreator: call.user.id, iSalary };
   };
   const makePayslipAdjuster =
-    ({ body }: Call, compDays?: number) =>
+    ({ body }: Call, compensationDays?: number) =>
     (payslip: StoredPayslip) => {
       Object.assign(payslip.iSalary, {
-        nCompDays: compDays ?? payslip.iSalary.nCompDays,
+        nCompDays: compensationDays ?? payslip.iSalary.nCompDays,
         iNetPayAdj: netPayAdjustmentColumn!.read(body, ""),
         iRemitPayAdj: remitPayAdjustmentColumn!.read(body, ""),
         stRemarks: body.ReadString("Args", "Remarks"),
@@ -85,12 +85,12 @@ export default function payrollArea(company: Company): Area {
       payroll.editPayslip(idIn(call), makePayslipAdjuster(call)),
     ),
     [`POST ${payslipPath}/BatchRecalculate`]: requireManageRightFor((call) => {
-      const compDays = readNumber(call, "CompDays");
+      const compensationDays = readNumber(call, "CompDays");
       for (const id of payroll.findPayslipIds(
         STATUS.AUDIT,
         ({ nSalarySoB }) => nSalarySoB === readNumber(call, "SSoB"),
       )) {
-        payroll.editPayslip(id, ({ iSalary }) => void Object.assign(iSalary, { nCompDays: compDays }), true);
+        payroll.editPayslip(id, ({ iSalary }) => void Object.assign(iSalary, { nCompDays: compensationDays }), true);
       }
     }),
     [`POST ${payslipPath}/Confirm`]: requireManageRightFor((call) => payroll.changeState(idIn(call), STATUS.CONFIRMED)),

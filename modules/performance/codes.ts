@@ -34,7 +34,7 @@ export const overallStateOf = (state: number): number => state & 255;
 /** All states with a phase, in the order of the phases. */
 export const statesWithPhase = Object.values(HREMPCHECKSTATUS).filter(phaseOf);
 
-const evaluationOperations = [
+const operationNames = [
   "nSUBMIT_PLAN",
   "nAPPROVE_PLAN",
   "nREJECT_PLAN",
@@ -67,9 +67,10 @@ const evaluationOperations = [
   "nCREATE_ROUT",
   "nCHANGE_DPT",
 ] as const;
-type EmployeeOperation = (typeof evaluationOperations)[number];
+type OperationName = (typeof operationNames)[number];
 
 /** Types of the entries in the log of an employee's evaluation. */
-export const HREMPCHECK_OPERATE_TYPE = Object.fromEntries(
-  evaluationOperations.map((name, type) => [name, type]),
-) as Record<EmployeeOperation, number>;
+export const HREMPCHECK_OPERATE_TYPE = Object.fromEntries(operationNames.map((name, type) => [name, type])) as Record<
+  OperationName,
+  number
+>;

@@ -20,7 +20,7 @@ import { CGoalModel } from "./tables/sample-record.ts";
 import { CDptPeTarget, CPePrd } from "./tables/setting-records.ts";
 import { CPersonPeTarget } from "./tables/template-record.ts";
 
-const { periodColumns, targetColumns, pathColumns, dateRange, ...rowClasses } = tableRows;
+const { periodColumns, targetColumns, pathColumns, dateRangeColumns, ...rowClasses } = tableRows;
 const { phaseOf, overallStateOf, statesWithPhase, ...stateCodes } = codes;
 
 export const pageGlobals = {

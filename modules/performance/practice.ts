@@ -29,10 +29,10 @@ function addImprovementScheme(company: Company): void {
 
 /** Adds a to-do of each type and cause, so that every text can be seen. */
 function seedTodos(company: Company): void {
-  const causeCounts = { 66064: 4, 66065: 1, 66066: 6 };
+  const causeCountByType = { 66064: 4, 66065: 1, 66066: 6 };
   const latestTime = Date.now() - 90 * 86_400_000;
   for (const owner of [1, 2]) {
-    for (const [type, count] of Object.entries(causeCounts)) {
+    for (const [type, count] of Object.entries(causeCountByType)) {
       for (let cause = 1; cause <= count; cause += 1) {
         const content = { "Caused By": cause, DptID: "11", ProcID: 0n, SchdID: 0 };
         todosOf(company).add(
@@ -44,7 +44,7 @@ function seedTodos(company: Company): void {
   }
 }
 
-export default function performanceArea(company: Company): Area {
+export default function createPerformanceArea(company: Company): Area {
   addImprovementScheme(company);
   seedTodos(company);
   const employeeEvaluations: EmployeeEvaluations = new EmployeeEvaluations(company, () => settings);

@@ -4,13 +4,18 @@ import { models } from "../../../src/app/models.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
 import hrCommonArea from "../../hr-common/practice.ts";
 import { CFINModelMgr } from "../model-mgr.ts";
-import expensesArea from "../practice.ts";
+import createExpensesArea from "../practice.ts";
 
 export { lines, type Practice, tree, tryForms } from "../../../server/for-tests/try-forms.ts";
 
 export async function startPractice(userId = 1): Promise<Practice> {
   const makeModels = () => ({ mdlHRCMNMgr: new CHRCMNModelMgr(), mdlFinMgr: new CFINModelMgr() });
-  const practice = await start({ module: "expenses", areas: [hrCommonArea, expensesArea], models: makeModels, userId });
+  const practice = await start({
+    module: "expenses",
+    areas: [hrCommonArea, createExpensesArea],
+    models: makeModels,
+    userId,
+  });
   await models().mdlFinMgr?.RefreshAll();
   return practice;
 }

@@ -32,8 +32,8 @@ import { bindPayment, paymentFields, setCardChoices } from "./payment.ts";
 import { addMissingTotals, bindTotals, currencyRowOptions } from "./totals.ts";
 
 const claimTypeId = requestTypes.nExpenseWftId;
-const labelOfCell = (title: number) => ["fin_exp.exp.details.grid", title] as const;
-const labelOfTotal = (title: number) => ["fin_exp.sub.grid.subtotal", title] as const;
+const labelOfCell = (titleIndex: number) => ["fin_exp.exp.details.grid", titleIndex] as const;
+const labelOfTotal = (titleIndex: number) => ["fin_exp.sub.grid.subtotal", titleIndex] as const;
 const linkedPrecursorFields = { Precursor: request("fin_exp.wf.Precursor", {}) };
 
 /** Removes the marks "[T]", "[O]" and "[P]" (travel, overtime, purchase) from the end of a category's name. */
@@ -143,14 +143,16 @@ export const claim = defineWorkflow({
   tables: ({ models }) => [models.mdlFinMgr],
   rules: {
     "Expense Info"(form) {
-      const { "Expense Info": head, Subtotal } = form.fields;
-      bindApplicant(form, head, head["Pay Department"], (person) => setCardChoices(Subtotal, person));
-      selectOnlyChoice(head.Category);
+      const { "Expense Info": applicantSection, Subtotal } = form.fields;
+      bindApplicant(form, applicantSection, applicantSection["Pay Department"], (person) =>
+        setCardChoices(Subtotal, person),
+      );
+      selectOnlyChoice(applicantSection.Category);
     },
     Details(form) {
-      const { "Expense Info": head, Details, Subtotal } = form.fields;
+      const { "Expense Info": applicantSection, Details, Subtotal } = form.fields;
       const hasColumn = (name: string) => form.trees.at(-1)!.IsValueExist("Details", name);
-      bindSubCategories(form, "Expense Categories", head.Category, Details.Grid);
+      bindSubCategories(form, "Expense Categories", applicantSection.Category, Details.Grid);
       Details.Grid.each((row) => {
         row.Begin.required = hasColumn("Begin");
         row.End.required = hasColumn("End");

@@ -43,9 +43,11 @@ export const loan = defineWorkflow({
   tables: ({ models }) => [models.mdlFinMgr],
   rules: {
     "Loan Info"(form) {
-      const { "Loan Info": head, Subtotal } = form.fields;
-      bindApplicant(form, head, head["Pay Department"], (person) => setCardChoices(Subtotal, person));
-      selectOnlyChoice(head.Type);
+      const { "Loan Info": applicantSection, Subtotal } = form.fields;
+      bindApplicant(form, applicantSection, applicantSection["Pay Department"], (person) =>
+        setCardChoices(Subtotal, person),
+      );
+      selectOnlyChoice(applicantSection.Type);
     },
     Details: (form) => bindAmountTotals(form, form.fields),
     Subtotal: (form) => bindPayment(form, form.fields.Subtotal, form.fields["Loan Info"].Employee),

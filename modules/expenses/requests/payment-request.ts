@@ -49,9 +49,9 @@ export const paymentRequest = defineWorkflow({
   prepareSuccessor: false,
   rules: {
     "Payment Info"(form) {
-      const head = form.fields["Payment Info"];
-      bindApplicant(form, head, head["Pay Department"]);
-      selectOnlyChoice(head.Type);
+      const applicantSection = form.fields["Payment Info"];
+      bindApplicant(form, applicantSection, applicantSection["Pay Department"]);
+      selectOnlyChoice(applicantSection.Type);
     },
     Details: (form) => bindAmountTotals(form, form.fields),
   },

@@ -71,8 +71,8 @@ export function bindPayment(form: object, fields: PaymentSection, employee: Fiel
     if (!isByCard) card.value = "";
   };
   const loadCards = task(async (ask) => {
-    const usesApplicant = !employee.present && level === 0;
-    const cardOwnerId = usesApplicant ? formModels.GetAppMgr().GetLoginUserId() : employee.value;
+    const isApplicantPaid = !employee.present && level === 0;
+    const cardOwnerId = isApplicantPaid ? formModels.GetAppMgr().GetLoginUserId() : employee.value;
     if (!cardOwnerId) return;
     const person = await ask(formModels.GetUserMgr().GetUserById(cardOwnerId), "err.basic.user.loadcfg");
     setCardChoices(fields, person);

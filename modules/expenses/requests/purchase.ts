@@ -33,8 +33,8 @@ import { addMissingTotals, bindTotals, currencyRowOptions } from "./totals.ts";
 
 const purchaseTypeId = requestTypes.nPurchaseWftId;
 const categoriesOption = "Product Categories";
-const labelOfCell = (title: number) => ["fin_exp.pur.details.grid", title] as const;
-const labelOfTotal = (title: number) => ["fin_exp.pur.sub.grid.subtotal", title] as const;
+const labelOfCell = (titleIndex: number) => ["fin_exp.pur.details.grid", titleIndex] as const;
+const labelOfTotal = (titleIndex: number) => ["fin_exp.pur.sub.grid.subtotal", titleIndex] as const;
 
 /** Options of required cells that every row has, even if the scheme doesn't define a column for them. */
 const requiredCellOptions = { required: true, with: "Sub-Category" };
@@ -126,13 +126,13 @@ export const purchase = defineWorkflow({
   tables: ({ models }) => [models.mdlFinMgr],
   rules: {
     "Purchase Info"(form) {
-      const head = form.fields["Purchase Info"];
-      bindApplicant(form, head, head["Pay Department"]);
-      selectOnlyChoice(head.Category);
+      const applicantSection = form.fields["Purchase Info"];
+      bindApplicant(form, applicantSection, applicantSection["Pay Department"]);
+      selectOnlyChoice(applicantSection.Category);
     },
     Details(form) {
-      const { "Purchase Info": head, Details, Subtotal } = form.fields;
-      bindSubCategories(form, categoriesOption, head.Category, Details.Grid);
+      const { "Purchase Info": applicantSection, Details, Subtotal } = form.fields;
+      bindSubCategories(form, categoriesOption, applicantSection.Category, Details.Grid);
       Details.Grid.each(({ Price, Amount, Sum }) => {
         form.on([Price, Amount], () => {
           const isEmpty = Price.value === null && Amount.value === null;

@@ -14,9 +14,9 @@ import { totalsField } from "./totals.ts";
 const repaymentTypeId = requestTypes.nRepaymentWftId;
 
 /** Offers the employee's approved requests. "<None>" is a valid answer. */
-const settledRequestField = (title: number, nWfType: number) =>
+const settledRequestField = (titleIndex: number, nWfType: number) =>
   request(
-    ["fin_exp.repay.details.grid", title],
+    ["fin_exp.repay.details.grid", titleIndex],
     { nExportFor: 4, nState: 3, nWfType },
     { start: () => "", link: "always" },
   );
@@ -51,16 +51,16 @@ export const repayment = defineWorkflow({
   tables: ({ models }) => [models.mdlFinMgr],
   rules: {
     "Repayment Info"(form) {
-      const head = form.fields["Repayment Info"];
-      bindApplicant(form, head, head["Receive Dpt."]);
+      const applicantSection = form.fields["Repayment Info"];
+      bindApplicant(form, applicantSection, applicantSection["Receive Dpt."]);
     },
     Details(form) {
       form.fields.Details.Grid.each(({ "Loan Proc": loan, "Exp. Proc": expense }) => {
-        const updateRequired = () => {
+        const updateExpenseField = () => {
           expense.required = loan.value === "";
         };
-        form.on([loan], updateRequired);
-        updateRequired();
+        form.on([loan], updateExpenseField);
+        updateExpenseField();
       });
       bindAmountTotals(form, form.fields);
     },

@@ -73,18 +73,22 @@ export function bindTotals<L extends FieldTypes, T extends TotalRowFields>(
   // compare rounded totals: other clients store sums such as 78.00000000000001
   const comparisonKeyOf = ([currency, total]: CurrencyTotal) =>
     `${currency} ${formatWithTwoDecimals(addAmounts(total))}`;
-  const storedRows = new Map(totals.rows.map((row) => [comparisonKeyOf(totalOf(row)), valuesOf(row)]));
+  const storedValuesByTotal = new Map(totals.rows.map((row) => [comparisonKeyOf(totalOf(row)), valuesOf(row)]));
   let lastTotals = calculateTotals();
-  if (String([...storedRows.keys()]) !== String(lastTotals.map(comparisonKeyOf)))
-    totals.set(lastTotals.map((total) => storedRows.get(comparisonKeyOf(total)) ?? toRowValues(total)) as never);
+  if (String([...storedValuesByTotal.keys()]) !== String(lastTotals.map(comparisonKeyOf)))
+    totals.set(
+      lastTotals.map((total) => storedValuesByTotal.get(comparisonKeyOf(total)) ?? toRowValues(total)) as never,
+    );
   form.on([rows], () => {
     const newTotals = calculateTotals();
     if (String(newTotals) === String(lastTotals)) return;
     // incomplete rows aren't saved, so a save can change the totals although the user has typed nothing
     const isChangedBySaving = rows.counted.length < rows.filled.length;
     if (!isChangedBySaving) lastTotals = newTotals;
-    const typedValues = new Map(isChangedBySaving ? totals.rows.map((row) => [totalOf(row)[0], valuesOf(row)]) : []);
-    totals.set(newTotals.map((total) => ({ ...typedValues.get(total[0]), ...toRowValues(total) })) as never);
+    const typedValuesByCurrency = new Map(
+      isChangedBySaving ? totals.rows.map((row) => [totalOf(row)[0], valuesOf(row)]) : [],
+    );
+    totals.set(newTotals.map((total) => ({ ...typedValuesByCurrency.get(total[0]), ...toRowValues(total) })) as never);
   });
 }
 
@@ -95,9 +99,9 @@ export function addMissingTotals<L extends FieldTypes, T extends TotalRowFields>
   amountOf: (row: FieldsOf<L>) => CurrencyAmount,
   typedColumn: string & keyof T,
 ): void {
-  const storedRows = new Map(totals.rows.map((row) => [totalOf(row)[0], valuesOf(row)]));
-  const missingTotals = totalsOf(rows.rows.map(amountOf)).filter(([currency]) => !storedRows.has(currency));
+  const valuesByCurrency = new Map(totals.rows.map((row) => [totalOf(row)[0], valuesOf(row)]));
+  const missingTotals = totalsOf(rows.rows.map(amountOf)).filter(([currency]) => !valuesByCurrency.has(currency));
   if (!totals.present || missingTotals.length === 0) return;
-  for (const total of missingTotals) storedRows.set(total[0], { ...toRowValues(total), [typedColumn]: null });
-  totals.set([...storedRows].sort(([a], [b]) => a - b).map(([, values]) => values) as never);
+  for (const total of missingTotals) valuesByCurrency.set(total[0], { ...toRowValues(total), [typedColumn]: null });
+  totals.set([...valuesByCurrency].sort(([a], [b]) => a - b).map(([, values]) => values) as never);
 }

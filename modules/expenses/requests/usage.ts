@@ -23,7 +23,7 @@ import { bindSubCategories, categoryField, subCategoryField } from "./categories
 
 const usageTypeId = 131350;
 const categoriesOption = "Equipment Categories";
-const labelOfCell = (title: number) => ["fin_exp.equ.details.grid", title] as const;
+const labelOfCell = (titleIndex: number) => ["fin_exp.equ.details.grid", titleIndex] as const;
 
 const sections = {
   "Usage Info": fieldSet("dlg.fin_exp.equ.Summary Info", {
@@ -66,13 +66,13 @@ export const usage = defineWorkflow({
   model: CWftUsage,
   rules: {
     "Usage Info"(form) {
-      const head = form.fields["Usage Info"];
-      bindApplicant(form, head);
-      selectOnlyChoice(head.Category);
+      const applicantSection = form.fields["Usage Info"];
+      bindApplicant(form, applicantSection);
+      selectOnlyChoice(applicantSection.Category);
     },
     Details(form) {
-      const { "Usage Info": head, Details } = form.fields;
-      bindSubCategories(form, categoriesOption, head.Category, Details.Grid);
+      const { "Usage Info": applicantSection, Details } = form.fields;
+      bindSubCategories(form, categoriesOption, applicantSection.Category, Details.Grid);
     },
   },
 });

@@ -1,12 +1,12 @@
 /** Starts the practice server for tests of this module. */
 import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
 import { CPayRollModelMgr } from "../model-mgr.ts";
-import payrollArea from "../practice.ts";
+import createPayrollArea from "../practice.ts";
 
 export async function startPractice(userId = 1): Promise<Practice & { managers: CPayRollModelMgr }> {
   const managers = new CPayRollModelMgr();
   const makeModels = () => ({ mdlPayRollModelMgr: managers });
-  const practice = await start({ module: "payroll", areas: [payrollArea], models: makeModels, userId });
+  const practice = await start({ module: "payroll", areas: [createPayrollArea], models: makeModels, userId });
   practice.server.calls.length = 0;
   return { ...practice, managers };
 }

@@ -72,7 +72,7 @@ export class Payroll {
   }
 
   /** Returns the items of a payslip. The names of computed items begin with the name of the set of books. */
-  calculateItems(person: Person, booksId: number, compDays = 0): CConfig {
+  calculateItems(person: Person, booksId: number, compensationDays = 0): CConfig {
     const setOfBooks = this.tables.books.get(booksId);
     if (!setOfBooks) throw new Refusal("err.pr.payroll.no_ssob", person.name, 409);
     const baseAmount = readSalaryItem(person, baseSalaryName);
@@ -80,7 +80,7 @@ export class Payroll {
     const writeItem = (name: string, value: number) => rules.WriteDouble("", `[${setOfBooks.stName}]:${name}`, value);
     writeItem(baseSalaryName, baseAmount);
     writeItem(allowanceName, readSalaryItem(person, allowanceName));
-    writeItem(say("补偿|Compensation"), ToFixed((baseAmount / 21.75) * compDays));
+    writeItem(say("补偿|Compensation"), ToFixed((baseAmount / 21.75) * compensationDays));
     writeItem(socialInsuranceName, -ToFixed(baseAmount * 0.1));
     rules.WriteString("", say("考勤说明|Attendance"), say("全勤|Full attendance"));
     rules.WriteVStr("", say("福利|Benefits"), ["", say("餐补|Meal allowance"), say("交通卡|Travel card")]);
@@ -112,23 +112,23 @@ export class Payroll {
 
   /** Creates a person's payslip for the next settlement day. Throws if there is one already. */
   createNextPayslip(person: Person, givenValues: Partial<StoredPayslip>): void {
-    const day = this.nextSettlementDayOf(person.ext.ReadDWord(settingsPath, "Payroll Period"));
-    if (this.payslips.all().some(([, one]) => one.nEmployee === person.id && one.stSettlementDay === day)) {
+    const settlementDay = this.nextSettlementDayOf(person.ext.ReadDWord(settingsPath, "Payroll Period"));
+    if (this.payslips.all().some(([, one]) => one.nEmployee === person.id && one.stSettlementDay === settlementDay)) {
       throw new Refusal("err.websvo.duplicated", person.name, 409);
     }
-    this.createPayslip(person, day, givenValues);
+    this.createPayslip(person, settlementDay, givenValues);
   }
 
   /** Creates the missing payslips of everybody in this period. */
   createMissingPayslips(period: number, givenValues: Partial<StoredPayslip>): void {
-    const day = this.nextSettlementDayOf(period);
+    const settlementDay = this.nextSettlementDayOf(period);
     const employeesWithPayslip = new Set(
-      this.payslips.all().flatMap(([, one]) => (one.stSettlementDay === day ? [one.nEmployee] : [])),
+      this.payslips.all().flatMap(([, one]) => (one.stSettlementDay === settlementDay ? [one.nEmployee] : [])),
     );
     for (const person of this.company.people.values()) {
-      const isMissing =
+      const isPayslipMissing =
         person.ext.ReadDWord(settingsPath, "Payroll Period") === period && !employeesWithPayslip.has(person.id);
-      if (isMissing) this.createPayslip(person, day, givenValues);
+      if (isPayslipMissing) this.createPayslip(person, settlementDay, givenValues);
     }
   }
 

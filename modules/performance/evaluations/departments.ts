@@ -15,7 +15,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
   path = "HR/PE/SVO/Dpt";
   row = CPartDptCheck;
   record = CDptCheck;
-  protected override resultMember = "ggmixResult";
+  protected override resultMemberName = "ggmixResult";
 
   TransDptCheckInfo(row?: CPartDptCheck): GridCell[] {
     if (!row) return [];
@@ -65,7 +65,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
 
   override SetAddAttInfo(result: string): void {
     super.SetAddAttInfo(result);
-    this.getCurrent()?.iAttInfo.AddAtt(this.lastUpload);
+    this.getCurrent()?.iAttInfo.AddAtt(this.lastUploadRow);
   }
   RemoveTblAtt(id?: string): void {
     if (id) this.getCurrent()?.iAttInfo.RemoveAtt(id);

@@ -172,8 +172,8 @@ export class CEmployeCheck extends withRights(evaluationRecord, {
   }
   /** The goal of another evaluation to which this goal is linked. */
   GetGoalUpLinkById(id: Id) {
-    const link = this.iGoals[String(id)]?.iUpLink;
-    return link ? { stProcessId: link.stProcID, nGoalId: link.nGoalID } : null;
+    const upLink = this.iGoals[String(id)]?.iUpLink;
+    return upLink ? { stProcessId: upLink.stProcID, nGoalId: upLink.nGoalID } : null;
   }
 
   // ---- state ----

@@ -30,7 +30,7 @@ export type GridCell = string | number;
 
 export abstract class EvaluationMgr<R extends Row, F extends Row & { stId: string }> extends PagedService<R, F> {
   /** Member of the query object that receives the rows. Each row's index is its number in the response. */
-  protected resultMember = "ggmixResults";
+  protected resultMemberName = "ggmixResults";
 
   protected abstract readonly cellsOf: (row: R) => GridCell[];
 
@@ -39,7 +39,7 @@ export abstract class EvaluationMgr<R extends Row, F extends Row & { stId: strin
   }
 
   protected readonly writeResults = (list: R[], query: object): void => {
-    Object.assign(query, { [this.resultMember]: list.map((row) => this.cellsOf(row)) });
+    Object.assign(query, { [this.resultMemberName]: list.map((row) => this.cellsOf(row)) });
   };
 
   /** Empties the query object's result before the request, so that it is also empty after a failure. */
@@ -75,7 +75,7 @@ export abstract class EvaluationMgr<R extends Row, F extends Row & { stId: strin
 
 /** Base class for evaluations whose reports can have attachments. */
 export abstract class ReportEvaluationMgr<R extends Row, F extends Row & { stId: string }> extends EvaluationMgr<R, F> {
-  protected lastUpload: ReturnType<typeof uploadedRow> = ["0", "", ""];
+  protected lastUploadRow: ReturnType<typeof uploadedRow> = ["0", "", ""];
 
   DelAtt = this.request("DELETE /KVB/DAPI/HR/PE/SVO/Dpt/ATT/RemoveFrom", {
     nAttID: qword("AttID"),
@@ -83,7 +83,7 @@ export abstract class ReportEvaluationMgr<R extends Row, F extends Row & { stId:
   });
   /** @param result the response to the upload */
   SetAddAttInfo(result: string): void {
-    this.lastUpload = uploadedRow({ result });
+    this.lastUploadRow = uploadedRow({ result });
   }
-  GetNewUpdateAttInfo = () => this.lastUpload;
+  GetNewUpdateAttInfo = () => this.lastUploadRow;
 }

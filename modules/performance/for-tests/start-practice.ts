@@ -3,14 +3,14 @@ import { type Practice, startPractice as start } from "../../../server/for-tests
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
 import hrCommonArea from "../../hr-common/practice.ts";
 import { CHRPEModelMgr } from "../model-mgr.ts";
-import performanceArea from "../practice.ts";
+import createPerformanceArea from "../practice.ts";
 
 export async function startPractice(userId = 4): Promise<Practice & { managers: CHRPEModelMgr }> {
   const moduleModels = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlHrPeMgr: new CHRPEModelMgr() };
   const moduleNames = ["hr-common", "performance"];
   const practice = await start({
     module: moduleNames,
-    areas: [hrCommonArea, performanceArea],
+    areas: [hrCommonArea, createPerformanceArea],
     models: () => moduleModels,
     userId,
   });

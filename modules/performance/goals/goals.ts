@@ -3,7 +3,7 @@ import { bool, type CConfig, day, double, dword, nested, qword, text } from "#re
 import { mapArgument, passValueAsSecondArgument } from "../operations.ts";
 import { listFocusChoices, listWeightChoices, pendingStateTitleOf, planStateTitleOf, weightTitleOf } from "../texts.ts";
 import { listOpenProjects, listOpenRoutines } from "./open-plans.ts";
-import { PendingPlans } from "./pending-plans.ts";
+import { PendingPlanMgr } from "./pending-plans.ts";
 import { CEmpGoal, CProject, CRoutine } from "./records.ts";
 import * as columns from "./request-columns.ts";
 
@@ -30,7 +30,7 @@ async function makeRecordOrNull<T>(
 }
 
 /** The goals of employees, with the projects and routines that lead to them. */
-export class CEmpGoalMgr extends PendingPlans {
+export class CEmpGoalMgr extends PendingPlanMgr {
   private readonly currentGoal = new CurrentRecord(() => CEmpGoal);
   private readonly currentProject = new CurrentRecord(() => CProject);
   private readonly currentRoutine = new CurrentRecord(() => CRoutine);
@@ -83,8 +83,8 @@ export class CEmpGoalMgr extends PendingPlans {
   ReOpenGoal = this.request("PUT ReOpenGoal", goalIdColumns);
 
   RefreshGoal(tree: CConfig): void {
-    const names = tree.GetAllSubkeys(false);
-    this.m_tblEmpGoal = Object.fromEntries(names.map((id) => [id, new CEmpGoal(id, tree.ObtainSubkey(id))]));
+    const goalIds = tree.GetAllSubkeys(false);
+    this.m_tblEmpGoal = Object.fromEntries(goalIds.map((id) => [id, new CEmpGoal(id, tree.ObtainSubkey(id))]));
   }
 
   // ---- projects ----

@@ -22,8 +22,8 @@ function plansOf(goal: CConfig, subkey: "Project" | "Routine"): [id: string, pla
 
 function makePlanRow(id: string, plan: CConfig, type: number, evaluation = ""): PlanRow {
   const state = plan.ReadDWord("", "State");
-  const names = [plan.ReadString("", "Number"), plan.ReadString("", "Name")] as const;
-  return [id, ...names, state, type, planStateTitleOf(state), planTypeTitleOf(type), evaluation];
+  const numberAndName = [plan.ReadString("", "Number"), plan.ReadString("", "Name")] as const;
+  return [id, ...numberAndName, state, type, planStateTitleOf(state), planTypeTitleOf(type), evaluation];
 }
 
 export const listOpenProjects = (goal: CConfig): PlanRow[] =>

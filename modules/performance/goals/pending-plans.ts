@@ -18,7 +18,7 @@ export class CPartPlan extends record({
 }) {}
 
 /** The user's plans in three lists: waiting, ongoing and processed. */
-export class PendingPlans extends Service {
+export class PendingPlanMgr extends Service {
   path = "HR/PE/SVO/Emp";
   private readonly planLists: CPartPlan[][] = [[], [], []];
 
@@ -50,10 +50,10 @@ export class PendingPlans extends Service {
     this.planLists[index] = [];
     return plans.map((plan) => {
       const { stSeq, stProcID, nSchdID, nEmployee, nPendingStatus, nPeriod, nType, stNumber, stName } = plan;
-      const ids = [stSeq, stProcID, nSchdID, nEmployee, nPendingStatus, nPeriod, nType];
+      const planValues = [stSeq, stProcID, nSchdID, nEmployee, nPendingStatus, nPeriod, nType];
       const names = [models().GetUserMgr().GetUserNameById(nEmployee), departmentNameOf(nEmployee)];
       const titles = [pendingStateTitleOf(nPendingStatus), periodNameOf(nPeriod), planTypeTitleOf(nType)];
-      return [...ids, stNumber, stName, plan.stTimestamp, ...names, ...titles];
+      return [...planValues, stNumber, stName, plan.stTimestamp, ...names, ...titles];
     });
   }
 }

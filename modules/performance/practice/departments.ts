@@ -5,7 +5,7 @@ import type { Company } from "../../../server/company.ts";
 import { values } from "../../../server/trees.ts";
 import { HRDPTCHECKSTATUS } from "../codes.ts";
 import { CPartDptCheck } from "../evaluations/records.ts";
-import { copyReviewers, ReviewSheets } from "./sheets.ts";
+import { copyReviewers, ReviewedEvaluations } from "./sheets.ts";
 import { getTimestamp } from "./stored-evaluations.ts";
 import type { EvaluationSettings } from "./tables.ts";
 
@@ -16,7 +16,7 @@ export function makeDepartmentHandlers(company: Company, settings: EvaluationSet
   const right = "#hr.pe.dpt.";
   const { nPREPARING, nSUBMITTED, nREVIEW, nCLOSED } = HRDPTCHECKSTATUS;
   const personFields = { 6: "Manager", 7: "2rd Manager", 8: "Trustee", 9: "2rd Trustee" };
-  const reviewSheets = new ReviewSheets(company, {
+  const evaluations = new ReviewedEvaluations(company, {
     path: apiPath,
     right,
     row: CPartDptCheck,
@@ -37,20 +37,20 @@ export function makeDepartmentHandlers(company: Company, settings: EvaluationSet
     tree.Replace("Targets", targets);
   };
   const addTodos = (call: Call, tree: CConfig, owners: readonly number[], cause: number) =>
-    reviewSheets.replaceTodos(call, owners, { "Caused By": cause, DptID: tree.ReadString("", "Under Evaluation") });
+    evaluations.replaceTodos(call, owners, { "Caused By": cause, DptID: tree.ReadString("", "Under Evaluation") });
   const saveReport = (call: Call, change: (tree: CConfig) => void = () => {}) =>
-    reviewSheets.edit(call, [nPREPARING], ["head"], (tree) => {
+    evaluations.edit(call, [nPREPARING], ["head"], (tree) => {
       tree.WriteString("", "Report", call.body.ReadString("", "Report"));
       change(tree);
     });
   const saveDecision = (call: Call, change: (tree: CConfig) => void = () => {}) =>
-    reviewSheets.edit(call, [nSUBMITTED], ["second", "clerk"], (tree) => {
+    evaluations.edit(call, [nSUBMITTED], ["second", "clerk"], (tree) => {
       saveTargets(tree, call.body);
       tree.WriteString("", "ApproveComm", call.body.ReadString("", "Comments"));
       change(tree);
     });
   return {
-    ...reviewSheets.area,
+    ...evaluations.area,
     [`POST ${apiPath}/Create`]: (call) => {
       const { body } = call;
       requirePermission(call, right, BIT_MANAGE);
@@ -65,7 +65,7 @@ export function makeDepartmentHandlers(company: Company, settings: EvaluationSet
         Period: settings.period,
       });
       saveTargets(tree, body);
-      const id = reviewSheets.evaluations.add({ tree });
+      const id = evaluations.evaluations.add({ tree });
       body.WriteQWord("", "ID", id);
       addTodos(call, tree, [manager.id], submitCause);
       return values({ ID: BigInt(id) });
@@ -81,7 +81,7 @@ export function makeDepartmentHandlers(company: Company, settings: EvaluationSet
     [`POST ${apiPath}/Approve`]: (call) =>
       saveDecision(call, (tree) => {
         const isApproved = call.body.ReadDWord("", "Result") === 0;
-        const reviewers = reviewSheets.reviewersOf(tree);
+        const reviewers = evaluations.reviewersOf(tree);
         if (isApproved && reviewers.length === 0) throw new Refusal("err.pe.emp.none_reviewer");
         tree.WriteDWord("", "State", isApproved ? nREVIEW : nPREPARING);
         tree.WriteDWord("", "Approver", call.user.id);
@@ -92,7 +92,7 @@ export function makeDepartmentHandlers(company: Company, settings: EvaluationSet
     [`DELETE ${apiPath}/ATT/RemoveFrom`]: (call) => {
       const { body } = call;
       body.WriteQWord("", "ID", body.ReadQWord("", "ProcID"));
-      return reviewSheets.edit(call, [nPREPARING], ["head", "clerk"], (tree) =>
+      return evaluations.edit(call, [nPREPARING], ["head", "clerk"], (tree) =>
         tree.RemoveSubkey(`Attachments\\${body.ReadQWord("", "AttID")}`),
       );
     },

@@ -227,9 +227,9 @@ export class EmployeeEvaluations {
       [`PUT ${apiPath}/SetGoalUplink`]: (call) =>
         this.edit(call, (evaluation) => {
           requireRole(evaluation, call, ["employee", "manager"], employeeRight);
-          const goal = call.body.ReadDWord("", "GoalID");
-          if (!goalIdsOf(evaluation).includes(String(goal))) throw new Refusal("err.pe.emp.goal_not_exist", "", 404);
-          evaluation.Replace(`Goals\\${goal}\\Uplink`, call.body.ObtainSubkeyIfExist("Uplink"));
+          const goalId = call.body.ReadDWord("", "GoalID");
+          if (!goalIdsOf(evaluation).includes(String(goalId))) throw new Refusal("err.pe.emp.goal_not_exist", "", 404);
+          evaluation.Replace(`Goals\\${goalId}\\Uplink`, call.body.ObtainSubkeyIfExist("Uplink"));
         }),
       [`POST ${apiPath}/UpdatePersonalDevPlan`]: (call) =>
         this.edit(call, (evaluation) => {

@@ -4,7 +4,7 @@ import type { Company } from "../../../server/company.ts";
 import { values } from "../../../server/trees.ts";
 import { HR360CHECKSTATUS } from "../codes.ts";
 import { CPart360Check } from "../evaluations/records.ts";
-import { copyReviewers, ReviewSheets } from "./sheets.ts";
+import { copyReviewers, ReviewedEvaluations } from "./sheets.ts";
 import { getTimestamp } from "./stored-evaluations.ts";
 import type { EvaluationSettings } from "./tables.ts";
 
@@ -16,7 +16,7 @@ export function makeFeedbackHandlers(company: Company, settings: EvaluationSetti
   const right = "#hr.pe.360.";
   const { nPREPARING, nREVIEW, nCLOSED } = HR360CHECKSTATUS;
   const recordFields = { 2: "Timestamp", 3: "Period", 4: "State", 5: "Under Evaluation", 6: "JobPos", 7: "Creator" };
-  const reviewSheets = new ReviewSheets(company, {
+  const evaluations = new ReviewedEvaluations(company, {
     path: apiPath,
     right,
     row: CPart360Check,
@@ -26,7 +26,7 @@ export function makeFeedbackHandlers(company: Company, settings: EvaluationSetti
     query: { ...recordFields, 8: "SubmitTime", 9: "Score\\Reviewer Count", 10: "Score\\Final Score" },
   });
   return {
-    ...reviewSheets.area,
+    ...evaluations.area,
     [`POST ${apiPath}/Create`]: ({ user, body }) => {
       const employee = company.people.get(body.ReadDWord("", "UID"));
       if (!employee) throw new Refusal("err.websvo.invalid_user", "", 404);
@@ -40,19 +40,19 @@ export function makeFeedbackHandlers(company: Company, settings: EvaluationSetti
         CmpMdl: sampleCompetencies,
       });
       copyReviewers(tree, body);
-      return values({ ID: BigInt(reviewSheets.evaluations.add({ tree })) });
+      return values({ ID: BigInt(evaluations.evaluations.add({ tree })) });
     },
     [`POST ${apiPath}/SaveDraft`]: (call) =>
-      reviewSheets.edit(call, [nPREPARING], ["creator", "clerk"], (tree) => copyReviewers(tree, call.body)),
+      evaluations.edit(call, [nPREPARING], ["creator", "clerk"], (tree) => copyReviewers(tree, call.body)),
     [`POST ${apiPath}/Submit`]: (call) =>
-      reviewSheets.edit(call, [nPREPARING], ["creator", "clerk"], (tree) => {
+      evaluations.edit(call, [nPREPARING], ["creator", "clerk"], (tree) => {
         copyReviewers(tree, call.body);
-        const reviewers = reviewSheets.reviewersOf(tree);
+        const reviewers = evaluations.reviewersOf(tree);
         if (reviewers.length === 0) throw new Refusal("err.pe.emp.none_reviewer");
         tree.WriteDWord("", "State", nREVIEW);
         tree.WriteQWord("", "SubmitTime", getTimestamp());
         const target = tree.ReadDWord("", "Under Evaluation");
-        reviewSheets.replaceTodos(call, reviewers, { "Caused By": 1 }, target);
+        evaluations.replaceTodos(call, reviewers, { "Caused By": 1 }, target);
       }),
   };
 }

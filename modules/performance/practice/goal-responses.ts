@@ -1,7 +1,7 @@
 /** Responses with the goals of an employee's evaluation, on the practice server. */
 import type { CConfig } from "#records";
 import { HREMPPLANTYPE } from "../codes.ts";
-import { calculateProjectScore, calculateRoutineScore, makePlanBrief } from "./plans.ts";
+import { calculateProjectScore, calculateRoutineScore, makePlanSummary } from "./plans.ts";
 
 /** Returns the plans of one goal or of all goals. The evaluation's tree has them beside the goals, not in them. */
 export const plansOf = (evaluation: CConfig, goal?: string): [id: string, plan: CConfig][] => {
@@ -35,6 +35,7 @@ export function makeGoalResponse(evaluation: CConfig, id: string): CConfig {
   const score = calculateGoalScore(evaluation, id);
   goal.WriteDWord("", "_State", goal.ReadDWord("", "State"));
   for (const name of ["WeightedScore", "_WeightedScore"]) goal.WriteDouble("", name, score);
-  for (const [plan, tree] of plansOf(evaluation, id)) goal.Replace(`${planTypeOf(tree)}\\${plan}`, makePlanBrief(tree));
+  for (const [planId, tree] of plansOf(evaluation, id))
+    goal.Replace(`${planTypeOf(tree)}\\${planId}`, makePlanSummary(tree));
   return goal;
 }

@@ -71,10 +71,10 @@ const makePlanCreator = (type: "Project" | "Routine") => (evaluation: CConfig, _
   const id = findNextKey(evaluation, "Plans");
   const plan = evaluation.GainSubkey(`Plans\\${id}`);
   plan.Import("", body.ObtainSubkeyIfExist(type));
-  const goal = body.ReadDWord("", "GoalID");
-  const number = plan.ReadString("", "Number") || `${evaluation.ReadString(`Goals\\${goal}`, "Number")}.${id}`;
+  const goalId = body.ReadDWord("", "GoalID");
+  const number = plan.ReadString("", "Number") || `${evaluation.ReadString(`Goals\\${goalId}`, "Number")}.${id}`;
   plan.WriteString("", "Number", number);
-  plan.WriteDWord("", "_Goal", goal);
+  plan.WriteDWord("", "_Goal", goalId);
   plan.WriteDWord("", "_Type", type === "Project" ? HREMPPLANTYPE.PROJECT : HREMPPLANTYPE.ROUTINE);
   plan.WriteDWord("", "_State", isOngoing(evaluation) ? ONGOING : PREPARING);
   plan.WriteQWord("", "_CreateTime", getTimestamp());
@@ -82,18 +82,18 @@ const makePlanCreator = (type: "Project" | "Routine") => (evaluation: CConfig, _
 };
 
 function removeGoal(evaluation: CConfig, _: CConfig, body: CConfig): void {
-  const goal = String(body.ReadDWord("", "GoalID"));
-  for (const [plan] of plansOf(evaluation, goal)) evaluation.RemoveSubkey(`Plans\\${plan}`);
-  evaluation.RemoveSubkey(`Goals\\${goal}`);
+  const goalId = String(body.ReadDWord("", "GoalID"));
+  for (const [planId] of plansOf(evaluation, goalId)) evaluation.RemoveSubkey(`Plans\\${planId}`);
+  evaluation.RemoveSubkey(`Goals\\${goalId}`);
 }
 
 function evaluateRoutine(_: CConfig, plan: CConfig, body: CConfig): void {
-  const end = body.ReadQWord("", "PrdEnd");
-  if (!listPeriodEnds(plan).includes(end)) throw new Refusal("err.pe.out_of_turn", end);
+  const periodEnd = body.ReadQWord("", "PrdEnd");
+  if (!listPeriodEnds(plan).includes(periodEnd)) throw new Refusal("err.pe.out_of_turn", periodEnd);
   const scores = plan.ObtainSubkeyIfExist("Scores");
-  const isScored = scores.GetAllSubkeys(false).some((name) => scores.ReadQWord(name, "PrdEnd Day") === end);
-  if (isScored && !plan.ReadBool("", "_OverwriteMode")) throw new Refusal("err.pe.out_of_turn", end);
-  storePeriodScore(plan, end, body.ReadDouble("", "ScoreOrQuantity"));
+  const isScored = scores.GetAllSubkeys(false).some((name) => scores.ReadQWord(name, "PrdEnd Day") === periodEnd);
+  if (isScored && !plan.ReadBool("", "_OverwriteMode")) throw new Refusal("err.pe.out_of_turn", periodEnd);
+  storePeriodScore(plan, periodEnd, body.ReadDouble("", "ScoreOrQuantity"));
 }
 
 const goalOperations: Record<string, GoalOperation> = {

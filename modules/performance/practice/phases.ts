@@ -8,7 +8,7 @@ import type { EvaluationRole } from "./stored-evaluations.ts";
 const evaluationStates = HREMPCHECKSTATUS;
 const logTypes = HREMPCHECK_OPERATE_TYPE;
 
-interface Transition {
+interface StateTransition {
   to: number;
   log: number;
 }
@@ -16,8 +16,8 @@ export interface EvaluationStep {
   at: number;
   who: EvaluationRole;
   write?(evaluation: CConfig, body: CConfig): void;
-  approved?: Transition;
-  rejected?: Transition;
+  approved?: StateTransition;
+  rejected?: StateTransition;
   check?(evaluation: CConfig, options: CConfig): void;
 }
 
@@ -114,7 +114,7 @@ export const decisionSteps: Record<string, EvaluationStep> = {
 };
 
 /** Steps with a draft that can be saved before it is submitted. */
-export const reportSteps: Record<string, EvaluationStep & { approved: Transition }> = {
+export const reportSteps: Record<string, EvaluationStep & { approved: StateTransition }> = {
   MidtermSelfAsse: {
     at: evaluationStates.nMIDTERM_SELF,
     who: "employee",

@@ -109,22 +109,22 @@ export function makePlanResponse(plan: CConfig): CConfig {
 }
 
 /** The part of a plan that a goal's response contains. */
-export function makePlanBrief(plan: CConfig): CConfig {
-  const brief = new CConfig();
-  for (const name of ["Number", "Name"]) brief.WriteString("", name, plan.ReadString("", name));
-  for (const name of ["PM", "Weight"]) brief.WriteDWord("", name, plan.ReadDWord("", name));
-  brief.WriteDWord("", "State", plan.ReadDWord("", "_State"));
+export function makePlanSummary(plan: CConfig): CConfig {
+  const summary = new CConfig();
+  for (const name of ["Number", "Name"]) summary.WriteString("", name, plan.ReadString("", name));
+  for (const name of ["PM", "Weight"]) summary.WriteDWord("", name, plan.ReadDWord("", name));
+  summary.WriteDWord("", "State", plan.ReadDWord("", "_State"));
   if (plan.ReadDWord("", "_Type") === HREMPPLANTYPE.PROJECT) {
     for (const name of ["Begin", "SchdEnd", "ActualEnd"]) {
-      if (plan.IsValueExist("", name)) brief.WriteQWord("", name, plan.ReadQWord("", name));
+      if (plan.IsValueExist("", name)) summary.WriteQWord("", name, plan.ReadQWord("", name));
     }
-    brief.WriteDouble("", "FinalScore", calculateProjectScore(plan));
+    summary.WriteDouble("", "FinalScore", calculateProjectScore(plan));
   } else {
-    brief.WriteQWord("", "Begin", plan.ReadQWord("SchdPrd", "Begin Day"));
-    brief.WriteDouble("", "WeightedScore", calculateRoutineScore(plan));
+    summary.WriteQWord("", "Begin", plan.ReadQWord("SchdPrd", "Begin Day"));
+    summary.WriteDouble("", "WeightedScore", calculateRoutineScore(plan));
     if (plan.ReadDWord("", "_State") !== HREMPROUTINESTATUS.PREPARING) {
-      brief.WriteDWord("", "EvalStatus", evaluationStatusOf(plan));
+      summary.WriteDWord("", "EvalStatus", evaluationStatusOf(plan));
     }
   }
-  return brief;
+  return summary;
 }

@@ -31,7 +31,7 @@ interface EvaluationType {
 }
 
 /** Each reviewer fills in a sheet with scores. The final score is the average of all sheets. */
-export class ReviewSheets {
+export class ReviewedEvaluations {
   readonly evaluations: PracticeList<StoredEvaluation>;
   private readonly company: Company;
   private readonly type: EvaluationType;

@@ -65,7 +65,7 @@ class StoredPeriod extends CPePrd {
 }
 
 function makePeriodTable() {
-  const year = new Date().getUTCFullYear();
+  const currentYear = new Date().getUTCFullYear();
   const table = new PracticeTable({
     path: `${apiPath}/Period`,
     right: "#hr.pe.period.",
@@ -73,7 +73,7 @@ function makePeriodTable() {
     row: CPartPePrd,
     record: StoredPeriod,
     notFoundError: "err.peprd.notexist",
-    seeds: [makeYearPeriod(year - 1), makeYearPeriod(year), makeYearPeriod(year + 1)],
+    seeds: [makeYearPeriod(currentYear - 1), makeYearPeriod(currentYear), makeYearPeriod(currentYear + 1)],
   });
   const currentPeriodId = 2; // id of this year's period
   const writeTo = (tree: CConfig) => {

@@ -1,11 +1,11 @@
 /** Rows of the tables of settings. The columns are sent in this order. */
 import { day, dword, listRow, receiveOnly, text } from "#records";
 
-export const dateRange = { stBegin: day("Begin"), stEnd: day("End") };
+export const dateRangeColumns = { stBegin: day("Begin"), stEnd: day("End") };
 
 export const periodColumns = {
   stName: text("Name"),
-  ...dateRange,
+  ...dateRangeColumns,
   _stState: dword("_State"),
   _st360State: dword("_360State"),
   _nDptState: dword("_DptState"),

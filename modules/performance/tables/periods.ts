@@ -9,16 +9,16 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   path = "HR/PE/Period";
   row = CPartPePrd;
   record = CPePrd;
-  _nCurrent = 0;
-  _nCurrent360 = 0;
-  _nCurrentDpt = 0;
+  currentPeriodId = 0;
+  current360PeriodId = 0;
+  currentDepartmentPeriodId = 0;
 
   protected override refill(tree: CConfig, bWithContent = true): void {
     super.refill(tree, bWithContent);
     const content = bWithContent ? tree.ObtainSubkeyIfExist("Content") : tree;
-    this._nCurrent = content.ReadDWord("", "_Current");
-    this._nCurrent360 = content.ReadDWord("", "_Current360");
-    this._nCurrentDpt = content.ReadDWord("", "_CurrentDpt");
+    this.currentPeriodId = content.ReadDWord("", "_Current");
+    this.current360PeriodId = content.ReadDWord("", "_Current360");
+    this.currentDepartmentPeriodId = content.ReadDWord("", "_CurrentDpt");
   }
 
   RefreshPePrdTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
@@ -31,13 +31,13 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   GetDptState = this.Get360State;
 
   // despite their names, these methods return ids of periods
-  GetCurEmpState = () => this._nCurrent;
-  GetCur360State = () => this._nCurrent360;
-  GetCurDptState = () => this._nCurrentDpt;
+  GetCurEmpState = () => this.currentPeriodId;
+  GetCur360State = () => this.current360PeriodId;
+  GetCurDptState = () => this.currentDepartmentPeriodId;
 
   /** Id of the period before the employees' current period, or 0. */
   GetLastPeriod(): number {
-    const currentPeriod = this.GetEntityById(this._nCurrent);
+    const currentPeriod = this.GetEntityById(this.currentPeriodId);
     let previousPeriod = { nId: 0, stBegin: "" };
     for (const row of currentPeriod ? this.all() : []) {
       if (row.stBegin > previousPeriod.stBegin && row.stBegin < currentPeriod!.stBegin) previousPeriod = row;

@@ -1,6 +1,6 @@
 /** Records of evaluation periods and department targets. The practice server uses them, too. */
 import { day, dword, fullRecord, key, mapColumn, nested, rows, text, withRights } from "#records";
-import { dateRange, periodColumns, targetColumns } from "./list-rows.ts";
+import { dateRangeColumns, periodColumns, targetColumns } from "./list-rows.ts";
 
 // ---- evaluation periods ----
 
@@ -9,12 +9,12 @@ const periodRecord = fullRecord({
   iEmployeePePrdDef: nested("Employee", {
     /** Employees who were hired after this day have no mid-term evaluation. */
     stCutoffday: day("Cut off day"),
-    iPlan: nested("Plan", dateRange),
-    iMidterm: nested("Midterm", dateRange),
-    iFinal: nested("Final", dateRange),
+    iPlan: nested("Plan", dateRangeColumns),
+    iMidterm: nested("Midterm", dateRangeColumns),
+    iFinal: nested("Final", dateRangeColumns),
   }),
-  i360PePrdDef: nested("360", dateRange),
-  iDptPePrdDef: nested("Dpt", dateRange),
+  i360PePrdDef: nested("360", dateRangeColumns),
+  iDptPePrdDef: nested("Dpt", dateRangeColumns),
 });
 export class CPePrd extends withRights(periodRecord, {
   PePrdBasic: "#hr.pe.period.basic.",
