@@ -39,7 +39,7 @@ async function saveDraft(open: OpenRequest, filled: FilledForm): Promise<boolean
 export async function saveRequest(open: OpenRequest): Promise<boolean> {
   const uploads = open.files.upload.whenDone();
   const filledForm = await collectForm(open, "draft");
-  if (!filledForm || !(await open.ensureCreated()) || !(await saveDraft(open, filledForm))) return false;
+  if (!filledForm || !(await withLoadMask(open.ensureCreated())) || !(await saveDraft(open, filledForm))) return false;
   // if an upload fails, the request stays open, but the form has no unsaved input any more
   open.request.stRemarks = open.state.remarks;
   if (filledForm.form) filledForm.form.isTouched = false;
@@ -53,7 +53,7 @@ export async function submitRequest(open: OpenRequest): Promise<boolean> {
   const uploads = open.files.upload.whenDone();
   const filledForm = await collectForm(open, "final");
   // creates a new request before waiting for its uploads, which need it
-  if (!filledForm || !(await open.ensureCreated())) return false;
+  if (!filledForm || !(await withLoadMask(open.ensureCreated()))) return false;
   if (!(await withLoadMask(uploads))) return false;
   const { typeId } = open;
   const submission = open.makeSubmission(filledForm);

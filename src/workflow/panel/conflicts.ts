@@ -69,8 +69,8 @@ export function wasAlreadySaved(
 }
 
 interface UnsavedText {
-  /** The request's name, as the title of the question. */
-  name: string;
+  /** The title of the question. */
+  schemeName: string;
   remarksOrComments: string;
   knownVersions: KnownVersions;
   isInBackground?: boolean;
@@ -81,7 +81,7 @@ interface UnsavedText {
  * shall be shown, and undefined if the user closed the question without an answer.
  */
 export async function resolveConflict(now: CWorkFlow, unsaved: UnsavedText): Promise<boolean | undefined> {
-  const { name, remarksOrComments, knownVersions, isInBackground } = unsaved;
+  const { schemeName, remarksOrComments, knownVersions, isInBackground } = unsaved;
   if (isUnchanged(now, knownVersions)) return true;
   // after a reload the load mask would cover the question
   screens.loadMask.EnsureHide();
@@ -90,14 +90,14 @@ export async function resolveConflict(now: CWorkFlow, unsaved: UnsavedText): Pro
     const savedTexts = ["", now.stRemarks, now.GetApproveDraftComments(), ...approvalComments].map(normalizeSpaces);
     const isSaved = savedTexts.includes(normalizeSpaces(remarksOrComments));
     const unsentText = isSaved ? "" : `\n\n${lpk("im.Not sent:")}\n${remarksOrComments}`;
-    ShowInfo(name, escapeHtml(lpkTip("msg.wfe.done_elsewhere") + unsentText));
+    ShowInfo(schemeName, escapeHtml(lpkTip("msg.wfe.done_elsewhere") + unsentText));
     return false;
   }
   const buttons = [
     { id: "ok", text: lpk("mob.What is here") },
     { id: "cancel", text: lpk("mob.What was saved") },
   ];
-  const choice = await askChoice(name, lpkTip("msg.wfe.saved_elsewhere"), buttons, !isInBackground);
+  const choice = await askChoice(schemeName, lpkTip("msg.wfe.saved_elsewhere"), buttons, !isInBackground);
   return choice === undefined ? undefined : choice === "ok";
 }
 

@@ -214,7 +214,10 @@ export class OpenRequest {
     return this.state.missingInput === "";
   }
 
-  /** Creates a new request once, also if an upload and a save need it at the same time. */
+  /**
+   * Creates a new request once, also if an upload and a save need it at the same time. Shows no load mask, because the user
+   * can go on with the form during an upload.
+   */
   ensureCreated(): Promise<boolean> {
     if (this.request.stId !== "") return Promise.resolve(true);
     if (!this.requireScheme()) return Promise.resolve(false);
@@ -227,7 +230,7 @@ export class OpenRequest {
   private async create(): Promise<boolean> {
     const isFirstAttempt = !this.mayExistOnServer;
     this.mayExistOnServer = true;
-    const result = await this.requestMgr.CreateWorkFlow({ nWfsID: this.forms.schemeId });
+    const result = await this.requestMgr.CreateWorkFlow({ nWfsID: this.forms.schemeId, bShowLoadMask: false });
     this.mayExistOnServer = !result.bOk && [timeoutErrorId, "err.network"].includes(result.stErrId);
     if (!result.bOk) return this.reportFailure("err.wfe.reset", result);
     // after a retry the known versions stay: an earlier attempt may have created the request, and somebody may have changed it since

@@ -27,7 +27,7 @@ export async function openWithUnsavedInput(
     // earlier versions of the client saved only the `step` of the known versions
     const knownVersions = { ...open.knownVersions, ...over };
     if (unsavedRequest!.isSent && wasAlreadySaved(request, knownVersions)) return false;
-    return resolveConflict(request, { name: schemeName, remarksOrComments, knownVersions });
+    return resolveConflict(request, { schemeName, remarksOrComments, knownVersions });
   };
   const keepsInput = unsavedRequest?.input && (isNew || (await stillApplies(unsavedRequest.input)));
   if (unsavedRequest && keepsInput === undefined) return;

@@ -90,7 +90,7 @@ export class CWftChangeVacation extends formModel(sections, {
     const [section, key] = membersWithUnit[property] ?? [];
     if (section) return enteredTextOf(this.fields[section as "Vacation Adj."][key as "Roll-in Minutes Detla"]) as T;
     // third-party code expects texts for the days and times of a leave
-    const leaveField = record === "iLeaveInfo" ? this.find("Leave Info", property)?.field : undefined;
+    const leaveField = record === "iLeaveInfo" ? this.findFieldPart("Leave Info", property)?.field : undefined;
     if (leaveField?.control === "day" || leaveField?.control === "time") return leaveField.text as T;
     return super._ReadProperty(record, property, otherwise);
   }
