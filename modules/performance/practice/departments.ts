@@ -5,7 +5,7 @@ import type { Company } from "../../../server/company.ts";
 import { values } from "../../../server/trees.ts";
 import { HRDPTCHECKSTATUS } from "../codes.ts";
 import { CPartDptCheck } from "../evaluations/records.ts";
-import { copyReviewers, ReviewedEvaluations } from "./sheets.ts";
+import { copyReviewers, ReviewedEvaluations } from "./reviewed-evaluations.ts";
 import { getTimestamp } from "./stored-evaluations.ts";
 import type { EvaluationSettings } from "./tables.ts";
 

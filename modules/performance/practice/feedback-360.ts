@@ -4,7 +4,7 @@ import type { Company } from "../../../server/company.ts";
 import { values } from "../../../server/trees.ts";
 import { HR360CHECKSTATUS } from "../codes.ts";
 import { CPart360Check } from "../evaluations/records.ts";
-import { copyReviewers, ReviewedEvaluations } from "./sheets.ts";
+import { copyReviewers, ReviewedEvaluations } from "./reviewed-evaluations.ts";
 import { getTimestamp } from "./stored-evaluations.ts";
 import type { EvaluationSettings } from "./tables.ts";
 
