@@ -130,8 +130,8 @@ export function TranslateOper(nWftId: number, stExtInfo: string, stWfeId: string
 
 /** Returns the day for which the request was made. */
 export function TranslateTime(nWftId: number, stExtInfo: string): string {
-  const summary = summaryFormats[nWftId];
-  return summary && stExtInfo ? new SummaryCells(stExtInfo).dayAt(summary.dayIndex) : "";
+  const summaryFormat = summaryFormats[nWftId];
+  return summaryFormat && stExtInfo ? new SummaryCells(stExtInfo).dayAt(summaryFormat.dayIndex) : "";
 }
 
 export function TranslateDesc(nWftId: number, stExtInfo: string, stWfeId: string): string {

@@ -93,10 +93,10 @@ function makeRulesColumn(defaultMaxTimes: number): Column<VacationRuleRow[]> {
           rule.oneShot / minutesPerUnit,
         ]);
     },
-    write(tree, list, server) {
+    write(tree, ruleRows, server) {
       const minutesPerUnit = minutesPerUnitOf(tree);
       const toMinutes = (duration: number) => Math.round(duration * minutesPerUnit);
-      const storedRules = (list ?? []).map((row) => {
+      const storedRules = (ruleRows ?? []).map((row) => {
         const [name, code, value, duration, maxTimes, maxDelta, maxCumulation, months, args, argRows, , oneShot] = row;
         const isQuery = code === "Q,";
         return {

@@ -42,8 +42,8 @@ export class JournalPanel implements Panel {
 
   /** Loads the site at which the user may punch by GPS. Errors aren't shown, because most employees don't punch by GPS. */
   async loadPunchSite(): Promise<void> {
-    const own = { nId: models().GetAppMgr().GetLoginUserId() };
-    const result = await models().GetUserMgr().GetUserForTempUse(own);
+    const currentUser = { nId: models().GetAppMgr().GetLoginUserId() };
+    const result = await models().GetUserMgr().GetUserForTempUse(currentUser);
     if (!result.bOk) return;
     const user = result.value;
     const { iAttendType } = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(user);

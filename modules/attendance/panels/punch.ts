@@ -152,19 +152,20 @@ export class PunchPage {
       return;
     }
     PunchPage.isPunching = true;
-    const answer = await attendanceModel().GetExtSiteMgr().GpsPunch(this.punchCoordinates);
+    const punchResult = await attendanceModel().GetExtSiteMgr().GpsPunch(this.punchCoordinates);
     PunchPage.isPunching = false;
-    if (!answer.isAccepted) {
-      if (answer.failure?.stErrId === timeoutErrorId) showFailure("hr_am.user.eal.gps.Failed", answer.failure);
+    if (!punchResult.isAccepted) {
+      if (punchResult.failure?.stErrId === timeoutErrorId)
+        showFailure("hr_am.user.eal.gps.Failed", punchResult.failure);
       else ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.Failed"));
       // the server may have accepted the punch although the response got lost, so load the times again
-      if (answer.failure) await this.showTimesOfDay();
+      if (punchResult.failure) await this.showTimesOfDay();
       return;
     }
     // the user may have closed the page before the response
-    if (this.isPageShown) state.punchedAt = answer.stTime;
-    else ShowInfo(lpk("hr_am.user.eal.gps.Punched"), answer.stTime);
-    await this.showTimesOfDay(answer.stDay);
+    if (this.isPageShown) state.punchedAt = punchResult.stTime;
+    else ShowInfo(lpk("hr_am.user.eal.gps.Punched"), punchResult.stTime);
+    await this.showTimesOfDay(punchResult.stDay);
   }
 
   closeConfirmation(): void {

@@ -70,10 +70,10 @@ export function createDayCalls(path: string, company: Company, days: AttendanceD
       if (iAttendType.nAttendantType !== 4 || iGpsAtt.fPunchRange === 0)
         throw new Refusal("err.websvo.no_right", "", 403);
       const isPreview = body.ReadBool("", "OnlyCalcAttDay");
-      const isInRange = isPreview || measureDistanceTo(iGpsAtt, body) <= iGpsAtt.fPunchRange;
+      const isAccepted = isPreview || measureDistanceTo(iGpsAtt, body) <= iGpsAtt.fPunchRange;
       const response = new CConfig();
-      response.WriteBool("", "IsValid", isInRange);
-      if (!isInRange) return response;
+      response.WriteBool("", "IsValid", isAccepted);
+      if (!isAccepted) return response;
       if (!isPreview) days.addPunch(user, body.ReadDouble("", "Longitude"), body.ReadDouble("", "Latitude"));
       response.WriteQWord("", "AttDay", toDayNumber(GetNowDate()) * microsecondsPerDay);
       response.WriteQWord("", "PunchTime", Date.now() * 1000);

@@ -58,7 +58,7 @@ export class AttendanceDays {
     this.scheduleRuleOf = scheduleRuleOf;
   }
 
-  private dataOf(person: Person, day: number): AttendanceDayData {
+  private getDayData(person: Person, day: number): AttendanceDayData {
     const key = `${person.id}/${day}`;
     let dayData = this.dataByDay.get(key);
     if (!dayData) {
@@ -76,18 +76,18 @@ export class AttendanceDays {
   /** Only the first and the last punch of a day are kept. */
   addPunch(person: Person, longitude: number, latitude: number): void {
     const { day, minutes } = getCurrentTime();
-    const { punches } = this.dataOf(person, day);
+    const { punches } = this.getDayData(person, day);
     punches.splice(1, 1, { time: minutes, device: "GPS", place: { longitude, latitude } });
   }
 
   addRequest(person: Person, request: DayRequest): void {
     for (let day = Math.floor(request.span[0] / minutesPerDay); day * minutesPerDay < request.span[1]; day++) {
-      this.dataOf(person, day).requests.push(request);
+      this.getDayData(person, day).requests.push(request);
     }
   }
 
   setScheduleRule(person: Person, day: number, rule: number): void {
-    this.dataOf(person, day).rule = rule;
+    this.getDayData(person, day).rule = rule;
   }
 
   /** Days with records, the latest first. */
@@ -103,7 +103,7 @@ export class AttendanceDays {
   recordIdOf = ({ id }: Person, day: number): string => `${id}${String(99_999 - day).padStart(5, "0")}`;
 
   makeDayRecord(person: Person, day: number): CConfig {
-    const { punches, requests, rule } = this.dataOf(person, day);
+    const { punches, requests, rule } = this.getDayData(person, day);
     const usedRule = this.scheduleRuleOf(person, rule);
     const dayTree = serve(CPartAttendantLog, {
       stTimestamp: `${ReadDate(day * microsecondsPerDay)} 23:00`,
@@ -174,9 +174,9 @@ function evaluateDay(
   // time that a request covers isn't missing
   const countMissingMinutes = (span: MinuteSpan): number =>
     plannedSpans.reduce((sum, plannedSpan) => {
-      const missingSpan: MinuteSpan = [Math.max(plannedSpan[0], span[0]), Math.min(plannedSpan[1], span[1])];
-      const coveredMinutes = requests.reduce((total, request) => total + countOverlap(missingSpan, request.span), 0);
-      return sum + Math.max(0, missingSpan[1] - missingSpan[0] - coveredMinutes);
+      const missedSpan: MinuteSpan = [Math.max(plannedSpan[0], span[0]), Math.min(plannedSpan[1], span[1])];
+      const coveredMinutes = requests.reduce((total, request) => total + countOverlap(missedSpan, request.span), 0);
+      return sum + Math.max(0, missedSpan[1] - missedSpan[0] - coveredMinutes);
     }, 0);
   const lateMinutes = countMissingMinutes([Number.NEGATIVE_INFINITY, arrival]);
   const earlyMinutes =

@@ -25,20 +25,20 @@ import {
 } from "./sheet-columns.ts";
 
 interface DaySheetNames {
-  id: number;
+  requestTypeId: number;
   /** Names and titles of the two sections. */
-  info: string;
+  infoSection: string;
   infoTitle: Label;
-  sheet: string;
+  sheetSection: string;
   sheetTitle: Label;
-  day: Label;
+  dayLabel: Label;
 }
 
 const labelOfCell = (title: number) => ["hr_am.float.sheet.grid", title, ":"] as const;
 
-const infoFields = ({ id, day }: DaySheetNames) => ({
-  Precursor: precursorField(id),
-  Day: date(day, { required: true }),
+const infoFields = ({ requestTypeId, dayLabel }: DaySheetNames) => ({
+  Precursor: precursorField(requestTypeId),
+  Day: date(dayLabel, { required: true }),
   "!Dpt": readOnlyText("hr_am.wf.Department:", { name: "_UserDpt", legacyNames: "~UserDptSaveRawValue" }),
   "!Site": readOnlyText("Site:", { name: "_UserSite", legacyNames: "~UserSiteSaveRawValue" }),
 });
@@ -62,8 +62,8 @@ function rowListField(context?: FormContext) {
 
 const sectionsOf = (names: DaySheetNames) => (context?: FormContext) =>
   ({
-    [names.info]: fieldSet(names.infoTitle, infoFields(names)),
-    [names.sheet]: fieldSet(names.sheetTitle, { Grid: rowListField(context) }),
+    [names.infoSection]: fieldSet(names.infoTitle, infoFields(names)),
+    [names.sheetSection]: fieldSet(names.sheetTitle, { Grid: rowListField(context) }),
   }) as Sections;
 
 const storedRowsColumn = rows("", {
@@ -81,17 +81,17 @@ export function createDaySheetModel(names: DaySheetNames) {
     constructor(form?: CConfig) {
       super(form);
       Object.assign(this, {
-        [`Reset${removeSpace(names.sheet)}`]: (values: Record<string, CConfig | undefined>) => {
-          this.thirdPartyRows = values[`cfg${removeSpace(names.sheet)}`] ?? this.thirdPartyRows;
+        [`Reset${removeSpace(names.sheetSection)}`]: (values: Record<string, CConfig | undefined>) => {
+          this.thirdPartyRows = values[`cfg${removeSpace(names.sheetSection)}`] ?? this.thirdPartyRows;
         },
-        [`Export${removeSpace(names.sheet)}`]: (tree: CConfig) => {
-          if (this.thirdPartyRows) tree.Replace(names.sheet, this.thirdPartyRows);
+        [`Export${removeSpace(names.sheetSection)}`]: (tree: CConfig) => {
+          if (this.thirdPartyRows) tree.Replace(names.sheetSection, this.thirdPartyRows);
         },
       });
     }
 
     private get info() {
-      return this.fields[names.info] as Record<string, Field<string>>;
+      return this.fields[names.infoSection] as Record<string, Field<string>>;
     }
     GetDptTxt = () => this.info["!Dpt"]!.value;
     GetSiteTxt = () => this.info["!Site"]!.value;
@@ -99,12 +99,13 @@ export function createDaySheetModel(names: DaySheetNames) {
       const { value, present } = this.info.Day!;
       return present ? String(GetUTCSecond(value)) : "0";
     };
-    protected readRows = () => storedRowsColumn.read(this.sectionTrees[names.sheet] ?? new CConfig(), "");
+    protected readRows = () => storedRowsColumn.read(this.sectionTrees[names.sheetSection] ?? new CConfig(), "");
 
     override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
-      const isSheet = record === `i${removeSpace(names.sheet)}`;
-      if (isSheet && property === `gi${removeSpace(names.sheet)}`) return this.readRows() as T;
-      if (isSheet && property === `cfg${removeSpace(names.sheet)}`) return (this.thirdPartyRows ?? otherwise) as T;
+      const isSheet = record === `i${removeSpace(names.sheetSection)}`;
+      if (isSheet && property === `gi${removeSpace(names.sheetSection)}`) return this.readRows() as T;
+      if (isSheet && property === `cfg${removeSpace(names.sheetSection)}`)
+        return (this.thirdPartyRows ?? otherwise) as T;
       return super._ReadProperty(record, property, otherwise);
     }
     /** Third-party code uses a misspelled name for the site. */
@@ -126,6 +127,8 @@ function fillApplicantInfo({ fields, models, level, request }: Form, section: st
 export const makeDaySheetOptions = (names: DaySheetNames) => ({
   revocable: true,
   load: loadFormulaInterpreter,
-  rules: { [names.info]: (form: Form) => fillApplicantInfo(form, names.info) },
-  shownRules: { [names.sheet]: (form: Form) => bindFormulas(form, form.fields[names.sheet]!.Grid as Rows) },
+  rules: { [names.infoSection]: (form: Form) => fillApplicantInfo(form, names.infoSection) },
+  shownRules: {
+    [names.sheetSection]: (form: Form) => bindFormulas(form, form.fields[names.sheetSection]!.Grid as Rows),
+  },
 });

@@ -6,7 +6,7 @@ import { bindApplicant } from "./applicant.ts";
 import { bindDuration } from "./duration-field.ts";
 import type { LeaveForm } from "./leave.ts";
 import { countLeaveMinutes } from "./leave-duration.ts";
-import { listOfferedTypes, separatorChoice, vacationTypeOf } from "./offered-types.ts";
+import { listOfferedTypeChoices, separatorChoice, vacationTypeOf } from "./offered-types.ts";
 import { bindSpan, lockWholeDayTimes } from "./time-span.ts";
 
 function bindVacationType(form: LeaveForm): void {
@@ -61,7 +61,7 @@ function bindLeaveApplicant(form: LeaveForm): () => Promise<number | null> {
       });
       const employeeExtension = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(person);
       dayLength = attendanceModel().GetSchdRuleMgr().dayLengthOf(employeeExtension.iSchd._nSchdRule);
-      type.choices = listOfferedTypes(vacationTypes, employeeExtension, allowsTypesWithoutBalance(form));
+      type.choices = listOfferedTypeChoices(vacationTypes, employeeExtension, allowsTypesWithoutBalance(form));
       if (type.choices.some(({ value }) => value === previousTypeId)) type.input(previousTypeId);
     },
   });

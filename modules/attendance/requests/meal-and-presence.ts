@@ -16,7 +16,7 @@ export const mealAllowanceField = (
 const formatPresenceType = (type: string): string =>
   (type.includes("[P]") ? type.slice(0, type.lastIndexOf("[P]")) : type).trim();
 
-function listPresenceTypes(options: CConfig): Choice<string>[] {
+function listPresenceTypeChoices(options: CConfig): Choice<string>[] {
   const schemeTypes = options.ReadRawValue("", "Present Type");
   const types: string[] = Array.isArray(schemeTypes) ? schemeTypes : [];
   return types.filter((type) => type !== "").map((type) => ({ value: type, text: formatPresenceType(type) }));
@@ -28,7 +28,7 @@ export const presenceTypeField = (
 ): FieldType<Field<string>> =>
   choice("text", label, {
     required: true,
-    choices: ({ options }) => listPresenceTypes(options),
+    choices: ({ options }) => listPresenceTypeChoices(options),
     show: formatPresenceType,
     ...fieldOptions,
   });

@@ -4,18 +4,18 @@ import type { CUserExt } from "../extensions.ts";
 import { attendanceModel } from "../managers.ts";
 import type { CPartVacationType } from "../vacation-type.ts";
 
-export const toChoice = ({ nId, stName }: CPartVacationType): Choice<number> => ({ value: nId, text: stName });
+export const toTypeChoice = ({ nId, stName }: CPartVacationType): Choice<number> => ({ value: nId, text: stName });
 const getVacationTypeMgr = () => attendanceModel().GetVaTypeMgr();
-export const listAllTypes = (): Choice<number>[] => {
+export const listAllTypeChoices = (): Choice<number>[] => {
   const vacationTypes = getVacationTypeMgr().GetVaTypes();
-  return vacationTypes.filter(({ bIsDeprecated }) => !bIsDeprecated).map(toChoice);
+  return vacationTypes.filter(({ bIsDeprecated }) => !bIsDeprecated).map(toTypeChoice);
 };
 
 /** The field for the vacation type. It offers all types, but a form's rules may reduce the choices. */
 export const vacationTypeField = choice("id", "hr_am.wf.Vacation Type:", {
   required: true,
   savedText: true,
-  choices: listAllTypes,
+  choices: listAllTypeChoices,
   show: (id) => getVacationTypeMgr().GetNameById(id),
 });
 export const vacationTypeOf = ({ value }: Field<number | null>): CPartVacationType | null =>
@@ -25,7 +25,7 @@ export const vacationTypeOf = ({ value }: Field<number | null>): CPartVacationTy
 export const separatorChoice = { value: -1, text: "-".repeat(24), isSeparator: true };
 
 /** First the types with a remaining balance, then the types without one, if the scheme allows them. */
-export function listOfferedTypes(
+export function listOfferedTypeChoices(
   vacationTypes: readonly CPartVacationType[],
   employeeExtension: CUserExt,
   allowsTypesWithoutBalance: boolean,
@@ -40,8 +40,8 @@ export function listOfferedTypes(
     ? vacationTypes.filter((type) => !typeIdsWithBalance.has(type.nId)).filter(canUse)
     : [];
   return [
-    ...usableTypes.map(toChoice),
+    ...usableTypes.map(toTypeChoice),
     ...(usableTypes.length > 0 ? [separatorChoice] : []),
-    ...typesWithoutBalance.map(toChoice),
+    ...typesWithoutBalance.map(toTypeChoice),
   ];
 }

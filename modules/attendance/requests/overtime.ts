@@ -32,7 +32,7 @@ import { minutesPerDay } from "./time-span.ts";
 const overtimeRequestTypeId = requestTypeIds.nOvertimeWftId;
 
 /** `letters` are the types that the scheme offers: I for irregular, S for shifted to a vacation, P for paid. "" is all. */
-function listOvertimeTypes(letters: string) {
+function listOvertimeTypeChoices(letters: string) {
   const allTypes = languageChoices("hr_am.ot.type_list", 3);
   return letters === "" ? allTypes : allTypes.filter(({ value }) => letters.includes("ISP"[value]!));
 }
@@ -44,7 +44,7 @@ const sections = {
       required: true,
       unlistedIsEmpty: true,
       start: () => 0,
-      choices: ({ options }) => listOvertimeTypes(options.ReadString("", "OT Type")),
+      choices: ({ options }) => listOvertimeTypeChoices(options.ReadString("", "OT Type")),
       show: (type) => languageChoices("hr_am.ot.type_list", 3)[type]?.text ?? "",
     }),
     ...applicantFields,

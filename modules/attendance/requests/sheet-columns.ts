@@ -27,9 +27,9 @@ interface SheetColumn extends SchemeField {
 
 /** The first line of a formula is a comment with the type of its result. */
 function resultTypeOf(formula: string): SheetColumn["resultType"] {
-  const [first = ""] = formula.split("\n");
-  if (formula.startsWith("//type") && first.includes("choice_box")) return "choices";
-  return first.includes("//datatype_string") ? "text" : "number";
+  const [firstLine = ""] = formula.split("\n");
+  if (formula.startsWith("//type") && firstLine.includes("choice_box")) return "choices";
+  return firstLine.includes("//datatype_string") ? "text" : "number";
 }
 
 export function readSheetColumns(context?: FormContext): SheetColumn[] {

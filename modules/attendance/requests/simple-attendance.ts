@@ -20,7 +20,7 @@ import { TranslateStatesForEYA, TranslateStatesNoneShowEYA } from "../states.ts"
 import { applicantFields, bindApplicant, precursorField } from "./applicant.ts";
 
 const labelOfCell = (title: number) => ["hr_am.simple.sheet.grid", title, ":"] as const;
-const listDeclarations = () =>
+const listPresenceChoices = () =>
   [true, false].map((value) => ({ value, text: lpk(`hr_am.simple.${value ? "Regular" : "Absent"}`) }));
 
 const sections = {
@@ -35,7 +35,7 @@ const sections = {
       {
         Day: date(labelOfCell(0), { readOnly: true }),
         "!StateDesc": readOnlyText(labelOfCell(1), { legacyNames: "~StateDesc" }),
-        Regular: choice("bool", labelOfCell(2), { legacyNames: "~AttendantOption", choices: listDeclarations }),
+        Regular: choice("bool", labelOfCell(2), { legacyNames: "~AttendantOption", choices: listPresenceChoices }),
         Remarks: textArea(labelOfCell(3)),
       },
       {

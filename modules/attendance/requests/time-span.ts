@@ -13,7 +13,7 @@ export interface SpanFields extends TimeFields {
   readonly "End Day": Field<string>;
 }
 
-export function clearEndBeforeBegin(first: Field<string>, last: Field<string>): void {
+export function clearEndIfBeforeBegin(first: Field<string>, last: Field<string>): void {
   if (last.value !== "" && first.value > last.value) last.value = "";
 }
 
@@ -21,14 +21,17 @@ export function clearEndBeforeBegin(first: Field<string>, last: Field<string>): 
 export function bindSpan({ on }: Pick<Form, "on">, span: SpanFields): void {
   const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = span;
   on([beginDay, begin, endDay, end], () => {
-    clearEndBeforeBegin(beginDay, endDay);
+    clearEndIfBeforeBegin(beginDay, endDay);
     const isOneDay = beginDay.value === endDay.value;
     if (isOneDay && (begin.value ?? 0) > (end.value ?? minutesPerDay)) end.value = null;
   });
 }
 
 /** For types that count whole days: sets the times to "00:00" and "24:00", and makes them read-only. */
-export function lockWholeDayTimes({ "Begin Offset": begin, "End Offset": end }: TimeFields, isInDays: boolean): void {
-  if (isInDays) [begin.value, end.value] = [0, minutesPerDay];
-  for (const time of [begin, end]) time.readOnly = isInDays;
+export function lockWholeDayTimes(
+  { "Begin Offset": begin, "End Offset": end }: TimeFields,
+  countsWholeDays: boolean,
+): void {
+  if (countsWholeDays) [begin.value, end.value] = [0, minutesPerDay];
+  for (const time of [begin, end]) time.readOnly = countsWholeDays;
 }

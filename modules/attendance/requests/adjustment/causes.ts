@@ -7,7 +7,7 @@ import { requestTypeIds } from "../../request-types.ts";
 import { bindDuration, type Duration } from "../duration-field.ts";
 import { CWftLeave } from "../leave.ts";
 import { countLeaveMinutes } from "../leave-duration.ts";
-import { bindSpan, clearEndBeforeBegin, lockWholeDayTimes, minutesPerDay } from "../time-span.ts";
+import { bindSpan, clearEndIfBeforeBegin, lockWholeDayTimes, minutesPerDay } from "../time-span.ts";
 import { CWftTravel } from "../travel.ts";
 import type { AdjustedBalance, AdjustmentForm } from "./balance.ts";
 
@@ -157,7 +157,7 @@ export function bindTravel(form: AdjustmentForm, balance: AdjustedBalance): void
   if (!days.present) return;
 
   function countDays(): void {
-    clearEndBeforeBegin(begin, end);
+    clearEndIfBeforeBegin(begin, end);
     const hasBothDays = begin.value !== "" && end.value !== "";
     days.value = hasBothDays ? (GetUTCSecond(end.value) - GetUTCSecond(begin.value)) / nOneDayMs + 1 : null;
   }

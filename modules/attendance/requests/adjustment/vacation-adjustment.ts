@@ -3,7 +3,7 @@ import { codecs, defineWorkflow } from "#forms";
 import { attendanceModel } from "../../managers.ts";
 import { requestTypeIds } from "../../request-types.ts";
 import { bindApplicant } from "../applicant.ts";
-import { listAllTypes, toChoice } from "../offered-types.ts";
+import { listAllTypeChoices, toTypeChoice } from "../offered-types.ts";
 import { AdjustedBalance, type AdjustmentForm } from "./balance.ts";
 import { bindLeave, bindTravel, readMinutesFromCause } from "./causes.ts";
 import { CWftChangeVacation } from "./model.ts";
@@ -32,8 +32,8 @@ function bindVacationInfo(form: AdjustmentForm, balance: AdjustedBalance, onType
       const isCurrentUser = person.nId === form.models.GetAppMgr().GetLoginUserId();
       type.choices =
         isCurrentUser || vacationTypeMgr.VacationTypeCanManage()
-          ? listAllTypes()
-          : (await ask(vacationTypeMgr.RetriveListByUID(person.nId), "hr_am.err.set.vat.loadcfg")).map(toChoice);
+          ? listAllTypeChoices()
+          : (await ask(vacationTypeMgr.RetriveListByUID(person.nId), "hr_am.err.set.vat.loadcfg")).map(toTypeChoice);
       if (type.choices.some(({ value }) => value === previousTypeId)) type.value = previousTypeId;
       balance.refreshBalance();
     },
