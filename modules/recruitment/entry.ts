@@ -3,7 +3,7 @@ import module from "./module.json";
 import { requestTypes } from "./request-types.ts";
 import { TranslateExtInfo } from "./summary.ts";
 
-function applicationText(id: string): string {
+function makeApplicationText(id: string): string {
   const content = models().GetTodoMgr().GetTodoById(id)?.cfgContent;
   const [CNAME = "", JOB = ""] = ["CandiName", "JobName"].map((name) => content?.ReadString("", name));
   return lpk("hr_stf.jp.todo.{CNAME} has applied {JOB}", { CNAME, JOB });
@@ -16,6 +16,6 @@ defineModule({
   },
   models: () => ({ recruitmentStartTables: new StartTables("HR/STF", {}, "err.tq.bmod.model_init") }),
   startUp: [() => models().recruitmentStartTables?.BatchRetriveList({ bShowLoadMask: false })],
-  todos: { 67088: { title: "hr_stf.Job posting", text: applicationText } },
+  todos: { 67088: { title: "hr_stf.Job posting", text: makeApplicationText } },
   summary: { types: Object.values(requestTypes), text: TranslateExtInfo },
 });

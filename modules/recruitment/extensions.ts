@@ -19,13 +19,13 @@ export class CExtGroup extends withRights(extension(departmentColumns), {
   }
 }
 
-const scoreText = computed((tree) => `${tree.ReadDouble("", "Score")}/${tree.ReadDouble("", "Perfect")}`);
+const scoreTextColumn = computed((tree) => `${tree.ReadDouble("", "Score")}/${tree.ReadDouble("", "Perfect")}`);
 const userColumns = {
   iInterview: nested(`${interviewSection}\\Interview`, {
     ...interviewColumns,
     giInterviewRecord: rows("", { ID: key(), ...interviewRecord }, 3),
   }),
-  giExams: rows(`${interviewSection}\\Exam`, { ID: key(), ...examRecord, ScoreAndPerfect: scoreText }, 3),
+  giExams: rows(`${interviewSection}\\Exam`, { ID: key(), ...examRecord, ScoreAndPerfect: scoreTextColumn }, 3),
 };
 
 export class CUserExt extends withRights(extension(userColumns), {

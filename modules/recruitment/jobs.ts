@@ -2,6 +2,6 @@
 import { lpk, models } from "#client";
 import type { Id } from "#records";
 
-export const jobPositions = () => models().mdlHRCMNMgr?.GetJobPositionMgr();
-export const jobGrades = (): [grade: number, title: string][] => jobPositions()?.GetGrade() ?? [];
-export const jobTitle = (id: Id): string => jobPositions()?.GetTitleById(id) ?? lpk("<Invalid>");
+export const getJobPositionMgr = () => models().mdlHRCMNMgr?.GetJobPositionMgr();
+export const listJobGrades = (): [grade: number, title: string][] => getJobPositionMgr()?.GetGrade() ?? [];
+export const jobTitleOf = (id: Id): string => getJobPositionMgr()?.GetTitleById(id) ?? lpk("<Invalid>");

@@ -48,7 +48,7 @@ const postingColumns = {
 export class CPartJobPos extends record(postingColumns) {}
 
 /** Column with the day of an interview. Values that aren't a date, such as "0", are read unchanged. */
-const dayIfSet = mapColumn(
+const interviewDayColumn = mapColumn(
   qword("Date"),
   (value) => (/^[1-9]/.test(value) ? ReadDate(value) : value),
   (value) => String(GetUTCSecond(value)),
@@ -59,7 +59,7 @@ const isRequestId = (id: string): boolean => id !== "" && id !== "0";
 const candidateColumns = [
   key(),
   dword("CandiState"),
-  dayIfSet,
+  interviewDayColumn,
   qword("CandiID"),
   text("Name"),
   double("Score"),
@@ -67,9 +67,9 @@ const candidateColumns = [
   qword("WfID"),
   computed((tree) => isRequestId(tree.ReadQWord("", "WfID"))),
 ] as const;
-export const candidates = (path: string) => rows(path, candidateColumns, 4);
+export const makeCandidatesColumn = (path: string) => rows(path, candidateColumns, 4);
 
-const itemRows = (list: string) => rows(list, [key(), text("Item"), text("Desc")], 2);
+const makeItemsColumn = (list: string) => rows(list, [key(), text("Item"), text("Desc")], 2);
 
 /** The texts and candidates of a posting. Clients only send these columns. */
 const publishedColumns = {
@@ -84,11 +84,11 @@ const publishedColumns = {
     ),
     iJD: nested("JobPost\\JD", {
       stDesc: text("Desc"),
-      ggstResponsibilities: itemRows("Responsibilities"),
-      ggstQualifications: itemRows("Qualifications"),
-      ggstOthers: itemRows("Others"),
+      ggstResponsibilities: makeItemsColumn("Responsibilities"),
+      ggstQualifications: makeItemsColumn("Qualifications"),
+      ggstOthers: makeItemsColumn("Others"),
     }),
-    ggmixCandidates: candidates("Candidates"),
+    ggmixCandidates: makeCandidatesColumn("Candidates"),
   }),
 };
 
@@ -116,7 +116,7 @@ export class JobPosting extends withRights(
     return writeColumns(publishedColumns, tree, this);
   }
   ExportCandi(tree: CConfig): CConfig {
-    candidates("").write(tree, this.iJobPost.ggmixCandidates);
+    makeCandidatesColumn("").write(tree, this.iJobPost.ggmixCandidates);
     return tree;
   }
 

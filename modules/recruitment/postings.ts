@@ -1,20 +1,20 @@
 import { lpk, lpkList, models, PagedService } from "#client";
 import { BIT_MANAGE, BITS_READ, CConfig, dword, type Id, qword, sentIfNonZero, text, withDefault } from "#records";
-import { allocationRows } from "./allocations.ts";
-import { jobGrades } from "./jobs.ts";
+import { makeAllocationRows } from "./allocations.ts";
+import { listJobGrades } from "./jobs.ts";
 import { CPartJobPos, JobPosting } from "./posting-records.ts";
 
 export class CJobPos extends JobPosting {
   get ggmixJobCountAlloc() {
-    return allocationRows(this.gAllocations);
+    return makeAllocationRows(this.gAllocations);
   }
 }
 
-const department = {
+const departmentColumn = {
   ...withDefault(text("Dpt."), ""),
   write: (tree: CConfig, id = "") => tree.WriteString("", "Dpt.", id === "0" ? "" : id),
 };
-const postingId = { nId: withDefault(qword("ID"), "0") };
+const postingIdColumns = { nId: withDefault(qword("ID"), "0") };
 
 export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
   path = "HR/STF/SVO/JobPosting";
@@ -25,7 +25,7 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
   JobPosCanQuery = () => this.HasPermission("#hr.stf.jobpost.query.", BITS_READ);
 
   RetriveList = this.list({
-    stDpt: department,
+    stDpt: departmentColumn,
     nGPos: sentIfNonZero(dword("GPos")),
     nStatus: sentIfNonZero(dword("Status")),
     nJPos: sentIfNonZero(dword("JPos")),
@@ -44,9 +44,9 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
     posting.ExportCandi(tree.GainSubkey("Candidates"));
     return tree;
   });
-  InternalApplyForOnDuty = this.request("POST InternalApplyForOnDuty", postingId);
-  Close = this.request("POST Close", postingId);
-  ReOpen = this.request("POST ReOpen", { ...postingId, nNewJobCount: withDefault(dword("NewJobCount"), 0) });
+  InternalApplyForOnDuty = this.request("POST InternalApplyForOnDuty", postingIdColumns);
+  Close = this.request("POST Close", postingIdColumns);
+  ReOpen = this.request("POST ReOpen", { ...postingIdColumns, nNewJobCount: withDefault(dword("NewJobCount"), 0) });
 
   // ---- the latest page, and the current posting ----
 
@@ -63,7 +63,7 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
       row.stJobName,
       row.stJobLevel,
       row.nJobGrade,
-      jobGrades()[row.nJobGrade]?.[1] ?? "",
+      listJobGrades()[row.nJobGrade]?.[1] ?? "",
       row.nJobCount,
       row.nHiredCount,
       row.stSubmitTime,

@@ -6,21 +6,21 @@ import { say } from "../../server/say.ts";
 import { PracticeTable, tableCalls } from "../../server/setting-table.ts";
 import { values } from "../../server/trees.ts";
 import { addHireScheme, addInterviewScheme } from "./practice/interviews.ts";
-import { makePostings } from "./practice/postings.ts";
+import { makeSamplePostings } from "./practice/postings.ts";
 import { makeQuotas } from "./practice/quotas.ts";
 import { addRequisitionScheme } from "./practice/requisitions.ts";
 import { seedRequests } from "./practice/seeds.ts";
-import { makeTalents } from "./practice/talents.ts";
+import { makeSampleTalents } from "./practice/talents.ts";
 import { CExamPro, CPartExamPro, CPartTalPro, CTalPro } from "./provider-records.ts";
 
-const path = "/KVB/DAPI/HR/STF";
-const parts: RestrictedPart[] = ["basic", ["contact", "Contact"], ["account", "Account"], "cust"];
+const recruitmentPath = "/KVB/DAPI/HR/STF";
+const restrictedParts: RestrictedPart[] = ["basic", ["contact", "Contact"], ["account", "Account"], "cust"];
 
 export default function recruitmentArea(company: Company): Area {
-  const exams = new PracticeTable({
-    path: `${path}/ExamPro`,
+  const examProviders = new PracticeTable({
+    path: `${recruitmentPath}/ExamPro`,
     right: "#hr.stf.exampro.",
-    restrictedParts: parts,
+    restrictedParts,
     row: CPartExamPro,
     record: CExamPro,
     notFoundError: "err.exampro.notexist",
@@ -33,10 +33,10 @@ export default function recruitmentArea(company: Company): Area {
       },
     ],
   });
-  const sources = new PracticeTable({
-    path: `${path}/TalPro`,
+  const talentProviders = new PracticeTable({
+    path: `${recruitmentPath}/TalPro`,
     right: "#hr.stf.talpro.",
-    restrictedParts: parts,
+    restrictedParts,
     row: CPartTalPro,
     record: CTalPro,
     notFoundError: "err.talpro.notexist",
@@ -45,8 +45,8 @@ export default function recruitmentArea(company: Company): Area {
       { stName: say("人才网|Talent Network"), stURL: "https://jobs.example.com", nScore: 3 },
     ],
   });
-  const talents = makeTalents(company);
-  const postings = makePostings(company, talents);
+  const talents = makeSampleTalents(company);
+  const postings = makeSamplePostings(company, talents);
   const quotas = makeQuotas(company);
   seedRequests(company, postings, {
     requisition: addRequisitionScheme(company, quotas, postings),
@@ -55,10 +55,10 @@ export default function recruitmentArea(company: Company): Area {
   });
 
   return {
-    ...tableCalls(path, { TalentProvider: sources, ExamProvider: exams }),
+    ...tableCalls(recruitmentPath, { TalentProvider: talentProviders, ExamProvider: examProviders }),
     ...talents.area,
     ...postings.area,
-    [`POST ${path}/DptExt/CalcUnscheduledHireCount`]: ({ body }) =>
+    [`POST ${recruitmentPath}/DptExt/CalcUnscheduledHireCount`]: ({ body }) =>
       values({
         "Unscheduled Count": quotas.unscheduled(body.ReadString("", "Dpt."), body.ReadDWord("", "Hire Count")),
       }),

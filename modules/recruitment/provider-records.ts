@@ -1,10 +1,10 @@
 /** Records of companies that examine candidates (exam providers) or propose them (talent providers). */
 import { fullRecord, listRow, partnerDetails, partnerRights, partnerRow, withRights } from "#records";
 
-const { stCategory, ...talentProvider } = partnerRow;
+const { stCategory, ...talentProviderColumns } = partnerRow;
 
 export class CPartExamPro extends listRow(partnerRow) {}
-export class CPartTalPro extends listRow(talentProvider) {}
+export class CPartTalPro extends listRow(talentProviderColumns) {}
 
 export class CExamPro extends withRights(
   fullRecord({ ...partnerRow, ...partnerDetails }),
@@ -12,6 +12,6 @@ export class CExamPro extends withRights(
 ) {}
 
 export class CTalPro extends withRights(
-  fullRecord({ ...talentProvider, ...partnerDetails }),
+  fullRecord({ ...talentProviderColumns, ...partnerDetails }),
   partnerRights("#hr.stf.talpro."),
 ) {}

@@ -47,8 +47,8 @@ export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
   GetDefaultCust = this.defaults(module.name, "exam_provider");
 
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => {
-    const cells = (row: CPartExamPro) => [row.stName, row.stURL, row.nScore, row.stCategory, row._stSp];
-    return this.grid((row) => gridRow(row, cells(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
+    const cellsOf = (row: CPartExamPro) => [row.stName, row.stURL, row.nScore, row.stCategory, row._stSp];
+    return this.grid((row) => gridRow(row, cellsOf(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
   };
 
   RetriveExamProListRev = this.listAt;

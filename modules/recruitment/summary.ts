@@ -1,6 +1,6 @@
 import { lpk } from "#client";
 import { CSV, ToFixedStr } from "#records";
-import { jobTitle } from "./jobs.ts";
+import { jobTitleOf } from "./jobs.ts";
 import { requestTypes } from "./request-types.ts";
 
 const summaries: Record<number, (cells: string[]) => string> = {
@@ -12,12 +12,12 @@ const summaries: Record<number, (cells: string[]) => string> = {
   [requestTypes.nInterviewWftId]: ([job = "", score = "", decision, name]) =>
     lpk("hr_stf.wfiv.{NAME}, Job: {JOB}, Score: {FS}, Hire: {FD}", {
       NAME: name || lpk("<Invalid>"),
-      JOB: jobTitle(job),
+      JOB: jobTitleOf(job),
       FS: ToFixedStr(score),
       FD: lpk(decision === "Yes" ? "Yes" : "No"),
     }),
   [requestTypes.nHireWftId]: ([name = "", job = ""]) =>
-    lpk("hr_stf.wfhi.Job: {JOB}, Name: {NAME}", { JOB: jobTitle(job), NAME: name }),
+    lpk("hr_stf.wfhi.Job: {JOB}, Name: {NAME}", { JOB: jobTitleOf(job), NAME: name }),
 };
 
 /** Returns one line about a request, for lists. `info` is the CSV text that the server stores for this purpose. */

@@ -1,6 +1,6 @@
 import { models, PagedService } from "#client";
 import { BIT_MANAGE, BITS_READ, BITS_WRITE, CConfig, dword, type Id, sentIfNonZero, text } from "#records";
-import { jobPositions } from "./jobs.ts";
+import { getJobPositionMgr } from "./jobs.ts";
 import module from "./module.json";
 import { CPartTalent, CTalent } from "./talent-records.ts";
 
@@ -81,7 +81,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
       row.stTimestamp,
       models().GetUserMgr().GetGroupNameById(row.stDepartment),
       models().GetSiteGeoMgr().GetCityNameById(row.nSite),
-      jobPositions()?.GetTitleWidthNumById(row.nJobPos) ?? "",
+      getJobPositionMgr()?.GetTitleWidthNumById(row.nJobPos) ?? "",
     ]);
   GetComboInfo = ({ bAddNone = false } = {}) => this.choices((row) => row.stName, bAddNone && "<None>");
   GetNameById = (id: Id) => this.nameOf(id, (row) => row.stName);

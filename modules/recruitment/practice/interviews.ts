@@ -7,10 +7,10 @@ import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { candidateState } from "../posting-records.ts";
 import { requestTypes } from "../request-types.ts";
-import type { Postings } from "./postings.ts";
+import type { PracticePostings } from "./postings.ts";
 import { requireValues } from "./required-values.ts";
 
-const recordColumns = {
+const interviewRecordColumns = {
   "Interview Record": {
     Date: "qword",
     Method: "dword",
@@ -22,23 +22,23 @@ const recordColumns = {
 } as const;
 
 /** The interview's candidate, average score and decision. */
-function resultOf({ form, decisions }: Request) {
+function interviewResultOf({ form, decisions }: Request) {
   const scores = decisions.flatMap(({ form: step }) => {
     const score = step.ReadDouble("Interview Record", "Score");
     return score > 0 ? [score] : [];
   });
-  const info = form.ObtainSubkeyIfExist("Interview Info");
+  const interviewInfo = form.ObtainSubkeyIfExist("Interview Info");
   return {
-    job: info.ReadDWord("", "JobPos"),
-    name: info.ReadString("", "Name"),
-    posting: info.ReadQWord("", "JobPosting"),
-    candidate: info.ReadQWord("", "CandiID"),
+    job: interviewInfo.ReadDWord("", "JobPos"),
+    name: interviewInfo.ReadString("", "Name"),
+    posting: interviewInfo.ReadQWord("", "JobPosting"),
+    candidate: interviewInfo.ReadQWord("", "CandiID"),
     score: scores.length === 0 ? 0 : scores.reduce((sum, score) => sum + score, 0) / scores.length,
     isHired: decisions.some(({ form: step }) => step.ReadBool("Final Decision", "Hire")),
   };
 }
 
-export function addInterviewScheme(company: Company, postings: Postings): Scheme {
+export function addInterviewScheme(company: Company, postings: PracticePostings): Scheme {
   return requestsOf(company).addScheme({
     name: say("面试流程|Interview"),
     phrase: "interview",
@@ -57,8 +57,8 @@ export function addInterviewScheme(company: Company, postings: Postings): Scheme
     options: { "Scoring Items": ["专业能力|Expertise", "沟通|Communication", "态度|Attitude"].map(say) },
     steps: [
       { path: "M,1" },
-      { path: "S,", args: { "Special Approver": "S," }, fields: recordColumns },
-      { path: "R,2", fields: { ...recordColumns, "Final Decision": { Hire: "bool", Remarks: "text" } } },
+      { path: "S,", args: { "Special Approver": "S," }, fields: interviewRecordColumns },
+      { path: "R,2", fields: { ...interviewRecordColumns, "Final Decision": { Hire: "bool", Remarks: "text" } } },
     ],
     approver: ({ form, applicant }, step) =>
       form.ReadDWord("Special Interviewer", String(step).padStart(2, "0")) || company.managerOf(applicant),
@@ -69,9 +69,9 @@ export function addInterviewScheme(company: Company, postings: Postings): Scheme
         "Department",
         "JobPos",
       ]);
-      const { posting, candidate } = resultOf(request);
-      const found = postings.get(posting).GetWfeCanUseCandi();
-      if (!found.some(([id]) => id === candidate)) {
+      const { posting, candidate } = interviewResultOf(request);
+      const waitingCandidates = postings.get(posting).GetWfeCanUseCandi();
+      if (!waitingCandidates.some(([id]) => id === candidate)) {
         throw new Refusal("err.hr.stf.wf.interview.candidate", candidate, 409);
       }
     },
@@ -79,17 +79,17 @@ export function addInterviewScheme(company: Company, postings: Postings): Scheme
       if (result === 1) throw new Refusal("err.hr.stf.wf.interview.rejected", "", 409);
     },
     submitted(request) {
-      const { posting, candidate } = resultOf(request);
+      const { posting, candidate } = interviewResultOf(request);
       postings.changeCandidate(posting, candidate, (one) => {
         one[7] = request.id;
       });
     },
     extInfo(request) {
-      const { job, score, isHired, name } = resultOf(request);
+      const { job, score, isHired, name } = interviewResultOf(request);
       return [job, score, isHired ? "Yes" : "No", name];
     },
     approved(request) {
-      const { posting, candidate, score, isHired } = resultOf(request);
+      const { posting, candidate, score, isHired } = interviewResultOf(request);
       postings.changeCandidate(posting, candidate, (one) => {
         one[1] = isHired ? candidateState.passed : candidateState.refused;
         [one[2], one[5], one[6]] = [GetNowDate(), score, isHired];
@@ -98,7 +98,7 @@ export function addInterviewScheme(company: Company, postings: Postings): Scheme
   });
 }
 
-export function addHireScheme(company: Company, postings: Postings): Scheme {
+export function addHireScheme(company: Company, postings: PracticePostings): Scheme {
   return requestsOf(company).addScheme({
     name: say("录用申请|Job Offer"),
     phrase: "job offer hire",
@@ -123,7 +123,7 @@ export function addHireScheme(company: Company, postings: Postings): Scheme {
     steps: [{ path: "M,1" }],
     check({ form, applicant }) {
       const interview = requestsOf(company).find(form.ReadQWord("Interview Info", "Precursor"), applicant);
-      const { posting, candidate, isHired } = resultOf(interview);
+      const { posting, candidate, isHired } = interviewResultOf(interview);
       const isApprovedInterview =
         candidate === form.ReadQWord("Hire Info", "CandiID") && interview.state === State.approved;
       if (!isApprovedInterview || !isHired || posting !== form.ReadQWord("Hire Info", "JobPosting")) {

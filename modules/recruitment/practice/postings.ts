@@ -6,29 +6,29 @@ import { PracticeList } from "../../../server/practice-list.ts";
 import { todosOf } from "../../../server/todos.ts";
 import { sampleJobs } from "../../hr-common/practice/jobs.ts";
 import { CPartJobPos, candidateState, JobPosting, postingState } from "../posting-records.ts";
-import type { Talents } from "./talents.ts";
+import type { PracticeTalents } from "./talents.ts";
 
-const path = "/KVB/DAPI/HR/STF/SVO/JobPosting";
-const right = "#hr.stf.jobpost.";
-const applied = 67088;
+const postingPath = "/KVB/DAPI/HR/STF/SVO/JobPosting";
+const postingRight = "#hr.stf.jobpost.";
+const applicationTodoType = 67088;
 
 export type Candidate = JobPosting["iJobPost"]["ggmixCandidates"][number];
-const noDay = "0";
+const noInterviewDay = "0";
 
 export const makeCandidate = (id: string, name: string, state: number = candidateState.waiting): Candidate => {
-  const isPassed = state >= candidateState.passed;
-  return ["", state, noDay, id, name, isPassed ? 4 : 0, isPassed, "0", false];
+  const hasPassed = state >= candidateState.passed;
+  return ["", state, noInterviewDay, id, name, hasPassed ? 4 : 0, hasPassed, "0", false];
 };
 
-const offeredJobs = [3, 5, 4, 6];
-const departments = ["11", "12", "13", "11"];
+const offeredJobIds = [3, 5, 4, 6];
+const departmentIds = ["11", "12", "13", "11"];
 
-const postingList = (company: Company) =>
+const makePostingList = (company: Company) =>
   new PracticeList(company, {
-    path,
+    path: postingPath,
     row: CPartJobPos,
     record: JobPosting,
-    right,
+    right: postingRight,
     restrictedParts: ["basic", ["candi", "Candidates"]],
     filters: { nStatus: dword("Status") },
     matchesFilters({ stDepartment, nJobPos }, _, { body }) {
@@ -54,42 +54,42 @@ const postingList = (company: Company) =>
       17: "stPrecursor",
     },
   });
-type List = ReturnType<typeof postingList>;
+type PostingList = ReturnType<typeof makePostingList>;
 
-function postingArea(company: Company, postings: List, talents: Talents): Area {
-  function requireChangeable(call: Call, states: readonly number[]): string {
-    requirePermission(call, right, BITS_WRITE);
+function makePostingArea(company: Company, postings: PostingList, talents: PracticeTalents): Area {
+  function requirePostingState(call: Call, states: readonly number[]): string {
+    requirePermission(call, postingRight, BITS_WRITE);
     const id = idIn(call);
     if (!states.includes(postings.get(id).nStatus)) throw new Refusal("err.jobpost.state", id, 409);
     return id;
   }
   const { preparing, submitted, closed } = postingState;
-  const save = (call: Call, nStatus?: number) => {
-    const id = requireChangeable(call, [preparing, submitted]);
+  const savePosting = (call: Call, nStatus?: number) => {
+    const id = requirePostingState(call, [preparing, submitted]);
     const { iJobPost } = new JobPosting(id, call.body.ObtainSubkeyIfExist("JobPosting"));
     postings.change(id, (posting) => Object.assign(posting, { iJobPost, nStatus: nStatus ?? posting.nStatus }));
   };
 
   return {
     ...postings.area,
-    [`POST ${path}/SaveDraft`]: (call) => save(call),
-    [`POST ${path}/Submit`]: (call) => save(call, submitted),
-    [`POST ${path}/UpdateCandidates`]: (call) => {
-      const id = requireChangeable(call, [preparing, submitted]);
+    [`POST ${postingPath}/SaveDraft`]: (call) => savePosting(call),
+    [`POST ${postingPath}/Submit`]: (call) => savePosting(call, submitted),
+    [`POST ${postingPath}/UpdateCandidates`]: (call) => {
+      const id = requirePostingState(call, [preparing, submitted]);
       const { ggmixCandidates } = new JobPosting(id, call.body).iJobPost;
       postings.change(id, ({ iJobPost }) => Object.assign(iJobPost, { ggmixCandidates }));
     },
-    [`POST ${path}/Close`]: (call) => {
-      postings.change(requireChangeable(call, [submitted]), (posting) => Object.assign(posting, { nStatus: closed }));
+    [`POST ${postingPath}/Close`]: (call) => {
+      postings.change(requirePostingState(call, [submitted]), (posting) => Object.assign(posting, { nStatus: closed }));
     },
-    [`POST ${path}/ReOpen`]: (call) => {
+    [`POST ${postingPath}/ReOpen`]: (call) => {
       const nJobCount = call.body.ReadDWord("", "NewJobCount");
-      postings.change(requireChangeable(call, [closed]), (posting) =>
+      postings.change(requirePostingState(call, [closed]), (posting) =>
         Object.assign(posting, { nStatus: submitted, nJobCount: nJobCount || posting.nJobCount }),
       );
     },
-    [`POST ${path}/InternalApplyForOnDuty`]: ({ body, user, push }) => {
-      const [id, talent] = [body.ReadQWord("", "ID"), talents.ofColleague(user)];
+    [`POST ${postingPath}/InternalApplyForOnDuty`]: ({ body, user, push }) => {
+      const [id, talent] = [body.ReadQWord("", "ID"), talents.findOrAddEmployee(user)];
       const posting = postings.change(id, ({ nStatus, iJobPost: { ggmixCandidates } }) => {
         if (nStatus !== submitted) throw new Refusal("err.jobpost.state", id, 409);
         if (ggmixCandidates.some(([, , , one]) => one === talent)) {
@@ -98,32 +98,32 @@ function postingArea(company: Company, postings: List, talents: Talents): Area {
         ggmixCandidates.push(makeCandidate(talent, user.name));
       });
       const content = { CandiName: user.name, JobName: posting.stJobName, JobpostID: BigInt(id) };
-      todosOf(company).add({ owner: posting.nCreator, type: applied, target: user.id, content }, push);
+      todosOf(company).add({ owner: posting.nCreator, type: applicationTodoType, target: user.id, content }, push);
     },
   };
 }
 
-export function makePostings(company: Company, talents: Talents) {
-  const postings = postingList(company);
-  const pathOf = (department: string): string => {
+export function makeSamplePostings(company: Company, talents: PracticeTalents) {
+  const postings = makePostingList(company);
+  const departmentPathOf = (department: string): string => {
     const { name, parent } = company.group(department);
-    return parent === "" ? name : `${pathOf(parent)}\\${name}`;
+    return parent === "" ? name : `${departmentPathOf(parent)}\\${name}`;
   };
-  const place = (department: string, site: number) => ({
+  const describePlace = (department: string, site: number) => ({
     stDepartment: department,
-    stDptPath: pathOf(department),
+    stDptPath: departmentPathOf(department),
     nSite: site,
     stSitePath: company.sites.find(({ id }) => id === site)?.name ?? "",
   });
 
-  function add(values: Partial<JobPosting>, applicants: Candidate[] = []): string {
-    const blank = new JobPosting();
-    blank.iJobPost.ggmixCandidates = applicants;
-    return postings.add({ nStatus: postingState.submitted, nCreator: 3, iJobPost: blank.iJobPost, ...values });
+  function addPosting(values: Partial<JobPosting>, applicants: Candidate[] = []): string {
+    const blankPosting = new JobPosting();
+    blankPosting.iJobPost.ggmixCandidates = applicants;
+    return postings.add({ nStatus: postingState.submitted, nCreator: 3, iJobPost: blankPosting.iJobPost, ...values });
   }
 
   for (let number = 0; number < 36; number += 1) {
-    const nJobPos = offeredJobs[number % offeredJobs.length]!;
+    const nJobPos = offeredJobIds[number % offeredJobIds.length]!;
     const { stTitle, nGrade: nJobGrade, stLevel: stJobLevel } = sampleJobs[nJobPos - 1]!;
     const stJobName = `${stTitle} ${String(number + 1).padStart(2, "0")}`;
     const isOpen = number >= 3;
@@ -132,18 +132,21 @@ export function makePostings(company: Company, talents: Talents) {
       return makeCandidate(id, candidate, step < 2 ? candidateState.waiting : [0, 2, 3, 4][step - 2]);
     });
     const job = { nJobPos, stJobName, nJobGrade, stJobLevel, nJobCount: 1 + (number % 4) };
-    add({ ...job, ...place(departments[number % 4]!, 1 + (number % 3)), nStatus: isOpen ? 2 : 1 + number }, applicants);
+    addPosting(
+      { ...job, ...describePlace(departmentIds[number % 4]!, 1 + (number % 3)), nStatus: isOpen ? 2 : 1 + number },
+      applicants,
+    );
   }
 
   return {
-    area: postingArea(company, postings, talents),
-    add,
-    place,
+    area: makePostingArea(company, postings, talents),
+    add: addPosting,
+    place: describePlace,
     get: (id: string) => postings.get(id),
     /** The posting that an approved requisition has created. */
     successorOf: (requisition: string) => postings.all().find(([, { stPrecursor }]) => stPrecursor === requisition)![1],
     /** Adds an external candidate and returns their id. */
-    apply(id: string, name: string): string {
+    addApplicant(id: string, name: string): string {
       const talent = talents.add(name);
       postings.change(id, ({ iJobPost }) => void iJobPost.ggmixCandidates.push(makeCandidate(talent, name)));
       return talent;
@@ -156,4 +159,4 @@ export function makePostings(company: Company, talents: Talents) {
     },
   };
 }
-export type Postings = ReturnType<typeof makePostings>;
+export type PracticePostings = ReturnType<typeof makeSamplePostings>;

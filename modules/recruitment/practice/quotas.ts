@@ -6,18 +6,18 @@ import { departmentColumns } from "../sections.ts";
 
 type Allocation = [department: string, count: number][];
 
-const planned: Record<string, number> = { "11": 2, "12": 5, "14": 3 };
+const plannedHires: Record<string, number> = { "11": 2, "12": 5, "14": 3 };
 
-const planOf = ({ ext }: Group) => readColumns(departmentColumns, ext ?? new CConfig()).iHrStf;
+const quotaOf = ({ ext }: Group) => readColumns(departmentColumns, ext ?? new CConfig()).iHrStf;
 
-function setPlan(group: Group, nHireCount: number | null): void {
+function setQuota(group: Group, nHireCount: number | null): void {
   group.ext ??= new CConfig();
   const iHrStf = { nHireCount: nHireCount ?? 0, stRemarks: "", bEnableHireCount: nHireCount !== null };
   writeColumns(departmentColumns, group.ext, { iHrStf }, true);
 }
 
 export function makeQuotas(company: Company) {
-  for (const group of company.groups) setPlan(group, planned[group.id] ?? null);
+  for (const group of company.groups) setQuota(group, plannedHires[group.id] ?? null);
 
   /**
    * Distributes hires among the quotas: first the department's own, then those of the departments above it. Hires above
@@ -25,18 +25,18 @@ export function makeQuotas(company: Company) {
    */
   function allocate(department: string, count: number): Allocation {
     const allocation: Allocation = [];
-    let rest = count;
-    let isPlanned = false;
+    let remainingHires = count;
+    let hasQuota = false;
     for (let id = department; id !== ""; id = company.group(id).parent) {
-      const { nHireCount, bEnableHireCount } = planOf(company.group(id));
+      const { nHireCount, bEnableHireCount } = quotaOf(company.group(id));
       if (!bEnableHireCount) continue;
-      isPlanned = true;
-      const part = Math.min(rest, Math.max(nHireCount, 0));
-      if (part > 0) allocation.push([id, part]);
-      rest -= part;
+      hasQuota = true;
+      const coveredHires = Math.min(remainingHires, Math.max(nHireCount, 0));
+      if (coveredHires > 0) allocation.push([id, coveredHires]);
+      remainingHires -= coveredHires;
     }
-    if (!isPlanned) throw new Refusal("err.hr.stf.dpt.hirecount_disabled", company.group(department).name, 409);
-    return rest > 0 ? [...allocation, ["", rest]] : allocation;
+    if (!hasQuota) throw new Refusal("err.hr.stf.dpt.hirecount_disabled", company.group(department).name, 409);
+    return remainingHires > 0 ? [...allocation, ["", remainingHires]] : allocation;
   }
 
   return {
@@ -44,9 +44,9 @@ export function makeQuotas(company: Company) {
     unscheduled: (department: string, count: number): number =>
       allocate(department, count).find(([id]) => id === "")?.[1] ?? 0,
     /** Reduces the quotas by an allocation. */
-    reduce(allocation: Allocation): void {
+    subtractFromQuotas(allocation: Allocation): void {
       for (const [id, count] of allocation) {
-        if (id !== "") setPlan(company.group(id), planOf(company.group(id)).nHireCount - count);
+        if (id !== "") setQuota(company.group(id), quotaOf(company.group(id)).nHireCount - count);
       }
     },
   };

@@ -3,6 +3,6 @@ import { Refusal } from "../../../server/area.ts";
 
 /** Refuses a form in which one of these values is empty or 0. */
 export function requireValues(section: CConfig, names: readonly string[]): void {
-  const missing = names.find((name) => ["", "0"].includes(String(section.ReadRawValue("", name) ?? "")));
-  if (missing) throw new Refusal("err.hr.stf.wf.incomplete", missing, 400);
+  const missingName = names.find((name) => ["", "0"].includes(String(section.ReadRawValue("", name) ?? "")));
+  if (missingName) throw new Refusal("err.hr.stf.wf.incomplete", missingName, 400);
 }

@@ -7,15 +7,19 @@ import type { Scheme } from "../../../server/schemes.ts";
 import { values } from "../../../server/trees.ts";
 import { sampleJobs } from "../../hr-common/practice/jobs.ts";
 import { requestTypes } from "../request-types.ts";
-import type { Postings } from "./postings.ts";
+import type { PracticePostings } from "./postings.ts";
 import type { Quotas } from "./quotas.ts";
 import { requireValues } from "./required-values.ts";
 
-export function addRequisitionScheme(company: Company, quotas: Quotas, postings: Postings): Scheme {
-  const supplementsOf = new WeakMap<Request, CConfig>();
-  const requestedJob = ({ form }: Request) => {
-    const job = form.ObtainSubkeyIfExist("Job Requstion");
-    return { job, department: job.ReadString("", "Department"), count: job.ReadDWord("", "Hire Count") };
+export function addRequisitionScheme(company: Company, quotas: Quotas, postings: PracticePostings): Scheme {
+  const supplementsByRequest = new WeakMap<Request, CConfig>();
+  const readRequestedJob = ({ form }: Request) => {
+    const jobSection = form.ObtainSubkeyIfExist("Job Requstion");
+    return {
+      job: jobSection,
+      department: jobSection.ReadString("", "Department"),
+      count: jobSection.ReadDWord("", "Hire Count"),
+    };
   };
   return requestsOf(company).addScheme({
     name: say("招聘申请|Job Requisition"),
@@ -33,23 +37,23 @@ export function addRequisitionScheme(company: Company, quotas: Quotas, postings:
     },
     steps: [{ path: "M,1" }, { path: "R,2" }],
     check(request) {
-      const { job, department, count } = requestedJob(request);
+      const { job, department, count } = readRequestedJob(request);
       requireValues(job, ["Department", "JobPos", "Site", "Hire Count"]);
       quotas.allocate(department, count);
     },
-    supplements: (request) => supplementsOf.get(request) ?? new CConfig(),
+    supplements: (request) => supplementsByRequest.get(request) ?? new CConfig(),
     extInfo(request) {
-      const { count } = requestedJob(request);
-      const allocation = supplementsOf.get(request)?.ObtainSubkeyIfExist("JobCount Alloc.");
+      const { count } = readRequestedJob(request);
+      const allocation = supplementsByRequest.get(request)?.ObtainSubkeyIfExist("JobCount Alloc.");
       return [count, count - (allocation?.ReadDWord("", "") ?? 0)];
     },
     approved(request) {
-      const { job, department, count } = requestedJob(request);
+      const { job, department, count } = readRequestedJob(request);
       const gAllocations = quotas.allocate(department, count);
-      quotas.reduce(gAllocations);
+      quotas.subtractFromQuotas(gAllocations);
       const nJobPos = job.ReadDWord("", "JobPos");
       const { stTitle = "", nGrade = 0, stLevel = "" } = sampleJobs[nJobPos - 1] ?? {};
-      const posting = postings.add({
+      const postingId = postings.add({
         ...postings.place(department, job.ReadDWord("", "Site")),
         nJobPos,
         stJobName: stTitle,
@@ -60,8 +64,8 @@ export function addRequisitionScheme(company: Company, quotas: Quotas, postings:
         stPrecursor: request.id,
         gAllocations,
       });
-      const supplements = { Successor: BigInt(posting), "JobCount Alloc.": Object.fromEntries(gAllocations) };
-      supplementsOf.set(request, values(supplements));
+      const supplements = { Successor: BigInt(postingId), "JobCount Alloc.": Object.fromEntries(gAllocations) };
+      supplementsByRequest.set(request, values(supplements));
     },
   });
 }

@@ -9,10 +9,10 @@ import { values } from "../../../server/trees.ts";
 import { storeFile } from "../../../server/uploads.ts";
 import { CPartTalent, CTalent } from "../talent-records.ts";
 
-const [path, table] = ["/KVB/DAPI/HR/STF/SVO/Talent", "/KVB/DAPI/HR/STF/Talent"];
-const right = "#hr.stf.talent.";
+const [talentPath, talentTablePath] = ["/KVB/DAPI/HR/STF/SVO/Talent", "/KVB/DAPI/HR/STF/Talent"];
+const talentRight = "#hr.stf.talent.";
 
-const names = [
+const talentNames = [
   "顾晨|Chen Gu",
   "沈一鸣|Yiming Shen",
   "陆遥|Yao Lu",
@@ -27,47 +27,52 @@ const names = [
   "乔安|An Qiao",
 ].map(say);
 
-const requireWriteRight = (call: Call) => requirePermission(call, right, BITS_WRITE);
+const requireWriteRight = (call: Call) => requirePermission(call, talentRight, BITS_WRITE);
 
-export function makeTalents(company: Company) {
+export function makeSampleTalents(company: Company) {
   const talents = new PracticeList(company, {
-    path,
+    path: talentPath,
     row: CPartTalent,
     record: CTalent,
-    right,
+    right: talentRight,
     restrictedParts: ["basic", ["contact", "Contact"], ["resume", "Resume"], ["interview", "Interview"]],
     filters: { stDepartment: text("Dpt.") },
     query: { 0: "nId", 2: "stTimestamp", 3: "stDepartment", 4: "nSite", 6: "nJobPos", 7: "nScore", 8: "stName" },
   });
-  const all = names.map((stName, index): [id: string, name: string] => {
-    const given = { stName, stDepartment: index % 2 === 0 ? "11" : "12", nSite: 1, nJobPos: index % 2 === 0 ? 3 : 5 };
-    return [talents.add(given), stName];
+  const idsAndNames = talentNames.map((stName, index): [id: string, name: string] => {
+    const talentData = {
+      stName,
+      stDepartment: index % 2 === 0 ? "11" : "12",
+      nSite: 1,
+      nJobPos: index % 2 === 0 ? 3 : 5,
+    };
+    return [talents.add(talentData), stName];
   });
-  const colleagues = new Map<Person, string>();
+  const talentIdByEmployee = new Map<Person, string>();
 
-  const write = (id: string, tree: CConfig) =>
+  const importTalent = (id: string, tree: CConfig) =>
     talents.change(id, (talent) => {
       const { stPortrait } = talent;
       talent.Import(id, tree);
       talent.stPortrait = stPortrait;
     });
-  const add = (call: Call, tree: CConfig) => {
+  const createTalent = (call: Call, tree: CConfig) => {
     requireWriteRight(call);
     const id = talents.add({});
-    write(id, tree);
+    importTalent(id, tree);
     return values({ ID: BigInt(id) });
   };
-  const reset = (call: Call, tree: CConfig) => {
+  const updateTalent = (call: Call, tree: CConfig) => {
     requireWriteRight(call);
-    write(idIn(call), tree);
+    importTalent(idIn(call), tree);
   };
-  let options = new CConfig();
+  let tableOptions = new CConfig();
 
   const area: Area = {
     ...talents.area,
-    [`POST ${path}/Create`]: (call) => add(call, call.body.ObtainSubkeyIfExist("Talent")),
-    [`POST ${path}/Update`]: (call) => reset(call, call.body.ObtainSubkeyIfExist("Talent")),
-    [`PUT ${path}/EditPortrait`]: (call) => {
+    [`POST ${talentPath}/Create`]: (call) => createTalent(call, call.body.ObtainSubkeyIfExist("Talent")),
+    [`POST ${talentPath}/Update`]: (call) => updateTalent(call, call.body.ObtainSubkeyIfExist("Talent")),
+    [`PUT ${talentPath}/EditPortrait`]: (call) => {
       requireWriteRight(call);
       const id = idIn(call, "TalentID");
       const picture = { name: "portrait.png", type: "image/png", content: samplePicture() };
@@ -77,26 +82,26 @@ export function makeTalents(company: Company) {
       });
       return values({ ID: BigInt(file) });
     },
-    [`POST ${table}/Add`]: (call) => add(call, call.body),
-    [`POST ${table}/Reset`]: (call) => reset(call, call.body),
-    [`PUT ${table}/RecalcAllSearchingPhrases`]: () => undefined,
-    [`GET ${table}/GetAdvOpt`]: () => options,
-    [`PUT ${table}/SetAdvOpt`]: (call) => {
+    [`POST ${talentTablePath}/Add`]: (call) => createTalent(call, call.body),
+    [`POST ${talentTablePath}/Reset`]: (call) => updateTalent(call, call.body),
+    [`PUT ${talentTablePath}/RecalcAllSearchingPhrases`]: () => undefined,
+    [`GET ${talentTablePath}/GetAdvOpt`]: () => tableOptions,
+    [`PUT ${talentTablePath}/SetAdvOpt`]: (call) => {
       requireWriteRight(call);
-      options = call.body;
+      tableOptions = call.body;
     },
   };
   return {
     area,
-    all,
+    all: idsAndNames,
     add: (stName: string) => talents.add({ stName }),
     /** Returns the talent record of an employee who applies, and creates it if needed. */
-    ofColleague(person: Person): string {
+    findOrAddEmployee(person: Person): string {
       const { name: stName, department: stDepartment, site: nSite } = person;
-      const id = colleagues.get(person) ?? talents.add({ stName, stDepartment, nSite });
-      colleagues.set(person, id);
+      const id = talentIdByEmployee.get(person) ?? talents.add({ stName, stDepartment, nSite });
+      talentIdByEmployee.set(person, id);
       return id;
     },
   };
 }
-export type Talents = ReturnType<typeof makeTalents>;
+export type PracticeTalents = ReturnType<typeof makeSampleTalents>;

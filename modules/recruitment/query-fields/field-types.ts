@@ -14,26 +14,26 @@ import {
   yesOrNo,
 } from "#forms";
 
-export const equality = { operators: "equality" } as const;
-export const comparison = { operators: "comparison" } as const;
-export const day = { ...comparison, editor: dateEditor };
-export const dateTime = { ...comparison, editor: dateTimeEditor };
-export const number = { ...comparison, editor: numberEditor() };
-export const yesNo = { ...equality, editor: yesOrNo };
-export const department = { operators: "membership", editor: departmentEditor } as const;
-export const city = { operators: "membership", editor: cityEditor } as const;
+export const equalityField = { operators: "equality" } as const;
+export const comparisonField = { operators: "comparison" } as const;
+export const dayField = { ...comparisonField, editor: dateEditor };
+export const dateTimeField = { ...comparisonField, editor: dateTimeEditor };
+export const numberField = { ...comparisonField, editor: numberEditor() };
+export const yesNoField = { ...equalityField, editor: yesOrNo };
+export const departmentField = { operators: "membership", editor: departmentEditor } as const;
+export const cityField = { operators: "membership", editor: cityEditor } as const;
 /** Countries are the sites without a parent. */
-const countries = () =>
+const listCountries = () =>
   models()
     .GetSiteGeoMgr()
     .GetMobileSiteGeoComboInfo()
     .filter(([, , , , parent]) => parent === "");
-export const country = { operators: "membership", editor: treeEditor(countries, true) } as const;
-export const site = { ...equality, editor: siteEditor };
-export const jobPosition = { ...equality, editor: jobPositionEditor };
+export const countryField = { operators: "membership", editor: treeEditor(listCountries, true) } as const;
+export const siteField = { ...equalityField, editor: siteEditor };
+export const jobPositionField = { ...equalityField, editor: jobPositionEditor };
 
 /** Choices from a list of titles in the language pack. The values are the indexes. */
-export const indexedTitles = (key: string, count: number) =>
+export const makeIndexedTitlesEditor = (key: string, count: number) =>
   titlesEditor(
     key,
     Array.from({ length: count }, (_, value) => value),
@@ -43,10 +43,10 @@ type FieldType = Omit<QueryField, "id" | "title">;
 type FieldRow = readonly [name: string, title: string, type?: FieldType];
 
 /** Declares fields whose title keys begin with the same text. */
-export const fieldsWithPrefix = (titlePrefix: string, rows: readonly FieldRow[]): QueryField[] =>
+export const makePrefixedFields = (titlePrefix: string, rows: readonly FieldRow[]): QueryField[] =>
   rows.map(([id, title, type]) => ({ id, title: `${titlePrefix}${title}`, ...type }));
 
-export const folder = (path: string, title: string, fields: readonly QueryField[]): QueryField => ({
+export const makeFolder = (path: string, title: string, fields: readonly QueryField[]): QueryField => ({
   id: `Ext~~${path}~~`,
   title,
   fields,

@@ -1,18 +1,18 @@
 /** Fields of the advanced query for job postings. */
 import { lpkList } from "#client";
 import { choiceEditor, type QueryField, queryFields, userEditor } from "#forms";
-import { jobGrades } from "../jobs.ts";
+import { listJobGrades } from "../jobs.ts";
 import {
-  comparison,
-  dateTime,
-  day,
-  department,
-  equality,
-  indexedTitles,
-  jobPosition,
-  number,
-  site,
-  yesNo,
+  comparisonField,
+  dateTimeField,
+  dayField,
+  departmentField,
+  equalityField,
+  jobPositionField,
+  makeIndexedTitlesEditor,
+  numberField,
+  siteField,
+  yesNoField,
 } from "./field-types.ts";
 
 /** A higher grade has a smaller number, so "higher" and "lower" are swapped. */
@@ -21,27 +21,27 @@ const grades: Partial<QueryField> = {
     const titles = lpkList("hr_cmn.qjob.grade_oper", 6);
     return [0, 1, 4, 5, 2, 3].map((code, index) => [titles[index]![1], code]);
   },
-  editor: choiceEditor(jobGrades),
+  editor: choiceEditor(listJobGrades),
 };
 
 const listFields = () =>
   queryFields("hr_stf.qjp.fields", [
-    { id: 0, title: 0, ...equality },
-    { id: 3, title: 1, ...equality, editor: indexedTitles("hr_stf.jp.state_list", 4) },
-    { id: 4, title: 2, ...department },
+    { id: 0, title: 0, ...equalityField },
+    { id: 3, title: 1, ...equalityField, editor: makeIndexedTitlesEditor("hr_stf.jp.state_list", 4) },
+    { id: 4, title: 2, ...departmentField },
     { id: 13, title: 3 },
-    { id: 5, title: 4, ...site },
+    { id: 5, title: 4, ...siteField },
     { id: 14, title: 5 },
-    { id: 6, title: 6, ...jobPosition },
+    { id: 6, title: 6, ...jobPositionField },
     { id: 10, title: 7 },
     { id: 11, title: 8 },
     { id: 12, title: 9, ...grades },
-    { id: 8, title: 10, ...number },
-    { id: 9, title: 11, ...number },
-    { id: 7, title: 12, ...dateTime },
-    { id: 2, title: 13, ...dateTime },
-    { id: 16, title: 14, ...equality, editor: userEditor },
-    { id: 17, title: 15, ...equality },
+    { id: 8, title: 10, ...numberField },
+    { id: 9, title: 11, ...numberField },
+    { id: 7, title: 12, ...dateTimeField },
+    { id: 2, title: 13, ...dateTimeField },
+    { id: 16, title: 14, ...equalityField, editor: userEditor },
+    { id: 17, title: 15, ...equalityField },
   ]);
 
 const titlePrefix = "hr_stf.qjp.field.";
@@ -77,13 +77,13 @@ const recordFields = () =>
         {
           id: "CandiState",
           title: `${titlePrefix}Status`,
-          ...comparison,
-          editor: indexedTitles("hr_stf.jp.candi_state_list", 5),
+          ...comparisonField,
+          editor: makeIndexedTitlesEditor("hr_stf.jp.candi_state_list", 5),
         },
-        { id: "Date", title: `${titlePrefix}Interview Date`, ...day },
-        { id: "Score", title: `${titlePrefix}Interview Score`, ...number },
-        { id: "Hire", title: `${titlePrefix}Interview Decision`, ...yesNo },
-        { id: "WfID", title: `${titlePrefix}Interview Process`, ...equality },
+        { id: "Date", title: `${titlePrefix}Interview Date`, ...dayField },
+        { id: "Score", title: `${titlePrefix}Interview Score`, ...numberField },
+        { id: "Hire", title: `${titlePrefix}Interview Decision`, ...yesNoField },
+        { id: "WfID", title: `${titlePrefix}Interview Process`, ...equalityField },
       ],
     },
   ]);

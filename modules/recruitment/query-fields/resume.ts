@@ -2,40 +2,40 @@
 import { models } from "#client";
 import { choiceEditor, numberEditor, type QueryField } from "#forms";
 import {
-  city,
-  comparison,
-  country,
-  dateTime,
-  day,
-  equality,
-  fieldsWithPrefix,
-  folder,
-  indexedTitles,
+  cityField,
+  comparisonField,
+  countryField,
+  dateTimeField,
+  dayField,
+  equalityField,
+  makeFolder,
+  makeIndexedTitlesEditor,
+  makePrefixedFields,
 } from "./field-types.ts";
 
 const userTitles = "usr.field.";
 const commonTitles = "hr_cmn.user.field.";
 const background = "Resume\\Ext.\\#user.hr.edubak.\\";
-const months = { ...comparison, editor: numberEditor("Months") };
+const months = { ...comparisonField, editor: numberEditor("Months") };
 
-const certificates = folder(
+const certificates = makeFolder(
   `${background}Vocational Certificate`,
   `${commonTitles}crt.folder`,
-  fieldsWithPrefix(`${commonTitles}crt.`, [
+  makePrefixedFields(`${commonTitles}crt.`, [
     ["Category", "category"],
     ["Name", "name"],
     ["Number", "number"],
     ["Issuer", "issuer"],
-    ["Begin date", "begin_date", day],
-    ["End date", "end_date", day],
+    ["Begin date", "begin_date", dayField],
+    ["End date", "end_date", dayField],
     ["Remarks", "remarks"],
   ]),
 );
 
-const workExperience = folder("Resume\\Ext.\\#user.hr.workexp.", `${commonTitles}we.folder`, [
-  ...fieldsWithPrefix(`${commonTitles}we.`, [
-    ["Begin date", "begin_date", day],
-    ["End date", "end_date", day],
+const workExperience = makeFolder("Resume\\Ext.\\#user.hr.workexp.", `${commonTitles}we.folder`, [
+  ...makePrefixedFields(`${commonTitles}we.`, [
+    ["Begin date", "begin_date", dayField],
+    ["End date", "end_date", dayField],
     ["Company", "organization"],
     ["Department", "dpt"],
     ["Position", "position"],
@@ -50,62 +50,66 @@ export function resume(): QueryField {
   const races = models().GetRacePartyMgr();
   const userSections = models().mdlHRCMNMgr?.GetExtUserMgr();
   // the client has no list of diplomas and degrees
-  const diploma = { ...comparison, editor: choiceEditor(() => []) };
-  return folder("Resume", "hr_stf.tal.Resume", [
-    ...fieldsWithPrefix(userTitles, [
-      ["Nationality", "200100", country],
-      ["Race", "200200", { ...equality, editor: choiceEditor(() => races.GetRaceForComboInfo()) }],
-      ["Gender", "200300", { ...equality, editor: indexedTitles("list.basic.user.gender", 3) }],
-      ["Birthday", "200400", day],
-      ["Birthplace", "200500", city],
-      ["Marital Status", "200600", { ...equality, editor: indexedTitles("list.basic.user.marital", 4) }],
+  const diploma = { ...comparisonField, editor: choiceEditor(() => []) };
+  return makeFolder("Resume", "hr_stf.tal.Resume", [
+    ...makePrefixedFields(userTitles, [
+      ["Nationality", "200100", countryField],
+      ["Race", "200200", { ...equalityField, editor: choiceEditor(() => races.GetRaceForComboInfo()) }],
+      ["Gender", "200300", { ...equalityField, editor: makeIndexedTitlesEditor("list.basic.user.gender", 3) }],
+      ["Birthday", "200400", dayField],
+      ["Birthplace", "200500", cityField],
+      ["Marital Status", "200600", { ...equalityField, editor: makeIndexedTitlesEditor("list.basic.user.marital", 4) }],
     ]),
-    folder(
+    makeFolder(
       "Resume\\Political",
       `${userTitles}230100.folder`,
-      fieldsWithPrefix(userTitles, [
-        ["Affiliations", "230100", { ...equality, editor: choiceEditor(() => races.GetPartyForComboInfo()) }],
-        ["Day join the Party", "230200", dateTime],
+      makePrefixedFields(userTitles, [
+        ["Affiliations", "230100", { ...equalityField, editor: choiceEditor(() => races.GetPartyForComboInfo()) }],
+        ["Day join the Party", "230200", dateTimeField],
       ]),
     ),
-    folder(
+    makeFolder(
       "Resume\\Education",
       `${userTitles}240100.folder`,
-      fieldsWithPrefix(userTitles, [
+      makePrefixedFields(userTitles, [
         ["Highest Diploma", "240100", diploma],
         ["Highest Degree", "240200", diploma],
       ]),
     ),
-    folder(
+    makeFolder(
       "Resume\\Credential",
       `${userTitles}300000.folder`,
-      fieldsWithPrefix(userTitles, [
-        ["Type", "300100", { ...equality, editor: indexedTitles("list.basic.user.cred_type", 7) }],
+      makePrefixedFields(userTitles, [
+        ["Type", "300100", { ...equalityField, editor: makeIndexedTitlesEditor("list.basic.user.cred_type", 7) }],
         ["ID", "300200"],
-        ["Issue Place", "300300", city],
-        ["Expired Date", "300400", day],
+        ["Issue Place", "300300", cityField],
+        ["Expired Date", "300400", dayField],
         ["Remarks", "300500"],
       ]),
     ),
-    folder(
+    makeFolder(
       `${background}Educational Background`,
       `${commonTitles}eb.folder`,
-      fieldsWithPrefix(`${commonTitles}eb.`, [
+      makePrefixedFields(`${commonTitles}eb.`, [
         ["School", "school"],
         ["Major", "major"],
-        ["Begin date", "begin_date", day],
-        ["End date", "end_date", day],
+        ["Begin date", "begin_date", dayField],
+        ["End date", "end_date", dayField],
         ["Diploma", "diploma", diploma],
         ["Degree", "degree", diploma],
         ["Remarks", "remarks"],
       ]),
     ),
-    folder(
+    makeFolder(
       `${background}Language Skill`,
       `${commonTitles}ls.folder`,
-      fieldsWithPrefix(`${commonTitles}ls.`, [
-        ["Language", "language", { ...equality, editor: choiceEditor(() => userSections?.GetHRCMNLanguage() ?? []) }],
-        ["Skill", "skill", { ...comparison, editor: choiceEditor(() => userSections?.GetHRCMNSkill() ?? []) }],
+      makePrefixedFields(`${commonTitles}ls.`, [
+        [
+          "Language",
+          "language",
+          { ...equalityField, editor: choiceEditor(() => userSections?.GetHRCMNLanguage() ?? []) },
+        ],
+        ["Skill", "skill", { ...comparisonField, editor: choiceEditor(() => userSections?.GetHRCMNSkill() ?? []) }],
         ["Cert&Remarks", "cert_and_remarks"],
       ]),
     ),

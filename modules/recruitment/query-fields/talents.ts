@@ -3,17 +3,17 @@ import { choiceEditor, hasOrNot, type QueryField, queryFields } from "#forms";
 import type { CStaffingModelMgr } from "../model-mgr.ts";
 import { interviewSection } from "../sections.ts";
 import {
-  city,
-  dateTime,
-  day,
-  department,
-  equality,
-  fieldsWithPrefix,
-  folder,
-  jobPosition,
-  number,
-  site,
-  yesNo,
+  cityField,
+  dateTimeField,
+  dayField,
+  departmentField,
+  equalityField,
+  jobPositionField,
+  makeFolder,
+  makePrefixedFields,
+  numberField,
+  siteField,
+  yesNoField,
 } from "./field-types.ts";
 import { resume } from "./resume.ts";
 import { userTableEditor } from "./user-table-editor.ts";
@@ -22,82 +22,82 @@ const userTitles = "usr.field.";
 const moduleTitles = "hr_stf.user.field.se.";
 const interviewPath = `Interview\\Ext.\\${interviewSection}`;
 
-const contact = folder("Contact", "#hr.stf.talent.contact.", [
-  ...fieldsWithPrefix(userTitles, [
+const contact = makeFolder("Contact", "#hr.stf.talent.contact.", [
+  ...makePrefixedFields(userTitles, [
     ["EMail", "120400"],
     ["Mobile", "400400"],
   ]),
-  folder(
+  makeFolder(
     "Contact\\Actual Residence",
     `${userTitles}210100.folder`,
-    fieldsWithPrefix(userTitles, [
-      ["City", "210100", city],
+    makePrefixedFields(userTitles, [
+      ["City", "210100", cityField],
       ["Address", "210200"],
       ["ZIP", "210300"],
       ["TEL", "210400"],
     ]),
   ),
-  folder(
+  makeFolder(
     "Contact\\Hukou",
     `${userTitles}220100.folder`,
-    fieldsWithPrefix(userTitles, [
-      ["City", "220100", city],
+    makePrefixedFields(userTitles, [
+      ["City", "220100", cityField],
       ["Address", "210200"],
-      ["Rural Residence", "220200", yesNo],
+      ["Rural Residence", "220200", yesNoField],
     ]),
   ),
 ]);
 
 /** Fields of interview records. They have a folder of their own, but their ids contain the path of the interview. */
-const interviews = folder(
+const interviews = makeFolder(
   `${interviewPath}\\Interview\\Record`,
   `${moduleTitles}iv.folder`,
   [
-    ...fieldsWithPrefix(`${moduleTitles}iv.`, [
+    ...makePrefixedFields(`${moduleTitles}iv.`, [
       ["Date", "date"],
-      ["JobPosting", "job_posting", equality],
-      ["Department", "department", department],
-      ["Site", "site", site],
-      ["JobPos", "job", equality],
+      ["JobPosting", "job_posting", equalityField],
+      ["Department", "department", departmentField],
+      ["Site", "site", siteField],
+      ["JobPos", "job", equalityField],
       ["Suitable Jobs", "suitable_jobs"],
-      ["Score", "score", number],
+      ["Score", "score", numberField],
     ]),
-    { id: "Hire", title: "hr_stf.user.iv.final_decision", ...yesNo },
-    { id: "WfID", title: "hr_stf.user.iv.wfid", ...equality },
+    { id: "Hire", title: "hr_stf.user.iv.final_decision", ...yesNoField },
+    { id: "WfID", title: "hr_stf.user.iv.wfid", ...equalityField },
   ].map((field) => ({ ...field, id: `Ext~~${interviewPath}\\Interview~~${field.id}` })),
 );
 
-const exams = folder(
+const exams = makeFolder(
   `${interviewPath}\\Exam`,
   `${moduleTitles}ex.folder`,
-  fieldsWithPrefix(`${moduleTitles}ex.`, [
-    ["Date", "date", day],
+  makePrefixedFields(`${moduleTitles}ex.`, [
+    ["Date", "date", dayField],
     ["Subject", "subject"],
-    ["Score", "score", number],
-    ["Perfect", "perfect_score", number],
+    ["Score", "score", numberField],
+    ["Perfect", "perfect_score", numberField],
     ["Url", "url"],
-    ["Provider", "provider", equality],
+    ["Provider", "provider", equalityField],
     ["Remarks", "remarks"],
   ]),
 );
 
 const listFields: QueryField[] = [
-  { id: 0, title: 0, ...equality },
+  { id: 0, title: 0, ...equalityField },
   { id: 8, title: 1 },
-  { id: 3, title: 2, ...department },
-  { id: 4, title: 3, ...site },
-  { id: 6, title: 4, ...jobPosition },
-  { id: 7, title: 5, ...number },
-  { id: 2, title: 6, ...dateTime },
+  { id: 3, title: 2, ...departmentField },
+  { id: 4, title: 3, ...siteField },
+  { id: 6, title: 4, ...jobPositionField },
+  { id: 7, title: 5, ...numberField },
+  { id: 2, title: 6, ...dateTimeField },
 ];
 
 export function talentFields(managers: CStaffingModelMgr) {
   const providers = choiceEditor(() => managers.GetTalProMgr().GetCmbInfo({ bAddNone: true }));
-  const interview = folder(`${interviewPath}\\Interview`, "hr_stf.wfiv.Interview Info", [
-    ...fieldsWithPrefix(moduleTitles, [
-      ["Talent Provider", "talent_provider", { ...equality, editor: providers }],
-      ["Recommender", "recommender", { ...equality, editor: userTableEditor }],
-      ["Never hire", "never_hire", yesNo],
+  const interview = makeFolder(`${interviewPath}\\Interview`, "hr_stf.wfiv.Interview Info", [
+    ...makePrefixedFields(moduleTitles, [
+      ["Talent Provider", "talent_provider", { ...equalityField, editor: providers }],
+      ["Recommender", "recommender", { ...equalityField, editor: userTableEditor }],
+      ["Never hire", "never_hire", yesNoField],
       ["Reason", "reason"],
       ["Remarks", "remarks"],
     ]),
@@ -110,7 +110,7 @@ export function talentFields(managers: CStaffingModelMgr) {
       { id: "Ext~~~~Desc", title: `${userTitles}300500` },
       contact,
       resume(),
-      folder("Interview", "#hr.stf.talent.interview.", [interview, exams]),
+      makeFolder("Interview", "#hr.stf.talent.interview.", [interview, exams]),
     ]),
   };
 }

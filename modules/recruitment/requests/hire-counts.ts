@@ -1,12 +1,12 @@
 /** Read-only section of a requisition: how the server has distributed its hires among the departments' quotas. */
 import { alwaysPresent, type FormContext, number, readOnlySection, readOnlyText, rowList } from "#forms";
 import { CConfig, dword, values } from "#records";
-import { allocationRows } from "../allocations.ts";
+import { makeAllocationRows } from "../allocations.ts";
 
 const counts = values("JobCount Alloc.", dword);
 
 function allocationOf({ request }: FormContext): CConfig | null {
-  const rows = allocationRows(counts.read(request.cfgSupplements, ""));
+  const rows = makeAllocationRows(counts.read(request.cfgSupplements, ""));
   if (rows.length === 0) return null;
   const tree = new CConfig();
   rows.forEach(([, name, count], index) => {

@@ -15,7 +15,7 @@ import {
   textBox,
 } from "#forms";
 import { type CConfig, ToFixed } from "#records";
-import { jobTitle } from "../jobs.ts";
+import { jobTitleOf } from "../jobs.ts";
 
 const recordSection = "Interview Record";
 const itemsKey = "Scoring Items";
@@ -42,7 +42,7 @@ function scoringItems(context?: FormContext): string[] {
   return stored?.GetAllValues(false).map(({ stValue }) => stValue) ?? [];
 }
 
-const titlesOf = (jobs: string): string => jobs.split(",").filter(Boolean).map(jobTitle).join(",");
+const titlesOf = (jobs: string): string => jobs.split(",").filter(Boolean).map(jobTitleOf).join(",");
 
 const isScoringItem = (key: string): boolean => key.startsWith(`${itemsKey}\\`);
 

@@ -20,7 +20,7 @@ import {
   textArea,
 } from "#forms";
 import { CConfig } from "#records";
-import { jobGrades, jobPositions } from "../jobs.ts";
+import { getJobPositionMgr, listJobGrades } from "../jobs.ts";
 import { type JobPosting, postingState } from "../posting-records.ts";
 import { requestTypes } from "../request-types.ts";
 import { bindInterviewRecord, interviewRecord } from "./interview-record.ts";
@@ -56,7 +56,7 @@ const interviewInfo = fieldSet("hr_stf.wfiv.Interview Info", {
       ...withJob,
       // a saved interview without a grade is for the top grade, which is 0
       start: ({ isNew }) => (isNew ? null : 0),
-      choices: () => jobGrades().map(([value, text]) => ({ value, text })),
+      choices: () => listJobGrades().map(([value, text]) => ({ value, text })),
     }),
   ),
   JobLevel: alwaysSaved(readOnlyText("hr_stf.ejp.Job Level:", withJob)),
@@ -146,7 +146,7 @@ function bindCandidates({ fields, on, isNew }: InfoForm) {
 function bindPosting(form: InfoForm): void {
   const { Department, Site, JobPos, JobGrade, JobLevel, ...info } = form.fields["Interview Info"];
   const candidates = bindCandidates(form);
-  const jobOf = (id: number | null) => jobPositions()?.GetEntityById(id ?? 0);
+  const jobOf = (id: number | null) => getJobPositionMgr()?.GetEntityById(id ?? 0);
   const setGrade = (job: { nGrade: number; stLevel: string }) => {
     setIfPresent(JobGrade, job.nGrade);
     setIfPresent(JobLevel, job.stLevel);
