@@ -23,7 +23,7 @@ const balanceColumns = {
   initialMinutes: signed("_Init Minutes"),
   /** The part that remained from the previous period. */
   rollInMinutes: signed("_Roll-in Minutes"),
-  /** The last day on which the employee can use `rollIn`; "" for no limit. */
+  /** The last day on which the employee can use `rollInMinutes`; "" for no limit. */
   rollInLastDay: mapColumn(
     qword("_Roll-in Last Day"),
     (time) => ReadDate(time),

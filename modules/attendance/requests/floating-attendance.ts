@@ -4,19 +4,19 @@ import { requestTypeIds } from "../request-types.ts";
 import { createDaySheetModel, makeDaySheetOptions } from "./day-sheet.ts";
 
 const sheetNames = {
-  id: requestTypeIds.nFlowCheckWftId,
-  info: "Attend Info",
+  requestTypeId: requestTypeIds.nFlowCheckWftId,
+  infoSection: "Attend Info",
   infoTitle: "hr_am.float.Attendance Info",
-  sheet: "Attend Sheet",
+  sheetSection: "Attend Sheet",
   sheetTitle: "hr_am.float.Attendance Sheet",
-  day: "hr_am.float.Attendance Day:",
+  dayLabel: "hr_am.float.Attendance Day:",
 };
 
 export class CWftFloatCheckAttend extends createDaySheetModel(sheetNames) {
   GetAttendSheet = this.readRows;
 }
 export const floatingAttendance = defineWorkflow({
-  id: sheetNames.id,
+  id: sheetNames.requestTypeId,
   title: "hr_am.Floating Attendance WF",
   model: CWftFloatCheckAttend,
   ...makeDaySheetOptions(sheetNames),

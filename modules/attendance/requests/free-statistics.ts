@@ -4,19 +4,19 @@ import { requestTypeIds } from "../request-types.ts";
 import { createDaySheetModel, makeDaySheetOptions } from "./day-sheet.ts";
 
 const sheetNames = {
-  id: requestTypeIds.nFreeStatisticsWftId,
-  info: "Statistics Info",
+  requestTypeId: requestTypeIds.nFreeStatisticsWftId,
+  infoSection: "Statistics Info",
   infoTitle: "hr_am.free.Statistics Info",
-  sheet: "Statistics Sheet",
+  sheetSection: "Statistics Sheet",
   sheetTitle: "hr_am.free.Statistics Sheet",
-  day: "hr_am.free.Statistics Day:",
+  dayLabel: "hr_am.free.Statistics Day:",
 };
 
 export class CWftFreeCheckAttend extends createDaySheetModel(sheetNames) {
   GetStatisticsSheet = this.readRows;
 }
 export const freeStatistics = defineWorkflow({
-  id: sheetNames.id,
+  id: sheetNames.requestTypeId,
   title: "hr_am.Free Statistics WF",
   model: CWftFreeCheckAttend,
   ...makeDaySheetOptions(sheetNames),
