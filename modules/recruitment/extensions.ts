@@ -4,18 +4,18 @@ import { computed, dword, key, nested, rows, text, withRights } from "#records";
 import {
   departmentColumns,
   departmentSection,
-  disabledCount,
-  examRecord,
+  examRecordColumns,
   interviewColumns,
-  interviewRecord,
+  interviewRecordColumns,
   interviewSection,
+  unplannedHireCount,
 } from "./sections.ts";
 
 export class CExtGroup extends withRights(extension(departmentColumns), {
   Stf: departmentSection,
 }) {
   get nDisabledCount(): number {
-    return disabledCount;
+    return unplannedHireCount;
   }
 }
 
@@ -23,9 +23,9 @@ const scoreTextColumn = computed((tree) => `${tree.ReadDouble("", "Score")}/${tr
 const userColumns = {
   iInterview: nested(`${interviewSection}\\Interview`, {
     ...interviewColumns,
-    giInterviewRecord: rows("", { ID: key(), ...interviewRecord }, 3),
+    giInterviewRecord: rows("", { ID: key(), ...interviewRecordColumns }, 3),
   }),
-  giExams: rows(`${interviewSection}\\Exam`, { ID: key(), ...examRecord, ScoreAndPerfect: scoreTextColumn }, 3),
+  giExams: rows(`${interviewSection}\\Exam`, { ID: key(), ...examRecordColumns, ScoreAndPerfect: scoreTextColumn }, 3),
 };
 
 export class CUserExt extends withRights(extension(userColumns), {

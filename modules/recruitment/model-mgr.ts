@@ -3,8 +3,8 @@ import { offerQueryFields } from "#forms";
 import { CHrStaffingGroupExtMgr, CHrStaffingUserExtMgr } from "./extensions.ts";
 import { CJobPosMgr } from "./postings.ts";
 import { CExamProMgr, CTalProMgr } from "./providers.ts";
-import { postingFields } from "./query-fields/postings.ts";
-import { talentFields } from "./query-fields/talents.ts";
+import { makePostingFields } from "./query-fields/postings.ts";
+import { makeTalentFields } from "./query-fields/talents.ts";
 import { CTalentMgr } from "./talents.ts";
 
 declare global {
@@ -46,7 +46,7 @@ export class CStaffingModelMgr extends TablesMgr {
     const rights = models().GetAppMgr().PermInfoPropForApp();
     const { mdlExamMgr, mdlTalentMgr, mdlJobPostingMgr, mdlTalProMgr } = this;
     for (const manager of [mdlExamMgr, mdlTalentMgr, mdlJobPostingMgr, mdlTalProMgr]) manager.SetPermInfo(rights);
-    const [postings, talents] = [postingFields(), talentFields(this)];
+    const [postings, talents] = [makePostingFields(), makeTalentFields(this)];
     offerQueryFields(mdlJobPostingMgr, postings.basic, postings.advanced);
     offerQueryFields(mdlTalentMgr, talents.basic, talents.advanced);
     return super.reuseStartupResponse(start);

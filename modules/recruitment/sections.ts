@@ -2,9 +2,9 @@
 import { bool, day, double, dword, mapColumn, qword, section, signed, text } from "#records";
 
 /** Stored as the hire count of a department that doesn't plan its hires. */
-export const disabledCount = -2147483648;
+export const unplannedHireCount = -2147483648;
 
-interface Quota {
+interface HireQuota {
   nHireCount: number;
   stRemarks: string;
   bEnableHireCount: boolean;
@@ -14,9 +14,9 @@ export const departmentSection = "#dpt.hr.stf.";
 export const departmentColumns = {
   iHrStf: mapColumn(
     section(departmentSection, { nHireCount: signed("Hire Count"), stRemarks: text("Remarks") }),
-    (stored): Quota => ({ ...stored, bEnableHireCount: stored.nHireCount !== disabledCount }),
+    (stored): HireQuota => ({ ...stored, bEnableHireCount: stored.nHireCount !== unplannedHireCount }),
     ({ nHireCount, stRemarks, bEnableHireCount }) => ({
-      nHireCount: bEnableHireCount ? nHireCount : disabledCount,
+      nHireCount: bEnableHireCount ? nHireCount : unplannedHireCount,
       stRemarks,
     }),
   ),
@@ -32,7 +32,7 @@ export const interviewColumns = {
   stReason: text("Reason"),
   stRemarks: text("Remarks"),
 };
-export const interviewRecord = {
+export const interviewRecordColumns = {
   Date: day("Date"),
   JobPosting: qword("JobPosting"),
   Department: text("Department"),
@@ -43,7 +43,7 @@ export const interviewRecord = {
   Hire: bool("Hire"),
   WfID: qword("WfID"),
 };
-export const examRecord = {
+export const examRecordColumns = {
   Date: day("Date"),
   Subject: text("Subject"),
   Score: double("Score"),

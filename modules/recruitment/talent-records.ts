@@ -25,7 +25,7 @@ import {
   uploadedRow,
   withRights,
 } from "#records";
-import { examRecord, interviewColumns, interviewRecord, interviewSection } from "./sections.ts";
+import { examRecordColumns, interviewColumns, interviewRecordColumns, interviewSection } from "./sections.ts";
 
 const talentColumns = {
   nId: receiveOnly(ownId()),
@@ -39,7 +39,7 @@ const talentColumns = {
 
 export class CPartTalent extends record(talentColumns) {}
 
-const months = (name: string): Column<string> =>
+const makeMonthsColumn = (name: string): Column<string> =>
   mapColumn(
     double(name),
     (value) => ToFixedStr(value, { bAuto: true }),
@@ -47,32 +47,32 @@ const months = (name: string): Column<string> =>
   );
 
 /** Stored as the end of a current job: the first day of 1900, in microseconds since 1970. */
-const nEndDateEmpty = "-2208988800000000";
-const endDate = mapColumn(
-  qword("End date", nEndDateEmpty),
-  (value) => (String(CConfig.QWordToSigned(value)) === nEndDateEmpty ? "" : ReadDate(value)),
-  (value) => (value === "" ? nEndDateEmpty : String(GetUTCSecond(value))),
+const noEndDate = "-2208988800000000";
+const endDateColumn = mapColumn(
+  qword("End date", noEndDate),
+  (value) => (String(CConfig.QWordToSigned(value)) === noEndDate ? "" : ReadDate(value)),
+  (value) => (value === "" ? noEndDate : String(GetUTCSecond(value))),
 );
-const workExperience = {
+const workExperienceColumns = {
   ID: key(),
   BeginDate: day("Begin date"),
-  EndDate: endDate,
+  EndDate: endDateColumn,
   Company: text("Company"),
   Department: text("Department"),
   Position: text("Position"),
   Title: text("Title"),
   Remarks: text("Remarks"),
-  LoS: months("_LoS"),
+  LoS: makeMonthsColumn("_LoS"),
 };
-const workSection = "Ext.\\#user.hr.workexp.";
-const consecutiveRows = rows(workSection, workExperience, 3);
+const workExperiencePath = "Ext.\\#user.hr.workexp.";
+const consecutiveRowsColumn = rows(workExperiencePath, workExperienceColumns, 3);
 /** The key is the index in the array, which may have gaps. Rows are sent with consecutive keys. */
-const workplaces: typeof consecutiveRows = {
-  ...rows(workSection, workExperience, "index"),
-  write: (tree, list, server) => consecutiveRows.write(tree, list?.filter(Boolean), server),
+const workExperienceColumn: typeof consecutiveRowsColumn = {
+  ...rows(workExperiencePath, workExperienceColumns, "index"),
+  write: (tree, list, server) => consecutiveRowsColumn.write(tree, list?.filter(Boolean), server),
 };
 
-const background = "Ext.\\#user.hr.edubak.\\";
+const educationPath = "Ext.\\#user.hr.edubak.\\";
 const resumeColumns = {
   nNationality: dword("Nationality"),
   nRace: dword("Race"),
@@ -93,11 +93,11 @@ const resumeColumns = {
     [key(), text("ID"), dword("Type"), dword("Issue Place"), day("Expired Date"), text("Remarks")],
     2,
   ),
-  ggmixEducationalBackground: rows(`${background}Educational Background`, schoolRow, 2),
-  ggmixLanguageSkill: rows(`${background}Language Skill`, languageRow, 2),
-  ggmixVocationalCertificate: rows(`${background}Vocational Certificate`, certificateRow, 2),
-  giWorkExp: workplaces,
-  nWorkExpTotalLoS: months(`${workSection}\\_Total LoS`),
+  ggmixEducationalBackground: rows(`${educationPath}Educational Background`, schoolRow, 2),
+  ggmixLanguageSkill: rows(`${educationPath}Language Skill`, languageRow, 2),
+  ggmixVocationalCertificate: rows(`${educationPath}Vocational Certificate`, certificateRow, 2),
+  giWorkExp: workExperienceColumn,
+  nWorkExpTotalLoS: makeMonthsColumn(`${workExperiencePath}\\_Total LoS`),
 };
 
 export class CTalent extends withRights(
@@ -122,8 +122,8 @@ export class CTalent extends withRights(
     }),
     iResume: nested("Resume", resumeColumns),
     iInterviewAndExam: nested(`Interview\\Ext.\\${interviewSection}`, {
-      iInterview: nested("Interview", { ...interviewColumns, ggmixDetailRecord: rows("", interviewRecord, 3) }),
-      iExam: nested("Exam", { ggmixDetailRecord: rows("", examRecord, 3) }),
+      iInterview: nested("Interview", { ...interviewColumns, ggmixDetailRecord: rows("", interviewRecordColumns, 3) }),
+      iExam: nested("Exam", { ggmixDetailRecord: rows("", examRecordColumns, 3) }),
     }),
   }),
   {
@@ -139,7 +139,7 @@ export class CTalent extends withRights(
   declare cfgCust?: CConfig;
 
   get nEndDateEmpty(): number {
-    return Number(nEndDateEmpty);
+    return Number(noEndDate);
   }
 
   /** @param result response to the upload of the picture */

@@ -5,9 +5,9 @@ import module from "./module.json";
 import { CPartTalent, CTalent } from "./talent-records.ts";
 
 const tablePath = "/KVB/DAPI/HR/STF/Talent";
-const defaultOptions = `/DRes/Plugin/${encodeURIComponent(module.name)}/fend/config/default_cust_opt/talent.ini`;
+const defaultOptionsUrl = `/DRes/Plugin/${encodeURIComponent(module.name)}/fend/config/default_cust_opt/talent.ini`;
 
-const department = sentIfNonZero(text("Dpt."));
+const departmentColumn = sentIfNonZero(text("Dpt."));
 
 /** Manager of talents: people who have applied for a job. */
 export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
@@ -21,7 +21,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   TalentCanManage = () => this.HasPermission("#hr.stf.talent.", BIT_MANAGE);
   TalentCanQuery = () => this.HasPermission("#hr.stf.talent.query.", BITS_READ);
 
-  RetriveList = this.list({ stDpt: department, nGPos: sentIfNonZero(dword("GPos")) });
+  RetriveList = this.list({ stDpt: departmentColumn, nGPos: sentIfNonZero(dword("GPos")) });
   AdvQuery = this.query();
   RemoveById = this.remove;
 
@@ -61,7 +61,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   GetAdvOptInfo = () => this.options;
   IsLoadAdvOpt = () => this.hasLoadedOptions;
   GetDefaultCust = this.currentRecord.updateWith((update) =>
-    this.request(`GET ${defaultOptions}`, undefined, (response) =>
+    this.request(`GET ${defaultOptionsUrl}`, undefined, (response) =>
       update((talent) => {
         talent.cfgCust = response;
       }),

@@ -73,7 +73,7 @@ export function seedRequests(
     CandiID: BigInt(interviewInfo.ReadQWord("", "CandiID")),
     Name: readInterviewText("Name"),
   };
-  const place = {
+  const workplace = {
     Department: "12",
     "!Department": readInterviewText("Dpt. Path"),
     Site: 3,
@@ -86,7 +86,7 @@ export function seedRequests(
     state: State.approved,
     days: 5,
     form: {
-      "Hire Info": { ...candidateData, ...place, ...employmentTerms },
+      "Hire Info": { ...candidateData, ...workplace, ...employmentTerms },
       "Interview Info": { Precursor: BigInt(interviewOfHired.id), Score: 4.5 },
       "Job Info": { "Job Position": 5, "!Job Position": readInterviewText("JobName"), Salary: 12000 },
     },

@@ -16,7 +16,7 @@ import {
 } from "./field-types.ts";
 
 /** A higher grade has a smaller number, so "higher" and "lower" are swapped. */
-const grades: Partial<QueryField> = {
+const jobGradeField: Partial<QueryField> = {
   operators: () => {
     const titles = lpkList("hr_cmn.qjob.grade_oper", 6);
     return [0, 1, 4, 5, 2, 3].map((code, index) => [titles[index]![1], code]);
@@ -24,7 +24,7 @@ const grades: Partial<QueryField> = {
   editor: choiceEditor(listJobGrades),
 };
 
-const listFields = () =>
+const makeListFields = () =>
   queryFields("hr_stf.qjp.fields", [
     { id: 0, title: 0, ...equalityField },
     { id: 3, title: 1, ...equalityField, editor: makeIndexedTitlesEditor("hr_stf.jp.state_list", 4) },
@@ -35,7 +35,7 @@ const listFields = () =>
     { id: 6, title: 6, ...jobPositionField },
     { id: 10, title: 7 },
     { id: 11, title: 8 },
-    { id: 12, title: 9, ...grades },
+    { id: 12, title: 9, ...jobGradeField },
     { id: 8, title: 10, ...numberField },
     { id: 9, title: 11, ...numberField },
     { id: 7, title: 12, ...dateTimeField },
@@ -45,7 +45,7 @@ const listFields = () =>
   ]);
 
 const titlePrefix = "hr_stf.qjp.field.";
-const requirementFolder = (list: string, item: string): QueryField => ({
+const makeRequirementFolder = (list: string, item: string): QueryField => ({
   id: `Ext~~JobPost\\${list}~~`,
   title: `${titlePrefix}${list}`,
   fields: [
@@ -54,12 +54,12 @@ const requirementFolder = (list: string, item: string): QueryField => ({
   ],
 });
 
-const recordFields = () =>
+const makeRecordFields = () =>
   queryFields(titlePrefix, [
     { id: "Ext~~JobPost\\JD~~Desc", title: `${titlePrefix}Job Desc` },
-    requirementFolder("Responsibilities", "Responsibility"),
-    requirementFolder("Qualifications", "Qualification"),
-    requirementFolder("Others", "Condition"),
+    makeRequirementFolder("Responsibilities", "Responsibility"),
+    makeRequirementFolder("Qualifications", "Qualification"),
+    makeRequirementFolder("Others", "Condition"),
     {
       id: "Ext~~JobPostSalary~~",
       title: `${titlePrefix}Salary`,
@@ -88,4 +88,4 @@ const recordFields = () =>
     },
   ]);
 
-export const postingFields = () => ({ basic: listFields(), advanced: recordFields() });
+export const makePostingFields = () => ({ basic: makeListFields(), advanced: makeRecordFields() });

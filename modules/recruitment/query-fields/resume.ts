@@ -13,15 +13,15 @@ import {
   makePrefixedFields,
 } from "./field-types.ts";
 
-const userTitles = "usr.field.";
-const commonTitles = "hr_cmn.user.field.";
-const background = "Resume\\Ext.\\#user.hr.edubak.\\";
-const months = { ...comparisonField, editor: numberEditor("Months") };
+const userTitlePrefix = "usr.field.";
+const commonTitlePrefix = "hr_cmn.user.field.";
+const educationPath = "Resume\\Ext.\\#user.hr.edubak.\\";
+const monthsField = { ...comparisonField, editor: numberEditor("Months") };
 
-const certificates = makeFolder(
-  `${background}Vocational Certificate`,
-  `${commonTitles}crt.folder`,
-  makePrefixedFields(`${commonTitles}crt.`, [
+const certificatesFolder = makeFolder(
+  `${educationPath}Vocational Certificate`,
+  `${commonTitlePrefix}crt.folder`,
+  makePrefixedFields(`${commonTitlePrefix}crt.`, [
     ["Category", "category"],
     ["Name", "name"],
     ["Number", "number"],
@@ -32,29 +32,29 @@ const certificates = makeFolder(
   ]),
 );
 
-const workExperience = makeFolder("Resume\\Ext.\\#user.hr.workexp.", `${commonTitles}we.folder`, [
-  ...makePrefixedFields(`${commonTitles}we.`, [
+const workExperienceFolder = makeFolder("Resume\\Ext.\\#user.hr.workexp.", `${commonTitlePrefix}we.folder`, [
+  ...makePrefixedFields(`${commonTitlePrefix}we.`, [
     ["Begin date", "begin_date", dayField],
     ["End date", "end_date", dayField],
     ["Company", "organization"],
     ["Department", "dpt"],
     ["Position", "position"],
     ["Title", "title"],
-    ["_LoS", "los", months],
+    ["_LoS", "los", monthsField],
   ]),
-  { id: "_Total LoS", title: "hr_stf.qtal.Total LoS", ...months },
-  { id: "Remarks", title: `${commonTitles}we.remarks` },
+  { id: "_Total LoS", title: "hr_stf.qtal.Total LoS", ...monthsField },
+  { id: "Remarks", title: `${commonTitlePrefix}we.remarks` },
 ]);
 
-export function resume(): QueryField {
-  const races = models().GetRacePartyMgr();
-  const userSections = models().mdlHRCMNMgr?.GetExtUserMgr();
+export function makeResumeFolder(): QueryField {
+  const raceMgr = models().GetRacePartyMgr();
+  const userExtensionMgr = models().mdlHRCMNMgr?.GetExtUserMgr();
   // the client has no list of diplomas and degrees
-  const diploma = { ...comparisonField, editor: choiceEditor(() => []) };
+  const diplomaField = { ...comparisonField, editor: choiceEditor(() => []) };
   return makeFolder("Resume", "hr_stf.tal.Resume", [
-    ...makePrefixedFields(userTitles, [
+    ...makePrefixedFields(userTitlePrefix, [
       ["Nationality", "200100", countryField],
-      ["Race", "200200", { ...equalityField, editor: choiceEditor(() => races.GetRaceForComboInfo()) }],
+      ["Race", "200200", { ...equalityField, editor: choiceEditor(() => raceMgr.GetRaceForComboInfo()) }],
       ["Gender", "200300", { ...equalityField, editor: makeIndexedTitlesEditor("list.basic.user.gender", 3) }],
       ["Birthday", "200400", dayField],
       ["Birthplace", "200500", cityField],
@@ -62,24 +62,24 @@ export function resume(): QueryField {
     ]),
     makeFolder(
       "Resume\\Political",
-      `${userTitles}230100.folder`,
-      makePrefixedFields(userTitles, [
-        ["Affiliations", "230100", { ...equalityField, editor: choiceEditor(() => races.GetPartyForComboInfo()) }],
+      `${userTitlePrefix}230100.folder`,
+      makePrefixedFields(userTitlePrefix, [
+        ["Affiliations", "230100", { ...equalityField, editor: choiceEditor(() => raceMgr.GetPartyForComboInfo()) }],
         ["Day join the Party", "230200", dateTimeField],
       ]),
     ),
     makeFolder(
       "Resume\\Education",
-      `${userTitles}240100.folder`,
-      makePrefixedFields(userTitles, [
-        ["Highest Diploma", "240100", diploma],
-        ["Highest Degree", "240200", diploma],
+      `${userTitlePrefix}240100.folder`,
+      makePrefixedFields(userTitlePrefix, [
+        ["Highest Diploma", "240100", diplomaField],
+        ["Highest Degree", "240200", diplomaField],
       ]),
     ),
     makeFolder(
       "Resume\\Credential",
-      `${userTitles}300000.folder`,
-      makePrefixedFields(userTitles, [
+      `${userTitlePrefix}300000.folder`,
+      makePrefixedFields(userTitlePrefix, [
         ["Type", "300100", { ...equalityField, editor: makeIndexedTitlesEditor("list.basic.user.cred_type", 7) }],
         ["ID", "300200"],
         ["Issue Place", "300300", cityField],
@@ -88,32 +88,32 @@ export function resume(): QueryField {
       ]),
     ),
     makeFolder(
-      `${background}Educational Background`,
-      `${commonTitles}eb.folder`,
-      makePrefixedFields(`${commonTitles}eb.`, [
+      `${educationPath}Educational Background`,
+      `${commonTitlePrefix}eb.folder`,
+      makePrefixedFields(`${commonTitlePrefix}eb.`, [
         ["School", "school"],
         ["Major", "major"],
         ["Begin date", "begin_date", dayField],
         ["End date", "end_date", dayField],
-        ["Diploma", "diploma", diploma],
-        ["Degree", "degree", diploma],
+        ["Diploma", "diploma", diplomaField],
+        ["Degree", "degree", diplomaField],
         ["Remarks", "remarks"],
       ]),
     ),
     makeFolder(
-      `${background}Language Skill`,
-      `${commonTitles}ls.folder`,
-      makePrefixedFields(`${commonTitles}ls.`, [
+      `${educationPath}Language Skill`,
+      `${commonTitlePrefix}ls.folder`,
+      makePrefixedFields(`${commonTitlePrefix}ls.`, [
         [
           "Language",
           "language",
-          { ...equalityField, editor: choiceEditor(() => userSections?.GetHRCMNLanguage() ?? []) },
+          { ...equalityField, editor: choiceEditor(() => userExtensionMgr?.GetHRCMNLanguage() ?? []) },
         ],
-        ["Skill", "skill", { ...comparisonField, editor: choiceEditor(() => userSections?.GetHRCMNSkill() ?? []) }],
+        ["Skill", "skill", { ...comparisonField, editor: choiceEditor(() => userExtensionMgr?.GetHRCMNSkill() ?? []) }],
         ["Cert&Remarks", "cert_and_remarks"],
       ]),
     ),
-    certificates,
-    workExperience,
+    certificatesFolder,
+    workExperienceFolder,
   ]);
 }

@@ -15,22 +15,22 @@ import {
   siteField,
   yesNoField,
 } from "./field-types.ts";
-import { resume } from "./resume.ts";
+import { makeResumeFolder } from "./resume.ts";
 import { userTableEditor } from "./user-table-editor.ts";
 
-const userTitles = "usr.field.";
-const moduleTitles = "hr_stf.user.field.se.";
+const userTitlePrefix = "usr.field.";
+const moduleTitlePrefix = "hr_stf.user.field.se.";
 const interviewPath = `Interview\\Ext.\\${interviewSection}`;
 
-const contact = makeFolder("Contact", "#hr.stf.talent.contact.", [
-  ...makePrefixedFields(userTitles, [
+const contactFolder = makeFolder("Contact", "#hr.stf.talent.contact.", [
+  ...makePrefixedFields(userTitlePrefix, [
     ["EMail", "120400"],
     ["Mobile", "400400"],
   ]),
   makeFolder(
     "Contact\\Actual Residence",
-    `${userTitles}210100.folder`,
-    makePrefixedFields(userTitles, [
+    `${userTitlePrefix}210100.folder`,
+    makePrefixedFields(userTitlePrefix, [
       ["City", "210100", cityField],
       ["Address", "210200"],
       ["ZIP", "210300"],
@@ -39,8 +39,8 @@ const contact = makeFolder("Contact", "#hr.stf.talent.contact.", [
   ),
   makeFolder(
     "Contact\\Hukou",
-    `${userTitles}220100.folder`,
-    makePrefixedFields(userTitles, [
+    `${userTitlePrefix}220100.folder`,
+    makePrefixedFields(userTitlePrefix, [
       ["City", "220100", cityField],
       ["Address", "210200"],
       ["Rural Residence", "220200", yesNoField],
@@ -49,11 +49,11 @@ const contact = makeFolder("Contact", "#hr.stf.talent.contact.", [
 ]);
 
 /** Fields of interview records. They have a folder of their own, but their ids contain the path of the interview. */
-const interviews = makeFolder(
+const interviewRecordsFolder = makeFolder(
   `${interviewPath}\\Interview\\Record`,
-  `${moduleTitles}iv.folder`,
+  `${moduleTitlePrefix}iv.folder`,
   [
-    ...makePrefixedFields(`${moduleTitles}iv.`, [
+    ...makePrefixedFields(`${moduleTitlePrefix}iv.`, [
       ["Date", "date"],
       ["JobPosting", "job_posting", equalityField],
       ["Department", "department", departmentField],
@@ -67,10 +67,10 @@ const interviews = makeFolder(
   ].map((field) => ({ ...field, id: `Ext~~${interviewPath}\\Interview~~${field.id}` })),
 );
 
-const exams = makeFolder(
+const examsFolder = makeFolder(
   `${interviewPath}\\Exam`,
-  `${moduleTitles}ex.folder`,
-  makePrefixedFields(`${moduleTitles}ex.`, [
+  `${moduleTitlePrefix}ex.folder`,
+  makePrefixedFields(`${moduleTitlePrefix}ex.`, [
     ["Date", "date", dayField],
     ["Subject", "subject"],
     ["Score", "score", numberField],
@@ -91,26 +91,26 @@ const listFields: QueryField[] = [
   { id: 2, title: 6, ...dateTimeField },
 ];
 
-export function talentFields(managers: CStaffingModelMgr) {
-  const providers = choiceEditor(() => managers.GetTalProMgr().GetCmbInfo({ bAddNone: true }));
-  const interview = makeFolder(`${interviewPath}\\Interview`, "hr_stf.wfiv.Interview Info", [
-    ...makePrefixedFields(moduleTitles, [
-      ["Talent Provider", "talent_provider", { ...equalityField, editor: providers }],
+export function makeTalentFields(recruitmentModel: CStaffingModelMgr) {
+  const talentProviderEditor = choiceEditor(() => recruitmentModel.GetTalProMgr().GetCmbInfo({ bAddNone: true }));
+  const interviewFolder = makeFolder(`${interviewPath}\\Interview`, "hr_stf.wfiv.Interview Info", [
+    ...makePrefixedFields(moduleTitlePrefix, [
+      ["Talent Provider", "talent_provider", { ...equalityField, editor: talentProviderEditor }],
       ["Recommender", "recommender", { ...equalityField, editor: userTableEditor }],
       ["Never hire", "never_hire", yesNoField],
       ["Reason", "reason"],
       ["Remarks", "remarks"],
     ]),
-    interviews,
+    interviewRecordsFolder,
   ]);
   return {
     basic: queryFields("hr_stf.qtal.fields", listFields),
     advanced: queryFields("hr_stf.qtal.fields", [
-      { id: "Ext~~~~Portrait", title: `${userTitles}100800`, operators: "presence", editor: hasOrNot },
-      { id: "Ext~~~~Desc", title: `${userTitles}300500` },
-      contact,
-      resume(),
-      makeFolder("Interview", "#hr.stf.talent.interview.", [interview, exams]),
+      { id: "Ext~~~~Portrait", title: `${userTitlePrefix}100800`, operators: "presence", editor: hasOrNot },
+      { id: "Ext~~~~Desc", title: `${userTitlePrefix}300500` },
+      contactFolder,
+      makeResumeFolder(),
+      makeFolder("Interview", "#hr.stf.talent.interview.", [interviewFolder, examsFolder]),
     ]),
   };
 }

@@ -3,10 +3,10 @@ import { alwaysPresent, type FormContext, number, readOnlySection, readOnlyText,
 import { CConfig, dword, values } from "#records";
 import { makeAllocationRows } from "../allocations.ts";
 
-const counts = values("JobCount Alloc.", dword);
+const hireCountsColumn = values("JobCount Alloc.", dword);
 
-function allocationOf({ request }: FormContext): CConfig | null {
-  const rows = makeAllocationRows(counts.read(request.cfgSupplements, ""));
+function makeAllocationTree({ request }: FormContext): CConfig | null {
+  const rows = makeAllocationRows(hireCountsColumn.read(request.cfgSupplements, ""));
   if (rows.length === 0) return null;
   const tree = new CConfig();
   rows.forEach(([, name, count], index) => {
@@ -16,7 +16,7 @@ function allocationOf({ request }: FormContext): CConfig | null {
   return tree;
 }
 
-export const hireCounts = readOnlySection("hr_stf.Hire Count Schema", allocationOf, {
+export const hireCountsSection = readOnlySection("hr_stf.Hire Count Schema", makeAllocationTree, {
   Grid: rowList(
     { Name: alwaysPresent(readOnlyText("")), Count: alwaysPresent(number("count", "", { readOnly: true })) },
     { grows: false, summary: { title: "Name", amount: ["Count"] } },

@@ -26,37 +26,37 @@ import {
 } from "#forms";
 import { CSV } from "#records";
 import { requestTypes } from "../request-types.ts";
-import { CWftInterview, emptyText } from "./interview.ts";
+import { CWftInterview, showNoText } from "./interview.ts";
 import { setIfPresent } from "./set-if-present.ts";
 
 const interviewType = requestTypes.nInterviewWftId;
 const required = { required: true };
 const readOnly = { readOnly: true };
-const copiedText = { ...readOnly, show: emptyText };
+const copiedFieldOptions = { ...readOnly, show: showNoText };
 
-const salaryType = choice("dword", "hr_stf.wfhi.Salary Type:", {
+const salaryTypeField = choice("dword", "hr_stf.wfhi.Salary Type:", {
   ...required,
   with: "Salary",
   start: () => 0,
   choices: () => languageChoices("hr_stf.wfhi.saltype_list", 2),
 });
 /** The salary type. It isn't saved if the scheme has no column "Salary". */
-const salaryTypeIfSalary: typeof salaryType = {
-  ...salaryType,
+const optionalSalaryTypeField: typeof salaryTypeField = {
+  ...salaryTypeField,
   write(field, section, context) {
-    if (section.IsValueExist("", "Salary")) salaryType.write(field, section, context);
+    if (section.IsValueExist("", "Salary")) salaryTypeField.write(field, section, context);
   },
 };
 
-const sections = () => ({
+const makeSections = () => ({
   "Hire Info": fieldSet(["hr_stf.wfhi.info.formdef", 0], {
     CandiID: choice("qword", "hr_stf.wfhi.Candidate:", {
-      ...copiedText,
+      ...copiedFieldOptions,
       savedText: "Name",
       name: "HireInfo_CandiName",
     }),
     JobPosting: choice("qword", "hr_stf.wfiv.Job-posting:", {
-      ...copiedText,
+      ...copiedFieldOptions,
       savedText: ["!JobPosting", "~JobPostingSaveRawValue"],
     }),
     "As Manager": alwaysSaved(
@@ -99,11 +99,11 @@ const sections = () => ({
       savedText: ["!Job Position", "~JobPositionName"],
     }),
     Salary: number("double", "hr_stf.wfhi.Salary:", { optionalColumn: true, decimals: 2 }),
-    "Salary Type": salaryTypeIfSalary,
+    "Salary Type": optionalSalaryTypeField,
     Others: textArea("hr_stf.wfhi.hire.Others:", { optionalColumn: true }),
   }),
 });
-type Hire = Form<ReturnType<typeof sections>>;
+type HireForm = Form<ReturnType<typeof makeSections>>;
 
 const extraGetters = {
   GetName: "GetCandiIDTxt",
@@ -112,20 +112,20 @@ const extraGetters = {
   stJobPosition: "nJobPosition",
 };
 
-export class CWftHire extends formModel(sections, extraGetters) {
+export class CWftHire extends formModel(makeSections, extraGetters) {
   override GetJobPosting = () => this.fields["Hire Info"].JobPosting.value;
   ResettHireInfo = this.ResetHireInfo;
   ResettJobInfo = this.ResetJobInfo;
 }
 
-function showManager({ fields }: Hire): void {
+function showManager({ fields }: HireForm): void {
   const { Department, "As Manager": isManager, "!Manager": manager } = fields["Hire Info"];
   setIfPresent(manager, managerOfDepartment(Department.value, isManager.value));
 }
 
 const copyField = <V>(to: Field<V>, { value, text }: Field<V>): void => setIfPresent(to, value, text);
 
-function bindInterview(form: Hire): void {
+function bindInterview(form: HireForm): void {
   const { "Hire Info": hire, "Interview Info": interviewInfo, "Job Info": job } = form.fields;
   const { JobPosting, CandiID, Department, Site, "!Manager": manager, "As Manager": isManager } = hire;
   const copiedFields = [

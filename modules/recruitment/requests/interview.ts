@@ -23,26 +23,26 @@ import { CConfig } from "#records";
 import { getJobPositionMgr, listJobGrades } from "../jobs.ts";
 import { type JobPosting, postingState } from "../posting-records.ts";
 import { requestTypes } from "../request-types.ts";
-import { bindInterviewRecord, interviewRecord } from "./interview-record.ts";
+import { bindInterviewRecord, makeInterviewRecordSection } from "./interview-record.ts";
 import { setIfPresent } from "./set-if-present.ts";
-import { interviewersIn, specialInterviewers } from "./special-interviewers.ts";
+import { interviewersIn, makeSpecialInterviewersSection } from "./special-interviewers.ts";
 
 const required = { required: true };
 /**
  * A candidate without a saved name shows no text. By default the id would show, and a hire would use it as the new
  * employee's name.
  */
-export const emptyText = () => "";
-const withJob = { with: "JobPos", readOnly: true };
+export const showNoText = () => "";
+const jobDetailOptions = { with: "JobPos", readOnly: true };
 
 /** Interviews have no precursor, but the server expects the value. */
-const noPrecursor = {
+const emptyPrecursorField = {
   ...readOnlyText("", { hidden: true }),
   write: (_: unknown, section: CConfig) => section.WriteQWord("", "Precursor", "0"),
 };
 
-const interviewInfo = fieldSet("hr_stf.wfiv.Interview Info", {
-  Precursor: noPrecursor,
+const interviewInfoSection = fieldSet("hr_stf.wfiv.Interview Info", {
+  Precursor: emptyPrecursorField,
   JobPosting: paged(
     "hr_stf.wfiv.Job-posting:",
     jobPostings,
@@ -53,30 +53,30 @@ const interviewInfo = fieldSet("hr_stf.wfiv.Interview Info", {
   JobPos: jobPosition("hr_stf.wfiv.Job Position:", { ...required, savedText: "JobName" }),
   JobGrade: alwaysSaved(
     choice("dword", "hr_stf.ejp.Job Grade:", {
-      ...withJob,
+      ...jobDetailOptions,
       // a saved interview without a grade is for the top grade, which is 0
       start: ({ isNew }) => (isNew ? null : 0),
       choices: () => listJobGrades().map(([value, text]) => ({ value, text })),
     }),
   ),
-  JobLevel: alwaysSaved(readOnlyText("hr_stf.ejp.Job Level:", withJob)),
+  JobLevel: alwaysSaved(readOnlyText("hr_stf.ejp.Job Level:", jobDetailOptions)),
   CandiID: alwaysSaved(
-    choice("qword", "hr_stf.wfhi.Candidate:", { ...required, with: "JobPosting", savedText: "Name", show: emptyText }),
+    choice("qword", "hr_stf.wfhi.Candidate:", { ...required, with: "JobPosting", savedText: "Name", show: showNoText }),
   ),
   Site: site("hr_stf.wfjr.Site:", { ...required, savedText: "Site Path" }),
   Appointment: date("hr_stf.wfiv.Appointment:"),
 });
 
-const finalDecision = fieldSet("hr_stf.wfiv.Final Decision", {
+const finalDecisionSection = fieldSet("hr_stf.wfiv.Final Decision", {
   Hire: choice("bool", "hr_stf.wfiv.Hire:", { ...required, start: () => false }),
   Remarks: textArea("hr_stf.wfiv.hire.Remarks:", { optionalColumn: true }),
 });
 
-const sections = (context?: FormContext) => ({
-  "Interview Info": interviewInfo,
-  "Special Interviewer": specialInterviewers(context),
-  "Interview Record": interviewRecord(context),
-  "Final Decision": finalDecision,
+const makeSections = (context?: FormContext) => ({
+  "Interview Info": interviewInfoSection,
+  "Special Interviewer": makeSpecialInterviewersSection(context),
+  "Interview Record": makeInterviewRecordSection(context),
+  "Final Decision": finalDecisionSection,
 });
 
 const extraGetters = {
@@ -92,11 +92,11 @@ const extraGetters = {
   stJobName: "stJobPosSRV",
 };
 
-interface SectionTree {
+interface SectionReplacement {
   cfgSpecialInterviewer?: CConfig;
 }
 
-export class CWftInterview extends formModel(sections, extraGetters) {
+export class CWftInterview extends formModel(makeSections, extraGetters) {
   GetSpecialApprovers = () => interviewersIn(this.fields["Special Interviewer"]);
 
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
@@ -106,74 +106,77 @@ export class CWftInterview extends formModel(sections, extraGetters) {
   }
 
   /** Third-party code passes the whole section in `cfgSpecialInterviewer`, also for the interview record. */
-  override ResetSpecialInterviewer = (value: SectionTree) => this.replaceSection("Special Interviewer", value);
-  override ResetInterviewRecord = (value: SectionTree) => this.replaceSection("Interview Record", value);
-  private replaceSection(section: string, { cfgSpecialInterviewer = new CConfig() }: SectionTree): void {
+  override ResetSpecialInterviewer = (value: SectionReplacement) => this.replaceSection("Special Interviewer", value);
+  override ResetInterviewRecord = (value: SectionReplacement) => this.replaceSection("Interview Record", value);
+  private replaceSection(section: string, { cfgSpecialInterviewer = new CConfig() }: SectionReplacement): void {
     const form = new CConfig();
     form.Replace(section, cfgSpecialInterviewer);
     this.Import(form);
   }
 }
 
-type InfoForm = Form<ReturnType<typeof sections>>;
+type InterviewForm = Form<ReturnType<typeof makeSections>>;
 
 /** Offers the candidates of the chosen posting. The chosen candidate stays if the next posting also has this one. */
-function bindCandidates({ fields, on, isNew }: InfoForm) {
-  const { JobPosting: posting, CandiID: candidate } = fields["Interview Info"];
-  const stored = isNew ? null : { posting: posting.value, value: candidate.value, text: candidate.text };
-  if (stored?.value) candidate.choices = [stored];
-  let chosen = candidate.value;
+function bindCandidates({ fields, on, isNew }: InterviewForm) {
+  const { JobPosting: postingAutofill, CandiID: candidate } = fields["Interview Info"];
+  const savedCandidate = isNew
+    ? null
+    : { posting: postingAutofill.value, value: candidate.value, text: candidate.text };
+  if (savedCandidate?.value) candidate.choices = [savedCandidate];
+  let chosenCandidateId = candidate.value;
   on([candidate], () => {
-    chosen = candidate.value;
+    chosenCandidateId = candidate.value;
   });
   return {
     /** Updates `chosen`: after a failed load the form restores the previous candidate, who replaces a newer choice. */
     onPostingChange(): void {
-      if (candidate.value !== "") chosen = candidate.value;
+      if (candidate.value !== "") chosenCandidateId = candidate.value;
     },
-    offer(record: JobPosting): void {
-      const offered = record.GetWfeCanUseCandi().map(([value, text]) => ({ value, text }));
+    offerCandidates(record: JobPosting): void {
+      const offeredCandidates = record.GetWfeCanUseCandi().map(([value, text]) => ({ value, text }));
       // the posting doesn't offer the saved candidate any more, because this request is already the interview
-      const isSavedPosting = stored?.value && stored.posting === posting.value;
-      if (isSavedPosting && !offered.some(({ value }) => value === stored.value)) offered.unshift(stored);
-      candidate.choices = offered;
-      if (!offered.some(({ value }) => value === chosen)) chosen = "";
-      candidate.value = chosen;
+      const isSavedPosting = savedCandidate?.value && savedCandidate.posting === postingAutofill.value;
+      if (isSavedPosting && !offeredCandidates.some(({ value }) => value === savedCandidate.value))
+        offeredCandidates.unshift(savedCandidate);
+      candidate.choices = offeredCandidates;
+      if (!offeredCandidates.some(({ value }) => value === chosenCandidateId)) chosenCandidateId = "";
+      candidate.value = chosenCandidateId;
     },
   };
 }
 
-function bindPosting(form: InfoForm): void {
+function bindPosting(form: InterviewForm): void {
   const { Department, Site, JobPos, JobGrade, JobLevel, ...info } = form.fields["Interview Info"];
-  const candidates = bindCandidates(form);
-  const jobOf = (id: number | null) => getJobPositionMgr()?.GetEntityById(id ?? 0);
-  const setGrade = (job: { nGrade: number; stLevel: string }) => {
+  const candidatePicker = bindCandidates(form);
+  const findJob = (id: number | null) => getJobPositionMgr()?.GetEntityById(id ?? 0);
+  const setJobGrade = (job: { nGrade: number; stLevel: string }) => {
     setIfPresent(JobGrade, job.nGrade);
     setIfPresent(JobLevel, job.stLevel);
   };
   form.on([JobPos], () => {
-    const job = jobOf(JobPos.value);
-    if (job) setGrade(job);
+    const job = findJob(JobPos.value);
+    if (job) setJobGrade(job);
   });
   // drafts store a missing grade as 0, which would show as the top grade
   if (JobPos.value === null) setIfPresent(JobGrade, null);
-  const posting = autofill(form, info.JobPosting, {
+  const postingAutofill = autofill(form, info.JobPosting, {
     load: (id) => form.models.mdlStaffingMgr!.GetJobPostingMgr().read(id),
     errorKey: "hr_stf.err.jp.loadcfg",
     filledFields: [Department, Site, JobPos, JobGrade, JobLevel, info.CandiID] as Field[],
     revertOnFailure: true,
-    onChange: candidates.onPostingChange,
+    onChange: candidatePicker.onPostingChange,
     fill(record) {
       setIfPresent(Department, record.stDepartment, record.stDptPath || undefined);
       setIfPresent(Site, record.nSite || null, record.stSitePath || undefined);
-      const job = jobOf(record.nJobPos);
+      const job = findJob(record.nJobPos);
       setIfPresent(JobPos, record.nJobPos || null, (!job && record.stJobName) || undefined);
-      setGrade(job ?? { nGrade: record.nJobGrade, stLevel: record.stJobLevel });
-      candidates.offer(record);
+      setJobGrade(job ?? { nGrade: record.nJobGrade, stLevel: record.stJobLevel });
+      candidatePicker.offerCandidates(record);
     },
   });
   // a draft without a candidate needs the posting's candidates as choices
-  if (info.JobPosting.value !== "" && info.CandiID.value === "") void posting.ensureLoaded();
+  if (info.JobPosting.value !== "" && info.CandiID.value === "") void postingAutofill.ensureLoaded();
 }
 
 export const interview = defineWorkflow({

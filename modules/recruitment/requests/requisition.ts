@@ -14,14 +14,14 @@ import {
   textArea,
 } from "#forms";
 import { requestTypes } from "../request-types.ts";
-import { hireCounts } from "./hire-counts.ts";
+import { hireCountsSection } from "./hire-counts.ts";
 
-const type = requestTypes.nJobRequstionWftId;
+const requisitionType = requestTypes.nJobRequstionWftId;
 const required = { required: true };
 
 const sections = {
   "Job Requstion": fieldSet("hr_stf.wfjr.Job Requstion", {
-    Precursor: precursorRequest("hr_stf.wf.Precursor:", type),
+    Precursor: precursorRequest("hr_stf.wf.Precursor:", requisitionType),
     Department: department("hr_stf.wfjr.Department:", required),
     "Hire Count": number("count", "hr_stf.wfjr.Hire count:", required),
     JobPos: jobPosition("hr_stf.wfjr.Job Position:", required),
@@ -33,41 +33,41 @@ const sections = {
     }),
     Reason: textArea("hr_stf.wfjr.Reason:", { optionalColumn: true }),
   }),
-  "Hire Count Schema": hireCounts,
+  "Hire Count Schema": hireCountsSection,
 };
 
 export class CWftJobRequstion extends formModel(sections) {}
 
 /** A space. An empty text would show as "<None>", as if no hire were above the quota. */
-const notCalculated = "\u00a0";
+const notCalculatedText = "\u00a0";
 
 /** Shows how many of the hires are above the department's quota. */
 function bindAboveQuota({ fields, models, on, task }: Form<typeof sections>): void {
   const { Department, "Hire Count": count, "!Unscheduled": aboveQuota } = fields["Job Requstion"];
-  const calculate = task(async (ask) => {
+  const calculateAboveQuota = task(async (ask) => {
     aboveQuota.value = "";
-    aboveQuota.text = notCalculated;
+    aboveQuota.text = notCalculatedText;
     const [stDptId, nHireCount] = [Department.value, count.value ?? 0];
     if (stDptId === "" || nHireCount === 0) return;
-    const groups = models.mdlStaffingMgr!.GetExtGroupMgr();
-    const answer = groups.CalcUnscheduledHireCount({ stDptId, nHireCount, bShowLoadMask: false });
-    const failed = "hr_stf.wfjr.Error calculating the unscheduled hire count";
+    const departmentExtensionMgr = models.mdlStaffingMgr!.GetExtGroupMgr();
+    const response = departmentExtensionMgr.CalcUnscheduledHireCount({ stDptId, nHireCount, bShowLoadMask: false });
+    const errorKey = "hr_stf.wfjr.Error calculating the unscheduled hire count";
     // a failure doesn't prevent submitting, because the number isn't saved
-    aboveQuota.value = String(await ask(answer, failed, () => true));
+    aboveQuota.value = String(await ask(response, errorKey, () => true));
     aboveQuota.hidden = false;
   });
-  on([Department, count], calculate);
+  on([Department, count], calculateAboveQuota);
 }
 
 export const requisition = defineWorkflow({
-  id: type,
+  id: requisitionType,
   title: "hr_stf.Job Requstion",
   model: CWftJobRequstion,
   tables: ({ models }) => [models.mdlHRCMNMgr],
   rules: { "Job Requstion": bindAboveQuota },
 });
 
-interface Button {
+interface HideableButton {
   hidden: boolean;
 }
 interface PostingWindow {
@@ -76,18 +76,19 @@ interface PostingWindow {
 
 /** Adds a button that opens the requisition's job posting. Only the desktop client shows added buttons. */
 export function addPostingButton(): void {
-  const posting = (): string => {
+  const readPostingId = (): string => {
     const { nSchemeType, cfgSupplements, SelectStateIsApproved } = models().GetWorkFlowMgr().GetCurWf();
-    return nSchemeType === type && SelectStateIsApproved() ? cfgSupplements.ReadQWord("", "Successor") : "0";
+    return nSchemeType === requisitionType && SelectStateIsApproved() ? cfgSupplements.ReadQWord("", "Successor") : "0";
   };
   const button = {
     text: lpk("hr_stf.wfjr.Open Related Job-posting..."),
     hidden: true,
-    fnCanShow(_: unknown, shown: Button): boolean {
-      shown.hidden = posting() === "0";
-      return !shown.hidden;
+    fnCanShow(_: unknown, shownButton: HideableButton): boolean {
+      shownButton.hidden = readPostingId() === "0";
+      return !shownButton.hidden;
     },
-    handler: () => (globalThis as PostingWindow).app?.IMPL?.BMOD?.HRSTAFFING?.ctlJobPosting?.EditJobPosting(posting()),
+    handler: () =>
+      (globalThis as PostingWindow).app?.IMPL?.BMOD?.HRSTAFFING?.ctlJobPosting?.EditJobPosting(readPostingId()),
   };
   post({ type: "WorkFlow/AddButtons", iOption: { mixButtons: [button] } });
 }

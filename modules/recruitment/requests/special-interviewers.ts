@@ -4,30 +4,30 @@ import { alwaysPresent, type Field, type FieldSet, type FieldType, type FormCont
 import type { CConfig } from "#records";
 
 const sectionName = "Special Interviewer";
-const chosenByApplicant = "S,";
+const chosenByApplicantCode = "S,";
 
-const savedValueNames = (form: CConfig | undefined): string[] => {
+const listSavedValueNames = (form: CConfig | undefined): string[] => {
   const values = form?.ObtainSubkeyIfExist(sectionName).GetAllValues(false) ?? [];
   return values.map(({ stValue }) => stValue).filter((name) => !/^[~!]/.test(name));
 };
 
 /** Returns the indexes of the steps whose approver the applicant chooses. */
-function applicantSteps(path: CConfig): number[] {
+function findApplicantSteps(path: CConfig): number[] {
   const isChosenByApplicant = (step: string) =>
-    path.ReadString(step, "Def.") === chosenByApplicant &&
-    path.ReadString(`${step}\\Args`, "Special Approver") === chosenByApplicant;
+    path.ReadString(step, "Def.") === chosenByApplicantCode &&
+    path.ReadString(`${step}\\Args`, "Special Approver") === chosenByApplicantCode;
   // the tree lists "10" before "00", because JavaScript puts integer-like keys first
   const steps = path.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
   return steps.flatMap((step, index) => (isChosenByApplicant(step) ? [index] : []));
 }
 
-export function specialInterviewers(context?: FormContext) {
-  const values = savedValueNames(context?.trees.at(-1));
+export function makeSpecialInterviewersSection(context?: FormContext) {
+  const savedNames = listSavedValueNames(context?.trees.at(-1));
   const hasNoScheme = !context || context.scheme.tree.IsEmpty();
   const steps = hasNoScheme
-    ? values.filter((name) => /^\d+$/.test(name)).map(Number)
-    : applicantSteps(context.scheme.tree.ObtainSubkeyIfExist("Approver Path"));
-  const fields = (values.length === 0 ? [] : steps).map((step): [string, FieldType<Field<number | null>>] => {
+    ? savedNames.filter((name) => /^\d+$/.test(name)).map(Number)
+    : findApplicantSteps(context.scheme.tree.ObtainSubkeyIfExist("Approver Path"));
+  const fields = (savedNames.length === 0 ? [] : steps).map((step): [string, FieldType<Field<number | null>>] => {
     const key = String(step).padStart(2, "0");
     const label = lpk("hr_stf.wfiv.Interviewer #{N}:", { N: step + 1 });
     const savedText = [`!ItemValue${key}`, `~RawValue${key}`] as const;
@@ -47,8 +47,8 @@ interface Interviewer {
 /** Returns the interviewers by step: "02" for the third step. */
 export function interviewersIn(chosen: object): Record<string, Interviewer> {
   const pickers = Object.entries(chosen as Record<string, Field<number | null>>);
-  const items = pickers.map(([stSeq, { value, text }]): [string, Interviewer] => {
+  const interviewers = pickers.map(([stSeq, { value, text }]): [string, Interviewer] => {
     return [stSeq, { stSeq, nValue: value ?? 0, stSRVName: `!ItemValue${stSeq}`, stValueSRV: text }];
   });
-  return Object.fromEntries(items);
+  return Object.fromEntries(interviewers);
 }
