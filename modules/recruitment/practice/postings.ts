@@ -141,7 +141,7 @@ export function makeSamplePostings(company: Company, talents: PracticeTalents) {
   return {
     area: makePostingArea(company, postings, talents),
     add: addPosting,
-    place: describePlace,
+    describePlace,
     get: (id: string) => postings.get(id),
     /** The posting that an approved requisition has created. */
     successorOf: (requisition: string) => postings.all().find(([, { stPrecursor }]) => stPrecursor === requisition)![1],

@@ -44,7 +44,7 @@ export function makeQuotas(company: Company) {
     unscheduled: (department: string, count: number): number =>
       allocate(department, count).find(([id]) => id === "")?.[1] ?? 0,
     /** Reduces the quotas by an allocation. */
-    subtractFromQuotas(allocation: Allocation): void {
+    subtract(allocation: Allocation): void {
       for (const [id, count] of allocation) {
         if (id !== "") setQuota(company.group(id), quotaOf(company.group(id)).nHireCount - count);
       }

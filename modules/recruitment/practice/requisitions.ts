@@ -50,11 +50,11 @@ export function addRequisitionScheme(company: Company, quotas: Quotas, postings:
     approved(request) {
       const { job, department, count } = readRequestedJob(request);
       const gAllocations = quotas.allocate(department, count);
-      quotas.subtractFromQuotas(gAllocations);
+      quotas.subtract(gAllocations);
       const nJobPos = job.ReadDWord("", "JobPos");
       const { stTitle = "", nGrade = 0, stLevel = "" } = sampleJobs[nJobPos - 1] ?? {};
       const postingId = postings.add({
-        ...postings.place(department, job.ReadDWord("", "Site")),
+        ...postings.describePlace(department, job.ReadDWord("", "Site")),
         nJobPos,
         stJobName: stTitle,
         nJobGrade: nGrade,

@@ -119,10 +119,8 @@ type InterviewForm = Form<ReturnType<typeof makeSections>>;
 
 /** Offers the candidates of the chosen posting. The chosen candidate stays if the next posting also has this one. */
 function bindCandidates({ fields, on, isNew }: InterviewForm) {
-  const { JobPosting: postingAutofill, CandiID: candidate } = fields["Interview Info"];
-  const savedCandidate = isNew
-    ? null
-    : { posting: postingAutofill.value, value: candidate.value, text: candidate.text };
+  const { JobPosting: posting, CandiID: candidate } = fields["Interview Info"];
+  const savedCandidate = isNew ? null : { posting: posting.value, value: candidate.value, text: candidate.text };
   if (savedCandidate?.value) candidate.choices = [savedCandidate];
   let chosenCandidateId = candidate.value;
   on([candidate], () => {
@@ -136,7 +134,7 @@ function bindCandidates({ fields, on, isNew }: InterviewForm) {
     offerCandidates(record: JobPosting): void {
       const offeredCandidates = record.GetWfeCanUseCandi().map(([value, text]) => ({ value, text }));
       // the posting doesn't offer the saved candidate any more, because this request is already the interview
-      const isSavedPosting = savedCandidate?.value && savedCandidate.posting === postingAutofill.value;
+      const isSavedPosting = savedCandidate?.value && savedCandidate.posting === posting.value;
       if (isSavedPosting && !offeredCandidates.some(({ value }) => value === savedCandidate.value))
         offeredCandidates.unshift(savedCandidate);
       candidate.choices = offeredCandidates;
