@@ -25,7 +25,7 @@ function totalsOfRows(form: CConfig, amountColumn: string): CurrencyTotal[] {
   );
 }
 
-/** Refuses a request whose totals differ from the sums of its rows. With `mayLack`, totals may be missing. */
+/** Refuses a request whose totals differ from the sums of its rows. With `areTotalsOptional`, totals may be missing. */
 function requireMatchingTotals(form: CConfig, amountColumn: string, areTotalsOptional: boolean): void {
   const sentTotals = form.ObtainSubkeyIfExist("Subtotal\\Currency");
   const unmatchedIds = new Set(sentTotals.GetAllSubkeys(false));

@@ -1,7 +1,6 @@
 /** Rows of an amount with its reason, for loans, repayments and payment requests. */
 import {
   type Field,
-  type FieldsOf,
   type FieldType,
   type FieldTypes,
   type Form,
@@ -16,10 +15,10 @@ import { currencyField } from "./choices.ts";
 import { bindTotals, type totalsField } from "./totals.ts";
 
 type FieldTypeOf<V> = FieldType<Field<V>>;
-interface AmountCells extends FieldTypes {
+type AmountCells = {
   Currency: FieldTypeOf<number | null>;
   Amount: FieldTypeOf<number | null>;
-}
+};
 
 /**
  * @param titles key of the language pack with the titles of all cells in their order
@@ -59,10 +58,12 @@ interface RowListSection<R> {
 }
 type TotalRows = ReturnType<typeof totalsField> extends FieldType<infer R> ? R : never;
 
-export function bindAmountTotals<C extends AmountCells>(
+export function bindAmountTotals(
   form: Pick<Form, "on">,
-  { Details, Subtotal }: { readonly Details: RowListSection<Rows<C>>; readonly Subtotal: RowListSection<TotalRows> },
+  {
+    Details,
+    Subtotal,
+  }: { readonly Details: RowListSection<Rows<AmountCells>>; readonly Subtotal: RowListSection<TotalRows> },
 ): void {
-  const amountOf = ({ Currency, Amount }: FieldsOf<AmountCells>) => [Currency!.value, Amount!.value] as const;
-  bindTotals(form, Details.Grid, Subtotal.Grid, amountOf as never);
+  bindTotals(form, Details.Grid, Subtotal.Grid, ({ Currency, Amount }) => [Currency.value, Amount.value]);
 }

@@ -8,6 +8,7 @@ import {
   number,
   type Rows,
   rowList,
+  type Values,
   withSetup,
 } from "#forms";
 import {
@@ -47,25 +48,25 @@ export const currencyRowOptions = {
   exposedAs: { list: "giCurrency", id: "CurrencyId" },
 } as const;
 
-interface TotalRowFields extends FieldTypes {
+type TotalRowFields = {
   Currency: FieldType<Field<number | null>>;
   Subtotal: FieldType<Field<number | null>>;
-}
+};
 
-const totalOf = (row: FieldsOf<TotalRowFields>): CurrencyTotal => [row.Currency!.value ?? 0, row.Subtotal!.value ?? 0];
-type RowValues = Record<string, unknown>;
+const totalOf = (row: FieldsOf<TotalRowFields>): CurrencyTotal => [row.Currency.value ?? 0, row.Subtotal.value ?? 0];
+type RowValues = Partial<Values<TotalRowFields>>;
 const valuesOf = (row: FieldsOf<TotalRowFields>): RowValues =>
-  Object.fromEntries(Object.entries(row).map(([name, cell]) => [name, (cell as Field).value]));
+  Object.fromEntries(Object.entries(row).map(([name, { value }]) => [name, value]));
 const toRowValues = ([Currency, Subtotal]: CurrencyTotal): RowValues => ({ Currency, Subtotal });
 
 /**
  * Updates the totals when the rows of the same form change. What the user has typed beside a total is kept as long as the
  * total doesn't change.
  */
-export function bindTotals<L extends FieldTypes, T extends TotalRowFields>(
+export function bindTotals<L extends FieldTypes>(
   form: Pick<Form, "on">,
   rows: Rows<L>,
-  totals: Rows<T>,
+  totals: Rows<TotalRowFields>,
   amountOf: (row: FieldsOf<L>) => CurrencyAmount,
 ): void {
   if (!rows.present || !totals.present || totals.readOnly) return;
@@ -76,9 +77,7 @@ export function bindTotals<L extends FieldTypes, T extends TotalRowFields>(
   const storedValuesByTotal = new Map(totals.rows.map((row) => [comparisonKeyOf(totalOf(row)), valuesOf(row)]));
   let lastTotals = calculateTotals();
   if (String([...storedValuesByTotal.keys()]) !== String(lastTotals.map(comparisonKeyOf)))
-    totals.set(
-      lastTotals.map((total) => storedValuesByTotal.get(comparisonKeyOf(total)) ?? toRowValues(total)) as never,
-    );
+    totals.set(lastTotals.map((total) => storedValuesByTotal.get(comparisonKeyOf(total)) ?? toRowValues(total)));
   form.on([rows], () => {
     const newTotals = calculateTotals();
     if (String(newTotals) === String(lastTotals)) return;
@@ -88,20 +87,20 @@ export function bindTotals<L extends FieldTypes, T extends TotalRowFields>(
     const typedValuesByCurrency = new Map(
       isChangedBySaving ? totals.rows.map((row) => [totalOf(row)[0], valuesOf(row)]) : [],
     );
-    totals.set(newTotals.map((total) => ({ ...typedValuesByCurrency.get(total[0]), ...toRowValues(total) })) as never);
+    totals.set(newTotals.map((total) => ({ ...typedValuesByCurrency.get(total[0]), ...toRowValues(total) })));
   });
 }
 
 /** Adds the totals that weren't stored, because the user had typed nothing beside them. */
-export function addMissingTotals<L extends FieldTypes, T extends TotalRowFields>(
+export function addMissingTotals<L extends FieldTypes>(
   rows: Rows<L>,
-  totals: Rows<T>,
+  totals: Rows<TotalRowFields>,
   amountOf: (row: FieldsOf<L>) => CurrencyAmount,
-  typedColumn: string & keyof T,
+  typedColumn: string,
 ): void {
   const valuesByCurrency = new Map(totals.rows.map((row) => [totalOf(row)[0], valuesOf(row)]));
   const missingTotals = totalsOf(rows.rows.map(amountOf)).filter(([currency]) => !valuesByCurrency.has(currency));
   if (!totals.present || missingTotals.length === 0) return;
   for (const total of missingTotals) valuesByCurrency.set(total[0], { ...toRowValues(total), [typedColumn]: null });
-  totals.set([...valuesByCurrency].sort(([a], [b]) => a - b).map(([, values]) => values) as never);
+  totals.set([...valuesByCurrency].sort(([a], [b]) => a - b).map(([, values]) => values));
 }

@@ -60,7 +60,6 @@ export class NoticeBoard {
 
   // ---- authors ----
 
-  /** Adds a sample notice. */
   addSampleNotice(notice: Partial<CInfo>, time: number, { hasThread = false, isReadByAll = false } = {}): string {
     const id = this.notices.add({ stSubmitTime: ReadTime(String(time * 1000)), ...notice }, time);
     if (hasThread) this.startThread(id);

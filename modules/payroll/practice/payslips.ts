@@ -87,7 +87,7 @@ export class Payroll {
     return rules;
   }
 
-  /** Creates a payslip. Values in `given` replace the defaults, for example the state of sample payslips. */
+  /** Values in `givenValues` replace the defaults, for example the state of sample payslips. */
   createPayslip(person: Person, day: string, givenValues: Partial<StoredPayslip>, time = Date.now()): string {
     const { ext, department, site } = person;
     const payslip = Object.assign(new StoredPayslip(), {
