@@ -7,7 +7,7 @@ import { values } from "../../server/trees.ts";
 import { createDayCalls } from "./practice/day-calls.ts";
 import { AttendanceDays } from "./practice/days.ts";
 import { addRequests } from "./practice/requests.ts";
-import { addSampleSections, sampleRules as ruleSeeds, samplePeriods, sampleVacationTypes } from "./practice/seeds.ts";
+import { addSampleSections, samplePeriods, sampleRules, sampleVacationTypes } from "./practice/seeds.ts";
 import { createWorkingTimeCalls } from "./practice/working-time-calls.ts";
 import { CAmPrd, CPartAmPrd, CPartSchdRule, CPartVacationType } from "./records.ts";
 import { CSchdRule } from "./schedule-rule.ts";
@@ -22,7 +22,7 @@ const createTables = () => ({
     restrictedParts: ["basic", "cust", "further"],
     row: CPartSchdRule,
     record: CSchdRule,
-    seeds: ruleSeeds,
+    seeds: sampleRules,
   }),
   periods: new PracticeTable({
     path: `${apiPath}/VA/Period`,

@@ -17,7 +17,7 @@ import type { CAttendantLogMgr } from "./days.ts";
 import { attendanceModel } from "./managers.ts";
 import { allStateLetters, TranslateStates } from "./states.ts";
 
-/** Offers all half hours from "00:00" to `last`. */
+/** Offers all half hours from "00:00" to `lastTime`. */
 const makeTimeEditor = (lastTime: string): ValueEditor =>
   choiceEditor(() => {
     const times = [...timesOfDay(24, 30), "24:00"];

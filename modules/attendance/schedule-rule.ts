@@ -5,7 +5,7 @@ import { scheduleRuleColumns, timeOfDayColumn } from "./records.ts";
 type WeekDaySchedule = [day: string, begin: string, breakBegin: string, breakEnd: string, end: string];
 type StoredHoliday = [key: string, period: number, payRate: number, isWorkingTime: boolean, remarks: string];
 /** A row of the editor's list. The list ends with the ordinary workday and its pay rate, which isn't saved as a holiday. */
-type HolidayRow = [
+export type HolidayRow = [
   key: string | number,
   period: number | string,
   payRate: number,
@@ -60,7 +60,7 @@ const holidaysColumn: Column<(HolidayRow | EditedHoliday)[]> = mapColumn(
     list
       .filter((one) => !Array.isArray(one) || !one[6])
       .map((one): StoredHoliday => {
-        if (Array.isArray(one)) return one.slice(0, 5) as unknown as StoredHoliday;
+        if (Array.isArray(one)) return one.slice(0, 5) as StoredHoliday;
         return ["", one.TimdPeriod, one.OvertimePayRate, one.IncludedInWorkingHours, one.Remarks];
       }),
 );
@@ -84,7 +84,7 @@ const punchWindowColumn: typeof nested = (path, columns) => {
       const punchWindow = values as PunchWindow;
       if (isPunchWindowSet(punchWindow)) wholeWindowColumn.write(tree, values, server);
       else if (isPunchWindowSet(punchWindow.iBeforeHoliday))
-        beforeHolidayColumn.write(tree, punchWindow as never, server);
+        beforeHolidayColumn.write(tree, { iBeforeHoliday: punchWindow.iBeforeHoliday }, server);
     },
   };
 };

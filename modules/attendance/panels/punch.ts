@@ -145,7 +145,7 @@ export class PunchPage {
   async punch(): Promise<void> {
     const { state } = this;
     if (PunchPage.isPunching) return;
-    // when the phone wakes up, the user may tap before `tick` has updated the range
+    // when the phone wakes up, the user may tap before `onClockTick` has updated the range
     this.updateIsInRange();
     if (!state.isInRange) {
       ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.{Time} Out of Range", { Time: "" }));

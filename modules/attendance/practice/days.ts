@@ -11,7 +11,7 @@ const recordedDayCount = 130;
 export const microsecondsPerDay = 86_400_000_000;
 
 interface Punch {
-  time: number;
+  minutes: number;
   device: string;
   place?: { longitude: number; latitude: number };
 }
@@ -45,9 +45,9 @@ function makeSamplePunches({ id }: Person, day: number): Punch[] {
   const dayVariant = (day + id) % 11;
   const beginMinutes = dayVariant === 3 ? 575 : 520 + ((day * 7 + id) % 19);
   const endMinutes = dayVariant === 6 ? 1040 : 1080 + ((day * 5 + id) % 25);
-  if (day === now.day) return [{ time: Math.min(beginMinutes, now.minutes), device }];
+  if (day === now.day) return [{ minutes: Math.min(beginMinutes, now.minutes), device }];
   if (dayVariant === 9) return [];
-  return [beginMinutes, endMinutes].map((time) => ({ time, device }));
+  return [beginMinutes, endMinutes].map((minutes) => ({ minutes, device }));
 }
 
 export class AttendanceDays {
@@ -77,7 +77,7 @@ export class AttendanceDays {
   addPunch(person: Person, longitude: number, latitude: number): void {
     const { day, minutes } = getCurrentTime();
     const { punches } = this.getDayData(person, day);
-    punches.splice(1, 1, { time: minutes, device: "GPS", place: { longitude, latitude } });
+    punches.splice(1, 1, { minutes, device: "GPS", place: { longitude, latitude } });
   }
 
   addRequest(person: Person, request: DayRequest): void {
@@ -114,8 +114,8 @@ export class AttendanceDays {
       nEmployeeSite: person.site,
       nSchdRule: usedRule?.nId ?? 0,
       nLastModifier: 0,
-      nStartWork: punches[0]?.time ?? missingTime,
-      nStopWork: punches[1]?.time ?? missingTime,
+      nStartWork: punches[0]?.minutes ?? missingTime,
+      nStopWork: punches[1]?.minutes ?? missingTime,
       ...evaluateDay(day, usedRule, punches, requests),
     });
     for (const [index, end] of ["Start", "Stop"].entries()) {
@@ -163,7 +163,7 @@ function evaluateDay(
   punches: Punch[],
   requests: DayRequest[],
 ): DayEvaluation {
-  const [start, stop] = [punches[0]?.time ?? missingTime, punches[1]?.time ?? missingTime];
+  const [start, stop] = [punches[0]?.minutes ?? missingTime, punches[1]?.minutes ?? missingTime];
   const result = { nStartAttendant: start, nStopAttendant: stop, nLateEarly: 0, nAbsent: 0 };
   const plannedSpans = rule ? workingSpansOf(rule, day) : [];
   if (!rule || plannedSpans.length === 0) return { ...result, stStateDesc: punches.length > 0 ? "HO" : "H" };

@@ -9,7 +9,7 @@ import { openListMarker } from "../../../src/workflow/model/records.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
 import { addRequestToDays, addToBalance, employeeOf, makeEmployeeIdReader } from "./requests-common.ts";
-import { type MinuteSpan, minutesPerDay } from "./working-time.ts";
+import { minutesPerDay } from "./working-time.ts";
 
 const rowsOf = ({ form }: Request, section: string): CConfig[] => {
   const sheet = form.ObtainSubkeyIfExist(section);
@@ -54,8 +54,9 @@ export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): 
       const dayStartMinutes = toMinutes(request.form.ReadQWord("OT Info", "Date"));
       for (const row of sheetOf(request)) {
         const person = employeeOf(company, row);
-        const span = ["Begin Offset", "End Offset"].map((name) => dayStartMinutes + row.ReadDWord("", name));
-        addRequestToDays(days, person, request, span as unknown as MinuteSpan);
+        const begin = dayStartMinutes + row.ReadDWord("", "Begin Offset");
+        const end = dayStartMinutes + row.ReadDWord("", "End Offset");
+        addRequestToDays(days, person, request, [begin, end]);
         if (row.ReadDWord("", "OT Type") !== timeOffOvertimeType) continue;
         addToBalance(person, timeOffVacationType, { "_Remaining Minutes": row.ReadDWord("", "Duration") });
       }

@@ -1,6 +1,6 @@
 /** Working time and overtime by a schedule rule, on the practice server. */
 import { GetMinutes } from "#records";
-import type { CSchdRule } from "../schedule-rule.ts";
+import type { CSchdRule, HolidayRow } from "../schedule-rule.ts";
 
 /** Minutes since 1970. */
 export type MinuteSpan = readonly [from: number, to: number];
@@ -10,7 +10,7 @@ export const minutesPerDay = 1440;
 type HolidayOption = number;
 
 /** Days (month-day) of each holiday, by its "Timd Period". */
-const datesByHoliday: Record<number, readonly string[]> = {
+const datesByHoliday: Record<number | string, readonly string[]> = {
   1: ["01-01"],
   2: ["05-01", "05-02", "05-03"],
   3: ["10-01", "10-02", "10-03"],
@@ -26,7 +26,7 @@ function plannedTimesOf(rule: CSchdRule, day: number, option: HolidayOption): nu
   const toMinutes = (row?: readonly string[]) => row?.slice(1).map((time) => GetMinutes(time));
   const isWorkingDay = (row?: number[]): row is number[] => row !== undefined && row[0] !== row[3];
   const dayTimes = toMinutes(week[weekDayOf(day)]);
-  const holiday = (rule.gHolidays as unknown as [string, number, number, boolean][]).find(([, period]) =>
+  const holiday = (rule.gHolidays as HolidayRow[]).find(([, period]) =>
     datesByHoliday[period]?.includes(monthAndDayOf(day)),
   );
   if (holiday && option === 0) return null;

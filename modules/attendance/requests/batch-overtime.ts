@@ -7,7 +7,7 @@ import { requestTypeIds } from "../request-types.ts";
 import { type BatchOvertimeForm, CWftBatchOtInfo, hasCommonTimes, type OvertimeRow } from "./batch-sheet.ts";
 import { bindDuration, type Duration } from "./duration-field.ts";
 
-/** Keeps a row's duration up to date. `previous` returns a promise for the row that must be computed before this one. */
+/** Keeps a row's duration up to date. `previousComputation` returns a promise for the row that must be computed before this one. */
 function bindRowDuration(
   form: BatchOvertimeForm,
   row: OvertimeRow,
@@ -23,7 +23,7 @@ function bindRowDuration(
     const scheduleRuleMgr = attendanceModel().GetSchdRuleMgr();
     return { minutes: await ask(scheduleRuleMgr.CalcOvertimeDuration({ ...dayQuery, ...timeSpan })), dayLength: 0 };
   }
-  // the day and common times don't trigger this row alone: after their changes, `computeAll` computes all rows
+  // the day and common times don't trigger this row alone: after their changes, `computeAllDurations` computes all rows
   const triggeringTimes = hasCommonTimes(form) ? [] : [begin, end];
   return bindDuration(form, Duration, [day, Employee, begin, end], computeDuration, [Employee, ...triggeringTimes]);
 }

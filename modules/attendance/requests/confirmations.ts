@@ -35,7 +35,7 @@ const confirmedEndField = (label: string) =>
     if (tree && isZeroOrMissing(tree, key)) field.value = null;
   });
 
-/** `texts` is the prefix of the language pack's keys: "hr_am.ot" for overtime, "hr_am.sa" for special attendance. */
+/** `textPrefix` is the beginning of the language pack's keys: "hr_am.ot" for overtime, "hr_am.sa" for special attendance. */
 export const managerConfirmSection = (textPrefix: string) =>
   fieldSet(`${textPrefix}.Manager Confirm`, {
     Date: date(`${textPrefix}.Actual Date:`, { required: true, optionalColumn: true }),
@@ -61,10 +61,10 @@ const withUnsignedValue = (type: ReturnType<typeof number>): ReturnType<typeof n
 
 export const hrConfirmSection = (
   textPrefix: string,
-  { isUnsigned = false, ...o }: { required?: boolean; isUnsigned?: boolean },
+  { isUnsigned = false, ...fieldOptions }: { required?: boolean; isUnsigned?: boolean },
 ) => {
   const adjustment = number("dword", `${textPrefix}.Adj. Durations:`, {
-    ...o,
+    ...fieldOptions,
     optionalColumn: true,
     unit: 60,
     start: () => 0,

@@ -4,6 +4,7 @@ import { type Ask, codecs, type Field, type FieldType, type Form, fieldType, typ
 import type { CConfig } from "#records";
 import { DisplayDayByMinutes } from "../durations.ts";
 
+/** Unsaved input contains these objects, so their keys must stay. */
 export interface Duration {
   minutes: number;
   /** Hours that count as a day. With 0 the text has only hours. */

@@ -55,9 +55,9 @@ function storedTypeOf({ type, resultType }: SheetColumn): number {
 }
 
 function baseFieldTypeOf(column: SheetColumn): FieldType<Field> {
-  if (column.resultType === "number") return number("double", "", { readOnly: true }) as unknown as FieldType<Field>;
+  if (column.resultType === "number") return number("double", "", { readOnly: true }) as FieldType<Field>;
   if (column.resultType === "choices") {
-    return choice("text", "", { required: true, choices: () => [] }) as unknown as FieldType<Field>;
+    return choice("text", "", { required: true, choices: () => [] }) as FieldType<Field>;
   }
   return schemeFieldType(column, "", { required: true });
 }
@@ -142,7 +142,7 @@ export function bindFormulas(form: Form, sheet: Rows): void {
   }
 
   sheet.each((cells) => {
-    const row = cells as unknown as SheetRow;
+    const row = cells as SheetRow;
     form.on(Object.values(row), () => computeRow(row));
     form.on(Object.values(row), formulas.retryUnfinished, "blur");
     if (row.Employee!.value) computeRow(row);

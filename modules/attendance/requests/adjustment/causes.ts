@@ -2,7 +2,7 @@
 import { watch } from "vue";
 import { lpk, ShowError } from "#client";
 import { type Ask, autofill, codecs, type Field, type Picker, type PrecursorQuery } from "#forms";
-import { GetUTCSecond, nOneDayMs } from "#records";
+import { type CConfig, GetUTCSecond, nOneDayMs } from "#records";
 import { requestTypeIds } from "../../request-types.ts";
 import { bindDuration, type Duration } from "../duration-field.ts";
 import { CWftLeave } from "../leave.ts";
@@ -23,7 +23,7 @@ function bindRequestPicker<M>(
   form: AdjustmentForm,
   picker: Picker<PrecursorQuery>,
   filledFields: readonly Field[],
-  { type, Model, fill }: { type: number; Model: new (tree: never) => M; fill(model: M, holidayOption: number): void },
+  { type, Model, fill }: { type: number; Model: new (tree: CConfig) => M; fill(model: M, holidayOption: number): void },
 ): void {
   const { Employee: employee } = form.fields["Vacation Info"];
   Object.assign(picker.query, makeRequestQuery(form));
@@ -37,7 +37,7 @@ function bindRequestPicker<M>(
         ShowError(lpk("Error"), lpk("err.wft.invalid"));
         return false;
       }
-      fill(new Model(request.cfgForm as never), request.cfgScheme.ReadDWord("CUST", "Holiday Algorithm"));
+      fill(new Model(request.cfgForm), request.cfgScheme.ReadDWord("CUST", "Holiday Algorithm"));
     },
   });
   form.on([employee], () => {
