@@ -5,7 +5,7 @@ import { requestsOf, State } from "../../server/requests.ts";
 import { say } from "../../server/say.ts";
 import { eventSchemeOptions, springOutingForm } from "./practice/scheme.ts";
 
-export default function companyFormsArea(company: Company): Area {
+export default function createCompanyFormsArea(company: Company): Area {
   const requests = requestsOf(company);
   const scheme = requests.addScheme({
     name: say("活动申请|Company Event"),

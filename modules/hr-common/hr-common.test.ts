@@ -6,7 +6,7 @@ import { startPractice } from "../../server/for-tests/try-forms.ts";
 import { models } from "../../src/app/models.ts";
 import { buildSpaceTree, buildTreeMap, type JobNode } from "./job-structure.ts";
 import { CHRCMNModelMgr } from "./model-mgr.ts";
-import hrCommonArea from "./practice.ts";
+import createHrCommonArea from "./practice.ts";
 import { CPartJobPosition } from "./records.ts";
 
 let server: InProcess;
@@ -16,7 +16,12 @@ let boxes: string[];
 beforeEach(async () => {
   managers = new CHRCMNModelMgr();
   const own = () => ({ mdlHRCMNMgr: managers });
-  ({ server, boxes } = await startPractice({ module: "hr-common", areas: [hrCommonArea], models: own, userId: 4 }));
+  ({ server, boxes } = await startPractice({
+    module: "hr-common",
+    areas: [createHrCommonArea],
+    models: own,
+    userId: 4,
+  }));
   server.calls.length = 0;
 });
 

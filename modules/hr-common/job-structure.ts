@@ -76,10 +76,16 @@ export function buildTreeMap(
   return buildPromotionTree(jobs, rootId, bIncDeprecated, (job, depth, buildChildren) => {
     const { stTitle, stNumber, _nUsers, bIsDeprecated } = job;
     colourIndex = (colourIndex + 1) % colours.length;
-    const $color = colours[colourIndex];
+    const nodeColour = colours[colourIndex];
     const children = depth < 4 ? buildChildren() : [];
-    const $area = children.reduce((sum, child) => sum + Number(child.data.$area), _nUsers + 10);
-    const data = { stNumber, nUserCount: _nUsers, $color, $area, ...(depth > 0 && !isPast && { bIsDeprecated }) };
+    const nodeArea = children.reduce((sum, child) => sum + Number(child.data.$area), _nUsers + 10);
+    const data = {
+      stNumber,
+      nUserCount: _nUsers,
+      $color: nodeColour,
+      $area: nodeArea,
+      ...(depth > 0 && !isPast && { bIsDeprecated }),
+    };
     return { id: makeNodeId(job), name: stTitle, data, children };
   });
 }

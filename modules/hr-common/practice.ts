@@ -120,10 +120,15 @@ const makeAccountTable = () =>
 function seedUserSections(company: Company): void {
   for (const { id, department, ext } of company.people.values()) {
     const isManager = company.group(department).manager === id;
-    const nJobPosition = id === 4 ? 1 : isManager ? 2 : ({ 11: 3, 13: 4 }[department] ?? 5);
+    const jobPositionId = id === 4 ? 1 : isManager ? 2 : ({ 11: 3, 13: 4 }[department] ?? 5);
     const cardNumberEnd = String(id).padStart(4, "0");
     const sectionData = {
-      iJobInfo: { nJobPosition, nSalary: 8000 + nJobPosition * 500, nSalaryType: 0, _fJobLoS: 18 + (id % 30) },
+      iJobInfo: {
+        nJobPosition: jobPositionId,
+        nSalary: 8000 + jobPositionId * 500,
+        nSalaryType: 0,
+        _fJobLoS: 18 + (id % 30),
+      },
       iBankAcct: {
         nAccountSet: 1,
         ggstCards: [
@@ -144,7 +149,7 @@ function seedUserSections(company: Company): void {
   }
 }
 
-export default function hrCommonArea(company: Company): Area {
+export default function createHrCommonArea(company: Company): Area {
   addAppealScheme(company);
   seedUserSections(company);
   const tables = {

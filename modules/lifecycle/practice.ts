@@ -6,7 +6,7 @@ import { addEmploymentSchemes } from "./practice/decisions.ts";
 import { addCheckOutScheme } from "./practice/exits.ts";
 import { seedContracts } from "./practice/people.ts";
 
-export default function lifecycleArea(company: Company): Area {
+export default function createLifecycleArea(company: Company): Area {
   seedContracts(company);
   addCheckInScheme(company);
   addEmploymentSchemes(company);

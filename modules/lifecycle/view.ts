@@ -1,6 +1,6 @@
 import { defineView } from "#forms";
 import { pageGlobals } from "./globals.ts";
 import module from "./module.json";
-import { requests } from "./requests/all.ts";
+import { requestTypes } from "./requests/all.ts";
 
-defineView(module.name, { requests, globals: pageGlobals });
+defineView(module.name, { requests: requestTypes, globals: pageGlobals });

@@ -1,6 +1,6 @@
 import { defineModule, existingIdsOr, lpk, models, StartTables } from "#client";
 import module from "./module.json";
-import { requestTypes } from "./request-types.ts";
+import { requestTypeIds } from "./request-types.ts";
 import { TranslateExtInfo } from "./summary.ts";
 
 function makeApplicationText(id: string): string {
@@ -12,10 +12,10 @@ function makeApplicationText(id: string): string {
 defineModule({
   ...module,
   globals: {
-    "app.IMPL.BMOD.HRSTAFFING": { ...existingIdsOr("HRSTAFFING", requestTypes), TranslateExtInfo },
+    "app.IMPL.BMOD.HRSTAFFING": { ...existingIdsOr("HRSTAFFING", requestTypeIds), TranslateExtInfo },
   },
   models: () => ({ recruitmentStartTables: new StartTables("HR/STF", {}, "err.tq.bmod.model_init") }),
   startUp: [() => models().recruitmentStartTables?.BatchRetriveList({ bShowLoadMask: false })],
   todos: { 67088: { title: "hr_stf.Job posting", text: makeApplicationText } },
-  summary: { types: Object.values(requestTypes), text: TranslateExtInfo },
+  summary: { types: Object.values(requestTypeIds), text: TranslateExtInfo },
 });

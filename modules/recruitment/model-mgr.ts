@@ -43,9 +43,9 @@ export class CStaffingModelMgr extends TablesMgr {
   ]);
 
   override reuseStartupResponse(start?: StartTables): this {
-    const rights = models().GetAppMgr().PermInfoPropForApp();
+    const permissions = models().GetAppMgr().PermInfoPropForApp();
     const { mdlExamMgr, mdlTalentMgr, mdlJobPostingMgr, mdlTalProMgr } = this;
-    for (const manager of [mdlExamMgr, mdlTalentMgr, mdlJobPostingMgr, mdlTalProMgr]) manager.SetPermInfo(rights);
+    for (const manager of [mdlExamMgr, mdlTalentMgr, mdlJobPostingMgr, mdlTalProMgr]) manager.SetPermInfo(permissions);
     const [postings, talents] = [makePostingFields(), makeTalentFields(this)];
     offerQueryFields(mdlJobPostingMgr, postings.basic, postings.advanced);
     offerQueryFields(mdlTalentMgr, talents.basic, talents.advanced);

@@ -16,7 +16,7 @@ import { CExamPro, CPartExamPro, CPartTalPro, CTalPro } from "./provider-records
 const recruitmentPath = "/KVB/DAPI/HR/STF";
 const restrictedParts: RestrictedPart[] = ["basic", ["contact", "Contact"], ["account", "Account"], "cust"];
 
-export default function recruitmentArea(company: Company): Area {
+export default function createRecruitmentArea(company: Company): Area {
   const examProviders = new PracticeTable({
     path: `${recruitmentPath}/ExamPro`,
     right: "#hr.stf.exampro.",

@@ -1,22 +1,22 @@
 import { lpk } from "#client";
 import { CSV, ToFixedStr } from "#records";
 import { jobTitleOf } from "./jobs.ts";
-import { requestTypes } from "./request-types.ts";
+import { requestTypeIds } from "./request-types.ts";
 
 const summarizeByType: Record<number, (cells: string[]) => string> = {
-  [requestTypes.nJobRequstionWftId]: ([total = "", planned = ""]) =>
+  [requestTypeIds.nJobRequstionWftId]: ([total = "", planned = ""]) =>
     lpk("hr_stf.wfjr.Total hire count: {THC}, Unscheduled: {UHC}", {
       THC: total,
       UHC: Number(total) - Number(planned),
     }),
-  [requestTypes.nInterviewWftId]: ([job = "", score = "", decision, name]) =>
+  [requestTypeIds.nInterviewWftId]: ([job = "", score = "", decision, name]) =>
     lpk("hr_stf.wfiv.{NAME}, Job: {JOB}, Score: {FS}, Hire: {FD}", {
       NAME: name || lpk("<Invalid>"),
       JOB: jobTitleOf(job),
       FS: ToFixedStr(score),
       FD: lpk(decision === "Yes" ? "Yes" : "No"),
     }),
-  [requestTypes.nHireWftId]: ([name = "", job = ""]) =>
+  [requestTypeIds.nHireWftId]: ([name = "", job = ""]) =>
     lpk("hr_stf.wfhi.Job: {JOB}, Name: {NAME}", { JOB: jobTitleOf(job), NAME: name }),
 };
 

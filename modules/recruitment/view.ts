@@ -3,11 +3,11 @@ import { defineView } from "#forms";
 import { pageGlobals } from "./globals.ts";
 import { CStaffingModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
-import { requests } from "./requests/all.ts";
+import { requestTypes } from "./requests/all.ts";
 import { forbidRejection } from "./requests/interview.ts";
 import { addPostingButton } from "./requests/requisition.ts";
 
 models().mdlStaffingMgr = new CStaffingModelMgr().reuseStartupResponse(models().recruitmentStartTables);
-defineView(module.name, { requests, globals: pageGlobals });
+defineView(module.name, { requests: requestTypes, globals: pageGlobals });
 forbidRejection();
 addPostingButton();

@@ -1,6 +1,6 @@
 import { defineModule, existingIdsOr, models, post, ShowToPcProcess } from "#client";
 import module from "./module.json";
-import { requestTypes } from "./request-types.ts";
+import { requestTypeIds } from "./request-types.ts";
 import { createStartTables } from "./start-tables.ts";
 import { TranslateExtInfo } from "./summary.ts";
 import { messageTexts, todos } from "./todos.ts";
@@ -8,13 +8,13 @@ import { messageTexts, todos } from "./todos.ts";
 defineModule({
   ...module,
   globals: {
-    "app.IMPL.BMOD.HRTRN": { ...existingIdsOr("HRTRN", requestTypes), TranslateExtInfo },
+    "app.IMPL.BMOD.HRTRN": { ...existingIdsOr("HRTRN", requestTypeIds), TranslateExtInfo },
   },
   models: () => ({ trainingStartTables: createStartTables() }),
   startUp: [() => models().trainingStartTables?.BatchRetriveList({ bShowLoadMask: false })],
   todos,
   messages: messageTexts,
-  summary: { types: Object.values(requestTypes), text: TranslateExtInfo },
+  summary: { types: Object.values(requestTypeIds), text: TranslateExtInfo },
 });
 
 for (const stType of Object.keys(messageTexts)) {

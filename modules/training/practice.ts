@@ -11,7 +11,7 @@ import { makeSampleLessons } from "./practice/seeds.ts";
 import { makeCourseTable, makeInstitutionTable } from "./practice/tables.ts";
 import { makeTeacherCalls } from "./practice/teachers.ts";
 
-export default function trainingArea(company: Company): Area {
+export default function createTrainingArea(company: Company): Area {
   allow(company, ["employee", "manager"], { rights: { "#hr.trn.lesson.basic.": BIT_VIEW } });
   const [courses, institutions] = [makeCourseTable(), makeInstitutionTable()];
   const lessons = makeSampleLessons(company);

@@ -1,2 +1,2 @@
 /** Ids of request types, under the names that third-party code uses. */
-export const requestTypes = { nLessonRegistWftId: 67360 } as const;
+export const requestTypeIds = { nLessonRegistWftId: 67360 } as const;

@@ -36,7 +36,7 @@ const peopleLabel = say("人数|People");
 const perPersonLabel = say("人均|Cost per Person");
 const budgetLabel = say("预算|Budget");
 const totalLabel = say("合计|Total");
-const codeLabel = say("编号|Event Code");
+const eventCodeLabel = say("编号|Event Code");
 const descriptionLabel = say("说明|Description");
 const teamBuildingLabel = say("团建|Team building");
 const trainingLabel = say("培训|Training");
@@ -45,8 +45,8 @@ const oneEachLabel = say("按人数|One Each");
 const quantityLabel = say("数量|Quantity");
 const priceLabel = say("单价|Price");
 const amountLabel = say("金额|Amount");
-const approvedLabel = say("批准金额|Approved Amount");
-const shareLabel = say("承担比例|Company Share (%)");
+const approvedAmountLabel = say("批准金额|Approved Amount");
+const companyShareLabel = say("承担比例|Company Share (%)");
 const paidByCompanyLabel = say("公司承担|Paid by the Company");
 const [yes, no] = [say("是|Yes"), say("否|No")];
 
@@ -88,9 +88,9 @@ const eventFields = makeSection(1, 0, {
     },
     { Readonly: ["dword", 1], ...optionalField },
   ),
-  [codeLabel]: makeField(
+  [eventCodeLabel]: makeField(
     "text",
-    { "On Key Down": `${codeOfEventField(codeLabel)} = ${codeOfEventField(codeLabel)}.toUpperCase()` },
+    { "On Key Down": `${codeOfEventField(eventCodeLabel)} = ${codeOfEventField(eventCodeLabel)}.toUpperCase()` },
     optionalField,
   ),
   [descriptionLabel]: makeField(
@@ -133,11 +133,11 @@ const travelRows = makeSection(3, 1, {
 });
 
 const approvalFields = makeSection(1, 0, {
-  [approvedLabel]: makeField("double"),
-  [shareLabel]: makeField(["dword", 100]),
+  [approvedAmountLabel]: makeField("double"),
+  [companyShareLabel]: makeField(["dword", 100]),
   [paidByCompanyLabel]: makeField(
     "double",
-    { "On Inner Updated": `${codeOfOwnField(approvedLabel)} * ${codeOfOwnField(shareLabel)} / 100` },
+    { "On Inner Updated": `${codeOfOwnField(approvedAmountLabel)} * ${codeOfOwnField(companyShareLabel)} / 100` },
     readOnlyField,
   ),
 });
@@ -163,8 +163,8 @@ export const eventSchemeOptions = columns({
       `({ cfgFormData }) => {
         const read = (name) => cfgFormData.ReadDouble("${eventValuesPath}", name);
         if (read("${totalLabel}") > read("${budgetLabel}")) return false;
-        if (cfgFormData.ReadString("${eventValuesPath}", "${codeLabel}") === "") {
-          cfgFormData.WriteString("${eventValuesPath}", "${codeLabel}", "HD-" + read("${budgetLabel}"));
+        if (cfgFormData.ReadString("${eventValuesPath}", "${eventCodeLabel}") === "") {
+          cfgFormData.WriteString("${eventValuesPath}", "${eventCodeLabel}", "HD-" + read("${budgetLabel}"));
         }
       }`,
     ],

@@ -2,7 +2,7 @@
 import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../../src/app/models.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
-import hrCommonArea from "../../hr-common/practice.ts";
+import createHrCommonArea from "../../hr-common/practice.ts";
 import { CFINModelMgr } from "../model-mgr.ts";
 import createExpensesArea from "../practice.ts";
 
@@ -12,7 +12,7 @@ export async function startPractice(userId = 1): Promise<Practice> {
   const makeModels = () => ({ mdlHRCMNMgr: new CHRCMNModelMgr(), mdlFinMgr: new CFINModelMgr() });
   const practice = await start({
     module: "expenses",
-    areas: [hrCommonArea, createExpensesArea],
+    areas: [createHrCommonArea, createExpensesArea],
     models: makeModels,
     userId,
   });

@@ -1,9 +1,9 @@
 /** Starts the practice server for tests of this module. */
 import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
-import hrCommonArea from "../../hr-common/practice.ts";
+import createHrCommonArea from "../../hr-common/practice.ts";
 import { CHREMModelMgr } from "../model-mgr.ts";
-import lifecycleArea from "../practice.ts";
+import createLifecycleArea from "../practice.ts";
 
 export { lines, type Practice, tree, tryForms } from "../../../server/for-tests/try-forms.ts";
 
@@ -12,7 +12,7 @@ export async function startPractice(userId = 3): Promise<Practice> {
   const moduleNames = ["hr-common", "lifecycle"];
   const practice = await start({
     module: moduleNames,
-    areas: [hrCommonArea, lifecycleArea],
+    areas: [createHrCommonArea, createLifecycleArea],
     models: () => moduleModels,
     userId,
   });

@@ -94,14 +94,14 @@ export function seedContracts(company: Company): void {
     const { id, number, type, department, status } = person;
     const isOnProbation = status === userStatus.onProbation;
     const endsSoon = id === 5 || id === 17;
-    const BeginDate = AddUTCMonth(GetNowDate(), isOnProbation ? (endsSoon ? -5 : -1) : endsSoon ? -35 : -(id % 24));
-    const endDateAfter = (months: number) => AddUTCMonth(BeginDate, months, "-", endsSoon ? -10 : -1);
+    const beginDate = AddUTCMonth(GetNowDate(), isOnProbation ? (endsSoon ? -5 : -1) : endsSoon ? -35 : -(id % 24));
+    const endDateAfter = (months: number) => AddUTCMonth(beginDate, months, "-", endsSoon ? -10 : -1);
     const probationTerms = isOnProbation ? { Probation: 6, _ProbEnd: endDateAfter(6) } : {};
     const employerTerms = { Employer: company.branchOf(department), EmployerPath: company.group("1").name };
     const contract = {
       Number: `HT-${number}`,
       Type: type,
-      BeginDate,
+      BeginDate: beginDate,
       Period: 36,
       _Enddate: endDateAfter(36),
       ...probationTerms,

@@ -8,10 +8,21 @@ import { resignation, retirement } from "./leaving.ts";
 import { probation } from "./probation.ts";
 import { transfer } from "./transfer.ts";
 
-const requestTypes = [dismissal, retirement, resignation, probation, contractRenewal, checkIn, checkOut, transfer];
+const typesWithoutTables = [
+  dismissal,
+  retirement,
+  resignation,
+  probation,
+  contractRenewal,
+  checkIn,
+  checkOut,
+  transfer,
+];
 
 // all of them show job positions, so they need the tables of the common HR module
-export const requests: readonly { id: number; title: string; model: unknown }[] = requestTypes.map((type) => ({
-  ...type,
-  tables: () => [models().mdlHRCMNMgr],
-}));
+export const requestTypes: readonly { id: number; title: string; model: unknown }[] = typesWithoutTables.map(
+  (type) => ({
+    ...type,
+    tables: () => [models().mdlHRCMNMgr],
+  }),
+);

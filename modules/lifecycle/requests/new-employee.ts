@@ -15,10 +15,10 @@ function addToUserList(response: CConfig, { fields }: CheckInForm): void {
   const nId = response.ReadDWord("", "ID");
   const { Name, Site, Department, Branch } = fields.Recruitment;
   if (nId === 0 || ![Name, Site, Department, Branch].every(({ present }) => present)) return;
-  const assignment = { nSite: Site.value ?? 0, stDepartment: Department.value, stBranch: Branch.value };
+  const workplace = { nSite: Site.value ?? 0, stDepartment: Department.value, stBranch: Branch.value };
   models()
     .GetUserMgr()
-    .AddPartUserEntity({ nId, stNumber: response.ReadString("", "Number"), stName: Name.value, ...assignment });
+    .AddPartUserEntity({ nId, stNumber: response.ReadString("", "Number"), stName: Name.value, ...workplace });
 }
 
 export function handleNewEmployee(form: CheckInForm): void {

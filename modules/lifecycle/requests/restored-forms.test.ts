@@ -2,9 +2,9 @@
 import { expect, it } from "vitest";
 import { reloadForms } from "../../../server/for-tests/reload-forms.ts";
 import { startPractice } from "../for-tests/start-practice.ts";
-import { requests } from "./all.ts";
+import { requestTypes } from "./all.ts";
 
-it.each(requests)("a reload restores $title", async (type) => {
+it.each(requestTypes)("a reload restores $title", async (type) => {
   for (const count of [4, 99]) {
     const { before, after } = await reloadForms(await startPractice(), type, count);
     expect(after).toEqual(before);

@@ -1,7 +1,7 @@
 /** Starts the practice server for tests of this module. */
 import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
-import hrCommonArea from "../../hr-common/practice.ts";
+import createHrCommonArea from "../../hr-common/practice.ts";
 import { CHRPEModelMgr } from "../model-mgr.ts";
 import createPerformanceArea from "../practice.ts";
 
@@ -10,7 +10,7 @@ export async function startPractice(userId = 4): Promise<Practice & { managers: 
   const moduleNames = ["hr-common", "performance"];
   const practice = await start({
     module: moduleNames,
-    areas: [hrCommonArea, createPerformanceArea],
+    areas: [createHrCommonArea, createPerformanceArea],
     models: () => moduleModels,
     userId,
   });

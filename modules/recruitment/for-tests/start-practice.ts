@@ -2,9 +2,9 @@
 import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../../src/app/models.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
-import hrCommonArea from "../../hr-common/practice.ts";
+import createHrCommonArea from "../../hr-common/practice.ts";
 import { CStaffingModelMgr } from "../model-mgr.ts";
-import recruitmentArea from "../practice.ts";
+import createRecruitmentArea from "../practice.ts";
 
 export { lines, type Practice, tree, tryForms } from "../../../server/for-tests/try-forms.ts";
 
@@ -12,7 +12,7 @@ export async function startPractice(userId = 3): Promise<Practice> {
   const modules = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlStaffingMgr: new CStaffingModelMgr() };
   const practice = await start({
     module: ["hr-common", "recruitment"],
-    areas: [hrCommonArea, recruitmentArea],
+    areas: [createHrCommonArea, createRecruitmentArea],
     models: () => modules,
     userId,
   });

@@ -6,7 +6,7 @@ import { type Request, requestsOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { candidateState } from "../posting-records.ts";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import type { PracticePostings } from "./postings.ts";
 import { requireValues } from "./required-values.ts";
 
@@ -42,7 +42,7 @@ export function addInterviewScheme(company: Company, postings: PracticePostings)
   return requestsOf(company).addScheme({
     name: say("面试流程|Interview"),
     phrase: "interview",
-    type: requestTypes.nInterviewWftId,
+    type: requestTypeIds.nInterviewWftId,
     columns: {
       "Interview Info": {
         JobPosting: "qword",
@@ -102,7 +102,7 @@ export function addHireScheme(company: Company, postings: PracticePostings): Sch
   return requestsOf(company).addScheme({
     name: say("录用申请|Job Offer"),
     phrase: "job offer hire",
-    type: requestTypes.nHireWftId,
+    type: requestTypeIds.nHireWftId,
     columns: {
       "Hire Info": {
         JobPosting: "qword",

@@ -83,16 +83,16 @@ function makePostingArea(company: Company, postings: PostingList, talents: Pract
       postings.change(requirePostingState(call, [submitted]), (posting) => Object.assign(posting, { nStatus: closed }));
     },
     [`POST ${postingPath}/ReOpen`]: (call) => {
-      const nJobCount = call.body.ReadDWord("", "NewJobCount");
+      const newJobCount = call.body.ReadDWord("", "NewJobCount");
       postings.change(requirePostingState(call, [closed]), (posting) =>
-        Object.assign(posting, { nStatus: submitted, nJobCount: nJobCount || posting.nJobCount }),
+        Object.assign(posting, { nStatus: submitted, nJobCount: newJobCount || posting.nJobCount }),
       );
     },
     [`POST ${postingPath}/InternalApplyForOnDuty`]: ({ body, user, push }) => {
-      const [id, talent] = [body.ReadQWord("", "ID"), talents.findOrAddEmployee(user)];
+      const [id, talent] = [body.ReadQWord("", "ID"), talents.findOrAddTalent(user)];
       const posting = postings.change(id, ({ nStatus, iJobPost: { ggmixCandidates } }) => {
         if (nStatus !== submitted) throw new Refusal("err.jobpost.state", id, 409);
-        if (ggmixCandidates.some(([, , , one]) => one === talent)) {
+        if (ggmixCandidates.some(([, , , candidate]) => candidate === talent)) {
           throw new Refusal("err.jobpost.talent_already_exist", "", 409);
         }
         ggmixCandidates.push(makeCandidate(talent, user.name));
@@ -123,15 +123,15 @@ export function makeSamplePostings(company: Company, talents: PracticeTalents) {
   }
 
   for (let number = 0; number < 36; number += 1) {
-    const nJobPos = offeredJobIds[number % offeredJobIds.length]!;
-    const { stTitle, nGrade: nJobGrade, stLevel: stJobLevel } = sampleJobs[nJobPos - 1]!;
-    const stJobName = `${stTitle} ${String(number + 1).padStart(2, "0")}`;
+    const jobPositionId = offeredJobIds[number % offeredJobIds.length]!;
+    const { stTitle, nGrade: nJobGrade, stLevel: stJobLevel } = sampleJobs[jobPositionId - 1]!;
+    const jobName = `${stTitle} ${String(number + 1).padStart(2, "0")}`;
     const isOpen = number >= 3;
     const applicants = [0, 1, 2, 3, 4, 5].map((step) => {
       const [id, candidate] = talents.all[(number + step) % talents.all.length]!;
       return makeCandidate(id, candidate, step < 2 ? candidateState.waiting : [0, 2, 3, 4][step - 2]);
     });
-    const job = { nJobPos, stJobName, nJobGrade, stJobLevel, nJobCount: 1 + (number % 4) };
+    const job = { nJobPos: jobPositionId, stJobName: jobName, nJobGrade, stJobLevel, nJobCount: 1 + (number % 4) };
     addPosting(
       { ...job, ...describePlace(departmentIds[number % 4]!, 1 + (number % 3)), nStatus: isOpen ? 2 : 1 + number },
       applicants,
@@ -154,7 +154,7 @@ export function makeSamplePostings(company: Company, talents: PracticeTalents) {
     change: (id: string, edit: (posting: JobPosting) => void) => postings.change(id, edit),
     changeCandidate(id: string, talent: string, edit: (candidate: Candidate) => void): void {
       postings.change(id, ({ iJobPost }) => {
-        for (const one of iJobPost.ggmixCandidates) if (one[3] === talent) edit(one);
+        for (const candidate of iJobPost.ggmixCandidates) if (candidate[3] === talent) edit(candidate);
       });
     },
   };

@@ -12,8 +12,8 @@ const quotaOf = ({ ext }: Group) => readColumns(departmentColumns, ext ?? new CC
 
 function setQuota(group: Group, nHireCount: number | null): void {
   group.ext ??= new CConfig();
-  const iHrStf = { nHireCount: nHireCount ?? 0, stRemarks: "", bEnableHireCount: nHireCount !== null };
-  writeColumns(departmentColumns, group.ext, { iHrStf }, true);
+  const quota = { nHireCount: nHireCount ?? 0, stRemarks: "", bEnableHireCount: nHireCount !== null };
+  writeColumns(departmentColumns, group.ext, { iHrStf: quota }, true);
 }
 
 export function makeQuotas(company: Company) {

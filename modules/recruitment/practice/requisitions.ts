@@ -6,7 +6,7 @@ import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { values } from "../../../server/trees.ts";
 import { sampleJobs } from "../../hr-common/practice/jobs.ts";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import type { PracticePostings } from "./postings.ts";
 import type { Quotas } from "./quotas.ts";
 import { requireValues } from "./required-values.ts";
@@ -24,7 +24,7 @@ export function addRequisitionScheme(company: Company, quotas: Quotas, postings:
   return requestsOf(company).addScheme({
     name: say("招聘申请|Job Requisition"),
     phrase: "recruitment hiring requisition",
-    type: requestTypes.nJobRequstionWftId,
+    type: requestTypeIds.nJobRequstionWftId,
     columns: {
       "Job Requstion": {
         Precursor: "qword",
@@ -49,22 +49,22 @@ export function addRequisitionScheme(company: Company, quotas: Quotas, postings:
     },
     approved(request) {
       const { job, department, count } = readRequestedJob(request);
-      const gAllocations = quotas.allocate(department, count);
-      quotas.subtract(gAllocations);
-      const nJobPos = job.ReadDWord("", "JobPos");
-      const { stTitle = "", nGrade = 0, stLevel = "" } = sampleJobs[nJobPos - 1] ?? {};
+      const allocation = quotas.allocate(department, count);
+      quotas.subtract(allocation);
+      const jobPositionId = job.ReadDWord("", "JobPos");
+      const { stTitle = "", nGrade = 0, stLevel = "" } = sampleJobs[jobPositionId - 1] ?? {};
       const postingId = postings.add({
         ...postings.describePlace(department, job.ReadDWord("", "Site")),
-        nJobPos,
+        nJobPos: jobPositionId,
         stJobName: stTitle,
         nJobGrade: nGrade,
         stJobLevel: stLevel,
         nJobCount: count,
         nCreator: request.applicant.id,
         stPrecursor: request.id,
-        gAllocations,
+        gAllocations: allocation,
       });
-      const supplements = { Successor: BigInt(postingId), "JobCount Alloc.": Object.fromEntries(gAllocations) };
+      const supplements = { Successor: BigInt(postingId), "JobCount Alloc.": Object.fromEntries(allocation) };
       supplementsByRequest.set(request, values(supplements));
     },
   });

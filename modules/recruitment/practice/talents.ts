@@ -96,7 +96,7 @@ export function makeSampleTalents(company: Company) {
     all: idsAndNames,
     add: (stName: string) => talents.add({ stName }),
     /** Returns the talent record of an employee who applies, and creates it if needed. */
-    findOrAddEmployee(person: Person): string {
+    findOrAddTalent(person: Person): string {
       const { name: stName, department: stDepartment, site: nSite } = person;
       const id = talentIdByEmployee.get(person) ?? talents.add({ stName, stDepartment, nSite });
       talentIdByEmployee.set(person, id);

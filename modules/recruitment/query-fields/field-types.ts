@@ -39,8 +39,8 @@ export const makeIndexedTitlesEditor = (key: string, count: number) =>
     Array.from({ length: count }, (_, value) => value),
   );
 
-type FieldType = Omit<QueryField, "id" | "title">;
-type FieldRow = readonly [name: string, title: string, type?: FieldType];
+type QueryFieldType = Omit<QueryField, "id" | "title">;
+type FieldRow = readonly [name: string, title: string, type?: QueryFieldType];
 
 /** Declares fields whose title keys begin with the same text. */
 export const makePrefixedFields = (titlePrefix: string, rows: readonly FieldRow[]): QueryField[] =>

@@ -81,7 +81,7 @@ const examsFolder = makeFolder(
   ]),
 );
 
-const listFields: QueryField[] = [
+const basicFields: QueryField[] = [
   { id: 0, title: 0, ...equalityField },
   { id: 8, title: 1 },
   { id: 3, title: 2, ...departmentField },
@@ -104,7 +104,7 @@ export function makeTalentFields(recruitmentModel: CStaffingModelMgr) {
     interviewRecordsFolder,
   ]);
   return {
-    basic: queryFields("hr_stf.qtal.fields", listFields),
+    basic: queryFields("hr_stf.qtal.fields", basicFields),
     advanced: queryFields("hr_stf.qtal.fields", [
       { id: "Ext~~~~Portrait", title: `${userTitlePrefix}100800`, operators: "presence", editor: hasOrNot },
       { id: "Ext~~~~Desc", title: `${userTitlePrefix}300500` },

@@ -21,7 +21,7 @@ export const userTableEditor: ValueEditor = (operator) => {
   const headerOf = (title: number) => lpk("grid.basic.user", null, title);
   const departmentNameOf = (id: string) => models().GetUserMgr().GetGroupNameById(id);
   const cityNameOf = (id: number) => models().GetSiteGeoMgr().GetCityNameById(id);
-  const gCm = [
+  const gridColumns = [
     { header: "UID", dataIndex: "ID", hidden: true, hideable: false },
     { header: headerOf(0), dataIndex: "Number", hideable: false },
     { header: headerOf(1), dataIndex: "Name" },
@@ -29,11 +29,11 @@ export const userTableEditor: ValueEditor = (operator) => {
     { header: headerOf(3), dataIndex: "Department", renderer: departmentNameOf },
     { header: headerOf(4), dataIndex: "Site", renderer: cityNameOf, id: wideColumnId },
   ];
-  const iNotSeaFields = Object.fromEntries(unsearchedCellNames.map((name) => [name, "yes"]));
+  const unsearchedCells = Object.fromEntries(unsearchedCellNames.map((name) => [name, "yes"]));
   const gridOptions = {
     gFields: cellNames,
-    iNotSeaFields,
-    gCm,
+    iNotSeaFields: unsearchedCells,
+    gCm: gridColumns,
     stDisplayField: "Name",
     stAutoExpandCol: wideColumnId,
     nTplWidth: 540,

@@ -3,4 +3,4 @@ import { hire } from "./hire.ts";
 import { interview } from "./interview.ts";
 import { requisition } from "./requisition.ts";
 
-export const requests: readonly { id: number; title: string; model: unknown }[] = [requisition, hire, interview];
+export const requestTypes: readonly { id: number; title: string; model: unknown }[] = [requisition, hire, interview];

@@ -25,11 +25,11 @@ import {
   userType,
 } from "#forms";
 import { CSV } from "#records";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { CWftInterview, showNoText } from "./interview.ts";
 import { setIfPresent } from "./set-if-present.ts";
 
-const interviewType = requestTypes.nInterviewWftId;
+const interviewType = requestTypeIds.nInterviewWftId;
 const required = { required: true };
 const readOnly = { readOnly: true };
 const copiedFieldOptions = { ...readOnly, show: showNoText };
@@ -172,7 +172,7 @@ function bindInterview(form: HireForm): void {
 }
 
 export const hire = defineWorkflow({
-  id: requestTypes.nHireWftId,
+  id: requestTypeIds.nHireWftId,
   title: "hr_stf.Hire Process",
   model: CWftHire,
   tables: ({ models }) => [models.mdlHRCMNMgr],

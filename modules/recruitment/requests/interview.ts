@@ -22,10 +22,10 @@ import {
 import { CConfig } from "#records";
 import { getJobPositionMgr, listJobGrades } from "../jobs.ts";
 import { type JobPosting, postingState } from "../posting-records.ts";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { bindInterviewRecord, makeInterviewRecordSection } from "./interview-record.ts";
 import { setIfPresent } from "./set-if-present.ts";
-import { interviewersIn, makeSpecialInterviewersSection } from "./special-interviewers.ts";
+import { makeSpecialInterviewersSection, readInterviewers } from "./special-interviewers.ts";
 
 const required = { required: true };
 /**
@@ -97,7 +97,7 @@ interface SectionReplacement {
 }
 
 export class CWftInterview extends formModel(makeSections, extraGetters) {
-  GetSpecialApprovers = () => interviewersIn(this.fields["Special Interviewer"]);
+  GetSpecialApprovers = () => readInterviewers(this.fields["Special Interviewer"]);
 
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
     if (property === "tblItems") return this.GetSpecialApprovers() as T;
@@ -178,7 +178,7 @@ function bindPosting(form: InterviewForm): void {
 }
 
 export const interview = defineWorkflow({
-  id: requestTypes.nInterviewWftId,
+  id: requestTypeIds.nInterviewWftId,
   title: "hr_stf.Interview Process",
   model: CWftInterview,
   tables: ({ models }) => [models.mdlHRCMNMgr],

@@ -13,10 +13,10 @@ import {
   site,
   textArea,
 } from "#forms";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { hireCountsSection } from "./hire-counts.ts";
 
-const requisitionType = requestTypes.nJobRequstionWftId;
+const requisitionType = requestTypeIds.nJobRequstionWftId;
 const required = { required: true };
 
 const sections = {
@@ -70,7 +70,7 @@ export const requisition = defineWorkflow({
 interface HideableButton {
   hidden: boolean;
 }
-interface PostingWindow {
+interface DesktopWindow {
   app?: { IMPL?: { BMOD?: { HRSTAFFING?: { ctlJobPosting?: { EditJobPosting(id: string): void } } } } };
 }
 
@@ -88,7 +88,7 @@ export function addPostingButton(): void {
       return !shownButton.hidden;
     },
     handler: () =>
-      (globalThis as PostingWindow).app?.IMPL?.BMOD?.HRSTAFFING?.ctlJobPosting?.EditJobPosting(readPostingId()),
+      (globalThis as DesktopWindow).app?.IMPL?.BMOD?.HRSTAFFING?.ctlJobPosting?.EditJobPosting(readPostingId()),
   };
   post({ type: "WorkFlow/AddButtons", iOption: { mixButtons: [button] } });
 }

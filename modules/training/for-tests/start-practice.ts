@@ -1,14 +1,19 @@
 /** Starts the practice server for tests of this module. */
 import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
 import { CTrnModelMgr } from "../model-mgr.ts";
-import trainingArea from "../practice.ts";
+import createTrainingArea from "../practice.ts";
 
 export { lines, type Practice, tree, tryForms } from "../../../server/for-tests/try-forms.ts";
 
 /** Doesn't load courses and institutions. Tests that need them call `BatchRetriveList`. */
 export async function startPractice(userId: number): Promise<Practice> {
   const mdlTrnMgr = new CTrnModelMgr();
-  const practice = await start({ module: "training", areas: [trainingArea], models: () => ({ mdlTrnMgr }), userId });
+  const practice = await start({
+    module: "training",
+    areas: [createTrainingArea],
+    models: () => ({ mdlTrnMgr }),
+    userId,
+  });
   mdlTrnMgr.reuseStartupResponse();
   practice.server.calls.length = 0;
   return practice;

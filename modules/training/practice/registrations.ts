@@ -5,7 +5,7 @@ import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { type CLesson, lessonState } from "../lesson-records.ts";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { type LessonList, requireLessonState } from "./lessons.ts";
 
 const lessonIdIn = ({ form }: Request) => form.ReadQWord("Register Info", "LessonID");
@@ -28,7 +28,7 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
   const scheme = requestsOf(company).addScheme({
     name: say("培训报名|Training Registration"),
     phrase: "training course registration",
-    type: requestTypes.nLessonRegistWftId,
+    type: requestTypeIds.nLessonRegistWftId,
     columns: {
       "Register Info": {
         Precursor: "qword",

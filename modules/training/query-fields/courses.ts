@@ -23,8 +23,8 @@ const makeRevisionField = (id: string, index: number, more: Partial<QueryField> 
   editor: dateTimeEditor,
   ...more,
 });
-const timeComparison = { operators: "comparison", editor: dateTimeEditor } as const;
-const numberComparison = { operators: "comparison", editor: numberEditor() } as const;
+const timeField = { operators: "comparison", editor: dateTimeEditor } as const;
+const numberField = { operators: "comparison", editor: numberEditor() } as const;
 
 export function offerCourseFields(trainingModel: CTrnModelMgr): void {
   const courses = trainingModel.GetCourseMgr();
@@ -43,13 +43,13 @@ export function offerCourseFields(trainingModel: CTrnModelMgr): void {
     {
       title: "hr_trn.qcm.rec.folder",
       fields: [
-        makeLessonField(12, 0, timeComparison),
-        makeLessonField(13, 1, timeComparison),
+        makeLessonField(12, 0, timeField),
+        makeLessonField(13, 1, timeField),
         makeLessonField(14, 2),
         makeLessonField(15, 3),
-        makeLessonField(16, 4, numberComparison),
-        makeLessonField(17, 5, numberComparison),
-        makeLessonField(18, 6, numberComparison),
+        makeLessonField(16, 4, numberField),
+        makeLessonField(17, 5, numberField),
+        makeLessonField(18, 6, numberField),
         makeLessonField(19, 7, { operators: "equality" }),
       ],
     },

@@ -19,8 +19,8 @@ import type { CCourseMgr } from "../courses.ts";
 import type { CTrnModelMgr } from "../model-mgr.ts";
 import { hoursToMinutes } from "./hours-to-minutes.ts";
 
-const hoursComparison = { operators: "comparison", editor: numberEditor("Hours"), send: hoursToMinutes } as const;
-const equality = { operators: "equality" } as const;
+const hoursField = { operators: "comparison", editor: numberEditor("Hours"), send: hoursToMinutes } as const;
+const equalityField = { operators: "equality" } as const;
 const listEqualOperator = () => [[lpk("chi.query.op", null, 0), 0]] as const;
 
 const coursesFieldId = "Ext~~~~Courses";
@@ -68,14 +68,14 @@ const makeCourseTreeEditor =
     m_gComboTreeData: [[]],
   });
 
-function makeListFields(trainingModel: CTrnModelMgr) {
+function makeBasicFields(trainingModel: CTrnModelMgr) {
   const listInstitutions = () => trainingModel.GetTrnOrgMgr().GetCmbInfo({ bAddAny: true });
   return queryFields("hr_trn.qtch.basic.fields", [
-    { id: 0, title: 0, ...equality },
+    { id: 0, title: 0, ...equalityField },
     { id: 3, title: 1 },
     { id: 4, title: 2 },
     { id: 6, title: 3, operators: "comparison", editor: numberEditor() },
-    { id: 5, title: 4, ...hoursComparison },
+    { id: 5, title: 4, ...hoursField },
     { id: 7, title: 5, operators: "equality", editor: choiceEditor(listInstitutions, true) },
     { id: 9, title: 6, operators: "equality", editor: siteEditor },
     { id: 8, title: 7, operators: "membership", editor: departmentEditor },
@@ -83,7 +83,7 @@ function makeListFields(trainingModel: CTrnModelMgr) {
   ]);
 }
 
-const makeRecordFields = (courses: CCourseMgr) =>
+const makeAdvancedFields = (courses: CCourseMgr) =>
   queryFields("", [
     { id: "Ext~~~~UID", title: "UID", operators: listEqualOperator },
     { id: "Ext~~~~Portrait", title: "usr.field.100800", operators: listEqualOperator, editor: hasOrNot },
@@ -116,16 +116,16 @@ const makeRecordFields = (courses: CCourseMgr) =>
           editor: makeCourseGridEditor(courses),
         },
         { id: "Date", title: "hr_trn.qtch.adv.les.date", operators: "comparison", editor: dateEditor },
-        { id: "Hours", title: "hr_trn.qtch.adv.les.hours", ...hoursComparison },
+        { id: "Hours", title: "hr_trn.qtch.adv.les.hours", ...hoursField },
         { id: "Score", title: "hr_trn.qtch.adv.les.score", operators: "comparison", editor: numberEditor() },
-        { id: "LessonID", title: "hr_trn.qtch.adv.les.lession_id", ...equality },
+        { id: "LessonID", title: "hr_trn.qtch.adv.les.lession_id", ...equalityField },
       ],
     },
   ]);
 
 export function offerTeacherFields(trainingModel: CTrnModelMgr): void {
   const [courses, teachers] = [trainingModel.GetCourseMgr(), trainingModel.GetTeacherMgr()];
-  const [basic, advanced] = [makeListFields(trainingModel), makeRecordFields(courses)];
+  const [basic, advanced] = [makeBasicFields(trainingModel), makeAdvancedFields(courses)];
   offerQueryFields(teachers, basic, advanced);
 
   /** The value of the field "courses" is a list of ids, but the editor shows titles. */

@@ -21,7 +21,7 @@ import {
 import { FormatBigId } from "#records";
 import { lessonState } from "../lesson-records.ts";
 import { cityNameOf, departmentNameOf } from "../record-names.ts";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 
 const payerOptions = { required: true, optionalColumn: true };
 
@@ -33,7 +33,7 @@ const makeLessonDetail = (label: string, fieldName: string) =>
 
 const sections = {
   "Register Info": fieldSet("hr_trn.wfreg.Register Info", {
-    Precursor: precursorRequest("hr_trn.wf.Precursor:", requestTypes.nLessonRegistWftId),
+    Precursor: precursorRequest("hr_trn.wf.Precursor:", requestTypeIds.nLessonRegistWftId),
     LessonID: paged(
       "hr_trn.wfreg.Training:",
       lessons,
@@ -67,7 +67,7 @@ async function showLessonName(lesson: Field<string>): Promise<void> {
 }
 
 export const registration = defineWorkflow({
-  id: requestTypes.nLessonRegistWftId,
+  id: requestTypeIds.nLessonRegistWftId,
   title: "hr_trn.Training Register",
   revocable: true,
   model: CWftCourseRegister,
