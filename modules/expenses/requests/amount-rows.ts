@@ -12,7 +12,7 @@ import {
 } from "#forms";
 import { formatMoney } from "./amounts.ts";
 import { currencyField } from "./choices.ts";
-import { bindTotals, type totalsField } from "./totals.ts";
+import { bindTotals, type totalsListField } from "./totals.ts";
 
 type FieldTypeOf<V> = FieldType<Field<V>>;
 type AmountCells = {
@@ -56,7 +56,7 @@ export function amountRowsField<R extends string, F extends FieldTypes>(
 interface RowListSection<R> {
   readonly Grid: R;
 }
-type TotalRows = ReturnType<typeof totalsField> extends FieldType<infer R> ? R : never;
+type TotalRows = ReturnType<typeof totalsListField> extends FieldType<infer R> ? R : never;
 
 export function bindAmountTotals(
   form: Pick<Form, "on">,

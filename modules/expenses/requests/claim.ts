@@ -28,7 +28,7 @@ import {
 } from "./applicant.ts";
 import { bindSubCategories, categoryField, subCategoryField } from "./categories.ts";
 import { currencyField } from "./choices.ts";
-import { bindPayment, paymentFields, setCardChoices } from "./payment.ts";
+import { bindPaymentFields, paymentFields, setCardChoices } from "./payment.ts";
 import { addMissingTotals, bindTotals, currencyRowOptions } from "./totals.ts";
 
 const claimTypeId = requestTypes.nExpenseWftId;
@@ -159,7 +159,7 @@ export const claim = defineWorkflow({
       });
       bindTotals(form, Details.Grid, Subtotal.Grid, amountOf);
     },
-    Subtotal: (form) => bindPayment(form, form.fields.Subtotal, form.fields["Expense Info"].Employee),
+    Subtotal: (form) => bindPaymentFields(form, form.fields.Subtotal, form.fields["Expense Info"].Employee),
   },
   shownRules: {
     Subtotal({ fields: { Details, Subtotal }, editable, on }) {

@@ -10,8 +10,8 @@ import {
   precursorField,
 } from "./applicant.ts";
 import { optionChoiceField } from "./choices.ts";
-import { bindPayment, paymentFields, setCardChoices } from "./payment.ts";
-import { totalsField } from "./totals.ts";
+import { bindPaymentFields, paymentFields, setCardChoices } from "./payment.ts";
+import { totalsListField } from "./totals.ts";
 
 const loanTypeId = requestTypes.nLoanWftId;
 
@@ -31,7 +31,7 @@ const sections = {
   Details: fieldSet("fin_exp.loan.Details", {
     Grid: amountRowsField("fin_exp.loan.details.grid", "Purpose"),
   }),
-  Subtotal: fieldSet("fin_exp.loan.Subtotal", { ...paymentFields, Grid: totalsField("Currency") }),
+  Subtotal: fieldSet("fin_exp.loan.Subtotal", { ...paymentFields, Grid: totalsListField("Currency") }),
 };
 
 export class CWftLoan extends formModel(sections, extraGetterNames) {}
@@ -50,6 +50,6 @@ export const loan = defineWorkflow({
       selectOnlyChoice(applicantSection.Type);
     },
     Details: (form) => bindAmountTotals(form, form.fields),
-    Subtotal: (form) => bindPayment(form, form.fields.Subtotal, form.fields["Loan Info"].Employee),
+    Subtotal: (form) => bindPaymentFields(form, form.fields.Subtotal, form.fields["Loan Info"].Employee),
   },
 });

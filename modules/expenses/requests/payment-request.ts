@@ -11,7 +11,7 @@ import {
   requiredFieldOptions,
 } from "./applicant.ts";
 import { optionChoiceField } from "./choices.ts";
-import { totalsField } from "./totals.ts";
+import { totalsListField } from "./totals.ts";
 
 /** Offers approved and rejected payment requests and approved purchases. */
 const offeredRequestTypes = "0x00020114/3,0x00020114/4,0x00020115/3";
@@ -35,7 +35,7 @@ const sections = {
   Subtotal: fieldSet("fin_exp.pay.Subtotal", {
     Payee: textBox("fin_exp.pay.Payee:", { required: true }),
     "Account Info": textBox("fin_exp.pay.Account Info:", { required: true }),
-    Grid: totalsField("Currency"),
+    Grid: totalsListField("Currency"),
   }),
 };
 

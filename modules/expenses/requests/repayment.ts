@@ -9,7 +9,7 @@ import {
   payingDepartmentField,
   precursorField,
 } from "./applicant.ts";
-import { totalsField } from "./totals.ts";
+import { totalsListField } from "./totals.ts";
 
 const repaymentTypeId = requestTypes.nRepaymentWftId;
 
@@ -39,7 +39,7 @@ const sections = {
       "Exp. Proc": settledRequestField(1, requestTypes.nExpenseWftId),
     }),
   }),
-  Subtotal: fieldSet("fin_exp.repay.Subtotal", { Grid: totalsField("Subtotal") }),
+  Subtotal: fieldSet("fin_exp.repay.Subtotal", { Grid: totalsListField("Subtotal") }),
 };
 
 export class CWftRepayment extends formModel(sections, extraGetterNames) {}

@@ -28,7 +28,7 @@ const totalField = withSetup(exactTotalField, (field, { isBlank }) => {
 });
 
 /** Returns a list of read-only totals by currency. It is shown if the scheme has the given column. */
-export const totalsField = (column: string) =>
+export const totalsListField = (column: string) =>
   rowList(
     {
       Currency: currencyField(["fin_exp.sub.grid.subtotal", 0], { readOnly: true }),

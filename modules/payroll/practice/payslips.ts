@@ -75,13 +75,13 @@ export class Payroll {
   calculateItems(person: Person, booksId: number, compensationDays = 0): CConfig {
     const setOfBooks = this.tables.books.get(booksId);
     if (!setOfBooks) throw new Refusal("err.pr.payroll.no_ssob", person.name, 409);
-    const baseAmount = readSalaryItem(person, baseSalaryName);
+    const baseSalary = readSalaryItem(person, baseSalaryName);
     const rules = new CConfig();
     const writeItem = (name: string, value: number) => rules.WriteDouble("", `[${setOfBooks.stName}]:${name}`, value);
-    writeItem(baseSalaryName, baseAmount);
+    writeItem(baseSalaryName, baseSalary);
     writeItem(allowanceName, readSalaryItem(person, allowanceName));
-    writeItem(say("补偿|Compensation"), ToFixed((baseAmount / 21.75) * compensationDays));
-    writeItem(socialInsuranceName, -ToFixed(baseAmount * 0.1));
+    writeItem(say("补偿|Compensation"), ToFixed((baseSalary / 21.75) * compensationDays));
+    writeItem(socialInsuranceName, -ToFixed(baseSalary * 0.1));
     rules.WriteString("", say("考勤说明|Attendance"), say("全勤|Full attendance"));
     rules.WriteVStr("", say("福利|Benefits"), ["", say("餐补|Meal allowance"), say("交通卡|Travel card")]);
     return rules;

@@ -21,7 +21,7 @@ export const allowanceName = say("岗位津贴|Job Allowance");
 export const socialInsuranceName = say("社保|Social Insurance");
 const [pensionName, medicalInsuranceName] = [say("养老|Pension"), say("医疗|Medical")];
 
-const makeContribution = (rate: number) => ({ stFormula: `base * ${rate}`, stRemarks: "" });
+const makeContributionRule = (rate: number) => ({ stFormula: `base * ${rate}`, stRemarks: "" });
 const makePayRule = (stFormula: string, nActiveMonths = allMonths, bHideFromReview = false) => ({
   stFormula,
   nActiveMonths,
@@ -52,17 +52,17 @@ export const makePayrollTables = () => ({
       {
         stName: say("上海社保|Shanghai Social Insurance"),
         nCity: 1,
-        iRules: { [pensionName]: makeContribution(0.08), [medicalInsuranceName]: makeContribution(0.02) },
+        iRules: { [pensionName]: makeContributionRule(0.08), [medicalInsuranceName]: makeContributionRule(0.02) },
       },
       {
         stName: say("苏州社保|Suzhou Social Insurance"),
         nCity: 2,
-        iRules: { [pensionName]: makeContribution(0.08), [say("失业|Unemployment")]: makeContribution(0.005) },
+        iRules: { [pensionName]: makeContributionRule(0.08), [say("失业|Unemployment")]: makeContributionRule(0.005) },
       },
       {
         stName: say("深圳社保|Shenzhen Social Insurance"),
         nCity: 3,
-        iRules: { [say("生育|Maternity")]: makeContribution(0) },
+        iRules: { [say("生育|Maternity")]: makeContributionRule(0) },
         stDeprecated: deprecationTime,
       },
     ],

@@ -35,7 +35,7 @@ const apiPath = "/KVB/DAPI/HR/PE/SVO/Emp";
 const todoType = 66066;
 const clerkId = 3;
 const evaluationStates = HREMPCHECKSTATUS;
-const logTypes = HREMPCHECK_OPERATE_TYPE;
+const logEntryTypes = HREMPCHECK_OPERATE_TYPE;
 const readerRoles = ["employee", "manager", "second", "clerk"] as const;
 
 interface StateChange {
@@ -214,7 +214,7 @@ export class EmployeeEvaluations {
           if (!isEarlierPhase) throw new Refusal("err.pe.out_of_turn", String(to));
           this.changeState(evaluation, call, {
             to,
-            log: logTypes.nCHANGE_STATE,
+            log: logEntryTypes.nCHANGE_STATE,
             comments: call.body.ReadString("", "Comments"),
           });
         }),
@@ -222,7 +222,11 @@ export class EmployeeEvaluations {
         this.editAsClerk(call, (evaluation) => {
           if (evaluation.ReadDWord("", "State") === evaluationStates.nCLOSED) throw new Refusal("err.pe.out_of_turn");
           const comments = call.body.ReadString("", "Comments");
-          this.changeState(evaluation, call, { to: evaluationStates.nCLOSED, log: logTypes.nCLOSE_PROC, comments });
+          this.changeState(evaluation, call, {
+            to: evaluationStates.nCLOSED,
+            log: logEntryTypes.nCLOSE_PROC,
+            comments,
+          });
         }),
       [`PUT ${apiPath}/SetGoalUplink`]: (call) =>
         this.edit(call, (evaluation) => {

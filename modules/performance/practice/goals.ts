@@ -22,7 +22,7 @@ import {
 
 export const employeeRight = "#hr.pe.emp.";
 const { PREPARING, ONGOING, CLOSED } = HREMPGOALSSTATUS;
-const logTypes = HREMPCHECK_OPERATE_TYPE;
+const logEntryTypes = HREMPCHECK_OPERATE_TYPE;
 
 interface GoalOperation {
   /** Phases in which the operation is allowed. */
@@ -101,36 +101,36 @@ const goalOperations: Record<string, GoalOperation> = {
   "DELETE RemoveGoal": { ...planningRules, run: removeGoal },
   "PUT ChangeGoalManager": {
     ...managerRules,
-    log: logTypes.nCHANGE_GOAL_MGR,
+    log: logEntryTypes.nCHANGE_GOAL_MGR,
     run: makeNumberCopier("Manager", "NewMgrUid"),
   },
-  "PUT CloseGoal": { ...managerRules, log: logTypes.nCLOSE_GOAL, run: makeStateSetter("State", CLOSED) },
-  "PUT ReOpenGoal": { ...managerRules, log: logTypes.nREOPEN_GOAL, run: makeStateSetter("State", ONGOING) },
-  "POST CreateProject": { ...anytimeRules, log: logTypes.nCREATE_PROJ, run: makePlanCreator("Project") },
-  "POST CreateRoutine": { ...anytimeRules, log: logTypes.nCREATE_ROUT, run: makePlanCreator("Routine") },
+  "PUT CloseGoal": { ...managerRules, log: logEntryTypes.nCLOSE_GOAL, run: makeStateSetter("State", CLOSED) },
+  "PUT ReOpenGoal": { ...managerRules, log: logEntryTypes.nREOPEN_GOAL, run: makeStateSetter("State", ONGOING) },
+  "POST CreateProject": { ...anytimeRules, log: logEntryTypes.nCREATE_PROJ, run: makePlanCreator("Project") },
+  "POST CreateRoutine": { ...anytimeRules, log: logEntryTypes.nCREATE_ROUT, run: makePlanCreator("Routine") },
 };
 
 const planOperations: Record<string, GoalOperation> = {
   "PUT SaveProject": { ...planningRules, run: makePlanCopier("Project") },
   "PUT SaveRoutine": { ...planningRules, run: makePlanCopier("Routine") },
-  "PUT ChangeProject": { ...managerRules, log: logTypes.nCHANGE_PROJ, run: makeSectionCopier("Project") },
+  "PUT ChangeProject": { ...managerRules, log: logEntryTypes.nCHANGE_PROJ, run: makeSectionCopier("Project") },
   "PUT ChangeProjectManager": {
     ...managerRules,
-    log: logTypes.nCHANGE_PROJ_MGR,
+    log: logEntryTypes.nCHANGE_PROJ_MGR,
     run: makeNumberCopier("PM", "NewMgrUid"),
   },
   "PUT CloseProject": {
     ...ongoingRules,
-    log: logTypes.nCLOSE_PROJ,
+    log: logEntryTypes.nCLOSE_PROJ,
     run(evaluation, plan, body) {
       makeSectionCopier("Project")(evaluation, plan, body);
       plan.WriteDWord("", "_State", CLOSED);
     },
   },
-  "PUT ReOpenProject": { ...managerRules, log: logTypes.nREOPEN_PROJ, run: makeStateSetter("_State", ONGOING) },
+  "PUT ReOpenProject": { ...managerRules, log: logEntryTypes.nREOPEN_PROJ, run: makeStateSetter("_State", ONGOING) },
   "PUT RateProject": { ...managerRules, run: makeNumberCopier("_Rating", "Quality") },
-  "POST CloseRoutine": { ...managerRules, log: logTypes.nCLOSE_ROUT, run: makeStateSetter("_State", CLOSED) },
-  "POST ReOpenRoutine": { ...managerRules, log: logTypes.nREOPEN_ROUT, run: makeStateSetter("_State", ONGOING) },
+  "POST CloseRoutine": { ...managerRules, log: logEntryTypes.nCLOSE_ROUT, run: makeStateSetter("_State", CLOSED) },
+  "POST ReOpenRoutine": { ...managerRules, log: logEntryTypes.nREOPEN_ROUT, run: makeStateSetter("_State", ONGOING) },
   "POST ResetRoutineOverwriteMode": {
     ...managerRules,
     run: (_, plan, body) => plan.WriteBool("", "_OverwriteMode", body.ReadBool("", "Overwrite")),

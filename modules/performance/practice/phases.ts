@@ -6,7 +6,7 @@ import { calculateEvaluationScore, goalIdsOf, plansOf } from "./goal-responses.t
 import type { EvaluationRole } from "./stored-evaluations.ts";
 
 const evaluationStates = HREMPCHECKSTATUS;
-const logTypes = HREMPCHECK_OPERATE_TYPE;
+const logEntryTypes = HREMPCHECK_OPERATE_TYPE;
 
 interface StateTransition {
   to: number;
@@ -84,32 +84,32 @@ export const decisionSteps: Record<string, EvaluationStep> = {
     at: evaluationStates.nPLANING,
     who: "employee",
     check: requireCompletePlan,
-    approved: { to: evaluationStates.nPLAN_SUBMITTED, log: logTypes.nSUBMIT_PLAN },
+    approved: { to: evaluationStates.nPLAN_SUBMITTED, log: logEntryTypes.nSUBMIT_PLAN },
   },
   ApprovePlan: {
     at: evaluationStates.nPLAN_SUBMITTED,
     who: "manager",
-    approved: { to: evaluationStates.nPLAN_REEXAMINING, log: logTypes.nAPPROVE_PLAN },
-    rejected: { to: evaluationStates.nPLANING, log: logTypes.nREJECT_PLAN },
+    approved: { to: evaluationStates.nPLAN_REEXAMINING, log: logEntryTypes.nAPPROVE_PLAN },
+    rejected: { to: evaluationStates.nPLANING, log: logEntryTypes.nREJECT_PLAN },
   },
   ReexamPlan: {
     at: evaluationStates.nPLAN_REEXAMINING,
     who: "second",
     write: startGoals,
-    approved: { to: evaluationStates.nFIRST_HALF, log: logTypes.nREEXAM_PLAN },
-    rejected: { to: evaluationStates.nPLANING, log: logTypes.nREJECT_PLAN_REEXAM },
+    approved: { to: evaluationStates.nFIRST_HALF, log: logEntryTypes.nREEXAM_PLAN },
+    rejected: { to: evaluationStates.nPLANING, log: logEntryTypes.nREJECT_PLAN_REEXAM },
   },
   ApproveFinal: {
     at: evaluationStates.nFINAL_SUBMITTED,
     who: "second",
     write: adjustGrade,
-    approved: { to: evaluationStates.nFINAL_CONFIRM, log: logTypes.nAPRROVE_FINAL },
-    rejected: { to: evaluationStates.nFINAL_MGR, log: logTypes.nREJECT_FINAL },
+    approved: { to: evaluationStates.nFINAL_CONFIRM, log: logEntryTypes.nAPRROVE_FINAL },
+    rejected: { to: evaluationStates.nFINAL_MGR, log: logEntryTypes.nREJECT_FINAL },
   },
   DoHrConfirmation: {
     at: evaluationStates.nHR_CONFIRM,
     who: "clerk",
-    approved: { to: evaluationStates.nCLOSED, log: logTypes.nCONFIRM_HR },
+    approved: { to: evaluationStates.nCLOSED, log: logEntryTypes.nCONFIRM_HR },
   },
 };
 
@@ -119,33 +119,33 @@ export const reportSteps: Record<string, EvaluationStep & { approved: StateTrans
     at: evaluationStates.nMIDTERM_SELF,
     who: "employee",
     write: makeReportWriter("Midterm", "Self-assessment"),
-    approved: { to: evaluationStates.nMIDTERM_MGR, log: logTypes.nSUBMIT_MIDTERM_SELF },
+    approved: { to: evaluationStates.nMIDTERM_MGR, log: logEntryTypes.nSUBMIT_MIDTERM_SELF },
   },
   MidtermMgrEval: {
     at: evaluationStates.nMIDTERM_MGR,
     who: "manager",
     write: makeReportWriter("Midterm", "Manager Evaluation"),
-    approved: { to: evaluationStates.nSECOND_HALF, log: logTypes.nSUBMIT_MIDTERM_MGR },
+    approved: { to: evaluationStates.nSECOND_HALF, log: logEntryTypes.nSUBMIT_MIDTERM_MGR },
   },
   FinalSelfAsse: {
     at: evaluationStates.nFINAL_SELF,
     who: "employee",
     write: makeReportWriter("Final", "Self-assessment"),
     check: requireClosedProjects,
-    approved: { to: evaluationStates.nFINAL_MGR, log: logTypes.nSUBMIT_FINAL_SELF },
+    approved: { to: evaluationStates.nFINAL_MGR, log: logEntryTypes.nSUBMIT_FINAL_SELF },
   },
   FinalMgrEval: {
     at: evaluationStates.nFINAL_MGR,
     who: "manager",
     write: writeManagerEvaluation,
     check: requireAllowedAdjustment,
-    approved: { to: evaluationStates.nFINAL_SUBMITTED, log: logTypes.nSUBMIT_FINAL_MGR },
+    approved: { to: evaluationStates.nFINAL_SUBMITTED, log: logEntryTypes.nSUBMIT_FINAL_MGR },
   },
   FinalConfirm: {
     at: evaluationStates.nFINAL_CONFIRM,
     who: "employee",
     write: (evaluation, body) => evaluation.Import("Final", body.ObtainSubkeyIfExist("Confirm")),
-    approved: { to: evaluationStates.nHR_CONFIRM, log: logTypes.nCONFIRM_FINAL },
+    approved: { to: evaluationStates.nHR_CONFIRM, log: logEntryTypes.nCONFIRM_FINAL },
   },
 };
 

@@ -49,7 +49,7 @@ export const makeQueryFields = (names: Record<number, string>): QueryFields<Stor
     }),
   );
 
-const valueNamesByRole = {
+const columnNamesByRole = {
   employee: ["Employee"],
   manager: ["1rd Manager", "1rd Trustee"],
   second: ["2rd Manager", "2rd Trustee"],
@@ -57,7 +57,7 @@ const valueNamesByRole = {
   creator: ["Creator"],
 };
 /** A clerk has the right to manage all evaluations of the type. */
-export type EvaluationRole = keyof typeof valueNamesByRole | "clerk";
+export type EvaluationRole = keyof typeof columnNamesByRole | "clerk";
 
 export const isClerk = (call: Pick<Call, "user">, right: string): boolean =>
   call.user.account !== undefined && (permissionBits(call, right) & BIT_MANAGE) !== 0;
@@ -65,7 +65,7 @@ export const isClerk = (call: Pick<Call, "user">, right: string): boolean =>
 export const hasRole = (tree: CConfig, user: Person, role: EvaluationRole, right: string): boolean =>
   role === "clerk"
     ? isClerk({ user }, right)
-    : valueNamesByRole[role].some((name) => tree.ReadDWord("", name) === user.id);
+    : columnNamesByRole[role].some((name) => tree.ReadDWord("", name) === user.id);
 
 export function requireRole(tree: CConfig, call: Call, roles: readonly EvaluationRole[], right: string): void {
   if (!roles.some((role) => hasRole(tree, call.user, role, right))) {

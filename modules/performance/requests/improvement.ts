@@ -51,7 +51,7 @@ export class CWftPerformanceUpdate extends formModel({
   override GetCutoffDay = () => this._ReadProperty<string>("iPIP", "stCutoffDay", "0");
 }
 
-export const improvement = defineWorkflow({
+export const improvementPlan = defineWorkflow({
   id: improvementTypeId,
   title: "hr_pe.PIP WF",
   model: CWftPerformanceUpdate,
