@@ -32,11 +32,11 @@ export class PositionMarkers {
   }
 
   /** Call this when a new map is created, so that `draw` zooms to the site and the user again. */
-  startNewMap(): void {
+  resetZoom(): void {
     this.drawCount = 0;
   }
 
-  draw(map: GeoMap, measuredPoint: MeasuredPoint): void {
+  drawUserPosition(map: GeoMap, measuredPoint: MeasuredPoint): void {
     const { site, trackPoints } = this;
     const [center, point] = [toMap(site), toMapPoint(measuredPoint)];
     if (site.bCanTrack) {

@@ -57,7 +57,7 @@ export class PunchPage {
     this.isPageShown = true;
     const isLatest = this.latestStart.start();
     this.clockTimer = setInterval(() => this.onClockTick(), oneSecond);
-    this.positionMarkers.startNewMap();
+    this.positionMarkers.resetZoom();
     this.schedulePositionUpdate(isLatest);
     const map = await ShowGeoMap({ stRenderId, ...this.site, bReadOnly: true });
     if (!isLatest()) {
@@ -108,7 +108,7 @@ export class PunchPage {
     this.isPositionInRange = distance <= site.nPunchRange;
     this.rangeNotification?.showOrHide(this.isPositionInRange);
     this.updateIsInRange();
-    if (this.map) this.positionMarkers.draw(this.map, newPosition);
+    if (this.map) this.positionMarkers.drawUserPosition(this.map, newPosition);
   }
 
   private updateIsInRange(): void {

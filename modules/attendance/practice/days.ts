@@ -25,7 +25,7 @@ interface DayRequest {
 interface AttendanceDayData {
   punches: Punch[];
   requests: DayRequest[];
-  rule?: number;
+  ruleId?: number;
 }
 
 export const toDayNumber = (day: string): number => GetUTCSecond(day) / microsecondsPerDay;
@@ -87,7 +87,7 @@ export class AttendanceDays {
   }
 
   setScheduleRule(person: Person, day: number, rule: number): void {
-    this.getDayData(person, day).rule = rule;
+    this.getDayData(person, day).ruleId = rule;
   }
 
   /** Days with records, the latest first. */
@@ -103,8 +103,8 @@ export class AttendanceDays {
   recordIdOf = ({ id }: Person, day: number): string => `${id}${String(99_999 - day).padStart(5, "0")}`;
 
   makeDayRecord(person: Person, day: number): CConfig {
-    const { punches, requests, rule } = this.getDayData(person, day);
-    const usedRule = this.scheduleRuleOf(person, rule);
+    const { punches, requests, ruleId } = this.getDayData(person, day);
+    const usedRule = this.scheduleRuleOf(person, ruleId);
     const dayTree = serve(CPartAttendantLog, {
       stTimestamp: `${ReadDate(day * microsecondsPerDay)} 23:00`,
       nEmployee: person.id,

@@ -67,14 +67,14 @@ export function addOvertimeScheme(company: Company, days: AttendanceDays) {
     extInfo(request) {
       const info = request.form.ObtainSubkeyIfExist("OT Info");
       const type = info.ReadDWord("", "OT Type");
-      const compensation =
+      const vacationTypeOrPayRate =
         request.state === State.approved ? (type === timeOffOvertimeType ? timeOffVacationType : 1.5) : 0;
       const minutes = confirmedMinutesOf(request, "OT Info");
       return [
         info.ReadQWord("", "Date"),
         type,
         minutes,
-        compensation,
+        vacationTypeOrPayRate,
         info.ReadDWord("", "MA Type"),
         info.ReadString("", "Reason"),
       ];

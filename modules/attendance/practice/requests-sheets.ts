@@ -46,9 +46,9 @@ export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): 
       const info = request.form.ObtainSubkeyIfExist("OT Info");
       const minutes = sheet.reduce((sum, row) => sum + row.ReadDWord("", "Duration"), 0);
       const [type, meal] = ["OT Type", "MA Type"].map((name) => sheet[0]?.ReadDWord("", name) ?? 0);
-      const compensation =
+      const vacationTypeOrPayRate =
         request.state === State.approved ? (type === timeOffOvertimeType ? timeOffVacationType : 1.5) : 0;
-      return [info.ReadQWord("", "Date"), type!, minutes, compensation, meal!, info.ReadString("", "Reason")];
+      return [info.ReadQWord("", "Date"), type!, minutes, vacationTypeOrPayRate, meal!, info.ReadString("", "Reason")];
     },
     approved(request) {
       const dayStartMinutes = toMinutes(request.form.ReadQWord("OT Info", "Date"));

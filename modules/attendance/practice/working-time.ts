@@ -37,8 +37,8 @@ function plannedTimesOf(rule: CSchdRule, day: number, option: HolidayOption): nu
       ? week.map(toMinutes).find(isWorkingDay)
       : undefined;
   if (!plannedTimes) return null;
-  const begin = plannedTimes[0]!;
-  return plannedTimes.map((time) => day * minutesPerDay + time + (time < begin ? minutesPerDay : 0));
+  const workBegin = plannedTimes[0]!;
+  return plannedTimes.map((time) => day * minutesPerDay + time + (time < workBegin ? minutesPerDay : 0));
 }
 
 /** From the begin of work to its end, break included. */
@@ -72,11 +72,11 @@ export function countWorkingMinutes(rule: CSchdRule, span: MinuteSpan, option: H
 /** Overtime after work, or before work if there is none after it. `bothEnds` adds both. Overtime ends when the next working day begins. */
 export function countOvertimeMinutes(rule: CSchdRule, span: MinuteSpan, bothEnds: boolean): number {
   const day = Math.floor(span[0] / minutesPerDay);
-  const end = Math.min(span[1], workDaySpanOf(rule, day + 1)?.[0] ?? span[1]);
+  const overtimeEnd = Math.min(span[1], workDaySpanOf(rule, day + 1)?.[0] ?? span[1]);
   const workSpan = workDaySpanOf(rule, day);
-  if (!workSpan) return end - span[0];
-  const minutesBeforeWork = Math.max(0, Math.min(end, workSpan[0]) - span[0]);
-  const minutesAfterWork = Math.max(0, end - Math.max(span[0], workSpan[1]));
+  if (!workSpan) return overtimeEnd - span[0];
+  const minutesBeforeWork = Math.max(0, Math.min(overtimeEnd, workSpan[0]) - span[0]);
+  const minutesAfterWork = Math.max(0, overtimeEnd - Math.max(span[0], workSpan[1]));
   if (bothEnds) return minutesBeforeWork + minutesAfterWork;
   return minutesAfterWork > 0 ? minutesAfterWork : minutesBeforeWork;
 }

@@ -36,7 +36,7 @@ interface DaySheetNames {
 
 const labelOfCell = (title: number) => ["hr_am.float.sheet.grid", title, ":"] as const;
 
-const infoFields = ({ requestTypeId, dayLabel }: DaySheetNames) => ({
+const makeInfoFields = ({ requestTypeId, dayLabel }: DaySheetNames) => ({
   Precursor: precursorField(requestTypeId),
   Day: date(dayLabel, { required: true }),
   "!Dpt": readOnlyText("hr_am.wf.Department:", { name: "_UserDpt", legacyNames: "~UserDptSaveRawValue" }),
@@ -62,7 +62,7 @@ function rowListField(context?: FormContext) {
 
 const sectionsOf = (names: DaySheetNames) => (context?: FormContext) =>
   ({
-    [names.infoSection]: fieldSet(names.infoTitle, infoFields(names)),
+    [names.infoSection]: fieldSet(names.infoTitle, makeInfoFields(names)),
     [names.sheetSection]: fieldSet(names.sheetTitle, { Grid: rowListField(context) }),
   }) as Sections;
 

@@ -19,12 +19,12 @@ import { bindLeaveInfo } from "./leave-rules.ts";
 import { vacationTypeField, vacationTypeOf } from "./offered-types.ts";
 import { minutesPerDay } from "./time-span.ts";
 
-const leaveTypeId = requestTypeIds.nLeaveWftId;
+const leaveRequestTypeId = requestTypeIds.nLeaveWftId;
 const minutesPerHour = 60;
 
 const sections = {
   "Leave Info": fieldSet("hr_am.leave.Leave Info", {
-    Precursor: precursorField(leaveTypeId),
+    Precursor: precursorField(leaveRequestTypeId),
     ...applicantFields,
     "Vacation Type": vacationTypeField,
     "Begin Day": date("hr_am.Leave.Begin Day:", { required: true }),
@@ -98,7 +98,7 @@ function bindHrConfirmation({ fields, on }: LeaveForm): void {
 }
 
 export const leave = defineWorkflow({
-  id: leaveTypeId,
+  id: leaveRequestTypeId,
   title: "hr_am.Leave WF",
   revocable: true,
   model: CWftLeave,

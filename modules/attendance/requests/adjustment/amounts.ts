@@ -5,7 +5,7 @@ export const unlimitedTimes = -2_147_483_648;
 
 interface AdjustedAmount {
   adjustment: number;
-  after: number;
+  result: number;
 }
 
 /**
@@ -20,8 +20,8 @@ export function adjustRollIn(
 ): AdjustedAmount {
   const maxRollIn = isAutoBound ? Math.max(0, remaining) : Number.POSITIVE_INFINITY;
   // a negative balance has no rolled-in part
-  const after = isAutoBound && remaining < 0 ? 0 : Math.min(before + adjustment, maxRollIn);
-  return { adjustment: after - before, after };
+  const result = isAutoBound && remaining < 0 ? 0 : Math.min(before + adjustment, maxRollIn);
+  return { adjustment: result - before, result };
 }
 
 /**
@@ -29,10 +29,11 @@ export function adjustRollIn(
  * adjustment is then the one that results in exactly -1.
  */
 export function adjustTimes(before: number, adjustment: number): AdjustedAmount {
-  if (before === unlimitedTimes) return { adjustment, after: unlimitedTimes };
-  const after = before + adjustment;
-  return after < 0 ? { adjustment: -before - 1, after: unlimitedTimes } : { adjustment, after };
+  if (before === unlimitedTimes) return { adjustment, result: unlimitedTimes };
+  const result = before + adjustment;
+  return result < 0 ? { adjustment: -before - 1, result: unlimitedTimes } : { adjustment, result };
 }
 
 /** The remaining times for the server. It reads -1 as "no limit". */
-export const toSentTimes = (after: number): number => (after === unlimitedTimes ? -1 : after);
+export const toSentTimes = (remainingTimes: number): number =>
+  remainingTimes === unlimitedTimes ? -1 : remainingTimes;

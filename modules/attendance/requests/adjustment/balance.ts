@@ -116,24 +116,24 @@ export class AdjustedBalance {
     const { "Remaining Minutes Detla": adjustment } = this.fields;
     if (!adjustment.present || adjustment.readOnly) return;
     adjustment.value = minutes;
-    this.computeRemaining();
+    this.computeRemainingMinutes();
   }
 
   private computeResults(): void {
-    this.computeRemaining();
-    this.computeTimes();
+    this.computeRemainingMinutes();
+    this.computeRemainingTimes();
   }
 
-  private computeRemaining(): void {
+  private computeRemainingMinutes(): void {
     const { "!Before Adj Remaining Minutes": before, "Remaining Minutes Detla": adjustment } = this.fields;
     this.fields["!AdjDurationsResult"].value = before.value && {
       minutes: before.value.minutes + (adjustment.value ?? 0),
       dayLength: before.value.dayLength,
     };
-    this.computeRollIn();
+    this.computeRollInMinutes();
   }
 
-  private computeRollIn(): void {
+  private computeRollInMinutes(): void {
     const { "!Before Adj Roll Minutes": before, "Roll-in Minutes Detla": rollIn } = this.fields;
     const { "!AdjDurationsResult": remaining, "!AdjRollDurationsResult": result } = this.fields;
     if (!before.value || !remaining.value) {
@@ -141,7 +141,7 @@ export class AdjustedBalance {
       return;
     }
     const { minutes, dayLength } = before.value;
-    const { adjustment, after } = adjustRollIn(
+    const { adjustment, result: after } = adjustRollIn(
       minutes,
       this.enteredRollInMinutes,
       remaining.value.minutes,
@@ -151,10 +151,10 @@ export class AdjustedBalance {
     result.value = { minutes: after, dayLength };
   }
 
-  private computeTimes(): void {
+  private computeRemainingTimes(): void {
     const { "!Remaining Times": count, "!AdjTimes": times, "!AdjTimesResult": result } = this.fields;
     const [before, entered] = [count.value ?? 0, times.value ?? 0];
-    const { adjustment, after } = adjustTimes(before, entered);
+    const { adjustment, result: after } = adjustTimes(before, entered);
     if (adjustment !== entered) times.value = adjustment;
     result.value = count.value === null ? null : after;
     this.fields["Remaining Times Detla"].value = toSentTimes(after);
@@ -164,23 +164,23 @@ export class AdjustedBalance {
   bindFields(): void {
     const { form, fields } = this;
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = fields;
-    form.on([adjustment], () => this.computeRemaining());
+    form.on([adjustment], () => this.computeRemainingMinutes());
     form.on([rollIn], () => {
       this.enteredRollInMinutes = rollIn.value ?? 0;
-      this.computeRollIn();
+      this.computeRollInMinutes();
     });
-    form.on([times], () => this.computeTimes());
+    form.on([times], () => this.computeRemainingTimes());
     this.configureFields();
     this.enteredRollInMinutes = rollIn.value ?? 0;
     const loadBalance = form.task(async (ask) => {
       if (!(await this.ensureEmployeeLoaded(ask))) return;
       this.refreshBalance();
     });
-    const before = fields["!Before Adj Remaining Minutes"];
+    const remainingField = fields["!Before Adj Remaining Minutes"];
     const { Employee: employee, "Vacation Type": type } = form.fields["Vacation Info"];
     // the form can't be sent without the balance, because the new number of times would be wrong
-    requireDuration(form, before, [employee, type], loadBalance);
+    requireDuration(form, remainingField, [employee, type], loadBalance);
     // in a new form, `bindApplicant` loads the employee, and then the balance shows
-    if (!form.isNew && (form.level === 0 || before.value === null)) void loadBalance();
+    if (!form.isNew && (form.level === 0 || remainingField.value === null)) void loadBalance();
   }
 }

@@ -65,23 +65,23 @@ function clearUnansweredTimes({ fields, trees, isNew }: AdjustmentForm): void {
 }
 
 /** How holidays count according to the scheme of the picked leave. */
-class HolidayOption {
+class SchemeHolidayOption {
   /** Set when the user picks the leave. In a saved request it is null until `get` has loaded it. */
-  value: number | null = null;
+  holidayOption: number | null = null;
   private readonly form: AdjustmentForm;
 
   constructor(form: AdjustmentForm) {
     this.form = form;
   }
 
-  async load(ask: Ask): Promise<number> {
+  async loadHolidayOption(ask: Ask): Promise<number> {
     const { value: leave } = this.form.fields["Leave Info"].Precursor;
     if (leave === "" || leave === "0") return -1;
-    if (this.value === null) {
+    if (this.holidayOption === null) {
       const request = await ask(this.form.models.GetWorkFlowMgr().LoadEntityById(leave.replaceAll("-", "")));
-      this.value = request.cfgScheme.ReadDWord("CUST", "Holiday Algorithm");
+      this.holidayOption = request.cfgScheme.ReadDWord("CUST", "Holiday Algorithm");
     }
-    return this.value;
+    return this.holidayOption;
   }
 }
 
@@ -89,7 +89,7 @@ class HolidayOption {
 function bindActualDuration(
   form: AdjustmentForm,
   balance: AdjustedBalance,
-  holidayOption: HolidayOption,
+  holidayOption: SchemeHolidayOption,
 ): () => Promise<void> {
   const { "Vacation Info": info, "Leave Info": leave } = form.fields;
   const spanFields = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
@@ -100,7 +100,9 @@ function bindActualDuration(
     if (!type) return null;
     // whole days don't depend on the employee's schedule
     if (!type.bWithNatureDay) await balance.ensureEmployeeLoaded(ask);
-    const minutes = await countLeaveMinutes(ask, leave, type, info.Employee.value!, () => holidayOption.load(ask));
+    const minutes = await countLeaveMinutes(ask, leave, type, info.Employee.value!, () =>
+      holidayOption.loadHolidayOption(ask),
+    );
     return { minutes, dayLength: balance.dayLength };
   });
 }
@@ -112,7 +114,7 @@ export function bindLeave(form: AdjustmentForm, balance: AdjustedBalance, onType
   const type = info["Vacation Type"];
   if (!picker.present) return;
   const updateTimes = () => lockWholeDayTimes(leave, balance.type?.bWithNatureDay === true);
-  const schemeHolidayOption = new HolidayOption(form);
+  const schemeHolidayOption = new SchemeHolidayOption(form);
 
   clearUnansweredTimes(form);
   const computeActualDuration = bindActualDuration(form, balance, schemeHolidayOption);
@@ -134,7 +136,7 @@ export function bindLeave(form: AdjustmentForm, balance: AdjustedBalance, onType
       for (const name of ["Begin Day", "Begin Offset", "End Day", "End Offset"] as const) {
         leave[`!${name}`].value = pickedLeave[name].value as never;
       }
-      schemeHolidayOption.value = holidayOption;
+      schemeHolidayOption.holidayOption = holidayOption;
       type.value = pickedLeave["Vacation Type"].value;
       onTypeChange();
       updateTimes();

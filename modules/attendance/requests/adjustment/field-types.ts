@@ -39,11 +39,13 @@ interface SavedNames {
 }
 
 /** Returns the unit of the entered number. Earlier versions didn't save it, so this compares the number with the minutes. */
-function readUnit(stored: CConfig, key: string, { entered, legacyAmount }: SavedNames): number {
-  const [, unit] = codecs.text.read(stored, entered).split(",");
+function readUnit(storedSection: CConfig, key: string, { entered, legacyAmount }: SavedNames): number {
+  const [, unit] = codecs.text.read(storedSection, entered).split(",");
   if (unit !== undefined) return unit === "d" ? minutesPerDay : minutesPerHour;
-  const amount = Number.parseFloat(codecs.text.read(stored, legacyAmount));
-  return codecs.dword.read(stored, key) === amount * minutesPerDay && amount !== 0 ? minutesPerDay : minutesPerHour;
+  const amount = Number.parseFloat(codecs.text.read(storedSection, legacyAmount));
+  return codecs.dword.read(storedSection, key) === amount * minutesPerDay && amount !== 0
+    ? minutesPerDay
+    : minutesPerHour;
 }
 
 /** A duration that the user enters in hours or days. */
@@ -53,10 +55,12 @@ export function enteredDurationField(
   fieldOptions: Options<number | null>,
 ): FieldType<Field<number | null>> {
   const type = withSetup(number("dword", label, fieldOptions), (field, context) => {
-    const stored = context.isBlank || !context.tree ? new CConfig() : context.tree;
-    field.unit = readUnit(stored, context.key, names);
+    const storedSection = context.isBlank || !context.tree ? new CConfig() : context.tree;
+    field.unit = readUnit(storedSection, context.key, names);
     field.show = (minutes) => formatWithUnit(minutes, field.unit);
-    const legacyText = stored.IsValueExist("", names.entered) ? "" : codecs.text.read(stored, names.legacyText);
+    const legacyText = storedSection.IsValueExist("", names.entered)
+      ? ""
+      : codecs.text.read(storedSection, names.legacyText);
     if (legacyText !== "") field.text = legacyText;
   });
   return {
@@ -70,14 +74,14 @@ export function enteredDurationField(
 }
 
 /** Requests of earlier versions have the duration after the adjustment only as a text. This computes its minutes. */
-export const computeLegacyMinutes = (type: FieldType<Field<Duration | null>>, beforeName: string, changeName: string) =>
+export const withLegacyMinutes = (type: FieldType<Field<Duration | null>>, beforeName: string, changeName: string) =>
   withSetup(type, (field, { tree }) => {
     if (!tree || field.value?.text === undefined) return;
     const [oldMinutes, addedMinutes] = [beforeName, changeName].map((name) => codecs.dword.read(tree, name) ?? 0);
     field.value = { ...field.value, minutes: oldMinutes! + addedMinutes! };
   });
 
-const formatTimes = (value: number | null): string => (value ? String(value) : "");
+const toSavedCount = (value: number | null): string => (value ? String(value) : "");
 
 /** How often the employee may take this leave. Saved as a text. */
 export const timesField = (label: Label, fieldOptions: Options<number | null>): FieldType<Field<number | null>> =>
@@ -88,7 +92,7 @@ export const timesField = (label: Label, fieldOptions: Options<number | null>): 
         const count = Number.parseInt(codecs.text.read(tree, name), 10);
         return Number.isNaN(count) ? null : count === -1 ? unlimitedTimes : count;
       },
-      write: (tree, name, value) => tree.WriteString("", name, formatTimes(value)),
+      write: (tree, name, value) => tree.WriteString("", name, toSavedCount(value)),
       show: (value) => (value === unlimitedTimes ? lpk("<Any>") : `${value} ${lpk("hr_am.unit.Times")}`),
     },
     label,
@@ -102,7 +106,7 @@ export function timesAdjustmentField(
   fieldOptions: Options<number | null>,
 ): FieldType<Field<number | null>> {
   const type = number("dword", label, fieldOptions);
-  return { ...type, write: (field, section) => section.WriteString("", key, formatTimes(field.value)) };
+  return { ...type, write: (field, section) => section.WriteString("", key, toSavedCount(field.value)) };
 }
 
 /** A day that is copied from the picked leave. An empty one is saved as 0, unlike other days. */
@@ -127,9 +131,9 @@ export const readOnlyTimeField = (
     {
       control: "time",
       read(tree, name) {
-        const stored = tree.ReadRawValue("", name);
-        if (stored === undefined || stored === "") return null;
-        return (String(stored).includes(":") ? GetMinutes(String(stored)) : Number(stored)) || end;
+        const storedValue = tree.ReadRawValue("", name);
+        if (storedValue === undefined || storedValue === "") return null;
+        return (String(storedValue).includes(":") ? GetMinutes(String(storedValue)) : Number(storedValue)) || end;
       },
       write: (tree, name, value) => tree.WriteDWord("", name, value ?? 0),
       show: (value) => FormatTimeByOffsetMinutes(value),

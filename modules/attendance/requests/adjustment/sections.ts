@@ -6,7 +6,6 @@ import { durationField } from "../duration-field.ts";
 import { vacationTypeField } from "../offered-types.ts";
 import { minutesPerDay } from "../time-span.ts";
 import {
-  computeLegacyMinutes,
   dayCountField,
   enteredDurationField,
   markerField,
@@ -14,6 +13,7 @@ import {
   readOnlyTimeField,
   timesAdjustmentField,
   timesField,
+  withLegacyMinutes,
 } from "./field-types.ts";
 
 const [durationFieldOptions, timesFieldOptions] = [
@@ -140,7 +140,7 @@ export const sections = {
       { entered: "!AdjDurations", legacyText: "~AdjDurationsSaveRawValue", legacyAmount: "~AdjDurations" },
       { ...durationFieldOptions, name: "AdjDurations" },
     ),
-    "!AdjDurationsResult": computeLegacyMinutes(
+    "!AdjDurationsResult": withLegacyMinutes(
       durationField(
         "hr_am.vaadj.Adj. Result:",
         { text: "~AdjDurationsResult" },
@@ -163,7 +163,7 @@ export const sections = {
       },
       { ...durationFieldOptions, name: "AdjRollDurations" },
     ),
-    "!AdjRollDurationsResult": computeLegacyMinutes(
+    "!AdjRollDurationsResult": withLegacyMinutes(
       durationField(
         "hr_am.vaadj.Adj. Result:",
         { text: "~AdjRollDurationsResult" },
