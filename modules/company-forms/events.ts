@@ -20,8 +20,8 @@ async function runEventScript<E extends object>(
 ): Promise<Pick<Outcome<{ event: E }>, "value" | "inputs" | "readNames">> {
   const script = readEventScript(form, name);
   if (script === "") return { value: "", inputs: {}, readNames: [] };
-  const scripts = await loadScripts();
-  return scripts.run(script, { ...nullInputs, event }, { args: ["event"], returnInputs: ["event"] });
+  const interpreter = await loadScripts();
+  return interpreter.run(script, { ...nullInputs, event }, { args: ["event"], returnInputs: ["event"] });
 }
 
 /** Tells the user that a script has stopped the request. Lists the fields that the script has read, and marks one of them. */

@@ -55,7 +55,7 @@ export const buildSpaceTree = (
   buildPromotionTree(jobs, rootId, bIncDeprecated, (job, depth, buildChildren) => {
     const { stTitle, stNumber, _nUsers, bIsDeprecated } = job;
     const children = buildChildren();
-    const data = {
+    const nodeData = {
       stNumber,
       nCount: children.length,
       ...(depth > 0 && !isPast && { bIsDeprecated }),
@@ -63,7 +63,7 @@ export const buildSpaceTree = (
         return measureNode([stTitle, stNumber]);
       },
     };
-    return { id: makeNodeId(job), name: `${stTitle} (${_nUsers})`, data, children };
+    return { id: makeNodeId(job), name: `${stTitle} (${_nUsers})`, data: nodeData, children };
   });
 
 export function buildTreeMap(
@@ -79,13 +79,13 @@ export function buildTreeMap(
     const nodeColour = colours[colourIndex];
     const children = depth < 4 ? buildChildren() : [];
     const nodeArea = children.reduce((sum, child) => sum + Number(child.data.$area), _nUsers + 10);
-    const data = {
+    const nodeData = {
       stNumber,
       nUserCount: _nUsers,
       $color: nodeColour,
       $area: nodeArea,
       ...(depth > 0 && !isPast && { bIsDeprecated }),
     };
-    return { id: makeNodeId(job), name: stTitle, data, children };
+    return { id: makeNodeId(job), name: stTitle, data: nodeData, children };
   });
 }

@@ -14,8 +14,8 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   path = "HR/STF/SVO/Talent";
   row = CPartTalent;
   record = CTalent;
-  private options = new CConfig();
-  private hasLoadedOptions = false;
+  private tableOptions = new CConfig();
+  private hasLoadedTableOptions = false;
 
   TalentCanWrite = () => this.HasPermission("#hr.stf.talent.", BITS_WRITE);
   TalentCanManage = () => this.HasPermission("#hr.stf.talent.", BIT_MANAGE);
@@ -54,12 +54,12 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
 
   RecalAllSp = this.request(`PUT ${tablePath}/RecalcAllSearchingPhrases`);
   GetAdvOpt = this.request(`GET ${tablePath}/GetAdvOpt`, undefined, (response) => {
-    this.options = response;
-    this.hasLoadedOptions = true;
+    this.tableOptions = response;
+    this.hasLoadedTableOptions = true;
   });
-  SetAdvOpt = this.request(`PUT ${tablePath}/SetAdvOpt`, () => this.options);
-  GetAdvOptInfo = () => this.options;
-  IsLoadAdvOpt = () => this.hasLoadedOptions;
+  SetAdvOpt = this.request(`PUT ${tablePath}/SetAdvOpt`, () => this.tableOptions);
+  GetAdvOptInfo = () => this.tableOptions;
+  IsLoadAdvOpt = () => this.hasLoadedTableOptions;
   GetDefaultCust = this.currentRecord.updateWith((update) =>
     this.request(`GET ${defaultOptionsUrl}`, undefined, (response) =>
       update((talent) => {

@@ -65,9 +65,9 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
 
   /** [id, name, search phrase] */
   GetCmbInfo({ bAddNone = false, bAddAny = false } = {}) {
-    const phrases = new Map(this.page.map(({ nId, _stSp }) => [nId, _stSp]));
-    const rows = this.choices(({ stName }) => stName, bAddNone && "<None>", bAddAny && "<Any>");
-    return rows.map(([id, name]) => [id, name, phrases.get(String(id)) ?? ""]);
+    const phrasesById = new Map(this.page.map(({ nId, _stSp }) => [nId, _stSp]));
+    const choices = this.choices(({ stName }) => stName, bAddNone && "<None>", bAddAny && "<Any>");
+    return choices.map(([id, name]) => [id, name, phrasesById.get(String(id)) ?? ""]);
   }
   GetEntityById = (id: Id) => this.find(id);
   RemoveEntityById = (id: Id) => this.drop(id);

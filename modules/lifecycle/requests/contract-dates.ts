@@ -47,15 +47,15 @@ export function bindEndToMonths(
   monthsField: MonthsField,
   end: Field<string>,
 ): void {
-  const updateEnd = (isNewNumber: boolean) => {
+  const updateEndDate = (isNewNumber: boolean) => {
     if (begin.value === "") return;
     const { value } = monthsField;
     if (value !== null && value > 0 && value <= maxMonths) end.value = lastDayOf(begin.value, value);
     else if (isNewNumber) end.value = "";
   };
   // changing the begin doesn't clear an end date that the user has set
-  form.on([begin], () => updateEnd(false));
-  form.on([monthsField], () => updateEnd(true));
+  form.on([begin], () => updateEndDate(false));
+  form.on([monthsField], () => updateEndDate(true));
   form.on([end], () => {
     monthsField.value = null;
   });

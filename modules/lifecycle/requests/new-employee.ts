@@ -12,13 +12,18 @@ function showFirstPassword(response: CConfig): void {
 }
 
 function addToUserList(response: CConfig, { fields }: CheckInForm): void {
-  const nId = response.ReadDWord("", "ID");
+  const employeeId = response.ReadDWord("", "ID");
   const { Name, Site, Department, Branch } = fields.Recruitment;
-  if (nId === 0 || ![Name, Site, Department, Branch].every(({ present }) => present)) return;
+  if (employeeId === 0 || ![Name, Site, Department, Branch].every(({ present }) => present)) return;
   const workplace = { nSite: Site.value ?? 0, stDepartment: Department.value, stBranch: Branch.value };
   models()
     .GetUserMgr()
-    .AddPartUserEntity({ nId, stNumber: response.ReadString("", "Number"), stName: Name.value, ...workplace });
+    .AddPartUserEntity({
+      nId: employeeId,
+      stNumber: response.ReadString("", "Number"),
+      stName: Name.value,
+      ...workplace,
+    });
 }
 
 export function handleNewEmployee(form: CheckInForm): void {

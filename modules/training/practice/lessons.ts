@@ -99,7 +99,7 @@ export function makeLessonCalls(lessons: LessonList, evaluations: Evaluations): 
         finish(lesson);
       });
     };
-  const makeStateHandler =
+  const makeStateChangeHandler =
     ([from, to, bits]: [LessonState[], LessonState, number]): Area[string] =>
     (call) => {
       requirePermission(call, lessonRight, bits);
@@ -114,7 +114,7 @@ export function makeLessonCalls(lessons: LessonList, evaluations: Evaluations): 
   return {
     ...lessons.area,
     ...Object.fromEntries(
-      Object.entries(stateChanges).map(([name, move]) => [`POST ${lessonPath}/${name}`, makeStateHandler(move)]),
+      Object.entries(stateChanges).map(([name, move]) => [`POST ${lessonPath}/${name}`, makeStateChangeHandler(move)]),
     ),
     [`POST ${lessonPath}/Get`]: async (call) => {
       const tree = (await lessons.area[`POST ${lessonPath}/Get`]!(call)) as CConfig;
