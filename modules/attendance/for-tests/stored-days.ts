@@ -8,13 +8,13 @@ import { CWftTravel } from "../requests/travel.ts";
 
 export interface StoredRequest {
   model: new (form?: CConfig) => object;
-  current: string;
-  older: string;
-  /** The expected result of each getter. `shownOlder` has the results that differ for the older format. */
-  shown: Record<string, unknown>;
-  shownOlder: Record<string, unknown>;
+  currentIni: string;
+  olderIni: string;
+  /** The expected result of each getter. `expectedOlderResults` has the results that differ for the older format. */
+  expectedResults: Record<string, unknown>;
+  expectedOlderResults: Record<string, unknown>;
   /** Converts a line of `current` to the line that is expected after the older request was read and saved again. */
-  writtenOlder?(line: string): string;
+  toExpectedOlderLine?(line: string): string;
 }
 
 const storedEmptyDay = "-62135596800000000";
@@ -64,7 +64,7 @@ const expectedOlderConfirmations = {
 export const storedDayRequests: Record<string, StoredRequest> = {
   leave: {
     model: CWftLeave,
-    current: `[Leave Info]
+    currentIni: `[Leave Info]
       Precursor:QWORD=727415193600000001
       Employee:DWORD=2
       !Employee:STRING=Name then
@@ -77,7 +77,7 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       End Offset:DWORD=1440
       !Duration:STRING=480,8
       Reason:STRING=moving`,
-    older: `[Leave Info]
+    olderIni: `[Leave Info]
       Precursor:QWORD=727415193600000001
       Employee:DWORD=2
       ~~Leave Info_EmployeeSaveRawValue:STRING=Name then
@@ -91,7 +91,7 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       ~~LeaveDurationSaveRawValue:STRING=one day, as written then
       ~~LeaveInfo_LeaveDurationSaveValue:DWORD=480
       Reason:STRING=moving`,
-    shown: {
+    expectedResults: {
       GetPrecursor: "727415193600000001",
       GetEmployee: 2,
       GetDptTxt: "Department then",
@@ -106,11 +106,11 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       GetDurationDayLen: 8,
       GetDurationTxt: "1 Days (8 hours total)",
     },
-    shownOlder: { GetDurationTxt: "one day, as written then" },
+    expectedOlderResults: { GetDurationTxt: "one day, as written then" },
   },
   overtime: {
     model: CWftOT,
-    current: `[OT Info]
+    currentIni: `[OT Info]
       Precursor:QWORD=0
       OT Type:DWORD=1
       Employee:DWORD=2
@@ -123,7 +123,7 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       Present Type:STRING=At Company [P]
       !Duration:STRING=330
       Reason:STRING=inventory${confirmationsIni}`,
-    older: `[OT Info]
+    olderIni: `[OT Info]
       Precursor:QWORD=0
       OT Type:DWORD=1
       Employee:DWORD=2
@@ -137,7 +137,7 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       ~~OTDurationSaveRawValue:STRING=five and a half
       ~~OTDurationSaveMinutesValue:DWORD=330
       Reason:STRING=inventory${olderConfirmationsIni}`,
-    shown: {
+    expectedResults: {
       GetEmployee: 2,
       GetDptTxt: "Department then",
       GetOTType: 1,
@@ -152,11 +152,11 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       GetDurationTxt: "5.5 hours",
       ...expectedConfirmations,
     },
-    shownOlder: { GetDurationTxt: "five and a half", ...expectedOlderConfirmations },
+    expectedOlderResults: { GetDurationTxt: "five and a half", ...expectedOlderConfirmations },
   },
   "special attendance": {
     model: CWftSpecialCheckAttend,
-    current: `[Attend Info]
+    currentIni: `[Attend Info]
       Precursor:QWORD=0
       Employee:DWORD=2
       !Employee:STRING=Name then
@@ -168,7 +168,7 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       End Offset:DWORD=1440
       !Duration:STRING=90
       Reason:STRING=forgotten${confirmationsIni.replace("=-30", `=${2 ** 32 - 30}`)}`,
-    older: `[Attend Info]
+    olderIni: `[Attend Info]
       Precursor:QWORD=0
       Employee:DWORD=2
       ~~Attend Info_EmployeeSaveRawValue:STRING=Name then
@@ -181,7 +181,7 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       ~~AttendDurationSaveRawValue:STRING=a while
       ~~AttendDurationSaveMinutesValue:DWORD=90
       Reason:STRING=forgotten${olderConfirmationsIni}`,
-    shown: {
+    expectedResults: {
       GetEmployee: 2,
       GetDptTxt: "Department then",
       GetMAType: 0,
@@ -195,11 +195,11 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       GetDurationTxt: "1.5 hours",
       ...expectedConfirmations,
     },
-    shownOlder: { GetDurationTxt: "a while", ...expectedOlderConfirmations },
+    expectedOlderResults: { GetDurationTxt: "a while", ...expectedOlderConfirmations },
   },
   travel: {
     model: CWftTravel,
-    current: `[Travel Info]
+    currentIni: `[Travel Info]
       Precursor:QWORD=0
       MA Type:DWORD=1
       Employee:DWORD=2
@@ -214,7 +214,7 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       Travel Method:DWORD=1
       !Duration:STRING=3840
       Reason:STRING=a fair`,
-    older: `[Travel Info]
+    olderIni: `[Travel Info]
       Precursor:QWORD=0
       MA Type:DWORD=1
       Employee:DWORD=2
@@ -230,7 +230,7 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       ~~TravelDurationSaveRawValue:STRING=nearly three days
       ~~TravelDurationSaveMinutesValue:DWORD=3840
       Reason:STRING=a fair`,
-    shown: {
+    expectedResults: {
       GetEmployee: 2,
       GetDptTxt: "Department then",
       GetTravelMethod: 1,
@@ -248,11 +248,11 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       GetDuration: 3840,
       GetDurationTxt: "2 Days and 16 hours (64 hours total)",
     },
-    shownOlder: { GetDurationTxt: "nearly three days" },
+    expectedOlderResults: { GetDurationTxt: "nearly three days" },
   },
   "schedule change": {
     model: CWftSchdRule,
-    current: `[SchdRule Info]
+    currentIni: `[SchdRule Info]
       Precursor:QWORD=0
       Employee:DWORD=2
       !Employee:STRING=Name then
@@ -261,7 +261,7 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       Effective Day:QWORD=${storedEmptyDay}
       SchdRule:DWORD=0
       Reason:STRING=nights`,
-    older: `[SchdRule Info]
+    olderIni: `[SchdRule Info]
       Precursor:QWORD=0
       Employee:DWORD=2
       ~~SchdRule Info_EmployeeSaveRawValue:STRING=Name then
@@ -270,7 +270,7 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       Effective Day:QWORD=${storedEmptyDay}
       SchdRule:DWORD=0
       Reason:STRING=nights`,
-    shown: {
+    expectedResults: {
       GetEmployee: 2,
       GetDptTxt: "Department then",
       GetOldSchdRule: 1,
@@ -278,6 +278,6 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       GetEffectiveDay: "0",
       GetReason: "nights",
     },
-    shownOlder: {},
+    expectedOlderResults: {},
   },
 };

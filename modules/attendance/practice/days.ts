@@ -86,8 +86,8 @@ export class AttendanceDays {
     }
   }
 
-  setScheduleRule(person: Person, day: number, rule: number): void {
-    this.getDayData(person, day).ruleId = rule;
+  setScheduleRule(person: Person, day: number, ruleId: number): void {
+    this.getDayData(person, day).ruleId = ruleId;
   }
 
   /** Days with records, the latest first. */

@@ -18,18 +18,18 @@ interface Readable {
 }
 describe.each(Object.entries({ ...storedDayRequests, ...storedSheetRequests }))(
   "a stored request: %s",
-  (_, { model, current, older, shown, shownOlder, writtenOlder }) => {
+  (_, { model, currentIni, olderIni, expectedResults, expectedOlderResults, toExpectedOlderLine }) => {
     it.each([
-      ["the current", current, shown],
-      ["an earlier", older, { ...shown, ...shownOlder }],
+      ["the current", currentIni, expectedResults],
+      ["an earlier", olderIni, { ...expectedResults, ...expectedOlderResults }],
     ])("of %s version", (_, text, expected) => {
       const read = new model(tree(text)) as Readable & Record<string, () => unknown>;
       expect(Object.fromEntries(Object.keys(expected).map((getter) => [getter, read[getter]!()]))).toEqual(expected);
-      const [written, now] = [new CConfig(), tree(current)];
+      const [written, now] = [new CConfig(), tree(currentIni)];
       for (const section of now.GetAllSubkeys(false)) read.exportSection(section, written);
       // earlier clients saved HR's duration only as a text
-      if (text === older && now.IsSubkeyExist("HR Confirm")) now.WriteString("HR Confirm", "!HRCDuration", "0");
-      const wanted = text === older && writtenOlder ? lines(now).map(writtenOlder) : lines(now);
+      if (text === olderIni && now.IsSubkeyExist("HR Confirm")) now.WriteString("HR Confirm", "!HRCDuration", "0");
+      const wanted = text === olderIni && toExpectedOlderLine ? lines(now).map(toExpectedOlderLine) : lines(now);
       expect(lines(written).sort()).toEqual(wanted.sort());
     });
   },
@@ -93,12 +93,14 @@ const { "vacation adjustment": _, ...sheets } = storedSheetRequests;
 
 it.each(Object.entries({ ...storedDayRequests, ...sheets }))(
   "a draft that is opened and saved without changes stays the same: %s",
-  async (name, { model, current }) => {
+  async (name, { model, currentIni }) => {
     const practice = await startPractice(4);
     const type = attendanceRequestTypes.find((one) => one.model === model)!;
     const isDaySheet = ["floating attendance", "free statistics"].includes(name);
     // these types replace the stored department and site by the applicant's current ones
-    const stored = isDaySheet ? current.replace("Department then", "恒远精密").replace("Site then", "苏州") : current;
+    const stored = isDaySheet
+      ? currentIni.replace("Department then", "恒远精密").replace("Site then", "苏州")
+      : currentIni;
     const form = await tryForms(practice, type, model).open(stored, isDaySheet ? { options: new CConfig() } : {});
     expect(lines(form.export()).sort()).toEqual(lines(tree(stored)).sort());
   },
