@@ -13,7 +13,7 @@ export interface StoredRequest {
   /** The expected result of each getter. `expectedOlderResults` has the results that differ for the older format. */
   expectedResults: Record<string, unknown>;
   expectedOlderResults: Record<string, unknown>;
-  /** Converts a line of `current` to the line that is expected after the older request was read and saved again. */
+  /** Converts a line of `currentIni` to the line that is expected after the older request was read and saved again. */
   toExpectedOlderLine?(line: string): string;
 }
 

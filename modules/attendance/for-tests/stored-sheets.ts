@@ -28,11 +28,11 @@ const makeDaySheetIni = (info: string, sheet: string, site: string, department: 
   [${sheet}\\0000]
   Employee:DWORD=2
   Remarks:STRING=x`;
-const makeDaySheetRequest = (info: string, sheet: string) => ({
-  current: makeDaySheetIni(info, sheet, "!Site", "!Dpt"),
-  older: makeDaySheetIni(info, sheet, "~~UserSiteSaveRawValue", "~~UserDptSaveRawValue"),
-  shown: { GetDay: storedFriday, GetSiteTxt: "Site then", GetDptTxt: "Department then", GetPrecursor: "0" },
-  shownOlder: {},
+const makeDaySheetRequest = (info: string, sheet: string): Omit<StoredRequest, "model"> => ({
+  currentIni: makeDaySheetIni(info, sheet, "!Site", "!Dpt"),
+  olderIni: makeDaySheetIni(info, sheet, "~~UserSiteSaveRawValue", "~~UserDptSaveRawValue"),
+  expectedResults: { GetDay: storedFriday, GetSiteTxt: "Site then", GetDptTxt: "Department then", GetPrecursor: "0" },
+  expectedOlderResults: {},
 });
 
 export const storedSheetRequests: Record<string, StoredRequest> = {
@@ -40,14 +40,19 @@ export const storedSheetRequests: Record<string, StoredRequest> = {
   "free statistics": { model: CWftFreeCheckAttend, ...makeDaySheetRequest("Statistics Info", "Statistics Sheet") },
   "batch overtime": {
     model: CWftBatchOtInfo,
-    current: batchOvertimeIni,
-    older: batchOvertimeIni,
-    shown: { GetDate: storedFriday, GetReason: "inventory", IsOTSheetUseMAType: true, IsOTSheetUsePresentType: false },
-    shownOlder: {},
+    currentIni: batchOvertimeIni,
+    olderIni: batchOvertimeIni,
+    expectedResults: {
+      GetDate: storedFriday,
+      GetReason: "inventory",
+      IsOTSheetUseMAType: true,
+      IsOTSheetUsePresentType: false,
+    },
+    expectedOlderResults: {},
   },
   "simplified attendance": {
     model: CWftSimpleCheckAttend,
-    current: `[Attend Info]
+    currentIni: `[Attend Info]
       Precursor:QWORD=0
       Employee:DWORD=2
       !Employee:STRING=Name then
@@ -59,7 +64,7 @@ export const storedSheetRequests: Record<string, StoredRequest> = {
       !StateDesc:STRING=NE
       Regular:BOOL=yes
       Remarks:STRING=traffic`,
-    older: `[Attend Info]
+    olderIni: `[Attend Info]
       Precursor:QWORD=0
       Employee:DWORD=2
       ~~Attend Info_EmployeeSaveRawValue:STRING=Name then
@@ -71,18 +76,18 @@ export const storedSheetRequests: Record<string, StoredRequest> = {
       ~~StateDesc:STRING=NE
       ~~AttendantOption:BOOL=yes
       Remarks:STRING=traffic`,
-    shown: {
+    expectedResults: {
       GetEmployee: 2,
       GetDptTxt: "Department then",
       GetBeginDay: storedFriday,
       GetEndDay: storedFriday,
       GetAttendSheetGridInfo: [["000", 2, "2024-03-01", "NE", true, "traffic"]],
     },
-    shownOlder: {},
+    expectedOlderResults: {},
   },
   "vacation adjustment": {
     model: CWftChangeVacation,
-    current: `[Vacation Info]
+    currentIni: `[Vacation Info]
       Precursor:QWORD=0
       Employee:DWORD=2
       !Employee:STRING=Name then
@@ -126,7 +131,7 @@ export const storedSheetRequests: Record<string, StoredRequest> = {
       [Compensation Info]
       Comp. Minutes:DWORD=2880
       !Comp. Minutes:STRING=2,d`,
-    older: `[Vacation Info]
+    olderIni: `[Vacation Info]
       Precursor:QWORD=0
       Employee:DWORD=2
       ~~Vacation Info_EmployeeSaveRawValue:STRING=Name then
@@ -176,7 +181,7 @@ export const storedSheetRequests: Record<string, StoredRequest> = {
       [Compensation Info]
       Comp. Minutes:DWORD=2880
       ~~Compensation Info_Comp. MinutesSaveRawValue:STRING=2`,
-    shown: {
+    expectedResults: {
       GetPrecursor: "0",
       GetEmployee: 2,
       GetDptTxt: "Department then",
@@ -222,7 +227,7 @@ export const storedSheetRequests: Record<string, StoredRequest> = {
       GetCompensationInfoCompMinutes: 2880,
       GetCompensationInfoCompMinutesSV: 2,
     },
-    shownOlder: {
+    expectedOlderResults: {
       GetVacationAdjBeforeAdjRMTxt: "one day",
       GetVacationAdjTxt: "1.5 hours more",
       GetVacationAdjResultTxt: "one day and a bit",
@@ -235,6 +240,6 @@ export const storedSheetRequests: Record<string, StoredRequest> = {
       GetLeaveInfoLeaveAdjDurationTxt: "most of a day",
     },
     // the older format lacks the length of a working day, so 0 is saved
-    writtenOlder: (line) => line.replace(/,8$/, ",0"),
+    toExpectedOlderLine: (line) => line.replace(/,8$/, ",0"),
   },
 };
