@@ -31,7 +31,7 @@ export class PositionMarkers {
     this.site = site;
   }
 
-  /** Call this when a new map is created, so that `draw` zooms to the site and the user again. */
+  /** Call this when a new map is created, so that `drawUserPosition` zooms to the site and the user again. */
   resetZoom(): void {
     this.drawCount = 0;
   }

@@ -12,7 +12,7 @@ import type { CVacationType } from "../vacation-type.ts";
 
 type WeekDaySchedule = [string, string, string, string, string];
 
-/** The same hours on the first `days` days of the week, Monday first. */
+/** The same hours on the first `workingDayCount` days of the week, Monday first. */
 const makeWeek = (workingDayCount: number, ...hours: [string, string, string, string]): WeekDaySchedule[] =>
   Array.from(
     { length: 7 },

@@ -66,7 +66,7 @@ function clearUnansweredTimes({ fields, trees, isNew }: AdjustmentForm): void {
 
 /** How holidays count according to the scheme of the picked leave. */
 class SchemeHolidayOption {
-  /** Set when the user picks the leave. In a saved request it is null until `get` has loaded it. */
+  /** Set when the user picks the leave. In a saved request it is null until `loadHolidayOption` has loaded it. */
   holidayOption: number | null = null;
   private readonly form: AdjustmentForm;
 

@@ -50,7 +50,7 @@ export const vacationAdjustment = defineWorkflow({
     const balance = new AdjustedBalance(form, () => readMinutesFromCause(form));
     const compensationField = form.fields["Compensation Info"]["Comp. Minutes"];
     const onTypeChange = () => {
-      // clear the compensation first, because `reset` computes the adjustment from it
+      // clear the compensation first, because `resetAdjustment` computes the adjustment from it
       compensationField.value = null;
       compensationField.unit = balance.unit;
       balance.resetAdjustment();
