@@ -141,23 +141,23 @@ export class AdjustedBalance {
       return;
     }
     const { minutes, dayLength } = before.value;
-    const { adjustment, result: after } = adjustRollIn(
+    const { adjustment, result: newMinutes } = adjustRollIn(
       minutes,
       this.enteredRollInMinutes,
       remaining.value.minutes,
       this.type?._bAutoBinding === true,
     );
     if (adjustment !== (rollIn.value ?? 0)) rollIn.value = adjustment;
-    result.value = { minutes: after, dayLength };
+    result.value = { minutes: newMinutes, dayLength };
   }
 
   private computeRemainingTimes(): void {
     const { "!Remaining Times": count, "!AdjTimes": times, "!AdjTimesResult": result } = this.fields;
-    const [before, entered] = [count.value ?? 0, times.value ?? 0];
-    const { adjustment, result: after } = adjustTimes(before, entered);
-    if (adjustment !== entered) times.value = adjustment;
-    result.value = count.value === null ? null : after;
-    this.fields["Remaining Times Detla"].value = toSentTimes(after);
+    const [currentTimes, enteredTimes] = [count.value ?? 0, times.value ?? 0];
+    const { adjustment, result: newTimes } = adjustTimes(currentTimes, enteredTimes);
+    if (adjustment !== enteredTimes) times.value = adjustment;
+    result.value = count.value === null ? null : newTimes;
+    this.fields["Remaining Times Detla"].value = toSentTimes(newTimes);
   }
 
   /** Runs if the section is editable. A draft shows today's balance; an approval step keeps the saved one. */
