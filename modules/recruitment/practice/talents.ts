@@ -95,7 +95,7 @@ export function makeSampleTalents(company: Company) {
     area,
     all: idsAndNames,
     add: (stName: string) => talents.add({ stName }),
-    /** Returns the talent record of an employee who applies, and creates it if needed. */
+    /** Returns the id of the talent record of an employee who applies. Creates the record if needed. */
     findOrAddTalent(person: Person): string {
       const { name: stName, department: stDepartment, site: nSite } = person;
       const id = talentIdByEmployee.get(person) ?? talents.add({ stName, stDepartment, nSite });

@@ -127,7 +127,7 @@ function bindCandidates({ fields, on, isNew }: InterviewForm) {
     chosenCandidateId = candidate.value;
   });
   return {
-    /** Updates `chosen`: after a failed load the form restores the previous candidate, who replaces a newer choice. */
+    /** Updates `chosenCandidateId`: after a failed load the form restores the previous candidate, who replaces a newer choice. */
     onPostingChange(): void {
       if (candidate.value !== "") chosenCandidateId = candidate.value;
     },
