@@ -8,9 +8,9 @@ import { FolderPanel } from "./panels/documents.ts";
 import { makeDocumentQueryFields } from "./query-fields.ts";
 import * as records from "./records.ts";
 
-const model = documentModel();
-model.mdlDocMgr = new CDocMgr();
-offerQueryFields(model.mdlDocMgr, makeDocumentQueryFields(model.GetDocTreeMgr()));
+const documentMgr = new CDocMgr();
+documentModel().mdlDocMgr = documentMgr;
+offerQueryFields(documentMgr, makeDocumentQueryFields(documentModel().GetDocTreeMgr()));
 defineView(module.name, {
   panel: () => new FolderPanel(),
   panelName: "iDocMgrPnl",

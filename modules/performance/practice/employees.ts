@@ -18,6 +18,7 @@ import {
   nextActorByState,
   rejectedCause,
   reportSteps,
+  type StateTransition,
 } from "./phases.ts";
 import {
   addRights,
@@ -38,9 +39,7 @@ const evaluationStates = HREMPCHECKSTATUS;
 const logEntryTypes = HREMPCHECK_OPERATE_TYPE;
 const readerRoles = ["employee", "manager", "second", "clerk"] as const;
 
-interface StateChange {
-  to: number;
-  log: number;
+interface StateChange extends StateTransition {
   isRejected?: boolean;
   comments?: string;
 }
@@ -109,10 +108,14 @@ export class EmployeeEvaluations {
     evaluation.WriteDWord("", "Last Hand Op. State", evaluation.ReadDWord("", "State"));
   }
 
-  private changeState(evaluation: CConfig, call: Call, { to, log, isRejected, comments }: StateChange): void {
-    this.log(evaluation, call, log, comments);
-    evaluation.WriteDWord("", "State", to);
-    if (to === evaluationStates.nPLAN_SUBMITTED) evaluation.WriteQWord("", "SubmitTime", getTimestamp());
+  private changeState(
+    evaluation: CConfig,
+    call: Call,
+    { newState, logEntryType, isRejected, comments }: StateChange,
+  ): void {
+    this.log(evaluation, call, logEntryType, comments);
+    evaluation.WriteDWord("", "State", newState);
+    if (newState === evaluationStates.nPLAN_SUBMITTED) evaluation.WriteQWord("", "SubmitTime", getTimestamp());
     this.updateTodo(evaluation, call, isRejected);
   }
 
@@ -138,8 +141,8 @@ export class EmployeeEvaluations {
   private runStep(call: Call, step: EvaluationStep, isFinal: boolean): void {
     const isRejected = isFinal && call.body.ReadDWord("", "Result") !== 0;
     this.edit(call, (evaluation) => {
-      requireState(evaluation, [step.at]);
-      requireRole(evaluation, call, [step.who], employeeRight);
+      requireState(evaluation, [step.state]);
+      requireRole(evaluation, call, [step.role], employeeRight);
       if (!isRejected) step.write?.(evaluation, call.body);
       if (!isFinal) return;
       if (!isRejected) step.check?.(evaluation, this.companyOptions);
@@ -209,12 +212,13 @@ export class EmployeeEvaluations {
       },
       [`PUT ${apiPath}/BackToState`]: (call) =>
         this.editAsClerk(call, (evaluation) => {
-          const to = call.body.ReadDWord("", "State");
-          const isEarlierPhase = phaseOf(to) > 0 && phaseOf(to) < phaseOf(evaluation.ReadDWord("", "State"));
-          if (!isEarlierPhase) throw new Refusal("err.pe.out_of_turn", String(to));
+          const newState = call.body.ReadDWord("", "State");
+          const isEarlierPhase =
+            phaseOf(newState) > 0 && phaseOf(newState) < phaseOf(evaluation.ReadDWord("", "State"));
+          if (!isEarlierPhase) throw new Refusal("err.pe.out_of_turn", String(newState));
           this.changeState(evaluation, call, {
-            to,
-            log: logEntryTypes.nCHANGE_STATE,
+            newState,
+            logEntryType: logEntryTypes.nCHANGE_STATE,
             comments: call.body.ReadString("", "Comments"),
           });
         }),
@@ -223,8 +227,8 @@ export class EmployeeEvaluations {
           if (evaluation.ReadDWord("", "State") === evaluationStates.nCLOSED) throw new Refusal("err.pe.out_of_turn");
           const comments = call.body.ReadString("", "Comments");
           this.changeState(evaluation, call, {
-            to: evaluationStates.nCLOSED,
-            log: logEntryTypes.nCLOSE_PROC,
+            newState: evaluationStates.nCLOSED,
+            logEntryType: logEntryTypes.nCLOSE_PROC,
             comments,
           });
         }),

@@ -26,17 +26,17 @@ const logEntryTypes = HREMPCHECK_OPERATE_TYPE;
 
 interface GoalOperation {
   /** Phases in which the operation is allowed. */
-  when: readonly ("planning" | "ongoing")[];
-  who: readonly EvaluationRole[];
-  log?: number;
+  phases: readonly ("planning" | "ongoing")[];
+  roles: readonly EvaluationRole[];
+  logEntryType?: number;
   /** `target` is the goal or plan that the call names. */
   run(evaluation: CConfig, target: CConfig, body: CConfig): unknown;
 }
 
-const planningRules = { when: ["planning"], who: ["employee", "manager"] } as const;
-const anytimeRules = { when: ["planning", "ongoing"], who: ["employee", "manager"] } as const;
-const managerRules = { when: ["ongoing"], who: ["manager"] } as const;
-const ongoingRules = { when: ["ongoing"], who: ["employee", "manager"] } as const;
+const planningRules = { phases: ["planning"], roles: ["employee", "manager"] } as const;
+const anytimeRules = { phases: ["planning", "ongoing"], roles: ["employee", "manager"] } as const;
+const managerRules = { phases: ["ongoing"], roles: ["manager"] } as const;
+const ongoingRules = { phases: ["ongoing"], roles: ["employee", "manager"] } as const;
 
 const makeStateSetter = (name: string, state: number) => (_: CConfig, target: CConfig) =>
   target.WriteDWord("", name, state);
@@ -101,36 +101,52 @@ const goalOperations: Record<string, GoalOperation> = {
   "DELETE RemoveGoal": { ...planningRules, run: removeGoal },
   "PUT ChangeGoalManager": {
     ...managerRules,
-    log: logEntryTypes.nCHANGE_GOAL_MGR,
+    logEntryType: logEntryTypes.nCHANGE_GOAL_MGR,
     run: makeNumberCopier("Manager", "NewMgrUid"),
   },
-  "PUT CloseGoal": { ...managerRules, log: logEntryTypes.nCLOSE_GOAL, run: makeStateSetter("State", CLOSED) },
-  "PUT ReOpenGoal": { ...managerRules, log: logEntryTypes.nREOPEN_GOAL, run: makeStateSetter("State", ONGOING) },
-  "POST CreateProject": { ...anytimeRules, log: logEntryTypes.nCREATE_PROJ, run: makePlanCreator("Project") },
-  "POST CreateRoutine": { ...anytimeRules, log: logEntryTypes.nCREATE_ROUT, run: makePlanCreator("Routine") },
+  "PUT CloseGoal": { ...managerRules, logEntryType: logEntryTypes.nCLOSE_GOAL, run: makeStateSetter("State", CLOSED) },
+  "PUT ReOpenGoal": {
+    ...managerRules,
+    logEntryType: logEntryTypes.nREOPEN_GOAL,
+    run: makeStateSetter("State", ONGOING),
+  },
+  "POST CreateProject": { ...anytimeRules, logEntryType: logEntryTypes.nCREATE_PROJ, run: makePlanCreator("Project") },
+  "POST CreateRoutine": { ...anytimeRules, logEntryType: logEntryTypes.nCREATE_ROUT, run: makePlanCreator("Routine") },
 };
 
 const planOperations: Record<string, GoalOperation> = {
   "PUT SaveProject": { ...planningRules, run: makePlanCopier("Project") },
   "PUT SaveRoutine": { ...planningRules, run: makePlanCopier("Routine") },
-  "PUT ChangeProject": { ...managerRules, log: logEntryTypes.nCHANGE_PROJ, run: makeSectionCopier("Project") },
+  "PUT ChangeProject": { ...managerRules, logEntryType: logEntryTypes.nCHANGE_PROJ, run: makeSectionCopier("Project") },
   "PUT ChangeProjectManager": {
     ...managerRules,
-    log: logEntryTypes.nCHANGE_PROJ_MGR,
+    logEntryType: logEntryTypes.nCHANGE_PROJ_MGR,
     run: makeNumberCopier("PM", "NewMgrUid"),
   },
   "PUT CloseProject": {
     ...ongoingRules,
-    log: logEntryTypes.nCLOSE_PROJ,
+    logEntryType: logEntryTypes.nCLOSE_PROJ,
     run(evaluation, plan, body) {
       makeSectionCopier("Project")(evaluation, plan, body);
       plan.WriteDWord("", "_State", CLOSED);
     },
   },
-  "PUT ReOpenProject": { ...managerRules, log: logEntryTypes.nREOPEN_PROJ, run: makeStateSetter("_State", ONGOING) },
+  "PUT ReOpenProject": {
+    ...managerRules,
+    logEntryType: logEntryTypes.nREOPEN_PROJ,
+    run: makeStateSetter("_State", ONGOING),
+  },
   "PUT RateProject": { ...managerRules, run: makeNumberCopier("_Rating", "Quality") },
-  "POST CloseRoutine": { ...managerRules, log: logEntryTypes.nCLOSE_ROUT, run: makeStateSetter("_State", CLOSED) },
-  "POST ReOpenRoutine": { ...managerRules, log: logEntryTypes.nREOPEN_ROUT, run: makeStateSetter("_State", ONGOING) },
+  "POST CloseRoutine": {
+    ...managerRules,
+    logEntryType: logEntryTypes.nCLOSE_ROUT,
+    run: makeStateSetter("_State", CLOSED),
+  },
+  "POST ReOpenRoutine": {
+    ...managerRules,
+    logEntryType: logEntryTypes.nREOPEN_ROUT,
+    run: makeStateSetter("_State", ONGOING),
+  },
   "POST ResetRoutineOverwriteMode": {
     ...managerRules,
     run: (_, plan, body) => plan.WriteBool("", "_OverwriteMode", body.ReadBool("", "Overwrite")),
@@ -162,10 +178,10 @@ function findRequestedPlan(evaluation: CConfig, body: CConfig): CConfig {
   return evaluation.ObtainSubkey(path);
 }
 
-function requireAllowedPhase(evaluation: CConfig, { when }: GoalOperation): void {
+function requireAllowedPhase(evaluation: CConfig, { phases }: GoalOperation): void {
   const isPlanning = evaluation.ReadDWord("", "State") === HREMPCHECKSTATUS.nPLANING;
   const currentPhase = isPlanning ? "planning" : isOngoing(evaluation) ? "ongoing" : undefined;
-  if (!currentPhase || !when.includes(currentPhase))
+  if (!currentPhase || !phases.includes(currentPhase))
     throw new Refusal("err.pe.out_of_turn", String(evaluation.ReadDWord("", "State")));
 }
 
@@ -195,11 +211,12 @@ export function makeGoalHandlers(path: string, evaluations: EvaluationStore): Ar
         (call: Call) => {
           let response: CConfig | undefined;
           evaluations.edit(call, (evaluation) => {
-            requireRole(evaluation, call, operation.who, employeeRight);
+            requireRole(evaluation, call, operation.roles, employeeRight);
             requireAllowedPhase(evaluation, operation);
             const result = operation.run(evaluation, find(evaluation, call.body), call.body);
             if (result instanceof CConfig) response = result;
-            if (operation.log !== undefined && isOngoing(evaluation)) evaluations.log(evaluation, call, operation.log);
+            if (operation.logEntryType !== undefined && isOngoing(evaluation))
+              evaluations.log(evaluation, call, operation.logEntryType);
           });
           return response;
         },

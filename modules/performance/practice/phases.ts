@@ -8,13 +8,13 @@ import type { EvaluationRole } from "./stored-evaluations.ts";
 const evaluationStates = HREMPCHECKSTATUS;
 const logEntryTypes = HREMPCHECK_OPERATE_TYPE;
 
-interface StateTransition {
-  to: number;
-  log: number;
+export interface StateTransition {
+  newState: number;
+  logEntryType: number;
 }
 export interface EvaluationStep {
-  at: number;
-  who: EvaluationRole;
+  state: number;
+  role: EvaluationRole;
   write?(evaluation: CConfig, body: CConfig): void;
   approved?: StateTransition;
   rejected?: StateTransition;
@@ -81,71 +81,71 @@ function startGoals(evaluation: CConfig): void {
 
 export const decisionSteps: Record<string, EvaluationStep> = {
   SubmitPlan: {
-    at: evaluationStates.nPLANING,
-    who: "employee",
+    state: evaluationStates.nPLANING,
+    role: "employee",
     check: requireCompletePlan,
-    approved: { to: evaluationStates.nPLAN_SUBMITTED, log: logEntryTypes.nSUBMIT_PLAN },
+    approved: { newState: evaluationStates.nPLAN_SUBMITTED, logEntryType: logEntryTypes.nSUBMIT_PLAN },
   },
   ApprovePlan: {
-    at: evaluationStates.nPLAN_SUBMITTED,
-    who: "manager",
-    approved: { to: evaluationStates.nPLAN_REEXAMINING, log: logEntryTypes.nAPPROVE_PLAN },
-    rejected: { to: evaluationStates.nPLANING, log: logEntryTypes.nREJECT_PLAN },
+    state: evaluationStates.nPLAN_SUBMITTED,
+    role: "manager",
+    approved: { newState: evaluationStates.nPLAN_REEXAMINING, logEntryType: logEntryTypes.nAPPROVE_PLAN },
+    rejected: { newState: evaluationStates.nPLANING, logEntryType: logEntryTypes.nREJECT_PLAN },
   },
   ReexamPlan: {
-    at: evaluationStates.nPLAN_REEXAMINING,
-    who: "second",
+    state: evaluationStates.nPLAN_REEXAMINING,
+    role: "second",
     write: startGoals,
-    approved: { to: evaluationStates.nFIRST_HALF, log: logEntryTypes.nREEXAM_PLAN },
-    rejected: { to: evaluationStates.nPLANING, log: logEntryTypes.nREJECT_PLAN_REEXAM },
+    approved: { newState: evaluationStates.nFIRST_HALF, logEntryType: logEntryTypes.nREEXAM_PLAN },
+    rejected: { newState: evaluationStates.nPLANING, logEntryType: logEntryTypes.nREJECT_PLAN_REEXAM },
   },
   ApproveFinal: {
-    at: evaluationStates.nFINAL_SUBMITTED,
-    who: "second",
+    state: evaluationStates.nFINAL_SUBMITTED,
+    role: "second",
     write: adjustGrade,
-    approved: { to: evaluationStates.nFINAL_CONFIRM, log: logEntryTypes.nAPRROVE_FINAL },
-    rejected: { to: evaluationStates.nFINAL_MGR, log: logEntryTypes.nREJECT_FINAL },
+    approved: { newState: evaluationStates.nFINAL_CONFIRM, logEntryType: logEntryTypes.nAPRROVE_FINAL },
+    rejected: { newState: evaluationStates.nFINAL_MGR, logEntryType: logEntryTypes.nREJECT_FINAL },
   },
   DoHrConfirmation: {
-    at: evaluationStates.nHR_CONFIRM,
-    who: "clerk",
-    approved: { to: evaluationStates.nCLOSED, log: logEntryTypes.nCONFIRM_HR },
+    state: evaluationStates.nHR_CONFIRM,
+    role: "clerk",
+    approved: { newState: evaluationStates.nCLOSED, logEntryType: logEntryTypes.nCONFIRM_HR },
   },
 };
 
 /** Steps with a draft that can be saved before it is submitted. */
 export const reportSteps: Record<string, EvaluationStep & { approved: StateTransition }> = {
   MidtermSelfAsse: {
-    at: evaluationStates.nMIDTERM_SELF,
-    who: "employee",
+    state: evaluationStates.nMIDTERM_SELF,
+    role: "employee",
     write: makeReportWriter("Midterm", "Self-assessment"),
-    approved: { to: evaluationStates.nMIDTERM_MGR, log: logEntryTypes.nSUBMIT_MIDTERM_SELF },
+    approved: { newState: evaluationStates.nMIDTERM_MGR, logEntryType: logEntryTypes.nSUBMIT_MIDTERM_SELF },
   },
   MidtermMgrEval: {
-    at: evaluationStates.nMIDTERM_MGR,
-    who: "manager",
+    state: evaluationStates.nMIDTERM_MGR,
+    role: "manager",
     write: makeReportWriter("Midterm", "Manager Evaluation"),
-    approved: { to: evaluationStates.nSECOND_HALF, log: logEntryTypes.nSUBMIT_MIDTERM_MGR },
+    approved: { newState: evaluationStates.nSECOND_HALF, logEntryType: logEntryTypes.nSUBMIT_MIDTERM_MGR },
   },
   FinalSelfAsse: {
-    at: evaluationStates.nFINAL_SELF,
-    who: "employee",
+    state: evaluationStates.nFINAL_SELF,
+    role: "employee",
     write: makeReportWriter("Final", "Self-assessment"),
     check: requireClosedProjects,
-    approved: { to: evaluationStates.nFINAL_MGR, log: logEntryTypes.nSUBMIT_FINAL_SELF },
+    approved: { newState: evaluationStates.nFINAL_MGR, logEntryType: logEntryTypes.nSUBMIT_FINAL_SELF },
   },
   FinalMgrEval: {
-    at: evaluationStates.nFINAL_MGR,
-    who: "manager",
+    state: evaluationStates.nFINAL_MGR,
+    role: "manager",
     write: writeManagerEvaluation,
     check: requireAllowedAdjustment,
-    approved: { to: evaluationStates.nFINAL_SUBMITTED, log: logEntryTypes.nSUBMIT_FINAL_MGR },
+    approved: { newState: evaluationStates.nFINAL_SUBMITTED, logEntryType: logEntryTypes.nSUBMIT_FINAL_MGR },
   },
   FinalConfirm: {
-    at: evaluationStates.nFINAL_CONFIRM,
-    who: "employee",
+    state: evaluationStates.nFINAL_CONFIRM,
+    role: "employee",
     write: (evaluation, body) => evaluation.Import("Final", body.ObtainSubkeyIfExist("Confirm")),
-    approved: { to: evaluationStates.nHR_CONFIRM, log: logEntryTypes.nCONFIRM_FINAL },
+    approved: { newState: evaluationStates.nHR_CONFIRM, logEntryType: logEntryTypes.nCONFIRM_FINAL },
   },
 };
 
@@ -158,7 +158,7 @@ export function findCurrentState(state: number, periodState: number): number {
 /** The person who acts next in each state, and the cause in their to-do: 1 submit, 2 edit, 3 approve. */
 export const nextActorByState: Record<
   number,
-  readonly [who: Exclude<EvaluationRole, "head" | "creator">, cause: number]
+  readonly [role: Exclude<EvaluationRole, "head" | "creator">, cause: number]
 > = {
   [evaluationStates.nPLANING]: ["employee", 1],
   [evaluationStates.nPLAN_SUBMITTED]: ["manager", 3],
