@@ -7,12 +7,12 @@ import type { CHRCMNModelMgr } from "./model-mgr.ts";
 const listGradeOperators = () =>
   [0, 1, 4, 5, 2, 3].map((code, index) => [lpk("hr_cmn.qjob.grade_oper", null, index), code] as const);
 
-const makeRevisionField = (id: number, index: number, more: Partial<QueryField> = {}): QueryField => ({
+const makeRevisionField = (id: number, index: number, options: Partial<QueryField> = {}): QueryField => ({
   id,
   title: ["revisions.query.fields", index],
   operators: "comparison",
   editor: dateTimeEditor,
-  ...more,
+  ...options,
 });
 const firstRevisionFieldId = 0x1000;
 

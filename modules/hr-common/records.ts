@@ -47,7 +47,7 @@ export class CJobPosition extends withRights(
     gOthersList: makeDutiesColumn("Others"),
     gCmpMdlList: rows("CmpMdl", [key(), dword("ID"), dword("Lv")], 3),
     /** Data that other modules store with a job. */
-    cfgExt: sentIf(subtree("Ext."), (kept) => !kept.IsEmpty()),
+    cfgExt: sentIf(subtree("Ext."), (extensionTree) => !extensionTree.IsEmpty()),
   }),
   {
     JobPositionBasic: "#hr.jobpos.basic.",

@@ -42,13 +42,13 @@ export class CStaffingModelMgr extends TablesMgr {
     ["hr_stf.err.set.ep.loadcfg", this.mdlExamMgr.RetriveList],
   ]);
 
-  override reuseStartupResponse(start?: StartTables): this {
+  override reuseStartupResponse(startTables?: StartTables): this {
     const permissions = models().GetAppMgr().PermInfoPropForApp();
     const { mdlExamMgr, mdlTalentMgr, mdlJobPostingMgr, mdlTalProMgr } = this;
     for (const manager of [mdlExamMgr, mdlTalentMgr, mdlJobPostingMgr, mdlTalProMgr]) manager.SetPermInfo(permissions);
     const [postings, talents] = [makePostingFields(), makeTalentFields(this)];
     offerQueryFields(mdlJobPostingMgr, postings.basic, postings.advanced);
     offerQueryFields(mdlTalentMgr, talents.basic, talents.advanced);
-    return super.reuseStartupResponse(start);
+    return super.reuseStartupResponse(startTables);
   }
 }

@@ -14,7 +14,7 @@ export const departmentSection = "#dpt.hr.stf.";
 export const departmentColumns = {
   iHrStf: mapColumn(
     section(departmentSection, { nHireCount: signed("Hire Count"), stRemarks: text("Remarks") }),
-    (stored): HireQuota => ({ ...stored, bEnableHireCount: stored.nHireCount !== unplannedHireCount }),
+    (storedQuota): HireQuota => ({ ...storedQuota, bEnableHireCount: storedQuota.nHireCount !== unplannedHireCount }),
     ({ nHireCount, stRemarks, bEnableHireCount }) => ({
       nHireCount: bEnableHireCount ? nHireCount : unplannedHireCount,
       stRemarks,

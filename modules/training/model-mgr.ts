@@ -43,13 +43,13 @@ export class CTrnModelMgr extends TablesMgr {
     "err.tq.bmod.model_init",
   );
 
-  override reuseStartupResponse(start?: StartTables): this {
+  override reuseStartupResponse(startTables?: StartTables): this {
     const permissions = models().GetAppMgr().PermInfoPropForApp();
     const { mdlTrnOrgMgr, mdlCourceMgr, mdlTeacherMgr, mdlLessonMgr } = this;
     for (const manager of [mdlTrnOrgMgr, mdlCourceMgr, mdlTeacherMgr, mdlLessonMgr]) manager.SetPermInfo(permissions);
     offerCourseFields(this);
     offerLessonFields(this);
     offerTeacherFields(this);
-    return super.reuseStartupResponse(start);
+    return super.reuseStartupResponse(startTables);
   }
 }

@@ -14,9 +14,13 @@ function makeSection(sequence: number, type: 0 | 1, fields: Record<string, Colum
   return { Type: ["dword", type], Sequence: ["text", String(sequence)], ...Object.fromEntries(numberedFields) };
 }
 
-const makeField = (Value: ColumnValue, scripts: Record<string, string> = {}, rest: ColumnTree = {}): ColumnTree => ({
-  Value,
-  ...rest,
+const makeField = (
+  value: ColumnValue,
+  scripts: Record<string, string> = {},
+  otherColumns: ColumnTree = {},
+): ColumnTree => ({
+  Value: value,
+  ...otherColumns,
   Processors: Object.fromEntries(Object.entries(scripts).map(([name, script]) => [name, ["text", script]])),
 });
 const makeEditorScript = (kind: string): Record<string, string> => ({ "New Editor": `() => ({ kind: "${kind}" })` });

@@ -54,12 +54,12 @@ export function addContract(company: Company, person: Person, contract: Partial<
 export function endEmployment(
   company: Company,
   person: Person,
-  exit: Partial<ExitRow>,
+  exitRow: Partial<ExitRow>,
   status: number,
   push: Push,
 ): void {
   const { gExitList } = userSections;
-  writeColumns({ gExitList }, person.ext, { gExitList: [...gExitList.read(person.ext, ""), exit] }, true);
+  writeColumns({ gExitList }, person.ext, { gExitList: [...gExitList.read(person.ext, ""), exitRow] }, true);
   if (person.account) person.account.digest = "";
   for (const group of company.groups) if (group.manager === person.id) group.manager = company.managerOf(person);
   setStatus(company, person, status, push);

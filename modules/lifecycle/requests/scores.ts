@@ -3,12 +3,12 @@ import { choice, type Field, type FieldType, languageChoices } from "#forms";
 import { makeBooleanChoices } from "./snapshot-fields.ts";
 
 /** Field for the manager's proposal. The initial value is true, which is in favour of the employee. */
-export const makeProposalField = (label: string, texts: string): FieldType<Field<boolean | null>> =>
+export const makeProposalField = (label: string, textsKey: string): FieldType<Field<boolean | null>> =>
   choice("bool", label, {
     required: true,
     optionalColumn: true,
     start: () => true,
-    choices: makeBooleanChoices(texts, true),
+    choices: makeBooleanChoices(textsKey, true),
   });
 
 const criteria = ["Performance", "Attitude", "Knowledge", "Skill", "Disciplined"] as const;

@@ -126,10 +126,17 @@ function appointmentDayOf(person: Person): string {
 
 function bindCurrentState(form: TransferForm): void {
   const { fields, models } = form;
-  const { Precursor, Interview, UID, "!bIsMgr": isManager, "!AppointmentDay": appointed, ...other } = fields.Employee;
+  const {
+    Precursor,
+    Interview,
+    UID,
+    "!bIsMgr": isManager,
+    "!AppointmentDay": appointmentDay,
+    ...other
+  } = fields.Employee;
   const userMgr = models.GetUserMgr();
   const fieldsFromRecord = [
-    appointed,
+    appointmentDay,
     other["!UserType"],
     other["!Status"],
     other["!HireDate"],
@@ -153,7 +160,7 @@ function bindCurrentState(form: TransferForm): void {
     async fill(person, isSaved, ask) {
       fillEmptyDetails(fields.Employee, person);
       if (!isSaved || !hasSavedDetails) isManager.value = userMgr.GetGroupManagerId(person.stDepartment) === person.nId;
-      appointed.value = appointmentDayOf(person);
+      appointmentDay.value = appointmentDayOf(person);
       if (person.stDepartment === "") return;
       // third-party modules expect the employee's department to be the current one
       await ask(userMgr.GetGroupById(person.stDepartment), "err.basic.dpt.loadcfg");

@@ -7,7 +7,7 @@ import { noPush } from "../../../server/todos.ts";
 import { values } from "../../../server/trees.ts";
 import type { PracticePostings } from "./postings.ts";
 
-const [hr, manager] = [3, 2];
+const [hrUserId, managerId] = [3, 2];
 
 export function seedRequests(
   company: Company,
@@ -22,7 +22,7 @@ export function seedRequests(
     "Hire Count": 1,
     Reason: say("新产品线|New product line"),
   };
-  const approvedRequisition = { scheme: requisition, applicant: manager, state: State.approved, days: 40 };
+  const approvedRequisition = { scheme: requisition, applicant: managerId, state: State.approved, days: 40 };
   const { id } = requests.seed({ ...approvedRequisition, form: { "Job Requstion": requestedJob } });
   const posting = postings.successorOf(id);
 
@@ -43,9 +43,9 @@ export function seedRequests(
     };
     const form = {
       "Interview Info": { ...postingAndCandidate, ...workplace, ...jobData },
-      "Special Interviewer": { "01": manager },
+      "Special Interviewer": { "01": managerId },
     };
-    const request = requests.seed({ scheme: interview, applicant: hr, state: State.submitted, days, form });
+    const request = requests.seed({ scheme: interview, applicant: hrUserId, state: State.submitted, days, form });
     const interviewResult = {
       "Interview Record": { Score: 4.5, Remarks: say("基础扎实|Solid knowledge") },
       "Final Decision": { Hire: true },
@@ -82,7 +82,7 @@ export function seedRequests(
   const employmentTerms = { "Cost Center": 3, Branch: "1", Employer: "1", Type: 1, Status: 0 };
   const hireRequest = requests.seed({
     scheme: hire,
-    applicant: hr,
+    applicant: hrUserId,
     state: State.approved,
     days: 5,
     form: {

@@ -45,8 +45,8 @@ interface Interviewer {
 }
 
 /** Returns the interviewers by step: "02" for the third step. */
-export function readInterviewers(chosen: object): Record<string, Interviewer> {
-  const pickers = Object.entries(chosen as Record<string, Field<number | null>>);
+export function readInterviewers(pickersByStep: object): Record<string, Interviewer> {
+  const pickers = Object.entries(pickersByStep as Record<string, Field<number | null>>);
   const interviewers = pickers.map(([stSeq, { value, text }]): [string, Interviewer] => {
     return [stSeq, { stSeq, nValue: value ?? 0, stSRVName: `!ItemValue${stSeq}`, stValueSRV: text }];
   });

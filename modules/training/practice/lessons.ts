@@ -114,7 +114,10 @@ export function makeLessonCalls(lessons: LessonList, evaluations: Evaluations): 
   return {
     ...lessons.area,
     ...Object.fromEntries(
-      Object.entries(stateChanges).map(([name, move]) => [`POST ${lessonPath}/${name}`, makeStateChangeHandler(move)]),
+      Object.entries(stateChanges).map(([name, stateChange]) => [
+        `POST ${lessonPath}/${name}`,
+        makeStateChangeHandler(stateChange),
+      ]),
     ),
     [`POST ${lessonPath}/Get`]: async (call) => {
       const tree = (await lessons.area[`POST ${lessonPath}/Get`]!(call)) as CConfig;

@@ -11,17 +11,17 @@ import {
 import type { CTrnModelMgr } from "../model-mgr.ts";
 import { hoursToMinutes } from "./hours-to-minutes.ts";
 
-const makeLessonField = (id: number, index: number, more: Partial<QueryField> = {}): QueryField => ({
+const makeLessonField = (id: number, index: number, options: Partial<QueryField> = {}): QueryField => ({
   id,
   title: ["hr_trn.qcm.rec.fields", index],
-  ...more,
+  ...options,
 });
-const makeRevisionField = (id: string, index: number, more: Partial<QueryField> = {}): QueryField => ({
+const makeRevisionField = (id: string, index: number, options: Partial<QueryField> = {}): QueryField => ({
   id,
   title: ["revisions.query.fields", index],
   operators: "comparison",
   editor: dateTimeEditor,
-  ...more,
+  ...options,
 });
 const timeField = { operators: "comparison", editor: dateTimeEditor } as const;
 const numberField = { operators: "comparison", editor: numberEditor() } as const;

@@ -17,10 +17,10 @@ const numberField = { operators: "comparison", editor: numberEditor() } as const
 const equalityField = { operators: "equality" } as const;
 
 const titleKeyOf = (name: string): string => `hr_trn.qles.field.${name}`;
-const makeAdvancedField = (id: string, name: string, more: Partial<QueryField> = {}): QueryField => ({
+const makeAdvancedField = (id: string, name: string, options: Partial<QueryField> = {}): QueryField => ({
   id,
   title: titleKeyOf(name),
-  ...more,
+  ...options,
 });
 
 const makeBasicFields = (trainingModel: CTrnModelMgr) =>
