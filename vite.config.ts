@@ -13,8 +13,10 @@ import { wasmLoopLimit } from "./scripts/wasm-loop-limit.ts";
 
 /** The modules of this build, with the request that each needs at start-up: the page sends it before the module's script has loaded. */
 function ownModules(): Record<string, string> {
-  const modules = readdirSync("modules").map((folder) => {
-    const { name, prefetch = "" } = JSON.parse(readFileSync(`modules/${folder}/module.json`, "utf8"));
+  const roots = process.argv.includes("--samples") ? ["modules", "e2e/modules"] : ["modules"];
+  const folders = roots.flatMap((root) => readdirSync(root).map((name) => `${root}/${name}`));
+  const modules = folders.map((folder) => {
+    const { name, prefetch = "" } = JSON.parse(readFileSync(`${folder}/module.json`, "utf8"));
     return [name, prefetch];
   });
   return Object.fromEntries(modules);

@@ -63,21 +63,16 @@ it("a view that is opened at once has its final styles before Vant's other style
   expect(await stylesOf(page, ".request-view")).toEqual(before);
 });
 
-it("the prefetch and the scripts request texts and modules by the same address, which contains the build's id", async () => {
+it("texts and modules are requested once, although both the prefetch and the scripts need them", async () => {
   const { page } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
-  const versions: string[] = [];
   const requested: string[] = [];
   page.on("request", (request) => {
     const { pathname, searchParams } = new URL(request.url());
-    if (!searchParams.has("ver") || request.resourceType() === "script") return;
-    requested.push(pathname);
-    versions.push(searchParams.get("ver")!);
+    if (searchParams.has("ver") && request.resourceType() !== "script") requested.push(pathname);
   });
   await page.goto(`${phones.server.url}/mobile/main.html`);
   await page.waitForSelector("#idListRequestAndApproval");
-  const id = await page.evaluate("buildId");
-  expect(versions.filter((version) => !version.endsWith(`-${id}`))).toEqual([]);
-  expect(requested.sort()).toEqual(["/GatherFiles", "/lpk/en/main.json"]);
+  expect(requested.sort()).toEqual(["/GatherFiles", `/lpk/en/main-${await page.evaluate("buildId")}.json`]);
 });
 
 it("the requests of modules are prefetched before the account is known; a changed language or user does no harm", async () => {

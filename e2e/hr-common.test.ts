@@ -1,4 +1,4 @@
-import { appendFile, cp, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { appendFile, cp, mkdtemp, readdir, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, it } from "vitest";
@@ -62,7 +62,8 @@ it("two approvers of an appeal fill in different sections, and the employee sees
 
 it("the client works after a module was updated, broken, left without texts or removed", async () => {
   const folder = join(root, "DRes/Plugin/BMOD - HR Common");
-  const entry = join(folder, "fend/mobile/js/module.js");
+  const scripts = join(folder, "fend/mobile/js");
+  const entry = join(scripts, (await readdir(scripts)).find((name) => name.startsWith("module-"))!);
   await appendFile(entry, ";document.documentElement.dataset.updated = 'yes';");
   const updated = await open("employee");
   expect(await updated.evaluate(() => document.documentElement.dataset.updated)).toBe("yes");

@@ -249,7 +249,7 @@ it("a discussion that failed to load is retried automatically, and by a button",
 
 it("the login page retries loading its texts, and shows them in the user's language", async () => {
   const { page } = await phones.openPhone({ locale: "zh-CN", path: "/mobile/settings.json" });
-  const texts = /login\.json/;
+  const texts = /\/login-\w+\.json/;
   await page.route(texts, (route) => route.fulfill({ status: 404, body: "404 page not found" }));
   await page.goto(`${phones.server.url}/mobile/login.html`);
   await page.fill("#idLoginUserName", "kim");
@@ -287,7 +287,7 @@ it.each([
 it("the main list loads soon, although some connections are dead", async () => {
   const { page } = await phones.openPhone(start);
   const dead = new Set<string>();
-  await page.route(/Self\/Get|GatherFiles|main\.json/, (route) => {
+  await page.route(/Self\/Get|GatherFiles|lpk\/en\/main-/, (route) => {
     const { pathname } = new URL(route.request().url());
     if (dead.has(pathname)) return route.continue();
     dead.add(pathname);

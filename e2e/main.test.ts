@@ -223,7 +223,7 @@ describe("the main page", () => {
     phone = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
     const { page } = phone;
     // twice, because the prefetch and the start request this file
-    phones.server.faults.add({ path: "/lpk/en/main.json", status: 503, times: 2 });
+    phones.server.faults.add({ path: "/lpk/en/main-", status: 503, times: 2 });
     await page.goto(`${phones.server.url}/mobile/main.html`);
     await page.waitForSelector(".message-box >> text=503");
     await page.click(".message-box button.main");

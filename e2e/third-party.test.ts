@@ -50,7 +50,7 @@ it("a third-party module finds its globals at the start: its row, tasks and taps
   });
   await expect.poll(() => page.evaluate("globalThis.plainFile")).toContain("to_id=1&");
   // the browser logs the 404 for the entry file that only our own modules have
-  expect(phones.complaints().filter((one) => !one.includes("E2E%20Plain/fend/mobile/js/module.js"))).toEqual([]);
+  expect(phones.complaints()).toEqual([]);
 });
 
 it("opening a request waits for the scripts that register its type", async () => {

@@ -4,6 +4,8 @@ import { cp, readdir, readFile, writeFile } from "node:fs/promises";
 import { dirname, join, resolve, sep } from "node:path";
 import vue from "@vitejs/plugin-vue";
 import { build, type Plugin } from "vite";
+import { withBuildId } from "../src/app/build-files.ts";
+import { buildIdPlaceholder } from "./build-id.ts";
 import { readPackFolder, writePack } from "./language-packs.ts";
 
 /** Imports that the page provides, with the names of its globals. */
@@ -70,6 +72,11 @@ const entryInFunction = (module: string): Plugin => ({
   },
 });
 
+const inThisBuild = (path: string): string => withBuildId(path, buildIdPlaceholder);
+
+/** Content of `entry.js`, which pages run for modules that they don't know. */
+const emptyEntry = "// This module is part of another build than the page, so the page does without it.\n";
+
 async function buildScript(
   folder: string,
   source: string,
@@ -87,7 +94,7 @@ async function buildScript(
       outDir: target,
       emptyOutDir: false,
       target: "es2022",
-      lib: { entry: join(folder, source), name: "businessModule", formats: ["iife"], fileName: () => `${name}.js` },
+      lib: { entry: join(folder, source), name: "businessModule", formats: ["iife"], fileName: () => inThisBuild(`${name}.js`) },
       rolldownOptions: {
         external: Object.keys(shared),
         // every log message fails the build, and this one appears on a slow machine
@@ -115,9 +122,11 @@ export async function buildModule(folder: string, out: string): Promise<void> {
   if (view) await buildScript(folder, "view.ts", join(target, "mobile/js/view"), view);
   for (const locale of await readdir(join(folder, "lpk"))) {
     const [pack, place] = [await readPackFolder(join(folder, "lpk", locale)), join(target, "lpk", locale)];
+    // third-party code reads this file
     await writePack(join(place, "main.json"), pack);
-    await writeFile(join(place, "main.js"), passToPage(name, "texts", JSON.stringify(pack)));
+    await writeFile(join(place, inThisBuild("main.js")), passToPage(name, "texts", JSON.stringify(pack)));
   }
+  await writeFile(join(target, "mobile/js/entry.js"), emptyEntry);
   await copy(join(folder, "config"), join(target, "config"));
 }
 

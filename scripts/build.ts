@@ -4,7 +4,7 @@ import { dirname, resolve } from "node:path";
 import { build } from "vite";
 import { pagePolicy } from "../server/page-policy.ts";
 import type { Settings } from "../src/app/settings.ts";
-import { insertBuildId } from "./build-id.ts";
+import { buildIdOf, insertBuildId, nameFiles } from "./build-id.ts";
 import { buildModules } from "./build-modules.ts";
 import { copyAboutTexts, readCompanySettings } from "./company-settings.ts";
 import { keepPreviousChunks } from "./keep-previous-chunks.ts";
@@ -40,7 +40,9 @@ try {
   for (const mode of ["main", "login", "host"])
     await build({ mode, logLevel: "warn", build: { outDir: `${fresh}/dist` } });
   await buildModules("modules", `${fresh}/dist`);
-  await insertBuildId(`${fresh}/dist`);
+  const id = await buildIdOf(`${fresh}/dist`);
+  await nameFiles(`${fresh}/dist`, id);
+  await insertBuildId(`${fresh}/dist`, id);
   await copyAboutTexts(`${fresh}/dist`);
   await writeSettingsAndPolicy(`${fresh}/dist/mobile`, settings);
   await writeManifests(`${fresh}/dist`);
@@ -48,6 +50,7 @@ try {
   await replace("dist", `${fresh}/dist`);
   if (process.argv.includes("--samples")) {
     await buildModules("e2e/modules", `${fresh}/e2e`);
+    await nameFiles(`${fresh}/e2e`, id);
     await writeManifests(`${fresh}/e2e`);
     await replace("build/e2e", `${fresh}/e2e`);
   }

@@ -2,6 +2,8 @@
 import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { Plugin } from "vite";
+import { withBuildId } from "../src/app/build-files.ts";
+import { buildIdPlaceholder } from "./build-id.ts";
 
 export type PackTable = Record<string, { Title?: string[]; Tip?: string[] }>;
 
@@ -38,8 +40,16 @@ export function languagePacks(root: string): Plugin {
     },
     async closeBundle() {
       for (const locale of ["en", "chs"]) {
-        await writePack(join(out, locale, "main.json"), await readMainPack(root, locale));
-        await writePack(join(out, locale, "login.json"), await readJson(join(root, locale, "login.json")));
+        const packs = {
+          main: await readMainPack(root, locale),
+          login: await readJson(join(root, locale, "login.json")),
+        };
+        for (const [page, pack] of Object.entries(packs)) {
+          const path = join(out, locale, `${page}.json`);
+          await writePack(withBuildId(path, buildIdPlaceholder), pack);
+          // third-party code reads this file
+          await writePack(path, pack);
+        }
       }
       await writeFile(join(out, "index.json"), `\ufeff${await readFile(join(root, "index.json"), "utf8")}`);
     },

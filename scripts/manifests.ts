@@ -13,13 +13,17 @@ const modules = "DRes/Plugin";
 /** Files that a company may change after the build. The phone app always downloads them. */
 const changeableFiles = ["mobile/settings.json"];
 
-async function listOf(folder: string, without: (file: string) => boolean = () => false): Promise<FileEntry[]> {
+/** Returns the paths of all files in a folder, with slashes and sorted. */
+export async function filesIn(folder: string): Promise<string[]> {
   const found = await readdir(folder, { recursive: true, withFileTypes: true });
-  const files = found
+  return found
     .filter((entry) => entry.isFile())
     .map((entry) => relative(folder, join(entry.parentPath, entry.name)).split(sep).join("/"))
-    .filter((file) => file !== listName && !without(file))
     .sort();
+}
+
+async function listOf(folder: string, without: (file: string) => boolean = () => false): Promise<FileEntry[]> {
+  const files = (await filesIn(folder)).filter((file) => file !== listName && !without(file));
   return Promise.all(
     files.map(async (file) => {
       const content = await readFile(join(folder, file));

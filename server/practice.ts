@@ -44,9 +44,7 @@ async function installedModules(webRoots: string[]): Promise<ModuleInfo[]> {
   for (const root of webRoots) {
     const folder = join(root, "DRes/Plugin");
     for (const stBModName of (await readdir(folder).catch(() => [])).sort()) {
-      // entry scripts of our own and of third-party modules
-      const entries = ["module.js", "entry.js"].map((name) => join(folder, stBModName, "fend/mobile/js", name));
-      const [entry] = (await Promise.all(entries.map((path) => stat(path).catch(() => null)))).filter((one) => one);
+      const entry = await stat(join(folder, stBModName, "fend/mobile/js/entry.js")).catch(() => null);
       if (entry) found.push({ stBModName, stVer: String(Math.round(entry.mtimeMs)) });
     }
   }

@@ -1,6 +1,6 @@
 /** Addresses of the server and of the client's own files. In a browser both have the page's origin. */
+import { cacheable, withBuildId } from "./build-files.ts";
 import "./polyfills.ts";
-import { versionQuery } from "./version-query.ts";
 import { readLocalStorage } from "./web-storage.ts";
 
 export const environment = {
@@ -37,9 +37,15 @@ export const unproxiedUrl = (url: string): string =>
 /** Address of one of the client's own files. */
 export const fileUrl = (path: string): string => environment.fendRoot + path;
 
-/** Like `fileUrl`, but the address also contains the version, because browsers may cache the file for a year. */
+/** Address of a script of this build outside `mobile/assets/`. */
+export const buildFileUrl = (path: string): string => fileUrl(cacheable(withBuildId(path)));
+
+/**
+ * Address of a file of third-party code. It contains the version of the server or of a module, because browsers may cache the
+ * file for a year.
+ */
 export const versionedUrl = (path: string, version: string | number = environment.version): string =>
-  `${fileUrl(path)}?${versionQuery(version)}`;
+  `${fileUrl(path)}?ver=${version}`;
 
 export const attachmentPath = "/KVB/GEN/ATT/Retrive";
 export const attachmentUrl = (id: string): string => mediaUrl(`${attachmentPath}?att_id=${encodeURIComponent(id)}`);

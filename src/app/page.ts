@@ -2,7 +2,8 @@
 import { CLangPack } from "../core/lang-pack.ts";
 import { nearestLocale } from "../core/languages.ts";
 import { ParseJson } from "../core/text.ts";
-import { environment, versionedUrl } from "./address.ts";
+import { environment, fileUrl } from "./address.ts";
+import { cacheable, packPath } from "./build-files.ts";
 import { GetLocale, SetLocale } from "./locale.ts";
 import { fetchClientFile } from "./network.ts";
 import { isValidFile } from "./reply.ts";
@@ -60,30 +61,24 @@ export async function fetchClientText(address: string): Promise<string> {
 /** True if `fetchClientText` has failed because the server doesn't have the file. */
 export const isNotFound = (error: unknown): boolean => (error as Error | undefined)?.cause === 404;
 
-/** Like `fetchClientText`, for a path and version. */
-export const loadFile = (path: string, version?: string | number): Promise<string> =>
-  fetchClientText(versionedUrl(path, version));
+/** Like `fetchClientText`, for a path. */
+export const loadFile = (path: string): Promise<string> => fetchClientText(fileUrl(cacheable(path)));
 
-export async function loadPack(path: string, version?: string | number): Promise<CLangPack> {
-  return new CLangPack(ParseJson(await loadFile(path, version)) as Record<string, unknown>);
+export async function loadPack(address: string): Promise<CLangPack> {
+  return new CLangPack(ParseJson(await fetchClientText(address)) as Record<string, unknown>);
 }
 
-/**
- * Calls `load` for the current language. If there are no files in that language, calls it for the client's nearest one.
- */
-export async function inNearestLocale<T>(load: (locale: string) => Promise<T>): Promise<T> {
+/** Loads the texts of a page. If there are none in the current language, sets the page's language to the nearest one. */
+export async function loadTexts(page: "login" | "main"): Promise<CLangPack> {
+  const load = (locale: string) => loadPack(fileUrl(packPath(page, locale)));
   const [locale, nearest] = [GetLocale(), nearestLocale(GetLocale())];
-  return load(locale).catch((error) => {
+  try {
+    return await load(locale);
+  } catch (error) {
     const isMissing = environment.isNative || isNotFound(error);
     if (nearest === locale || !isMissing) throw error;
-    return load(nearest);
-  });
-}
-
-/** Loads the texts of a page, and sets the page's language to that of the texts. */
-export const loadTexts = (page: "login" | "main"): Promise<CLangPack> =>
-  inNearestLocale(async (locale) => {
-    const pack = await loadPack(`/lpk/${locale}/${page}.json`);
-    SetLocale(locale);
+    const pack = await load(nearest);
+    SetLocale(nearest);
     return pack;
-  });
+  }
+}

@@ -1,6 +1,6 @@
 /** Registers a business module with the shell. */
 import { watchEffect } from "vue";
-import { versionedUrl } from "../app/address.ts";
+import { buildFileUrl } from "../app/address.ts";
 import { ShowToPcProcess, showException } from "../app/boxes.ts";
 import {
   type MainListItem,
@@ -79,14 +79,13 @@ export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<
   const view = new ModuleView<P>();
   const { name, mainRow } = module;
   running.set(name, { view, declaration: module } as unknown as RunningModule);
-  const version = models().GetAppMgr().GetBModVerByName(name);
-  exposeModuleGlobals(module, version);
+  exposeModuleGlobals(module);
   if (module.models) Object.assign(models() as Models, module.models());
   for (const send of module.startUp ?? []) waitFor(name, send);
   if (mainRow) addMainRow(mainRow, () => view.open());
   registerHooks(module, view);
   if (module.view) {
-    const address = versionedUrl(`${moduleFolder(name)}/mobile/js/view/${module.view}.js`, version);
+    const address = buildFileUrl(`${moduleFolder(name)}/mobile/js/view/${module.view}.js`);
     viewLoader.views.set(address, view);
     RegistViewportReadyCb(async (queue) => {
       await loadView(address);
@@ -96,11 +95,9 @@ export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<
   return view;
 }
 
-function exposeModuleGlobals<P extends Panel>(
-  { id, name, globals: names = {} }: ModuleDeclaration<P>,
-  stBModVersion: unknown,
-): void {
+function exposeModuleGlobals<P extends Panel>({ id, name, globals: names = {} }: ModuleDeclaration<P>): void {
   if (id) {
+    const stBModVersion = models().GetAppMgr().GetBModVerByName(name);
     const stBMODPATH = `/DRes/Plugin/${name}/fend/`;
     exposeGlobals({ [`QXMS.${id}`]: { stBMODNAME: name, stBMODPATH, stBModVersion }, [`app.IMPL.BMOD.${id}`]: {} });
   }

@@ -4,7 +4,6 @@ import { environment, versionedUrl } from "../../app/address.ts";
 import { ShowError } from "../../app/boxes.ts";
 import { loadScript } from "../../app/lazy-loading.ts";
 import { lpk } from "../../app/lpk.ts";
-import { versionQuery } from "../../app/version-query.ts";
 import { CLangPack, type LangPackTable } from "../../core/lang-pack.ts";
 import { ParseJson } from "../../core/text.ts";
 
@@ -21,7 +20,7 @@ function readSync(address: string): string {
 /** Returns a file's text by its full address. After a failure it shows an error box and returns undefined. */
 export function LoadFile(address: string, bNoVersion = false): string | undefined {
   try {
-    return readSync(bNoVersion ? address : `${address}?${versionQuery(environment.version)}`);
+    return readSync(bNoVersion ? address : `${address}?ver=${environment.version}`);
   } catch (error) {
     ShowError(lpk("Error"), String(error));
     return undefined;

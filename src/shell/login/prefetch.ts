@@ -1,14 +1,14 @@
 /** Inline script of the login page. Requests the page's first data and texts while the page's own script loads. */
+import { packPath } from "../../app/build-files.ts";
 import { fetchClientFile } from "../../app/network.ts";
-import { versionQuery } from "../../app/version-query.ts";
-import { prefetch, valueIn } from "../boot/prefetch.ts";
+import { prefetch } from "../boot/prefetch.ts";
 
 if (localStorage.getItem("bIsNative") !== "true") {
-  const version = prefetch("/KVB/CLI/GetAppVersion");
+  prefetch("/KVB/CLI/GetAppVersion");
   prefetch("/KVB/CLI/VerifySession");
-  prefetch("/KVB/CLI/AutoPickLanguage").then(async (reply) => {
+  prefetch("/KVB/CLI/AutoPickLanguage").then((reply) => {
     const locale = (reply.status === 200 && reply.header("X-Locale")) || "chs";
     prefetch("/KVB/CLI/GetTitle", locale);
-    fetchClientFile(`/lpk/${locale}/login.json?${versionQuery(valueIn(await version, "Version"))}`);
+    fetchClientFile(packPath("login", locale));
   });
 }

@@ -1,6 +1,7 @@
 /** Starts the main page. Business modules rely on the order of the steps. */
-import { environment } from "../../app/address.ts";
+import { environment, fileUrl } from "../../app/address.ts";
 import { type Failure, showException, showFailure } from "../../app/boxes.ts";
+import { packPath } from "../../app/build-files.ts";
 import { GetViewportReadyCb, RegistMainNavListClickCb, SetTitle, SetUseTheme } from "../../app/context.ts";
 import { whenScriptsLoaded } from "../../app/lazy-loading.ts";
 import { reloadPage } from "../../app/leave-page.ts";
@@ -72,7 +73,7 @@ function showStartError(text: string): void {
 /** Returns the failure's English text. */
 async function reasonOf({ stErrId, stErrMsg }: Failure): Promise<string> {
   if (stErrMsg) return stErrMsg;
-  const texts = await loadPack("/lpk/en/main.json").catch(() => null);
+  const texts = await loadPack(fileUrl(packPath("main", "en"))).catch(() => null);
   return texts?.GetTitle(stErrId) ?? (stErrId.startsWith("err.network") ? "Network failure" : stErrId);
 }
 

@@ -2,14 +2,15 @@
  * Loads the installed business modules and runs their entry scripts in the server's order. Modules that were built with
  * this client come in one response, and run first. Third-party modules follow, because they expect all globals to be there.
  */
-import { environment, versionedUrl } from "../../app/address.ts";
+import { buildFileUrl, environment, versionedUrl } from "../../app/address.ts";
 import { GlobalErrorHandler, pageErrors } from "../../app/boxes.ts";
+import { isBuiltLocale } from "../../app/build-files.ts";
 import { GetInitMainViewCb, GetMainNavListClickCb, GetViewportReadyCb, SetInstallBModName } from "../../app/context.ts";
 import { loadScript, retryLoading, whenScriptsLoaded } from "../../app/lazy-loading.ts";
 import { GetLocale } from "../../app/locale.ts";
 import { lpk, mainPack } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { fetchClientText, inNearestLocale, isNotFound, loadPack } from "../../app/page.ts";
+import { fetchClientText, isNotFound, loadPack } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { offerReload } from "../../app/reload.ts";
 import { startUpQueue } from "../../app/start-up.ts";
@@ -18,7 +19,7 @@ import type { LangPackTable } from "../../core/lang-pack.ts";
 import type { BModInfo } from "../../model/app-mgr.ts";
 import { moduleFolder, registeredModules } from "../../public/module.ts";
 import { retryFailedViews, viewLoader } from "../../public/view-loader.ts";
-import { moduleBatchUrl, moduleEntryFile } from "../boot/batch-url.ts";
+import { moduleBatchUrl, moduleFiles } from "../boot/batch-url.ts";
 import { runningScript, scriptErrorOf } from "../boot/loaders.ts";
 import { loadSharedLibraries } from "./after-main-list.ts";
 
@@ -45,47 +46,58 @@ const isBuiltWithClient = ({ stBModName }: BModInfo): boolean => stBModName in (
 /** Thrown if a module could not be downloaded. */
 class ModuleNotLoaded extends Error {}
 
-const thirdPartyEntryFile = "mobile/js/entry.js";
-const addressOf = ({ stBModName, stVer }: BModInfo, file: string): string =>
-  versionedUrl(`${moduleFolder(stBModName)}/${file}`, stVer);
+/** Address of the script that registers the module. */
+const entryOf = (module: BModInfo): string => {
+  const folder = moduleFolder(module.stBModName);
+  if (isBuiltWithClient(module)) return buildFileUrl(`${folder}/${moduleFiles.entry}`);
+  return versionedUrl(`${folder}/mobile/js/entry.js`, module.stVer);
+};
 
 /** Used to keep errors of module entry scripts out of the global error box, because `runEntries` reports them. */
 const isModuleEntryScript = (): boolean => /\/GatherFiles\?|\/DRes\/Plugin\/(?!.*\/js\/view\/)/.test(runningScript());
 
-/** Ignores failures, because `loadModuleSeparately` then loads each module. */
-async function loadModulesInOneRequest(modules: readonly BModInfo[]): Promise<void> {
+const isLoaded = ({ stBModName }: BModInfo): boolean => {
+  const { texts, run } = loaded.get(stBModName) ?? {};
+  return texts !== undefined && run !== undefined;
+};
+
+/** Ignores failures, because `loadSeparately` then loads each module. */
+async function loadInOneRequest(modules: readonly BModInfo[]): Promise<void> {
   if (environment.isNative || modules.length === 0) return;
-  await loadScript(moduleBatchUrl(modules, GetLocale())).catch(() => {});
+  const names = modules.map(({ stBModName }) => stBModName);
+  await loadScript(moduleBatchUrl(names, GetLocale())).catch(() => {});
 }
 
 /** Ignores failures, because `runEntries` reports them. */
-async function loadModuleSeparately(module: BModInfo): Promise<void> {
-  // third-party modules don't have this file, so a retry would only cost time
-  const load = () => loadScript(addressOf(module, moduleEntryFile));
-  if (!loaded.get(module.stBModName)?.run)
-    await (isBuiltWithClient(module) ? retryLoading(load) : load()).catch(() => {});
+async function loadSeparately(module: BModInfo): Promise<void> {
+  const texts = buildFileUrl(`${moduleFolder(module.stBModName)}/${moduleFiles.texts(GetLocale())}`);
+  await Promise.allSettled([texts, entryOf(module)].map((address) => retryLoading(() => loadScript(address))));
 }
 
-async function textsOf({ stBModName, stVer }: BModInfo): Promise<LangPackTable | undefined> {
-  const { texts } = loaded.get(stBModName) ?? {};
-  if (texts) return texts;
-  // a company may have translated the client, but not the module
-  const load = (locale: string) => loadPack(`${moduleFolder(stBModName)}/lpk/${locale}/main.json`, stVer);
-  const pack = await inNearestLocale(load).catch(() => undefined);
-  return pack?.GetJsonValue();
+/** A company that has added a language to the client may also have translated some modules. */
+async function loadTranslation({ stBModName, stVer }: BModInfo): Promise<void> {
+  const address = versionedUrl(`${moduleFolder(stBModName)}/lpk/${GetLocale()}/main.json`, stVer);
+  const pack = await loadPack(address).catch(() => null);
+  if (pack) mobileModule(stBModName, { texts: { ...loaded.get(stBModName)?.texts, ...pack.GetJsonValue() } });
+}
+
+async function loadBuiltModules(modules: readonly BModInfo[]): Promise<void> {
+  await loadInOneRequest(modules);
+  await Promise.all(modules.filter((module) => !isLoaded(module)).map(loadSeparately));
+  if (!isBuiltLocale(GetLocale())) await Promise.all(modules.map(loadTranslation));
 }
 
 async function runBuiltModule(module: BModInfo): Promise<void> {
-  const texts = await textsOf(module);
-  if (!texts) {
-    // the phone app gets the files of a new module with its next update, and files that it has may be damaged
+  const { texts, run } = loaded.get(module.stBModName) ?? {};
+  if (!texts || !run) {
+    const error = texts && scriptErrorOf(entryOf(module));
+    if (error) throw error;
     if (!environment.isNative) throw new ModuleNotLoaded();
+    // the phone app gets the files of a new module with its next update, and files that it has may be damaged
     void phone()?.repairPage?.();
     return;
   }
   mainPack().Merge(texts);
-  const run = loaded.get(module.stBModName)?.run;
-  if (!run) throw scriptErrorOf(addressOf(module, moduleEntryFile)) ?? new ModuleNotLoaded();
   run();
   if (!registeredModules().has(module.stBModName)) throw new Error("The module has not registered");
 }
@@ -107,7 +119,7 @@ const countScripts = (): number => new Set([...document.scripts].map(({ src }) =
  * synchronously, but here they run later. So if an entry script has failed, it runs again after the scripts that it has
  * requested.
  */
-async function runThirdPartyModule(module: BModInfo, address = addressOf(module, thirdPartyEntryFile)): Promise<void> {
+async function runThirdPartyModule(module: BModInfo, address = entryOf(module)): Promise<void> {
   const lengths = registrations().map(({ length }) => length);
   const scripts = countScripts();
   try {
@@ -128,14 +140,14 @@ async function runThirdPartyModule(module: BModInfo, address = addressOf(module,
 }
 
 /** Returns the names of the modules that could not be downloaded. */
-async function runEntries(modules: readonly BModInfo[], run: typeof runBuiltModule, file: string): Promise<string[]> {
+async function runEntries(modules: readonly BModInfo[], run: (module: BModInfo) => Promise<void>): Promise<string[]> {
   const missing: string[] = [];
   for (const module of modules) {
     const { stBModName } = module;
     SetInstallBModName(stBModName, stBModName);
     await run(module).catch((error) => {
       if (error instanceof ModuleNotLoaded) missing.push(stBModName.replace("BMOD - ", ""));
-      else GlobalErrorHandler(`${stBModName}: ${error}`, addressOf(module, file));
+      else GlobalErrorHandler(`${stBModName}: ${error}`, entryOf(module));
     });
   }
   return missing;
@@ -144,28 +156,15 @@ async function runEntries(modules: readonly BModInfo[], run: typeof runBuiltModu
 /** Calls `loadGlobals`, which creates the globals for third-party code, only if there is a third-party module. */
 export async function loadModules(loadGlobals: () => Promise<void>): Promise<void> {
   const modules = models().GetAppMgr().GetBModList();
+  const built = modules.filter(isBuiltWithClient);
+  const thirdParty = modules.filter((module) => !isBuiltWithClient(module));
   const { isHandledElsewhere } = pageErrors;
   pageErrors.isHandledElsewhere = isModuleEntryScript;
-  // only modules that were built with the client, because one missing file makes the whole request fail
-  const inBatch = modules.filter(isBuiltWithClient);
-  const batch = loadModulesInOneRequest(inBatch).then(() => Promise.all(inBatch.map(loadModuleSeparately)));
-  await Promise.all([batch, ...modules.filter((module) => !isBuiltWithClient(module)).map(loadModuleSeparately)]);
-  const isOwn = (module: BModInfo) =>
-    // the phone app may not have the module's files yet
-    (isBuiltWithClient(module) && !environment.isNative) ||
-    loaded.get(module.stBModName)?.run !== undefined ||
-    scriptErrorOf(addressOf(module, moduleEntryFile)) !== undefined;
-  const thirdParty = modules.filter((module) => !isOwn(module));
-  const missing = await runEntries(modules.filter(isOwn), runBuiltModule, moduleEntryFile);
+  await loadBuiltModules(built);
+  const missing = await runEntries(built, runBuiltModule);
   if (thirdParty.length > 0) {
     const globals = Promise.all([loadGlobals(), loadViews()]).then(retryFailedViews);
-    missing.push(
-      ...(await runEntries(
-        thirdParty,
-        (module) => globals.then(() => runThirdPartyModule(module)),
-        thirdPartyEntryFile,
-      )),
-    );
+    missing.push(...(await runEntries(thirdParty, (module) => globals.then(() => runThirdPartyModule(module)))));
   }
   if (missing.length > 0)
     offerReload(lpk("err.network"), lpk("mob.Not all parts have come: {PARTS}", { PARTS: missing.join(", ") }));

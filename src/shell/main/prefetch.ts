@@ -1,8 +1,8 @@
 /** Inline script of the main page. Requests data, texts and modules while the page's own script loads. */
 
+import { packPath } from "../../app/build-files.ts";
 import { fetchClientFile } from "../../app/network.ts";
 import { isValidFile, type Reply } from "../../app/reply.ts";
-import { versionQuery } from "../../app/version-query.ts";
 import { writeLocalStorage } from "../../app/web-storage.ts";
 import { nearestLocale } from "../../core/languages.ts";
 import { moduleBatchUrl } from "../boot/batch-url.ts";
@@ -28,17 +28,17 @@ const [listsPath, titlePath] = ["/KVB/LCore/BatchRetriveList", "/KVB/CLI/GetTitl
 const requested: Record<string, Promise<Reply>> = {};
 const prefetchOnce = (locale: string, path: string) => (requested[locale + path] ??= prefetch(path, locale));
 
-/** The installed modules that were built with the client, in the server's order. */
-function modulesIn(self: string) {
-  const modules = [...self.matchAll(/^\[Modules\\(\d+)\]\s+Name:STRING=(.*?)\s+Version:STRING=(.*?)\s*$/gm)];
+/** Names of the installed modules that were built with the client, in the server's order. */
+function modulesIn(self: string): string[] {
+  const modules = [...self.matchAll(/^\[Modules\\(\d+)\]\s+Name:STRING=(.*?)\s*$/gm)];
   return modules
     .sort(([, a], [, b]) => Number(a) - Number(b))
-    .map(([, , stBModName = "", stVer = ""]) => ({ stBModName, stVer }))
-    .filter(({ stBModName }) => stBModName in own);
+    .map(([, , name = ""]) => name)
+    .filter((name) => name in own);
 }
 
 if (localStorage.getItem("bIsNative") !== "true") {
-  const version = prefetch("/KVB/CLI/GetAppVersion");
+  prefetch("/KVB/CLI/GetAppVersion");
   const self = prefetch("/KVB/LCore/Self/Get");
   const settings = prefetch("/KVB/LCore/Settings/Get");
   // Language and modules are most likely the same as on the last visit, so request their data without waiting for the
@@ -50,9 +50,9 @@ if (localStorage.getItem("bIsNative") !== "true") {
     const locale = (valueIn(reply, "Locale") ?? "chs") || nearestLocale("");
     prefetchOnce(locale, listsPath);
     prefetchOnce(locale, titlePath);
-    fetchClientFile(`/lpk/${locale}/main.json?${versionQuery(valueIn(await version, "Version"))}`);
+    fetchClientFile(packPath("main", locale));
     const modules = modulesIn((await self).text);
-    const modulePaths = modules.flatMap(({ stBModName }) => own[stBModName] || []);
+    const modulePaths = modules.flatMap((name) => own[name] || []);
     for (const path of modulePaths) prefetchOnce(locale, path);
     writeLocalStorage("asksFirst", [listsPath, titlePath, ...modulePaths].join(" "));
     if (modules.length === 0) return;

@@ -1,0 +1,25 @@
+/**
+ * Paths of the client's own files outside `mobile/assets/`. While people use a page, the server may get a new build. A page
+ * runs only scripts of its own build and shows only its texts, because their names contain the build's id.
+ */
+import { nearestLocale } from "../core/languages.ts";
+
+declare global {
+  /** Hash of all files outside `mobile/`. Each page sets it in its inline script. */
+  var buildId: string | undefined;
+}
+
+/** "/lpk/en/main.json" becomes "/lpk/en/main-1a2b3c4d.json". The build names the files in the same way. */
+export const withBuildId = (path: string, id = globalThis.buildId): string => path.replace(/\.\w+$/, `-${id}$&`);
+
+/** Adds the build's id as `ver`. Web servers let browsers cache addresses with `ver` for a year. */
+export const cacheable = (path: string): string => `${path}?ver=${globalThis.buildId}`;
+
+/** True for the languages of the build. A company may have added others to its server. */
+export const isBuiltLocale = (locale: string): boolean => nearestLocale(locale) === locale;
+
+/** Path of the language pack of a page. */
+export function packPath(page: "login" | "main", locale: string): string {
+  const path = `/lpk/${locale}/${page}.json`;
+  return cacheable(isBuiltLocale(locale) ? withBuildId(path) : path);
+}
