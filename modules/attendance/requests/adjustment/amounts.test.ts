@@ -2,23 +2,23 @@ import { expect, it } from "vitest";
 import { adjustRollIn, adjustTimes, toSentTimes, unlimitedTimes } from "./amounts.ts";
 
 it.each([
-  [200, 180, 300, true, { adjustment: 100, after: 300 }],
-  [200, 60, 300, true, { adjustment: 60, after: 260 }],
-  [200, 0, -60, true, { adjustment: -200, after: 0 }],
-  [200, -60, 0, true, { adjustment: -200, after: 0 }],
-  [200, 180, 300, false, { adjustment: 180, after: 380 }],
+  [200, 180, 300, true, { adjustment: 100, result: 300 }],
+  [200, 60, 300, true, { adjustment: 60, result: 260 }],
+  [200, 0, -60, true, { adjustment: -200, result: 0 }],
+  [200, -60, 0, true, { adjustment: -200, result: 0 }],
+  [200, 180, 300, false, { adjustment: 180, result: 380 }],
 ])("%j rolled in and %j more, with %j remaining, bound by itself: %j", (before, more, remaining, isAuto, expected) => {
   expect(adjustRollIn(before, more, remaining, isAuto)).toEqual(expected);
 });
 
 it.each([
-  [3, -5, { adjustment: -4, after: unlimitedTimes }, -1],
-  [3, -3, { adjustment: -3, after: 0 }, 0],
-  [0, 2, { adjustment: 2, after: 2 }, 2],
-  [unlimitedTimes, 0, { adjustment: 0, after: unlimitedTimes }, -1],
-  [unlimitedTimes, 2, { adjustment: 2, after: unlimitedTimes }, -1],
-  [unlimitedTimes, -3, { adjustment: -3, after: unlimitedTimes }, -1],
+  [3, -5, { adjustment: -4, result: unlimitedTimes }, -1],
+  [3, -3, { adjustment: -3, result: 0 }, 0],
+  [0, 2, { adjustment: 2, result: 2 }, 2],
+  [unlimitedTimes, 0, { adjustment: 0, result: unlimitedTimes }, -1],
+  [unlimitedTimes, 2, { adjustment: 2, result: unlimitedTimes }, -1],
+  [unlimitedTimes, -3, { adjustment: -3, result: unlimitedTimes }, -1],
 ])("%j times and %j more", (before, more, expected, sent) => {
   expect(adjustTimes(before, more)).toEqual(expected);
-  expect(toSentTimes(expected.after)).toBe(sent);
+  expect(toSentTimes(expected.result)).toBe(sent);
 });
