@@ -78,7 +78,10 @@ export async function openPhone(server: PracticeServer, options: PhoneOptions = 
   const page = await context.newPage();
   const complaints: string[] = [];
   page.on("console", (message) => {
-    if (["error", "warning"].includes(message.type())) complaints.push(`${message.text()} ${message.location().url}`);
+    const { url } = message.location();
+    // browsers request this file for pages that name no icon, such as settings.json
+    const isAboutIcon = url.endsWith("/favicon.ico");
+    if (["error", "warning"].includes(message.type()) && !isAboutIcon) complaints.push(`${message.text()} ${url}`);
   });
   page.on("pageerror", (error) => complaints.push(String(error)));
   await page.goto(server.url + path);
