@@ -21,7 +21,7 @@ function show(type: FieldType<Field<never>>, stored = "Field:STRING=", isMarked 
   const form = { trees: [], editable: true } as never;
   const context = { section: "A", key: "Field", tree: tree(stored), form, isBlank: true, readOnly: false };
   const field = type.create({ ...context, notify: (_, event) => events.push(event) }) as Field;
-  Object.assign(field, { isMarked, wantsFocus: isMarked });
+  Object.assign(field, { isMarkedInvalid: isMarked, wantsFocus: isMarked });
   createApp({ render: () => h(FieldControl, { field }) }).mount("main");
   return { field, events };
 }

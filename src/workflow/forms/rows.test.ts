@@ -135,7 +135,7 @@ it("the summary of a finished row shows two days as a period, and leaves out emp
     Note: cell("area", "Note", ""),
     Team: cell("text", "Team", "3"),
     Rest: cell("text", "Rest", "x", true),
-    Loan: { ...cell("request", "Loan", "<None>"), value: "0", none: "0" } as unknown as Field,
+    Loan: { ...cell("request", "Loan", "<None>"), value: "0", noneValue: "0" } as unknown as Field,
   };
   const brief: NonNullable<Rows["summary"]> = { title: "Item", amount: ["Currency", "Amount"] };
   const more = ["2024-03-05 – 2024-03-06", "Vouchers 2", "Team 3"];

@@ -98,7 +98,7 @@ it.each([
   async (action, change, answer, left, seen = left as never) => {
     const isApproval = action.includes("Approve");
     await open(isApproval ? manager : employee, isApproval ? submitted : preparing);
-    if (isApproval) Object.assign(panel.shownRequest.state, { comments: "by air", result: 0 });
+    if (isApproval) Object.assign(panel.shownRequest.state, { comments: "by air", decision: 0 });
     else (panel.findField("Trip_To") as Field).input("Lhasa");
     elsewhere[change]();
     const acted = actions[action]();
@@ -223,7 +223,7 @@ it.each([
   "comments on a step that was decided elsewhere are shown once more, unless they were saved: %s",
   async (comments, told) => {
     await open(manager, submitted);
-    Object.assign(panel.shownRequest.state, { comments, result: 0 });
+    Object.assign(panel.shownRequest.state, { comments, decision: 0 });
     elsewhere.decide();
     await panel.OnApproveWfe();
     expect(boxes.map(({ markup }) => markup)).toEqual(told);
@@ -234,7 +234,7 @@ it("a decision isn't applied to a later step, also if the user has left the requ
   const path = "M,1";
   serverRequests().addScheme({ name: "Trip by plane", type, columns, steps: [{ path }, { path }] });
   await open(manager, submitted);
-  Object.assign(panel.shownRequest.state, { comments: "by air", result: 0 });
+  Object.assign(panel.shownRequest.state, { comments: "by air", decision: 0 });
   const look = holdNextReply(server);
   const decided = panel.OnApproveWfe();
   await look.isHandled;
