@@ -94,7 +94,12 @@ async function buildScript(
       outDir: target,
       emptyOutDir: false,
       target: "es2022",
-      lib: { entry: join(folder, source), name: "businessModule", formats: ["iife"], fileName: () => inThisBuild(`${name}.js`) },
+      lib: {
+        entry: join(folder, source),
+        name: "businessModule",
+        formats: ["iife"],
+        fileName: () => inThisBuild(`${name}.js`),
+      },
       rolldownOptions: {
         external: Object.keys(shared),
         // every log message fails the build, and this one appears on a slow machine
