@@ -27,7 +27,7 @@ export default function createPayrollArea(company: Company): Area {
   seedSalaries(company);
   const payroll = new Payroll(company, tables);
   seedPayslips(company, payroll);
-  const createSalaryPlanRequest = addSalarySchemes(company);
+  const createPlanRequest = addSalarySchemes(company);
 
   const readNumber = ({ body }: Call, name: string) => body.ReadDWord("", name);
   const findPerson = (call: Call) => company.person(readNumber(call, "UID"));
@@ -67,7 +67,7 @@ export default function createPayrollArea(company: Company): Area {
       return response;
     }),
     [`POST ${apiPath}/SalGrdAdj/Create`]: requireManageRightFor(({ body, user, push }) =>
-      values({ ID: BigInt(createSalaryPlanRequest(body, user.id, push)) }),
+      values({ ID: BigInt(createPlanRequest(body, user.id, push)) }),
     ),
 
     ...readHandlers,

@@ -32,7 +32,7 @@ import { currencyField } from "./choices.ts";
 import { addMissingTotals, bindTotals, currencyRowOptions } from "./totals.ts";
 
 const purchaseTypeId = requestTypes.nPurchaseWftId;
-const categoriesOption = "Product Categories";
+const categoriesOptionName = "Product Categories";
 const labelOfCell = (titleIndex: number) => ["fin_exp.pur.details.grid", titleIndex] as const;
 const labelOfTotal = (titleIndex: number) => ["fin_exp.pur.sub.grid.subtotal", titleIndex] as const;
 
@@ -56,7 +56,7 @@ const paidAmountField = withSetup(
 const sections = {
   "Purchase Info": fieldSet("dlg.fin_exp.pur.Purchase Info", {
     Precursor: precursorField(purchaseTypeId),
-    Category: categoryField("fin_exp.pur.Category:", categoriesOption),
+    Category: categoryField("fin_exp.pur.Category:", categoriesOptionName),
     Employee: applicantFields.Employee,
     "!Telephone": savedTelephoneField("Purchase Info"),
     "!Branch": applicantFields["!Branch"],
@@ -132,7 +132,7 @@ export const purchase = defineWorkflow({
     },
     Details(form) {
       const { "Purchase Info": applicantSection, Details, Subtotal } = form.fields;
-      bindSubCategories(form, categoriesOption, applicantSection.Category, Details.Grid);
+      bindSubCategories(form, categoriesOptionName, applicantSection.Category, Details.Grid);
       Details.Grid.each(({ Price, Amount, Sum }) => {
         form.on([Price, Amount], () => {
           const isEmpty = Price.value === null && Amount.value === null;

@@ -22,13 +22,13 @@ import {
 import { bindSubCategories, categoryField, subCategoryField } from "./categories.ts";
 
 const usageTypeId = 131350;
-const categoriesOption = "Equipment Categories";
+const categoriesOptionName = "Equipment Categories";
 const labelOfCell = (titleIndex: number) => ["fin_exp.equ.details.grid", titleIndex] as const;
 
 const sections = {
   "Usage Info": fieldSet("dlg.fin_exp.equ.Summary Info", {
     Precursor: precursorField(usageTypeId),
-    Category: categoryField("fin_exp.equ.Category:", categoriesOption),
+    Category: categoryField("fin_exp.equ.Category:", categoriesOptionName),
     Employee: applicantFields.Employee,
     "!Telephone": savedTelephoneField("Usage Info"),
     "!Branch": applicantFields["!Branch"],
@@ -72,7 +72,7 @@ export const usage = defineWorkflow({
     },
     Details(form) {
       const { "Usage Info": applicantSection, Details } = form.fields;
-      bindSubCategories(form, categoriesOption, applicantSection.Category, Details.Grid);
+      bindSubCategories(form, categoriesOptionName, applicantSection.Category, Details.Grid);
     },
   },
 });

@@ -41,7 +41,7 @@ export function offerEvaluationQueryFields(managers: CHRPEModelMgr): void {
   const stateEditorOf = ({ GetState }: { GetState(): unknown[][] }) => choiceEditor(() => GetState());
   const departmentFieldOptions = { operators: "membership", editor: departmentEditor } as const;
 
-  const feedbackFields = queryFields("hr_pe.q360.fields", [
+  const feedbackQueryFields = queryFields("hr_pe.q360.fields", [
     makeEqualityField([0, 0]),
     makeComparisonField([2, 1], dateTimeEditor),
     makeEqualityField([3, 2], periodEditor),
@@ -53,7 +53,7 @@ export function offerEvaluationQueryFields(managers: CHRPEModelMgr): void {
     makeComparisonField([9, 8]),
     { id: 10, title: 9 },
   ]);
-  const departmentFields = queryFields("hr_pe.qdpt.fields", [
+  const departmentQueryFields = queryFields("hr_pe.qdpt.fields", [
     makeEqualityField([0, 0]),
     makeComparisonField([2, 1], dateTimeEditor),
     makeEqualityField([3, 2], periodEditor),
@@ -67,7 +67,7 @@ export function offerEvaluationQueryFields(managers: CHRPEModelMgr): void {
     makeComparisonField([11, 10]),
     makeComparisonField([12, 11]),
   ]);
-  const employeeFields = queryFields("hr_pe.qemp.fields", [
+  const employeeQueryFields = queryFields("hr_pe.qemp.fields", [
     makeEqualityField([0, 0]),
     makeComparisonField([2, 1], dateTimeEditor),
     makeEqualityField([3, 3], periodEditor),
@@ -83,7 +83,7 @@ export function offerEvaluationQueryFields(managers: CHRPEModelMgr): void {
     makeComparisonField([13, 2], stateEditorOf(employeeMgr)),
     { id: 15, title: 6, ...departmentFieldOptions },
   ]);
-  Object.assign(feedbackMgr, makeQueryFieldGetters(feedbackFields));
-  Object.assign(departmentMgr, makeQueryFieldGetters(departmentFields));
-  Object.assign(employeeMgr, makeQueryFieldGetters(employeeFields));
+  Object.assign(feedbackMgr, makeQueryFieldGetters(feedbackQueryFields));
+  Object.assign(departmentMgr, makeQueryFieldGetters(departmentQueryFields));
+  Object.assign(employeeMgr, makeQueryFieldGetters(employeeQueryFields));
 }

@@ -15,7 +15,7 @@ export function makeDepartmentHandlers(company: Company, settings: EvaluationSet
   const apiPath = "/KVB/DAPI/HR/PE/SVO/Dpt";
   const right = "#hr.pe.dpt.";
   const { nPREPARING, nSUBMITTED, nREVIEW, nCLOSED } = HRDPTCHECKSTATUS;
-  const personFields = { 6: "Manager", 7: "2rd Manager", 8: "Trustee", 9: "2rd Trustee" };
+  const personQueryFields = { 6: "Manager", 7: "2rd Manager", 8: "Trustee", 9: "2rd Trustee" };
   const evaluations = new ReviewedEvaluations(company, {
     path: apiPath,
     right,
@@ -24,7 +24,7 @@ export function makeDepartmentHandlers(company: Company, settings: EvaluationSet
     states: { review: nREVIEW, closed: nCLOSED },
     roles: ["head", "second"],
     query: {
-      ...{ 2: "Timestamp", 3: "Period", 4: "State", 5: "Under Evaluation", ...personFields },
+      ...{ 2: "Timestamp", 3: "Period", 4: "State", 5: "Under Evaluation", ...personQueryFields },
       ...{ 10: "SubmitTime", 11: "Score\\Reviewer Count", 12: "Score\\Final Score" },
     },
   });

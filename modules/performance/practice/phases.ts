@@ -46,8 +46,9 @@ function requireClosedProjects(evaluation: CConfig): void {
 }
 
 function requireAllowedAdjustment(evaluation: CConfig, options: CConfig): void {
-  const limit = options.ReadDWord("", "Final Score Adjust Limit", 5);
-  if (Math.abs(evaluation.ReadDouble("Final", "Score Adjustment")) > limit) refuse("err.pe.emp.adj_score_overflow");
+  const adjustmentLimit = options.ReadDWord("", "Final Score Adjust Limit", 5);
+  if (Math.abs(evaluation.ReadDouble("Final", "Score Adjustment")) > adjustmentLimit)
+    refuse("err.pe.emp.adj_score_overflow");
 }
 
 const makeReportWriter = (section: string, name: string) => (evaluation: CConfig, body: CConfig) =>

@@ -64,9 +64,9 @@ export function calculateRoutineScore(plan: CConfig): number {
 }
 
 export function storePeriodScore(plan: CConfig, end: string, value: number): void {
-  const scores = plan.ObtainSubkeyIfExist("Scores").GetAllSubkeys(false);
+  const scoreKeys = plan.ObtainSubkeyIfExist("Scores").GetAllSubkeys(false);
   const scoreKey =
-    scores.find((name) => plan.ReadQWord(`Scores\\${name}`, "PrdEnd Day") === end) ?? String(scores.length);
+    scoreKeys.find((name) => plan.ReadQWord(`Scores\\${name}`, "PrdEnd Day") === end) ?? String(scoreKeys.length);
   const score = plan.GainSubkey(`Scores\\${scoreKey}`);
   score.WriteQWord("", "PrdEnd Day", end);
   score.WriteDouble("", "Score", isScoredByQuantity(plan) ? interpolateScore(plan, value) : value);
@@ -79,12 +79,12 @@ function writePeriodSums(plan: CConfig, ends: readonly string[]): void {
   const records = plan.ObtainSubkeyIfExist("DRec");
   ends.forEach((end, index) => {
     const begin = Number(index === 0 ? plan.ReadQWord("SchdPrd", "Begin Day") : ends[index - 1]);
-    const recordsInPeriod = records.GetAllSubkeys(false).filter((name) => {
+    const recordKeys = records.GetAllSubkeys(false).filter((name) => {
       const occurrenceTime = Number(records.ReadQWord(name, "Occurrence Day"));
       return occurrenceTime >= begin && occurrenceTime < Number(end);
     });
-    const sum = recordsInPeriod.reduce((total, name) => total + records.ReadDouble(name, "Delta"), 0);
-    if (recordsInPeriod.length > 0) plan.WriteDouble("CumuValues", end, sum);
+    const sum = recordKeys.reduce((total, name) => total + records.ReadDouble(name, "Delta"), 0);
+    if (recordKeys.length > 0) plan.WriteDouble("CumuValues", end, sum);
   });
 }
 

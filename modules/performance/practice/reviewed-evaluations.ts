@@ -109,10 +109,10 @@ export class ReviewedEvaluations {
     const sheets = tree.ObtainSubkeyIfExist("Sheets");
     const reviewerIds = sheets.GetAllSubkeys(false);
     const scoresByItem = new Map<string, number[]>();
-    for (const person of reviewerIds) {
-      for (const { stValue } of sheets.ObtainSubkey(person).GetAllValues(false)) {
+    for (const reviewerId of reviewerIds) {
+      for (const { stValue } of sheets.ObtainSubkey(reviewerId).GetAllValues(false)) {
         if (!/^\d+$/.test(stValue)) continue;
-        scoresByItem.set(stValue, [...(scoresByItem.get(stValue) ?? []), sheets.ReadDWord(person, stValue)]);
+        scoresByItem.set(stValue, [...(scoresByItem.get(stValue) ?? []), sheets.ReadDWord(reviewerId, stValue)]);
       }
     }
     const averageOf = (list: number[]) => list.reduce((sum, score) => sum + score, 0) / Math.max(1, list.length);
