@@ -4,7 +4,7 @@ import module from "./module.json";
 import { CPartPayGrd, CPayGrd } from "./records.ts";
 
 type PayGradeNames = Pick<CPartPayGrd, "nId" | "stCategory" | "stGrade">;
-const nameWithId = ({ nId, stCategory, stGrade }: PayGradeNames): string => `${stCategory}-${stGrade} [${nId}]`;
+const formatNameWithId = ({ nId, stCategory, stGrade }: PayGradeNames): string => `${stCategory}-${stGrade} [${nId}]`;
 
 export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   path = "HR/PayGrd";
@@ -42,7 +42,7 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   GetDefaultCust = this.defaults(module.name, "paygrd");
 
   override GetCurSelWinTitle(): string {
-    return markFormer(nameWithId(this.getCurrent()), this.getCurrent().bIsDeprecated);
+    return markFormer(formatNameWithId(this.getCurrent()), this.getCurrent().bIsDeprecated);
   }
 
   GetCurSelDetailInfo() {
@@ -56,5 +56,5 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   GetPayGradRevLst = this.revisions;
   GetPayGradDiffBrief = this.diffBrief;
   GetPayGradNameByIdRev = (at: RevisionQuery) =>
-    this.nameAt(at, (response) => nameWithId(new CPartPayGrd(at.nId, response)));
+    this.nameAt(at, (response) => formatNameWithId(new CPartPayGrd(at.nId, response)));
 }
