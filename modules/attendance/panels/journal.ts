@@ -42,8 +42,7 @@ export class JournalPanel implements Panel {
 
   /** Loads the site at which the user may punch by GPS. Errors aren't shown, because most employees don't punch by GPS. */
   async loadPunchSite(): Promise<void> {
-    const currentUser = { nId: models().GetAppMgr().GetLoginUserId() };
-    const result = await models().GetUserMgr().GetUserForTempUse(currentUser);
+    const result = await models().GetUserMgr().GetUserForTempUse({ nId: models().GetAppMgr().GetLoginUserId() });
     if (!result.bOk) return;
     const user = result.value;
     const { iAttendType } = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(user);

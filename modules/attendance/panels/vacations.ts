@@ -13,8 +13,7 @@ export class VacationBalanceList {
       // the balances need the names of the vacation types
       const tablesResult = await attendanceModel().ensureLoaded();
       if (!tablesResult.bOk) return tablesResult;
-      const currentUser = { nId: models().GetAppMgr().GetLoginUserId() };
-      const result = await models().GetUserMgr().GetUserForTempUse(currentUser);
+      const result = await models().GetUserMgr().GetUserForTempUse({ nId: models().GetAppMgr().GetLoginUserId() });
       if (!result.bOk) return result;
       this.balances = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(result.value).visibleBalances;
       return { bOk: true, value: this.balances.slice(0, nLimit) };
