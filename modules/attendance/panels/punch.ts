@@ -36,7 +36,7 @@ export class PunchPage {
   private readonly positionMarkers: PositionMarkers;
   private clockTimer: ReturnType<typeof setInterval> | undefined;
   private nextPositionTimer: ReturnType<typeof setTimeout> | undefined;
-  private readonly latestStart = new LatestOnly();
+  private readonly latestUpdateStart = new LatestOnly();
   private readonly latestDayRequest = new LatestOnly();
   private today = GetNowDate();
   private isPageShown = true;
@@ -55,7 +55,7 @@ export class PunchPage {
   async startUpdates(stRenderId: string): Promise<void> {
     this.stopUpdates();
     this.isPageShown = true;
-    const isLatest = this.latestStart.start();
+    const isLatest = this.latestUpdateStart.start();
     this.clockTimer = setInterval(() => this.onClockTick(), oneSecond);
     this.positionMarkers.resetZoom();
     this.schedulePositionUpdate(isLatest);
@@ -68,7 +68,7 @@ export class PunchPage {
   }
 
   stopUpdates(): void {
-    this.latestStart.cancel();
+    this.latestUpdateStart.cancel();
     this.isPageShown = false;
     clearInterval(this.clockTimer);
     clearTimeout(this.nextPositionTimer);

@@ -5,11 +5,11 @@ export const rangeNotificationId = "1000";
 
 /** Shows a notification when the user enters the site's range, and removes it when they leave. */
 export class RangeNotification {
-  private isShown = false;
+  private isNotificationShown = false;
 
   showOrHide(isInRange: boolean): void {
-    if (isInRange === this.isShown) return;
-    this.isShown = isInRange;
+    if (isInRange === this.isNotificationShown) return;
+    this.isNotificationShown = isInRange;
     const text = lpk("hr_am.You have entered the valid range, please do the attendance punch");
     if (isInRange) raiseNotification(rangeNotificationId, lpk("hr_am.site.GPS Attendance"), () => text, "punch");
     else CancelNotification(rangeNotificationId);

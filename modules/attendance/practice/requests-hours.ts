@@ -25,8 +25,8 @@ function confirmedMinutesOf({ form, decisions }: Request, section: string): numb
     decision.form.ReadString("Manager Confirm", "!MCDuration"),
     decision.form.ReadString("HR Confirm", "!HRCDuration"),
   ]);
-  const latestMinutes = confirmations.findLast((minutes) => minutes !== "");
-  return Number.parseInt(latestMinutes ?? form.ReadString(section, "!Duration"), 10) || 0;
+  const confirmedMinutes = confirmations.findLast((minutes) => minutes !== "");
+  return Number.parseInt(confirmedMinutes ?? form.ReadString(section, "!Duration"), 10) || 0;
 }
 
 /** The time that the manager has confirmed, or the requested one. An end before the begin is on the next day. */

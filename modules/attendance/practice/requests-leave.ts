@@ -34,9 +34,9 @@ function durationsOf({ form, decisions }: Request): { requested: number; confirm
 function requireBalance(person: Person, type: number, request: Request): void {
   const { requested } = durationsOf(request);
   if (requested <= 0) throw new Refusal("err.hr.am.leave.zero_duration", "", 400);
-  const remaining = remainingMinutesOf(person, type);
-  if (remaining !== undefined && remaining < requested) {
-    throw new Refusal("err.hr.am.leave.no_balance", `${remaining} < ${requested}`, 409);
+  const remainingMinutes = remainingMinutesOf(person, type);
+  if (remainingMinutes !== undefined && remainingMinutes < requested) {
+    throw new Refusal("err.hr.am.leave.no_balance", `${remainingMinutes} < ${requested}`, 409);
   }
 }
 

@@ -24,7 +24,7 @@ import { precursorField } from "./applicant.ts";
 import type { Duration } from "./duration-field.ts";
 import { mealAllowanceField, presenceTypeField } from "./meal-and-presence.ts";
 
-const labelOfCell = (title: number) => ["hr_am.bot.sh.grid", title, ":"] as const;
+const labelOfCell = (titleIndex: number) => ["hr_am.bot.sh.grid", titleIndex, ":"] as const;
 
 /** The text of a saved duration: "1.5Hours". A duration that the form has computed is shown as "1.5 hours". */
 const formatSavedDuration = (minutes: number): string =>

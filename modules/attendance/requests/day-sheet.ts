@@ -34,7 +34,7 @@ interface DaySheetNames {
   dayLabel: Label;
 }
 
-const labelOfCell = (title: number) => ["hr_am.float.sheet.grid", title, ":"] as const;
+const labelOfCell = (titleIndex: number) => ["hr_am.float.sheet.grid", titleIndex, ":"] as const;
 
 const makeInfoFields = ({ requestTypeId, dayLabel }: DaySheetNames) => ({
   Precursor: precursorField(requestTypeId),

@@ -112,8 +112,8 @@ export function bindDuration(
   const recompute = form.task(async (ask) => {
     duration.value = null;
     if (sources.some(isFieldEmpty)) return;
-    const newDuration = Promise.resolve(compute(ask));
-    duration.value = await ask(newDuration.then((value) => ({ bOk: true, value })));
+    const durationPromise = Promise.resolve(compute(ask));
+    duration.value = await ask(durationPromise.then((value) => ({ bOk: true, value })));
   });
   form.on(triggers, recompute);
   // a saved "0,0" means that the duration is missing; 0 minutes with a day length are a computed duration

@@ -19,7 +19,7 @@ import { requestTypeIds } from "../request-types.ts";
 import { TranslateStatesForEYA, TranslateStatesNoneShowEYA } from "../states.ts";
 import { applicantFields, bindApplicant, precursorField } from "./applicant.ts";
 
-const labelOfCell = (title: number) => ["hr_am.simple.sheet.grid", title, ":"] as const;
+const labelOfCell = (titleIndex: number) => ["hr_am.simple.sheet.grid", titleIndex, ":"] as const;
 const listPresenceChoices = () =>
   [true, false].map((value) => ({ value, text: lpk(`hr_am.simple.${value ? "Regular" : "Absent"}`) }));
 

@@ -93,9 +93,9 @@ function bindActualDuration(
 ): () => Promise<void> {
   const { "Vacation Info": info, "Leave Info": leave } = form.fields;
   const spanFields = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
-  const sources = [info.Employee, info["Vacation Type"], ...spanFields];
+  const sourceFields = [info.Employee, info["Vacation Type"], ...spanFields];
   bindSpan(form, leave);
-  return bindDuration(form, leave["!AdjLeaveDuration"], sources, async (ask) => {
+  return bindDuration(form, leave["!AdjLeaveDuration"], sourceFields, async (ask) => {
     const { type } = balance;
     if (!type) return null;
     // whole days don't depend on the employee's schedule

@@ -54,7 +54,7 @@ export function enteredDurationField(
   names: SavedNames,
   fieldOptions: Options<number | null>,
 ): FieldType<Field<number | null>> {
-  const type = withSetup(number("dword", label, fieldOptions), (field, context) => {
+  const durationFieldType = withSetup(number("dword", label, fieldOptions), (field, context) => {
     const storedSection = context.isBlank || !context.tree ? new CConfig() : context.tree;
     field.unit = readUnit(storedSection, context.key, names);
     field.show = (minutes) => formatWithUnit(minutes, field.unit);
@@ -64,9 +64,9 @@ export function enteredDurationField(
     if (legacyText !== "") field.text = legacyText;
   });
   return {
-    ...type,
+    ...durationFieldType,
     write(field, section, context) {
-      type.write(field, section, context);
+      durationFieldType.write(field, section, context);
       const isAnswered = section.IsValueExist("", context.key) && !isMarkedUnanswered(section, context.key);
       if (isAnswered) section.WriteString("", names.entered, enteredTextOf(field));
     },
@@ -105,17 +105,17 @@ export function timesAdjustmentField(
   key: string,
   fieldOptions: Options<number | null>,
 ): FieldType<Field<number | null>> {
-  const type = number("dword", label, fieldOptions);
-  return { ...type, write: (field, section) => section.WriteString("", key, toSavedCount(field.value)) };
+  const numberFieldType = number("dword", label, fieldOptions);
+  return { ...numberFieldType, write: (field, section) => section.WriteString("", key, toSavedCount(field.value)) };
 }
 
 /** A day that is copied from the picked leave. An empty one is saved as 0, unlike other days. */
 export function plannedDayField(label: Label, fieldOptions: Options<string>): FieldType<Field<string>> {
-  const type = date(label, fieldOptions);
+  const dateFieldType = date(label, fieldOptions);
   return {
-    ...type,
+    ...dateFieldType,
     write(field, section, context) {
-      type.write(field, section, context);
+      dateFieldType.write(field, section, context);
       if (field.value === "" && section.IsValueExist("", context.key)) section.WriteQWord("", context.key, "0");
     },
   };
