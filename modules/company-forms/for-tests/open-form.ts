@@ -3,7 +3,7 @@ import { CConfig } from "#records";
 import { openForm } from "../../../server/for-tests/open-form.ts";
 import { startPractice } from "../../../server/for-tests/try-forms.ts";
 import type { Field, FieldEvent, FormContext, Rows } from "../../../src/workflow/forms/field.ts";
-import type { FormField } from "../../../src/workflow/forms/form-field.ts";
+import { asFormField } from "../../../src/workflow/forms/form-field.ts";
 import { CWftCustom, customWorkflow } from "../custom-form.ts";
 import { eventSchemeOptions } from "../practice/scheme.ts";
 
@@ -31,5 +31,4 @@ export async function openCustomForm(form: CConfig, context: Partial<FormContext
 export const openBlankForm = (options = eventSchemeOptions) => openCustomForm(new CConfig(), { options, isNew: true });
 
 /** Simulates a focus, blur or key event. */
-export const emitEvent = (field: Field, event: Exclude<FieldEvent, "input">): void =>
-  (field as unknown as FormField<unknown>).emit(event);
+export const emitEvent = (field: Field, event: Exclude<FieldEvent, "input">): void => asFormField(field).emit(event);
