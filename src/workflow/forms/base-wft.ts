@@ -156,7 +156,7 @@ export class CBaseWft {
   _ReadProperty<T = unknown>(record: string, property: string, otherwise?: T): T | undefined {
     const section = Object.keys(this.fields).find((name) => `i${toIdentifier(name)}` === record);
     if (section === undefined) {
-      const ownRecord = (this as unknown as Record<string, Record<string, T> | undefined>)[record];
+      const ownRecord = Reflect.get(this, record) as Record<string, T> | undefined;
       return ownRecord && property in ownRecord ? ownRecord[property] : otherwise;
     }
     if (!this.hasSection(section)) return otherwise;

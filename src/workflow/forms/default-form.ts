@@ -4,27 +4,24 @@ import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { GetValueByType, WriteValueByType } from "../../core/config-values.ts";
 import { additionalSectionName } from "./base-wft.ts";
-import type { Field, FieldSet, FieldType, FieldTypes, FormContext, Options, Sections, Workflow } from "./field.ts";
+import type { Field, FieldSet, FieldType, FieldTypes, FormContext, Sections, Workflow } from "./field.ts";
 import { costCenter, department, fieldSet, number, site, user } from "./field-types.ts";
 import { fieldType } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
 import { makeFormBuilder } from "./register-workflow.ts";
 
-const pickers = new Map<string, (label: string, o?: Options<never>) => FieldType<Field>>([
-  ["User", user as never],
-  ["Department", department as never],
-  ["Site", site as never],
-  ["CostCenter", costCenter as never],
+const pickers = new Map<string, (label: string, o: { required: boolean }) => FieldType<Field>>([
+  ["User", user],
+  ["Department", department],
+  ["Site", site],
+  ["CostCenter", costCenter],
 ]);
 
 /** Declares a field for a value of the tree. The field saves its value in the same type. */
 function fieldTypeOf(name: string, columns: CConfig, required: boolean): FieldType<Field> {
   const type = columns.GetValueType("", name);
   if (type === CConfig.TYPE_DWORD || type === CConfig.TYPE_DOUBLE) {
-    return number(type === CConfig.TYPE_DWORD ? "dword" : "double", name, {
-      required,
-      start: () => 0,
-    }) as unknown as FieldType<Field>;
+    return number(type === CConfig.TYPE_DWORD ? "dword" : "double", name, { required, start: () => 0 });
   }
   const codec = {
     control: type === CConfig.TYPE_BOOL ? "check" : "text",

@@ -27,7 +27,7 @@ export function readExposedRows(
     const tree = rowsTree.ObtainSubkey(name);
     const rowContext = { ...context, tree, isBlank: false, isCell: true, ignoresColumns: true, readOnly: true };
     const cells = Object.entries(columns).flatMap(([cell, type]) => {
-      const field = type.create({ ...rowContext, key: cell }) as unknown as FormField<unknown>;
+      const field = type.create({ ...rowContext, key: cell }) as FormField<unknown>;
       if (cell === key || field.options.saved === false) return [];
       return [[memberNameOf(cell, field), field.readExposedValue(field.control === "day" ? "text" : "value")]];
     });

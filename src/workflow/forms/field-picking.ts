@@ -16,7 +16,7 @@ const loadMoreValue = Symbol("more");
 export function usePicking(field: Field, focus: FieldFocus) {
   const formField = asFormField(field);
   const isDateOrTime = field.control === "day" || field.control === "time";
-  const pagedPicker = "loadMore" in field ? (field as unknown as Picker<PrecursorQuery>) : null;
+  const pagedPicker = "loadMore" in field ? (field as Picker<PrecursorQuery>) : null;
   const sheet = ref<"choices" | "date" | null>(null);
   const page = shallowRef<MultiContentSelectField | null>(null);
   const latestOpening = new LatestOnly();

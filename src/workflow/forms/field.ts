@@ -86,7 +86,7 @@ export interface FieldContext {
 export type FieldEvent = "input" | "same" | "focus" | "blur" | "key" | "invalid";
 
 export type FieldTypes = Record<string, FieldType<Field | Rows>>;
-export type FieldsOf<F> = { readonly [K in keyof F]: F[K] extends FieldType<infer L> ? L : never };
+export type FieldsOf<F> = { readonly [K in keyof F]: F[K] extends FieldType<infer L extends Field | Rows> ? L : never };
 export type Values<F> = { [K in keyof F]: F[K] extends FieldType<Field<infer V>> ? V : never };
 /** A section of a request. */
 export interface FieldSet<F extends FieldTypes = FieldTypes> {

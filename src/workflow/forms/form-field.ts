@@ -99,7 +99,7 @@ export class FormField<V> implements Field<V> {
 
   /** Tells the form and its rules what the user has done. */
   emit(event: FieldEvent): void {
-    this.context.notify(this as unknown as Field, event);
+    this.context.notify(this, event);
   }
 
   /** Rules can't make a field of a read-only form editable. */
@@ -262,7 +262,7 @@ export class FormField<V> implements Field<V> {
 }
 
 /** All fields are instances of FormField. Declarations and rules use only the interface `Field`. */
-export const asFormField = (field: Field | Rows): FormField<unknown> => field as unknown as FormField<unknown>;
+export const asFormField = (field: Field | Rows): FormField<unknown> => field as FormField<unknown>;
 
 /** Creates a field type from a codec and the options of a field. */
 export function fieldType<V>(codec: ValueCodec<V>, label: Label, o: Options<V> = {}): FieldType<Field<V>> {

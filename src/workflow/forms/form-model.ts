@@ -152,7 +152,7 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
     }
     for (const key of order) {
       const field = this.fields[name]![key]!;
-      if (thirdPartyTree && isRows(field)) (field as unknown as RowList<FieldTypes>).write(targetTree, true);
+      if (thirdPartyTree && isRows(field)) (field as RowList<FieldTypes>).write(targetTree, true);
       else fields[key]!.write(field, targetTree, { ...context, key });
     }
     const otherValues = thirdPartyTree ?? (keepsOthers && context.tree?.Export("", false));

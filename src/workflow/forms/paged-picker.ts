@@ -39,8 +39,7 @@ function addPaging<Q extends PageQuery>(field: FormField<string>, list: PagedLis
   let isFixed = false;
   const latestListLoad = new LatestOnly();
 
-  const picker = field as unknown as Picker<Q> & { hasMore: boolean; query: Q };
-  async function load(): Promise<void> {
+  async function loadNextPage(): Promise<void> {
     const isLatest = latestListLoad.start();
     const result = await list.load({ ...query, nOffset: offset, nLimit: pageSize });
     if (!isLatest()) return;
@@ -59,15 +58,15 @@ function addPaging<Q extends PageQuery>(field: FormField<string>, list: PagedLis
   }
 
   // a second tap must not load the page twice, because that would skip the next one
-  let loadPage = shareInFlight(load);
+  let loadNextPageOnce = shareInFlight(loadNextPage);
 
-  return Object.assign(picker, {
+  const picker = Object.assign(field, {
     query,
     hasMore: true,
-    loadMore: () => loadPage(),
+    loadMore: () => loadNextPageOnce(),
     reload(change: Partial<Q>): void {
       latestListLoad.cancel();
-      loadPage = shareInFlight(load);
+      loadNextPageOnce = shareInFlight(loadNextPage);
       offset = 0;
       Object.assign(query, change);
       loadedChoices = [];
@@ -85,4 +84,5 @@ function addPaging<Q extends PageQuery>(field: FormField<string>, list: PagedLis
       field.value = id;
     },
   });
+  return picker;
 }

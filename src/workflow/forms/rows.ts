@@ -21,7 +21,7 @@ import { isEmptyValue } from "./stored-value.ts";
 
 type Cell = FormField<unknown>;
 
-export const cellsOf = (row: FieldsOf<FieldTypes>): Cell[] => Object.values(row) as unknown as Cell[];
+export const cellsOf = (row: FieldsOf<FieldTypes>): Cell[] => Object.values(row) as Cell[];
 const isEmptyOrFalse = (value: unknown): boolean => isEmptyValue(value) || value === false;
 /** The first cell of a row that lacks a required value. */
 export const missingCellOf = (row: FieldsOf<FieldTypes>): Cell | undefined =>
@@ -94,7 +94,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   excludeIncomplete(): void {
     if (this.incomplete.length === 0) return;
     this.excludesIncomplete = true;
-    this.context.notify(this as unknown as Rows, "input");
+    this.context.notify(this, "input");
     this.excludesIncomplete = false;
   }
 
@@ -111,7 +111,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   private filledCellKeys(row: FieldsOf<C>): string[] {
     const initialValues = this.initialValues.get(row);
     return Object.keys(row).filter((key, index) => {
-      const { value, invalidText } = row[key] as unknown as Cell;
+      const { value, invalidText } = row[key] as Cell;
       return invalidText !== null || (!isEmptyOrFalse(value) && value !== initialValues?.[index]);
     });
   }
@@ -170,7 +170,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   remove(row: FieldsOf<C>): void {
     this.state.rows = this.state.rows.filter((one) => one !== row);
     this.addEmptyRowIfNeeded();
-    this.context.notify(this as unknown as Rows, "input");
+    this.context.notify(this, "input");
   }
 
   /** Creates a row. A cell is present if the section has its column, or the saved row has its value. */
@@ -192,7 +192,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
         // if the user has emptied the row again, its missing cells aren't errors any more
         if (event === "input" && this.isBlank(newRow)) for (const cell of cellsOf(newRow)) cell.isMarkedInvalid = false;
         this.context.notify(field, event);
-        if (event === "input") this.context.notify(this as unknown as Rows, event);
+        if (event === "input") this.context.notify(this, event);
       },
     };
     for (const [cell, type] of Object.entries(this.cellTypes))
@@ -218,7 +218,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     const { grows } = this.options;
     if (typeof grows === "function") return grows(row);
     if (!grows) return !this.isBlank(row);
-    return grows.some((key) => !isEmptyOrFalse((row[key] as unknown as Cell).value));
+    return grows.some((key) => !isEmptyOrFalse((row[key] as Cell).value));
   }
 
   read(section: CConfig): Record<string, unknown>[] {
@@ -232,7 +232,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   private get sentRows(): readonly FieldsOf<C>[] {
     const { sendsAll, sendsWith } = this.options;
     return (sendsAll ? this.rows : this.complete).filter((row) => {
-      return !sendsWith || !isEmptyValue((row[sendsWith] as unknown as Cell).value);
+      return !sendsWith || !isEmptyValue((row[sendsWith] as Cell).value);
     });
   }
 
@@ -246,14 +246,14 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
       this.writeRow(this.makeRow(), section);
     if (hasRows) return;
     this.sentRows.forEach((row, index) => {
-      const name = key ? String((row[key] as unknown as Cell).value) : String(index).padStart(digits, "0");
+      const name = key ? String((row[key] as Cell).value) : String(index).padStart(digits, "0");
       this.writeRow(row, section.GainSubkey(subkey ? `${subkey}\\${name}` : name));
     });
   }
 
   private writeRow(row: FieldsOf<C>, tree: CConfig): void {
     for (const [cell, type] of Object.entries(this.cellTypes)) {
-      if (cell !== this.options.key) type.write(row[cell] as never, tree, { ...this.rowContexts.get(row)!, key: cell });
+      if (cell !== this.options.key) type.write(row[cell]!, tree, { ...this.rowContexts.get(row)!, key: cell });
     }
   }
 

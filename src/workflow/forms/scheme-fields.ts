@@ -42,15 +42,11 @@ export const schemeFields = (tree: CConfig): SchemeField[] =>
 
 type SharedOptions = Omit<Options<never>, "start" | "choices" | "show"> & { decimals?: number };
 
-export function schemeFieldType(field: SchemeField, label: Label, o: SharedOptions = {}): FieldType<Field> {
-  return makeFieldType(field, label, o) as unknown as FieldType<Field>;
-}
-
-function makeFieldType(
+export function schemeFieldType(
   { type, start, choices, allowsOtherValues }: SchemeField,
   label: Label,
-  o: SharedOptions,
-): unknown {
+  o: SharedOptions = {},
+): FieldType<Field> {
   const numberOptions = { start: () => (start === "" ? null : Number(start)), ...o };
   const listOptions = { choices: () => choices.map((value) => ({ value, text: value })), ...o };
   switch (type) {

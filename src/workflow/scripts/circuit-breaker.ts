@@ -1,8 +1,8 @@
-import { type Outcome, type ScriptInputs, type Scripts, ScriptTimeout } from "./scripts.ts";
+import { type Scripts, ScriptTimeout } from "./scripts.ts";
 
 /** A script is disabled after so many timeouts. A single timeout may only mean that the phone was busy. */
 const maxTimeouts = 2;
-const disabledOutcome: Outcome<ScriptInputs> = { value: undefined, isFunction: true, inputs: {}, readNames: [] };
+const disabledOutcome = { value: undefined, isFunction: true, inputs: {}, readNames: [] };
 
 export interface GuardedScripts extends Scripts {
   /** Some results are missing, because their scripts are disabled. */
@@ -37,6 +37,6 @@ export function withCircuitBreaker(scripts: Scripts): GuardedScripts {
     reset: (script) => void (script === undefined ? timeoutCounts.clear() : timeoutCounts.delete(script)),
     evaluate: (formula, inputs) => runUnlessDisabled(formula, () => scripts.evaluate(formula, inputs)),
     run: (script, inputs, options) =>
-      runUnlessDisabled(script, () => scripts.run(script, inputs, options)) ?? (disabledOutcome as never),
+      runUnlessDisabled(script, () => scripts.run(script, inputs, options)) ?? disabledOutcome,
   };
 }
