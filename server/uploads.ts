@@ -1,6 +1,6 @@
 /** Stores uploaded files and sends them to users who may read them. */
 import { isUtf8 } from "node:buffer";
-import { opensInPage } from "../src/attachments/mime-types.ts";
+import { canOpenInPage } from "../src/attachments/mime-types.ts";
 import type { CConfig } from "../src/core/config.ts";
 import { type Call, Refusal, type Reply } from "./area.ts";
 import type { Company, Person, StoredFile } from "./company.ts";
@@ -59,14 +59,14 @@ export function sendFile({ company, query, user }: Call): Reply {
   const file = company.files.get(query.get("att_id") ?? "");
   if (!file?.mayRead(user)) throw new Refusal("err.att.not_exist", "", 404);
   const type = file.type.split(";")[0]!.trim();
-  const isInline = opensInPage(type) && query.get("dl") !== "yes";
+  const isInline = canOpenInPage(type) && query.get("dl") !== "yes";
   // uploads don't name the encoding of a text, and browsers guess wrong
   const charset = type === "text/plain" ? `; charset=${isUtf8(file.content) ? "utf-8" : "gb18030"}` : "";
   const isPicture = /^image\/[\w.+-]+$/i.test(type);
   return {
     headers: {
       // with their own types, uploaded scripts and style sheets could be loaded by a page
-      "Content-Type": opensInPage(type) || isPicture ? type + charset : "application/octet-stream",
+      "Content-Type": canOpenInPage(type) || isPicture ? type + charset : "application/octet-stream",
       "Content-Disposition": `${isInline ? "inline" : "attachment"}; filename*=UTF-8''${encodeURIComponent(file.name)}`,
       // scripts in a file must not run with the reader's session; audio and video don't play in a sandbox
       "Content-Security-Policy": isMedia.test(type)

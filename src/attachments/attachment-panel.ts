@@ -6,9 +6,9 @@ import { lpk, lpkMarkup } from "../app/lpk.ts";
 import { phone } from "../app/phone.ts";
 import { withLoadMask } from "../app/screens.ts";
 import { FileUpload } from "./file-upload.ts";
-import { type AttachmentRow, fileNameOnPhone, isAudio, ShowAttDetail } from "./show-attachment.ts";
+import { type AttachmentRow, isAudio, makePhoneFileName, ShowAttDetail } from "./show-attachment.ts";
 
-export interface AttachmentOwner {
+export interface AttachmentActions {
   /** If this isn't set, no files can be added. */
   upload?: FileUpload;
   /** Removes a file on the server; false after a failure. */
@@ -18,21 +18,21 @@ export interface AttachmentOwner {
 export class AttPanel {
   readonly state = reactive({ rows: [] as AttachmentRow[], selected: "", playing: "", canAdd: true, canRemove: false });
   readonly upload: FileUpload;
-  private readonly owner: AttachmentOwner;
+  private readonly actions: AttachmentActions;
   /** True after the tap on a sound, even while it is still being downloaded. */
-  private hasSound = false;
+  private hasStartedSound = false;
 
   /** Without an owner the list is read-only. */
-  constructor(owner: AttachmentOwner = {}) {
-    this.owner = owner;
-    this.upload = owner.upload ?? new FileUpload();
-    this.state.canAdd = owner.upload !== undefined;
+  constructor(actions: AttachmentActions = {}) {
+    this.actions = actions;
+    this.upload = actions.upload ?? new FileUpload();
+    this.state.canAdd = actions.upload !== undefined;
   }
 
   LoadAttData(rows: AttachmentRow[]): void {
-    const ifListed = (id: string) => (rows.some((row) => row[0] === id) ? id : "");
+    const idIfListed = (id: string) => (rows.some((row) => row[0] === id) ? id : "");
     const { selected, playing } = this.state;
-    Object.assign(this.state, { rows, selected: ifListed(selected), playing: ifListed(playing) });
+    Object.assign(this.state, { rows, selected: idIfListed(selected), playing: idIfListed(playing) });
     if (rows.length === 0) this.state.canRemove = false;
   }
 
@@ -44,38 +44,38 @@ export class AttPanel {
     this.state.canRemove = bShow && this.state.rows.length > 0;
   }
 
-  async tap([id, name, type]: AttachmentRow): Promise<void> {
+  async selectAndOpen([id, name, type]: AttachmentRow): Promise<void> {
     this.state.selected = id;
-    if (phone() && isAudio(type)) await this.play([id, name, type]);
+    if (phone() && isAudio(type)) await this.playSound([id, name, type]);
     else setTimeout(() => ShowAttDetail({ stAttType: type, stAttId: id, fileName: name, bShowDot: false }));
   }
 
-  private async play([id, name, type]: AttachmentRow): Promise<void> {
-    const file = { url: attachmentUrl(id), type, attId: id, fileName: fileNameOnPhone(id, name) };
-    this.hasSound = true;
+  private async playSound([id, name, type]: AttachmentRow): Promise<void> {
+    const soundFile = { url: attachmentUrl(id), type, attId: id, fileName: makePhoneFileName(id, name) };
+    this.hasStartedSound = true;
     this.state.playing = "";
-    const changed = (playing: string | null) => {
+    const onPlayingChanged = (playing: string | null) => {
       this.state.playing = playing ?? "";
     };
-    await withLoadMask(phone()!.playAudio(file, changed)).catch(() => changed(null));
+    await withLoadMask(phone()!.playAudio(soundFile, onPlayingChanged)).catch(() => onPlayingChanged(null));
   }
 
   /** Stops the sound. Called when the user leaves the record. */
   stop(): void {
-    if (!this.hasSound) return;
-    this.hasSound = false;
+    if (!this.hasStartedSound) return;
+    this.hasStartedSound = false;
     phone()?.stopAudio?.();
     this.state.playing = "";
   }
 
   async removeSelected(): Promise<void> {
-    const id = this.state.selected;
-    if (id === "") {
+    const selectedId = this.state.selected;
+    if (selectedId === "") {
       ShowInfo(lpk("Remove"), lpkMarkup("att.choose"));
       return;
     }
-    if (!(await this.owner.remove?.(id))) return;
-    this.state.rows = this.state.rows.filter((row) => row[0] !== id);
+    if (!(await this.actions.remove?.(selectedId))) return;
+    this.state.rows = this.state.rows.filter((row) => row[0] !== selectedId);
     this.state.selected = "";
     this.ShowRemoveBtn(this.state.canRemove);
   }

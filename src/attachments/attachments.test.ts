@@ -36,14 +36,14 @@ describe("in a browser", () => {
     ["audio/mpeg", false],
   ])("%s is saved instead of opened: %s", (type, isSaved) => {
     const open = vi.spyOn(window, "open").mockReturnValue(null);
-    void panelWith().panel.tap(["7", "a.b", type]);
+    void panelWith().panel.selectAndOpen(["7", "a.b", type]);
     vi.runAllTimers();
     expect(open.mock.calls[0]![0]).toBe(`/KVB/GEN/ATT/Retrive?att_id=7${isSaved ? "&dl=yes" : ""}`);
   });
 
   it("pictures open in the viewer", () => {
     const show = vi.spyOn(picViewer(), "ShowPic").mockResolvedValue();
-    void panelWith().panel.tap(["7", "a.svg", "image/svg+xml"]);
+    void panelWith().panel.selectAndOpen(["7", "a.svg", "image/svg+xml"]);
     vi.runAllTimers();
     expect(show.mock.calls[0]![0]).toMatchObject({
       gitems: [{ src: "/KVB/GEN/ATT/Retrive?att_id=7" }],
@@ -84,12 +84,12 @@ describe("in the phone app", () => {
     });
     setPhone({ playAudio } as unknown as Phone);
     const { panel } = panelWith(song);
-    await panel.tap(song);
+    await panel.selectAndOpen(song);
     expect([panel.state.playing, playAudio.mock.calls[0]![0].fileName]).toEqual(["1", "1.mp3"]);
     changed(null);
     expect(panel.state.playing).toBe("");
     playAudio.mockRejectedValueOnce(new Error("no network"));
-    await panel.tap(song);
+    await panel.selectAndOpen(song);
     expect(panel.state.playing).toBe("");
     await vi.waitFor(() => expect(screens.loadMask.Hide).toHaveBeenCalledTimes(2));
     expect(mask).toBeDefined();
@@ -100,7 +100,7 @@ describe("in the phone app", () => {
     setPhone({ playAudio: () => new Promise(() => {}), stopAudio } as unknown as Phone);
     const { panel } = panelWith(song);
     panel.stop();
-    void panel.tap(song);
+    void panel.selectAndOpen(song);
     panel.stop();
     panel.stop();
     expect(stopAudio).toHaveBeenCalledOnce();
@@ -109,7 +109,7 @@ describe("in the phone app", () => {
   it("other sounds and files open with the phone's own viewer", () => {
     const viewFile = vi.fn();
     setPhone({ viewFile } as unknown as Phone);
-    void panelWith().panel.tap(["2", "noise", "audio/x-aiff"]);
+    void panelWith().panel.selectAndOpen(["2", "noise", "audio/x-aiff"]);
     vi.runAllTimers();
     expect(viewFile.mock.calls[0]![0]).toMatchObject({ attId: "2", fileName: "2" });
     const isLatest = viewFile.mock.calls[0]![1];
@@ -126,7 +126,7 @@ it("the button 'Remove' needs a selected row, and is hidden if there are no rows
   await panel.removeSelected();
   expect([remove, screens.showBox].map((mock) => vi.mocked(mock).mock.calls.length)).toEqual([0, 1]);
   vi.spyOn(window, "open").mockReturnValue(null);
-  void panel.tap(["1", "a", "b"]);
+  void panel.selectAndOpen(["1", "a", "b"]);
   remove.mockResolvedValueOnce(false);
   await panel.removeSelected();
   expect(panel.state.rows.length).toBe(1);

@@ -5,15 +5,15 @@ import { type Column, key, rows, text } from "../core/record.ts";
 import type { AttachmentRow } from "./show-attachment.ts";
 
 /** Column for attachments that are stored in the subkeys `<path>\<id>`. */
-export const attachmentRows = (path: string) => rows(path, [key(), text("Name"), text("Type")]);
+export const makeAttachmentRowsColumn = (path: string) => rows(path, [key(), text("Name"), text("Type")]);
 
 export class CAttMgr {
   private rows: AttachmentRow[];
   /** Ids of files that were uploaded after the record had been read. */
-  private readonly added = new Set<string>();
+  private readonly addedIds = new Set<string>();
 
   constructor(tree?: CConfig) {
-    this.rows = tree ? attachmentRows("").read(tree, "") : [];
+    this.rows = tree ? makeAttachmentRowsColumn("").read(tree, "") : [];
   }
 
   /** Returns a copy, because callers may append to it. */
@@ -29,7 +29,7 @@ export class CAttMgr {
     const row = typeof uploaded === "string" ? uploadedRow({ result: uploaded }) : uploaded;
     this.RemoveAtt(row[0]);
     this.rows.push(row);
-    this.added.add(row[0]);
+    this.addedIds.add(row[0]);
   }
 
   RemoveAtt(id: string): void {
@@ -41,7 +41,7 @@ export class CAttMgr {
   }
 
   GetCurAddAttInfo(): AttachmentRow[] {
-    return this.GetAttInfo().filter(([id]) => this.added.has(id));
+    return this.GetAttInfo().filter(([id]) => this.addedIds.has(id));
   }
 
   /** Returns all pictures, or only the one with this id. */
@@ -57,7 +57,7 @@ export const attachments = (path = "Attachments"): Column<CAttMgr> => ({
   sent: false,
   has: (tree) => tree.IsSubkeyExist(path),
   read: (tree) => new CAttMgr(tree.ObtainSubkeyIfExist(path)),
-  write: (tree, files, server) => attachmentRows(path).write(tree, files.GetAttInfo(), server),
+  write: (tree, files, server) => makeAttachmentRowsColumn(path).write(tree, files.GetAttInfo(), server),
 });
 
 /** Reads the attachment from the result of an upload. */

@@ -25,7 +25,7 @@ export interface UploadResult {
  */
 export type SendFile = () => Promise<UploadResult | null>;
 
-interface FileDetails {
+interface SendOptions {
   headers?: Record<string, string>;
   /** The server stores a file only once for each token. By default, a new token is made. */
   token?: string;
@@ -37,7 +37,7 @@ interface FileDetails {
   showError?(text: string): Promise<void>;
 }
 
-export interface UploadOptions extends FileDetails {
+export interface UploadOptions extends SendOptions {
   /** 0: the back camera, 1: the front one. */
   camera?: number;
   picturesOnly?: boolean;
@@ -54,10 +54,10 @@ export interface UploadOptions extends FileDetails {
 
 type UploadResponse = { success: true; iResObj: UploadResult } | { success: false; stErrorDisInfo: string };
 
-const connectionRefused = "Failed to load resource: net::ERR_CONNECTION_REFUSED";
+const connectionRefusedText = "Failed to load resource: net::ERR_CONNECTION_REFUSED";
 
 /** Keys of the error texts for responses without an `X-HelpID`, by status. */
-const errorsByStatus: Record<number, string> = {
+const errorIdsByStatus: Record<number, string> = {
   401: "err.websvo.invalid_session",
   413: "err.websvo.too_large",
   600: "err.websvo.busy",
@@ -65,15 +65,16 @@ const errorsByStatus: Record<number, string> = {
 
 function errorTextOf(reply: Reply): string {
   if (reply === timeoutReply) return lpk(timeoutErrorId);
-  if (reply.status === 0) return connectionRefused;
+  if (reply.status === 0) return connectionRefusedText;
   // the server may wrap its response in HTML
-  const foreign = reply.text.includes('"success"') ? "" : foreignHtmlError(reply);
-  if (foreign || reply.status === 200) return foreign && lpk(foreign);
-  const key = reply.header("X-HelpID") ?? errorsByStatus[reply.status] ?? (reply.text === "" ? "err.network" : "");
-  return key && lpk(key);
+  const foreignErrorId = reply.text.includes('"success"') ? "" : foreignHtmlError(reply);
+  if (foreignErrorId || reply.status === 200) return foreignErrorId && lpk(foreignErrorId);
+  const errorId =
+    reply.header("X-HelpID") ?? errorIdsByStatus[reply.status] ?? (reply.text === "" ? "err.network" : "");
+  return errorId && lpk(errorId);
 }
 
-const withType = (file: File): File =>
+const addMissingType = (file: File): File =>
   file.type ? file : new File([file], file.name, { type: GetMimetypeByFileName(file.name) });
 
 export const uploadUrl = (url: string): string =>
@@ -82,17 +83,17 @@ export const uploadUrl = (url: string): string =>
 /** Reads the JSON of a response, which may be wrapped in HTML. */
 export function parseUploadResponse(text: string): UploadResponse {
   const [start, end] = [text.indexOf("{"), text.lastIndexOf("}")];
-  const data = start >= 0 && end > start ? text.slice(start, end + 1) : text;
+  const json = start >= 0 && end > start ? text.slice(start, end + 1) : text;
   try {
-    const response = JSON.parse(data) as { success?: boolean; helpid?: string };
+    const response = JSON.parse(json) as { success?: boolean; helpid?: string };
     if (response.success === true) return { success: true, iResObj: response as UploadResult };
-    return { success: false, stErrorDisInfo: `<br/>${response.helpid ? lpk(response.helpid) : data}` };
+    return { success: false, stErrorDisInfo: `<br/>${response.helpid ? lpk(response.helpid) : json}` };
   } catch {
-    return { success: false, stErrorDisInfo: data };
+    return { success: false, stErrorDisInfo: json };
   }
 }
 
-function responseOf(reply: Reply): UploadResponse {
+function toUploadResponse(reply: Reply): UploadResponse {
   const response = parseUploadResponse(reply.text);
   if (response.success || reply.text.includes('"helpid"')) return response;
   return { success: false, stErrorDisInfo: errorTextOf(reply) || response.stErrorDisInfo };
@@ -107,26 +108,27 @@ export async function showUploadError(text: string): Promise<void> {
   await new Promise<void>((resolve) => ShowInfo(title, markup, () => resolve()));
 }
 
-export const usesPhonePicker = ({ useBrowserDialog }: FileDetails): boolean => phone() !== null && !useBrowserDialog;
+export const shouldUsePhonePicker = ({ useBrowserDialog }: SendOptions): boolean =>
+  phone() !== null && !useBrowserDialog;
 
-async function post(file: File, url: string, token: string, o: FileDetails): Promise<UploadResponse> {
+async function postFile(file: File, url: string, token: string, o: SendOptions): Promise<UploadResponse> {
   try {
     // throws if the file has been deleted since it was chosen: the request would only fail without a reason
     await file.slice(0, 1).arrayBuffer();
     const body = new FormData();
-    body.append(usesPhonePicker(o) ? "file" : "fileupload", file, o.makeFileName?.() ?? file.name);
+    body.append(shouldUsePhonePicker(o) ? "file" : "fileupload", file, o.makeFileName?.() ?? file.name);
     const request = { method: "POST", url: serverUrl(url), headers: { ...o.headers, "X-Token": token }, body };
-    return responseOf(await sendInSession(() => request));
+    return toUploadResponse(await sendInSession(() => request));
   } catch (error) {
     return { success: false, stErrorDisInfo: String(error) };
   }
 }
 
-export function makeSendFile(file: File, url: string, o: FileDetails = {}): SendFile {
+export function makeSendFile(file: File, url: string, o: SendOptions = {}): SendFile {
   // all tries have the same token, because the server may have stored the file although its response got lost
   const token = o.token ?? makeToken();
   return async () => {
-    const response = await post(withType(file), url, token, o);
+    const response = await postFile(addMissingType(file), url, token, o);
     if (response.success) return response.iResObj;
     await (o.showError ?? showUploadError)(response.stErrorDisInfo);
     return null;
@@ -141,9 +143,9 @@ export class FileUpload {
   });
   readonly options: UploadOptions;
   /** Saved with the unsaved input, so that the next page can continue these uploads by `resume`. */
-  readonly pending = new PendingUploads();
-  private running: Promise<unknown> = Promise.resolve();
-  private failures = 0;
+  readonly pendingUploads = new PendingUploads();
+  private allUploadsSettled: Promise<unknown> = Promise.resolve();
+  private failureCount = 0;
 
   constructor(options: UploadOptions = {}) {
     this.options = options;
@@ -154,16 +156,16 @@ export class FileUpload {
    */
   chooseFile(openDialog: () => void): void {
     if (this.options.mayChoose?.() === false) return;
-    if (usesPhonePicker(this.options)) void this.chooseOnPhone();
+    if (shouldUsePhonePicker(this.options)) void this.uploadFromPhone();
     else openDialog();
   }
 
-  private readonly chooseOnPhone = shareInFlight(async () => {
-    const file = await this.pickOnPhone().catch((error) => showUploadError(String(error)));
+  private readonly uploadFromPhone = shareInFlight(async () => {
+    const file = await this.pickFileOnPhone().catch((error) => showUploadError(String(error)));
     if (file) void this.upload(file);
   });
 
-  private async pickOnPhone(): Promise<File | null | undefined> {
+  private async pickFileOnPhone(): Promise<File | null | undefined> {
     const { choose } = await import("../ui/choose.ts");
     const source = await choose([
       { value: "library" as const, text: lpk("Select a file") },
@@ -173,7 +175,7 @@ export class FileUpload {
   }
 
   /** Uploads the file of an `<input type="file">`. */
-  uploadChosen(input: HTMLInputElement): void {
+  uploadChosenFile(input: HTMLInputElement): void {
     const file = input.files?.[0];
     // otherwise the browser fires no event if the user chooses the same file again
     input.value = "";
@@ -182,12 +184,12 @@ export class FileUpload {
 
   /** Returns true if the file has been uploaded. */
   upload(chosen: File): Promise<boolean> {
-    return this.track(this.startUpload(withType(chosen)));
+    return this.trackUpload(this.startUpload(addMissingType(chosen)));
   }
 
   /** Continues uploads that were interrupted by a reload. */
   resume(uploads: Iterable<PendingUpload> = []): void {
-    for (const upload of uploads) void this.track(this.resumeUpload(upload));
+    for (const upload of uploads) void this.trackUpload(this.resumeUpload(upload));
   }
 
   private async startUpload(file: File): Promise<boolean> {
@@ -197,13 +199,13 @@ export class FileUpload {
       return false;
     }
     if (customSend) return customSend(file);
-    const upload = { stToken: makeToken(), name: file.name };
-    this.pending.start(upload, file);
-    return this.send(upload, file);
+    const pendingUpload = { stToken: makeToken(), name: file.name };
+    this.pendingUploads.start(pendingUpload, file);
+    return this.send(pendingUpload, file);
   }
 
   private async resumeUpload(upload: PendingUpload): Promise<boolean> {
-    const file = await this.pending.resume(upload);
+    const file = await this.pendingUploads.resume(upload);
     if (file) return this.send(upload, file);
     await (this.options.showError ?? showUploadError)(`${upload.name}<br/>${lpk("err.att.no_file")}`);
     return false;
@@ -220,18 +222,18 @@ export class FileUpload {
       else failed?.(file, send);
       return result !== null;
     } finally {
-      this.pending.finish(upload);
+      this.pendingUploads.finish(upload);
     }
   }
 
   /** Counts an upload as in flight as soon as its file is chosen, because the record may have to be created first. */
-  private track(upload: Promise<boolean>): Promise<boolean> {
-    const counted = this.count(upload);
-    this.running = Promise.allSettled([this.running, counted]);
-    return counted;
+  private trackUpload(upload: Promise<boolean>): Promise<boolean> {
+    const countedUpload = this.countUpload(upload);
+    this.allUploadsSettled = Promise.allSettled([this.allUploadsSettled, countedUpload]);
+    return countedUpload;
   }
 
-  private async count(upload: Promise<boolean>): Promise<boolean> {
+  private async countUpload(upload: Promise<boolean>): Promise<boolean> {
     this.state.sending += 1;
     let isUploaded = false;
     try {
@@ -239,14 +241,14 @@ export class FileUpload {
       return isUploaded;
     } finally {
       this.state.sending -= 1;
-      if (!isUploaded) this.failures += 1;
+      if (!isUploaded) this.failureCount += 1;
     }
   }
 
   /** Waits until no upload is in flight. Returns false if one has failed since the call. */
   whenDone = async (): Promise<boolean> => {
-    const { failures } = this;
-    while (this.state.sending > 0) await this.running;
-    return failures === this.failures;
+    const { failureCount } = this;
+    while (this.state.sending > 0) await this.allUploadsSettled;
+    return failureCount === this.failureCount;
   };
 }

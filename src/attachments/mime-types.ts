@@ -1,4 +1,4 @@
-const extensionsOf: Record<string, string> = {
+const extensionsByType: Record<string, string> = {
   "application/andrew-inset": "ez",
   "application/javascript": "js",
   "application/json": "json",
@@ -110,23 +110,26 @@ const extensionsOf: Record<string, string> = {
   "video/x-sgi-movie": "movie",
 };
 
-const types = new Map(
-  Object.entries(extensionsOf).flatMap(([type, extensions]) =>
+const typesByExtension = new Map(
+  Object.entries(extensionsByType).flatMap(([type, extensions]) =>
     extensions.split(" ").map((extension): [string, string] => [extension, type]),
   ),
 );
 
-const unknownType = "application/octet-stream";
+const typeOfUnknownFiles = "application/octet-stream";
 
 /** Returns all types by extension, for third-party code. */
-export const mimeTypesByExtension = (): Record<string, string> => ({ ...Object.fromEntries(types), "": unknownType });
+export const getMimeTypesByExtension = (): Record<string, string> => ({
+  ...Object.fromEntries(typesByExtension),
+  "": typeOfUnknownFiles,
+});
 
 export function GetMimetypeByFileName(name = ""): string {
-  const end = name.lastIndexOf(".");
-  return (end >= 0 && types.get(name.slice(end + 1).toLowerCase())) || unknownType;
+  const dotIndex = name.lastIndexOf(".");
+  return (dotIndex >= 0 && typesByExtension.get(name.slice(dotIndex + 1).toLowerCase())) || typeOfUnknownFiles;
 }
 
-const safeToOpen = /^(image\/(?!svg)[\w.+-]+|audio\/[\w.+-]+|video\/[\w.+-]+|application\/pdf|text\/plain)$/i;
+const safeTypePattern = /^(image\/(?!svg)[\w.+-]+|audio\/[\w.+-]+|video\/[\w.+-]+|application\/pdf|text\/plain)$/i;
 
 /** False for types that may contain scripts, such as HTML and SVG: they would run with the user's session. */
-export const opensInPage = (type: string): boolean => safeToOpen.test(type.split(";")[0]!.trim());
+export const canOpenInPage = (type: string): boolean => safeTypePattern.test(type.split(";")[0]!.trim());

@@ -1,5 +1,5 @@
 /** The discussion of a record: its posts, and the requests that change them. */
-import { attachmentRows } from "../attachments/attachments.ts";
+import { makeAttachmentRowsColumn } from "../attachments/attachments.ts";
 import type { AttachmentRow } from "../attachments/show-attachment.ts";
 import { CConfig } from "../core/config.ts";
 import { NOT_VALID_Number, ReadTime, TimeFormat } from "../core/date-time.ts";
@@ -17,11 +17,11 @@ export const discussionColumns = {
       _stPostedBy: text("Posted By"),
       _nAuthorUID: dword("Author"),
       stTime: qword("Timestamp", String(NOT_VALID_Number)),
-      gAtt: attachmentRows("Attachments"),
+      gAtt: makeAttachmentRowsColumn("Attachments"),
     },
     3,
   ),
-  gPendingAtt: attachmentRows("Pending"),
+  gPendingAtt: makeAttachmentRowsColumn("Pending"),
 };
 
 export interface PostAttachment {

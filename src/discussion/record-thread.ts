@@ -152,7 +152,7 @@ let unopenedComments: UnsavedComments | undefined;
 function collectUnsavedComments(): UnsavedComments {
   const openedComments = [...threadsByRecord].map(([record, { editor, attempt, upload }]): [string, UnsavedComment] => [
     record,
-    { text: editor.GetValue(), attempt, files: [...upload.pending] },
+    { text: editor.GetValue(), attempt, files: [...upload.pendingUploads] },
   ]);
   const allComments = Object.entries({ ...unopenedComments, ...Object.fromEntries(openedComments) });
   const hasContent = ({ text, attempt, files = [] }: UnsavedComment) =>

@@ -3,12 +3,12 @@ import { AttPanel as OwnAttPanel } from "../../attachments/attachment-panel.ts";
 import {
   FileUpload,
   parseUploadResponse,
+  shouldUsePhonePicker,
   showUploadError,
   type UploadResult,
   uploadUrl,
-  usesPhonePicker,
 } from "../../attachments/file-upload.ts";
-import { GetMimetypeByFileName, mimeTypesByExtension } from "../../attachments/mime-types.ts";
+import { GetMimetypeByFileName, getMimeTypesByExtension } from "../../attachments/mime-types.ts";
 import { RequestQueue } from "./task-queue.ts";
 
 interface SentFile {
@@ -40,7 +40,7 @@ export class CFileUpload extends FileUpload {
   fnSuccessCb?: (sent: SentFile) => void;
   fnFailureCb?: (failure: FailedUpload | CFileUpload) => void;
   fnCbScope: unknown;
-  readonly imgMimetype = mimeTypesByExtension();
+  readonly imgMimetype = getMimeTypesByExtension();
 
   constructor(options: Partial<CFileUpload> = {}) {
     super({
@@ -89,7 +89,7 @@ export class CFileUpload extends FileUpload {
   }
 
   RegistFileUpload(): void {
-    if (usesPhonePicker(this.options)) this.RegistFileUploadForNativeFileSystem();
+    if (shouldUsePhonePicker(this.options)) this.RegistFileUploadForNativeFileSystem();
     else this.RegistFileUploadForFormData();
   }
 
@@ -112,7 +112,7 @@ export class CFileUpload extends FileUpload {
       if (!this.options.mayChoose?.()) event.preventDefault();
     });
     input.addEventListener("click", (event) => event.stopPropagation());
-    input.addEventListener("change", () => this.uploadChosen(input));
+    input.addEventListener("change", () => this.uploadChosenFile(input));
   }
 }
 

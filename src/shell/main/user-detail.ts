@@ -29,9 +29,9 @@ export class UserDetailPanel implements CardPanel {
       address: () => uploadUrl(`/KVB/LCore/User/ResetPortrait?uid=${models().GetAppMgr().GetLoginUserId()}`),
       sent: (response) => this.showPortrait(uploadedRow(response)[0]),
     });
-    const { pending } = this.upload;
+    const { pendingUploads } = this.upload;
     const unsaved = registerUnsavedInput<{ files?: PendingUpload[] }>("portrait", () =>
-      pending.size > 0 ? { files: [...pending] } : {},
+      pendingUploads.size > 0 ? { files: [...pendingUploads] } : {},
     );
     this.upload.resume(unsaved?.files);
   }
