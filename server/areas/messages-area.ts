@@ -4,10 +4,10 @@ import { readColumns, writeColumns } from "../../src/core/record.ts";
 import {
   BASE_IMSG_BASETYPE,
   conversationColumns,
-  conversationPage,
-  idsOf,
-  messagePage,
-  queries,
+  conversationPageColumns,
+  messagePageColumns,
+  parseIds,
+  requestColumns,
 } from "../../src/messaging/records.ts";
 import { type Area, type Call, Refusal } from "../area.ts";
 import type { Company } from "../company.ts";
@@ -52,42 +52,45 @@ export default function messagesArea(company: Company): Area {
     return body.ReadDWord("", "AsUID");
   };
   const conversations = (call: Call): CConfig => {
-    const { nOffset, nLimit } = readColumns(queries.conversations, call.body);
+    const { nOffset, nLimit } = readColumns(requestColumns.conversations, call.body);
     const all = store.rowsOf(readerOf(call));
-    return answer(conversationPage, {
+    return answer(conversationPageColumns, {
       bMore: all.length > nOffset + nLimit,
       rows: all.slice(nOffset, nOffset + nLimit),
     });
   };
-  const group = ({ body }: Call) => ({ id: body.ReadQWord("", "GID"), members: idsOf(body.ReadString("", "Members")) });
+  const group = ({ body }: Call) => ({
+    id: body.ReadQWord("", "GID"),
+    members: parseIds(body.ReadString("", "Members")),
+  });
 
   return {
     "POST /KVB/GEN/IM/GetConJs": conversations,
     "POST /KVB/GEN/IM/GetHistoryConJs": conversations,
     "POST /KVB/GEN/IM/IsConJExist": (call) => {
-      const { stBuddy2 } = readColumns(queries.existence, call.body);
+      const { stBuddy2 } = readColumns(requestColumns.existence, call.body);
       const last = store.all(readerOf(call), stBuddy2).at(-1);
       return values({ Exist: last !== undefined, Time: BigInt(last?.stSent ?? 0) });
     },
     "POST /KVB/GEN/IM/GetMsgs": (call) => {
-      const { stConJId, nLimit } = readColumns(queries.messages, call.body);
+      const { stConJId, nLimit } = readColumns(requestColumns.messages, call.body);
       const messages = store.all(call.user.id, stConJId).slice(-nLimit);
       store.read(call, stConJId);
-      return answer(messagePage, { nDstUnread: store.dstUnread(call.user.id, stConJId), messages });
+      return answer(messagePageColumns, { nDstUnread: store.dstUnread(call.user.id, stConJId), messages });
     },
     "POST /KVB/GEN/IM/GetHistoryMsgs": (call) => {
-      const { stConJId, nLimit, stLastMsg, stBefore } = readColumns(queries.history, call.body);
+      const { stConJId, nLimit, stLastMsg, stBefore } = readColumns(requestColumns.history, call.body);
       const isOlder = ({ stSent }: { stSent: string }) => stBefore === undefined || BigInt(stSent) < BigInt(stBefore);
       const all = store.all(readerOf(call), stConJId).filter(isOlder);
       const at = all.findIndex(({ stId }) => stId === stLastMsg);
       if (stLastMsg !== undefined && at < 0) throw new Refusal("err.im.no_message", stLastMsg, 404);
       const older = all.slice(Math.max(0, at + nLimit), Math.max(0, at));
       const messages = at < 0 ? all.slice(-nLimit) : nLimit < 0 ? older : all.slice(at + 1, at + 1 + nLimit);
-      return answer(messagePage, { nDstUnread: 0, messages });
+      return answer(messagePageColumns, { nDstUnread: 0, messages });
     },
     "POST /KVB/GEN/IM/SendTxt": (call) =>
       once(call, () => {
-        const { stConJId, stMsg } = readColumns(queries.text, call.body);
+        const { stConJId, stMsg } = readColumns(requestColumns.text, call.body);
         if (stMsg.trim() === "") throw new Refusal("err.im.empty", "", 400);
         const { stId, stSent } = store.write(call, stConJId, { stBody: stMsg });
         return values({ ID: stId, Time: BigInt(stSent) });

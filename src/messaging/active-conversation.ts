@@ -6,8 +6,8 @@ import { escapeHtml } from "../core/text.ts";
 import type { CConJ, CImMsg } from "./conversation.ts";
 import { typedText } from "./emoji.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
-import { kindOf, type ReadFlag, readFlags } from "./message-text.ts";
-import { Outbox, type Unsent } from "./outbox.ts";
+import { computeReadFlags, kindOf, type ReadFlag } from "./message-text.ts";
+import { Outbox, type UnsentText } from "./outbox.ts";
 import type { MessageUpload } from "./voice.ts";
 
 /** Unsaved input of all conversations, stored as JSON. */
@@ -15,7 +15,7 @@ export interface UnsavedMessages {
   /** Typed texts by conversation id, as HTML. */
   texts: Record<string, string>;
   /** Texts whose sending has failed or isn't finished. They may have arrived. */
-  unsent: Unsent[];
+  unsent: UnsentText[];
   /** Files and recordings that haven't arrived. */
   clips: MessageUpload[];
 }
@@ -70,7 +70,7 @@ export class ActiveConversation {
 
   get flags(): Map<CImMsg, ReadFlag> {
     const { conj } = this.state;
-    return readFlags(conj?.giMsgs ?? [], conj?.nDstUnread ?? 0, this.userId);
+    return computeReadFlags(conj?.giMsgs ?? [], conj?.nDstUnread ?? 0, this.userId);
   }
 
   ClearSessionMsg(): void {
@@ -101,10 +101,10 @@ export class ActiveConversation {
     return this.manager.tables.recent.flatMap(({ giMsgs }) => giMsgs).filter(({ bSendFailure }) => bSendFailure);
   }
 
-  private get unsent(): Unsent[] {
+  private get unsent(): UnsentText[] {
     const { sending } = this.outbox.state;
     const failed = this.failed.filter((one) => kindOf(one) === "text");
-    const all: Unsent[] = sending?.stBody ? [...failed, sending] : failed;
+    const all: UnsentText[] = sending?.stBody ? [...failed, sending] : failed;
     return all.map(({ stTo, stBody, stToken, stKnown, stErrId }) => ({ stTo, stBody, stToken, stKnown, stErrId }));
   }
 

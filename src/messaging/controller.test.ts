@@ -310,9 +310,9 @@ describe("the notification", () => {
 
 it("read marks show for both sides, also for messages sent from another device", async () => {
   await client.panel.OnSessionConJItemClick(hr);
-  const flags = () => [...client.panel.conversation.flags.values()].slice(-2);
-  client.panel.conversation.state.typed = "mine";
-  await client.panel.conversation.SendTxt();
+  const flags = () => [...client.panel.activeConversation.flags.values()].slice(-2);
+  client.panel.activeConversation.state.typed = "mine";
+  await client.panel.activeConversation.SendTxt();
   await write(employee, "from elsewhere", hr);
   expect(flags()).toEqual(["im.Unread", "im.Unread"]);
   await client.as(hr, (messages) => messages.AckConj({ stConJId: employee }));

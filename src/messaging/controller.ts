@@ -19,10 +19,10 @@ import { PlaySound } from "../ui/sound.ts";
 import { CImMsg, ConJIDIsGrpID } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { fileName, messageText } from "./message-text.ts";
-import { BASE_IMSG_BASETYPE, GroupAction, groupChange, messageColumns } from "./records.ts";
+import { BASE_IMSG_BASETYPE, GroupAction, groupChangeColumns, messageColumns } from "./records.ts";
 
 /** Arguments of a pushed event: its type, the payload or conversation id, and for "read" events a time. */
-type Event = readonly (string | undefined)[];
+type PushedEvent = readonly (string | undefined)[];
 
 /** What the controller needs from the panel. */
 export interface MessageScreen {
@@ -69,7 +69,7 @@ export class CInstantMessagerCtl {
 
   // ---- a new message ----
 
-  LongPollingImMsg([, payload = ""]: Event): void {
+  LongPollingImMsg([, payload = ""]: PushedEvent): void {
     const tree = new CConfig();
     tree.OpenIni(payload);
     const read = CImMsg.read(readColumns(messageColumns, tree));
@@ -98,7 +98,7 @@ export class CInstantMessagerCtl {
 
   /** Applies the change that a message reports. Returns false if the user is no longer a member of the group. */
   private changeGroup(stConJId: string, { cfgArgs }: CImMsg): boolean {
-    const change = readColumns(groupChange, cfgArgs);
+    const change = readColumns(groupChangeColumns, cfgArgs);
     const { nAction, stMembers } = change;
     const isOut = stMembers === "" && (nAction === GroupAction.removed || nAction === GroupAction.left);
     if (!isOut) this.manager.changeGroup(stConJId, change);
@@ -199,14 +199,14 @@ export class CInstantMessagerCtl {
   // ---- read events ----
 
   /** Handles the event that the user has read messages on another device. */
-  LoingPollingImRead([, stConJId = "", stUpTo]: Event): void {
+  LoingPollingImRead([, stConJId = "", stUpTo]: PushedEvent): void {
     this.manager.ClearConJUnReadCount({ stConJId, stUpTo, isTold: true });
     this.manager.MarkNeedSendAck(stConJId, this.manager.GetConJUnReadCount(stConJId) > 0);
     this.CancelNotification();
   }
 
   /** Handles the event that the other side has read the user's messages. */
-  LoingPollingDstRead([, stConJId = "", stUpTo]: Event): void {
+  LoingPollingDstRead([, stConJId = "", stUpTo]: PushedEvent): void {
     this.manager.ClearConJDstUnReadCount({ stConJId, stUpTo });
   }
 }

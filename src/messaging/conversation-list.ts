@@ -6,7 +6,7 @@ import type { RequestOptions, Result } from "../model/service.ts";
 import { isPageLoad, type LoadOptions } from "../ui/page-list.ts";
 import type { CConJ } from "./conversation.ts";
 
-interface Source {
+interface ConversationSource {
   rows(): readonly CConJ[];
   hasMore(): boolean;
   /** Makes the next `load` start with the first page. */
@@ -18,7 +18,7 @@ const [maxRows, pageSize] = [100, 20];
 
 /** Shows a list of conversations in a `PageListView`, at most 100 rows at a time. */
 export class ConversationList {
-  private readonly source: Source;
+  private readonly source: ConversationSource;
   private readonly state = shallowReactive({
     ready: false,
     failed: null as LoadOptions | null,
@@ -33,7 +33,7 @@ export class ConversationList {
     this.queue(() => this.loadOrScroll(isAgain ? { bShowLoadMask: false } : o, isAgain)),
   );
 
-  constructor(source: Source, ready = false) {
+  constructor(source: ConversationSource, ready = false) {
     this.source = source;
     this.state.ready = ready;
   }

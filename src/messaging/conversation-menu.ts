@@ -1,25 +1,25 @@
 import { lpk } from "../app/lpk.ts";
-import type { GroupPage, IMsgIFramePanel } from "./panel.ts";
+import type { GroupSettingsPage, IMsgIFramePanel } from "./panel.ts";
 
-interface Item {
+interface MenuChoice {
   value: () => unknown;
   text: string;
   isShown?: boolean;
 }
 
 /** Returns the menu of the open conversation. It has more entries for groups, and also for their leaders. */
-export function conversationMenu(panel: IMsgIFramePanel): Item[] {
-  const { conversation, groups, userId, state } = panel;
-  const { conj } = conversation.state;
+export function conversationMenu(panel: IMsgIFramePanel): MenuChoice[] {
+  const { activeConversation, groups, userId, state } = panel;
+  const { conj } = activeConversation.state;
   if (!conj) return [];
   const { nGrpLeader, gnMembers, stId, isGroup } = conj;
   const mayManage = groups.mayManage(conj);
   const members = lpk(mayManage ? "im.Management Group Member..." : "im.Add New Member...");
-  const open = (kind: GroupPage["kind"]) => () => {
+  const open = (kind: GroupSettingsPage["kind"]) => () => {
     state.page = { kind, conj };
   };
   const newGroup = () => panel.pickMembers(null, [userId, Number(stId)]);
-  const items: Item[] = [
+  const items: MenuChoice[] = [
     { value: () => panel.ViewHistory(), text: lpk("History...") },
     { value: () => panel.pickMembers(conj, gnMembers), text: members, isShown: isGroup },
     { value: open("rename"), text: lpk("im.Change Group Name..."), isShown: isGroup },

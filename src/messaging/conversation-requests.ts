@@ -4,16 +4,22 @@ import { LatestOnly } from "../core/latest-only.ts";
 import { bool, type Fields, qword, readColumns, time } from "../core/record.ts";
 import { perKey, shareInFlight } from "../core/shared-work.ts";
 import type { Callback, Operation, RequestOptions } from "../model/service.ts";
-import { CConJ, ConJIDIsGrpID, type ConJId } from "./conversation.ts";
-import { type ConJListRow, listRow } from "./conversation-rows.ts";
-import { ConversationStore, type GroupInfo, type NewConJ } from "./conversation-store.ts";
-import { conversationColumns, conversationPage, GroupAction, type GroupChange, queries } from "./records.ts";
+import { CConJ, ConJIDIsGrpID, type ConversationId } from "./conversation.ts";
+import { type ConversationListRow, listRow } from "./conversation-rows.ts";
+import { ConversationStore, type GroupUpdate, type NewConversation } from "./conversation-store.ts";
+import {
+  conversationColumns,
+  conversationPageColumns,
+  GroupAction,
+  type GroupChange,
+  requestColumns,
+} from "./records.ts";
 
 const pageSize = 20;
 const noRight = "err.websvo.no_right";
 const existence = { bExist: bool("Exist"), stTime: time("Time") };
-type Table = "recent" | "history" | "audit";
-type Page = Fields<typeof conversationPage>;
+type TableName = "recent" | "history" | "audit";
+type LoadedPage = Fields<typeof conversationPageColumns>;
 
 /** Paging state of one list. */
 class Paging {
@@ -35,8 +41,12 @@ class Paging {
 }
 
 export abstract class ConversationRequests extends ConversationStore {
-  private readonly paging: Record<Table, Paging> = { recent: new Paging(), history: new Paging(), audit: new Paging() };
-  private readonly lastPage: Record<Table, readonly CConJ[]> = { recent: [], history: [], audit: [] };
+  private readonly paging: Record<TableName, Paging> = {
+    recent: new Paging(),
+    history: new Paging(),
+    audit: new Paging(),
+  };
+  private readonly lastPage: Record<TableName, readonly CConJ[]> = { recent: [], history: [], audit: [] };
 
   ClearSessionConJCache = (): void => this.paging.recent.startOver();
 
@@ -49,16 +59,16 @@ export abstract class ConversationRequests extends ConversationStore {
    * Returns an operation that loads the next page of a list. A reload requests as many rows as are loaded, so that users who
    * have scrolled down keep them.
    */
-  private ask(call: string, table: Table): Operation<[o: RequestOptions & { nAsUID?: number }]> {
+  private ask(call: string, table: TableName): Operation<[o: RequestOptions & { nAsUID?: number }]> {
     const paging = this.paging[table];
     const { isLatest, startsOver } = paging;
     const nOffset = startsOver ? 0 : paging.offset;
     paging.startsOver = false;
     const { groupChanges } = this;
     const loadedCount = startsOver ? this.tables[table].length - paging.addedLocally : 0;
-    const ask = this.request(call, queries.conversations, (response) => {
+    const ask = this.request(call, requestColumns.conversations, (response) => {
       if (!isLatest()) return;
-      const { rows, bMore: hasMore } = readColumns(conversationPage, response);
+      const { rows, bMore: hasMore } = readColumns(conversationPageColumns, response);
       this.fill(table, rows, nOffset === 0, groupChanges);
       const offset = nOffset + rows.length;
       Object.assign(paging, { offset, addedLocally: this.tables[table].length - offset, hasMore });
@@ -66,7 +76,7 @@ export abstract class ConversationRequests extends ConversationStore {
     return (o, ...rest) => ask({ nOffset, nLimit: Math.max(pageSize, loadedCount), ...o }, ...rest);
   }
 
-  private fill(table: Table, rows: Page["rows"], isFirstPage: boolean, changesThen: number): void {
+  private fill(table: TableName, rows: LoadedPage["rows"], isFirstPage: boolean, changesThen: number): void {
     const current = this.tables[table];
     const page = rows.flatMap((row) => {
       const known = current.find(({ stId }) => stId === row.stConJId);
@@ -83,7 +93,7 @@ export abstract class ConversationRequests extends ConversationStore {
   }
 
   /** Returns a new first page, together with older rows that it lacks but that must stay in the list. */
-  private withKeptRows(page: readonly CConJ[], rows: Page["rows"], table: Table): readonly CConJ[] {
+  private withKeptRows(page: readonly CConJ[], rows: LoadedPage["rows"], table: TableName): readonly CConJ[] {
     if (table !== "recent") return page;
     const others = this.tables.recent.filter((conj) => !page.includes(conj));
     for (const conj of others) conj.bNeedRetrive = true;
@@ -105,39 +115,42 @@ export abstract class ConversationRequests extends ConversationStore {
   CanLoadSessionConJ = (): boolean => this.paging.recent.hasMore;
   CanLoadAuditConJ = (): boolean => this.paging.audit.hasMore;
 
-  private rowsOf = (table: Table): ConJListRow[] => this.lastPage[table].map((conj) => listRow(conj, this));
-  GetSessionConjsArrayListInfo = (): ConJListRow[] => this.rowsOf("recent");
-  GetHistoryConjsArrayListInfo = (): ConJListRow[] => this.rowsOf("history");
-  GetAuditUserConjsArrayListInfo = (): ConJListRow[] => this.rowsOf("audit");
-  GetConJListUserPortraitHtml = (id: ConJId): string => listRow(this.GetConJById(id) ?? new CConJ(id), this)[4];
+  private rowsOf = (table: TableName): ConversationListRow[] => this.lastPage[table].map((conj) => listRow(conj, this));
+  GetSessionConjsArrayListInfo = (): ConversationListRow[] => this.rowsOf("recent");
+  GetHistoryConjsArrayListInfo = (): ConversationListRow[] => this.rowsOf("history");
+  GetAuditUserConjsArrayListInfo = (): ConversationListRow[] => this.rowsOf("audit");
+  GetConJListUserPortraitHtml = (id: ConversationId): string => listRow(this.GetConJById(id) ?? new CConJ(id), this)[4];
 
   /** Also corrects the offset of the next page, because the following rows move up. */
-  override RemoveTblConJById(id: ConJId): void {
+  override RemoveTblConJById(id: ConversationId): void {
     const { recent } = this.paging;
     if (this.IsConJModelExist(id)) recent.offset = Math.max(1, recent.offset - 1);
     super.RemoveTblConJById(id);
   }
 
-  AddHistoryConJ({ stConJId }: { stConJId: ConJId }): void {
+  AddHistoryConJ({ stConJId }: { stConJId: ConversationId }): void {
     const isKnown = this.tables.history.some(({ stId }) => stId === String(stConJId));
     if (!isKnown) this.tables.history = [...this.tables.history, this.GetConJById(stConJId) ?? new CConJ(stConJId)];
   }
 
   private readonly askExistence = this.request(
     "POST IsConJExist",
-    queries.existence,
+    requestColumns.existence,
     (response) => readColumns(existence, response),
     { bExist: false, stTime: "" },
   );
   /** Asks whether the user has a conversation with a person or group. The callback gets (value, bOk, …). */
-  IsConJExist = (o: RequestOptions & { stBuddy2: ConJId; nAsUID?: number }, fnCb?: Callback | null, scope?: unknown) =>
-    this.askExistence({ ...o, stBuddy2: String(o.stBuddy2) }, fnCb, scope);
+  IsConJExist = (
+    o: RequestOptions & { stBuddy2: ConversationId; nAsUID?: number },
+    fnCb?: Callback | null,
+    scope?: unknown,
+  ) => this.askExistence({ ...o, stBuddy2: String(o.stBuddy2) }, fnCb, scope);
 
   /** Loads the unread counts of the newest conversations. Used when a message arrives in one that wasn't listed. */
   readonly RecountNewest = refreshWithRetry(() => {
     const { groupChanges } = this;
-    const ask = this.request("POST GetConJs", queries.conversations, (response) => {
-      for (const row of readColumns(conversationPage, response).rows) {
+    const ask = this.request("POST GetConJs", requestColumns.conversations, (response) => {
+      for (const row of readColumns(conversationPageColumns, response).rows) {
         const held = this.recent(row.stConJId);
         if (held) this.applyRow(row, held, groupChanges);
       }
@@ -150,7 +163,7 @@ export abstract class ConversationRequests extends ConversationStore {
   private readonly askGroup = this.request("POST GetGroup", { stGID: qword("GID") }, conversationColumns);
 
   /** Loads a group's name, members and unread count, unless its members are known. */
-  async RetriveGroupConJ(wanted: { stBuddy2: ConJId; bRetrive?: boolean }): Promise<void> {
+  async RetriveGroupConJ(wanted: { stBuddy2: ConversationId; bRetrive?: boolean }): Promise<void> {
     const stGID = String(wanted.stBuddy2);
     wanted.bRetrive = !this.recent(stGID)?.gnMembers.length;
     if (wanted.bRetrive) await this.refreshGroup(stGID);
@@ -159,7 +172,7 @@ export abstract class ConversationRequests extends ConversationStore {
   /** Applies the change of a group that a system message reports. */
   changeGroup(stConJId: string, { nAction = -1, stMembers, stName: stGrpName, nLeader }: GroupChange): void {
     const { created, added, removed, left, renamed, newLeader } = GroupAction;
-    const changes: Record<number, GroupInfo> = {
+    const changes: Record<number, GroupUpdate> = {
       [created]: { nLeader, stGrpName, stMembers },
       [added]: { stAddMembers: stMembers },
       [removed]: { stRemoveMembers: stMembers },
@@ -192,7 +205,7 @@ export abstract class ConversationRequests extends ConversationStore {
   }
 
   /** Adds the conversation to the recent ones if necessary, and loads the group's data. */
-  ensureListed(given: NewConJ): void {
+  ensureListed(given: NewConversation): void {
     const stBuddy2 = given.stConJId;
     if (!this.IsConJModelExist(stBuddy2)) {
       this.AddConJ(given);
@@ -202,7 +215,7 @@ export abstract class ConversationRequests extends ConversationStore {
   }
 
   /** Like `ensureListed`, but doesn't bring back a group that the user has left. */
-  KeepListed(id: ConJId): void {
+  KeepListed(id: ConversationId): void {
     if (!ConJIDIsGrpID(id) || !this.removedAt.has(String(id))) this.ensureListed({ stConJId: id });
   }
 }

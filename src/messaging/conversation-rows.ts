@@ -4,7 +4,7 @@ import { escapeHtml } from "../core/text.ts";
 import { avatarOf } from "../ui/avatar.ts";
 import type { CConJ } from "./conversation.ts";
 
-export type ConJListRow = [id: string, unread: number, time: string, name: string, portrait: string];
+export type ConversationListRow = [id: string, unread: number, time: string, name: string, portrait: string];
 
 /** Returns the ids of the users whose portraits represent a conversation. */
 export const facesOf = ({ isGroup, stId, gnMembers }: CConJ): number[] =>
@@ -19,7 +19,7 @@ function faceMarkup(user: number): string {
   return `<span class="portrait" style="background:${colour}">${content}</span>`;
 }
 
-export const listRow = (conj: CConJ, names: { GetConJName(conj: CConJ): string }): ConJListRow => [
+export const listRow = (conj: CConJ, names: { GetConJName(conj: CConJ): string }): ConversationListRow => [
   conj.stId,
   conj.nUnread,
   timeText(conj),

@@ -5,35 +5,35 @@ import { GetNowDateTime, ReadTime } from "../core/date-time.ts";
 import { FormatBigId } from "../core/numbers.ts";
 import { Service } from "../model/service.ts";
 import { namesOf, userName } from "../model/user-names.ts";
-import { CConJ, CImMsg, ConJIDIsGrpID, type ConJId } from "./conversation.ts";
-import { type ConversationRecord, idsOf } from "./records.ts";
+import { CConJ, CImMsg, ConJIDIsGrpID, type ConversationId } from "./conversation.ts";
+import { type ConversationRecord, parseIds } from "./records.ts";
 
 /** Limit of the recent conversations. The least recently used one is removed. */
 const maxConversations = 200;
 
 /** A change of a group. Ids are joined by commas. */
-export interface GroupInfo {
+export interface GroupUpdate {
   nLeader?: number;
   stGrpName?: string;
-  stMembers?: ConJId;
-  stAddMembers?: ConJId;
-  stRemoveMembers?: ConJId;
+  stMembers?: ConversationId;
+  stAddMembers?: ConversationId;
+  stRemoveMembers?: ConversationId;
 }
 
 /** Messages of a conversation up to a time. Without `stUpTo` all of them. */
-interface ReadUpTo {
-  stConJId: ConJId;
+interface ReadMessages {
+  stConJId: ConversationId;
   stUpTo?: string;
 }
 
-export interface NewConJ {
-  stConJId: ConJId;
+export interface NewConversation {
+  stConJId: ConversationId;
   nLeader?: number;
   stMembers?: string;
   stTime?: string;
 }
 
-type Named = Pick<CConJ, "stId" | "stName" | "gnMembers">;
+type NameParts = Pick<CConJ, "stId" | "stName" | "gnMembers">;
 export interface NameOptions {
   bIsUseAsyn?: boolean;
   /** Called with the name, possibly after loading it. */
@@ -63,32 +63,32 @@ export abstract class ConversationStore extends Service {
 
   // ---- conversations ----
 
-  protected recent(id: ConJId): CConJ | undefined {
+  protected recent(id: ConversationId): CConJ | undefined {
     return this.tables.recent.find((conj) => conj.stId === String(id));
   }
 
-  IsConJModelExist = (id: ConJId): boolean => this.recent(id) !== undefined;
+  IsConJModelExist = (id: ConversationId): boolean => this.recent(id) !== undefined;
 
-  GetConJById(id: ConJId): CConJ | undefined {
+  GetConJById(id: ConversationId): CConJ | undefined {
     const { history, audit } = this.tables;
     return this.recent(id) ?? [...history, ...audit].find((conj) => conj.stId === String(id));
   }
 
-  AddConJ(given: NewConJ): CConJ {
+  AddConJ(given: NewConversation): CConJ {
     const conj = new CConJ(given.stConJId);
-    conj.setMembers(idsOf(given.stMembers ?? ""), given.nLeader);
+    conj.setMembers(parseIds(given.stMembers ?? ""), given.nLeader);
     conj.stTime = given.stTime ?? "";
     conj.lastChange = this.removedAt.get(conj.stId) ?? 0;
     this.tables.recent = [conj, ...this.tables.recent.filter(({ stId }) => stId !== conj.stId)];
     return conj;
   }
 
-  ToTop(id: ConJId): void {
+  ToTop(id: ConversationId): void {
     const conj = this.recent(id);
     if (conj) this.tables.recent = [conj, ...this.tables.recent.filter((one) => one !== conj)];
   }
 
-  RemoveTblConJById(id: ConJId): void {
+  RemoveTblConJById(id: ConversationId): void {
     this.tables.recent = this.tables.recent.filter(({ stId }) => stId !== String(id));
     this.groupChanges += 1;
     this.removedAt.set(String(id), this.groupChanges);
@@ -107,7 +107,7 @@ export abstract class ConversationStore extends Service {
    * Moves a conversation to the top after a message.
    * @param stSent the server's time of the message, because the phone's clock may be wrong
    */
-  Contacted(id: ConJId, stSent = ""): void {
+  Contacted(id: ConversationId, stSent = ""): void {
     this.change(id, () => ({ stTime: ReadTime(stSent) || GetNowDateTime() }));
     this.ToTop(id);
   }
@@ -116,12 +116,12 @@ export abstract class ConversationStore extends Service {
     return conj.stId === this.stOpenConJId || conj.hasUnsent || this.hasUnsavedInput(conj.stId);
   }
 
-  UpdateConJInfo(o: GroupInfo & { stConJId: ConJId }): void {
+  UpdateConJInfo(o: GroupUpdate & { stConJId: ConversationId }): void {
     const conj = this.GetConJById(o.stConJId);
     if (!conj) return;
-    const members = o.stMembers === undefined ? conj.gnMembers : idsOf(o.stMembers);
-    const removed = idsOf(o.stRemoveMembers ?? "");
-    const left = [...members, ...idsOf(o.stAddMembers ?? "")].filter((id) => !removed.includes(id));
+    const members = o.stMembers === undefined ? conj.gnMembers : parseIds(o.stMembers);
+    const removed = parseIds(o.stRemoveMembers ?? "");
+    const left = [...members, ...parseIds(o.stAddMembers ?? "")].filter((id) => !removed.includes(id));
     const leader = o.nLeader ?? conj.nGrpLeader;
     // while the members aren't loaded, added ones would look like the only members
     if (members.length > 0) conj.setMembers(left, removed.includes(leader) ? 0 : leader);
@@ -136,7 +136,7 @@ export abstract class ConversationStore extends Service {
     // skip name and members if the group has changed since the request was sent
     if (conj.lastChange <= changesThen) {
       conj.stName = row.stName;
-      conj.setMembers(idsOf(row.stMembers), row.nLeader);
+      conj.setMembers(parseIds(row.stMembers), row.nLeader);
     }
     conj.stTime = ReadTime(row.stLast) || conj.stTime;
     conj.unread = conj.unread.applyCount(row.nUnread, row.stLast);
@@ -149,7 +149,7 @@ export abstract class ConversationStore extends Service {
   // ---- names ----
 
   /** A group without a name shows its members' names, or its id while they aren't loaded. */
-  GetConJName(asked: Named & NameOptions): string {
+  GetConJName(asked: NameParts & NameOptions): string {
     const name = this.nameOf(asked);
     const { bIsUseAsyn, fnGetConJNameCb, stId } = asked;
     if (bIsUseAsyn && fnGetConJNameCb) {
@@ -159,12 +159,12 @@ export abstract class ConversationStore extends Service {
     return name;
   }
 
-  private nameOf({ stId, stName, gnMembers }: Named): string {
+  private nameOf({ stId, stName, gnMembers }: NameParts): string {
     if (!ConJIDIsGrpID(stId)) return userName(Number(stId));
     return stName || namesOf(gnMembers) || FormatBigId(stId);
   }
 
-  GetMembersName = (members: string): string => namesOf(idsOf(members));
+  GetMembersName = (members: string): string => namesOf(parseIds(members));
 
   // ---- messages ----
 
@@ -188,10 +188,10 @@ export abstract class ConversationStore extends Service {
     return held;
   }
 
-  GetConJMsgs = (id: ConJId): readonly CImMsg[] => this.recent(id)?.giMsgs ?? [];
+  GetConJMsgs = (id: ConversationId): readonly CImMsg[] => this.recent(id)?.giMsgs ?? [];
 
   /** Adds a message. Returns true if an old one was removed to make room. Failed messages are never removed. */
-  AddConJMsg({ stConJId, iMsg }: { stConJId: ConJId; iMsg: CImMsg }): boolean {
+  AddConJMsg({ stConJId, iMsg }: { stConJId: ConversationId; iMsg: CImMsg }): boolean {
     this.AddMsgToTbl(iMsg);
     const conj = this.recent(stConJId);
     if (!conj) return false;
@@ -201,56 +201,56 @@ export abstract class ConversationStore extends Service {
     return dropped.length > 0;
   }
 
-  FindConJMsg = (id: ConJId, message: string): CImMsg | undefined =>
+  FindConJMsg = (id: ConversationId, message: string): CImMsg | undefined =>
     this.GetConJMsgs(id).find(({ stId }) => stId === message);
 
   /** Finds a file by its attachment id, because this client doesn't know the message id of files that it has sent. */
-  FindConJAtt(id: ConJId, attachment: string): CImMsg | undefined {
+  FindConJAtt(id: ConversationId, attachment: string): CImMsg | undefined {
     if (attachment === "") return undefined;
     return this.GetConJMsgs(id).find((one) => !one.bSendFailure && one.attachment === attachment);
   }
 
-  RemoveConJMsg({ stConJId, iMsg }: { stConJId: ConJId; iMsg: CImMsg }): void {
+  RemoveConJMsg({ stConJId, iMsg }: { stConJId: ConversationId; iMsg: CImMsg }): void {
     const conj = this.recent(stConJId);
     if (conj) conj.giMsgs = conj.giMsgs.filter((one) => one !== iMsg);
   }
 
   // ---- unread messages ----
 
-  private change(id: ConJId, changed: (conj: CConJ) => Partial<CConJ>): void {
+  private change(id: ConversationId, changed: (conj: CConJ) => Partial<CConJ>): void {
     const conj = this.recent(id);
     if (conj) Object.assign(conj, changed(conj));
   }
 
   /** @param sent the server's time, to find out whether the count already includes the message */
-  AddOneConJUnReadCount(id: ConJId, sent?: string): void {
+  AddOneConJUnReadCount(id: ConversationId, sent?: string): void {
     this.change(id, ({ unread }) => ({ unread: unread.addMessage(sent) }));
   }
   /** @param isTold true if the server has reported that the messages are read */
-  ClearConJUnReadCount({ stConJId, stUpTo, isTold = false }: ReadUpTo & { isTold?: boolean }): void {
+  ClearConJUnReadCount({ stConJId, stUpTo, isTold = false }: ReadMessages & { isTold?: boolean }): void {
     this.change(stConJId, ({ unread }) => ({ unread: unread[isTold ? "markRead" : "markShown"](stUpTo) }));
   }
-  GetConJUnReadCount = (id: ConJId): number => this.recent(id)?.nUnread ?? 0;
+  GetConJUnReadCount = (id: ConversationId): number => this.recent(id)?.nUnread ?? 0;
   HasUnreadMsgForView = (): boolean => this.tables.recent.some(({ nUnread }) => nUnread > 0);
 
   /** Called after each message that the user has sent. Ignores messages to the user's own account. */
-  AddOneConJDstUnReadCount({ stConJId, stSent }: { stConJId: ConJId; stSent?: string }): void {
+  AddOneConJDstUnReadCount({ stConJId, stSent }: { stConJId: ConversationId; stSent?: string }): void {
     if (String(stConJId) === String(models().GetAppMgr().GetLoginUserId())) return;
     this.change(stConJId, ({ dstUnread }) => ({ dstUnread: dstUnread.addMessage(stSent) }));
   }
-  ClearConJDstUnReadCount({ stConJId, stUpTo }: ReadUpTo): void {
+  ClearConJDstUnReadCount({ stConJId, stUpTo }: ReadMessages): void {
     this.change(stConJId, ({ dstUnread }) => ({ dstUnread: dstUnread.markRead(stUpTo) }));
   }
-  GetConJDstUnReadCount = (id: ConJId): number => this.recent(id)?.nDstUnread ?? 0;
+  GetConJDstUnReadCount = (id: ConversationId): number => this.recent(id)?.nDstUnread ?? 0;
 
-  MarkNeedSendAck(id: ConJId, isNeeded: boolean): void {
+  MarkNeedSendAck(id: ConversationId, isNeeded: boolean): void {
     this.change(id, () => ({ bNeedSendAck: isNeeded }));
   }
-  IsConJNeedSendAck = (id: ConJId): boolean => this.recent(id)?.bNeedSendAck ?? false;
-  IsConJNeedRetrive = (id: ConJId): boolean => this.recent(id)?.bNeedRetrive ?? false;
+  IsConJNeedSendAck = (id: ConversationId): boolean => this.recent(id)?.bNeedSendAck ?? false;
+  IsConJNeedRetrive = (id: ConversationId): boolean => this.recent(id)?.bNeedRetrive ?? false;
 
-  IsShowSafeTip = (id: ConJId): boolean => !this.recent(id)?.bSafeTipShown;
-  SetConJSafeTipShown(id: ConJId, isShown: boolean): void {
+  IsShowSafeTip = (id: ConversationId): boolean => !this.recent(id)?.bSafeTipShown;
+  SetConJSafeTipShown(id: ConversationId, isShown: boolean): void {
     this.change(id, () => ({ bSafeTipShown: isShown }));
   }
 }

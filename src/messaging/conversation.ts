@@ -6,9 +6,9 @@ import { BASE_IMSG_BASETYPE, firstGroupId, type MessageRecord } from "./records.
 import { latestOf, Unread } from "./unread.ts";
 
 /** Id of the other user or the group. Group ids have 64 bits and are kept as text. */
-export type ConJId = string | number;
+export type ConversationId = string | number;
 
-export const ConJIDIsGrpID = (id: ConJId): boolean => /^\d+$/.test(String(id)) && BigInt(id) >= firstGroupId;
+export const ConJIDIsGrpID = (id: ConversationId): boolean => /^\d+$/.test(String(id)) && BigInt(id) >= firstGroupId;
 
 /** A message. Reactive. */
 export class CImMsg {
@@ -89,7 +89,7 @@ export class CConJ {
   /** Local time of the last message; "" if there is none. */
   stTime = "";
 
-  constructor(id: ConJId) {
+  constructor(id: ConversationId) {
     this.stId = String(id);
     // biome-ignore lint/correctness/noConstructorReturn: reactive, so that views show every change
     return shallowReactive(this);

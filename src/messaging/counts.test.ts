@@ -82,7 +82,7 @@ class Trial {
     "goes back": () => this.client.panel.showLists(),
     refreshes: () => this.client.panel.isListing() && void this.client.panel.lists.refresh(),
     sends: () => {
-      const { conversation: talk, state } = this.client.panel;
+      const { activeConversation: talk, state } = this.client.panel;
       if (state.card !== "talk") return;
       talk.state.typed = "mine";
       void talk.SendTxt();

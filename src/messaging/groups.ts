@@ -11,7 +11,7 @@ import type { CConJ } from "./conversation.ts";
 import { GroupCalls } from "./group-calls.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import type { Outbox } from "./outbox.ts";
-import { BASE_IMSG_BASETYPE, GroupAction, type GroupChange, groupChange } from "./records.ts";
+import { BASE_IMSG_BASETYPE, GroupAction, type GroupChange, groupChangeColumns } from "./records.ts";
 
 export class Groups {
   readonly userId = models().GetAppMgr().GetLoginUserId();
@@ -98,7 +98,7 @@ export class Groups {
   /** Applies a change and adds the system message that the other members get from the server. */
   private changed(stConJId: string, change: GroupChange): void {
     this.manager.changeGroup(stConJId, change);
-    const args = writeColumns(groupChange, new CConfig(), change);
+    const args = writeColumns(groupChangeColumns, new CConfig(), change);
     this.manager.AddConJMsg({ stConJId, iMsg: this.outbox.makeMessage(stConJId, BASE_IMSG_BASETYPE.GRP, args) });
   }
 }

@@ -6,7 +6,7 @@ import { shareInFlight } from "../core/shared-work.ts";
 import type { CConJ, CImMsg } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 
-export type Turn = "earlier" | "later" | "latest";
+export type PageTurn = "earlier" | "later" | "latest";
 
 function pageSize(): number {
   const settings = models().GetBrowserMgr();
@@ -19,7 +19,7 @@ function pageSize(): number {
  * Returns which buttons are enabled after a page was loaded. Auditors get no push events, so for them there may always be
  * newer messages.
  */
-function possibleTurns(from: Turn | "open", isFull: boolean, isAudit: boolean): Record<Turn, boolean> {
+function possibleTurns(from: PageTurn | "open", isFull: boolean, isAudit: boolean): Record<PageTurn, boolean> {
   const enabled = {
     open: isAudit ? [true, isFull, true] : [isFull, false, false],
     earlier: [isFull, true, true],
@@ -38,7 +38,7 @@ export class History {
     messages: [] as readonly CImMsg[],
     can: { earlier: false, later: false, latest: false },
     /** How this page was reached. After "later" the view starts at its top, otherwise at its end. */
-    turn: "latest" as Turn,
+    turn: "latest" as PageTurn,
   });
   private readonly manager: CInstantMessageMgr;
   private readonly size = pageSize();
@@ -65,7 +65,7 @@ export class History {
   }
 
   /** Loads another page. Further taps are ignored until it has loaded. */
-  turnPage = shareInFlight(async (turn: Turn): Promise<void> => {
+  turnPage = shareInFlight(async (turn: PageTurn): Promise<void> => {
     const { conj, audited, messages: shown } = this.state;
     if (!conj) return;
     const edge = turn === "earlier" ? shown[0] : turn === "later" ? shown.at(-1) : undefined;

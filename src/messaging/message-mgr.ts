@@ -8,13 +8,13 @@ import { runSafely } from "../core/rethrow.ts";
 import { serialQueue } from "../core/shared-work.ts";
 import { makeToken } from "../core/text.ts";
 import type { Operation, RequestOptions, Result } from "../model/service.ts";
-import { CConJ, CImMsg, type ConJId } from "./conversation.ts";
+import { CConJ, CImMsg, type ConversationId } from "./conversation.ts";
 import { ConversationRequests } from "./conversation-requests.ts";
 import { kindOf } from "./message-text.ts";
-import { messagePage, queries } from "./records.ts";
+import { messagePageColumns, requestColumns } from "./records.ts";
 import type { Unread } from "./unread.ts";
 
-type Page = Fields<typeof messagePage>;
+type LoadedPage = Fields<typeof messagePageColumns>;
 
 declare global {
   interface ModuleModels {
@@ -23,8 +23,8 @@ declare global {
   }
 }
 
-export interface HistoryPage extends RequestOptions {
-  stConJId: ConJId;
+export interface HistoryPageRequest extends RequestOptions {
+  stConJId: ConversationId;
   /** Negative: messages before `stLastMsg`; positive: after it. Without `stLastMsg`, the newest. */
   nLimit: number;
   stLastMsg?: string;
@@ -55,14 +55,14 @@ export class CInstantMessageMgr extends ConversationRequests {
   // ---- messages ----
 
   /** Loads the latest messages. Keeps messages that arrived while the request was in flight, and failed ones. */
-  RetriveMsgs: Operation<[RequestOptions & { stConJId: ConJId }]> = (o, ...rest) => {
+  RetriveMsgs: Operation<[RequestOptions & { stConJId: ConversationId }]> = (o, ...rest) => {
     const stConJId = String(o.stConJId);
     const before = new Set(this.GetConJMsgs(stConJId));
     const { unread } = this.recent(stConJId) ?? new CConJ(stConJId);
-    const ask = this.request("POST GetMsgs", queries.messages, (response) => {
+    const ask = this.request("POST GetMsgs", requestColumns.messages, (response) => {
       const conj = this.recent(stConJId);
       if (!conj) return;
-      const page = readColumns(messagePage, response);
+      const page = readColumns(messagePageColumns, response);
       this.refill(conj, page, before);
       this.countFetched(conj, page, unread);
     });
@@ -70,7 +70,7 @@ export class CInstantMessageMgr extends ConversationRequests {
   };
 
   /** Updates the counts after a fetch. The server marks fetched messages as read, but the user may not have seen them. */
-  private countFetched(conj: CConJ, { messages, nDstUnread }: Page, before: Unread): void {
+  private countFetched(conj: CConJ, { messages, nDstUnread }: LoadedPage, before: Unread): void {
     const last = messages.at(-1)?.stSent ?? "0";
     const userId = models().GetAppMgr().GetLoginUserId();
     const others = messages.filter(({ nFrom }) => nFrom !== userId).map(({ stSent }) => stSent);
@@ -78,7 +78,7 @@ export class CInstantMessageMgr extends ConversationRequests {
     conj.dstUnread = conj.dstUnread.applyCount(nDstUnread, last);
   }
 
-  private refill(conj: CConJ, page: Page, before: ReadonlySet<CImMsg>): void {
+  private refill(conj: CConJ, page: LoadedPage, before: ReadonlySet<CImMsg>): void {
     const fetched = page.messages.map((row) => this.mergeMessage(CImMsg.read(row)));
     const received = fetched.filter((one) => !before.has(one));
     const isFetched = (message: CImMsg) =>
@@ -93,35 +93,38 @@ export class CInstantMessageMgr extends ConversationRequests {
 
   private readonly askHistory = this.request(
     "POST GetHistoryMsgs",
-    queries.history,
+    requestColumns.history,
     (response, { stConJId, nAsUID }) => {
-      const page = readColumns(messagePage, response).messages.map((row) => this.mergeMessage(CImMsg.read(row)));
+      const page = readColumns(messagePageColumns, response).messages.map((row) => this.mergeMessage(CImMsg.read(row)));
       // an empty page means that the end is reached, so the previous page stays on the screen
       if (page.length > 0) this.fetchedPage = page;
       (nAsUID === undefined ? this.historyPages : this.auditPages).set(stConJId, page);
       return page;
     },
   );
-  RetriveHistoryMsgs: Operation<[HistoryPage], CImMsg[]> = (o, ...rest) =>
+  RetriveHistoryMsgs: Operation<[HistoryPageRequest], CImMsg[]> = (o, ...rest) =>
     this.askHistory({ ...o, stConJId: String(o.stConJId) }, ...rest);
   RetriveAuditUserMsgs = this.RetriveHistoryMsgs;
 
-  GetHistoryConJMsgs = (id: ConJId): readonly CImMsg[] => this.historyPages.get(String(id)) ?? [];
-  GetAuditUserConJMsgs = (id: ConJId): readonly CImMsg[] => this.auditPages.get(String(id)) ?? [];
+  GetHistoryConJMsgs = (id: ConversationId): readonly CImMsg[] => this.historyPages.get(String(id)) ?? [];
+  GetAuditUserConJMsgs = (id: ConversationId): readonly CImMsg[] => this.auditPages.get(String(id)) ?? [];
 
   /** Returns the pictures of a conversation or history page for the picture viewer, and the index of the tapped one. */
-  GetConJMsgPicsAndActivePicIndex(o: { bIsFromHistory?: boolean; stActiveAttId: string; stConJId: ConJId }) {
+  GetConJMsgPicsAndActivePicIndex(o: { bIsFromHistory?: boolean; stActiveAttId: string; stConJId: ConversationId }) {
     const messages = o.bIsFromHistory ? this.fetchedPage : this.GetConJMsgs(o.stConJId);
     const ids = messages.filter((one) => kindOf(one) === "picture").map(({ attachment }) => attachment);
     const giPics = ids.map((id) => ({ src: attachmentUrl(id) }));
     return { giPics, nActiveIndex: Math.max(0, ids.indexOf(o.stActiveAttId)) };
   }
 
-  private readonly askSend = this.request("POST SendTxt", queries.text, { stId: text("ID"), stSent: qword("Time") });
+  private readonly askSend = this.request("POST SendTxt", requestColumns.text, {
+    stId: text("ID"),
+    stSent: qword("Time"),
+  });
 
   /** Returns a message even if sending fails. To retry, pass the same token: the server then creates no second message. */
   async SendTxt(
-    o: { nFrom: number; stConJId: ConJId; stMsg: string; stToken?: string },
+    o: { nFrom: number; stConJId: ConversationId; stMsg: string; stToken?: string },
     fnCb?: (message: CImMsg, bOk: boolean, stErrId: string) => void,
     scope?: unknown,
   ): Promise<{ iMsg: CImMsg; response: Result<unknown> }> {
@@ -137,7 +140,7 @@ export class CInstantMessageMgr extends ConversationRequests {
   }
 
   /** Marks a conversation as read. The server includes new messages that the client hasn't received yet. */
-  AckConj: Operation<[{ stConJId: ConJId }]> = (o, ...rest) => {
+  AckConj: Operation<[{ stConJId: ConversationId }]> = (o, ...rest) => {
     const before = this.recent(o.stConJId)?.unread;
     const ask = this.request("PUT Ack", { stConJId: qword("ConJ") }, (response) => {
       const conj = this.recent(o.stConJId);

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { type ValueTree, values } from "../../server/trees.ts";
 import { CImMsg } from "./conversation.ts";
-import { fileName, kindOf, readFlags, whenText } from "./message-text.ts";
+import { computeReadFlags, fileName, kindOf, whenText } from "./message-text.ts";
 
 const message = (given: Partial<CImMsg>, args: ValueTree = {}) =>
   new CImMsg("1", values(args)).AssignFrom({ nFrom: 1, stTo: "2", ...given });
@@ -35,12 +35,12 @@ it("file names can't hide their extension by changing the writing direction", ()
 it("the count of unread messages marks that many of the user's latest ones as unread", () => {
   const own = [message({}), message({}), message({})];
   const all = [own[0]!, message({ nFrom: 2, stTo: "1" }), own[1]!, own[2]!];
-  const flags = (unread: number) => [...readFlags(all, unread, 1).values()].map((flag) => flag.slice(3));
+  const flags = (unread: number) => [...computeReadFlags(all, unread, 1).values()].map((flag) => flag.slice(3));
   expect([flags(0), flags(1), flags(5)]).toEqual([
     ["Read", "Read", "Read"],
     ["Read", "Read", "Unread"],
     ["Unread", "Unread", "Unread"],
   ]);
   const inGroup = message({ stTo: "727415193600000001" });
-  expect(readFlags([inGroup], 1, 1).size).toBe(0);
+  expect(computeReadFlags([inGroup], 1, 1).size).toBe(0);
 });

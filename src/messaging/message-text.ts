@@ -8,7 +8,7 @@ import { runSafely } from "../core/rethrow.ts";
 import { plainFileName } from "../core/text.ts";
 import { userName } from "../model/user-names.ts";
 import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
-import { BASE_IMSG_BASETYPE, GroupAction, groupChange } from "./records.ts";
+import { BASE_IMSG_BASETYPE, GroupAction, groupChangeColumns } from "./records.ts";
 
 export type MessageKind = "text" | "picture" | "voice" | "file" | "line" | "system";
 
@@ -35,7 +35,7 @@ const groupLines: Record<number, string> = {
 };
 
 function groupLine({ cfgArgs }: CImMsg): string {
-  const { nAction, stMembers, stName: GroupName, nLeader } = readColumns(groupChange, cfgArgs);
+  const { nAction, stMembers, stName: GroupName, nLeader } = readColumns(groupChangeColumns, cfgArgs);
   const Members = models().GetInstantMessageMgr!().GetMembersName(stMembers);
   const line = groupLines[nAction];
   return line ? lpk(line, { Name: Members, Members, GroupName, Leader: userName(nLeader) }) : "";
@@ -65,7 +65,7 @@ const hasFlag = (message: CImMsg, user: number): boolean =>
 export type ReadFlag = "im.Read" | "im.Unread";
 
 /** @param unread number of the user's latest messages that the other side hasn't read */
-export function readFlags(messages: readonly CImMsg[], unread: number, user: number): Map<CImMsg, ReadFlag> {
+export function computeReadFlags(messages: readonly CImMsg[], unread: number, user: number): Map<CImMsg, ReadFlag> {
   const own = messages.filter((message) => hasFlag(message, user));
   return new Map(own.map((message, index) => [message, index < own.length - unread ? "im.Read" : "im.Unread"]));
 }

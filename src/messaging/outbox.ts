@@ -24,14 +24,14 @@ function readSent({ result }: UploadResult): Pick<CImMsg, "cfgArgs" | "stSent"> 
 }
 
 /** A text that may not have arrived. */
-export type Unsent = Pick<CImMsg, "stTo" | "stBody" | "stToken" | "stKnown"> & Partial<Pick<CImMsg, "stErrId">>;
+export type UnsentText = Pick<CImMsg, "stTo" | "stBody" | "stToken" | "stKnown"> & Partial<Pick<CImMsg, "stErrId">>;
 
 const uploadTo = (stConJId: string): string => uploadUrl(`/KVB/GEN/IM/SendAtt?to_id=${stConJId}`);
 
 export class Outbox {
   readonly state = shallowReactive({
     /** The text or file that is being sent, one at a time. `stBody` is "" for a file. */
-    sending: null as Unsent | null,
+    sending: null as UnsentText | null,
     retrying: shallowReactive(new Set<CImMsg>()),
   });
   private readonly manager: CInstantMessageMgr;
@@ -76,7 +76,7 @@ export class Outbox {
   // ---- texts ----
 
   /** Restores an unsent text of the previous page as a failed message, with "Retry". */
-  restoreText({ stTo, ...text }: Unsent): void {
+  restoreText({ stTo, ...text }: UnsentText): void {
     this.appendMessage(Object.assign(this.makeMessage(stTo, BASE_IMSG_BASETYPE.TXT), { ...text, bSendFailure: true }));
   }
   async restoreFile(upload: MessageUpload): Promise<void> {
@@ -97,7 +97,7 @@ export class Outbox {
     if (!this.manager.FindConJMsg(stTo, iMsg.stId)) this.appendMessage(iMsg);
   }
 
-  private deliver({ stTo: stConJId, stBody: stMsg, stToken }: Unsent) {
+  private deliver({ stTo: stConJId, stBody: stMsg, stToken }: UnsentText) {
     return this.manager.queue(() => this.manager.SendTxt({ nFrom: this.userId, stConJId, stMsg, stToken }));
   }
 

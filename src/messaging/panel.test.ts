@@ -27,8 +27,8 @@ const texts = (id: number | string) => client.manager.GetConJMsgs(id).map(({ stB
 const ids = () => client.manager.tables.recent.map(({ stId }) => stId);
 const open = (id: number | string) => client.panel.OnSessionConJItemClick(id);
 const send = (text: string) => {
-  client.panel.conversation.state.typed = text;
-  return client.panel.conversation.SendTxt();
+  client.panel.activeConversation.state.typed = text;
+  return client.panel.activeConversation.SendTxt();
 };
 const write = async (from: number, text: string, to: number | string = employee) => {
   await client.as(from, (messages) => messages.SendTxt({ nFrom: from, stConJId: to, stMsg: text }));
@@ -66,7 +66,7 @@ describe("the list of conversations", () => {
     while (client.manager.CanLoadSessionConJ()) await client.panel.LoadSessionConJ(null, { bLoadMore: true });
     const others = ids().slice(-3);
     client = await startClient(employee, client.server);
-    client.panel.conversation.restore({ texts: Object.fromEntries(others.map((id) => [id, "half a word"])) });
+    client.panel.activeConversation.restore({ texts: Object.fromEntries(others.map((id) => [id, "half a word"])) });
     await client.panel.LoadSessionConJ();
     const before = ids();
     for (let times = 0; times < 3; times += 1) await client.panel.LoadSessionConJ();
@@ -127,7 +127,7 @@ describe("the list of conversations", () => {
 describe("opening a conversation", () => {
   it("shows the one that was tapped last, even if its response comes first", async () => {
     await Promise.all([open(manager), open(hr)]);
-    const { conversation: talk, state } = client.panel;
+    const { activeConversation: talk, state } = client.panel;
     expect([state.card, talk.state.conj?.stId, client.manager.stOpenConJId]).toEqual(["talk", String(hr), String(hr)]);
   });
 
@@ -195,14 +195,14 @@ describe("opening a conversation", () => {
 
   it("typed text stays with its conversation", async () => {
     await open(hr);
-    client.panel.conversation.state.typed = "half a";
+    client.panel.activeConversation.state.typed = "half a";
     client.panel.showLists();
     await open(hr);
-    expect(client.panel.conversation.state.typed).toBe("half a");
+    expect(client.panel.activeConversation.state.typed).toBe("half a");
     await open(manager);
-    expect(client.panel.conversation.state.typed).toBe("");
+    expect(client.panel.activeConversation.state.typed).toBe("");
     await open(hr);
-    expect(client.panel.conversation.state.typed).toBe("half a");
+    expect(client.panel.activeConversation.state.typed).toBe("half a");
   });
 });
 
@@ -210,11 +210,11 @@ describe("sending", () => {
   it("sends the text as it was at the tap, to the conversation that was open then", async () => {
     await open(manager);
     const sent = send("for the manager");
-    client.panel.conversation.state.typed = "next";
-    void client.panel.conversation.SendTxt(); // a second tap
+    client.panel.activeConversation.state.typed = "next";
+    void client.panel.activeConversation.SendTxt(); // a second tap
     await Promise.all([sent, open(hr)]);
     expect([texts(manager).at(-1), texts(hr)]).toEqual(["for the manager", expect.not.arrayContaining(["next"])]);
-    expect([client.panel.conversation.outbox.state.sending, (await stored(manager)).at(-1)]).toEqual([
+    expect([client.panel.activeConversation.outbox.state.sending, (await stored(manager)).at(-1)]).toEqual([
       null,
       "for the manager",
     ]);
@@ -228,7 +228,7 @@ describe("sending", () => {
     await open(hr);
     const failed = row(manager).giMsgs.at(-1)!;
     expect([failed.bSendFailure, failed.stTo]).toEqual([true, String(manager)]);
-    const { conversation: talk } = client.panel;
+    const { activeConversation: talk } = client.panel;
     await Promise.all([talk.outbox.retry(failed), talk.outbox.retry(failed)]);
     expect([failed.bSendFailure, texts(manager).filter((text) => text === "once")]).toEqual([false, ["once"]]);
     expect((await stored(manager)).filter((text) => text === "once")).toEqual(["once"]);
@@ -242,11 +242,11 @@ describe("sending", () => {
     expect(reason()).toBe("err.practice.refused");
     client.server.refused.clear();
     client.server.lost.add(call("SendTxt"));
-    await client.panel.conversation.outbox.retry(row(manager).giMsgs.at(-1)!);
+    await client.panel.activeConversation.outbox.retry(row(manager).giMsgs.at(-1)!);
     expect(reason()).toBe("err.network");
     client.server.lost.clear();
     client.server.refused.add(call("SendTxt"));
-    await client.panel.conversation.outbox.retry(row(manager).giMsgs.at(-1)!);
+    await client.panel.activeConversation.outbox.retry(row(manager).giMsgs.at(-1)!);
     restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
     client = await startClient(employee);
     await client.panel.restoreConversation(() => true);
@@ -256,7 +256,7 @@ describe("sending", () => {
   it("a conversation with a failed picture opens again after a reload", async () => {
     await open(manager);
     client.server.refused.add(call("SendAtt"));
-    await client.panel.conversation.outbox
+    await client.panel.activeConversation.outbox
       .uploadFrom(String(manager))
       .upload(new File(["x"], "a.png", { type: "image/png" }));
     restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
@@ -300,7 +300,7 @@ describe("sending", () => {
     client.server.lost.clear();
     await client.receive();
     expect(texts(manager).filter((text) => text === "once")).toHaveLength(2); // the client can't know yet that both are the same
-    await client.panel.conversation.outbox.retry(
+    await client.panel.activeConversation.outbox.retry(
       row(manager).giMsgs.find(({ bSendFailure }) => bSendFailure) as CImMsg,
     );
     expect(texts(manager).filter((text) => text === "once")).toHaveLength(1);
@@ -318,7 +318,7 @@ describe("sending", () => {
 
   it("unsent messages are restored after a reload, unless they have arrived", async () => {
     await open(hr);
-    client.panel.conversation.state.typed = "typed";
+    client.panel.activeConversation.state.typed = "typed";
     await open(manager);
     client.server.lost.add(call("SendTxt"));
     await send("arrived");
@@ -341,10 +341,10 @@ describe("sending", () => {
       ["leaving", false],
       ["refused", true],
     ]);
-    await client.panel.conversation.outbox.retry(last()[3]!);
+    await client.panel.activeConversation.outbox.retry(last()[3]!);
     expect((await stored(manager)).slice(-4)).toEqual(["arrived", "answered", "leaving", "refused"]);
     await open(hr);
-    expect(client.panel.conversation.state.typed).toBe("typed");
+    expect(client.panel.activeConversation.state.typed).toBe("typed");
   });
 
   it("typed HTML is sent as text with emoji and line breaks", async () => {
@@ -353,7 +353,7 @@ describe("sending", () => {
     expect(texts(manager).at(-1)).toBe("a <b>\r\n[##D00-up]");
     const before = client.server.calls.length;
     await send("<br> &nbsp;\n");
-    expect([client.server.calls.length, client.panel.conversation.state.typed]).toEqual([before, ""]);
+    expect([client.server.calls.length, client.panel.activeConversation.state.typed]).toEqual([before, ""]);
   });
 });
 
@@ -508,7 +508,7 @@ describe("groups", () => {
   it("removed members lose the conversation, but are shown their unsent text", async () => {
     const { stId } = group();
     await open(stId);
-    client.panel.conversation.state.typed = "half a &lt;";
+    client.panel.activeConversation.state.typed = "half a &lt;";
     await client.as(manager, () => new GroupCalls().removeMembers({ stGID: stId, stMembers: "1" }));
     await client.receive();
     expect([client.manager.IsConJModelExist(stId), client.panel.state.card]).toEqual([false, "lists"]);
@@ -518,7 +518,7 @@ describe("groups", () => {
   it("a user who was removed while no page was open is shown the unsent text once", async () => {
     const { stId } = group();
     await open(stId);
-    client.panel.conversation.state.typed = "half a word";
+    client.panel.activeConversation.state.typed = "half a word";
     restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
     await client.as(manager, () => new GroupCalls().removeMembers({ stGID: stId, stMembers: "1" }));
     client = await startClient(employee, client.server);
@@ -540,7 +540,7 @@ describe("groups", () => {
 it("a conversation with typed text stays in the list, also after a reload", async () => {
   const newcomer = "9";
   await client.panel.writeTo(newcomer);
-  client.panel.conversation.state.typed = "half a word";
+  client.panel.activeConversation.state.typed = "half a word";
   await open(hr);
   await client.panel.lists.recent.refresh();
   expect(ids()).toContain(newcomer);
@@ -551,5 +551,5 @@ it("a conversation with typed text stays in the list, also after a reload", asyn
   await client.panel.lists.recent.refresh();
   expect(ids()).toContain(newcomer);
   await open(newcomer);
-  expect(client.panel.conversation.state.typed).toBe("half a word");
+  expect(client.panel.activeConversation.state.typed).toBe("half a word");
 });

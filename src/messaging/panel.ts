@@ -17,8 +17,8 @@ import { ShowPic } from "../ui/pic-viewer.ts";
 import { type CardPanel, panelComponent, viewport } from "../ui/viewport.ts";
 import { ActiveConversation, type UnsavedMessages } from "./active-conversation.ts";
 import type { CInstantMessagerCtl, MessageScreen } from "./controller.ts";
-import { CConJ, type CImMsg, type ConJId } from "./conversation.ts";
-import type { NameOptions, NewConJ } from "./conversation-store.ts";
+import { CConJ, type CImMsg, type ConversationId } from "./conversation.ts";
+import type { NameOptions, NewConversation } from "./conversation-store.ts";
 import { loadEmoji } from "./emoji.ts";
 import { Groups } from "./groups.ts";
 import { History } from "./history.ts";
@@ -30,15 +30,15 @@ import { PanelLists } from "./panel-lists.ts";
 import { ReadReceipts } from "./read-receipts.ts";
 import { VoicePlayer } from "./voice-player.ts";
 
-type Queue = { GoNext(): void } | null;
-interface LoadOptions {
+type TaskQueue = { GoNext(): void } | null;
+interface ListLoadOptions {
   bLoadMore?: boolean;
   bShowLoadMask?: boolean;
 }
 
 /** Input that is restored after a reload. `to` is the id of the open conversation if it has unsaved input. */
 export type UnsavedPanelInput = Partial<UnsavedMessages> & { to?: string };
-export interface GroupPage {
+export interface GroupSettingsPage {
   kind: "rename" | "leader" | "members";
   conj: CConJ;
 }
@@ -49,13 +49,13 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   readonly state = shallowReactive({
     card: "lists" as "lists" | "talk" | "history",
     /** A settings page of the group that covers the conversation. */
-    page: null as GroupPage | null,
+    page: null as GroupSettingsPage | null,
     pick: null as MemberPick | null,
     showsEmoji: false,
     emoji: [] as readonly string[],
   });
   readonly manager: CInstantMessageMgr;
-  readonly conversation: ActiveConversation;
+  readonly activeConversation: ActiveConversation;
   readonly history: History;
   readonly groups: Groups;
   readonly player = new VoicePlayer();
@@ -70,14 +70,14 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   constructor(manager: CInstantMessageMgr, controller: CInstantMessagerCtl) {
     this.manager = manager;
     this.receipts = new ReadReceipts(manager, controller);
-    this.conversation = new ActiveConversation(manager);
+    this.activeConversation = new ActiveConversation(manager);
     this.history = new History(manager);
-    this.groups = new Groups(manager, this.conversation.outbox);
+    this.groups = new Groups(manager, this.activeConversation.outbox);
     this.lists = new PanelLists(manager, (id) => this.writeTo(id));
     manager.lostGroup = (id) => this.lostGroup(id);
     const restored = registerUnsavedInput("message", () => this.unsavedInput);
     this.restoredId = restored?.to ?? "";
-    this.conversation.restore({ ...restored });
+    this.activeConversation.restore({ ...restored });
     this.groups.opened = (id) => void this.OnSessionConJItemClick(id);
     this.groups.left = (id) => this.ExitGroupSuccess(id);
     layers.open({ kind: "sheet", name: "IMsgEmoji", isOpen: this.IsIMsgShowEmoji, close: this.HideIMsgShowEmoji });
@@ -93,7 +93,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     const isBehind = (id: string) => isSeen(id) && !this.receipts.isReady(id);
     const catchUp = refreshWithRetry((id: string) => this.receipts.catchUp(id, () => isSeen(id)));
     watch(
-      () => (isBehind(this.GetCurConJId()) ? this.conversation.state.conj?.unread : null),
+      () => (isBehind(this.GetCurConJId()) ? this.activeConversation.state.conj?.unread : null),
       (unread) => unread && void catchUp(this.GetCurConJId()),
     );
     void this.readEmoji();
@@ -116,12 +116,12 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   isListing = (): boolean => this.isOnScreen("lists");
   IsTalkPanelActive = (): boolean => this.state.card === "talk";
   IsConJPanelActive = (): boolean => this.state.card === "lists";
-  IsConJActive = (id: ConJId): boolean => this.GetCurConJId() === String(id);
-  GetCurConJId = (): string => this.conversation.conJId;
+  IsConJActive = (id: ConversationId): boolean => this.GetCurConJId() === String(id);
+  GetCurConJId = (): string => this.activeConversation.conJId;
   DisabledSearchField = (isDisabled: boolean): void => {
     for (const { field } of [this.lists.contacts, this.lists.audits]) field.DisabledTxt(isDisabled);
   };
-  GetConJName = (id: ConJId, o?: NameOptions): string =>
+  GetConJName = (id: ConversationId, o?: NameOptions): string =>
     this.manager.GetConJName({ ...(this.manager.GetConJById(id) ?? new CConJ(id)), ...o });
   IsIMsgShowEmoji = (): boolean => this.state.showsEmoji;
   HideIMsgShowEmoji = (): void => {
@@ -158,34 +158,34 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   // ---- lists ----
 
-  LoadSessionConJ = (queue?: Queue, o?: LoadOptions): Promise<void> => this.loadList("recent", queue, o);
-  LoadAuditUserConJ = (queue?: Queue, o?: LoadOptions): Promise<void> => this.loadList("audit", queue, o);
+  LoadSessionConJ = (queue?: TaskQueue, o?: ListLoadOptions): Promise<void> => this.loadList("recent", queue, o);
+  LoadAuditUserConJ = (queue?: TaskQueue, o?: ListLoadOptions): Promise<void> => this.loadList("audit", queue, o);
 
   private async loadList(
     name: "recent" | "audit",
-    queue?: Queue,
-    { bLoadMore = false, bShowLoadMask = true }: LoadOptions = {},
+    queue?: TaskQueue,
+    { bLoadMore = false, bShowLoadMask = true }: ListLoadOptions = {},
   ): Promise<void> {
     await this.lists[name].load({ bIsBottomLoad: bLoadMore, bShowLoadMask });
     queue?.GoNext();
   }
 
-  AddSessionConJIfNotExist(given: NewConJ): void {
+  AddSessionConJIfNotExist(given: NewConversation): void {
     this.manager.ensureListed(given);
     this.manager.ToTop(given.stConJId);
   }
 
   private get unsavedInput(): UnsavedPanelInput {
-    const { unsavedMessages, hasUnsavedInput } = this.conversation;
+    const { unsavedMessages, hasUnsavedInput } = this.activeConversation;
     const unsaved = Object.entries(unsavedMessages).filter(([, list]) => Object.keys(list).length > 0);
     const to = hasUnsavedInput && this.isOnScreen("talk") && { to: this.GetCurConJId() };
     return { ...Object.fromEntries(unsaved), ...to };
   }
 
   /** Called when the user was removed from a group. Shows their unsent text, which would be lost otherwise. */
-  lostGroup(id: ConJId): void {
+  lostGroup(id: ConversationId): void {
     const isReading = this.isOnScreen("talk") && this.IsConJActive(id);
-    const [title, unsent] = [this.GetConJName(id), this.conversation.unsentTextTo(String(id))];
+    const [title, unsent] = [this.GetConJName(id), this.activeConversation.unsentTextTo(String(id))];
     this.ExitGroupSuccess(id);
     if (!isReading && unsent === "") return;
     const reason = lpkMarkup("im.You are no longer in this group");
@@ -193,9 +193,9 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     ShowInfo(title, reason + text);
   }
 
-  ExitGroupSuccess(id: ConJId): void {
+  ExitGroupSuccess(id: ConversationId): void {
     const isOpen = this.IsConJActive(id);
-    this.conversation.removeConversation(String(id));
+    this.activeConversation.removeConversation(String(id));
     this.manager.RemoveTblConJById(id);
     if (!isOpen) return;
     Object.assign(this.state, { page: null, pick: null });
@@ -212,7 +212,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   }
 
   /** Opens a conversation after it has loaded. Until then, the current page stays. */
-  OnSessionConJItemClick = (id: ConJId): Promise<void> =>
+  OnSessionConJItemClick = (id: ConversationId): Promise<void> =>
     runCancellable((isLatest) => this.openConversation(String(id), isLatest, showFailure));
 
   /** Opens the conversation that was open before a reload. */
@@ -227,20 +227,20 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     const conj = this.manager.GetConJById(id);
     if (!bOk || !isLatest() || !conj) return;
     this.receipts.markShown(id);
-    this.conversation.show(conj);
+    this.activeConversation.show(conj);
     this.enter("talk");
   }
 
   clearScreen(): void {
     this.player.StopPlayAudio();
     if (this.state.card === "history") this.history.ClearHistoryMsg();
-    else this.conversation.ClearSessionMsg();
+    else this.activeConversation.ClearSessionMsg();
   }
 
   // ---- history ----
 
   async ViewHistory(): Promise<void> {
-    const { conj } = this.conversation.state;
+    const { conj } = this.activeConversation.state;
     if (!conj) return;
     this.lists.state.shown = "recent";
     await runCancellable((isLatest) => this.findHistory(conj, isLatest));
@@ -260,10 +260,10 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     await this.OnHistoryConJItemClick(conj.stId);
   }
 
-  OnHistoryConJItemClick = (id: ConJId): Promise<void> =>
+  OnHistoryConJItemClick = (id: ConversationId): Promise<void> =>
     this.openHistory(this.manager.GetConJById(id) ?? new CConJ(id));
 
-  OnAuditUserConJItemClick = (id: ConJId): Promise<void> =>
+  OnAuditUserConJItemClick = (id: ConversationId): Promise<void> =>
     this.openHistory(
       this.manager.tables.audit.find(({ stId }) => stId === String(id)) ?? new CConJ(id),
       this.lists.audited,

@@ -20,25 +20,25 @@ export const BASE_IMSG_BASETYPE = { TXT: "TXT", ATT: "ATT", GRP: "GRP", TEMPSYS:
 export const GroupAction = { created: 0, added: 1, removed: 2, renamed: 3, newLeader: 4, left: 5 } as const;
 
 /** Arguments of a message about a change of a group. Each action uses some of them. */
-export const groupChange = {
+export const groupChangeColumns = {
   nAction: dword("Action"),
   stMembers: text("Members"),
   stName: text("Name"),
   nLeader: dword("Leader"),
 };
-export type GroupChange = Partial<Fields<typeof groupChange>>;
+export type GroupChange = Partial<Fields<typeof groupChangeColumns>>;
 
 /** Smaller ids are ids of users. */
 export const firstGroupId = 4294967295n;
 
-const moment = (wire: string) => qword(wire, String(NOT_VALID_Number));
+const timeColumn = (wire: string) => qword(wire, String(NOT_VALID_Number));
 
 /** Columns of a message, in responses and in the pushed event "IM.Msg". */
 export const messageColumns = {
   stId: text("ID"),
   nFrom: dword("From"),
   stTo: qword("To"),
-  stSent: moment("Time"),
+  stSent: timeColumn("Time"),
   stType: text("Type"),
   stBody: text("Body"),
   cfgArgs: subtree("Args"),
@@ -52,21 +52,21 @@ export const conversationColumns = {
   /** Number of the user's latest messages that the other side hasn't read. */
   nDstUnread: dword("DstUnread"),
   /** Time of the last message that the counts include. */
-  stLast: moment("Time"),
+  stLast: timeColumn("Time"),
   stName: text("Name"),
   nLeader: dword("Leader"),
   stMembers: text("Members"),
 };
 export type ConversationRecord = Fields<typeof conversationColumns>;
 
-export const conversationPage = { bMore: bool("More"), rows: rows("Content", conversationColumns, 3) };
-export const messagePage = { nDstUnread: dword("DstUnread"), messages: rows("Content", messageColumns, 3) };
+export const conversationPageColumns = { bMore: bool("More"), rows: rows("Content", conversationColumns, 3) };
+export const messagePageColumns = { nDstUnread: dword("DstUnread"), messages: rows("Content", messageColumns, 3) };
 
 /** Id of another user whose conversations are audited. */
-const asUser = { nAsUID: sentIfGiven(dword("AsUID")) };
-export const queries = {
-  conversations: { nOffset: dword("Offset"), nLimit: dword("Limit"), ...asUser },
-  existence: { stBuddy2: qword("Buddy2"), ...asUser },
+const auditColumns = { nAsUID: sentIfGiven(dword("AsUID")) };
+export const requestColumns = {
+  conversations: { nOffset: dword("Offset"), nLimit: dword("Limit"), ...auditColumns },
+  existence: { stBuddy2: qword("Buddy2"), ...auditColumns },
   messages: { stConJId: qword("ConJ"), nLimit: dword("Limit") },
   /** A negative limit returns messages before `stLastMsg`, a positive one those after it. Without it, the newest. */
   history: {
@@ -74,14 +74,14 @@ export const queries = {
     nLimit: signed("Limit"),
     stLastMsg: sentIfGiven(text("LastMsg")),
     stBefore: sentIfNonZero(qword("Before")),
-    ...asUser,
+    ...auditColumns,
   },
   /** The server creates only one message per token, because clients repeat the request if the response got lost. */
   text: { stConJId: qword("To"), stMsg: text("Body"), stToken: text("Token") },
 };
 
 /** Parses ids that are joined by commas. */
-export const idsOf = (list: string | number): number[] =>
+export const parseIds = (list: string | number): number[] =>
   String(list)
     .split(",")
     .filter((id) => id !== "")

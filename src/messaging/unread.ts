@@ -1,4 +1,4 @@
-interface State {
+interface UnreadState {
   /** The user has seen all messages up to this time. */
   seenUpTo: bigint;
   /** The server's latest count, and the time of the last message that it includes. */
@@ -11,7 +11,7 @@ interface State {
   tooOld: number;
 }
 
-const initialState: State = {
+const initialState: UnreadState = {
   seenUpTo: -1n,
   counted: { count: 0, upTo: -1n },
   uncounted: [],
@@ -29,13 +29,13 @@ const timeOf = (text: string): bigint => latestOf(BigInt(text || 0), 0n);
  * from the messages' times instead of being increased and decreased. Immutable: each method returns a new object.
  */
 export class Unread {
-  private readonly state: State;
+  private readonly state: UnreadState;
 
   constructor(state = initialState) {
     this.state = state;
   }
 
-  private with(change: Partial<State>): Unread {
+  private with(change: Partial<UnreadState>): Unread {
     return new Unread({ ...this.state, ...change });
   }
 
