@@ -1,5 +1,7 @@
 import { mkdir, readFile, rm, writeFile } from "node:fs/promises";
 import { afterAll, describe, expect, it, vi } from "vitest";
+import { withBuildId } from "../src/app/build-files.ts";
+import { buildIdPlaceholder } from "./build-id.ts";
 import { buildModule } from "./build-modules.ts";
 
 const root = `build/try-${process.pid}`;
@@ -13,7 +15,8 @@ async function build(entry: string): Promise<string> {
   await mkdir(`${root}/other`, { recursive: true });
   await writeFile(`${root}/other/grades.ts`, "export const grades = [];");
   await buildModule(folder, `${root}/out`);
-  return readFile(`${root}/out/DRes/Plugin/BMOD - Try/fend/mobile/js/module.js`, "utf8");
+  const script = withBuildId("fend/mobile/js/module.js", buildIdPlaceholder);
+  return readFile(`${root}/out/DRes/Plugin/BMOD - Try/${script}`, "utf8");
 }
 
 describe("the build of a business module", () => {
@@ -28,6 +31,7 @@ describe("the build of a business module", () => {
     ["parts of Vant with a copy of their own", 'import { Button } from "vant/es/button"; console.log(Button);'],
     ["the shell's source", 'import { lpk } from "../../../src/app/lpk.ts"; lpk("a");'],
     ["another module's managers", 'import { grades } from "../other/grades.ts"; console.log(grades);'],
+    ["names that the public API doesn't have", 'import { lpk, given } from "#client"; lpk(given());'],
     ["missing files", 'import { x } from "nowhere"; x();'],
   ])("refuses %s", async (_, entry) => {
     vi.spyOn(console, "error").mockImplementation(() => {});

@@ -3,8 +3,9 @@ import { existsSync } from "node:fs";
 import { cp, readdir, readFile, writeFile } from "node:fs/promises";
 import { dirname, join, resolve, sep } from "node:path";
 import vue from "@vitejs/plugin-vue";
-import { build, type Plugin } from "vite";
+import { build, type Plugin, type Rolldown } from "vite";
 import { withBuildId } from "../src/app/build-files.ts";
+import { once } from "../src/core/shared-work.ts";
 import { buildIdPlaceholder } from "./build-id.ts";
 import { readPackFolder, writePack } from "./language-packs.ts";
 
@@ -40,6 +41,41 @@ const onlyShared = (folder: string): Plugin => ({
     return found;
   },
 });
+
+/** Returns the names that modules can import, by the file in `src/public`. */
+const providedNames = once(async (): Promise<Record<string, string[]>> => {
+  const entry = ["vue", "records", "client", "forms"].map((file) => resolve(`src/public/${file}.ts`));
+  const built = await build({
+    configFile: false,
+    logLevel: "warn",
+    publicDir: false,
+    build: {
+      write: false,
+      lib: { entry, formats: ["es"] },
+      rolldownOptions: { external: (id) => !id.endsWith(".ts") },
+    },
+  });
+  const [{ output }] = built as Rolldown.RolldownOutput[] as [Rolldown.RolldownOutput];
+  return Object.fromEntries(output.flatMap((file) => (file.type === "chunk" ? [[file.name, file.exports]] : [])));
+});
+
+/** Refuses names that the page doesn't provide: they would be undefined in the browser. */
+const onlyProvidedNames: Plugin = {
+  name: "only-provided-names",
+  enforce: "post",
+  async transform(code) {
+    const names = await providedNames();
+    for (const node of this.parse(code).body) {
+      if (node.type !== "ImportDeclaration") continue;
+      const provided = names[node.source.value.replace("#", "")];
+      for (const specifier of provided ? node.specifiers : []) {
+        if (specifier.type !== "ImportSpecifier" || specifier.imported.type !== "Identifier") continue;
+        const { name } = specifier.imported;
+        if (!provided!.includes(name)) this.error(`${node.source.value} has no "${name}"`);
+      }
+    }
+  },
+};
 
 /** Puts a view's styles into its script, so that they load together. */
 const styleInScript: Plugin = {
@@ -88,7 +124,7 @@ async function buildScript(
     configFile: false,
     logLevel: "warn",
     publicDir: false,
-    plugins: [onlyShared(folder), vue(), styleInScript, ...last],
+    plugins: [onlyShared(folder), onlyProvidedNames, vue(), styleInScript, ...last],
     define: { "process.env.NODE_ENV": '"production"' },
     build: {
       outDir: target,

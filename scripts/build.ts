@@ -7,7 +7,7 @@ import type { Settings } from "../src/app/settings.ts";
 import { buildIdOf, insertBuildId, nameFiles } from "./build-id.ts";
 import { buildModules } from "./build-modules.ts";
 import { copyAboutTexts, readCompanySettings } from "./company-settings.ts";
-import { keepPreviousChunks } from "./keep-previous-chunks.ts";
+import { keepEarlierFiles } from "./keep-earlier-files.ts";
 import { writeManifests } from "./manifests.ts";
 
 const fresh = resolve(`build/fresh-${process.pid}`);
@@ -46,7 +46,7 @@ try {
   await copyAboutTexts(`${fresh}/dist`);
   await writeSettingsAndPolicy(`${fresh}/dist/mobile`, settings);
   await writeManifests(`${fresh}/dist`);
-  await keepPreviousChunks("dist", `${fresh}/dist`);
+  await keepEarlierFiles("dist", `${fresh}/dist`);
   await replace("dist", `${fresh}/dist`);
   if (process.argv.includes("--samples")) {
     await buildModules("e2e/modules", `${fresh}/e2e`);

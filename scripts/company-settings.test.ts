@@ -16,6 +16,13 @@ it("settings that a company leaves out have default values, and a misspelt name 
   await expect(readCompanySettings(project)).rejects.toThrow("schemetag");
 });
 
+it("settings in the place of earlier versions stop the build, which would ignore them", async () => {
+  const folder = `${project}/merged`;
+  await mkdir(`${folder}/public/mobile`, { recursive: true });
+  await writeFile(`${folder}/public/mobile/settings.json`, '{ "schemeTag": "AB02" }');
+  await expect(readCompanySettings(folder)).rejects.toThrow("public/mobile/settings.json");
+});
+
 it("a company's text for the about page replaces the sample in its language only", async () => {
   for (const locale of ["en", "chs"]) await writeFile(`${client}/about/${locale}.htm`, "sample");
   await writeFile(`${project}/about/en.htm`, "own");

@@ -12,8 +12,13 @@ function parseSettings(text: string): Partial<Settings> {
   throw new Error(`there is no setting ${unknown.join(", ")}. Known are ${Object.keys(defaultSettings).join(", ")}`);
 }
 
+/** Place of the settings in earlier versions. After a merge, a company's changed file is still there. */
+const earlierPath = "public/mobile/settings.json";
+
 /** Returns the company's settings, with default values for those that it leaves out. */
 export async function readCompanySettings(project = "."): Promise<Settings> {
+  if (existsSync(join(project, earlierPath)))
+    throw new Error(`Move ${earlierPath} to the project's folder: the build now reads settings.json there.`);
   const path = join(project, "settings.json");
   if (!existsSync(path)) return defaultSettings;
   const text = await readFile(path, "utf8");

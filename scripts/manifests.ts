@@ -8,7 +8,7 @@ interface FileEntry {
   hash: string;
 }
 
-const listName = "files.json";
+export const listName = "files.json";
 const modules = "DRes/Plugin";
 /** Files that a company may change after the build. The phone app always downloads them. */
 const changeableFiles = ["mobile/settings.json"];
