@@ -22,7 +22,7 @@ export interface UnsavedMessages {
 
 export class ActiveConversation {
   readonly state = shallowReactive({
-    conj: null as CConJ | null,
+    conversation: null as CConJ | null,
     /** HTML of the input field. */
     typed: "",
     /** Messages hidden by "Clear screen". */
@@ -40,45 +40,45 @@ export class ActiveConversation {
     manager.hasUnsavedInput = (id) => Boolean(this.unsavedTexts.get(id));
   }
 
-  get conJId(): string {
-    return this.state.conj?.stId ?? "";
+  get conversationId(): string {
+    return this.state.conversation?.stId ?? "";
   }
 
-  show(conj: CConJ): void {
-    if (this.conJId !== conj.stId) {
-      this.unsavedTexts.set(this.conJId, this.state.typed);
-      this.state.typed = this.unsavedTexts.get(conj.stId) ?? "";
-      this.unsavedTexts.delete(conj.stId);
+  show(conversation: CConJ): void {
+    if (this.conversationId !== conversation.stId) {
+      this.unsavedTexts.set(this.conversationId, this.state.typed);
+      this.state.typed = this.unsavedTexts.get(conversation.stId) ?? "";
+      this.unsavedTexts.delete(conversation.stId);
     }
-    this.state.conj = conj;
+    this.state.conversation = conversation;
     this.state.cleared = new Set();
-    this.manager.stOpenConJId = conj.stId;
+    this.manager.stOpenConJId = conversation.stId;
   }
 
   /** Called when the user is no longer a member of a group. */
   removeConversation(stConJId: string): void {
     this.unsavedTexts.delete(stConJId);
     this.outbox.dropFiles(stConJId);
-    if (this.conJId !== stConJId) return;
-    Object.assign(this.state, { conj: null, typed: "" });
+    if (this.conversationId !== stConJId) return;
+    Object.assign(this.state, { conversation: null, typed: "" });
     this.manager.stOpenConJId = "";
   }
 
   get messages(): CImMsg[] {
-    return (this.state.conj?.giMsgs ?? []).filter((message) => !this.state.cleared.has(message));
+    return (this.state.conversation?.giMsgs ?? []).filter((message) => !this.state.cleared.has(message));
   }
 
   get flags(): Map<CImMsg, ReadFlag> {
-    const { conj } = this.state;
-    return computeReadFlags(conj?.giMsgs ?? [], conj?.nDstUnread ?? 0, this.userId);
+    const { conversation } = this.state;
+    return computeReadFlags(conversation?.giMsgs ?? [], conversation?.nDstUnread ?? 0, this.userId);
   }
 
   ClearSessionMsg(): void {
-    this.state.cleared = new Set(this.state.conj?.giMsgs);
+    this.state.cleared = new Set(this.state.conversation?.giMsgs);
   }
 
   get unsavedMessages(): UnsavedMessages {
-    const typedTexts = [...this.unsavedTexts, [this.conJId, this.state.typed] as const];
+    const typedTexts = [...this.unsavedTexts, [this.conversationId, this.state.typed] as const];
     const texts = Object.fromEntries(typedTexts.filter(([id, text]) => id !== "" && text !== ""));
     const { files, state } = this.outbox;
     // the session has ended, so the server has refused the text: it returns to the input field
@@ -93,8 +93,8 @@ export class ActiveConversation {
 
   /** True if the open conversation has unsaved input. It then opens again after a reload. */
   get hasUnsavedInput(): boolean {
-    const { conJId, state, outbox } = this;
-    return state.typed !== "" || [...this.unsent, ...outbox.files].some(({ stTo }) => stTo === conJId);
+    const { conversationId, state, outbox } = this;
+    return state.typed !== "" || [...this.unsent, ...outbox.files].some(({ stTo }) => stTo === conversationId);
   }
 
   private get failed(): CImMsg[] {
@@ -110,7 +110,7 @@ export class ActiveConversation {
 
   /** Returns the unsent and the typed text of a conversation as plain text. */
   unsentTextTo(id: string): string {
-    const typed = id === this.conJId ? this.state.typed : (this.unsavedTexts.get(id) ?? "");
+    const typed = id === this.conversationId ? this.state.typed : (this.unsavedTexts.get(id) ?? "");
     const failed = this.unsent.filter(({ stTo }) => stTo === id).map(({ stBody }) => stBody);
     return [...failed, typedText(typed)].filter((text) => text !== "").join("\n");
   }
@@ -126,10 +126,10 @@ export class ActiveConversation {
 
   /** Empties the input field at once, so that the user can type the next message. */
   async SendTxt(): Promise<void> {
-    const { conJId } = this;
-    if (this.outbox.state.sending || conJId === "") return;
+    const { conversationId } = this;
+    if (this.outbox.state.sending || conversationId === "") return;
     const text = typedText(this.state.typed);
     this.state.typed = "";
-    if (text !== "") await this.outbox.sendText(conJId, text);
+    if (text !== "") await this.outbox.sendText(conversationId, text);
   }
 }

@@ -10,22 +10,26 @@ interface MenuChoice {
 /** Returns the menu of the open conversation. It has more entries for groups, and also for their leaders. */
 export function conversationMenu(panel: IMsgIFramePanel): MenuChoice[] {
   const { activeConversation, groups, userId, state } = panel;
-  const { conj } = activeConversation.state;
-  if (!conj) return [];
-  const { nGrpLeader, gnMembers, stId, isGroup } = conj;
-  const mayManage = groups.mayManage(conj);
+  const { conversation } = activeConversation.state;
+  if (!conversation) return [];
+  const { nGrpLeader, gnMembers, stId, isGroup } = conversation;
+  const mayManage = groups.mayManage(conversation);
   const members = lpk(mayManage ? "im.Management Group Member..." : "im.Add New Member...");
   const open = (kind: GroupSettingsPage["kind"]) => () => {
-    state.page = { kind, conj };
+    state.page = { kind, conversation };
   };
   const newGroup = () => panel.pickMembers(null, [userId, Number(stId)]);
   const items: MenuChoice[] = [
     { value: () => panel.ViewHistory(), text: lpk("History...") },
-    { value: () => panel.pickMembers(conj, gnMembers), text: members, isShown: isGroup },
+    { value: () => panel.pickMembers(conversation, gnMembers), text: members, isShown: isGroup },
     { value: open("rename"), text: lpk("im.Change Group Name..."), isShown: isGroup },
     { value: open("leader"), text: lpk("im.Change Leader..."), isShown: isGroup && mayManage },
     { value: open("members"), text: lpk("im.View Members..."), isShown: isGroup },
-    { value: () => groups.exit(conj), text: lpk("im.Exit The Group"), isShown: isGroup && nGrpLeader !== userId },
+    {
+      value: () => groups.exit(conversation),
+      text: lpk("im.Exit The Group"),
+      isShown: isGroup && nGrpLeader !== userId,
+    },
     { value: newGroup, text: lpk("im.Start a group chat..."), isShown: !isGroup },
     { value: () => panel.clearScreen(), text: lpk("Clear screen") },
   ];

@@ -81,26 +81,26 @@ export abstract class ConversationRequests extends ConversationStore {
     const page = rows.flatMap((row) => {
       const known = current.find(({ stId }) => stId === row.stConJId);
       if (table === "recent" && !known && (this.removedAt.get(row.stConJId) ?? 0) > changesThen) return [];
-      const conj = this.applyRow(row, known, changesThen);
+      const conversation = this.applyRow(row, known, changesThen);
       // events may have been missed before this refresh, so the conversation must load its messages again
-      if (isFirstPage) conj.bNeedRetrive = true;
-      return conj;
+      if (isFirstPage) conversation.bNeedRetrive = true;
+      return conversation;
     });
     this.tables[table] = isFirstPage
       ? this.withKeptRows(page, rows, table)
-      : [...current, ...page.filter((conj) => !current.includes(conj))];
+      : [...current, ...page.filter((conversation) => !current.includes(conversation))];
     this.lastPage[table] = page;
   }
 
   /** Returns a new first page, together with older rows that it lacks but that must stay in the list. */
   private withKeptRows(page: readonly CConJ[], rows: LoadedPage["rows"], table: TableName): readonly CConJ[] {
     if (table !== "recent") return page;
-    const others = this.tables.recent.filter((conj) => !page.includes(conj));
-    for (const conj of others) conj.bNeedRetrive = true;
+    const others = this.tables.recent.filter((conversation) => !page.includes(conversation));
+    for (const conversation of others) conversation.bNeedRetrive = true;
     // true if the conversation has a message that is newer than the response
     const isNewer = ({ latest }: CConJ) => rows.every(({ stLast }) => latest > BigInt(stLast));
-    const above = others.filter((conj) => this.isProtected(conj) || isNewer(conj));
-    const below = others.filter((conj) => !above.includes(conj) && conj.unread.isOnlyKnownHere);
+    const above = others.filter((conversation) => this.isProtected(conversation) || isNewer(conversation));
+    const below = others.filter((conversation) => !above.includes(conversation) && conversation.unread.isOnlyKnownHere);
     return [...above, ...page, ...below];
   }
 
@@ -115,7 +115,8 @@ export abstract class ConversationRequests extends ConversationStore {
   CanLoadSessionConJ = (): boolean => this.paging.recent.hasMore;
   CanLoadAuditConJ = (): boolean => this.paging.audit.hasMore;
 
-  private rowsOf = (table: TableName): ConversationListRow[] => this.lastPage[table].map((conj) => listRow(conj, this));
+  private rowsOf = (table: TableName): ConversationListRow[] =>
+    this.lastPage[table].map((conversation) => listRow(conversation, this));
   GetSessionConjsArrayListInfo = (): ConversationListRow[] => this.rowsOf("recent");
   GetHistoryConjsArrayListInfo = (): ConversationListRow[] => this.rowsOf("history");
   GetAuditUserConjsArrayListInfo = (): ConversationListRow[] => this.rowsOf("audit");

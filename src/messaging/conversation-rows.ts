@@ -19,10 +19,13 @@ function faceMarkup(user: number): string {
   return `<span class="portrait" style="background:${colour}">${content}</span>`;
 }
 
-export const listRow = (conj: CConJ, names: { GetConJName(conj: CConJ): string }): ConversationListRow => [
-  conj.stId,
-  conj.nUnread,
-  timeText(conj),
-  names.GetConJName(conj),
-  facesOf(conj).map(faceMarkup).join(""),
+export const listRow = (
+  conversation: CConJ,
+  names: { GetConJName(conversation: CConJ): string },
+): ConversationListRow => [
+  conversation.stId,
+  conversation.nUnread,
+  timeText(conversation),
+  names.GetConJName(conversation),
+  facesOf(conversation).map(faceMarkup).join(""),
 ];

@@ -64,28 +64,28 @@ export abstract class ConversationStore extends Service {
   // ---- conversations ----
 
   protected recent(id: ConversationId): CConJ | undefined {
-    return this.tables.recent.find((conj) => conj.stId === String(id));
+    return this.tables.recent.find((conversation) => conversation.stId === String(id));
   }
 
   IsConJModelExist = (id: ConversationId): boolean => this.recent(id) !== undefined;
 
   GetConJById(id: ConversationId): CConJ | undefined {
     const { history, audit } = this.tables;
-    return this.recent(id) ?? [...history, ...audit].find((conj) => conj.stId === String(id));
+    return this.recent(id) ?? [...history, ...audit].find((conversation) => conversation.stId === String(id));
   }
 
   AddConJ(given: NewConversation): CConJ {
-    const conj = new CConJ(given.stConJId);
-    conj.setMembers(parseIds(given.stMembers ?? ""), given.nLeader);
-    conj.stTime = given.stTime ?? "";
-    conj.lastChange = this.removedAt.get(conj.stId) ?? 0;
-    this.tables.recent = [conj, ...this.tables.recent.filter(({ stId }) => stId !== conj.stId)];
-    return conj;
+    const conversation = new CConJ(given.stConJId);
+    conversation.setMembers(parseIds(given.stMembers ?? ""), given.nLeader);
+    conversation.stTime = given.stTime ?? "";
+    conversation.lastChange = this.removedAt.get(conversation.stId) ?? 0;
+    this.tables.recent = [conversation, ...this.tables.recent.filter(({ stId }) => stId !== conversation.stId)];
+    return conversation;
   }
 
   ToTop(id: ConversationId): void {
-    const conj = this.recent(id);
-    if (conj) this.tables.recent = [conj, ...this.tables.recent.filter((one) => one !== conj)];
+    const conversation = this.recent(id);
+    if (conversation) this.tables.recent = [conversation, ...this.tables.recent.filter((one) => one !== conversation)];
   }
 
   RemoveTblConJById(id: ConversationId): void {
@@ -98,9 +98,14 @@ export abstract class ConversationStore extends Service {
 
   /** Returns the least recently used conversation. New ones without a message are skipped. */
   GetFarContactConJ(): string {
-    const old = this.tables.recent.filter((conj) => conj.stTime !== "" && !this.isProtected(conj));
+    const old = this.tables.recent.filter(
+      (conversation) => conversation.stTime !== "" && !this.isProtected(conversation),
+    );
     // compare times instead of positions, because opening a conversation from the search also moves it to the top
-    return old.reduce((far, conj) => (far && far.stTime < conj.stTime ? far : conj), old[0])?.stId ?? "";
+    return (
+      old.reduce((far, conversation) => (far && far.stTime < conversation.stTime ? far : conversation), old[0])?.stId ??
+      ""
+    );
   }
 
   /**
@@ -112,38 +117,38 @@ export abstract class ConversationStore extends Service {
     this.ToTop(id);
   }
 
-  protected isProtected(conj: CConJ): boolean {
-    return conj.stId === this.stOpenConJId || conj.hasUnsent || this.hasUnsavedInput(conj.stId);
+  protected isProtected(conversation: CConJ): boolean {
+    return conversation.stId === this.stOpenConJId || conversation.hasUnsent || this.hasUnsavedInput(conversation.stId);
   }
 
   UpdateConJInfo(o: GroupUpdate & { stConJId: ConversationId }): void {
-    const conj = this.GetConJById(o.stConJId);
-    if (!conj) return;
-    const members = o.stMembers === undefined ? conj.gnMembers : parseIds(o.stMembers);
+    const conversation = this.GetConJById(o.stConJId);
+    if (!conversation) return;
+    const members = o.stMembers === undefined ? conversation.gnMembers : parseIds(o.stMembers);
     const removed = parseIds(o.stRemoveMembers ?? "");
     const left = [...members, ...parseIds(o.stAddMembers ?? "")].filter((id) => !removed.includes(id));
-    const leader = o.nLeader ?? conj.nGrpLeader;
+    const leader = o.nLeader ?? conversation.nGrpLeader;
     // while the members aren't loaded, added ones would look like the only members
-    if (members.length > 0) conj.setMembers(left, removed.includes(leader) ? 0 : leader);
-    conj.stName = o.stGrpName ?? conj.stName;
+    if (members.length > 0) conversation.setMembers(left, removed.includes(leader) ? 0 : leader);
+    conversation.stName = o.stGrpName ?? conversation.stName;
     this.groupChanges += 1;
-    conj.lastChange = this.groupChanges;
+    conversation.lastChange = this.groupChanges;
   }
 
   /** Updates a conversation from a row of the server, or creates it. */
   protected applyRow(row: ConversationRecord, held?: CConJ, changesThen = this.groupChanges): CConJ {
-    const conj = held ?? new CConJ(row.stConJId);
+    const conversation = held ?? new CConJ(row.stConJId);
     // skip name and members if the group has changed since the request was sent
-    if (conj.lastChange <= changesThen) {
-      conj.stName = row.stName;
-      conj.setMembers(parseIds(row.stMembers), row.nLeader);
+    if (conversation.lastChange <= changesThen) {
+      conversation.stName = row.stName;
+      conversation.setMembers(parseIds(row.stMembers), row.nLeader);
     }
-    conj.stTime = ReadTime(row.stLast) || conj.stTime;
-    conj.unread = conj.unread.applyCount(row.nUnread, row.stLast);
-    conj.dstUnread = conj.dstUnread.applyCount(row.nDstUnread, row.stLast);
+    conversation.stTime = ReadTime(row.stLast) || conversation.stTime;
+    conversation.unread = conversation.unread.applyCount(row.nUnread, row.stLast);
+    conversation.dstUnread = conversation.dstUnread.applyCount(row.nDstUnread, row.stLast);
     // the counted messages may not be loaded yet
-    if (conj.nUnread > 0) Object.assign(conj, { bNeedSendAck: true, bNeedRetrive: true });
-    return conj;
+    if (conversation.nUnread > 0) Object.assign(conversation, { bNeedSendAck: true, bNeedRetrive: true });
+    return conversation;
   }
 
   // ---- names ----
@@ -193,11 +198,11 @@ export abstract class ConversationStore extends Service {
   /** Adds a message. Returns true if an old one was removed to make room. Failed messages are never removed. */
   AddConJMsg({ stConJId, iMsg }: { stConJId: ConversationId; iMsg: CImMsg }): boolean {
     this.AddMsgToTbl(iMsg);
-    const conj = this.recent(stConJId);
-    if (!conj) return false;
-    const tooMany = Math.max(0, conj.giMsgs.length + 1 - this.nMaxMsgs);
-    const dropped = conj.giMsgs.filter(({ bSendFailure }) => !bSendFailure).slice(0, tooMany);
-    conj.giMsgs = [...conj.giMsgs.filter((one) => !dropped.includes(one)), iMsg];
+    const conversation = this.recent(stConJId);
+    if (!conversation) return false;
+    const tooMany = Math.max(0, conversation.giMsgs.length + 1 - this.nMaxMsgs);
+    const dropped = conversation.giMsgs.filter(({ bSendFailure }) => !bSendFailure).slice(0, tooMany);
+    conversation.giMsgs = [...conversation.giMsgs.filter((one) => !dropped.includes(one)), iMsg];
     return dropped.length > 0;
   }
 
@@ -211,15 +216,15 @@ export abstract class ConversationStore extends Service {
   }
 
   RemoveConJMsg({ stConJId, iMsg }: { stConJId: ConversationId; iMsg: CImMsg }): void {
-    const conj = this.recent(stConJId);
-    if (conj) conj.giMsgs = conj.giMsgs.filter((one) => one !== iMsg);
+    const conversation = this.recent(stConJId);
+    if (conversation) conversation.giMsgs = conversation.giMsgs.filter((one) => one !== iMsg);
   }
 
   // ---- unread messages ----
 
-  private change(id: ConversationId, changed: (conj: CConJ) => Partial<CConJ>): void {
-    const conj = this.recent(id);
-    if (conj) Object.assign(conj, changed(conj));
+  private change(id: ConversationId, changed: (conversation: CConJ) => Partial<CConJ>): void {
+    const conversation = this.recent(id);
+    if (conversation) Object.assign(conversation, changed(conversation));
   }
 
   /** @param sent the server's time, to find out whether the count already includes the message */

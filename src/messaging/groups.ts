@@ -71,9 +71,9 @@ export class Groups {
     );
   }
 
-  async ChangeGrpName(conj: CConJ, stName: string): Promise<boolean> {
-    if (stName === "" || stName === this.manager.GetConJName(conj)) return true;
-    const { stId: stGID } = conj;
+  async ChangeGrpName(conversation: CConJ, stName: string): Promise<boolean> {
+    if (stName === "" || stName === this.manager.GetConJName(conversation)) return true;
+    const { stId: stGID } = conversation;
     return this.showFailureOr("err.im.Failed to rename the group", this.calls.rename({ stGID, stName }), () =>
       this.changed(stGID, { nAction: GroupAction.renamed, stName }),
     );

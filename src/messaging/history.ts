@@ -32,7 +32,7 @@ function possibleTurns(from: PageTurn | "open", isFull: boolean, isAudit: boolea
 
 export class History {
   readonly state = shallowReactive({
-    conj: null as CConJ | null,
+    conversation: null as CConJ | null,
     /** Id of the audited user; 0 for the user's own messages. */
     audited: 0,
     messages: [] as readonly CImMsg[],
@@ -48,16 +48,16 @@ export class History {
   }
 
   /** Shows the newest page. If loading fails or the user cancels it, returns false and keeps the old state. */
-  async open(conj: CConJ, audited = 0, isLatest = () => true): Promise<boolean> {
-    const messages = await this.load(conj, audited, { nLimit: this.size });
+  async open(conversation: CConJ, audited = 0, isLatest = () => true): Promise<boolean> {
+    const messages = await this.load(conversation, audited, { nLimit: this.size });
     if (!messages || !isLatest()) return false;
     const can = possibleTurns("open", messages.length >= this.size, audited !== 0);
-    Object.assign(this.state, { conj, audited, messages, can, turn: "latest" });
+    Object.assign(this.state, { conversation, audited, messages, can, turn: "latest" });
     return true;
   }
 
-  private async load(conj: CConJ, audited: number, page: { nLimit: number; stLastMsg?: string }) {
-    const wanted = { stConJId: conj.stId, ...page, ...(audited === 0 ? {} : { nAsUID: audited }) };
+  private async load(conversation: CConJ, audited: number, page: { nLimit: number; stLastMsg?: string }) {
+    const wanted = { stConJId: conversation.stId, ...page, ...(audited === 0 ? {} : { nAsUID: audited }) };
     const response = await this.manager.queue(() => this.manager.RetriveHistoryMsgs(wanted));
     if (response.bOk) return response.value;
     showFailure("err.im.loadlist", response);
@@ -66,12 +66,12 @@ export class History {
 
   /** Loads another page. Further taps are ignored until it has loaded. */
   turnPage = shareInFlight(async (turn: PageTurn): Promise<void> => {
-    const { conj, audited, messages: shown } = this.state;
-    if (!conj) return;
+    const { conversation, audited, messages: shown } = this.state;
+    if (!conversation) return;
     const edge = turn === "earlier" ? shown[0] : turn === "later" ? shown.at(-1) : undefined;
     const nLimit = turn === "earlier" && edge ? -this.size : this.size;
-    const messages = await this.load(conj, audited, edge ? { nLimit, stLastMsg: edge.stId } : { nLimit });
-    if (!messages || this.state.conj !== conj || this.state.audited !== audited) return;
+    const messages = await this.load(conversation, audited, edge ? { nLimit, stLastMsg: edge.stId } : { nLimit });
+    if (!messages || this.state.conversation !== conversation || this.state.audited !== audited) return;
     this.state.can = possibleTurns(turn, messages.length >= this.size, audited !== 0);
     // keep the current page if the new one is empty, because the end is reached
     if (messages.length > 0) Object.assign(this.state, { messages, turn });

@@ -23,7 +23,7 @@ export const withLeaderMark = (Name: string, isLeader: boolean): string =>
 
 export class MemberPick {
   /** null for a new group. */
-  readonly conj: CConJ | null;
+  readonly conversation: CConJ | null;
   readonly state = shallowReactive({
     candidates: [] as readonly Candidate[],
     ticked: shallowReactive(new Set<number>()),
@@ -36,11 +36,11 @@ export class MemberPick {
   /** Sent with each attempt, so that the server creates only one group. */
   private readonly token = makeToken();
 
-  constructor(groups: Groups, conj: CConJ | null, members: readonly number[]) {
+  constructor(groups: Groups, conversation: CConJ | null, members: readonly number[]) {
     this.groups = groups;
-    this.conj = conj;
+    this.conversation = conversation;
     this.initial = [...members];
-    this.leader = conj?.nGrpLeader ?? groups.userId;
+    this.leader = conversation?.nGrpLeader ?? groups.userId;
     for (const id of members) this.state.ticked.add(id);
   }
 
@@ -64,7 +64,7 @@ export class MemberPick {
   private isLocked(id: number): boolean {
     const { userId, isSuper } = this.groups;
     const isInitial = this.initial.includes(id);
-    if (!this.conj) return id === userId || isInitial;
+    if (!this.conversation) return id === userId || isInitial;
     if (isSuper) return id === this.leader;
     return id === userId || (userId !== this.leader && isInitial);
   }
@@ -83,7 +83,7 @@ export class MemberPick {
     if (this.state.candidates.length === 0 || this.state.busy) return false;
     this.state.busy = true;
     try {
-      return await (this.conj ? this.change(this.conj) : this.create());
+      return await (this.conversation ? this.change(this.conversation) : this.create());
     } finally {
       this.state.busy = false;
     }
@@ -99,25 +99,25 @@ export class MemberPick {
   }
 
   /** Removes and adds members. If one step fails, the next "OK" repeats only the steps that have not succeeded. */
-  private async change(conj: CConJ): Promise<boolean> {
+  private async change(conversation: CConJ): Promise<boolean> {
     const { ticked } = this.state;
     const removed = this.initial.filter((id) => !ticked.has(id));
     const added = [...ticked].filter((id) => !this.initial.includes(id));
-    const steps = [() => this.remove(conj, removed), () => this.add(conj, added)];
+    const steps = [() => this.remove(conversation, removed), () => this.add(conversation, added)];
     // add members first if the user leaves the group, because that is impossible afterwards
     if (removed.includes(this.groups.userId)) steps.reverse();
     for (const step of steps) if (!(await step())) return false;
     return true;
   }
 
-  private async remove(conj: CConJ, members: readonly number[]): Promise<boolean> {
-    if (members.length > 0 && !(await this.groups.removeMembers(conj, members))) return false;
+  private async remove(conversation: CConJ, members: readonly number[]): Promise<boolean> {
+    if (members.length > 0 && !(await this.groups.removeMembers(conversation, members))) return false;
     this.initial = this.initial.filter((id) => !members.includes(id));
     return true;
   }
 
-  private async add(conj: CConJ, members: readonly number[]): Promise<boolean> {
-    if (members.length > 0 && !(await this.groups.addMembers(conj, members))) return false;
+  private async add(conversation: CConJ, members: readonly number[]): Promise<boolean> {
+    if (members.length > 0 && !(await this.groups.addMembers(conversation, members))) return false;
     this.initial = [...this.initial, ...members];
     return true;
   }

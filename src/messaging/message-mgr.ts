@@ -60,35 +60,37 @@ export class CInstantMessageMgr extends ConversationRequests {
     const before = new Set(this.GetConJMsgs(stConJId));
     const { unread } = this.recent(stConJId) ?? new CConJ(stConJId);
     const ask = this.request("POST GetMsgs", requestColumns.messages, (response) => {
-      const conj = this.recent(stConJId);
-      if (!conj) return;
+      const conversation = this.recent(stConJId);
+      if (!conversation) return;
       const page = readColumns(messagePageColumns, response);
-      this.refill(conj, page, before);
-      this.countFetched(conj, page, unread);
+      this.refill(conversation, page, before);
+      this.countFetched(conversation, page, unread);
     });
     return ask({ ...o, stConJId, nLimit: this.nMaxMsgs }, ...rest);
   };
 
   /** Updates the counts after a fetch. The server marks fetched messages as read, but the user may not have seen them. */
-  private countFetched(conj: CConJ, { messages, nDstUnread }: LoadedPage, before: Unread): void {
+  private countFetched(conversation: CConJ, { messages, nDstUnread }: LoadedPage, before: Unread): void {
     const last = messages.at(-1)?.stSent ?? "0";
     const userId = models().GetAppMgr().GetLoginUserId();
     const others = messages.filter(({ nFrom }) => nFrom !== userId).map(({ stSent }) => stSent);
-    conj.unread = conj.unread.applyFetched(before, last, others);
-    conj.dstUnread = conj.dstUnread.applyCount(nDstUnread, last);
+    conversation.unread = conversation.unread.applyFetched(before, last, others);
+    conversation.dstUnread = conversation.dstUnread.applyCount(nDstUnread, last);
   }
 
-  private refill(conj: CConJ, page: LoadedPage, before: ReadonlySet<CImMsg>): void {
+  private refill(conversation: CConJ, page: LoadedPage, before: ReadonlySet<CImMsg>): void {
     const fetched = page.messages.map((row) => this.mergeMessage(CImMsg.read(row)));
     const received = fetched.filter((one) => !before.has(one));
     const isFetched = (message: CImMsg) =>
       fetched.some((one) => one === message || (one.attachment !== "" && one.attachment === message.attachment)) ||
       hasArrived(message, received);
-    const kept = conj.giMsgs.filter((message) => !isFetched(message) && (message.bSendFailure || !before.has(message)));
+    const kept = conversation.giMsgs.filter(
+      (message) => !isFetched(message) && (message.bSendFailure || !before.has(message)),
+    );
     const sent = kept.filter(({ bSendFailure }) => !bSendFailure);
-    conj.giMsgs = [...fetched, ...kept];
-    conj.bNeedRetrive = false;
-    conj.bNeedSendAck = sent.some(({ nFrom }) => nFrom !== models().GetAppMgr().GetLoginUserId());
+    conversation.giMsgs = [...fetched, ...kept];
+    conversation.bNeedRetrive = false;
+    conversation.bNeedSendAck = sent.some(({ nFrom }) => nFrom !== models().GetAppMgr().GetLoginUserId());
   }
 
   private readonly askHistory = this.request(
@@ -143,8 +145,9 @@ export class CInstantMessageMgr extends ConversationRequests {
   AckConj: Operation<[{ stConJId: ConversationId }]> = (o, ...rest) => {
     const before = this.recent(o.stConJId)?.unread;
     const ask = this.request("PUT Ack", { stConJId: qword("ConJ") }, (response) => {
-      const conj = this.recent(o.stConJId);
-      if (conj && before) conj.unread = conj.unread.applyFetched(before, response.ReadQWord("", "Time"));
+      const conversation = this.recent(o.stConJId);
+      if (conversation && before)
+        conversation.unread = conversation.unread.applyFetched(before, response.ReadQWord("", "Time"));
     });
     return ask({ stConJId: String(o.stConJId), bShowLoadMask: false }, ...rest);
   };

@@ -128,7 +128,11 @@ describe("opening a conversation", () => {
   it("shows the one that was tapped last, even if its response comes first", async () => {
     await Promise.all([open(manager), open(hr)]);
     const { activeConversation: talk, state } = client.panel;
-    expect([state.card, talk.state.conj?.stId, client.manager.stOpenConJId]).toEqual(["talk", String(hr), String(hr)]);
+    expect([state.card, talk.state.conversation?.stId, client.manager.stOpenConJId]).toEqual([
+      "talk",
+      String(hr),
+      String(hr),
+    ]);
   });
 
   it("shows an error if it fails; the row keeps its count and the previous conversation stays", async () => {
@@ -495,14 +499,16 @@ describe("groups", () => {
   });
 
   it("change their name only after the server has accepted it", async () => {
-    const conj = group();
+    const conversation = group();
     client.server.refused.add("PUT /KVB/GEN/IM/Rename");
     // the same name as before needs no request
-    expect(await client.panel.groups.ChangeGrpName(conj, client.panel.GetConJName(conj.stId))).toBe(true);
-    expect(await client.panel.groups.ChangeGrpName(conj, "Moving")).toBe(false);
+    expect(await client.panel.groups.ChangeGrpName(conversation, client.panel.GetConJName(conversation.stId))).toBe(
+      true,
+    );
+    expect(await client.panel.groups.ChangeGrpName(conversation, "Moving")).toBe(false);
     client.server.refused.clear();
-    expect(await client.panel.groups.ChangeGrpName(conj, "Moving")).toBe(true);
-    expect(client.panel.GetConJName(conj.stId)).toBe("Moving");
+    expect(await client.panel.groups.ChangeGrpName(conversation, "Moving")).toBe(true);
+    expect(client.panel.GetConJName(conversation.stId)).toBe("Moving");
   });
 
   it("removed members lose the conversation, but are shown their unsent text", async () => {

@@ -40,7 +40,7 @@ interface ListLoadOptions {
 export type UnsavedPanelInput = Partial<UnsavedMessages> & { to?: string };
 export interface GroupSettingsPage {
   kind: "rename" | "leader" | "members";
-  conj: CConJ;
+  conversation: CConJ;
 }
 
 export class IMsgIFramePanel implements CardPanel, MessageScreen {
@@ -93,7 +93,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     const isBehind = (id: string) => isSeen(id) && !this.receipts.isReady(id);
     const catchUp = refreshWithRetry((id: string) => this.receipts.catchUp(id, () => isSeen(id)));
     watch(
-      () => (isBehind(this.GetCurConJId()) ? this.activeConversation.state.conj?.unread : null),
+      () => (isBehind(this.GetCurConJId()) ? this.activeConversation.state.conversation?.unread : null),
       (unread) => unread && void catchUp(this.GetCurConJId()),
     );
     void this.readEmoji();
@@ -117,7 +117,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   IsTalkPanelActive = (): boolean => this.state.card === "talk";
   IsConJPanelActive = (): boolean => this.state.card === "lists";
   IsConJActive = (id: ConversationId): boolean => this.GetCurConJId() === String(id);
-  GetCurConJId = (): string => this.activeConversation.conJId;
+  GetCurConJId = (): string => this.activeConversation.conversationId;
   DisabledSearchField = (isDisabled: boolean): void => {
     for (const { field } of [this.lists.contacts, this.lists.audits]) field.DisabledTxt(isDisabled);
   };
@@ -224,10 +224,10 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   private async openConversation(id: string, isLatest: () => boolean, onFailure?: typeof showFailure): Promise<void> {
     const { bOk } = await this.receipts.prepare(id, isLatest, onFailure);
-    const conj = this.manager.GetConJById(id);
-    if (!bOk || !isLatest() || !conj) return;
+    const conversation = this.manager.GetConJById(id);
+    if (!bOk || !isLatest() || !conversation) return;
     this.receipts.markShown(id);
-    this.activeConversation.show(conj);
+    this.activeConversation.show(conversation);
     this.enter("talk");
   }
 
@@ -240,24 +240,24 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   // ---- history ----
 
   async ViewHistory(): Promise<void> {
-    const { conj } = this.activeConversation.state;
-    if (!conj) return;
+    const { conversation } = this.activeConversation.state;
+    if (!conversation) return;
     this.lists.state.shown = "recent";
-    await runCancellable((isLatest) => this.findHistory(conj, isLatest));
+    await runCancellable((isLatest) => this.findHistory(conversation, isLatest));
   }
 
-  private async findHistory(conj: CConJ, isLatest: () => boolean): Promise<void> {
+  private async findHistory(conversation: CConJ, isLatest: () => boolean): Promise<void> {
     if (!this.hasHistoryList) {
       const list = await this.manager.queue(() => this.manager.RetriveHistoryConJs());
       this.hasHistoryList = list.bOk;
       if (!list.bOk) showFailure("err.im.loadconj", list);
     }
     if (!isLatest()) return;
-    const response = await this.manager.queue(() => this.manager.IsConJExist({ stBuddy2: conj.stId }));
+    const response = await this.manager.queue(() => this.manager.IsConJExist({ stBuddy2: conversation.stId }));
     if (!response.bOk) showFailure("err.im.loadconj", response);
     if (!response.bOk || !response.value.bExist || !isLatest()) return;
-    this.manager.AddHistoryConJ({ stConJId: conj.stId });
-    await this.OnHistoryConJItemClick(conj.stId);
+    this.manager.AddHistoryConJ({ stConJId: conversation.stId });
+    await this.OnHistoryConJItemClick(conversation.stId);
   }
 
   OnHistoryConJItemClick = (id: ConversationId): Promise<void> =>
@@ -269,18 +269,18 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
       this.lists.audited,
     );
 
-  private openHistory(conj: CConJ, audited = 0): Promise<void> {
+  private openHistory(conversation: CConJ, audited = 0): Promise<void> {
     return runCancellable(async (isLatest) => {
-      if (await this.history.open(conj, audited, isLatest)) this.enter("history");
+      if (await this.history.open(conversation, audited, isLatest)) this.enter("history");
     });
   }
 
   /** Opens the conversation from its history. */
   StartTalk(): void {
-    const { conj } = this.history.state;
-    if (!conj) return;
+    const { conversation } = this.history.state;
+    if (!conversation) return;
     this.lists.state.shown = "recent";
-    void this.writeTo(conj.stId);
+    void this.writeTo(conversation.stId);
   }
 
   // ---- messages ----
@@ -312,8 +312,8 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   // ---- groups ----
 
-  pickMembers(conj: CConJ | null, members: readonly number[]): void {
-    this.state.pick = new MemberPick(this.groups, conj, members);
+  pickMembers(conversation: CConJ | null, members: readonly number[]): void {
+    this.state.pick = new MemberPick(this.groups, conversation, members);
     void this.state.pick.load();
   }
 }
