@@ -1,4 +1,4 @@
-import { shallowReactive } from "vue";
+import { shallowRef } from "vue";
 import { showFailure } from "../app/boxes.ts";
 import { models } from "../app/models.ts";
 import { uploadedRow } from "../attachments/attachments.ts";
@@ -42,8 +42,8 @@ function recordKeyOf({ stUrl, fnBeforePost }: DiscussionSource): string {
 export class CDiscussEditor {
   readonly owner: unknown;
   readonly fnGetDefaultAutoCmpData: () => MiniUserRow[];
-  /** Holds the thread of the record that is shown. All views of one record share its thread. */
-  private readonly shown = shallowReactive({ thread: new RecordThread("") });
+  /** All views of one record share its thread. */
+  private readonly shownThread = shallowRef(new RecordThread(""));
   private iDizArgData: DiscussionSource | null = null;
 
   constructor({ owner, fnGetDefaultAutoCmpData = () => [] }: DiscussEditorOptions = {}) {
@@ -52,40 +52,40 @@ export class CDiscussEditor {
   }
 
   get recordKey(): string {
-    return this.shown.thread.recordKey;
+    return this.shownThread.value.recordKey;
   }
   get editor(): CMarkDownEditor {
-    return this.shown.thread.editor;
+    return this.shownThread.value.editor;
   }
   get state(): RecordThread["state"] {
-    return this.shown.thread.state;
+    return this.shownThread.value.state;
   }
   get upload(): FileUpload {
-    return this.shown.thread.upload;
+    return this.shownThread.value.upload;
   }
 
   LoadData(source: DiscussionSource): void {
     const thread = threadOf(recordKeyOf(source), source.stAddAttUrl);
-    if (thread !== this.shown.thread) thread.editor.closePreview();
+    if (thread !== this.shownThread.value) thread.editor.closePreview();
     thread.showRecord(source.iDiz);
     this.iDizArgData = source;
-    this.shown.thread = thread;
+    this.shownThread.value = thread;
   }
 
   /** Shows new posts of other users. `requestInFlight` is a request for the record that has already been sent. */
   async refresh(requestInFlight: ReturnType<NonNullable<DiscussionSource["read"]>>): Promise<void> {
     const { iDiz, read } = this.iDizArgData ?? {};
-    if (iDiz && read) await this.shown.thread.refresh({ iDiz, read, requestInFlight });
+    if (iDiz && read) await this.shownThread.value.refresh({ iDiz, read, requestInFlight });
   }
 
   SendFileSuccess(result: UploadResult): void {
-    this.shown.thread.addFile(uploadedRow(result));
+    this.shownThread.value.addFile(uploadedRow(result));
   }
 
   async removePendingFile(nAttID: string): Promise<void> {
     const source = this.iDizArgData;
     if (!source) return;
-    const { thread } = this.shown;
+    const thread = this.shownThread.value;
     const { stDelAttUrl: stUrl, fnBeforeDelAtt } = source;
     const result = await models().GetDiscussMgr().DelWorkFlowDizAtt({ nAttID, stUrl, fnBeforeDelAtt });
     if (result.bOk) thread.removePendingFiles([nAttID]);
@@ -97,7 +97,7 @@ export class CDiscussEditor {
    * meantime.
    */
   async postComment(): Promise<void> {
-    const { thread } = this.shown;
+    const thread = this.shownThread.value;
     const { state, editor } = thread;
     if (!this.iDizArgData || state.isPosting) return;
     const { stUrl, fnBeforePost, iDiz, read } = this.iDizArgData;

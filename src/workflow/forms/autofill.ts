@@ -21,13 +21,11 @@ export interface AutofillOptions<V, T> {
   onChange?(): void;
 }
 
-type Fields = readonly Field[];
-
-export function clearFields(fields: Fields): void {
+export function clearFields(fields: readonly Field[]): void {
   for (const field of fields) field.value = asFormField(field).emptyValue;
 }
 
-function takeSnapshot(fields: Fields): () => void {
+function takeSnapshot(fields: readonly Field[]): () => void {
   const values = fields.map((field) => ({ field, value: field.value, text: field.text }));
   return () => {
     for (const { field, value, text } of values) {

@@ -32,7 +32,7 @@ function fieldTypeOf(name: string, columns: CConfig, required: boolean): FieldTy
     required: required && type !== CConfig.TYPE_BOOL,
     // the values in the scheme are the initial values
     start: () => GetValueByType(columns, name) as unknown,
-  }) as FieldType<Field>;
+  });
 }
 
 function sectionOf(name: string, tree: CConfig): FieldSet {
