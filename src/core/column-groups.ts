@@ -22,11 +22,8 @@ export function writeColumns(columns: Columns, tree: CConfig, values: object, se
   return tree;
 }
 
-type Part = <const C extends Columns>(path: string, columns: C) => Column<Fields<C>>;
-
-const part =
-  (clearsFirst: boolean): Part =>
-  (path, columns) => ({
+function makeSubkeyColumn<const C extends Columns>(path: string, columns: C, clearsFirst: boolean): Column<Fields<C>> {
+  return {
     sent: !path.startsWith("_"),
     has: (tree) => tree.IsSubkeyExist(path),
     read: (tree, name) => readColumns(columns, tree.ObtainSubkeyIfExist(path), name),
@@ -36,12 +33,16 @@ const part =
       if (clearsFirst) subkey.Clear();
       writeColumns(columns, subkey, values as object, server);
     },
-  });
+  };
+}
 
 /** Values in a subkey. Writing keeps the subkey's other values. */
-export const nested: Part = part(false);
+export const nested = <const C extends Columns>(path: string, columns: C): Column<Fields<C>> =>
+  makeSubkeyColumn(path, columns, false);
+
 /** Values in a subkey. Writing clears the subkey first. */
-export const section: Part = part(true);
+export const section = <const C extends Columns>(path: string, columns: C): Column<Fields<C>> =>
+  makeSubkeyColumn(path, columns, true);
 
 /** Row of a record class. It has its own method for writing. */
 interface RecordRow {

@@ -177,24 +177,27 @@ export const sentIf = <T>(column: Column<T>, isSent: (value: T) => unknown): Col
   },
 });
 
-function optional(isSent: (value: unknown) => boolean) {
-  return <T>(column: Column<T>): Column<T | undefined> => ({
+function makeOptional<T>(column: Column<T>, isSent: (value: unknown) => boolean): Column<T | undefined> {
+  return {
     ...column,
     read: (tree, name) => (column.has(tree) ? column.read(tree, name) : undefined),
     write(tree, value, server) {
       // third-party code uses null for "not set"
       if (value !== undefined && value !== null && isSent(value)) column.write(tree, value, server);
     },
-  });
+  };
 }
 
 /** The value is sent unless it is undefined or null; 0 and "" are sent. */
-export const sentIfGiven = optional(() => true);
+export const sentIfGiven = <T>(column: Column<T>): Column<T | undefined> => makeOptional(column, () => true);
+
 /** The value is sent unless it is 0, "0" or empty. */
-export const sentIfNonZero = optional((value) => value !== 0 && value !== "0" && value !== "");
+export const sentIfNonZero = <T>(column: Column<T>): Column<T | undefined> =>
+  makeOptional(column, (value) => value !== 0 && value !== "0" && value !== "");
 
 /** The value is sent unless it is an empty text. */
-export const sentIfNotEmpty = optional((value) => value !== "");
+export const sentIfNotEmpty = <T>(column: Column<T>): Column<T | undefined> =>
+  makeOptional(column, (value) => value !== "");
 
 /** The value is always sent; `defaultValue` replaces a missing one. */
 export const withDefault = <T>(column: Column<T>, defaultValue: T): Column<T | undefined> => ({
