@@ -20,8 +20,8 @@ describe("a company-defined form", () => {
   it("shows its fields in order, with the controls and initial values that the scheme defines", async () => {
     const { openedForm, findCells } = await openBlankForm();
     const shown = (fields: Field[]) => fields.map(({ label, control, text }) => `${label} ${control} ${text}`.trim());
-    expect(openedForm.groups.map(({ title }) => title)).toEqual(["活动", "采购", "差旅"]);
-    expect(shown(openedForm.groups[0]!.fields as Field[])).toEqual([
+    expect(openedForm.fieldGroups.map(({ title }) => title)).toEqual(["活动", "采购", "差旅"]);
+    expect(shown(openedForm.fieldGroups[0]!.fields as Field[])).toEqual([
       "主题 area",
       "类型 combo 团建",
       "日期 day",
@@ -126,7 +126,7 @@ describe("a company-defined form", () => {
 
   it("uses the definitions of its approval step, and keeps values without a definition", async () => {
     const step = await openCustomForm(new CConfig(), { level: 2 });
-    expect(step.openedForm.groups.map(({ title }) => title)).toEqual(["行政登记"]);
+    expect(step.openedForm.fieldGroups.map(({ title }) => title)).toEqual(["行政登记"]);
     expect(step.openedForm.check()).toBe(true);
     const old = columns({ Fields: { Gone: { Type: "dword", Vars: { Sum: ["double", 0.123456789] } } } });
     const { openedForm } = await openCustomForm(old, { options: new CConfig() });

@@ -20,7 +20,7 @@ async function fillIn(form: LiveForm, field: FormField<unknown>): Promise<void> 
 }
 
 const fieldsOf = (form: LiveForm): FormField<unknown>[] =>
-  form.groups.flatMap(({ fields }) =>
+  form.fieldGroups.flatMap(({ fields }) =>
     fields.flatMap((one) => (isRows(one) ? one.rows.flatMap(cellsOf) : asFormField(one))),
   );
 const contentOf = (form: LiveForm) => ({

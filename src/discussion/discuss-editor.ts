@@ -104,13 +104,13 @@ export class CDiscussEditor {
     const [stContent, sent] = [editor.GetValue(), [...state.pendingFiles]];
     if (stContent === "" && sent.length === 0) return;
     state.isPosting = true;
-    const gstAttID = sent.map(([id]) => id);
-    const idsAndText = [...gstAttID, stContent].join();
+    const fileIds = sent.map(([id]) => id);
+    const idsAndText = [...fileIds, stContent].join();
     if (thread.attempt.content !== idsAndText) {
       thread.attempt = { content: idsAndText, stToken: makeToken(), text: stContent, nPosts: state.posts.length };
     }
     const { stToken } = thread.attempt;
-    const newPost = { stTitle: "", stContent, gstAttID, stToken, stUrl, fnBeforePost };
+    const newPost = { stTitle: "", stContent, gstAttID: fileIds, stToken, stUrl, fnBeforePost };
     const result = await models().GetDiscussMgr().PostDizMsg(newPost);
     state.isPosting = false;
     if (!result.bOk) {
@@ -119,7 +119,7 @@ export class CDiscussEditor {
     }
     Object.assign(thread.attempt, { content: "", text: "" });
     thread.addPost((nSeq) => this.CreateDizItem(stContent, sent, nSeq), stContent);
-    thread.removePendingFiles(gstAttID);
+    thread.removePendingFiles(fileIds);
     editor.closePreview();
     editor.removePrefix(stContent);
     // show posts that other users have written in the meantime
@@ -159,8 +159,8 @@ export class CDiscussEditor {
     const cursorPosition = textArea.selectionStart;
     const atSignPosition =
       bIsCoverAtTa && cursorPosition > 0 ? textArea.value.lastIndexOf("@", cursorPosition - 1) : -1;
-    const start = atSignPosition < 0 ? cursorPosition : atSignPosition;
-    replaceRange(textArea, start, cursorPosition, mention);
-    SelectText(textArea, start + mention.length, start + mention.length);
+    const mentionStart = atSignPosition < 0 ? cursorPosition : atSignPosition;
+    replaceRange(textArea, mentionStart, cursorPosition, mention);
+    SelectText(textArea, mentionStart + mention.length, mentionStart + mention.length);
   }
 }

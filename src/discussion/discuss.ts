@@ -80,13 +80,13 @@ interface NewPost {
 
 export class CDiscussMgr extends CBaseModel {
   PostDizMsg(post: NewPost, fnCallBack?: AjaxCallback, iCallbackScope?: unknown) {
-    const cfgSendData = new CConfig();
-    cfgSendData.WriteString("", "Title", post.stTitle);
-    cfgSendData.WriteString("", "Content", post.stContent);
-    cfgSendData.WriteString("", "Token", post.stToken ?? makeToken());
-    if (post.gstAttID) cfgSendData.WriteString("", "Attachments", post.gstAttID.join(","));
-    post.fnBeforePost?.(cfgSendData);
-    return this.Ajax({ stUrl: post.stUrl, stMethod: "POST", cfgSendData, fnCallBack, iCallbackScope });
+    const requestTree = new CConfig();
+    requestTree.WriteString("", "Title", post.stTitle);
+    requestTree.WriteString("", "Content", post.stContent);
+    requestTree.WriteString("", "Token", post.stToken ?? makeToken());
+    if (post.gstAttID) requestTree.WriteString("", "Attachments", post.gstAttID.join(","));
+    post.fnBeforePost?.(requestTree);
+    return this.Ajax({ stUrl: post.stUrl, stMethod: "POST", cfgSendData: requestTree, fnCallBack, iCallbackScope });
   }
 
   DelWorkFlowDizAtt(
@@ -94,9 +94,15 @@ export class CDiscussMgr extends CBaseModel {
     fnCallBack?: AjaxCallback,
     iCallbackScope?: unknown,
   ) {
-    const cfgSendData = new CConfig();
-    cfgSendData.WriteQWord("", "AttID", attachment.nAttID);
-    attachment.fnBeforeDelAtt?.(cfgSendData);
-    return this.Ajax({ stUrl: attachment.stUrl, stMethod: "DELETE", cfgSendData, fnCallBack, iCallbackScope });
+    const requestTree = new CConfig();
+    requestTree.WriteQWord("", "AttID", attachment.nAttID);
+    attachment.fnBeforeDelAtt?.(requestTree);
+    return this.Ajax({
+      stUrl: attachment.stUrl,
+      stMethod: "DELETE",
+      cfgSendData: requestTree,
+      fnCallBack,
+      iCallbackScope,
+    });
   }
 }

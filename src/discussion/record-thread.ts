@@ -64,7 +64,7 @@ export class RecordThread {
   attempt: PostAttempt = { content: "", stToken: "", text: "", nPosts: 0 };
   readonly recordKey: string;
   readonly upload: FileUpload;
-  private iDiz = new CDiscuss();
+  private discussion = new CDiscuss();
   private localChanges: readonly LocalChange[] = [];
   private readonly latestRefresh = new LatestOnly();
 
@@ -80,7 +80,7 @@ export class RecordThread {
   showRecord(iDiz: CDiscuss): void {
     // ignore the response of an earlier refresh
     this.latestRefresh.cancel();
-    this.iDiz = iDiz;
+    this.discussion = iDiz;
     this.localChanges = this.localChanges.filter(({ changedAt }) => changedAt > Date.now() - maxResponseTimeMs);
     for (const { apply } of this.localChanges) apply(iDiz);
     this.updateState();
@@ -111,13 +111,13 @@ export class RecordThread {
   }
 
   private updateState(): void {
-    this.state.posts = [...this.iDiz.gDizData];
-    this.state.pendingFiles = [...this.iDiz.gPendingAtt];
+    this.state.posts = [...this.discussion.gDizData];
+    this.state.pendingFiles = [...this.discussion.gPendingAtt];
   }
 
   private applyLocally(apply: LocalChange["apply"]): void {
     this.localChanges = [...this.localChanges, { changedAt: Date.now(), apply }];
-    apply(this.iDiz);
+    apply(this.discussion);
     this.updateState();
   }
 

@@ -19,8 +19,8 @@ export async function openCustomForm(form: CConfig, context: Partial<FormContext
     level,
     options,
   });
-  const findField = (name: string) => openedForm.find(name) as Field;
-  const findRows = (sectionName: string) => openedForm.find(`Fields\\${sectionName}_Lines`) as Rows;
+  const findField = (name: string) => openedForm.findField(name) as Field;
+  const findRows = (sectionName: string) => openedForm.findField(`Fields\\${sectionName}_Lines`) as Rows;
   const findCells = (sectionName: string, rowIndex: number) =>
     Object.fromEntries(
       Object.entries(findRows(sectionName).rows[rowIndex]!).map(([key, cell]) => [key.slice(5), cell as Field]),

@@ -205,7 +205,7 @@ describe.each(types)("a stored %s", (_, type, Model, total, today) => {
 
   it("shows a rounded total", async () => {
     const form = await tryForms(practice, type, Model).open(today, { editable: false });
-    const totals = form.find("Subtotal_Grid") as Rows | undefined;
+    const totals = form.findField("Subtotal_Grid") as Rows | undefined;
     expect((totals?.rows[0]?.Subtotal as Field | undefined)?.text).toBe(total);
   });
 });

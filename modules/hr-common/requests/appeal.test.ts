@@ -105,7 +105,7 @@ describe("an appeal", () => {
 
   it("shows the sections in the order of the scheme", async () => {
     const form = await open("[Review]\nFeedback:STRING=\n[Results]\nConclusion:STRING=", { isBlank: true, level: 1 });
-    expect(form.groups.map(({ title }) => title)).toEqual(["Review", "Results"]);
+    expect(form.fieldGroups.map(({ title }) => title)).toEqual(["Review", "Results"]);
   });
 
   it("keeps the results of each approver apart", async () => {
@@ -125,7 +125,7 @@ describe("an appeal", () => {
     ]);
     expect(sent.ReadQWord("Results", "Cut off Day")).toBe("-62135596800000000");
     expect([sent.IsSubkeyExist("Appeal"), first.export().IsEmpty()]).toEqual([false, true]);
-    expect(first.groups[0]!.fields.map((field) => "text" in field && field.text)).toContain("first");
+    expect(first.fieldGroups[0]!.fields.map((field) => "text" in field && field.text)).toContain("first");
   });
 
   it("has the members that third-party code calls", () => {

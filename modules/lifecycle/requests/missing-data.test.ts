@@ -33,7 +33,7 @@ it.each([
 
 it("if the scheme has no column for the employee, the employee's details are saved empty", async () => {
   const form = await tryForms(practice, dismissal, CWftFire).open("[Employee]\nPrecursor:QWORD=0", { isBlank: true });
-  expect(form.groups.flatMap(({ fields }) => fields.map(({ name }) => name))).toEqual(["Employee_Precursor"]);
+  expect(form.fieldGroups.flatMap(({ fields }) => fields.map(({ name }) => name))).toEqual(["Employee_Precursor"]);
   const noDay = "QWORD=-62135596800000000";
   expect(lines(form.export().ObtainSubkey("Employee"))).toEqual(
     expect.arrayContaining([
@@ -72,7 +72,7 @@ it("without the common HR module the forms open, with empty lists and invalid po
     opened.export().ReadString("Job", "!Job Position"),
   ]).toEqual(["", ""]);
   // all labels are in the module's own language pack
-  const groups = [opened, form].flatMap((one) => one.groups);
+  const groups = [opened, form].flatMap((one) => one.fieldGroups);
   const labels = groups.flatMap(({ fields }) => fields.map(({ label }) => label));
   expect(labels.filter((label) => label.startsWith("hr_"))).toEqual([]);
   expect(labels).toEqual(expect.arrayContaining(["Account Set:", "Reasons:"]));

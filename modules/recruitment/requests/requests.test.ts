@@ -56,7 +56,7 @@ describe("a requisition", () => {
       ["", 1],
     ] as const) {
       const form = await open(text, { level, request });
-      const shown = form.groups.find(({ title }) => title === "Hire Count Schema");
+      const shown = form.fieldGroups.find(({ title }) => title === "Hire Count Schema");
       const rows = shown?.fields[0] as unknown as { rows: Record<"Name" | "Count", Field>[] };
       expect(rows.rows.map(({ Name, Count }) => [Name.value, Count.value])).toEqual([
         [models().GetUserMgr().GetGroupNameById("11"), 2],
@@ -225,7 +225,7 @@ describe("an interview", () => {
     expect(lines(saved.ObtainSubkey("Special Interviewer"))).toEqual(
       expect.arrayContaining(["01:DWORD=88", "!ItemValue01:STRING=Old Tom"]),
     );
-    expect(form.groups.map(({ title }) => title)).toEqual(["Interview Info", "Special Interviewer"]);
+    expect(form.fieldGroups.map(({ title }) => title)).toEqual(["Interview Info", "Special Interviewer"]);
   });
 
   it("lists and saves its interviewers in the order of the steps, also with more than ten steps", async () => {
@@ -237,7 +237,7 @@ describe("an interview", () => {
     }
     const { open } = tryForms(practice, interview, CWftInterview);
     const form = await open("[Special Interviewer]\n02:DWORD=1\n10:DWORD=2", { request });
-    const fields = form.groups[0]!.fields as Field[];
+    const fields = form.fieldGroups[0]!.fields as Field[];
     expect(fields.map(({ label }) => label)).toEqual(["Interviewer #3:", "Interviewer #11:"]);
     fields[1]!.input(5);
     expect(form.export().ReadDWord("Special Interviewer", "10")).toBe(5);
@@ -265,8 +265,12 @@ describe("an interview", () => {
     await open("[Other]\na:STRING=", { editable: false, level: 1 });
     await open("[First Interview Record]\nMethod:DWORD=0\nSuitable Jobs:STRING=3,3", { editable: false, level: 2 });
     const form = await open(columns(2), { level: 3, isBlank: true });
-    const field = (name: string) => form.find(`Interview Record2_${name}`) as Field;
-    expect(form.groups.map(({ title }) => title)).toEqual(["Interview Record 2", "Scoring items", "Final Decision"]);
+    const field = (name: string) => form.findField(`Interview Record2_${name}`) as Field;
+    expect(form.fieldGroups.map(({ title }) => title)).toEqual([
+      "Interview Record 2",
+      "Scoring items",
+      "Final Decision",
+    ]);
     expect([field("Method").text, field("Scoring Items_态度").text, field("Score").value]).toEqual([
       "Face to face",
       "Unknown",
@@ -276,7 +280,7 @@ describe("an interview", () => {
     field("Scoring Items_沟通").input(4);
     expect(field("Score").value).toBe(4.5);
     for (const job of [3, 99, 3]) field("Suitable Jobs").input(job);
-    expect((form.find("nameSuitableJobsSaveRawValue") as Field).text).toBe("销售代表,〈Invalid〉,销售代表");
+    expect((form.findField("nameSuitableJobsSaveRawValue") as Field).text).toBe("销售代表,〈Invalid〉,销售代表");
     const record = form.export().ObtainSubkey("Interview Record");
     expect([record.ReadString("", "Suitable Jobs"), record.ReadDWord("Scoring Items", "沟通")]).toEqual(["3,99,3", 4]);
   });
@@ -367,7 +371,7 @@ describe("a hire", () => {
     const status = () => model.fields["Hire Info"].Status;
     const request = new CWorkFlow("7", tree(""));
     request.cfgScheme.WriteDWord("Additional Fields", "*Days", 0);
-    const days = (of: typeof form) => of.find("Additional Fields_*Days") as Field;
+    const days = (of: typeof form) => of.findField("Additional Fields_*Days") as Field;
     const form = await open(`${columns()}\n[Additional Fields]\n*Days:DWORD=0`, { request });
     expect([status().value, days(form).value, form.check()]).toEqual([null, null, false]);
     status().input(0);

@@ -7,12 +7,12 @@ import { type SuggestConfig, SuggestSelectField } from "../../ui/suggest-select.
 import { companyPickerFactories, noneRowIfWanted, type PickerConfig } from "../../workflow/forms/company-pickers.ts";
 import type { PrecursorQuery } from "../../workflow/forms/field.ts";
 import {
+  earlierRequests,
   isNoneId,
   jobPostings,
   lessons,
   type PagedList,
   type PageQuery,
-  requestList,
 } from "../../workflow/forms/paged-lists.ts";
 import { more, type PagedConfig, PagedSelectField } from "./paged-select.ts";
 
@@ -75,7 +75,7 @@ export class CMobileWidgetCreator {
       fnTransDsiplayValue: (id: string | number) => (isNoneId(id) ? lpk("<None>") : String(id)),
       ...(stored.length > 0 ? { readOnly: true, ggmixData: stored } : {}),
     };
-    return new RequestSelectField(withNone({ ...config, ...own }), requestList);
+    return new RequestSelectField(withNone({ ...config, ...own }), earlierRequests);
   }
 
   GetLessonEditor = (config: PagedConfig<PageQuery> = {}): PagedSelectField => this.paged(config, lessons);

@@ -38,13 +38,17 @@ function bindFormulas(form: Form, definitions: readonly SchemeField[], fields: r
   if (!form.editable || computedFields.length === 0) return;
   const formulas = new Formulas(form);
   const computeAll = () => {
-    const iAdValues = Object.fromEntries(definitions.map(({ name }, index) => [name, fields[index]!.value]));
-    const inputs = { ...schemeInputs(form), iAdValues };
-    const show = ({ field }: (typeof computedFields)[number], result: unknown) => {
+    const additionalValues = Object.fromEntries(definitions.map(({ name }, index) => [name, fields[index]!.value]));
+    const inputs = { ...schemeInputs(form), iAdValues: additionalValues };
+    const showResult = ({ field }: (typeof computedFields)[number], result: unknown) => {
       field.value = resultText(result);
       return result;
     };
-    const error = formulas.compute(fields, { fields: computedFields, inputs, values: "iAdValues", show }, computeAll);
+    const error = formulas.compute(
+      fields,
+      { fields: computedFields, inputs, values: "iAdValues", show: showResult },
+      computeAll,
+    );
     // only a warning for the author of the scheme, because users can still fill in the other fields
     if (error) console.warn(String(error));
   };

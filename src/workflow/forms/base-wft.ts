@@ -84,7 +84,7 @@ export class CBaseWft {
     if (this.precursorOwner) return this._ReadProperty(this.precursorOwner, "stPrecursor", "") ?? "";
     return (
       Object.keys(this.fields)
-        .map((section) => this.precursorIn(section))
+        .map((section) => this.precursorIdIn(section))
         .find(Boolean) ?? ""
     );
   }
@@ -99,17 +99,17 @@ export class CBaseWft {
   protected hasSection(section: string): boolean {
     return section in this.sectionTrees || this.sectionsFilledByThirdParty.has(section);
   }
-  private precursorIn(section: string): string {
+  private precursorIdIn(section: string): string {
     const precursor = this.fields[section]?.Precursor as Field<string> | undefined;
     return precursor && (precursor.present || this.sectionsFilledByThirdParty.has(section)) ? precursor.value : "";
   }
   /** For expense requests, which refer to a request of another type. */
-  GetTravelInfoPrecursorTxt = () => formatId(this.precursorIn("Travel Info"));
-  GetOTInfoPrecursorTxt = () => formatId(this.precursorIn("OT Info"));
-  GetPurchaseInfoPrecursorTxt = () => formatId(this.precursorIn("Purchase Info"));
-  IsTravelInfoExistPrecursor = () => !isNoneId(this.precursorIn("Travel Info"));
-  IsOTInfoExistPrecursor = () => !isNoneId(this.precursorIn("OT Info"));
-  IsPurchaseInfoExistPrecursor = () => !isNoneId(this.precursorIn("Purchase Info"));
+  GetTravelInfoPrecursorTxt = () => formatId(this.precursorIdIn("Travel Info"));
+  GetOTInfoPrecursorTxt = () => formatId(this.precursorIdIn("OT Info"));
+  GetPurchaseInfoPrecursorTxt = () => formatId(this.precursorIdIn("Purchase Info"));
+  IsTravelInfoExistPrecursor = () => !isNoneId(this.precursorIdIn("Travel Info"));
+  IsOTInfoExistPrecursor = () => !isNoneId(this.precursorIdIn("OT Info"));
+  IsPurchaseInfoExistPrecursor = () => !isNoneId(this.precursorIdIn("Purchase Info"));
 
   /** The section as this model has read it, or else as the current request has it. */
   protected columnsOf(section: string): CConfig | null {
@@ -141,13 +141,13 @@ export class CBaseWft {
   }
   /** Writes the additional fields into the form. Chosen and computed values are saved as text. */
   ExportAdditionalField(form: CConfig): void {
-    const stored = this.cfgAdditionalFieldsCust;
+    const storedFields = this.cfgAdditionalFieldsCust;
     const values =
       this.additionalValues ??
-      (stored?.GetAllValues(false) ?? []).map(({ stValue: name }) => ({
+      (storedFields?.GetAllValues(false) ?? []).map(({ stValue: name }) => ({
         name,
-        value: stored!.ReadRawValue("", name),
-        type: stored!.GetValueType("", name),
+        value: storedFields!.ReadRawValue("", name),
+        type: storedFields!.GetValueType("", name),
       }));
     for (const { name, value, type } of values) WriteValueByType(form, name, type, value, additionalSectionName);
   }

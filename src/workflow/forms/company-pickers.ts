@@ -16,8 +16,8 @@ export const noneRowIfWanted = ({ bAddNone }: { bAddNone?: boolean }): PickRow[]
 const makePickerFactory =
   (rows: () => readonly PickRow[], defaultConfig: PickConfig) =>
   (config: PickerConfig = {}): MultiContentSelectField => {
-    const ggmixInitData = [...noneRowIfWanted(config), ...(config.fnGetCmbData ?? rows)()];
-    return new MultiContentSelectField({ ...defaultConfig, ...config, ggmixInitData });
+    const pickRows = [...noneRowIfWanted(config), ...(config.fnGetCmbData ?? rows)()];
+    return new MultiContentSelectField({ ...defaultConfig, ...config, ggmixInitData: pickRows });
   };
 
 /** Options for records that have only a name. Departments and places also have a path. */

@@ -164,7 +164,7 @@ it("the options `group`, `name` and `with` determine a field's group, its name, 
   const model = new CWftShift();
   const form = await openForm(type, model, tree("[Employee]\nUID:DWORD=0\nDate:QWORD=0"), { isBlank: true });
   const { Employee: now } = model.fields;
-  expect(form.groups.map(({ title, fields }) => [title, fields.map(({ name }) => name)])).toEqual([
+  expect(form.fieldGroups.map(({ title, fields }) => [title, fields.map(({ name }) => name)])).toEqual([
     ["Now", ["Employee_UID", "Employee_Date", "Employee_Begin", "Employee_!Length"]],
     ["Current State", ["_Position"]],
   ]);
@@ -202,6 +202,6 @@ it("sections can depend on the scheme's options", async () => {
       options,
     },
   );
-  expect(form.groups.map(({ title }) => title)).toEqual(["Skill", "Manner"]);
+  expect(form.fieldGroups.map(({ title }) => title)).toEqual(["Skill", "Manner"]);
   expect(form.export().ReadDWord("Manner", "Score")).toBe(7);
 });

@@ -19,7 +19,7 @@ async function open(form: CConfig | ApprovalStepRow[], cfgCust = new CConfig()):
   return owner.forms[0]!;
 }
 
-const field = (form: LiveForm, name: string) => form.find(name) as Field;
+const field = (form: LiveForm, name: string) => form.findField(name) as Field;
 
 it("shows each value in its section, additional fields last, and saves it in its own type", async () => {
   const tree = new CConfig();
@@ -33,7 +33,7 @@ it("shows each value in its section, additional fields last, and saves it in its
   tree.WriteDouble("B", "Rate", 1.234);
   models().GetWorkFlowMgr().setCurrentRequest(new CWorkFlow("7", new CConfig()));
   const form = await open(tree);
-  expect(form.groups.map(({ title }) => title)).toEqual(["A", "Inner", "Additional Fields", "B"]);
+  expect(form.fieldGroups.map(({ title }) => title)).toEqual(["A", "Inner", "Additional Fields", "B"]);
   expect(field(form, "A_User").text).toBe("Old name");
   expect([
     field(form, "A\\Additional Fields_Note").required,
@@ -99,6 +99,6 @@ it('sections and fields can have names such as "constructor"', async () => {
   const names = ["constructor", "toString", "__proto__", "valueOf", "hasOwnProperty"];
   for (const section of names) for (const name of names) tree.WriteString(section, name, `${section} ${name}`);
   const form = await open(tree);
-  expect(form.groups.map(({ title }) => title)).toEqual(names);
+  expect(form.fieldGroups.map(({ title }) => title)).toEqual(names);
   expect(form.export().SaveIni()).toBe(tree.SaveIni());
 });

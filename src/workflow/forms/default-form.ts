@@ -10,7 +10,7 @@ import { fieldType } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
 import { makeFormBuilder } from "./register-workflow.ts";
 
-const pickers = new Map<string, (label: string, o: { required: boolean }) => FieldType<Field>>([
+const fieldTypeByName = new Map<string, (label: string, o: { required: boolean }) => FieldType<Field>>([
   ["User", user],
   ["Department", department],
   ["Site", site],
@@ -35,13 +35,16 @@ function fieldTypeOf(name: string, columns: CConfig, required: boolean): FieldTy
   });
 }
 
-function sectionOf(name: string, tree: CConfig): FieldSet {
+function makeSection(name: string, tree: CConfig): FieldSet {
   const fields: [string, FieldTypes[string]][] = [];
   const isAdditional = name.endsWith(`\\${additionalSectionName}`);
   for (const { stValue } of tree.GetAllValues(false)) {
     if (/^[~!]/.test(stValue)) continue;
     const required = !isAdditional || lpk(stValue).startsWith("*");
-    fields.push([stValue, pickers.get(stValue)?.(stValue, { required }) ?? fieldTypeOf(stValue, tree, required)]);
+    fields.push([
+      stValue,
+      fieldTypeByName.get(stValue)?.(stValue, { required }) ?? fieldTypeOf(stValue, tree, required),
+    ]);
   }
   return fieldSet(name.split("\\").at(-1)!, fields);
 }
@@ -50,22 +53,22 @@ function sectionOf(name: string, tree: CConfig): FieldSet {
  * The paths of all sections, each followed by its subsections, with "Additional Fields" last. Leaves out the "Additional
  * Fields" of the form itself, which LiveForm adds.
  */
-function sectionNames(tree: CConfig, path = ""): string[] {
+function listSectionPaths(tree: CConfig, path = ""): string[] {
   const names = tree.GetAllSubkeys(false);
-  const isLast = (name: string) => Number(name === additionalSectionName);
+  const sortKeyOf = (name: string) => Number(name === additionalSectionName);
   return names
     .filter((name) => path !== "" || name !== additionalSectionName)
-    .sort((a, b) => isLast(a) - isLast(b))
-    .flatMap((name) => [path + name, ...sectionNames(tree.ObtainSubkey(name), `${path}${name}\\`)]);
+    .sort((a, b) => sortKeyOf(a) - sortKeyOf(b))
+    .flatMap((name) => [path + name, ...listSectionPaths(tree.ObtainSubkey(name), `${path}${name}\\`)]);
 }
 
-function sectionsOf(at?: FormContext): Sections {
+function makeSections(at?: FormContext): Sections {
   const form = at?.trees.at(-1) ?? new CConfig();
-  const names = sectionNames(form);
-  return Object.fromEntries(names.map((name) => [name, sectionOf(name, form.ObtainSubkey(name))]));
+  const names = listSectionPaths(form);
+  return Object.fromEntries(names.map((name) => [name, makeSection(name, form.ObtainSubkey(name))]));
 }
 
-const defaultForm: Workflow = { id: defaultWft, title: "", model: formModel(sectionsOf) };
+const defaultForm: Workflow = { id: defaultWft, title: "", model: formModel(makeSections) };
 
 // third-party code may register another default form later, which replaces this one
 hooks.AddWfsTypeRenderFormCallback(defaultWft, makeFormBuilder(defaultForm));

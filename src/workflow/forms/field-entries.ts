@@ -11,27 +11,27 @@ import { splitPath } from "./stored-value.ts";
 /** `nType` for a list of rows. The toolkit of the desktop pages uses this number for subkeys. */
 const subkeyType = 101;
 
-const typeIn = (section: CConfig, name: string): number =>
+const valueTypeIn = (section: CConfig, name: string): number =>
   section.IsValueExist("", name) ? section.GetValueType("", name) : CConfig.TYPE_STRING;
 
 /** Returns the entry of a field that has no column: a value in a subkey, a list of rows, or a text for readers. */
 function makeEntryWithoutColumn(key: string, field: Field | Rows, stSubKey: string, section: CConfig): FormFieldEntry {
-  const stRealName = field.name;
+  const fieldName = field.name;
   const [path, name] = splitPath(section, key);
   if (path !== "") {
-    const nType = typeIn(section.ObtainSubkeyIfExist(path), name);
-    return { stName: name, nType, stRealName, stSubKey: `${stSubKey}\\${path}` };
+    const nType = valueTypeIn(section.ObtainSubkeyIfExist(path), name);
+    return { stName: name, nType, stRealName: fieldName, stSubKey: `${stSubKey}\\${path}` };
   }
-  if (isRows(field)) return { stName: stRealName, nType: subkeyType, stRealName, stSubKey };
+  if (isRows(field)) return { stName: fieldName, nType: subkeyType, stRealName: fieldName, stSubKey };
   const { legacyNames, savedText } = asFormField(field).options;
   // third-party code knows "~UserBranchSaveRawValue" as "!UserBranchSaveRawValue"
   const legacyTextName = [legacyNames, savedText].flat().find((name) => /^~.*SaveRawValue$/.test(String(name)));
-  const stName = legacyTextName ? `!${String(legacyTextName).slice(1)}` : stRealName;
-  return { stName, nType: CConfig.TYPE_STRING, stRealName, stSubKey };
+  const stName = legacyTextName ? `!${String(legacyTextName).slice(1)}` : fieldName;
+  return { stName, nType: CConfig.TYPE_STRING, stRealName: fieldName, stSubKey };
 }
 
 export function listFieldEntries(form: LiveForm): FormFieldEntry[] {
-  const shownFields = new Set(form.groups.flatMap(({ fields }) => fields));
+  const shownFields = new Set(form.fieldGroups.flatMap(({ fields }) => fields));
   const declaredEntries = Object.entries(form.fields).flatMap(([section, all]) => {
     const fields = Object.entries(all as Record<string, Field | Rows>).filter(([, field]) => shownFields.has(field));
     if (fields.length === 0) return [];
@@ -39,8 +39,8 @@ export function listFieldEntries(form: LiveForm): FormFieldEntry[] {
     const columns = tree.GetAllValues(false).filter(({ stValue }) => !/^[~!]/.test(stValue));
     const columnNames = columns.map(({ stValue }) => stValue);
     const columnEntries = columnNames.map((stName) => {
-      const stRealName = fields.find(([key]) => key === stName)?.[1].name ?? `${section}_${stName}`;
-      return { stName, nType: typeIn(tree, stName), stRealName, stSubKey: section };
+      const fieldName = fields.find(([key]) => key === stName)?.[1].name ?? `${section}_${stName}`;
+      return { stName, nType: valueTypeIn(tree, stName), stRealName: fieldName, stSubKey: section };
     });
     const fieldsWithoutColumn = fields.filter(([key]) => !columnNames.includes(key));
     return [
@@ -54,7 +54,7 @@ export function listFieldEntries(form: LiveForm): FormFieldEntry[] {
     ...declaredEntries,
     ...additionalFields.map(({ name }) => {
       const stName = name.slice(additionalSectionName.length + 1);
-      return { stName, nType: typeIn(additionalTree, stName), stRealName: name, stSubKey: additionalSectionName };
+      return { stName, nType: valueTypeIn(additionalTree, stName), stRealName: name, stSubKey: additionalSectionName };
     }),
   ];
 }

@@ -4,7 +4,7 @@ import { asFormField } from "./form-field.ts";
 
 /** Sends the events "focus", "input" and "blur" in this order for all fields, whether users type or pick a value. */
 export class FieldFocus {
-  isEntered = false;
+  hasFocus = false;
   private readonly field: Field;
 
   constructor(field: Field) {
@@ -12,13 +12,13 @@ export class FieldFocus {
   }
 
   enter = (): void => {
-    if (this.isEntered) return;
-    this.isEntered = true;
+    if (this.hasFocus) return;
+    this.hasFocus = true;
     asFormField(this.field).emit("focus");
   };
   leave = (): void => {
-    if (!this.isEntered) return;
-    this.isEntered = false;
+    if (!this.hasFocus) return;
+    this.hasFocus = false;
     asFormField(this.field).emit("blur");
   };
   /** Waits for the next tick, because a list of choices closes before it reports the chosen value. */

@@ -4,7 +4,7 @@ import type { Field } from "./field.ts";
 const maxLabelWidth = 16;
 const widthOf = (label: string): number => [...label].reduce((sum, letter) => sum + (letter > "\u2e80" ? 2 : 1), 0);
 
-const fitOnOneLine = (first: Field, second: Field): boolean => {
+const canShareLine = (first: Field, second: Field): boolean => {
   if (widthOf(first.label) > maxLabelWidth || widthOf(second.label) > maxLabelWidth) return false;
   const controls = `${first.control} ${second.control}`;
   return ["day time", "time time", "number number"].includes(controls);
@@ -14,12 +14,12 @@ const fitOnOneLine = (first: Field, second: Field): boolean => {
 export function findHalfWidthNeighbours(fields: readonly Field[]): ReadonlyMap<Field, Field> {
   const neighbours = new Map<Field, Field>();
   const shownFields = fields.filter((field) => !field.hidden);
-  for (let at = 0; at + 1 < shownFields.length; at += 1) {
-    const [first, second, third] = [shownFields[at]!, shownFields[at + 1]!, shownFields[at + 2]];
+  for (let index = 0; index + 1 < shownFields.length; index += 1) {
+    const [first, second, third] = [shownFields[index]!, shownFields[index + 1]!, shownFields[index + 2]];
     const hasTwoTimes = first.control === "day" && second.control === "time" && third?.control === "time";
-    if (hasTwoTimes || !fitOnOneLine(first, second)) continue;
+    if (hasTwoTimes || !canShareLine(first, second)) continue;
     neighbours.set(first, second).set(second, first);
-    at += 1;
+    index += 1;
   }
   return neighbours;
 }

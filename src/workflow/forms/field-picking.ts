@@ -17,8 +17,8 @@ export function usePicking(field: Field, focus: FieldFocus) {
   const formField = asFormField(field);
   const isDateOrTime = field.control === "day" || field.control === "time";
   const pagedPicker = "loadMore" in field ? (field as Picker<PrecursorQuery>) : null;
-  const sheet = ref<"choices" | "date" | null>(null);
-  const page = shallowRef<MultiContentSelectField | null>(null);
+  const shownSheet = ref<"choices" | "date" | null>(null);
+  const pickerPage = shallowRef<MultiContentSelectField | null>(null);
   const latestOpening = new LatestOnly();
 
   const choices = computed(() => {
@@ -37,24 +37,24 @@ export function usePicking(field: Field, focus: FieldFocus) {
     if (pagedPicker && field.choices.length === 0) await pagedPicker.loadMore();
   }
 
-  async function open() {
-    if (field.readOnly || sheet.value || page.value?.state.isOpen) return;
+  async function openPicker() {
+    if (field.readOnly || shownSheet.value || pickerPage.value?.state.isOpen) return;
     focus.enter();
-    page.value = createCompanyPicker(formField, focus.changeValue);
-    page.value?.open();
-    if (page.value) return;
+    pickerPage.value = createCompanyPicker(formField, focus.changeValue);
+    pickerPage.value?.open();
+    if (pickerPage.value) return;
     const isLatest = latestOpening.start();
     await openWhenLoaded(loadChoicesOrSheet(), () => {
-      sheet.value = isDateOrTime ? "date" : "choices";
+      shownSheet.value = isDateOrTime ? "date" : "choices";
     });
-    if (isLatest() && !sheet.value) focus.leave();
+    if (isLatest() && !shownSheet.value) focus.leave();
   }
   watch(
-    () => page.value?.state.isOpen,
+    () => pickerPage.value?.state.isOpen,
     (isOpen) => isOpen || focus.leaveOnNextTick(),
   );
-  function close() {
-    sheet.value = null;
+  function closeSheet() {
+    shownSheet.value = null;
     focus.leaveOnNextTick();
   }
 
@@ -67,7 +67,16 @@ export function usePicking(field: Field, focus: FieldFocus) {
   const canBeCleared = computed(
     () => !isDateOrTime && !field.required && !formField.isUnanswered && field.value !== formField.noneValue,
   );
-  const clear = () => focus.changeValue(formField.noneValue ?? formField.emptyValue);
+  const clearValue = () => focus.changeValue(formField.noneValue ?? formField.emptyValue);
 
-  return { sheet, page, choices, open, close, choose, canBeCleared, clear };
+  return {
+    sheet: shownSheet,
+    page: pickerPage,
+    choices,
+    open: openPicker,
+    close: closeSheet,
+    choose,
+    canBeCleared,
+    clear: clearValue,
+  };
 }

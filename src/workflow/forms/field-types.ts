@@ -30,8 +30,8 @@ type FieldList = readonly (readonly [key: string, type: FieldTypes[string]])[];
 export function fieldSet<F extends FieldTypes>(title: Label, fields: F): FieldSet<F>;
 export function fieldSet(title: Label, fields: FieldList): FieldSet;
 export function fieldSet(title: Label, fields: FieldTypes | FieldList): FieldSet {
-  const list = Array.isArray(fields) ? (fields as FieldList) : Object.entries(fields);
-  return { title, fields: Object.fromEntries(list) as FieldTypes, order: list.map(([key]) => key) };
+  const fieldList = Array.isArray(fields) ? (fields as FieldList) : Object.entries(fields);
+  return { title, fields: Object.fromEntries(fieldList) as FieldTypes, order: fieldList.map(([key]) => key) };
 }
 
 /** A section that never shows and is saved unchanged. */
@@ -78,20 +78,20 @@ export const alwaysSaved = <F extends Field>(type: FieldType<F>): FieldType<F> =
 
 type FieldTypeFactory<V> = (label: Label, o?: Options<V>) => FieldType<Field<V>>;
 
-const makeFactory =
+const makeFieldTypeFactory =
   <V>(codec: ValueCodec<V>): FieldTypeFactory<V> =>
   (label, o) =>
     fieldType(codec, label, o);
 
-export const textBox: FieldTypeFactory<string> = makeFactory({ control: "text", ...codecs.text });
-export const textArea: FieldTypeFactory<string> = makeFactory({ control: "area", ...codecs.text });
+export const textBox: FieldTypeFactory<string> = makeFieldTypeFactory({ control: "text", ...codecs.text });
+export const textArea: FieldTypeFactory<string> = makeFieldTypeFactory({ control: "area", ...codecs.text });
 /** A text that rules set, and that users can't edit. */
 export const readOnlyText: FieldTypeFactory<string> = (label, o) =>
   fieldType({ control: "text", ...codecs.text }, label, { ...o, readOnly: true });
 /** A text field with suggestions. */
-export const comboBox: FieldTypeFactory<string> = makeFactory({ control: "combo", ...codecs.text });
+export const comboBox: FieldTypeFactory<string> = makeFieldTypeFactory({ control: "combo", ...codecs.text });
 
-export const checkBox: FieldTypeFactory<boolean> = makeFactory({
+export const checkBox: FieldTypeFactory<boolean> = makeFieldTypeFactory({
   control: "check",
   read: (tree, name) => codecs.bool.read(tree, name) ?? false,
   write: (tree, name, value) => tree.WriteBool("", name, value),
@@ -99,18 +99,18 @@ export const checkBox: FieldTypeFactory<boolean> = makeFactory({
 });
 
 /** A day as "yyyy-mm-dd". */
-export const date: FieldTypeFactory<string> = makeFactory({
+export const date: FieldTypeFactory<string> = makeFieldTypeFactory({
   control: "day",
   ...dayCodec,
 });
 
 /** A time as minutes since midnight, picked in steps of half an hour. */
-export const timeOfDay: FieldTypeFactory<NumberOrNone> = makeFactory({
+export const timeOfDay: FieldTypeFactory<NumberOrNone> = makeFieldTypeFactory({
   control: "time",
   ...codecs.dword,
   show: (value) => FormatTimeByOffsetMinutes(value),
 });
-const endMinute: FieldTypeFactory<NumberOrNone> = makeFactory({
+const endMinute: FieldTypeFactory<NumberOrNone> = makeFieldTypeFactory({
   control: "time",
   ...codecs.dword,
   read(tree, name) {
@@ -178,7 +178,7 @@ export function choice<W extends keyof CodecValues>(
 }
 
 /** Declares fields that refer to a record of the company, such as a person. They save its id, and its name for readers. */
-function makeRecordFactory(
+function makeRecordFieldFactory(
   control: string,
   nameOf: (root: Models, id: number) => string,
 ): FieldTypeFactory<NumberOrNone> {
@@ -187,12 +187,17 @@ function makeRecordFactory(
   return (label, o) => fieldType(codec, label, { savedText: true, ...o });
 }
 
-export const user = makeRecordFactory("user", (_, value) => userName(value));
-export const site = makeRecordFactory("site", (root, value) => root.GetSiteGeoMgr().GetPathById(value));
-export const place = makeRecordFactory("place", (root, value) => root.GetSiteGeoMgr().GetPathById(value));
-export const costCenter = makeRecordFactory("costCenter", (root, value) => root.GetCostCenterMgr().GetNameById(value));
+export const user = makeRecordFieldFactory("user", (_, value) => userName(value));
+export const site = makeRecordFieldFactory("site", (root, value) => root.GetSiteGeoMgr().GetPathById(value));
+export const place = makeRecordFieldFactory("place", (root, value) => root.GetSiteGeoMgr().GetPathById(value));
+export const costCenter = makeRecordFieldFactory("costCenter", (root, value) =>
+  root.GetCostCenterMgr().GetNameById(value),
+);
 
-export const jobPosition = makeRecordFactory("jobPosition", (_, value) => jobPositions()?.GetNameById(value) ?? "");
+export const jobPosition = makeRecordFieldFactory(
+  "jobPosition",
+  (_, value) => jobPositions()?.GetNameById(value) ?? "",
+);
 
 /** A field for a department. The ids of departments are texts. */
 export const department: FieldTypeFactory<string> = (label, o) => {
@@ -240,6 +245,6 @@ export const precursorRequest = (
   label: Label,
   query: number | Partial<PrecursorQuery>,
 ): FieldType<Picker<PrecursorQuery>> => {
-  const wanted = typeof query === "number" ? { nState: 4, nWfType: query } : query;
-  return request(label, wanted, { required: true, optionalColumn: true });
+  const fullQuery = typeof query === "number" ? { nState: 4, nWfType: query } : query;
+  return request(label, fullQuery, { required: true, optionalColumn: true });
 };

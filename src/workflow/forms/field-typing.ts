@@ -27,16 +27,16 @@ function useComboBox(field: Field, { enter, leaveOnNextTick }: FieldFocus): Comb
 
 export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HTMLElement | null>>) {
   const formField = asFormField(field);
-  const combo = useComboBox(field, focus);
-  const isTyped = computed(() => ["text", "area", "number"].includes(field.control));
+  const comboBox = useComboBox(field, focus);
+  const hasTextInput = computed(() => ["text", "area", "number"].includes(field.control));
   const isNumber = field.control === "number";
-  const isWhole = computed(() => isNumber && field.decimals === 0 && field.unit === 1);
+  const isWholeNumber = computed(() => isNumber && field.decimals === 0 && field.unit === 1);
   // the number keyboard of iPhones has no minus sign
-  const keyboard = computed(() => (!isNumber || IsOnIos() ? "text" : isWhole.value ? "numeric" : "decimal"));
+  const keyboardType = computed(() => (!isNumber || IsOnIos() ? "text" : isWholeNumber.value ? "numeric" : "decimal"));
 
   /** The text in the field while it has the focus. It isn't replaced by the value, because "-" and "1." aren't numbers yet. */
   const focusedText = ref<string | null>(null);
-  function type(text: string) {
+  function typeText(text: string) {
     focusedText.value = text;
     formField.typeText(text);
   }
@@ -49,10 +49,10 @@ export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HT
   };
   // rules may change the typed text: show their result, but only after IME input, which a change would interrupt
   watch(
-    [() => field.value, focusedText, () => combo?.state.text, isComposing],
+    [() => field.value, focusedText, () => comboBox?.state.text, isComposing],
     () => {
       if (isComposing.value) return;
-      if (combo) combo.state.text = String(field.value ?? "");
+      if (comboBox) comboBox.state.text = String(field.value ?? "");
       else if (!isNumber) focusedText.value = null;
     },
     { flush: "post" },
@@ -72,12 +72,21 @@ export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HT
   }
   /** Moving the focus from a combo box to its list doesn't leave the field. */
   function focusout({ relatedTarget }: FocusEvent) {
-    if (combo?.GetSelectField().state.isOpen || root.value?.contains(relatedTarget as Node | null)) return;
+    if (comboBox?.GetSelectField().state.isOpen || root.value?.contains(relatedTarget as Node | null)) return;
     focusedText.value = null;
     focus.leave();
   }
   const keydown = () => formField.emit("key");
-  const listeners = isTyped.value || combo ? { focusin, focusout, keydown, compositionupdate, compositionend } : {};
+  const listeners =
+    hasTextInput.value || comboBox ? { focusin, focusout, keydown, compositionupdate, compositionend } : {};
 
-  return { combo, isTyped, keyboard, focusedText, type, typingError, listeners };
+  return {
+    combo: comboBox,
+    isTyped: hasTextInput,
+    keyboard: keyboardType,
+    focusedText,
+    type: typeText,
+    typingError,
+    listeners,
+  };
 }

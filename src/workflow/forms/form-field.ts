@@ -193,8 +193,8 @@ export class FormField<V> implements Field<V> {
   toStoredValue(value: V): V {
     const tree = new CConfig();
     this.codec.write(tree, "Value", value);
-    const read = this.codec.read(tree, "Value");
-    return isEmptyValue(read) && this.noneValue !== undefined ? this.noneValue : read;
+    const storedValue = this.codec.read(tree, "Value");
+    return isEmptyValue(storedValue) && this.noneValue !== undefined ? this.noneValue : storedValue;
   }
 
   get partNames(): readonly string[] {
@@ -235,9 +235,11 @@ export class FormField<V> implements Field<V> {
     return this.error !== "";
   }
   get error(): string {
-    const PROBLEM = this.isVisible ? this.ownError : "";
-    const FIELDS = this.derivedFrom.join(", ");
-    return PROBLEM && FIELDS ? lpk("mob.{PROBLEM}. It follows from: {FIELDS}", { PROBLEM, FIELDS }) : PROBLEM;
+    const errorText = this.isVisible ? this.ownError : "";
+    const sourceLabels = this.derivedFrom.join(", ");
+    return errorText && sourceLabels
+      ? lpk("mob.{PROBLEM}. It follows from: {FIELDS}", { PROBLEM: errorText, FIELDS: sourceLabels })
+      : errorText;
   }
   private get ownError(): string {
     if (this.invalidText !== null) return lpk(this.textErrorOf(this.invalidText));
@@ -250,8 +252,8 @@ export class FormField<V> implements Field<V> {
   /** Returns the error about a text that isn't a valid number, as a key of the language pack. */
   private textErrorOf(text: string): string {
     const value = parseNumber(text, this);
-    const isWhole = this.decimals === 0 && this.unit === 1;
-    return (value && this.codecErrorOf(value as V)) || (isWhole ? "mob.Not a whole number" : "mob.Not a number");
+    const isWholeNumber = this.decimals === 0 && this.unit === 1;
+    return (value && this.codecErrorOf(value as V)) || (isWholeNumber ? "mob.Not a whole number" : "mob.Not a number");
   }
   private codecErrorOf(value: V): string {
     return this.codec.errorOf?.(value as NonNullable<V>) ?? "";

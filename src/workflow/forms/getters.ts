@@ -50,9 +50,9 @@ export function makeGetters(
 export type Identifier<N extends string> = N extends `${infer C}${infer Rest}`
   ? `${C extends " " | "." | "_" | "!" | "-" ? "" : C}${Identifier<Rest>}`
   : N;
-type NamesIn<
+type GetterNamesIn<
   S extends Sections,
   N extends keyof S & string,
 > = `Get${"" | Identifier<N>}${Capitalize<Identifier<keyof S[N]["fields"] & string>>}${"" | "Txt"}`;
-type GetterNames<S extends Sections> = { [N in keyof S & string]: NamesIn<S, N> }[keyof S & string];
+type GetterNames<S extends Sections> = { [N in keyof S & string]: GetterNamesIn<S, N> }[keyof S & string];
 export type KnownGetters<S extends Sections> = { readonly [N in GetterNames<S>]: () => unknown };

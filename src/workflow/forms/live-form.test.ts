@@ -320,11 +320,9 @@ describe("approval steps", () => {
     await open([step("first", 2), step("second", 3)], false, at, true);
     const { live, fields, owner } = await open([step("")], true, at, true);
     expect(owner.forms.map((form) => form.title)).toEqual(["陈悦", "王悦", ""]);
-    expect(owner.forms.map((form) => form.groups[0]!.fields[0] as { value?: string }).map((one) => one.value)).toEqual([
-      "first",
-      "second",
-      "",
-    ]);
+    expect(
+      owner.forms.map((form) => form.fieldGroups[0]!.fields[0] as { value?: string }).map((one) => one.value),
+    ).toEqual(["first", "second", ""]);
     expect(fields["Claim Info"].Employee.value).toBe(2);
     expect(live.check()).toBe(false);
     fields.Confirm.Note.input("mine");
@@ -343,7 +341,7 @@ describe("approval steps", () => {
       if (form.state === "failed") form.retry();
       await form.isReadyToSave();
     }
-    (live.find("Confirm_Note") as Field).input("mine");
+    (live.findField("Confirm_Note") as Field).input("mine");
     expect(owner.DoGetFormValueCb().ReadString("Confirm", "Note")).toBe("mine");
   });
 });

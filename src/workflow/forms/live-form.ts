@@ -50,8 +50,8 @@ export class LiveForm extends FormContextBase implements Form {
   private whenBuilt: Promise<void> = Promise.resolve();
   state: Form["state"] = "loading";
   /** Rules are still loading the initial values, so empty fields don't show "<None>" yet. */
-  isFilling = false;
-  groups: readonly FieldGroup[] = [];
+  isLoadingInitialValues = false;
+  fieldGroups: readonly FieldGroup[] = [];
   /** The first invalid field of the last check, which got the focus. */
   focused: Field | undefined;
   private markedFields: readonly FormField<unknown>[] = [];
@@ -75,8 +75,8 @@ export class LiveForm extends FormContextBase implements Form {
   /** True for the step in which the request was rejected or revoked. */
   get isRejection(): boolean {
     const { request } = this;
-    const isEnded = request.SelectStateIsRejected() || request.SelectStateIsRevoke();
-    return isEnded && this.level === request.iApr.gApprovals.length;
+    const isRejectedOrRevoked = request.SelectStateIsRejected() || request.SelectStateIsRevoke();
+    return isRejectedOrRevoked && this.level === request.iApr.gApprovals.length;
   }
 
   get tree(): CConfig {
@@ -92,9 +92,9 @@ export class LiveForm extends FormContextBase implements Form {
       void this.build(isBlank, previous);
     };
     this.whenBuilt = this.loadAndMakeFields(isBlank, previous);
-    this.isFilling = true;
+    this.isLoadingInitialValues = true;
     void this.runningRules.whenDone(this.whenBuilt).then(() => {
-      this.isFilling = false;
+      this.isLoadingInitialValues = false;
     });
     return this.whenBuilt;
   }
@@ -136,7 +136,7 @@ export class LiveForm extends FormContextBase implements Form {
     const groups = makeGroups(this.model, this.sectionNames, this);
     this.additionalFields = makeAdditionalFields(this, this.model, this.tree, { isBlank: isUnsaved, notify });
     if (this.additionalFields) groups.push({ title: lpk(additionalSectionName), fields: this.additionalFields.fields });
-    this.groups = groups;
+    this.fieldGroups = groups;
     const unsavedInput = inputToRestore.get(this.request);
     // the user may have changed the scheme since: then the input belongs to another form
     if (this.editable && unsavedInput && this.sectionNames.some((name) => name in unsavedInput))
@@ -152,7 +152,7 @@ export class LiveForm extends FormContextBase implements Form {
   }
 
   private get allFields(): (Field | Rows)[] {
-    return this.groups.flatMap((group) => group.fields);
+    return this.fieldGroups.flatMap((group) => group.fields);
   }
 
   /** All fields, with the cells of the filled or complete rows. */
@@ -160,7 +160,7 @@ export class LiveForm extends FormContextBase implements Form {
     return this.allFields.flatMap((field) => (isRows(field) ? field[rows].flatMap(cellsOf) : [asFormField(field)]));
   }
 
-  find(name: string): Field | Rows | undefined {
+  findField(name: string): Field | Rows | undefined {
     return this.allFields.find((field) => field.name === name);
   }
 

@@ -34,7 +34,7 @@ interface OptionalModules {
   };
   mdlStaffingMgr?: { GetJobPostingMgr(): PagedMgr<{ nId: string; stJobName: string }> };
 }
-const optionalModules = (): OptionalModules => models() as OptionalModules;
+const getOptionalModules = (): OptionalModules => models() as OptionalModules;
 const notInstalledFailure: Failure = { bOk: false, stErrId: "", stErrMsg: "" };
 
 async function loadChoices<R>(answer: Promise<Result<readonly R[]>>, choice: (record: R) => PickRow) {
@@ -43,7 +43,7 @@ async function loadChoices<R>(answer: Promise<Result<readonly R[]>>, choice: (re
 }
 
 /** Earlier requests; the search also finds an id without its hyphens. */
-export const requestList: PagedList<PrecursorQuery> = {
+export const earlierRequests: PagedList<PrecursorQuery> = {
   errorKey: "err.wfe.load",
   load: (query) => loadChoices(models().GetWorkFlowMgr().RetriveList(query), ({ ID }) => [ID, FormatBigId(ID), ID]),
 };
@@ -51,7 +51,7 @@ export const requestList: PagedList<PrecursorQuery> = {
 export const lessons: PagedList<PageQuery> = {
   errorKey: "hr_trn.err.les.loadcfg",
   async load(query) {
-    const trainingMgr = optionalModules().mdlTrnMgr;
+    const trainingMgr = getOptionalModules().mdlTrnMgr;
     if (!trainingMgr) return notInstalledFailure;
     return loadChoices(trainingMgr.GetLessonMgr().RetriveList(query), ({ nId, nCourse }) => {
       const text = `${trainingMgr.GetCourseMgr().GetNameById(nCourse)} [${FormatBigId(nId)}]`;
@@ -63,7 +63,7 @@ export const lessons: PagedList<PageQuery> = {
 export const jobPostings: PagedList<PageQuery> = {
   errorKey: "hr_stf.err.jp.loadcfg",
   async load(query) {
-    const recruitmentMgr = optionalModules().mdlStaffingMgr;
+    const recruitmentMgr = getOptionalModules().mdlStaffingMgr;
     if (!recruitmentMgr) return notInstalledFailure;
     return loadChoices(recruitmentMgr.GetJobPostingMgr().RetriveList(query), ({ nId, stJobName }) => [
       nId,

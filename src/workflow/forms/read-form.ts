@@ -35,13 +35,13 @@ export function readForm(
  * the scheme's columns: no rows, and no saved texts.
  */
 function isUnsaved(model: AnyModel, sections: readonly string[], tree: CConfig): boolean {
-  const columns = (form: CConfig) => sections.flatMap((name) => form.ObtainSubkeyIfExist(name).GetAllValues(false));
-  const hasTexts = (form: CConfig) => columns(form).some(({ stValue }) => /^[!~]/.test(stValue));
+  const columnsIn = (form: CConfig) => sections.flatMap((name) => form.ObtainSubkeyIfExist(name).GetAllValues(false));
+  const hasSavedTexts = (form: CConfig) => columnsIn(form).some(({ stValue }) => /^[!~]/.test(stValue));
   const fields = sections.flatMap((name) => model.fieldsOfSection(name));
-  if (hasTexts(tree) || fields.some((field) => isRows(field) && field.filled.length > 0)) return false;
+  if (hasSavedTexts(tree) || fields.some((field) => isRows(field) && field.filled.length > 0)) return false;
   const savedTree = new CConfig();
   for (const name of sections) model.exportSection(name, savedTree);
-  return hasTexts(savedTree);
+  return hasSavedTexts(savedTree);
 }
 
 /** Groups the fields by the option `group`, or by section. */

@@ -4,7 +4,7 @@ import { models } from "../../app/models.ts";
 import type { FieldType, Label, Options, Picker, PrecursorQuery } from "./field.ts";
 import type { FormField } from "./form-field.ts";
 import type { FieldInput } from "./form-input.ts";
-import { isNoneId, requestList } from "./paged-lists.ts";
+import { earlierRequests, isNoneId } from "./paged-lists.ts";
 import { paged } from "./paged-picker.ts";
 
 /** When the chosen request is linked: at each save, never, or (undefined) at the next save after it was chosen. */
@@ -23,12 +23,12 @@ export function makeRequestPickerType(
   query: Partial<PrecursorQuery>,
   { link, ...o }: Options<string> & { link?: LinkMode },
 ): FieldType<Picker<PrecursorQuery>> {
-  const start = () => (o.none === false ? "" : "0");
+  const getInitialId = () => (o.none === false ? "" : "0");
   const type = paged(
     label,
-    requestList,
+    earlierRequests,
     { nExportFor: 0, nRefBy: 0, ...query },
-    { none: true, start, ...o },
+    { none: true, start: getInitialId, ...o },
     "request",
   );
   return {
@@ -79,15 +79,15 @@ export function findRequestsToLink(pickers: readonly RequestPicker[]): string[] 
 
 /** Links the chosen requests to the one that is being saved. Returns false if the server refuses; the error was shown. */
 export async function linkRequests(pickers: readonly RequestPicker[], requestId: string): Promise<boolean> {
-  for (const stCited of findRequestsToLink(pickers)) {
-    const result = await models().GetWorkFlowMgr().SetRefBy({ stCited, stRefBy: requestId });
+  for (const linkedId of findRequestsToLink(pickers)) {
+    const result = await models().GetWorkFlowMgr().SetRefBy({ stCited: linkedId, stRefBy: requestId });
     if (!result.bOk) {
       showFailure("err.wfe.reset", result);
       return false;
     }
     for (const picker of pickers) {
-      if (idWithoutHyphens(picker) === stCited) picker.bNeedSetRefBy = false;
-      if (picker.renewed === stCited) picker.renewed = "";
+      if (idWithoutHyphens(picker) === linkedId) picker.bNeedSetRefBy = false;
+      if (picker.renewed === linkedId) picker.renewed = "";
     }
   }
   return true;

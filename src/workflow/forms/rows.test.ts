@@ -119,7 +119,7 @@ it("requests that are chosen in rows are also linked, before the precursor", asy
 it("a hidden section is saved unchanged", async () => {
   const stored = ["[A]", "Precursor:QWORD=7", "Unknown:FLOAT=1.5", "[A\\0]", "Number:STRING=G1"];
   const { form, fields, sent } = await open(k.hiddenSection({ Precursor: k.request("P", {}) }), stored.join("\n"));
-  expect([fields.Precursor.value, form.groups, sent()]).toEqual(["7", [], stored]);
+  expect([fields.Precursor.value, form.fieldGroups, sent()]).toEqual(["7", [], stored]);
 });
 
 it("the summary of a finished row shows two days as a period, and leaves out empty values", () => {

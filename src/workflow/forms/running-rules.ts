@@ -9,10 +9,10 @@ export class RunCancelled extends Error {}
 /** Thrown if data could not be loaded, after the error was shown. A form that is being saved stays open then. */
 export class LoadFailed extends RunCancelled {
   /** False if the previous values were restored, so that the form lacks nothing. */
-  readonly isMissing: boolean;
+  readonly isDataMissing: boolean;
   constructor(isMissing = true) {
     super();
-    this.isMissing = isMissing;
+    this.isDataMissing = isMissing;
   }
 }
 
@@ -45,18 +45,20 @@ export class RunningRules {
   task = (run: TaskFunction): Task => {
     let cancelPrevious = () => {};
     let lastRun: Promise<void> | undefined;
-    const start = () => {
+    const startRun = () => {
       // cancel the previous run, so that saving doesn't wait for its response
       cancelPrevious();
-      const cancelled = new Promise<void>((resolve) => {
+      const whenCancelled = new Promise<void>((resolve) => {
         cancelPrevious = resolve;
       });
-      this.failedTasks.delete(start);
-      lastRun = this.runTask(run, cancelled, start);
+      this.failedTasks.delete(startRun);
+      lastRun = this.runTask(run, whenCancelled, startRun);
       this.track(lastRun);
       return lastRun;
     };
-    return Object.assign(start, { ensureLoaded: () => (lastRun && !this.failedTasks.has(start) ? lastRun : start()) });
+    return Object.assign(startRun, {
+      ensureLoaded: () => (lastRun && !this.failedTasks.has(startRun) ? lastRun : startRun()),
+    });
   };
 
   onFieldEvent(field: Field | Rows, event: FieldEvent): void {
@@ -74,27 +76,27 @@ export class RunningRules {
     this.runningPromises.add(trackedPromise);
   }
 
-  private async runTask(run: TaskFunction, cancelled: Promise<void>, start: () => Promise<void>): Promise<void> {
+  private async runTask(run: TaskFunction, whenCancelled: Promise<void>, start: () => Promise<void>): Promise<void> {
     if (this.isClosed) return;
     try {
-      await run(this.createAsk(cancelled, () => this.failedTasks.set(start, false)));
+      await run(this.createAsk(whenCancelled, () => this.failedTasks.set(start, false)));
     } catch (error) {
       if (error instanceof LoadFailed) {
         this.failureCount += 1;
-        this.failedTasks.set(start, error.isMissing);
+        this.failedTasks.set(start, error.isDataMissing);
       }
       if (!(error instanceof RunCancelled)) rethrowLater(error);
     }
   }
 
   /** Creates the `ask` of a run, which throws as soon as `cancelled` resolves. */
-  createAsk(cancelled: Promise<void> = this.whenClosed, onFailure = () => {}): Ask {
+  createAsk(whenCancelled: Promise<void> = this.whenClosed, onFailure = () => {}): Ask {
     let isCancelled = false;
-    void cancelled.then(() => {
+    void whenCancelled.then(() => {
       isCancelled = true;
     });
     return async (answer, errorKey, restore) => {
-      const result = await Promise.race([answer, cancelled]);
+      const result = await Promise.race([answer, whenCancelled]);
       if (!result || isCancelled || this.isClosed) throw new RunCancelled();
       if (result.bOk) return result.value;
       onFailure();

@@ -106,7 +106,7 @@ function formWith(name: string, begins: number, formulas: Record<string, string>
 
 it("a formula that has timed out once is computed again before the form is saved", async () => {
   const live = await formWith("Price", 0, { Total: "while (iAdValues.Price === 1); iAdValues.Price * 2" });
-  const price = live.find("Additional Fields_Price") as Field;
+  const price = live.findField("Additional Fields_Price") as Field;
   price.input(10);
   await live.isReadyToSave();
   vi.spyOn(await loadScripts(), "evaluate").mockImplementationOnce(() => {
@@ -142,7 +142,7 @@ it('formulas aren\'t repeated endlessly if they throw "interrupted", or time out
   for (const texts of formulas) {
     evaluate.mockClear();
     const live = await formWith("A", 0, texts);
-    (live.find("Additional Fields_A") as Field).input(3);
+    (live.findField("Additional Fields_A") as Field).input(3);
     await live.isReadyToSave();
     expect(evaluate.mock.calls.length).toBeLessThan(20);
   }

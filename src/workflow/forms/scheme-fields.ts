@@ -27,15 +27,15 @@ export const schemeFields = (tree: CConfig): SchemeField[] =>
     .filter((name) => !/^[~!]/.test(name))
     .map((name) => {
       const [type, value] = [tree.GetValueType("", name), tree.ReadRawValue("", name)];
-      const list: string[] = Array.isArray(value) ? value : [];
+      const choiceTexts: string[] = Array.isArray(value) ? value : [];
       const isFormula = type === CConfig.TYPE_STRING_EXP;
       const isZero = type !== CConfig.TYPE_STRING && Number(value) === 0;
       return {
         name,
         type,
         start: Array.isArray(value) || isFormula || isZero ? "" : String(value),
-        choices: list.filter((one) => one !== "" && one !== openListMarker),
-        allowsOtherValues: list.includes(openListMarker),
+        choices: choiceTexts.filter((one) => one !== "" && one !== openListMarker),
+        allowsOtherValues: choiceTexts.includes(openListMarker),
         expression: isFormula ? String(value) : "",
       };
     });

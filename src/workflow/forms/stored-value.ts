@@ -13,8 +13,8 @@ export const isEmptyValue = (value: unknown): boolean => value === null || value
  * first backslash separates, because companies' names may contain others.
  */
 export function splitPath(section: CConfig | null, name: string): [path: string, name: string] {
-  const end = section?.IsValueExist("", name) ? -1 : name.indexOf("\\");
-  return [name.slice(0, Math.max(end, 0)), name.slice(end + 1)];
+  const separatorIndex = section?.IsValueExist("", name) ? -1 : name.indexOf("\\");
+  return [name.slice(0, Math.max(separatorIndex, 0)), name.slice(separatorIndex + 1)];
 }
 const hasValue = (tree: CConfig | null, name: string): boolean => tree?.IsValueExist(...splitPath(tree, name)) ?? false;
 const hasValueOrSubkey = (tree: CConfig, name: string): boolean => hasValue(tree, name) || tree.IsSubkeyExist(name);
@@ -55,8 +55,8 @@ export class StoredValue<V> {
   constructor(o: Options<V>, context: FieldContext) {
     this.options = o;
     this.context = context;
-    const names = o.saved === false ? [] : [context.key, ...toList(o.legacyNames)];
-    this.storedName = names.find((name) => hasValue(context.tree, name)) ?? null;
+    const possibleNames = o.saved === false ? [] : [context.key, ...toList(o.legacyNames)];
+    this.storedName = possibleNames.find((name) => hasValue(context.tree, name)) ?? null;
   }
 
   get isPresent(): boolean {

@@ -127,7 +127,7 @@ it("fields with the option `with` need that column, and optional columns aren't 
   };
   expect(lines((await open(fields, "Other:DWORD=1")).sent())).toEqual(["Note:STRING="]);
   const { form, sent } = await open(fields, "Who:DWORD=2");
-  expect(form.groups[0]!.fields.map(({ name }) => name)).toEqual(["A_Who", "A_!Dpt"]);
+  expect(form.fieldGroups[0]!.fields.map(({ name }) => name)).toEqual(["A_Who", "A_!Dpt"]);
   expect(lines(sent())).toEqual(["Who:DWORD=2", "!Who:STRING=陈悦", "!Dpt:STRING=", "Note:STRING="]);
 });
 
@@ -138,7 +138,7 @@ it("fields that a scheme defines keep their order, and can be in a subkey", asyn
     ["2", k.textBox("two")],
   ]);
   const { form, fields, sent } = await open(list, "10:STRING=x\n2:STRING=y\n[A\\Vars]\nb:FLOAT=1.5");
-  expect(form.groups[0]!.fields.map(({ label }) => label)).toEqual(["b", "ten", "two"]);
+  expect(form.fieldGroups[0]!.fields.map(({ label }) => label)).toEqual(["b", "ten", "two"]);
   const inner = fields["Vars\\b"] as Field;
   expect([inner.value, inner.text]).toEqual([1.5, "1.50"]);
   inner.input(2.5);

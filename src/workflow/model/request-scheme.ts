@@ -8,9 +8,9 @@ import type { FormContext } from "../forms/field.ts";
  */
 export function findStepArguments(path: CConfig, name: string): CConfig | null {
   for (const step of path.GetAllSubkeys(false)) {
-    const args = path.ObtainSubkeyIfExist(`${step}\\Args`);
-    if (step === name || args.IsValueExist("", name)) return args;
-    if (args.IsSubkeyExist(name)) return args.ObtainSubkey(name);
+    const argumentTree = path.ObtainSubkeyIfExist(`${step}\\Args`);
+    if (step === name || argumentTree.IsValueExist("", name)) return argumentTree;
+    if (argumentTree.IsSubkeyExist(name)) return argumentTree.ObtainSubkey(name);
   }
   return null;
 }

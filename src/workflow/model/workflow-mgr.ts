@@ -39,11 +39,11 @@ export interface ApprovalDecision {
 /** Columns that depend on the request's type. Computed again if a module registers the type after the list has loaded. */
 export function computeTypeColumns({ Type, Scheme, ExtInfo, ID }: Fields<typeof requestRowColumns>) {
   const translator = hooks.translatorOf(Type);
-  const translate = () => translator?.fnTransCb({ nWftId: Type, stExtInfo: ExtInfo, stWfeId: ID }).stDesc;
+  const describeExtraInfo = () => translator?.fnTransCb({ nWftId: Type, stExtInfo: ExtInfo, stWfeId: ID }).stDesc;
   return {
     TypeDisValue: hooks.GetWftEntityById(Type)?.stName ?? "",
     SchemeDisValue: models().GetWFSMgr().GetNameById(Scheme),
-    ExtInfoDesc: (ExtInfo !== "" && runSafely(translate)) || "",
+    ExtInfoDesc: (ExtInfo !== "" && runSafely(describeExtraInfo)) || "",
     bAlignRight: translator?.bAlignRight ?? false,
   };
 }
@@ -111,8 +111,13 @@ export class CWorkFlowMgr extends Service {
 
   /** Loads a request, without the user's rights. The callback's first argument is the request, or an empty one after a failure. */
   LoadEntityById(id: string, ...rest: CallbackArguments): Promise<Result<CWorkFlow>> {
-    const load = this.request("POST Get", requestIdColumns, (response) => new CWorkFlow(id, response), new CWorkFlow());
-    return load({ stId: id, bWithRights: false }, ...rest);
+    const loadRequest = this.request(
+      "POST Get",
+      requestIdColumns,
+      (response) => new CWorkFlow(id, response),
+      new CWorkFlow(),
+    );
+    return loadRequest({ stId: id, bWithRights: false }, ...rest);
   }
 
   /** Creates the current request on the server, and fills it from the response. */
@@ -152,8 +157,8 @@ export class CWorkFlowMgr extends Service {
   }
 
   private makeDecisionBody(record: ApprovalDecision): CConfig {
-    const nStep = this.currentRequest.stId === record.nId ? this.currentRequest.nNextStep : undefined;
-    return writeColumns(decisionColumns, new CConfig(), { nStep, ...record });
+    const pendingStep = this.currentRequest.stId === record.nId ? this.currentRequest.nNextStep : undefined;
+    return writeColumns(decisionColumns, new CConfig(), { nStep: pendingStep, ...record });
   }
 
   RemoveWorkFlow = this.request("DELETE Remove", qword("ID"));

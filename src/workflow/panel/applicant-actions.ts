@@ -37,24 +37,24 @@ async function saveDraft(open: OpenRequest, filled: FilledForm): Promise<boolean
 
 /** Saves the request and waits for its uploads. Returns false if one of them fails. */
 export async function saveRequest(open: OpenRequest): Promise<boolean> {
-  const uploads = open.files.upload.whenDone();
+  const whenUploaded = open.files.upload.whenDone();
   const filledForm = await collectForm(open, "draft");
   if (!filledForm || !(await withLoadMask(open.ensureCreated())) || !(await saveDraft(open, filledForm))) return false;
   // if an upload fails, the request stays open, but the form has no unsaved input any more
   open.request.stRemarks = open.state.remarks;
   if (filledForm.form) filledForm.form.isTouched = false;
   refreshLists(open);
-  return withLoadMask(uploads);
+  return withLoadMask(whenUploaded);
 }
 
 export async function submitRequest(open: OpenRequest): Promise<boolean> {
   const { requestMgr, panel } = open;
   // started before the form is collected, to notice an upload that fails meanwhile
-  const uploads = open.files.upload.whenDone();
+  const whenUploaded = open.files.upload.whenDone();
   const filledForm = await collectForm(open, "final");
   // creates a new request before waiting for its uploads, which need it
   if (!filledForm || !(await withLoadMask(open.ensureCreated()))) return false;
-  if (!(await withLoadMask(uploads))) return false;
+  if (!(await withLoadMask(whenUploaded))) return false;
   const { typeId } = open;
   const submission = open.makeSubmission(filledForm);
   const isAllowed = await hooks.GetEventCb(typeId, "BeforeSubmit")?.call(panel, submission, filledForm.form);
@@ -68,8 +68,8 @@ export async function submitRequest(open: OpenRequest): Promise<boolean> {
 
 /** Asks before the action starts, so that closing the question without an answer changes nothing. */
 export async function confirmRemoval({ request, state }: OpenRequest): Promise<boolean> {
-  const key = "msg.wfe.remove_confirm";
-  return request.stId !== "" && !state.isBusy && (await askYesNo(lpk(key), lpkTip(key)));
+  const textKey = "msg.wfe.remove_confirm";
+  return request.stId !== "" && !state.isBusy && (await askYesNo(lpk(textKey), lpkTip(textKey)));
 }
 
 export async function removeRequest(open: OpenRequest): Promise<boolean> {

@@ -25,13 +25,13 @@ export async function submitDecision(open: OpenRequest): Promise<boolean> {
   // a step without fields has no form; its type's hooks then get the request's form
   const form = filledForm.form ?? forms.requestFormPanel.forms.at(-1);
   if (!(await open.runTypeHook("OnApprove"))) return false;
-  const bIsApprove = nResult === 0;
-  const value = { cfgFormData: filledForm.read(), bIsApprove };
-  if ((await hooks.GetEventCb(typeId, "OnBeforeApprove")?.call(panel, value, form)) === false) return false;
-  const { cfgFormData } = value;
+  const isApproved = nResult === 0;
+  const hookArgument = { cfgFormData: filledForm.read(), bIsApprove: isApproved };
+  if ((await hooks.GetEventCb(typeId, "OnBeforeApprove")?.call(panel, hookArgument, form)) === false) return false;
+  const { cfgFormData } = hookArgument;
   const send = () => requestMgr.Approve({ nId, nResult, stComments, cfgFormData });
   if (!(await saveUnlessConflict(open, "err.wfe.reset", stComments, cfgFormData, send))) return false;
-  runSafely(() => hooks.GetEventCb(typeId, "OnAfterApproved")?.call(panel, { bIsApprove }, form));
+  runSafely(() => hooks.GetEventCb(typeId, "OnAfterApproved")?.call(panel, { bIsApprove: isApproved }, form));
   void panel.runOnFinishedHook(nId, typeId, form);
   panel.openRequests.savedDecisions.delete(nId);
   panel.lists.approvals.remove(nId);

@@ -22,8 +22,8 @@ async function confirmIncompleteRows(open: OpenRequest, form: LiveForm): Promise
   if (!firstMissingCells[0]) return true;
   // the question would cover another view
   if (open.isInBackground) return false;
-  const key = "msg.wfe.lines_with_gaps";
-  const choice = await askChoice(lpk(key), fill(lpkTip(key), { COUNT: firstMissingCells.length }), [
+  const textKey = "msg.wfe.lines_with_gaps";
+  const choice = await askChoice(lpk(textKey), fill(lpkTip(textKey), { COUNT: firstMissingCells.length }), [
     { id: "ok", text: lpk("mob.Fill them in") },
     { id: "cancel", text: lpk("mob.Save without them") },
   ]);

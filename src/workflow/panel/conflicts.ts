@@ -48,24 +48,26 @@ export function knownVersionsOf(request: CWorkFlow): KnownVersions {
   return { step: iApr.nNextStep, contents: [fingerprintOf(request.GetApproveDraftComments(), cfgDraftForm)] };
 }
 
-const isAtSameStep = (now: CWorkFlow, { step }: KnownVersions): boolean => knownVersionsOf(now).step === step;
+const isAtSameStep = (serverVersion: CWorkFlow, { step }: KnownVersions): boolean =>
+  knownVersionsOf(serverVersion).step === step;
 
-const isUnchanged = (now: CWorkFlow, knownVersions: KnownVersions): boolean =>
-  isAtSameStep(now, knownVersions) && knownVersions.contents.includes(knownVersionsOf(now).contents[0]!);
+const isUnchanged = (serverVersion: CWorkFlow, knownVersions: KnownVersions): boolean =>
+  isAtSameStep(serverVersion, knownVersions) &&
+  knownVersions.contents.includes(knownVersionsOf(serverVersion).contents[0]!);
 
 /**
  * True if the request has moved on to the next step with the content that was sent from here: the server did the work, and
  * only its response got lost.
  */
 export function wasAlreadySaved(
-  now: CWorkFlow,
+  serverVersion: CWorkFlow,
   knownVersions: KnownVersions,
   sent = knownVersions.contents.at(-1),
 ): boolean {
-  if (isAtSameStep(now, knownVersions)) return false;
-  if (knownVersions.step === -1) return fingerprintOf(now.stRemarks, now.cfgForm) === sent;
-  const user = models().GetAppMgr().GetLoginUserId();
-  return now.iApr.gApprovals.some((row) => row[1] === user && fingerprintOf(row[5], row[6]) === sent);
+  if (isAtSameStep(serverVersion, knownVersions)) return false;
+  if (knownVersions.step === -1) return fingerprintOf(serverVersion.stRemarks, serverVersion.cfgForm) === sent;
+  const userId = models().GetAppMgr().GetLoginUserId();
+  return serverVersion.iApr.gApprovals.some((row) => row[1] === userId && fingerprintOf(row[5], row[6]) === sent);
 }
 
 interface UnsavedText {
@@ -80,14 +82,16 @@ interface UnsavedText {
  * Returns true if the unsaved input still applies to the request as the server has it now, false if the server's version
  * shall be shown, and undefined if the user closed the question without an answer.
  */
-export async function resolveConflict(now: CWorkFlow, unsaved: UnsavedText): Promise<boolean | undefined> {
+export async function resolveConflict(serverVersion: CWorkFlow, unsaved: UnsavedText): Promise<boolean | undefined> {
   const { schemeName, remarksOrComments, knownVersions, isInBackground } = unsaved;
-  if (isUnchanged(now, knownVersions)) return true;
+  if (isUnchanged(serverVersion, knownVersions)) return true;
   // after a reload the load mask would cover the question
   screens.loadMask.EnsureHide();
-  if (knownVersions.step === null || !isAtSameStep(now, knownVersions)) {
-    const approvalComments = now.iApr.gApprovals.map((step) => step[5]);
-    const savedTexts = ["", now.stRemarks, now.GetApproveDraftComments(), ...approvalComments].map(normalizeSpaces);
+  if (knownVersions.step === null || !isAtSameStep(serverVersion, knownVersions)) {
+    const approvalComments = serverVersion.iApr.gApprovals.map((step) => step[5]);
+    const savedTexts = ["", serverVersion.stRemarks, serverVersion.GetApproveDraftComments(), ...approvalComments].map(
+      normalizeSpaces,
+    );
     const isSaved = savedTexts.includes(normalizeSpaces(remarksOrComments));
     const unsentText = isSaved ? "" : `\n\n${lpk("im.Not sent:")}\n${remarksOrComments}`;
     ShowInfo(schemeName, escapeHtml(lpkTip("msg.wfe.done_elsewhere") + unsentText));
@@ -102,10 +106,10 @@ export async function resolveConflict(now: CWorkFlow, unsaved: UnsavedText): Pro
 }
 
 /** Resolves a conflict with the server's version, and shows that version if the user gives up their own input. */
-async function askToKeepUnsavedInput(open: OpenRequest, now: CWorkFlow): Promise<boolean> {
-  const keepsInput = await resolveConflict(now, open);
-  if (keepsInput) open.knownVersions = knownVersionsOf(now);
-  else if (keepsInput === false) open.panel.openRequests.replaceWithServerVersion(open, now);
+async function askToKeepUnsavedInput(open: OpenRequest, serverVersion: CWorkFlow): Promise<boolean> {
+  const keepsInput = await resolveConflict(serverVersion, open);
+  if (keepsInput) open.knownVersions = knownVersionsOf(serverVersion);
+  else if (keepsInput === false) open.panel.openRequests.replaceWithServerVersion(open, serverVersion);
   return keepsInput === true;
 }
 
@@ -128,8 +132,8 @@ export async function saveUnlessConflict(
   const loadResult = await inFlight.add(reloadRequest(open));
   if (!loadResult.bOk) {
     // the error after a timeout says that the outcome is unknown, but here nothing was saved yet
-    const stErrId = loadResult.stErrId === timeoutErrorId ? "err.network" : loadResult.stErrId;
-    return open.reportFailure(operation, { ...loadResult, stErrId });
+    const errorId = loadResult.stErrId === timeoutErrorId ? "err.network" : loadResult.stErrId;
+    return open.reportFailure(operation, { ...loadResult, stErrId: errorId });
   }
   const isSaved = wasAlreadySaved(loadResult.value, open.knownVersions, sentFingerprint);
   if (!isSaved && !(await askToKeepUnsavedInput(open, loadResult.value))) return false;

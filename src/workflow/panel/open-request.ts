@@ -104,9 +104,9 @@ export class OpenRequest {
   }
   get hasInput(): boolean {
     const { canEdit, forms, request, remarksOrComments } = this;
-    const hasText = remarksOrComments !== (canEdit ? request.stRemarks : this.initialComments);
+    const hasChangedText = remarksOrComments !== (canEdit ? request.stRemarks : this.initialComments);
     const isUploading = this.files.upload.state.sending > 0;
-    return hasText || isUploading || forms.editedForm?.isTouched === true || inputToRestore.has(request);
+    return hasChangedText || isUploading || forms.editedForm?.isTouched === true || inputToRestore.has(request);
   }
   /** False while an action runs, because that saves the input. */
   get hasUnsavedInput(): boolean {
@@ -119,8 +119,10 @@ export class OpenRequest {
     const { openRequests } = this.panel;
     const { stId } = this.request;
     // the server keeps only the comments of a saved decision; the choice is kept here
-    const isSaved = openRequests.savedDecisions.has(stId) || this.request.GetApproveDraftComments() !== "";
-    this.state.decision = isSaved ? (openRequests.savedDecisions.get(stId) ?? null) : openRequests.lastDecision;
+    const hasSavedDecision = openRequests.savedDecisions.has(stId) || this.request.GetApproveDraftComments() !== "";
+    this.state.decision = hasSavedDecision
+      ? (openRequests.savedDecisions.get(stId) ?? null)
+      : openRequests.lastDecision;
     this.forms.build();
     showFiles(this);
   }
@@ -221,13 +223,13 @@ export class OpenRequest {
   ensureCreated(): Promise<boolean> {
     if (this.request.stId !== "") return Promise.resolve(true);
     if (!this.requireScheme()) return Promise.resolve(false);
-    this.pendingCreation ??= this.create().finally(() => {
+    this.pendingCreation ??= this.createOnServer().finally(() => {
       this.pendingCreation = null;
     });
     return this.pendingCreation;
   }
 
-  private async create(): Promise<boolean> {
+  private async createOnServer(): Promise<boolean> {
     const isFirstAttempt = !this.mayExistOnServer;
     this.mayExistOnServer = true;
     const result = await this.requestMgr.CreateWorkFlow({ nWfsID: this.forms.schemeId, bShowLoadMask: false });

@@ -124,7 +124,7 @@ export class OpenRequests {
     else this.closeRequest(open);
   }
 
-  private removeFromLists(open: OpenRequest): void {
+  private removeFromBackground(open: OpenRequest): void {
     this.closedBusyRequests.delete(open);
     this.suspendedRequests.delete(open);
   }
@@ -135,7 +135,7 @@ export class OpenRequests {
   }
 
   private activate(open: OpenRequest): void {
-    this.removeFromLists(open);
+    this.removeFromBackground(open);
     // third-party code finds the request on the screen as the current one
     SetAddFlag({ name: "bAddWorkFlow", value: open.request.stId === "" });
     models().GetWorkFlowMgr().setCurrentRequest(open.request);
@@ -219,7 +219,7 @@ export class OpenRequests {
 
   private discard(open: OpenRequest): void {
     open.isObsolete = true;
-    this.removeFromLists(open);
+    this.removeFromBackground(open);
     open.close();
   }
 

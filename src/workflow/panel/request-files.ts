@@ -11,9 +11,9 @@ export function createFilesPanel(open: OpenRequest): AttPanel {
     address: async () =>
       (await open.ensureCreated()) ? uploadUrl(`/KVB/GEN/WFE/ATT/AddTo?wf_id=${request.stId}`) : null,
     sent: ({ result }) => {
-      for (const one of panel.openRequests.copiesOf(open)) {
-        one.requestMgr.SetAddAttInfo(result);
-        showFiles(one);
+      for (const copy of panel.openRequests.copiesOf(open)) {
+        copy.requestMgr.SetAddAttInfo(result);
+        showFiles(copy);
       }
     },
     showError: (text) => open.reportUploadFailure(text),

@@ -65,7 +65,7 @@ export class RequestForms {
   findField(name: string): Field | Rows | undefined {
     const forms = [...this.approvalFormPanel.forms, ...this.requestFormPanel.forms];
     const editableForms = forms.filter((form) => form.editable);
-    return [...editableForms, ...forms].map((form) => form.find(name)).find(Boolean);
+    return [...editableForms, ...forms].map((form) => form.findField(name)).find(Boolean);
   }
 
   clear(): void {
@@ -81,12 +81,12 @@ export class RequestForms {
   async collect(purpose: "draft" | "final"): Promise<FilledForm | null> {
     await this.pendingFormLoad;
     if (!this.open.requireScheme()) return null;
-    const filled = this.editedFormPanel.collect();
-    const { form } = filled;
+    const filledForm = this.editedFormPanel.collect();
+    const { form } = filledForm;
     const isReady = !form || (purpose === "final" ? await form.isReadyToSubmit() : await form.isReadyToSave());
     if (!isReady) return null;
     // an approval step may have no fields, but an empty request would overwrite the saved one
-    if (filled.isReadable || this.editedFormPanel === this.approvalFormPanel) return filled;
+    if (filledForm.isReadable || this.editedFormPanel === this.approvalFormPanel) return filledForm;
     ShowError(lpk("Error"), lpk("Unable to accomplish the specified operation"));
     return null;
   }
@@ -160,10 +160,10 @@ export class RequestForms {
   chooseScheme(o?: RequestOptions): Promise<void> {
     // the request is just being created with the current scheme, so the choice can't be changed any more
     if (this.open.pendingCreation) this.cmbScheme.SetValue({ value: this.schemeId });
-    const scheme = Number(this.cmbScheme.GetValue());
-    if (scheme !== 0 && scheme !== this.schemeId) {
-      this.schemeId = scheme;
-      this.pendingFormLoad = this.buildFormOfScheme(scheme, o);
+    const chosenSchemeId = Number(this.cmbScheme.GetValue());
+    if (chosenSchemeId !== 0 && chosenSchemeId !== this.schemeId) {
+      this.schemeId = chosenSchemeId;
+      this.pendingFormLoad = this.buildFormOfScheme(chosenSchemeId, o);
     }
     return this.pendingFormLoad;
   }

@@ -16,10 +16,10 @@ import type { CWorkFlowPanel } from "./workflow-panel.ts";
 export function approvalStepsOf(request: CWorkFlow): ApprovalStepRow[] {
   const steps = [...request.iApr.gApprovals];
   if (request.nState === requestState.submitted && request.nNextApprover === 0) {
-    const cause = TranslateApprovePath(request.getPendingApproverRule());
+    const causeText = TranslateApprovePath(request.getPendingApproverRule());
     const noneText = lpk("<None>");
-    const approver = lpk("err.wf.invalid_approver");
-    steps.push(["waiting", 0, 0, request.stTimestamp, cause, noneText, new CConfig(), approver, noneText]);
+    const errorText = lpk("err.wf.invalid_approver");
+    steps.push(["waiting", 0, 0, request.stTimestamp, causeText, noneText, new CConfig(), errorText, noneText]);
   }
   return steps;
 }

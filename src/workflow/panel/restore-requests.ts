@@ -63,14 +63,17 @@ function restoreInput(
 const withoutLoadMask = { bShowLoadMask: false };
 
 /** Looks for a new request that the server created before the reload: the same token returns it. */
-async function findCreatedRequest({ mdlWorkFlow, lists }: CWorkFlowPanel, saved: UnsavedRequest): Promise<void> {
-  if (saved.id !== "" || !saved.isSent) return;
-  const request = Object.assign(new CWorkFlow(), { stToken: saved.token });
+async function findCreatedRequest(
+  { mdlWorkFlow, lists }: CWorkFlowPanel,
+  unsavedRequest: UnsavedRequest,
+): Promise<void> {
+  if (unsavedRequest.id !== "" || !unsavedRequest.isSent) return;
+  const request = Object.assign(new CWorkFlow(), { stToken: unsavedRequest.token });
   const result = await mdlWorkFlow
     .withCurrentRequest(request)
-    .CreateWorkFlow({ nWfsID: saved.scheme, ...withoutLoadMask });
+    .CreateWorkFlow({ nWfsID: unsavedRequest.scheme, ...withoutLoadMask });
   if (!result.bOk) return;
-  saved.id = request.stId;
+  unsavedRequest.id = request.stId;
   lists.invalidate();
 }
 
@@ -102,8 +105,12 @@ async function finishRenewal(
 }
 
 /** Opens a request and restores its unsaved input. Returns true if the request is then on the screen. */
-async function restoreRequest(panel: CWorkFlowPanel, saved: UnsavedRequest, isLatest: () => boolean): Promise<boolean> {
-  const { id, area, isDeciding, result } = saved;
+async function restoreRequest(
+  panel: CWorkFlowPanel,
+  unsavedRequest: UnsavedRequest,
+  isLatest: () => boolean,
+): Promise<boolean> {
+  const { id, area, isDeciding, result } = unsavedRequest;
   if (id === "") {
     await panel.OnEditWfe("", inFrontOptions);
   } else {
@@ -112,7 +119,11 @@ async function restoreRequest(panel: CWorkFlowPanel, saved: UnsavedRequest, isLa
     await panel.openLoadedRequest(request, inFrontOptions, isLatest);
   }
   // the user may have closed the question about a conflict: the input stays saved
-  if (panel.currentPage === "main" || panel.iCurWf.stId !== id || panel.openRequests.unopenedRequests.includes(saved))
+  if (
+    panel.currentPage === "main" ||
+    panel.iCurWf.stId !== id ||
+    panel.openRequests.unopenedRequests.includes(unsavedRequest)
+  )
     return false;
   if (area === "diz") panel.ActiveDiz();
   if (result !== null) panel.shownRequest.setDecision(result);
@@ -127,7 +138,7 @@ async function restoreRequest(panel: CWorkFlowPanel, saved: UnsavedRequest, isLa
 export async function restoreRequests(panel: CWorkFlowPanel, isLatestAtStart: () => boolean): Promise<() => boolean> {
   const unsavedRequests = [...panel.openRequests.unopenedRequests];
   let isLatest = isLatestAtStart;
-  await Promise.all(unsavedRequests.map((saved) => findCreatedRequest(panel, saved)));
+  await Promise.all(unsavedRequests.map((unsavedRequest) => findCreatedRequest(panel, unsavedRequest)));
   for (const saved of unsavedRequests) {
     if (saved.isRenewed) await finishRenewal(panel, saved, isLatest);
     else if (isLatest() && (await restoreRequest(panel, saved, isLatest))) isLatest = startNavigation();

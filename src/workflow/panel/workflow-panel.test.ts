@@ -397,7 +397,7 @@ describe("approving", () => {
     await as(clerk);
     await panel.OnEditWfe(id);
     const notes = [...panel.pnlRequestInfoForm.forms, ...panel.pnlApproveInfoForm.forms].map(
-      (form) => (form.find("Note_Text") as Field).value,
+      (form) => (form.findField("Note_Text") as Field).value,
     );
     expect([notes, field("Note_Text").value]).toEqual([["mine", "first", ""], ""]);
     field("Note_Text").input("second");

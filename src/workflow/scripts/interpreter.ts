@@ -185,7 +185,7 @@ function makeScripts(engines: Engines): Scripts {
   };
 }
 
-const startEngines = once(async () => {
+const loadEngines = once(async () => {
   // loads the file into the browser's cache with timeouts and retries, which `fetch` alone doesn't have
   await fetchClientText(programLocation);
   const response = await fetch(programLocation);
@@ -194,7 +194,7 @@ const startEngines = once(async () => {
 });
 
 export async function loadInterpreter(): Promise<Scripts> {
-  const { engines, scripts } = await startEngines();
+  const { engines, scripts } = await loadEngines();
   await engines.replaceBrokenEngines();
   return scripts;
 }
