@@ -42,9 +42,9 @@ export class CWorkflowCtl {
     const todo = models().GetTodoMgr().GetTodoById(id);
     if (!todo) return "";
     const { nCause, nScheme } = readColumns(todoContentColumns, todo.cfgContent);
-    const User = userName(todo.nTarget);
     const textKey = todoTexts[nCause];
-    return textKey ? fill(lpk(textKey), { User, WFS: models().GetWFSMgr().GetNameById(nScheme) }) : "";
+    const names = { User: userName(todo.nTarget), WFS: models().GetWFSMgr().GetNameById(nScheme) };
+    return textKey ? fill(lpk(textKey), names) : "";
   }
 
   EditWfeByTodoTaskId(id: string): void {
@@ -68,6 +68,6 @@ export class CWorkflowCtl {
 function makeDiscussionReplyText(id: string): string {
   const message = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
   const schemeId = message?.cfgArgs.ReadDWord("", "WfScheme") ?? 0;
-  const WFS = models().GetWFSMgr().GetNameById(schemeId);
-  return fill(lpk("mob.I just replied to you in discussion forums of {WFS}"), { WFS });
+  const schemeName = models().GetWFSMgr().GetNameById(schemeId);
+  return fill(lpk("mob.I just replied to you in discussion forums of {WFS}"), { WFS: schemeName });
 }

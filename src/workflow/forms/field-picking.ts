@@ -69,14 +69,5 @@ export function usePicking(field: Field, focus: FieldFocus) {
   );
   const clearValue = () => focus.changeValue(formField.noneValue ?? formField.emptyValue);
 
-  return {
-    sheet: shownSheet,
-    page: pickerPage,
-    choices,
-    open: openPicker,
-    close: closeSheet,
-    choose,
-    canBeCleared,
-    clear: clearValue,
-  };
+  return { shownSheet, pickerPage, choices, openPicker, closeSheet, choose, canBeCleared, clearValue };
 }

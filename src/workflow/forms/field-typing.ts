@@ -27,7 +27,7 @@ function useComboBox(field: Field, { enter, leaveOnNextTick }: FieldFocus): Comb
 
 export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HTMLElement | null>>) {
   const formField = asFormField(field);
-  const comboBox = useComboBox(field, focus);
+  const comboField = useComboBox(field, focus);
   const hasTextInput = computed(() => ["text", "area", "number"].includes(field.control));
   const isNumber = field.control === "number";
   const isWholeNumber = computed(() => isNumber && field.decimals === 0 && field.unit === 1);
@@ -49,10 +49,10 @@ export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HT
   };
   // rules may change the typed text: show their result, but only after IME input, which a change would interrupt
   watch(
-    [() => field.value, focusedText, () => comboBox?.state.text, isComposing],
+    [() => field.value, focusedText, () => comboField?.state.text, isComposing],
     () => {
       if (isComposing.value) return;
-      if (comboBox) comboBox.state.text = String(field.value ?? "");
+      if (comboField) comboField.state.text = String(field.value ?? "");
       else if (!isNumber) focusedText.value = null;
     },
     { flush: "post" },
@@ -72,21 +72,13 @@ export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HT
   }
   /** Moving the focus from a combo box to its list doesn't leave the field. */
   function focusout({ relatedTarget }: FocusEvent) {
-    if (comboBox?.GetSelectField().state.isOpen || root.value?.contains(relatedTarget as Node | null)) return;
+    if (comboField?.GetSelectField().state.isOpen || root.value?.contains(relatedTarget as Node | null)) return;
     focusedText.value = null;
     focus.leave();
   }
   const keydown = () => formField.emit("key");
   const listeners =
-    hasTextInput.value || comboBox ? { focusin, focusout, keydown, compositionupdate, compositionend } : {};
+    hasTextInput.value || comboField ? { focusin, focusout, keydown, compositionupdate, compositionend } : {};
 
-  return {
-    combo: comboBox,
-    isTyped: hasTextInput,
-    keyboard: keyboardType,
-    focusedText,
-    type: typeText,
-    typingError,
-    listeners,
-  };
+  return { comboField, hasTextInput, keyboardType, focusedText, typeText, typingError, listeners };
 }
