@@ -57,7 +57,7 @@ export const attachments = (path = "Attachments"): Column<CAttMgr> => ({
   sent: false,
   has: (tree) => tree.IsSubkeyExist(path),
   read: (tree) => new CAttMgr(tree.ObtainSubkeyIfExist(path)),
-  write: (tree, files, server) => makeAttachmentRowsColumn(path).write(tree, files.GetAttInfo(), server),
+  write: (tree, files, isServer) => makeAttachmentRowsColumn(path).write(tree, files.GetAttInfo(), isServer),
 });
 
 /** Reads the attachment from the result of an upload. */

@@ -15,9 +15,9 @@ export function readColumns<C extends Columns>(columns: C, tree: CConfig, name =
   return values as Fields<C>;
 }
 
-export function writeColumns(columns: Columns, tree: CConfig, values: object, server = false): CConfig {
+export function writeColumns(columns: Columns, tree: CConfig, values: object, isServer = false): CConfig {
   for (const [member, column] of membersOf(columns)) {
-    if (column.sent || server) column.write(tree, (values as Members)[member], server);
+    if (column.sent || isServer) column.write(tree, (values as Members)[member], isServer);
   }
   return tree;
 }
@@ -27,11 +27,11 @@ function makeSubkeyColumn<const C extends Columns>(path: string, columns: C, cle
     sent: !path.startsWith("_"),
     has: (tree) => tree.IsSubkeyExist(path),
     read: (tree, name) => readColumns(columns, tree.ObtainSubkeyIfExist(path), name),
-    write(tree, values, server) {
+    write(tree, values, isServer) {
       if (values === undefined) return;
       const subkey = tree.GainSubkey(path);
       if (clearsFirst) subkey.Clear();
-      writeColumns(columns, subkey, values as object, server);
+      writeColumns(columns, subkey, values as object, isServer);
     },
   };
 }
@@ -46,7 +46,7 @@ export const section = <const C extends Columns>(path: string, columns: C): Colu
 
 /** Row of a record class. It has its own method for writing. */
 interface RecordRow {
-  write(tree: CConfig, server?: boolean): CConfig;
+  write(tree: CConfig, isServer?: boolean): CConfig;
   readonly subkeyName?: string;
 }
 const isRecord = (row: unknown): row is RecordRow => typeof (row as Partial<RecordRow>).write === "function";
@@ -124,15 +124,15 @@ export function rows<const C extends Columns | RecordClass<Row>>(
       }
       return list as Fields<C>[];
     },
-    write(tree, list, server) {
+    write(tree, list, isServer) {
       if (list === undefined) return;
       tree.RemoveSubkey(path);
       const subkey = tree.GainSubkey(path);
       subkey.ClearSubkeys();
       list.forEach((item, index) => {
         const target = subkey.GainSubkey(nameOf(item, index));
-        if (isRecord(item)) item.write(target, server);
-        else writeColumns(row as Columns, target, item as object, server);
+        if (isRecord(item)) item.write(target, isServer);
+        else writeColumns(row as Columns, target, item as object, isServer);
       });
     },
   };

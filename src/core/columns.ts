@@ -11,7 +11,7 @@ export interface Column<T> {
   has(tree: CConfig): boolean;
   /** @param key name of the subkey that contains the record: often its id */
   read(tree: CConfig, key: string): T;
-  write(tree: CConfig, value: T, server?: boolean): void;
+  write(tree: CConfig, value: T, isServer?: boolean): void;
 }
 
 type AnyColumn = Column<never> | Column<unknown>;
@@ -47,8 +47,8 @@ function value<T>(readAt: ConfigCodec<T>["readAt"], writeAt: ConfigCodec<T>["wri
       sent,
       has: (tree) => tree.IsValueExist(path, name),
       read: (tree) => readAt(tree, path, name, defaultValue),
-      write(tree, value, server) {
-        if (value !== undefined && (sent || server)) writeAt(tree, path, name, value);
+      write(tree, value, isServer) {
+        if (value !== undefined && (sent || isServer)) writeAt(tree, path, name, value);
       },
     };
   };
@@ -151,8 +151,8 @@ export const subtree = (path: string): Column<CConfig> => ({
   sent: !path.startsWith("_"),
   has: (tree) => tree.IsSubkeyExist(path),
   read: (tree) => tree.ObtainSubkeyIfExist(path),
-  write(tree, value, server) {
-    if (value && (server || !path.startsWith("_"))) tree.Replace(path, value);
+  write(tree, value, isServer) {
+    if (value && (isServer || !path.startsWith("_"))) tree.Replace(path, value);
   },
 });
 
@@ -161,8 +161,8 @@ export const subtree = (path: string): Column<CConfig> => ({
 export const mapColumn = <W, T>(column: Column<W>, show: (value: W) => T, send: (value: T) => W): Column<T> => ({
   ...column,
   read: (tree, name) => show(column.read(tree, name)),
-  write(tree, value, server) {
-    if (value !== undefined) column.write(tree, send(value), server);
+  write(tree, value, isServer) {
+    if (value !== undefined) column.write(tree, send(value), isServer);
   },
 });
 
@@ -172,8 +172,8 @@ export const receiveOnly = <T>(column: Column<T>): Column<T> => ({ ...column, se
 /** Returns a column whose value is sent only if `isSent` returns a truthy result for it. */
 export const sentIf = <T>(column: Column<T>, isSent: (value: T) => unknown): Column<T> => ({
   ...column,
-  write(tree, value, server) {
-    if (value !== undefined && isSent(value)) column.write(tree, value, server);
+  write(tree, value, isServer) {
+    if (value !== undefined && isSent(value)) column.write(tree, value, isServer);
   },
 });
 
@@ -181,9 +181,9 @@ function makeOptional<T>(column: Column<T>, isSent: (value: unknown) => boolean)
   return {
     ...column,
     read: (tree, name) => (column.has(tree) ? column.read(tree, name) : undefined),
-    write(tree, value, server) {
+    write(tree, value, isServer) {
       // third-party code uses null for "not set"
-      if (value !== undefined && value !== null && isSent(value)) column.write(tree, value, server);
+      if (value !== undefined && value !== null && isSent(value)) column.write(tree, value, isServer);
     },
   };
 }
@@ -203,5 +203,5 @@ export const sentIfNotEmpty = <T>(column: Column<T>): Column<T | undefined> =>
 export const withDefault = <T>(column: Column<T>, defaultValue: T): Column<T | undefined> => ({
   ...column,
   read: (tree, name) => (column.has(tree) ? column.read(tree, name) : defaultValue),
-  write: (tree, value, server) => column.write(tree, value ?? defaultValue, server),
+  write: (tree, value, isServer) => column.write(tree, value ?? defaultValue, isServer),
 });

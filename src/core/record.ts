@@ -48,9 +48,9 @@ export class Row extends RecordBase {
     return this.write(tree);
   }
 
-  /** With `server`, also writes the columns that a client never sends: used for responses of the practice server. */
-  write(tree: CConfig, server = false): CConfig {
-    return writeColumns(this.columns, tree, this, server);
+  /** With `isServer`, also writes the columns that a client never sends: used for responses of the practice server. */
+  write(tree: CConfig, isServer = false): CConfig {
+    return writeColumns(this.columns, tree, this, isServer);
   }
 
   /** Updates a list row after its full record was saved: copies the members that both have. */
@@ -89,9 +89,9 @@ export class ListRow extends Row {
     this.nId = Number(id);
   }
 
-  override write(tree: CConfig, server = false): CConfig {
-    super.write(tree, server);
-    return server ? writeColumns(timestamps, tree, this, true) : tree;
+  override write(tree: CConfig, isServer = false): CConfig {
+    super.write(tree, isServer);
+    return isServer ? writeColumns(timestamps, tree, this, true) : tree;
   }
 
   get subkeyName(): string {
@@ -142,9 +142,9 @@ export class FullRecord extends ListRow {
     this.stCurToPoint = "";
   }
 
-  override write(tree: CConfig, server = false): CConfig {
+  override write(tree: CConfig, isServer = false): CConfig {
     if (this.nId !== 0) tree.WriteDWord("", "ID", this.nId);
-    super.write(tree, server);
+    super.write(tree, isServer);
     if (this.hadCust || !this.cfgCust.IsEmpty()) tree.Replace("CUST", this.cfgCust);
     tree.WriteQWord("", "Deprecated", this.stDeprecated);
     return tree;
