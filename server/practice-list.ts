@@ -1,7 +1,7 @@
 /** A list that clients load page by page, such as job postings, lessons, payslips or notices. */
 import { CConfig } from "../src/core/config.ts";
 import { BIT_MANAGE } from "../src/core/permissions.ts";
-import { type Columns, type Fields, type RecordClass, type Row, readColumns } from "../src/core/record.ts";
+import { type Columns, type RecordClass, type Row, readColumns, type ValuesOf } from "../src/core/record.ts";
 import { type Area, type Call, Refusal, requirePermission } from "./area.ts";
 import type { Company, Person } from "./company.ts";
 import { matchesQuery, type QueryFields } from "./query.ts";
@@ -20,7 +20,7 @@ export interface ListDeclaration<F extends Row, C extends Columns> {
   /** Columns of the filters. A record matches if its members of the same names have equal values. */
   filters?: C;
   /** Checks the filters that need more than an equal value. */
-  matchesFilters?(record: F, filters: Partial<Fields<C>>, call: Call): boolean;
+  matchesFilters?(record: F, filters: Partial<ValuesOf<C>>, call: Call): boolean;
   /** By default, everybody may read every record. */
   mayRead?(record: F, user: Person): boolean;
   /** By default, the newest record comes first. */
@@ -117,9 +117,9 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
   }
 
   /** Reads only the filters that the client has sent, because the others would be read as 0. */
-  private filtersIn(body: CConfig): Partial<Fields<C>> {
+  private filtersIn(body: CConfig): Partial<ValuesOf<C>> {
     const sent = Object.entries(this.declaration.filters ?? {}).filter(([, column]) => column.has(body));
-    return readColumns(Object.fromEntries(sent), body) as Partial<Fields<C>>;
+    return readColumns(Object.fromEntries(sent), body) as Partial<ValuesOf<C>>;
   }
 
   private hasEqualValues(record: F, filters: object): boolean {

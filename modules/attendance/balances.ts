@@ -1,12 +1,12 @@
 /** An employee's balance of one vacation type. */
 import { lpk } from "#client";
-import { type Fields, FormatColumnQTip } from "#records";
+import { FormatColumnQTip, type ValuesOf } from "#records";
 import { DisplayDayByMinutes } from "./durations.ts";
 import { attendanceModel } from "./managers.ts";
 import type { CPartVacationType } from "./records.ts";
 import type { userSections } from "./sections.ts";
 
-export type BalanceValues = Fields<typeof userSections>["balances"][number];
+export type BalanceValues = ValuesOf<typeof userSections>["balances"][number];
 
 const formatNumberOfTimes = (count: number): string => `${count} ${lpk("hr_am.unit.Times")}`;
 

@@ -7,13 +7,13 @@ import {
   day,
   double,
   dword,
-  type Fields,
   nested,
   ReadTime,
   rows,
   section,
   sentIf,
   text,
+  type ValuesOf,
   withRights,
 } from "#records";
 import { mapOfSubkeys } from "./tables/records.ts";
@@ -44,7 +44,7 @@ function readDailyRecords(tree: CConfig, path: string): DailyRecordRow[] {
 }
 
 /** A column that is only sent: a third-party editor sets the whole list of daily records. They get consecutive keys. */
-function makeSendOnlyColumn(path: string): Column<Fields<typeof dailyRecordColumns>[]> {
+function makeSendOnlyColumn(path: string): Column<ValuesOf<typeof dailyRecordColumns>[]> {
   return { ...sentIf(rows(path, dailyRecordColumns, 5), (list) => list.length > 0), read: () => [] };
 }
 

@@ -3,12 +3,12 @@ import {
   AssignLength,
   type Column,
   dword,
-  type Fields,
   fullRecord,
   key,
   qword,
   rows,
   text,
+  type ValuesOf,
   withRights,
   writeColumns,
 } from "#records";
@@ -41,7 +41,7 @@ const lessonRowColumns = [
   makeDayAndTimeColumn("End"),
   makeSourceTreeColumn(),
 ] as const;
-type LessonRow = Fields<typeof lessonRowColumns>;
+type LessonRow = ValuesOf<typeof lessonRowColumns>;
 
 /** The members of a past lesson that a third-party editor passes as an object instead of a row. */
 const lessonObjectColumns = {
@@ -54,7 +54,7 @@ const lessonObjectColumns = {
   ArrangementsScore: scoreColumns["Arrangements Score"],
   LessonID: qword("LessonID"),
 };
-type LessonObject = Partial<Fields<typeof lessonObjectColumns>>;
+type LessonObject = Partial<ValuesOf<typeof lessonObjectColumns>>;
 
 const lessonsColumn: Column<(LessonRow | LessonObject)[]> = {
   ...rows("Records", lessonRowColumns, 4),

@@ -4,7 +4,6 @@ import {
   type Column,
   day,
   dword,
-  type Fields,
   key,
   mapColumn,
   nested,
@@ -18,6 +17,7 @@ import {
   text,
   time,
   uploadedRow,
+  type ValuesOf,
   withDefault,
   withRights,
   writeColumns,
@@ -55,7 +55,7 @@ const lessonRowColumns = [
   qword("LessonID"),
   makeSourceTreeColumn(),
 ] as const;
-type LessonRow = Fields<typeof lessonRowColumns>;
+type LessonRow = ValuesOf<typeof lessonRowColumns>;
 
 const lessonsColumn: Column<LessonRow[]> = {
   ...rows("Lessons", lessonRowColumns, 4),

@@ -1,28 +1,32 @@
 /** Columns that consist of other columns: a subkey with several values, and lists with one subkey per row. */
-import type { Column, Columns, ConfigCodec, Fields, RecordClass } from "./columns.ts";
+import type { Column, Columns, ConfigCodec, RecordClass, ValuesOf } from "./columns.ts";
 import type { CConfig } from "./config.ts";
 import type { Row } from "./record.ts";
 
-export type Members = Record<string, unknown>;
+export type MemberValues = Record<string, unknown>;
 
-function membersOf(columns: Columns): [member: string, column: Column<unknown>][] {
+function entriesOf(columns: Columns): [member: string, column: Column<unknown>][] {
   return Object.entries(columns) as [string, Column<unknown>][];
 }
 
-export function readColumns<C extends Columns>(columns: C, tree: CConfig, name = ""): Fields<C> {
-  const values = (Array.isArray(columns) ? [] : {}) as Members;
-  for (const [member, column] of membersOf(columns)) values[member] = column.read(tree, name);
-  return values as Fields<C>;
+export function readColumns<C extends Columns>(columns: C, tree: CConfig, name = ""): ValuesOf<C> {
+  const values = (Array.isArray(columns) ? [] : {}) as MemberValues;
+  for (const [member, column] of entriesOf(columns)) values[member] = column.read(tree, name);
+  return values as ValuesOf<C>;
 }
 
 export function writeColumns(columns: Columns, tree: CConfig, values: object, isServer = false): CConfig {
-  for (const [member, column] of membersOf(columns)) {
-    if (column.sent || isServer) column.write(tree, (values as Members)[member], isServer);
+  for (const [member, column] of entriesOf(columns)) {
+    if (column.sent || isServer) column.write(tree, (values as MemberValues)[member], isServer);
   }
   return tree;
 }
 
-function makeSubkeyColumn<const C extends Columns>(path: string, columns: C, clearsFirst: boolean): Column<Fields<C>> {
+function makeSubkeyColumn<const C extends Columns>(
+  path: string,
+  columns: C,
+  clearsFirst: boolean,
+): Column<ValuesOf<C>> {
   return {
     sent: !path.startsWith("_"),
     has: (tree) => tree.IsSubkeyExist(path),
@@ -37,11 +41,11 @@ function makeSubkeyColumn<const C extends Columns>(path: string, columns: C, cle
 }
 
 /** Values in a subkey. Writing keeps the subkey's other values. */
-export const nested = <const C extends Columns>(path: string, columns: C): Column<Fields<C>> =>
+export const nested = <const C extends Columns>(path: string, columns: C): Column<ValuesOf<C>> =>
   makeSubkeyColumn(path, columns, false);
 
 /** Values in a subkey. Writing clears the subkey first. */
-export const section = <const C extends Columns>(path: string, columns: C): Column<Fields<C>> =>
+export const section = <const C extends Columns>(path: string, columns: C): Column<ValuesOf<C>> =>
   makeSubkeyColumn(path, columns, true);
 
 /** Row of a record class. It has its own method for writing. */
@@ -102,27 +106,27 @@ export function rows<const C extends Columns | RecordClass<Row>>(
   path: string,
   row: C,
   keys?: number | "index",
-): Column<Fields<C>[]> {
+): Column<ValuesOf<C>[]> {
   const readRow = (tree: CConfig, name: string): unknown =>
     isRecordClass(row) ? new row(name, tree) : readColumns(row, tree, name);
-  const keyMember = isRecordClass(row) ? undefined : membersOf(row).find(([, column]) => "isKey" in column)?.[0];
-  const nameOf = (item: unknown, index: number): string => {
+  const keyMemberName = isRecordClass(row) ? undefined : entriesOf(row).find(([, column]) => "isKey" in column)?.[0];
+  const subkeyNameOf = (item: unknown, index: number): string => {
     if (typeof keys === "number") return String(index).padStart(keys, "0");
     if (isRecord(item) && item.subkeyName !== undefined) return item.subkeyName;
-    return (keyMember !== undefined && String((item as Members)[keyMember] ?? "")) || String(index);
+    return (keyMemberName !== undefined && String((item as MemberValues)[keyMemberName] ?? "")) || String(index);
   };
   return {
     sent: !path.startsWith("_"),
     has: (tree) => tree.IsSubkeyExist(path),
     read(tree) {
       const subkey = tree.ObtainSubkeyIfExist(path);
-      const list: unknown[] = [];
+      const rowList: unknown[] = [];
       for (const name of sortNumerically(subkey.GetAllSubkeys(false))) {
-        const read = readRow(subkey.ObtainSubkey(name), name);
-        if (keys !== "index") list.push(read);
-        else if (/^\d+$/.test(name)) list[Number(name)] = read;
+        const newRow = readRow(subkey.ObtainSubkey(name), name);
+        if (keys !== "index") rowList.push(newRow);
+        else if (/^\d+$/.test(name)) rowList[Number(name)] = newRow;
       }
-      return list as Fields<C>[];
+      return rowList as ValuesOf<C>[];
     },
     write(tree, list, isServer) {
       if (list === undefined) return;
@@ -130,9 +134,9 @@ export function rows<const C extends Columns | RecordClass<Row>>(
       const subkey = tree.GainSubkey(path);
       subkey.ClearSubkeys();
       list.forEach((item, index) => {
-        const target = subkey.GainSubkey(nameOf(item, index));
-        if (isRecord(item)) item.write(target, isServer);
-        else writeColumns(row as Columns, target, item as object, isServer);
+        const rowSubkey = subkey.GainSubkey(subkeyNameOf(item, index));
+        if (isRecord(item)) item.write(rowSubkey, isServer);
+        else writeColumns(row as Columns, rowSubkey, item as object, isServer);
       });
     },
   };

@@ -18,7 +18,7 @@ type AnyColumn = Column<never> | Column<unknown>;
 /** An array for rows whose members are numbered instead of named. */
 export type Columns = { readonly [member: string]: AnyColumn } | readonly AnyColumn[];
 
-export type Fields<C> =
+export type ValuesOf<C> =
   C extends RecordClass<infer T> ? T : { -readonly [K in keyof C]: C[K] extends Column<infer T> ? T : never };
 
 export type Id = number | string;
@@ -32,83 +32,91 @@ export interface ConfigCodec<T> {
   writeAt(tree: CConfig, path: string, name: string, value: T): void;
 }
 /** Makes a column for one value. `valuePath` is its name, or path and name: "Place\\Site". */
-export type Value<T> = ((valuePath: string, defaultValue?: T) => Column<T>) & ConfigCodec<T>;
+export type ColumnFactory<T> = ((valuePath: string, defaultValue?: T) => Column<T>) & ConfigCodec<T>;
 
 function splitPath(valuePath: string): [path: string, name: string] {
-  const end = valuePath.lastIndexOf("\\");
-  return end < 0 ? ["", valuePath] : [valuePath.slice(0, end), valuePath.slice(end + 1)];
+  const separatorIndex = valuePath.lastIndexOf("\\");
+  return separatorIndex < 0
+    ? ["", valuePath]
+    : [valuePath.slice(0, separatorIndex), valuePath.slice(separatorIndex + 1)];
 }
 
-function value<T>(readAt: ConfigCodec<T>["readAt"], writeAt: ConfigCodec<T>["writeAt"], neverSent = false): Value<T> {
-  const column = (valuePath: string, defaultValue?: T): Column<T> => {
+function defineColumnFactory<T>(
+  readAt: ConfigCodec<T>["readAt"],
+  writeAt: ConfigCodec<T>["writeAt"],
+  neverSent = false,
+): ColumnFactory<T> {
+  const makeColumn = (valuePath: string, defaultValue?: T): Column<T> => {
     const [path, name] = splitPath(valuePath);
-    const sent = !neverSent && !name.startsWith("_");
+    const isSent = !neverSent && !name.startsWith("_");
     return {
-      sent,
+      sent: isSent,
       has: (tree) => tree.IsValueExist(path, name),
       read: (tree) => readAt(tree, path, name, defaultValue),
       write(tree, value, isServer) {
-        if (value !== undefined && (sent || isServer)) writeAt(tree, path, name, value);
+        if (value !== undefined && (isSent || isServer)) writeAt(tree, path, name, value);
       },
     };
   };
-  return Object.assign(column, { readAt, writeAt });
+  return Object.assign(makeColumn, { readAt, writeAt });
 }
 
-export const text: Value<string> = value(
+export const text: ColumnFactory<string> = defineColumnFactory(
   (tree, path, name, defaultValue) => tree.ReadString(path, name, defaultValue),
   (tree, path, name, value) => tree.WriteString(path, name, value),
 );
-export const qword: Value<string> = value(
+export const qword: ColumnFactory<string> = defineColumnFactory(
   (tree, path, name, defaultValue) => tree.ReadQWord(path, name, defaultValue),
   (tree, path, name, value) => tree.WriteQWord(path, name, value),
 );
-export const dword: Value<number> = value(
+export const dword: ColumnFactory<number> = defineColumnFactory(
   (tree, path, name, defaultValue) => tree.ReadDWord(path, name, defaultValue),
   (tree, path, name, value) => tree.WriteDWord(path, name, value),
 );
-export const signed: Value<number> = value(
+export const signed: ColumnFactory<number> = defineColumnFactory(
   (tree, path, name, defaultValue) => CConfig.DWordToSigned(tree.ReadDWord(path, name, defaultValue)),
   (tree, path, name, value) => tree.WriteDWord(path, name, value),
 );
-export const double: Value<number> = value(
+export const double: ColumnFactory<number> = defineColumnFactory(
   (tree, path, name, defaultValue) => tree.ReadDouble(path, name, defaultValue),
   (tree, path, name, value) => tree.WriteDouble(path, name, value),
 );
-export const bool: Value<boolean> = value(
+export const bool: ColumnFactory<boolean> = defineColumnFactory(
   (tree, path, name, defaultValue) => tree.ReadBool(path, name, defaultValue),
   (tree, path, name, value) => tree.WriteBool(path, name, value),
 );
-export const texts: Value<string[]> = value(
+export const texts: ColumnFactory<string[]> = defineColumnFactory(
   (tree, path, name, defaultValue) => tree.ReadVStr(path, name, defaultValue),
   (tree, path, name, value) => tree.WriteVStr(path, name, value),
 );
 
-const timeOf = (tree: CConfig, path: string, name: string): string => tree.ReadQWord(path, name, NOT_VALID_Number);
+const readStoredTime = (tree: CConfig, path: string, name: string): string =>
+  tree.ReadQWord(path, name, NOT_VALID_Number);
 
 /** A day as "yyyy-mm-dd", stored as UTC midnight; "" if not set. */
-export const day: Value<string> = value(
-  (tree, path, name, defaultValue) => ReadDate(timeOf(tree, path, name)) || (defaultValue ?? ""),
+export const day: ColumnFactory<string> = defineColumnFactory(
+  (tree, path, name, defaultValue) => ReadDate(readStoredTime(tree, path, name)) || (defaultValue ?? ""),
   (tree, path, name, value) => {
     const time = GetUTCSecond(value);
     tree.WriteQWord(path, name, Number.isNaN(time) ? NOT_VALID_Number : time);
   },
 );
 
-function writeTime(tree: CConfig, path: string, name: string, value: string): void {
+function writeLocalTime(tree: CConfig, path: string, name: string, value: string): void {
   const time = GetUTCSecondByDateTime(value);
   tree.WriteQWord(path, name, Number.isNaN(time) ? NOT_VALID_Number : time);
 }
 /** A time that only the server sets, shown in local time. The server stores 0 for "not set". */
-export const time: Value<string> = value(
+export const time: ColumnFactory<string> = defineColumnFactory(
   (tree, path, name, defaultValue) => ReadTime(tree.ReadQWord(path, name).replace(/^0$/, "")) || (defaultValue ?? ""),
-  writeTime,
+  writeLocalTime,
   true,
 );
 /** A time that users set: local time as "yyyy-mm-dd hh:mm". */
-export const localTime: Value<string> = value(
-  (tree, path, name, defaultValue) => ReadTime(timeOf(tree, path, name), TimeFormat.YMDHM) || (defaultValue ?? ""),
-  writeTime,
+export const localTime: ColumnFactory<string> = defineColumnFactory(
+  (tree, path, name, defaultValue) =>
+    ReadTime(readStoredTime(tree, path, name), TimeFormat.YMDHM) || (defaultValue ?? ""),
+  writeLocalTime,
 );
 
 /** Column for the name of the subkey that contains the record. */

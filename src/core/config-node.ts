@@ -1,7 +1,7 @@
 /** BLOBs are strings with one byte per character. */
 export type ConfigValue = string | number | boolean | string[];
 
-export interface ValueRecord {
+export interface StoredValue {
   eType: number;
   mixValue: ConfigValue;
   stNameWithCase: string;
@@ -11,12 +11,12 @@ export interface ValueRecord {
  * Object without a prototype. Loops get integer names first, in ascending order, and then other names in order of
  * addition.
  */
-export type Table<T> = Record<string, T>;
+export type Dictionary<T> = Record<string, T>;
 
 export interface KeyNode {
   stNameWithCase: string;
-  tblSubkeys: Table<KeyNode>;
-  tblValues: Table<ValueRecord>;
+  tblSubkeys: Dictionary<KeyNode>;
+  tblValues: Dictionary<StoredValue>;
 }
 
 /** Codes of the value types. The names are also used in INI, JSON and CSV texts. */
@@ -35,45 +35,45 @@ const typeNames = Object.keys(TYPE);
 /**
  * Constructor for objects without inherited members. JavaScript engines read them faster than `Object.create(null)`.
  */
-function Plain() {}
-Plain.prototype = Object.create(null);
+function PrototypelessObject() {}
+PrototypelessObject.prototype = Object.create(null);
 
-export function table<T>(): Table<T> {
-  return new (Plain as unknown as new () => Table<T>)();
+export function makeDictionary<T>(): Dictionary<T> {
+  return new (PrototypelessObject as unknown as new () => Dictionary<T>)();
 }
 
 export function makeNode(name: string): KeyNode {
-  return { stNameWithCase: name, tblSubkeys: table(), tblValues: table() };
+  return { stNameWithCase: name, tblSubkeys: makeDictionary(), tblValues: makeDictionary() };
 }
 
 export const typeNameOf = (code: number): string => typeNames[code - 1] ?? "unknown";
 
-const radixDigits: Record<number, RegExp> = {
+const digitPatterns: Record<number, RegExp> = {
   2: /^[+-]?[01]+/,
   8: /^[+-]?[0-7]+/,
   16: /^[+-]?[\da-f]+/i,
 };
 
-function leadingDigits(text: string, radix: 2 | 8 | 16): number | undefined {
-  const digits = radixDigits[radix]!.exec(text);
-  return digits ? Number.parseInt(digits[0], radix) : undefined;
+function parseLeadingDigits(text: string, radix: 2 | 8 | 16): number | undefined {
+  const match = digitPatterns[radix]!.exec(text);
+  return match ? Number.parseInt(match[0], radix) : undefined;
 }
 
 /** Parses the integer at the start of a text: decimal, hexadecimal (0x or x), binary (0b or b) or octal (0). */
-function leadingInteger(text: string): number | undefined {
+function parseLeadingInteger(text: string): number | undefined {
   if (text === "0") return 0;
   if (/^[+\-1-9]/.test(text)) {
     const number = Number.parseInt(text, 10);
     return Number.isNaN(number) ? undefined : number;
   }
-  const prefix = /^0?([xb])/i.exec(text);
-  if (prefix) return leadingDigits(text.slice(prefix[0].length), /x/i.test(prefix[1]!) ? 16 : 2);
-  return text.startsWith("0") ? leadingDigits(text.slice(1), 8) : undefined;
+  const radixPrefix = /^0?([xb])/i.exec(text);
+  if (radixPrefix) return parseLeadingDigits(text.slice(radixPrefix[0].length), /x/i.test(radixPrefix[1]!) ? 16 : 2);
+  return text.startsWith("0") ? parseLeadingDigits(text.slice(1), 8) : undefined;
 }
 
 export function toDWord(value: unknown): number {
   if (typeof value === "number") return value;
-  if (typeof value === "string") return leadingInteger(value.replace(/^[ \t\r\n]+/, "")) ?? 0;
+  if (typeof value === "string") return parseLeadingInteger(value.replace(/^[ \t\r\n]+/, "")) ?? 0;
   return value === true ? 1 : 0;
 }
 
@@ -82,7 +82,7 @@ export function toQWord(value: unknown): string {
   if (typeof value !== "string") return value === true ? "1" : "0";
   if (/^(0|[1-9]\d*)$/.test(value)) return value;
   const text = value.replace(/^[ \t\r\n]+|[ \t\r\n]+$/g, "");
-  return leadingInteger(text) === undefined ? "0" : text;
+  return parseLeadingInteger(text) === undefined ? "0" : text;
 }
 
 export function toDouble(value: unknown): number {
@@ -96,13 +96,13 @@ export function toBool(value: unknown): boolean {
   return typeof value === "number" ? value !== 0 : value === true;
 }
 
-export function toTexts(value: unknown): string[] {
+export function toTextList(value: unknown): string[] {
   if (Array.isArray(value)) return value.map(String);
   return typeof value === "string" ? [value] : [];
 }
 
 /** Decodes pairs of hexadecimal digits; other characters between the pairs are skipped. */
-export function hexToBlob(text: string): string {
+export function hexToBinaryString(text: string): string {
   let bytes = "";
   for (let index = 0; index < text.length - 1; index += 1) {
     if (!/[\da-f]/i.test(text[index]!)) continue;
@@ -112,10 +112,10 @@ export function hexToBlob(text: string): string {
   return bytes;
 }
 
-export function blobToHex(bytes: string, bUpper = true, separator: unknown = " "): string {
-  const pairs = Array.from({ length: bytes.length }, (_, index) =>
+export function binaryStringToHex(bytes: string, bUpper = true, separator: unknown = " "): string {
+  const digitPairs = Array.from({ length: bytes.length }, (_, index) =>
     (bytes.charCodeAt(index) & 0xff).toString(16).padStart(2, "0"),
   );
-  const text = pairs.map((pair) => (bUpper ? pair.toUpperCase() : pair));
-  return text.join(typeof separator === "string" ? separator : " ");
+  const casedPairs = digitPairs.map((pair) => (bUpper ? pair.toUpperCase() : pair));
+  return casedPairs.join(typeof separator === "string" ? separator : " ");
 }

@@ -1,17 +1,17 @@
 import type { CConfig } from "./config.ts";
 import {
-  blobToHex,
+  binaryStringToHex,
   type ConfigValue,
-  hexToBlob,
+  hexToBinaryString,
   type KeyNode,
+  type StoredValue,
   TYPE,
   toBool,
   toDouble,
   toDWord,
   toQWord,
-  toTexts,
+  toTextList,
   typeNameOf,
-  type ValueRecord,
 } from "./config-node.ts";
 import { CSV } from "./csv.ts";
 import { parseJsonText } from "./json.ts";
@@ -39,13 +39,13 @@ function trimBlanks(line: string): string {
   return start === 0 && end === line.length ? line : line.slice(start, end);
 }
 
-const escaped: Record<string, string> = { r: "\r", n: "\n" };
+const charactersByEscape: Record<string, string> = { r: "\r", n: "\n" };
 
 /**
  * Reads from a position to the next unescaped `stop` character. Returns the unescaped text and the position behind
  * `stop`.
  */
-function readField(line: string, from: number, stop: string): [text: string, next: number] {
+function readEscapedText(line: string, from: number, stop: string): [text: string, next: number] {
   let text = "";
   let index = from;
   for (; index < line.length; index += 1) {
@@ -53,8 +53,8 @@ function readField(line: string, from: number, stop: string): [text: string, nex
     if (character === stop || character === "\0") return [text, index + 1];
     if (character === "~") {
       index += 1;
-      const next = line[index] ?? "";
-      text += escaped[next] ?? next;
+      const escapeLetter = line[index] ?? "";
+      text += charactersByEscape[escapeLetter] ?? escapeLetter;
     } else {
       text += character;
     }
@@ -62,35 +62,35 @@ function readField(line: string, from: number, stop: string): [text: string, nex
   return [text, index];
 }
 
-function readList(text: string): string[] {
+function parseTextList(text: string): string[] {
   const items: string[] = [];
-  for (let next = 0; next < text.length; ) {
-    const [item, end] = readField(text, next, "|");
+  for (let position = 0; position < text.length; ) {
+    const [item, end] = readEscapedText(text, position, "|");
     items.push(item);
-    next = end;
+    position = end;
   }
   return items;
 }
 
-const unescapeText = (text: string): string => (/[~\0]/.test(text) ? readField(text, 0, "\0")[0] : text);
+const unescapeText = (text: string): string => (/[~\0]/.test(text) ? readEscapedText(text, 0, "\0")[0] : text);
 
 interface ValueType {
   eType: number;
   /** Parses the escaped text of an INI line. */
-  read(text: string): ConfigValue;
+  parseText(text: string): ConfigValue;
   /** Converts a cell of a JSON or CSV row. */
-  store(cell: unknown): ConfigValue;
+  convertCell(cell: unknown): ConfigValue;
 }
 
 const valueTypes = new Map<string, ValueType>([
-  ["STRING", { eType: TYPE.STRING, read: unescapeText, store: String }],
-  ["STRING_EXP", { eType: TYPE.STRING_EXP, read: unescapeText, store: String }],
-  ["BLOB", { eType: TYPE.BLOB, read: hexToBlob, store: (cell) => hexToBlob(String(cell)) }],
-  ["DWORD", { eType: TYPE.DWORD, read: toDWord, store: toDWord }],
-  ["QWORD", { eType: TYPE.QWORD, read: (text) => toQWord(unescapeText(text)), store: toQWord }],
-  ["STRING_SET", { eType: TYPE.STRING_SET, read: readList, store: toTexts }],
-  ["FLOAT", { eType: TYPE.FLOAT, read: toDouble, store: toDouble }],
-  ["BOOL", { eType: TYPE.BOOL, read: toBool, store: toBool }],
+  ["STRING", { eType: TYPE.STRING, parseText: unescapeText, convertCell: String }],
+  ["STRING_EXP", { eType: TYPE.STRING_EXP, parseText: unescapeText, convertCell: String }],
+  ["BLOB", { eType: TYPE.BLOB, parseText: hexToBinaryString, convertCell: (cell) => hexToBinaryString(String(cell)) }],
+  ["DWORD", { eType: TYPE.DWORD, parseText: toDWord, convertCell: toDWord }],
+  ["QWORD", { eType: TYPE.QWORD, parseText: (text) => toQWord(unescapeText(text)), convertCell: toQWord }],
+  ["STRING_SET", { eType: TYPE.STRING_SET, parseText: parseTextList, convertCell: toTextList }],
+  ["FLOAT", { eType: TYPE.FLOAT, parseText: toDouble, convertCell: toDouble }],
+  ["BOOL", { eType: TYPE.BOOL, parseText: toBool, convertCell: toBool }],
 ]);
 
 /** The part before "=" in a line `name:TYPE=value`. */
@@ -100,7 +100,7 @@ interface Head {
   type?: ValueType;
 }
 
-function makeHead(name: string, typeName: string): Head {
+function makeLineHead(name: string, typeName: string): Head {
   return {
     name,
     lowerCaseName: name.toLowerCase(),
@@ -109,166 +109,174 @@ function makeHead(name: string, typeName: string): Head {
 }
 
 /** Parses value lines. Heads are cached, because all records of a list have the same names and types. */
-class ValueLines {
-  private readonly heads = new Map<string, Head>();
+class ValueLineParser {
+  private readonly headsByText = new Map<string, Head>();
 
-  read(node: KeyNode, line: string): void {
-    const equals = line.indexOf("=");
-    const text = line.slice(0, equals);
-    let head = equals < 0 ? undefined : this.heads.get(text);
-    let start = equals + 1;
+  parseInto(node: KeyNode, line: string): void {
+    const equalsIndex = line.indexOf("=");
+    const headText = line.slice(0, equalsIndex);
+    let head = equalsIndex < 0 ? undefined : this.headsByText.get(headText);
+    let valueStart = equalsIndex + 1;
     if (!head) {
-      const colon = line.indexOf(":");
-      if (colon >= 0 && colon < equals && !/[~\0]/.test(text)) {
-        head = makeHead(text.slice(0, colon), text.slice(colon + 1));
-        this.heads.set(text, head);
+      const colonIndex = line.indexOf(":");
+      if (colonIndex >= 0 && colonIndex < equalsIndex && !/[~\0]/.test(headText)) {
+        head = makeLineHead(headText.slice(0, colonIndex), headText.slice(colonIndex + 1));
+        this.headsByText.set(headText, head);
       } else {
-        const [name, behindName] = readField(line, 0, ":");
-        const [typeName, behindType] = readField(line, behindName, "=");
-        head = makeHead(name, typeName);
-        start = behindType;
+        const [name, behindName] = readEscapedText(line, 0, ":");
+        const [typeName, behindType] = readEscapedText(line, behindName, "=");
+        head = makeLineHead(name, typeName);
+        valueStart = behindType;
       }
     }
     if (!head.type) return;
-    const { eType, read } = head.type;
-    node.tblValues[head.lowerCaseName] = { eType, mixValue: read(line.slice(start)), stNameWithCase: head.name };
+    const { eType, parseText } = head.type;
+    node.tblValues[head.lowerCaseName] = {
+      eType,
+      mixValue: parseText(line.slice(valueStart)),
+      stNameWithCase: head.name,
+    };
   }
 }
 
-export function openIni(tree: CConfig, text: string): boolean {
+export function fillFromIni(tree: CConfig, text: string): boolean {
   tree.Clear();
-  const values = new ValueLines();
+  const lineParser = new ValueLineParser();
   let node = tree.m_iKey;
-  for (const raw of linesOf(text)) {
-    const line = trimBlanks(raw);
+  for (const rawLine of linesOf(text)) {
+    const line = trimBlanks(rawLine);
     if (line === "" || line[0] === ";" || line[0] === "#") continue;
     if (line[0] === "[" && line.endsWith("]")) {
       node = tree.GainSubkey(unescapeText(line.slice(1)).slice(0, -1)).m_iKey;
     } else {
-      values.read(node, line);
+      lineParser.parseInto(node, line);
     }
   }
   return true;
 }
 
-const writtenEscapes: Record<string, string> = { "\r": "~r", "\n": "~n" };
-const escapeWith = (pattern: RegExp) => {
-  const test = new RegExp(pattern.source);
+const escapesByCharacter: Record<string, string> = { "\r": "~r", "\n": "~n" };
+const makeEscapeFunction = (pattern: RegExp) => {
+  const searchPattern = new RegExp(pattern.source);
   return (text: string): string =>
-    test.test(text) ? text.replace(pattern, (character) => writtenEscapes[character] ?? `~${character}`) : text;
+    searchPattern.test(text)
+      ? text.replace(pattern, (character) => escapesByCharacter[character] ?? `~${character}`)
+      : text;
 };
-const escapeText = escapeWith(/[\r\n~]/g);
-const escapeItem = escapeWith(/[\r\n~|]/g);
-const escapeNameCharacters = escapeWith(/[\r\n~:]/g);
+const escapeText = makeEscapeFunction(/[\r\n~]/g);
+const escapeItem = makeEscapeFunction(/[\r\n~|]/g);
+const escapeNameCharacters = makeEscapeFunction(/[\r\n~:]/g);
 const escapeName = (name: string): string => (/^[#;[]/.test(name) ? "~" : "") + escapeNameCharacters(name);
 
-function iniValue({ eType, mixValue }: ValueRecord): string {
+function formatIniValue({ eType, mixValue }: StoredValue): string {
   if (eType === TYPE.BOOL) return mixValue ? "yes" : "no";
-  if (eType === TYPE.BLOB) return blobToHex(mixValue as string);
+  if (eType === TYPE.BLOB) return binaryStringToHex(mixValue as string);
   if (eType === TYPE.STRING_SET) return (mixValue as string[]).map(escapeItem).join("|");
   // QWORDs are stored as the given text, which may contain any character
   return typeof mixValue === "string" ? escapeText(mixValue) : String(mixValue);
 }
 
-export function saveIni(root: KeyNode): string {
+export function toIni(root: KeyNode): string {
   let text = "";
   // cached: all records of a list have the same names and types
-  const heads: Map<string, string>[] = [];
-  const headOf = ({ stNameWithCase: name, eType }: ValueRecord): string => {
-    heads[eType] ??= new Map();
-    let head = heads[eType].get(name);
+  const headsByType: Map<string, string>[] = [];
+  const lineHeadOf = ({ stNameWithCase: name, eType }: StoredValue): string => {
+    headsByType[eType] ??= new Map();
+    let head = headsByType[eType].get(name);
     if (head === undefined) {
       head = `${escapeName(name)}:${typeNameOf(eType)}=`;
-      heads[eType].set(name, head);
+      headsByType[eType].set(name, head);
     }
     return head;
   };
-  const write = (node: KeyNode, path: string) => {
+  const writeNode = (node: KeyNode, path: string) => {
     for (const key in node.tblValues) {
-      const record = node.tblValues[key]!;
-      text += `${headOf(record)}${iniValue(record)}\r\n`;
+      const value = node.tblValues[key]!;
+      text += `${lineHeadOf(value)}${formatIniValue(value)}\r\n`;
     }
     for (const key in node.tblSubkeys) {
       const child = node.tblSubkeys[key]!;
       const childPath = path + escapeText(child.stNameWithCase);
       text += `\r\n[${childPath}]\r\n`;
-      write(child, `${childPath}\\`);
+      writeNode(child, `${childPath}\\`);
     }
   };
-  write(root, "");
+  writeNode(root, "");
   return text;
 }
 
 // ---- JSON and CSV: rows of [path, name, type, value] ----
 
-type Row = [path: string, name: string, typeName: string, value: string | number | string[]];
+type ValueRow = [path: string, name: string, typeName: string, value: string | number | string[]];
 
-function rowValue({ eType, mixValue }: ValueRecord): Row[3] {
+function toCellValue({ eType, mixValue }: StoredValue): ValueRow[3] {
   if (eType === TYPE.BOOL) return mixValue ? "yes" : "no";
-  if (eType === TYPE.BLOB) return blobToHex(mixValue as string, true, "");
+  if (eType === TYPE.BLOB) return binaryStringToHex(mixValue as string, true, "");
   return mixValue as Exclude<ConfigValue, boolean>;
 }
 
-function rowsOf(root: KeyNode): Row[] {
-  const rows: Row[] = [];
-  const walk = (node: KeyNode, path: string) => {
+function toValueRows(root: KeyNode): ValueRow[] {
+  const rows: ValueRow[] = [];
+  const addRows = (node: KeyNode, path: string) => {
     if (node !== root) rows.push([path, "", "KEY", ""]);
     for (const key in node.tblValues) {
-      const record = node.tblValues[key]!;
-      rows.push([path, record.stNameWithCase, typeNameOf(record.eType), rowValue(record)]);
+      const value = node.tblValues[key]!;
+      rows.push([path, value.stNameWithCase, typeNameOf(value.eType), toCellValue(value)]);
     }
     for (const key in node.tblSubkeys) {
       const child = node.tblSubkeys[key]!;
-      walk(child, path === "" ? child.stNameWithCase : `${path}\\${child.stNameWithCase}`);
+      addRows(child, path === "" ? child.stNameWithCase : `${path}\\${child.stNameWithCase}`);
     }
   };
-  walk(root, "");
+  addRows(root, "");
   return rows;
 }
 
-function readRows(tree: CConfig, rows: readonly unknown[], readItems: (cell: string) => string[]): void {
+function fillFromRows(tree: CConfig, rows: readonly unknown[], readItems: (cell: string) => string[]): void {
   for (const row of rows) {
     if (!Array.isArray(row) || row.length < 4) continue;
     const [path, name, typeName, cell] = row as [unknown, unknown, unknown, unknown];
     if (typeName === "KEY") tree.CreateSubkey(String(path));
-    const type = valueTypes.get(typeName as string);
-    if (!type) continue;
-    const { eType, store } = type;
+    const valueType = valueTypes.get(typeName as string);
+    if (!valueType) continue;
+    const { eType, convertCell } = valueType;
     const value = eType === TYPE.STRING_SET && !Array.isArray(cell) ? readItems(String(cell)) : cell;
     const stNameWithCase = String(name);
     const { tblValues } = tree.GainSubkey(String(path)).m_iKey;
-    tblValues[stNameWithCase.toLowerCase()] = { eType, mixValue: store(value), stNameWithCase };
+    tblValues[stNameWithCase.toLowerCase()] = { eType, mixValue: convertCell(value), stNameWithCase };
   }
 }
 
-const jsonEscapes: Record<string, string> = { "\r": "\\r", "\n": "\\n", '"': '\\"', "\\": "\\\\" };
-const jsonText = (text: string): string => `"${text.replace(/[\r\n"\\]/g, (character) => jsonEscapes[character]!)}"`;
+const jsonEscapesByCharacter: Record<string, string> = { "\r": "\\r", "\n": "\\n", '"': '\\"', "\\": "\\\\" };
+const quoteJsonText = (text: string): string =>
+  `"${text.replace(/[\r\n"\\]/g, (character) => jsonEscapesByCharacter[character]!)}"`;
 
-function jsonCell(cell: Row[3]): string {
-  return jsonText(Array.isArray(cell) ? `[${cell.map(jsonText).join(",")}]` : String(cell));
+function formatJsonCell(cell: ValueRow[3]): string {
+  return quoteJsonText(Array.isArray(cell) ? `[${cell.map(quoteJsonText).join(",")}]` : String(cell));
 }
 
-export function saveJson(root: KeyNode, separator: string): string {
-  const rows = rowsOf(root).map(
-    ([path, name, typeName, value]) => `[${jsonText(path)},${jsonText(name)},"${typeName}",${jsonCell(value)}]`,
+export function toJson(root: KeyNode, separator: string): string {
+  const rows = toValueRows(root).map(
+    ([path, name, typeName, value]) =>
+      `[${quoteJsonText(path)},${quoteJsonText(name)},"${typeName}",${formatJsonCell(value)}]`,
   );
   return rows.length === 0 ? "[]" : `[${separator}${rows.join(`,${separator}`)}${separator}]`;
 }
 
-export function openJson(tree: CConfig, text: string): boolean {
+export function fillFromJson(tree: CConfig, text: string): boolean {
   tree.Clear();
   if (text === "") return true;
   const rows = parseJsonText(text);
   if (!Array.isArray(rows) || rows.length === 0) return false;
-  readRows(tree, rows, (cell) => {
+  fillFromRows(tree, rows, (cell) => {
     const items = cell === "" ? [] : parseJsonText(cell);
     return Array.isArray(items) ? items.map(String) : [];
   });
   return true;
 }
 
-export function saveCsv(root: KeyNode): string {
-  const rows = rowsOf(root).map(([path, name, typeName, value]) => [
+export function toCsv(root: KeyNode): string {
+  const rows = toValueRows(root).map(([path, name, typeName, value]) => [
     path,
     name,
     typeName,
@@ -277,11 +285,11 @@ export function saveCsv(root: KeyNode): string {
   return CSV.Export(rows);
 }
 
-export function openCsv(tree: CConfig, text: string): boolean {
+export function fillFromCsv(tree: CConfig, text: string): boolean {
   tree.Clear();
   if (text === "") return true;
   const rows = CSV.Import(text);
   if (rows.length === 0) return false;
-  readRows(tree, rows, (cell) => CSV.Import(cell, "\n", ";", "`")[0] ?? []);
+  fillFromRows(tree, rows, (cell) => CSV.Import(cell, "\n", ";", "`")[0] ?? []);
   return true;
 }

@@ -1,21 +1,21 @@
 import {
-  blobToHex,
+  binaryStringToHex,
   type ConfigValue,
-  hexToBlob,
+  type Dictionary,
+  hexToBinaryString,
   type KeyNode,
+  makeDictionary,
   makeNode,
-  type Table,
+  type StoredValue,
   TYPE,
-  table,
   toBool,
   toDouble,
   toDWord,
   toQWord,
-  toTexts,
+  toTextList,
   typeNameOf,
-  type ValueRecord,
 } from "./config-node.ts";
-import { openCsv, openIni, openJson, saveCsv, saveIni, saveJson } from "./config-text.ts";
+import { fillFromCsv, fillFromIni, fillFromJson, toCsv, toIni, toJson } from "./config-text.ts";
 
 export type { ConfigValue } from "./config-node.ts";
 
@@ -26,7 +26,7 @@ function namesOf(path: string): string[] {
   return names.includes("") ? names.filter((name) => name !== "") : names;
 }
 
-function copyValue(record: ValueRecord): ValueRecord {
+function copyValue(record: StoredValue): StoredValue {
   const { eType, mixValue, stNameWithCase } = record;
   return { eType, mixValue: Array.isArray(mixValue) ? [...mixValue] : mixValue, stNameWithCase };
 }
@@ -73,11 +73,11 @@ export class CConfig {
   }
 
   ClearValues(): void {
-    this.m_iKey.tblValues = table();
+    this.m_iKey.tblValues = makeDictionary();
   }
 
   ClearSubkeys(): void {
-    this.m_iKey.tblSubkeys = table();
+    this.m_iKey.tblSubkeys = makeDictionary();
   }
 
   IsSubkeyExist(path: string): boolean {
@@ -210,7 +210,7 @@ export class CConfig {
   }
 
   WriteVStr(path: string, name: string, value: unknown): void {
-    this.store(path, name, TYPE.STRING_SET, toTexts(value));
+    this.store(path, name, TYPE.STRING_SET, toTextList(value));
   }
 
   WriteDouble(path: string, name: string, value: unknown): void {
@@ -279,8 +279,8 @@ export class CConfig {
 
   CheckCircularReferernce(): void {
     const ownSubkeys = this.m_iKey.tblSubkeys;
-    const seen = new Set<Table<KeyNode>>();
-    const walk = (subkeys: Table<KeyNode>) => {
+    const seen = new Set<Dictionary<KeyNode>>();
+    const walk = (subkeys: Dictionary<KeyNode>) => {
       seen.add(subkeys);
       for (const key in subkeys) {
         const child = subkeys[key]!;
@@ -296,32 +296,32 @@ export class CConfig {
   }
 
   OpenIni(text: string): boolean {
-    return openIni(this, text);
+    return fillFromIni(this, text);
   }
 
   SaveIni(): string {
-    return saveIni(this.m_iKey);
+    return toIni(this.m_iKey);
   }
 
   OpenJson(text: string): boolean {
-    return openJson(this, text);
+    return fillFromJson(this, text);
   }
 
   SaveJson(separator = ""): string {
-    return saveJson(this.m_iKey, separator);
+    return toJson(this.m_iKey, separator);
   }
 
   OpenCsv(text: string): boolean {
-    return openCsv(this, text);
+    return fillFromCsv(this, text);
   }
 
   SaveCsv(): string {
-    return saveCsv(this.m_iKey);
+    return toCsv(this.m_iKey);
   }
 
   static TypeToStr = typeNameOf;
-  static HexToBlob = hexToBlob;
-  static BlobToHex = blobToHex;
+  static HexToBlob = hexToBinaryString;
+  static BlobToHex = binaryStringToHex;
 
   static DWordToSigned(value: number): number {
     return value < 2147483648 ? value : value - 4294967296;
@@ -361,13 +361,13 @@ export class CConfig {
   private detach(path: string): KeyNode | undefined {
     const names = namesOf(path.toLowerCase());
     const last = names.pop() ?? "";
-    const siblings = this.find(names.join("\\"))?.tblSubkeys ?? table();
+    const siblings = this.find(names.join("\\"))?.tblSubkeys ?? makeDictionary();
     const node = siblings[last];
     delete siblings[last];
     return node;
   }
 
-  private record(path: string, name: string): ValueRecord | undefined {
+  private record(path: string, name: string): StoredValue | undefined {
     return this.find(path)?.tblValues[name.toLowerCase()];
   }
 

@@ -1,6 +1,6 @@
 /** Base classes of records: lists of columns plus methods. */
-import { type Members, readColumns, writeColumns } from "./column-groups.ts";
-import { type Columns, type Fields, type Id, qword, type RecordClass, text } from "./columns.ts";
+import { type MemberValues, readColumns, writeColumns } from "./column-groups.ts";
+import { type Columns, type Id, qword, type RecordClass, text, type ValuesOf } from "./columns.ts";
 import { CConfig } from "./config.ts";
 import { NOT_VALID_Number, ReadTime } from "./date-time.ts";
 import { BITS_READ, BITS_WRITE } from "./permissions.ts";
@@ -56,7 +56,7 @@ export class Row extends RecordBase {
   /** Updates a list row after its full record was saved: copies the members that both have. */
   AssignFrom(full: Row): void {
     for (const member of Object.keys(this.columns)) {
-      if (member in full) (this as unknown as Members)[member] = (full as unknown as Members)[member];
+      if (member in full) (this as unknown as MemberValues)[member] = (full as unknown as MemberValues)[member];
     }
   }
 }
@@ -151,7 +151,7 @@ export class FullRecord extends ListRow {
   }
 }
 
-type Made<B> = <const C extends Columns>(columns: C) => RecordClass<Fields<C> & B>;
+type Made<B> = <const C extends Columns>(columns: C) => RecordClass<ValuesOf<C> & B>;
 
 export const record: Made<Row> = (columns) => withColumns(Row, columns);
 export const listRow: Made<ListRow> = (columns) => withColumns(ListRow, columns);

@@ -1,7 +1,7 @@
 /** Requests for the lists of conversations: recent ones, those with a history, and those of an audited user. */
 import { type RetryResult, refreshWithRetry, retryUntilDone } from "../app/retry.ts";
 import { LatestOnly } from "../core/latest-only.ts";
-import { bool, type Fields, qword, readColumns, time } from "../core/record.ts";
+import { bool, qword, readColumns, time, type ValuesOf } from "../core/record.ts";
 import { perKey, shareInFlight } from "../core/shared-work.ts";
 import type { Callback, Operation, RequestOptions } from "../model/service.ts";
 import { CConJ, ConJIDIsGrpID, type ConversationId } from "./conversation.ts";
@@ -19,7 +19,7 @@ const pageSize = 20;
 const noRight = "err.websvo.no_right";
 const existence = { bExist: bool("Exist"), stTime: time("Time") };
 type TableName = "recent" | "history" | "audit";
-type LoadedPage = Fields<typeof conversationPageColumns>;
+type LoadedPage = ValuesOf<typeof conversationPageColumns>;
 
 /** Paging state of one list. */
 class Paging {

@@ -3,7 +3,7 @@ import { attachmentUrl } from "../app/address.ts";
 import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, ReadTime } from "../core/date-time.ts";
-import { type Fields, qword, readColumns, text } from "../core/record.ts";
+import { qword, readColumns, text, type ValuesOf } from "../core/record.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { serialQueue } from "../core/shared-work.ts";
 import { makeToken } from "../core/text.ts";
@@ -14,7 +14,7 @@ import { kindOf } from "./message-text.ts";
 import { messagePageColumns, requestColumns } from "./records.ts";
 import type { Unread } from "./unread.ts";
 
-type LoadedPage = Fields<typeof messagePageColumns>;
+type LoadedPage = ValuesOf<typeof messagePageColumns>;
 
 declare global {
   interface ModuleModels {

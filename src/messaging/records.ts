@@ -3,7 +3,6 @@ import { NOT_VALID_Number } from "../core/date-time.ts";
 import {
   bool,
   dword,
-  type Fields,
   qword,
   rows,
   sentIfGiven,
@@ -11,6 +10,7 @@ import {
   signed,
   subtree,
   text,
+  type ValuesOf,
 } from "../core/record.ts";
 
 /** Types of messages: text, attachment, change of a group. TEMPSYS is a note that the client adds and never sends. */
@@ -26,7 +26,7 @@ export const groupChangeColumns = {
   stName: text("Name"),
   nLeader: dword("Leader"),
 };
-export type GroupChange = Partial<Fields<typeof groupChangeColumns>>;
+export type GroupChange = Partial<ValuesOf<typeof groupChangeColumns>>;
 
 /** Smaller ids are ids of users. */
 export const firstGroupId = 4294967295n;
@@ -43,7 +43,7 @@ export const messageColumns = {
   stBody: text("Body"),
   cfgArgs: subtree("Args"),
 };
-export type MessageRecord = Fields<typeof messageColumns>;
+export type MessageRecord = ValuesOf<typeof messageColumns>;
 
 export const conversationColumns = {
   /** Id of the other user or the group. */
@@ -57,7 +57,7 @@ export const conversationColumns = {
   nLeader: dword("Leader"),
   stMembers: text("Members"),
 };
-export type ConversationRecord = Fields<typeof conversationColumns>;
+export type ConversationRecord = ValuesOf<typeof conversationColumns>;
 
 export const conversationPageColumns = { bMore: bool("More"), rows: rows("Content", conversationColumns, 3) };
 export const messagePageColumns = { nDstUnread: dword("DstUnread"), messages: rows("Content", messageColumns, 3) };

@@ -2,7 +2,7 @@ import { GetXhrQueryString, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/locale.ts";
 import type { PushDevice } from "../app/phone.ts";
 import { CKeywordTree } from "../core/keyword-tree.ts";
-import { dword, type Fields, readColumns, text } from "../core/record.ts";
+import { dword, readColumns, text, type ValuesOf } from "../core/record.ts";
 import { send } from "../net/transport.ts";
 import { selfInfo } from "./records/company.ts";
 import { type Result, Service } from "./service.ts";
@@ -15,7 +15,7 @@ export interface BModInfo {
 /** The logged-in user, their rights, and the installed business modules. */
 export class CAppMgr extends Service {
   path = "/KVB/LCore";
-  private self: Fields<typeof selfInfo> | null = null;
+  private self: ValuesOf<typeof selfInfo> | null = null;
 
   private readonly load = this.request("GET Self/Get", undefined, (response) => {
     const self = readColumns(selfInfo, response);
@@ -101,7 +101,7 @@ export class CAppMgr extends Service {
     });
   }
 
-  private get loaded(): Fields<typeof selfInfo> {
+  private get loaded(): ValuesOf<typeof selfInfo> {
     if (!this.self) throw new Error("GetSelfInfo must succeed first");
     return this.self;
   }

@@ -1,12 +1,12 @@
 import { CConfig } from "../core/config.ts";
-import { type Fields, readColumns, writeColumns } from "../core/record.ts";
+import { readColumns, type ValuesOf, writeColumns } from "../core/record.ts";
 import { browserSettings } from "./records/settings.ts";
 import { type Result, Service } from "./service.ts";
 
 /** The user's settings for this client, stored on the server. */
 export class CBrowserMgr extends Service {
   path = "/KVB/LCore/Settings";
-  private settings: Fields<typeof browserSettings> = readColumns(browserSettings, new CConfig());
+  private settings: ValuesOf<typeof browserSettings> = readColumns(browserSettings, new CConfig());
 
   private readonly load = this.request("GET Get", undefined, (response) => {
     this.settings = readColumns(browserSettings, response);

@@ -1,5 +1,5 @@
 import { CConfig } from "../core/config.ts";
-import { type Columns, type Fields, RecordBase, readColumns, withColumns, writeColumns } from "../core/record.ts";
+import { type Columns, RecordBase, readColumns, type ValuesOf, withColumns, writeColumns } from "../core/record.ts";
 import { CBaseModel } from "../net/base-model.ts";
 
 /** Data that business modules store with a user or a site, and the rights on it. */
@@ -26,8 +26,11 @@ export class Extension extends RecordBase {
 }
 
 /** Returns an `Extension` class that has a member for each column. */
-export const extension = <const C extends Columns>(columns: C): (new (info?: RecordExtInfo) => Fields<C> & Extension) =>
-  withColumns(Extension, columns);
+export const extension = <const C extends Columns>(
+  columns: C,
+): (new (
+  info?: RecordExtInfo,
+) => ValuesOf<C> & Extension) => withColumns(Extension, columns);
 
 /** Holds the extension of the user or site that is open in a form. */
 export abstract class ExtensionMgr<E extends Extension> extends CBaseModel {

@@ -2,10 +2,10 @@ import { CConfig } from "../core/config.ts";
 import {
   type Column,
   type Columns,
-  type Fields,
   type Id,
   type Row,
   readColumns,
+  type ValuesOf,
   writeColumns,
 } from "../core/record.ts";
 import { runSafely } from "../core/rethrow.ts";
@@ -32,7 +32,7 @@ export type Operation<A extends unknown[], V = void> = (
   ...args: [...A, fnCb?: Callback | null, scope?: unknown, o?: RequestOptions]
 ) => Promise<Result<V>>;
 
-export type Args<C, F = Fields<C>> = RequestOptions &
+export type Args<C, F = ValuesOf<C>> = RequestOptions &
   Partial<F> & { [K in keyof F as undefined extends F[K] ? never : K]: F[K] };
 /** Arguments of an operation. They depend on `S`, the columns that the operation sends. */
 export type Given<S> = S extends () => CConfig
@@ -100,7 +100,7 @@ export abstract class Service extends CBaseModel {
     call: string,
     sends: S,
     takes: R,
-  ): Operation<[Args<S> & Partial<Fields<R>>], Fields<R>>;
+  ): Operation<[Args<S> & Partial<ValuesOf<R>>], ValuesOf<R>>;
   protected request(call: string, sends?: unknown, takes?: unknown, none?: unknown): never {
     const [method = "GET", name = ""] = call.split(" ");
     const [content, reader] = [sends as Sends, takes as Takes];

@@ -1,5 +1,5 @@
 /** Attendance days on the practice server: punches, requests, and the state that follows from them. */
-import { type CConfig, type Fields, GetUTCSecond, ReadDate, serve } from "#records";
+import { type CConfig, GetUTCSecond, ReadDate, serve, type ValuesOf } from "#records";
 import type { Person } from "../../../server/company.ts";
 import { say } from "../../../server/say.ts";
 import { CPartAttendantLog, missingTime } from "../day-record.ts";
@@ -144,7 +144,7 @@ export class AttendanceDays {
 }
 
 type DayEvaluation = Pick<
-  Fields<typeof CPartAttendantLog>,
+  ValuesOf<typeof CPartAttendantLog>,
   "stStateDesc" | "nStartAttendant" | "nStopAttendant" | "nLateEarly" | "nAbsent"
 >;
 

@@ -9,7 +9,6 @@ import {
   double,
   dword,
   exists,
-  type Fields,
   type Id,
   key,
   nested,
@@ -21,6 +20,7 @@ import {
   signed,
   text,
   time,
+  type ValuesOf,
   withRights,
 } from "#records";
 import { HREMPCHECKSTATUS, HREMPGOALSSTATUS, HREMPPLANTYPE, overallStateOf, phaseOf } from "../codes.ts";
@@ -77,7 +77,7 @@ const goalColumns = {
   nDurationDays: dword("DurationDays"),
   ggmixPlan: computed(plansOf),
 };
-type Goal = Fields<typeof goalColumns>;
+type Goal = ValuesOf<typeof goalColumns>;
 
 /** The goals by their ids. */
 const goalsColumn = computed((tree): Record<string, Goal> => {

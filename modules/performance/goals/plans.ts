@@ -7,13 +7,13 @@ import {
   double,
   dword,
   exists,
-  type Fields,
   mapColumn,
   nested,
   readColumns,
   SortTable,
   sentIfGiven,
   text,
+  type ValuesOf,
   values,
   withDefault,
   writeColumns,
@@ -98,8 +98,8 @@ interface NamedEntry {
 export function makeEntryMapColumn<const C extends Columns>(
   path: string,
   columns: C,
-): EntryMapColumn<Fields<C> & NamedEntry> {
-  type T = Fields<C> & NamedEntry;
+): EntryMapColumn<ValuesOf<C> & NamedEntry> {
+  type T = ValuesOf<C> & NamedEntry;
   const readEntry = (tree: CConfig, name: string) => ({ ...readColumns(columns, tree), nId: Number(name) }) as T;
   return {
     sent: true,

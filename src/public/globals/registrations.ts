@@ -1,6 +1,6 @@
 /** Handles the messages by which third-party modules register callbacks, request types and menu items. */
 import { g_rootApiNexus, type Message } from "../../app/messages.ts";
-import { CApiNexus, type Processor } from "../../core/api-nexus.ts";
+import { CApiNexus, type MessageProcessor } from "../../core/api-nexus.ts";
 import { allHooks as hooks } from "./desktop-hooks.ts";
 
 // biome-ignore lint/suspicious/noExplicitAny: third-party code passes any values
@@ -62,7 +62,7 @@ export class CAppCtl {
     this.m_iApiProc.PostCall(message.type, message);
   }
 
-  RegisterProcessor(name: string, fnProcessor: Processor): void {
+  RegisterProcessor(name: string, fnProcessor: MessageProcessor): void {
     this.m_iApiProc.RegisterProcessor(name, fnProcessor);
   }
 }

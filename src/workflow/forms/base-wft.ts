@@ -2,7 +2,7 @@
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
-import { table } from "../../core/config-node.ts";
+import { makeDictionary } from "../../core/config-node.ts";
 import { WriteValueByType } from "../../core/config-values.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import type { Field, Rows } from "./field.ts";
@@ -68,9 +68,9 @@ export class CBaseWft {
   cfgAdditionalFieldsCust: CConfig | null = null;
   private additionalValues: AdditionalValue[] | null = null;
   // a `table()` has no inherited members: companies choose the names of sections, and one may be "constructor"
-  readonly fields: Record<string, Record<string, Field | Rows>> = table();
+  readonly fields: Record<string, Record<string, Field | Rows>> = makeDictionary();
   /** The trees from which the sections were read last. */
-  readonly sectionTrees: Record<string, CConfig> = table();
+  readonly sectionTrees: Record<string, CConfig> = makeDictionary();
   private precursorOwner = "";
   /** Sections that third-party code has filled in. They have all fields, also those without a column in the form. */
   protected readonly sectionsFilledByThirdParty = new Set<string>();

@@ -1,7 +1,7 @@
 /** The fields of a request's forms. All forms of a request share one model: each form replaces the sections that it has. */
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
-import { table } from "../../core/config-node.ts";
+import { makeDictionary } from "../../core/config-node.ts";
 import { copyValue } from "../../core/config-values.ts";
 import { ReadDate } from "../../core/date-time.ts";
 import { RequestScheme } from "../model/request-scheme.ts";
@@ -68,9 +68,9 @@ type ExtraGetters<S extends Sections> = Readonly<Record<string, GetterSource<S>>
 class BaseFormModel<S extends Sections> extends CBaseWft {
   readonly sections: SectionsOrFunction<S>;
   private readonly extraGetters: ExtraGetters<S>;
-  private readonly sectionContexts: Record<string, FieldContext> = table();
+  private readonly sectionContexts: Record<string, FieldContext> = makeDictionary();
   /** Sections that third-party code has given as a tree: all of its values are saved, also those without a field. */
-  private readonly thirdPartyTrees: Record<string, CConfig> = table();
+  private readonly thirdPartyTrees: Record<string, CConfig> = makeDictionary();
   /** Cached, because a scheme may have scripts that make its fields. */
   private readonly sectionsByContext = new WeakMap<FormContext, S>();
 

@@ -1,10 +1,10 @@
 import { hooks } from "../../app/hook-registry.ts";
 import type { CConfig } from "../../core/config.ts";
-import { dword, type Fields, readColumns } from "../../core/record.ts";
+import { dword, readColumns, type ValuesOf } from "../../core/record.ts";
 import { type Operation, type Result, Service } from "../../model/service.ts";
 import { todoColumns, todoPageColumns } from "./records.ts";
 
-export type CTodo = Fields<typeof todoColumns>;
+export type CTodo = ValuesOf<typeof todoColumns>;
 
 /** A row of the list. Third-party code reads its columns by position, so their order must stay. */
 export interface TodoRecord {

@@ -5,7 +5,7 @@ import { CConfig } from "../../core/config.ts";
 import { WriteValueByType } from "../../core/config-values.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
 import { FormatBigId } from "../../core/numbers.ts";
-import { bool, type Fields, qword, writeColumns } from "../../core/record.ts";
+import { bool, qword, type ValuesOf, writeColumns } from "../../core/record.ts";
 import { runSafely } from "../../core/rethrow.ts";
 import { type Callback, type Operation, type RequestOptions, type Result, Service } from "../../model/service.ts";
 import type { PrecursorQuery } from "../forms/field.ts";
@@ -37,7 +37,7 @@ export interface ApprovalDecision {
 }
 
 /** Columns that depend on the request's type. Computed again if a module registers the type after the list has loaded. */
-export function computeTypeColumns({ Type, Scheme, ExtInfo, ID }: Fields<typeof requestRowColumns>) {
+export function computeTypeColumns({ Type, Scheme, ExtInfo, ID }: ValuesOf<typeof requestRowColumns>) {
   const translator = hooks.translatorOf(Type);
   const describeExtraInfo = () => translator?.fnTransCb({ nWftId: Type, stExtInfo: ExtInfo, stWfeId: ID }).stDesc;
   return {
@@ -49,7 +49,7 @@ export function computeTypeColumns({ Type, Scheme, ExtInfo, ID }: Fields<typeof 
 }
 
 /** Third-party code reads the 23 columns by position, so their order must stay. */
-const makeListRow = (row: Fields<typeof requestRowColumns>, SequenceId: number) => ({
+const makeListRow = (row: ValuesOf<typeof requestRowColumns>, SequenceId: number) => ({
   SequenceId,
   ...row,
   ApplicantDisValue: models().GetUserMgr().GetUserNameById(row.Applicant),

@@ -2,7 +2,7 @@ import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import type { AttachmentRow } from "../../attachments/show-attachment.ts";
 import type { CConfig } from "../../core/config.ts";
-import { computed, type Fields, record } from "../../core/record.ts";
+import { computed, record, type ValuesOf } from "../../core/record.ts";
 import { makeToken } from "../../core/text.ts";
 import { CDiscuss } from "../../discussion/discuss.ts";
 import { userName } from "../../model/user-names.ts";
@@ -30,7 +30,7 @@ const stepKeyOf = (step: number): string => String(step).padStart(2, "0");
 export const formatApprover = (user: number, absent: number): string =>
   absent === 0 ? userName(user) : `${userName(user)} (${lpk("As a delegation of:")}${userName(absent)})`;
 
-function makeApprovalRow(step: Fields<typeof requestColumns>["gApprovals"][number]): ApprovalStepRow {
+function makeApprovalRow(step: ValuesOf<typeof requestColumns>["gApprovals"][number]): ApprovalStepRow {
   const { stId, nApprover, nDelegation, stTime, stCause, stComments, cfgForm } = step;
   const causeText = TranslateApprovePath(stCause);
   const delegatorName = nDelegation === 0 ? lpk("<None>") : userName(nDelegation);
