@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { practicePlaces } from "../server/areas/map.ts";
+import { samplePlaces } from "../server/areas/map.ts";
 import { hostOf, logIn, PhoneApp } from "./phone-app.ts";
 import { withPhones } from "./phones.ts";
 
@@ -84,7 +84,7 @@ it("desktop pages can use the module's globals, and a schedule rule's holidays e
 
 it("entering the range shows a notification; a double tap sends one punch, and the journal shows it", async () => {
   const page = await app.start();
-  const plant = practicePlaces[1]!;
+  const plant = samplePlaces[1]!;
   const goTo = (north: number) => app.moveTo({ longitude: plant.longitude, latitude: plant.latitude + north });
   await goTo(0.01);
   await logIn(page, hostOf(phones.server));

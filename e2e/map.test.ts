@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { practicePlaces } from "../server/areas/map.ts";
+import { samplePlaces } from "../server/areas/map.ts";
 import type { PracticeServer } from "../server/practice.ts";
 import { closeBrowser, openPhone, type Phone, startServer } from "./harness.ts";
 
@@ -38,7 +38,7 @@ const mapPositions = () =>
 const officeOnTiles = { longitude: 121.478223, latitude: 31.228458 };
 
 test("a marker is at the place's position on the tiles, with the range as a circle around it", async () => {
-  const [office] = practicePlaces;
+  const [office] = samplePlaces;
   const point = { stRenderId: "map", nLongitude: office!.longitude, nLatitude: office!.latitude, nPunchRange: 200 };
   await phone.page.evaluate(async (options) => {
     const { TOOLS } = globalThis as unknown as { TOOLS: { ShowGeoMap(o: object): Promise<unknown> } };

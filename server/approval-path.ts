@@ -2,7 +2,7 @@
 import type { Company } from "./company.ts";
 
 /** Names of the codes. If a code has no comma here, the client adds the argument: "R,2" is "Role - HR Specialist". */
-export const pathNames: [code: string, en: string, chs: string][] = [
+export const approverCodeNames: [code: string, en: string, chs: string][] = [
   ["A,", "Applicant", "申请人"],
   ["T,", "Target user", "相关员工"],
   ["M,1", "Direct manager", "直接主管"],
@@ -28,40 +28,40 @@ export const pathNames: [code: string, en: string, chs: string][] = [
 ];
 
 /** Returns the id of a user's manager, `levels` levels up. Returns 0 if there is none. */
-function managerAbove(company: Company, user: number, levels: number): number {
-  let at = user;
+function findManagerAbove(company: Company, userId: number, levels: number): number {
+  let personId = userId;
   for (let level = 0; level < levels; level += 1) {
-    const person = company.people.get(at);
-    const manager = person ? company.managerOf(person) : 0;
-    if (manager === at) return 0;
-    at = manager;
+    const person = company.people.get(personId);
+    const managerId = person ? company.managerOf(person) : 0;
+    if (managerId === personId) return 0;
+    personId = managerId;
   }
-  return at;
+  return personId;
 }
 
 /** Returns the id of a department's manager. With `levels` 1 it is the user's own department, with 2 the one above it. */
-function departmentHead(company: Company, user: number, levels: number): number {
-  let id = company.people.get(user)?.department ?? "";
-  for (let level = 1; level < levels; level += 1) id = company.group(id).parent;
-  return id === "" ? 0 : company.group(id).manager;
+function findDepartmentHead(company: Company, userId: number, levels: number): number {
+  let departmentId = company.people.get(userId)?.department ?? "";
+  for (let level = 1; level < levels; level += 1) departmentId = company.group(departmentId).parent;
+  return departmentId === "" ? 0 : company.group(departmentId).manager;
 }
 
 /** Returns the id of the person who must approve a step with this code, or 0 if there is none. */
-export function approverOf(company: Company, code: string, applicant: number, target: number): number {
+export function findApprover(company: Company, code: string, applicantId: number, targetId: number): number {
   const [type = "", argument = ""] = code.split(",");
   const isAboutTarget = type.startsWith("T");
-  const user = isAboutTarget ? target : applicant;
-  const branch = company.branchOf(company.people.get(user)?.department ?? "");
+  const userId = isAboutTarget ? targetId : applicantId;
+  const branchId = company.branchOf(company.people.get(userId)?.department ?? "");
   switch (isAboutTarget ? type.slice(1) : type) {
     case "A":
     case "":
-      return user;
+      return userId;
     case "M":
-      return managerAbove(company, user, Number(argument));
+      return findManagerAbove(company, userId, Number(argument));
     case "O":
-      return departmentHead(company, user, Number(argument));
+      return findDepartmentHead(company, userId, Number(argument));
     case "B":
-      return company.group(branch).manager;
+      return company.group(branchId).manager;
     case "D":
       return company.groups.find(({ id }) => id === argument)?.manager ?? 0;
     case "C":

@@ -19,7 +19,7 @@ export interface Call {
   query: URLSearchParams;
   header(name: string): string | undefined;
   /** The unparsed body, for uploads. */
-  raw: Buffer;
+  rawBody: Buffer;
   /** Session id. A user has one on each device. */
   session: string;
   push: Push;
@@ -32,11 +32,11 @@ export interface Reply {
 }
 
 // biome-ignore lint/suspicious/noConfusingVoidType: most handlers return nothing
-export type Answer = CConfig | Reply | void;
-type Handler = (call: Call) => Answer | Promise<Answer>;
+export type HandlerResult = CConfig | Reply | void;
+type RouteHandler = (call: Call) => HandlerResult | Promise<HandlerResult>;
 
 /** Handlers by method and path, for example "POST /KVB/LCore/User/Get". */
-export type Area = Record<string, Handler>;
+export type Area = Record<string, RouteHandler>;
 
 /** Throw it to answer a request with an error. `helpId` is the error id: the client shows the text with this key. */
 export class Refusal extends Error {
@@ -51,15 +51,15 @@ export class Refusal extends Error {
 }
 
 /** Returns the permission bits of a user for a key. A permission for "#hr." also covers "#hr.am.". */
-export function permissionBits({ user }: Pick<Call, "user">, right: string): number {
-  const rights = new CKeywordTree<number>();
-  for (const [key, bits] of Object.entries(user.account!.rights)) rights.SetItem(key, bits);
-  return rights.Match(right) ?? 0;
+export function permissionBitsOf({ user }: Pick<Call, "user">, right: string): number {
+  const bitsByRight = new CKeywordTree<number>();
+  for (const [key, bits] of Object.entries(user.account!.rights)) bitsByRight.SetItem(key, bits);
+  return bitsByRight.Match(right) ?? 0;
 }
 
 /** Reads a 64-bit id from the request's body. */
 export const idIn = ({ body }: Pick<Call, "body">, name = "ID"): string => body.ReadQWord("", name);
 
 export function requirePermission(call: Pick<Call, "user">, right: string, bits: number): void {
-  if (!(permissionBits(call, right) & bits)) throw new Refusal("err.websvo.no_right", "", 403);
+  if (!(permissionBitsOf(call, right) & bits)) throw new Refusal("err.websvo.no_right", "", 403);
 }

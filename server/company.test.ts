@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { permissionBits } from "./area.ts";
+import { permissionBitsOf } from "./area.ts";
 import { allow, makeCompany } from "./company.ts";
 
 it("allow() adds rows of the main list and permissions to accounts, and removes none", () => {
@@ -8,7 +8,7 @@ it("allow() adds rows of the main list and permissions to accounts, and removes 
   const [employee, manager, , admin] = [...company.people.values()];
   expect(employee!.account!.windows).toContain("#hr.pr.review.");
   expect(manager!.account!.windows).not.toContain("#hr.pr.review.");
-  expect([employee, manager, admin].map((user) => permissionBits({ user: user! }, "#hr.pr.payroll."))).toEqual([
+  expect([employee, manager, admin].map((user) => permissionBitsOf({ user: user! }, "#hr.pr.payroll."))).toEqual([
     1, 0, 7,
   ]);
 });

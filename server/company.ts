@@ -2,7 +2,7 @@
 
 import { CConfig } from "../src/core/config.ts";
 import { GetNowDate } from "../src/core/date-time.ts";
-import { type Call, permissionBits, Refusal } from "./area.ts";
+import { type Call, permissionBitsOf, Refusal } from "./area.ts";
 import { makeAccount, makePerson } from "./people.ts";
 import { say } from "./say.ts";
 
@@ -117,7 +117,7 @@ export function allow(
     account.windows.push(...windows.filter((window) => !account.windows.includes(window)));
     account.readable.push(...readable.filter((key) => !account.readable.includes(key)));
     // only the longest matching key counts, so it must include the permissions of the shorter ones
-    for (const [key, bits] of Object.entries(rights)) account.rights[key] = bits | permissionBits({ user }, key);
+    for (const [key, bits] of Object.entries(rights)) account.rights[key] = bits | permissionBitsOf({ user }, key);
   }
 }
 

@@ -3,7 +3,7 @@ import type { IncomingMessage } from "node:http";
 import { promisify } from "node:util";
 import { gzip } from "node:zlib";
 import { CConfig } from "../src/core/config.ts";
-import { type Answer, Refusal, type Reply } from "./area.ts";
+import { type HandlerResult, Refusal, type Reply } from "./area.ts";
 
 const bodyLimit = 32 * 1024 * 1024;
 
@@ -34,7 +34,7 @@ export async function compress(reply: Reply, request: IncomingMessage): Promise<
   return { ...reply, headers, body: await promisify(gzip)(reply.body) };
 }
 
-export const toReply = (answer: Answer): Reply => {
+export const toReply = (answer: HandlerResult): Reply => {
   if (!answer) return { body: "" };
   return answer instanceof CConfig ? { headers: { "Content-Type": "text/ini" }, body: answer.SaveIni() } : answer;
 };

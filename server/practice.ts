@@ -8,8 +8,8 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { defaultSettings, type Settings } from "../src/app/settings.ts";
 import { CConfig } from "../src/core/config.ts";
 import { type Area, type Call, Refusal, type Reply } from "./area.ts";
-import { type PublicCall, publicRoutes } from "./areas/client.ts";
-import { coreArea, type ModuleInfo } from "./areas/core.ts";
+import { createPublicRoutes, type PublicCall } from "./areas/client.ts";
+import { coreArea, type InstalledModule } from "./areas/core.ts";
 import { mapCalls } from "./areas/map.ts";
 import { type Company, makeCompany } from "./company.ts";
 import { Events } from "./events.ts";
@@ -39,8 +39,8 @@ type ModulePractice = { default: (company: Company) => Area };
 const moduleAreas = import.meta.glob<ModulePractice>("../modules/*/practice.ts", { eager: true });
 const ownAreas = import.meta.glob<ModulePractice>("./areas/*-area.ts", { eager: true });
 
-async function installedModules(webRoots: string[]): Promise<ModuleInfo[]> {
-  const found: ModuleInfo[] = [];
+async function installedModules(webRoots: string[]): Promise<InstalledModule[]> {
+  const found: InstalledModule[] = [];
   for (const root of webRoots) {
     const folder = join(root, "DRes/Plugin");
     for (const stBModName of (await readdir(folder).catch(() => [])).sort()) {
@@ -75,7 +75,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
   const faults = new Faults();
   const files = new Files(options.webRoots);
   const publicCalls = {
-    ...publicRoutes(company, () => buildTime(options.webRoots)),
+    ...createPublicRoutes(company, () => buildTime(options.webRoots)),
     ...mapCalls(await ownSettings(options.webRoots)),
   };
   const area: Area = Object.assign(
@@ -137,13 +137,13 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
   }
 
   async function makeCall(request: IncomingMessage, call: PublicCall, user: Call["user"]): Promise<Call> {
-    const raw = await readBody(request);
+    const rawBody = await readBody(request);
     const body = new CConfig();
     const type = request.headers["content-type"] ?? "";
-    if (type.startsWith("text/ini")) body.OpenIni(raw.toString());
-    else if (type.startsWith("application/json")) body.OpenJson(raw.toString());
+    if (type.startsWith("text/ini")) body.OpenIni(rawBody.toString());
+    else if (type.startsWith("application/json")) body.OpenJson(rawBody.toString());
     const session = cookieOf(request);
-    return { ...call, user, company, body, raw, session, push: (...event) => events.push(...event) };
+    return { ...call, user, company, body, rawBody, session, push: (...event) => events.push(...event) };
   }
 
   async function handle(request: IncomingMessage, response: ServerResponse): Promise<void> {

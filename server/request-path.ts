@@ -1,7 +1,7 @@
 /** Moves a request through its approval steps, and adds and removes the to-dos for it. */
 import { CConfig } from "../src/core/config.ts";
 import { requestTodoColumn } from "../src/workflow/model/records.ts";
-import { approverOf } from "./approval-path.ts";
+import { findApprover } from "./approval-path.ts";
 import type { Push } from "./area.ts";
 import type { Company } from "./company.ts";
 import { type Request, State } from "./request.ts";
@@ -36,7 +36,7 @@ export class RequestPath {
     request.approver =
       next.path === "S,"
         ? (scheme.approver?.(request, step) ?? 0)
-        : approverOf(this.company, next.path, applicant.id, target);
+        : findApprover(this.company, next.path, applicant.id, target);
     request.trustee = this.trustees.get(request.approver) ?? 0;
     for (const id of [request.approver, request.trustee]) {
       if (id !== 0) this.addTodo(request, id, Cause.waitsForApproval, push);

@@ -1,6 +1,6 @@
 /** Parts of a record that need a permission of their own. */
 import type { CConfig } from "../src/core/config.ts";
-import { type Call, permissionBits } from "./area.ts";
+import { type Call, permissionBitsOf } from "./area.ts";
 
 /** A permission's name, such as "basic", or the name and the values that need it: `["salary", "Low", "High"]`. */
 export type RestrictedPart = string | readonly [part: string, ...names: string[]];
@@ -11,7 +11,7 @@ export function redactForReader(call: Call, right: string, parts: readonly Restr
   const includesPermissions = call.body.ReadBool("", "WithPermInfo");
   for (const [part, ...names] of parts.map((one) => [one].flat() as string[])) {
     const key = `${right}${part}.`;
-    const bits = permissionBits(call, key);
+    const bits = permissionBitsOf(call, key);
     if (includesPermissions) tree.WriteDWord("_PermInfo", key, bits);
     if (bits !== 0) continue;
     for (const name of part === "cust" ? ["CUST"] : names) {

@@ -12,16 +12,16 @@ export type FileRow = [id: string, name: string, type: string];
 export type ReadCheck = (user: Person, fileId: string) => boolean;
 
 /** Reads the file from a multipart form. */
-function parseUpload({ raw, header }: Call): Pick<StoredFile, "name" | "type" | "content"> {
+function parseUpload({ rawBody, header }: Call): Pick<StoredFile, "name" | "type" | "content"> {
   const boundary = /boundary="?([^";]+)/.exec(header("content-type") ?? "")?.[1];
-  const headEnd = raw.indexOf("\r\n\r\n");
+  const headEnd = rawBody.indexOf("\r\n\r\n");
   if (!boundary || headEnd < 0) throw new Refusal("err.att.no_file", "", 400);
-  const head = raw.subarray(0, headEnd).toString();
-  const end = raw.indexOf(`\r\n--${boundary}`, headEnd);
+  const head = rawBody.subarray(0, headEnd).toString();
+  const end = rawBody.indexOf(`\r\n--${boundary}`, headEnd);
   const name = /filename="((?:[^"\\]|\\.)*)"/.exec(head)?.[1] ?? "";
   const type = /^content-type:\s*(.+)$/im.exec(head)?.[1]?.trim() ?? "application/octet-stream";
   // browsers write quotes and line breaks in names as %22, %0D and %0A
-  return { name: name.replace(/%(22|0D|0A)/g, decodeURIComponent), type, content: raw.subarray(headEnd + 4, end) };
+  return { name: name.replace(/%(22|0D|0A)/g, decodeURIComponent), type, content: rawBody.subarray(headEnd + 4, end) };
 }
 
 export function storeFile(

@@ -6,17 +6,17 @@ import { say } from "../say.ts";
 import { values } from "../trees.ts";
 
 /** The number for version 3.7.1-0000. The build number is added to it: 432015772 is version 3.7.1-0412. */
-const release = 432015360;
+const baseVersionNumber = 432015360;
 
 export interface PublicCall {
   header(name: string): string | undefined;
   query: URLSearchParams;
 }
 
-export const localeOf = (languages = ""): string => (/^zh/i.test(languages) ? "chs" : "en");
+export const localeOf = (acceptLanguage = ""): string => (/^zh/i.test(acceptLanguage) ? "chs" : "en");
 
 /** Page at /main and /login, where an ERP server has its desktop version. */
-const desktop = (): Reply => ({
+const makeDesktopPage = (): Reply => ({
   headers: { "Content-Type": "text/html; charset=utf-8" },
   body: `<!doctype html><meta name="viewport" content="width=device-width"><title>Desktop</title>
 <p>${say("练习服务器没有桌面版。|The practice server has no desktop version.")}
@@ -24,15 +24,15 @@ const desktop = (): Reply => ({
 });
 
 /** `build` returns a number that changes with each build of the client, because browsers cache its files by the version. */
-export function publicRoutes(
+export function createPublicRoutes(
   company: Company,
-  build: () => number,
+  getBuildNumber: () => number,
 ): Record<string, (call: PublicCall) => CConfig | Reply> {
   return {
-    "GET /main": desktop,
-    "GET /login": desktop,
+    "GET /main": makeDesktopPage,
+    "GET /login": makeDesktopPage,
     "GET /KVB/CLI/GetAppVersion": ({ header }) => {
-      const tree = values({ App: "QXERP", Version: release + (build() % 10000) });
+      const tree = values({ App: "QXERP", Version: baseVersionNumber + (getBuildNumber() % 10000) });
       const isJson = header("accept") === "application/json";
       return isJson ? { headers: { "Content-Type": "application/json" }, body: tree.SaveJson() } : tree;
     },

@@ -12,20 +12,25 @@ import {
   selfInfo,
 } from "../../src/model/records/company.ts";
 import { browserSettings } from "../../src/model/records/settings.ts";
-import { type Area, permissionBits, Refusal } from "../area.ts";
+import { type Area, permissionBitsOf, Refusal } from "../area.ts";
 import type { Company, Group, Named, Person } from "../company.ts";
 import type { Events } from "../events.ts";
 import { say } from "../say.ts";
 import { type ValueTree, values } from "../trees.ts";
 import { localeOf } from "./client.ts";
 
-const longPollTimeout = 50_000;
+const longPollTimeoutMs = 50_000;
 
 function writeUserRow(company: Company, person: Person, tree: CConfig): CConfig {
   const { name, alias, number, phrase, site, department, status, portrait } = person;
-  const place = { nSite: site, stDepartment: department, stBranch: company.branchOf(department), nStatus: status };
-  const names = { stName: name, stAlias: alias, stNumber: number, stSp: phrase };
-  return serve(CPartUser, { ...names, ...place, iBasic: { stPortrait: portrait } }, tree);
+  const workplaceValues = {
+    nSite: site,
+    stDepartment: department,
+    stBranch: company.branchOf(department),
+    nStatus: status,
+  };
+  const nameValues = { stName: name, stAlias: alias, stNumber: number, stSp: phrase };
+  return serve(CPartUser, { ...nameValues, ...workplaceValues, iBasic: { stPortrait: portrait } }, tree);
 }
 
 function writeGroupRow({ name, parent, manager, costCenter }: Group, tree: CConfig): CConfig {
@@ -35,7 +40,7 @@ function writeGroupRow({ name, parent, manager, costCenter }: Group, tree: CConf
 const writeNamedRow = ({ name, parent = 0 }: Named, tree: CConfig): CConfig =>
   serve(CNamed, { stName: name, stSp: name, nParent: parent }, tree);
 
-function userRecord(company: Company, person: Person): CConfig {
+function writeUserRecord(company: Company, person: Person): CConfig {
   const { id, name, number, department, site, mobile, type, status, hired } = person;
   return serve(CUser, {
     stName: name,
@@ -62,31 +67,36 @@ function writeSections(tree: CConfig, ext: CConfig | undefined, permissionsFor: 
   return tree;
 }
 
-export interface ModuleInfo {
+export interface InstalledModule {
   stBModName: string;
   stVer: string;
 }
 
-export function coreArea(company: Company, events: Events, modules: () => Promise<ModuleInfo[]>): Area {
+export function coreArea(company: Company, events: Events, listModules: () => Promise<InstalledModule[]>): Area {
   return {
     "GET /KVB/LCore/Self/Get": async ({ user }) => {
       const { rights, windows, readable, super: isSuper } = user.account!;
-      const self = {
+      const selfValues = {
         nId: user.id,
         bSuper: isSuper,
         cfgRights: values(rights),
         gstWindows: windows,
         gstReadable: readable,
-        gModules: await modules(),
+        gModules: await listModules(),
         stLastEvent: String(events.newest),
       };
-      return writeColumns(selfInfo, new CConfig(), self, true);
+      return writeColumns(selfInfo, new CConfig(), selfValues, true);
     },
     "PUT /KVB/LCore/Self/SetPushToken": () => undefined,
     "GET /KVB/LCore/Settings/Get": ({ user, header }) => {
       const { std, custom } = user.account!;
-      const iStd = { ...std, stLocale: std.stLocale ?? localeOf(header("accept-language")) };
-      return writeColumns(browserSettings, new CConfig(), { iStd, cfgCust: custom, cfgInfo: new CConfig() }, true);
+      const standardSettings = { ...std, stLocale: std.stLocale ?? localeOf(header("accept-language")) };
+      return writeColumns(
+        browserSettings,
+        new CConfig(),
+        { iStd: standardSettings, cfgCust: custom, cfgInfo: new CConfig() },
+        true,
+      );
     },
     "PUT /KVB/LCore/Settings/Set": ({ user, body }) => {
       const account = user.account!;
@@ -100,8 +110,14 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
       }
       for (const group of company.groups) writeGroupRow(group, tree.GainSubkey(`Group\\Content\\${group.id}`));
       const { sites, places, costCenters, roles, userTypes } = company;
-      const lists = { Site: sites, Place: places, CostCenter: costCenters, Role: roles, UserType: userTypes };
-      for (const [list, records] of Object.entries(lists)) {
+      const recordsByListName = {
+        Site: sites,
+        Place: places,
+        CostCenter: costCenters,
+        Role: roles,
+        UserType: userTypes,
+      };
+      for (const [list, records] of Object.entries(recordsByListName)) {
         for (const record of records) writeNamedRow(record, tree.GainSubkey(`${list}\\Content\\${record.id}`));
       }
       for (const [name, write] of Object.entries(company.lists)) write(call, tree.GainSubkey(name));
@@ -117,8 +133,8 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
       const tree = new CConfig();
       for (const person of company.people.values()) {
         const { id, type, mobile } = person;
-        const values = { nType: type, nMgr: company.managerOf(person), stMobile: mobile, stExt: String(100 + id) };
-        serve(CUserTableRow, values, tree.GainSubkey(`Content\\${id}`));
+        const rowValues = { nType: type, nMgr: company.managerOf(person), stMobile: mobile, stExt: String(100 + id) };
+        serve(CUserTableRow, rowValues, tree.GainSubkey(`Content\\${id}`));
       }
       return tree;
     },
@@ -135,18 +151,18 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
     "POST /KVB/LCore/User/Get": ({ body, user }) => {
       const person = company.person(body.ReadDWord("", "ID"));
       const isManager = company.isManagerOf(user, person);
-      const isPrivate = (name: string) => company.privateSections.some((start) => name.startsWith(start));
-      const mayAlwaysRead = (name: string) => user === person || (isManager && !isPrivate(name));
+      const isPrivateSection = (name: string) => company.privateSections.some((start) => name.startsWith(start));
+      const mayAlwaysRead = (name: string) => user === person || (isManager && !isPrivateSection(name));
       return writeSections(
-        userRecord(company, person),
+        writeUserRecord(company, person),
         person.ext,
-        (name) => permissionBits({ user }, name) | (mayAlwaysRead(name) ? BIT_VIEW : 0),
+        (name) => permissionBitsOf({ user }, name) | (mayAlwaysRead(name) ? BIT_VIEW : 0),
       );
     },
     "POST /KVB/LCore/Group/Get": ({ body, user }) => {
       const group = company.group(body.ReadString("", "ID"));
       const isManager = group.manager === user.id;
-      const permissionsFor = (name: string) => permissionBits({ user }, name) | (isManager ? BIT_VIEW : 0);
+      const permissionsFor = (name: string) => permissionBitsOf({ user }, name) | (isManager ? BIT_VIEW : 0);
       return writeSections(writeGroupRow(group, new CConfig()), group.ext, permissionsFor);
     },
     "POST /KVB/LCore/Site/Get": ({ body, user }) => {
@@ -156,15 +172,15 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
       return writeSections(
         serve(CSite, { stName: site.name }),
         site.ext,
-        (name) => permissionBits({ user }, name) | BIT_VIEW,
+        (name) => permissionBitsOf({ user }, name) | BIT_VIEW,
       );
     },
     "POST /KVB/LCore/Wait": async ({ user, body, session }) => {
-      const answer = await events.after(user.id, Number(body.ReadQWord("", "Last")), longPollTimeout, session);
-      const Events = answer.events.map(({ key: Key, data: Data, time }, index): [string, ValueTree] => {
+      const news = await events.after(user.id, Number(body.ReadQWord("", "Last")), longPollTimeoutMs, session);
+      const eventEntries = news.events.map(({ key: Key, data: Data, time }, index): [string, ValueTree] => {
         return [String(index).padStart(3, "0"), { Key, Data, ...(time && { Time: BigInt(time) }) }];
       });
-      return values({ Last: BigInt(answer.last), Limit: answer.limit, Events: Object.fromEntries(Events) });
+      return values({ Last: BigInt(news.last), Limit: news.limit, Events: Object.fromEntries(eventEntries) });
     },
   };
 }

@@ -17,7 +17,7 @@ interface Place {
 }
 
 /** The company's sites, and a station near them. */
-export const practicePlaces: readonly Place[] = [
+export const samplePlaces: readonly Place[] = [
   {
     name: say("Head Office 总部|Head Office"),
     longitude: 121.4737,
@@ -38,22 +38,22 @@ const toMapPoint = ({ longitude, latitude }: Place): [x: number, y: number] =>
 
 const tileSize = 256;
 
-function onTiles([longitude, latitude]: [number, number], zoom: number): [x: number, y: number] {
+function toTilePixels([longitude, latitude]: [number, number], zoom: number): [x: number, y: number] {
   const sine = Math.sin((latitude * Math.PI) / 180);
-  const size = tileSize * 2 ** zoom;
-  return [((longitude + 180) / 360) * size, (0.5 - Math.log((1 + sine) / (1 - sine)) / (4 * Math.PI)) * size];
+  const worldSize = tileSize * 2 ** zoom;
+  return [((longitude + 180) / 360) * worldSize, (0.5 - Math.log((1 + sine) / (1 - sine)) / (4 * Math.PI)) * worldSize];
 }
 
 /** Draws a tile of made-up blocks and streets, with the company's places. */
-function tile(query: URLSearchParams): Reply {
+function drawTile(query: URLSearchParams): Reply {
   const [z = 0, x = 0, y = 0] = ["z", "x", "y"].map((name) => Math.trunc(Number(query.get(name)) || 0));
   const blocks = [0, 1, 2, 3].map((n) => {
     const [left, top] = [(n % 2) * 128 + 8, Math.floor(n / 2) * 128 + 8];
     const isPark = (x * 7 + y * 13 + n * 5) % 11 === 0;
     return `<rect x="${left}" y="${top}" width="112" height="112" rx="6" fill="${isPark ? "#cfe6c8" : "#ebe7e0"}"/>`;
   });
-  const places = practicePlaces.map((place) => {
-    const [left, top] = onTiles(toMapPoint(place), z).map((pixel, axis) => pixel - [x, y][axis]! * tileSize) as [
+  const placeMarkers = samplePlaces.map((place) => {
+    const [left, top] = toTilePixels(toMapPoint(place), z).map((pixel, axis) => pixel - [x, y][axis]! * tileSize) as [
       number,
       number,
     ];
@@ -61,33 +61,33 @@ function tile(query: URLSearchParams): Reply {
 <text y="28" text-anchor="middle" font-family="sans-serif" font-size="12" fill="#4a5361">${place.name}</text></g>`;
   });
   const body = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 256 256" width="256" height="256">
-<rect width="256" height="256" fill="#fbfaf8"/>${blocks.join("")}${places.join("")}</svg>`;
+<rect width="256" height="256" fill="#fbfaf8"/>${blocks.join("")}${placeMarkers.join("")}</svg>`;
   return { headers: { "Content-Type": "image/svg+xml", "Cache-Control": "max-age=86400" }, body };
 }
 
-const asJson = (value: unknown): Reply => ({
+const makeJsonReply = (value: unknown): Reply => ({
   headers: { "Content-Type": "application/json; charset=utf-8", "Cache-Control": "no-cache" },
   body: JSON.stringify(value),
 });
 
-function search(query: URLSearchParams): Reply {
-  const wanted = (query.get("q") ?? "").trim().toLowerCase();
-  const found = practicePlaces.filter(({ name }) => name.toLowerCase().includes(wanted));
-  return asJson(
-    (wanted === "" ? [] : found).map((place) => {
+function searchPlaces(query: URLSearchParams): Reply {
+  const keyword = (query.get("q") ?? "").trim().toLowerCase();
+  const matchingPlaces = samplePlaces.filter(({ name }) => name.toLowerCase().includes(keyword));
+  return makeJsonReply(
+    (keyword === "" ? [] : matchingPlaces).map((place) => {
       const [lon, lat] = toMapPoint(place).map(String);
       return { lon, lat, display_name: place.name };
     }),
   );
 }
 
-function address(query: URLSearchParams): Reply {
+function findAddress(query: URLSearchParams): Reply {
   const [longitude, latitude] = [Number(query.get("lon")), Number(query.get("lat"))];
   const distanceTo = (place: Place) => Math.hypot(toMapPoint(place)[0] - longitude, toMapPoint(place)[1] - latitude);
-  const [nearest] = [...practicePlaces].sort((one, other) => distanceTo(one) - distanceTo(other));
+  const [nearest] = [...samplePlaces].sort((one, other) => distanceTo(one) - distanceTo(other));
   const { street: road } = nearest!;
   const city = say("上海市|Shanghai");
-  return asJson({
+  return makeJsonReply({
     address: { state: city, city, city_district: say("黄浦区|Huangpu"), road, house_number: say("1号|1") },
   });
 }
@@ -102,8 +102,8 @@ const practiceSettings: Settings = {
 };
 
 export const mapCalls = (settings: Partial<Settings>): Record<string, (call: PublicCall) => Reply> => ({
-  "GET /mobile/settings.json": () => asJson({ ...practiceSettings, ...settings }),
-  "GET /practice/map/tile": ({ query }) => tile(query),
-  "GET /practice/map/search": ({ query }) => search(query),
-  "GET /practice/map/address": ({ query }) => address(query),
+  "GET /mobile/settings.json": () => makeJsonReply({ ...practiceSettings, ...settings }),
+  "GET /practice/map/tile": ({ query }) => drawTile(query),
+  "GET /practice/map/search": ({ query }) => searchPlaces(query),
+  "GET /practice/map/address": ({ query }) => findAddress(query),
 });

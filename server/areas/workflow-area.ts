@@ -10,7 +10,7 @@ import {
   requestRowsColumn,
   SchemeRecord,
 } from "../../src/workflow/model/records.ts";
-import { pathNames as namesOfPaths } from "../approval-path.ts";
+import { approverCodeNames as namesOfPaths } from "../approval-path.ts";
 import type { Area, Call } from "../area.ts";
 import type { Company, Person } from "../company.ts";
 import { discussionCalls } from "../discussions.ts";

@@ -66,7 +66,7 @@ export function answerInProcess(areas: ((company: Company) => Area)[]): InProces
         query: address.searchParams,
         // hide the client's language, so that the server's texts are English
         header: (key) => (key === "x-locale" ? undefined : all.get(key.toLowerCase())),
-        raw: Buffer.from(await sent.arrayBuffer()),
+        rawBody: Buffer.from(await sent.arrayBuffer()),
         session: server.session,
         push: (...event) => events.push(...event),
       });

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { practicePlaces } from "../../../server/areas/map.ts";
+import { samplePlaces } from "../../../server/areas/map.ts";
 import type { InProcess } from "../../../server/for-tests/in-process.ts";
 import { MovingPhone } from "../../../server/for-tests/moving-phone.ts";
 import { models } from "../../../src/app/models.ts";
@@ -9,7 +9,7 @@ import { CHRAMModelMgr } from "../model-mgr.ts";
 import { JournalPanel } from "./journal.ts";
 import { VacationBalanceList } from "./vacations.ts";
 
-const plant = practicePlaces[1]!;
+const plant = samplePlaces[1]!;
 let boxes: string[];
 const notices: string[] = [];
 let server: InProcess;

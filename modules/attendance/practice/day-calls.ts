@@ -1,6 +1,6 @@
 /** The practice server's calls for attendance days and for punching by GPS. */
 import { BIT_MANAGE, BITS_READ, CConfig, GetNowDate, readColumns } from "#records";
-import { type Area, type Call, permissionBits, Refusal, requirePermission } from "../../../server/area.ts";
+import { type Area, type Call, permissionBitsOf, Refusal, requirePermission } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { CalcDistanceOnMap } from "../../../src/device/coordinates.ts";
 import { CPartAttendantLog } from "../day-record.ts";
@@ -22,7 +22,7 @@ export function createDayCalls(path: string, company: Company, days: AttendanceD
   const requireReadablePerson = ({ user }: Call, id: number): Person => {
     const person = company.person(id);
     const mayReadDays =
-      person === user || company.isManagerOf(user, person) || permissionBits({ user }, "#hr.am.attend.") & BITS_READ;
+      person === user || company.isManagerOf(user, person) || permissionBitsOf({ user }, "#hr.am.attend.") & BITS_READ;
     if (!mayReadDays) throw new Refusal("err.websvo.no_right", "", 403);
     return person;
   };

@@ -1,6 +1,6 @@
 /** Sample data of attendance: schedule rules, leave types, balances and places. */
 import { CConfig, writeColumns } from "#records";
-import { practicePlaces } from "../../../server/areas/map.ts";
+import { samplePlaces } from "../../../server/areas/map.ts";
 import type { Company } from "../../../server/company.ts";
 import { say } from "../../../server/say.ts";
 import { values } from "../../../server/trees.ts";
@@ -134,7 +134,7 @@ export function addSampleSections({ people, sites }: Company): void {
   }
   sites.forEach((site, index) => {
     site.ext ??= new CConfig();
-    const { longitude, latitude } = practicePlaces[index]!;
+    const { longitude, latitude } = samplePlaces[index]!;
     const iSchd = { nDftRule: 1, stAvaRules: ["1,2", "1,3", "1"][index] };
     const iGpsAtt = { fLatitude: latitude, fLongitude: longitude, fPunchRange: [150, 200, 0][index] };
     writeColumns(siteSections, site.ext, { iSchd, iGpsAtt }, true);

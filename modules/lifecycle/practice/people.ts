@@ -1,6 +1,6 @@
 /** Changes of employees' records on the practice server: contracts, positions and exits. */
 import { AddUTCMonth, BITS_WRITE, GetNowDate, GetUTCSecond, writeColumns } from "#records";
-import { type Push, permissionBits } from "../../../server/area.ts";
+import { type Push, permissionBitsOf } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { noPush, todosOf } from "../../../server/todos.ts";
 import { userSections as commonSections } from "../../hr-common/sections.ts";
@@ -10,7 +10,7 @@ import { userSections } from "../sections.ts";
 export const userStatus = { onDuty: 0, onProbation: 2, retired: 6, terminated: 8 } as const;
 export const hrUserId = 3;
 export const mayEditHrData = (user: Person): boolean =>
-  user.account !== undefined && (permissionBits({ user }, "#user.hr.") & BITS_WRITE) > 0;
+  user.account !== undefined && (permissionBitsOf({ user }, "#user.hr.") & BITS_WRITE) > 0;
 const reminderPeriodMs = 30 * 86_400_000;
 
 /** Runs a function when the day begins in the server's time zone. */

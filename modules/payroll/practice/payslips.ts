@@ -1,6 +1,6 @@
 /** Payslips on the practice server: computed, confirmed and paid. */
 import { AddUTCMonth, BITS_READ, CConfig, dword, GetNowDate, qword, ReadTime, record, ToFixed } from "#records";
-import { permissionBits, Refusal } from "../../../server/area.ts";
+import { permissionBitsOf, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { say } from "../../../server/say.ts";
@@ -47,7 +47,7 @@ export class Payroll {
         stBefore === undefined || Date.parse(stTimestamp) * 1000 < Number(stBefore),
       // employees read their own payslips, payroll staff read all
       mayRead: ({ nEmployee }, user) =>
-        nEmployee === user.id || (permissionBits({ user }, "#hr.pr.payroll.salary.") & BITS_READ) !== 0,
+        nEmployee === user.id || (permissionBitsOf({ user }, "#hr.pr.payroll.salary.") & BITS_READ) !== 0,
       order: (a, b) => b.stSettlementDay.localeCompare(a.stSettlementDay) || a.nEmployee - b.nEmployee,
       query: {
         0: "nId",

@@ -3,7 +3,7 @@
  * which they are sent.
  */
 import { BIT_EDIT, BIT_MANAGE, BIT_VIEW, type CConfig, type Column, type Columns, record } from "#records";
-import { type Call, permissionBits, Refusal } from "../../../server/area.ts";
+import { type Call, permissionBitsOf, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { type ListDeclaration, PracticeList } from "../../../server/practice-list.ts";
 import type { QueryFields } from "../../../server/query.ts";
@@ -60,7 +60,7 @@ const columnNamesByRole = {
 export type EvaluationRole = keyof typeof columnNamesByRole | "clerk";
 
 export const isClerk = (call: Pick<Call, "user">, right: string): boolean =>
-  call.user.account !== undefined && (permissionBits(call, right) & BIT_MANAGE) !== 0;
+  call.user.account !== undefined && (permissionBitsOf(call, right) & BIT_MANAGE) !== 0;
 
 export const hasRole = (tree: CConfig, user: Person, role: EvaluationRole, right: string): boolean =>
   role === "clerk"
