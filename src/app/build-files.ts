@@ -2,7 +2,7 @@
  * Paths of the client's own files outside `mobile/assets/`. While people use a page, the server may get a new build. A page
  * runs only scripts of its own build and shows only its texts, because their names contain the build's id.
  */
-import { nearestLocale } from "../core/languages.ts";
+import { clientLanguageOf } from "../core/languages.ts";
 
 declare global {
   /** Hash of all files outside `mobile/`. Each page sets it in its inline script. */
@@ -16,7 +16,7 @@ export const withBuildId = (path: string, id = globalThis.buildId): string => pa
 export const cacheable = (path: string): string => `${path}?ver=${globalThis.buildId}`;
 
 /** True for the languages of the build. A company may have added others to its server. */
-export const isBuiltLocale = (locale: string): boolean => nearestLocale(locale) === locale;
+export const isBuiltLocale = (locale: string): boolean => clientLanguageOf(locale) === locale;
 
 /** Path of the language pack of a page. */
 export function packPath(page: "login" | "main", locale: string): string {

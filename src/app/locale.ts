@@ -1,10 +1,10 @@
 /** The page's language, by the server's name for it: "chs", "en"… */
-import { nearestLocale } from "../core/languages.ts";
+import { clientLanguageOf } from "../core/languages.ts";
 
 let locale = "chs";
 export const GetLocale = (): string => locale;
 export const SetLocale = (next: string): void => {
-  locale = next || nearestLocale("");
+  locale = next || clientLanguageOf("");
 };
 /** The language's standard name, for the page's `lang` attribute. Screen readers use it. */
 export const pageLanguage = (): string => (locale === "chs" ? "zh-CN" : locale);

@@ -1,6 +1,6 @@
 /** Cookies, the type of device, and the client's own files. */
 import { CLangPack } from "../core/lang-pack.ts";
-import { nearestLocale } from "../core/languages.ts";
+import { clientLanguageOf } from "../core/languages.ts";
 import { ParseJson } from "../core/text.ts";
 import { environment, fileUrl } from "./address.ts";
 import { cacheable, packPath } from "./build-files.ts";
@@ -71,7 +71,7 @@ export async function loadPack(address: string): Promise<CLangPack> {
 /** Loads the texts of a page. If there are none in the current language, sets the page's language to the nearest one. */
 export async function loadTexts(page: "login" | "main"): Promise<CLangPack> {
   const load = (locale: string) => loadPack(fileUrl(packPath(page, locale)));
-  const [locale, nearest] = [GetLocale(), nearestLocale(GetLocale())];
+  const [locale, nearest] = [GetLocale(), clientLanguageOf(GetLocale())];
   try {
     return await load(locale);
   } catch (error) {

@@ -94,13 +94,13 @@ const valueTypes = new Map<string, ValueType>([
 ]);
 
 /** The part before "=" in a line `name:TYPE=value`. */
-interface Head {
+interface LineHead {
   name: string;
   lowerCaseName: string;
   type?: ValueType;
 }
 
-function makeLineHead(name: string, typeName: string): Head {
+function makeLineHead(name: string, typeName: string): LineHead {
   return {
     name,
     lowerCaseName: name.toLowerCase(),
@@ -110,7 +110,7 @@ function makeLineHead(name: string, typeName: string): Head {
 
 /** Parses value lines. Heads are cached, because all records of a list have the same names and types. */
 class ValueLineParser {
-  private readonly headsByText = new Map<string, Head>();
+  private readonly headsByText = new Map<string, LineHead>();
 
   parseInto(node: KeyNode, line: string): void {
     const equalsIndex = line.indexOf("=");

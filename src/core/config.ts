@@ -19,7 +19,7 @@ import { fillFromCsv, fillFromIni, fillFromJson, toCsv, toIni, toJson } from "./
 
 export type { ConfigValue } from "./config-node.ts";
 
-function namesOf(path: string): string[] {
+function keyNamesOf(path: string): string[] {
   if (path === "") return [];
   if (!path.includes("\\")) return [path];
   const names = path.split("\\");
@@ -81,37 +81,37 @@ export class CConfig {
   }
 
   IsSubkeyExist(path: string): boolean {
-    return this.find(path) !== undefined;
+    return this.findNode(path) !== undefined;
   }
 
   CreateSubkey(path: string): void {
-    this.gain(path);
+    this.findOrCreateNode(path);
   }
 
   GainSubkey(path: string): CConfig {
-    return this.handleOf(this.gain(path));
+    return this.treeOf(this.findOrCreateNode(path));
   }
 
   ObtainSubkey(path: string): CConfig {
-    const node = this.find(path);
-    if (node) return this.handleOf(node);
-    const names = namesOf(path.toLowerCase());
-    const missing = names.find((_, index) => !this.find(names.slice(0, index + 1).join("\\")));
+    const node = this.findNode(path);
+    if (node) return this.treeOf(node);
+    const names = keyNamesOf(path.toLowerCase());
+    const missingName = names.find((_, index) => !this.findNode(names.slice(0, index + 1).join("\\")));
     throw new Error(
-      `TOLM.CConfig.GainSubkey - can not find specified subkey\n  next subkey = ${missing}\n  full path   = ${path}`,
+      `TOLM.CConfig.GainSubkey - can not find specified subkey\n  next subkey = ${missingName}\n  full path   = ${path}`,
     );
   }
 
   ObtainSubkeyIfExist(path: string): CConfig {
-    return this.handleOf(this.find(path));
+    return this.treeOf(this.findNode(path));
   }
 
   RemoveSubkey(path: string): void {
-    this.detach(path);
+    this.detachNode(path);
   }
 
   DetachSubkey(path: string): CConfig {
-    return new CConfig(this.detach(path));
+    return new CConfig(this.detachNode(path));
   }
 
   EnumSubkey<A = undefined>(run: (tree: CConfig, name: string, arg: A) => void, arg?: A): void {
@@ -121,14 +121,14 @@ export class CConfig {
 
   GetAllSubkeys(bRecursive = true): string[] {
     const paths: string[] = [];
-    const walk = (node: KeyNode, prefix: string) => {
+    const addPaths = (node: KeyNode, prefix: string) => {
       for (const key in node.tblSubkeys) {
         const child = node.tblSubkeys[key]!;
         paths.push(prefix + child.stNameWithCase);
-        if (bRecursive) walk(child, `${prefix}${child.stNameWithCase}\\`);
+        if (bRecursive) addPaths(child, `${prefix}${child.stNameWithCase}\\`);
       }
     };
-    walk(this.m_iKey, "");
+    addPaths(this.m_iKey, "");
     return paths;
   }
 
@@ -146,83 +146,83 @@ export class CConfig {
   }
 
   IsValueExist(path: string, name: string): boolean {
-    return this.record(path, name) !== undefined;
+    return this.findValue(path, name) !== undefined;
   }
 
   GetValueType(path: string, name: string): number {
-    if (!this.find(path)) {
+    if (!this.findNode(path)) {
       throw new Error(`TOLM.CConfig.GetValueType - subkey does not exist\n  subkey path = ${path}`);
     }
-    const record = this.record(path, name);
+    const record = this.findValue(path, name);
     if (!record) throw new Error(`TOLM.CConfig.GetValueType - value does not exist\n  value name = ${name}`);
     return record.eType;
   }
 
   ReadString(path: string, name: string, defaultValue?: string): string {
-    const record = this.record(path, name);
-    if (record?.eType === TYPE.STRING_EXP) return record.mixValue as string;
-    return this.typed<string>("ReadString", TYPE.STRING, path, name, record) ?? (defaultValue || "");
+    const value = this.findValue(path, name);
+    if (value?.eType === TYPE.STRING_EXP) return value.mixValue as string;
+    return this.readTyped<string>("ReadString", TYPE.STRING, path, name, value) ?? (defaultValue || "");
   }
 
   ReadBlob(path: string, name: string, defaultValue?: string): string {
-    return this.typed<string>("ReadBlob", TYPE.BLOB, path, name) ?? (defaultValue || "");
+    return this.readTyped<string>("ReadBlob", TYPE.BLOB, path, name) ?? (defaultValue || "");
   }
 
   ReadDWord(path: string, name: string, defaultValue?: number): number {
-    return this.typed<number>("ReadDWord", TYPE.DWORD, path, name) ?? (defaultValue || 0);
+    return this.readTyped<number>("ReadDWord", TYPE.DWORD, path, name) ?? (defaultValue || 0);
   }
 
   ReadQWord(path: string, name: string, defaultValue?: string | number): string {
-    return this.typed<string>("ReadQWord", TYPE.QWORD, path, name) ?? String(defaultValue || "0");
+    return this.readTyped<string>("ReadQWord", TYPE.QWORD, path, name) ?? String(defaultValue || "0");
   }
 
   ReadVStr(path: string, name: string, defaultValue?: string[]): string[] {
-    return this.typed<string[]>("ReadVStr", TYPE.STRING_SET, path, name) ?? (defaultValue || []);
+    return this.readTyped<string[]>("ReadVStr", TYPE.STRING_SET, path, name) ?? (defaultValue || []);
   }
 
   ReadDouble(path: string, name: string, defaultValue?: number): number {
-    return this.typed<number>("ReadDouble", TYPE.FLOAT, path, name) ?? (defaultValue || 0);
+    return this.readTyped<number>("ReadDouble", TYPE.FLOAT, path, name) ?? (defaultValue || 0);
   }
 
   ReadBool(path: string, name: string, defaultValue?: boolean): boolean {
-    return this.typed<boolean>("ReadBool", TYPE.BOOL, path, name) ?? (defaultValue || false);
+    return this.readTyped<boolean>("ReadBool", TYPE.BOOL, path, name) ?? (defaultValue || false);
   }
 
   /** Returns a value of any type, or undefined if it is missing. */
   ReadRawValue(path: string, name: string): ConfigValue | undefined {
-    return this.record(path, name)?.mixValue;
+    return this.findValue(path, name)?.mixValue;
   }
 
   WriteString(path: string, name: string, value: unknown, bExp = false): void {
-    this.store(path, name, bExp ? TYPE.STRING_EXP : TYPE.STRING, String(value ?? ""));
+    this.storeValue(path, name, bExp ? TYPE.STRING_EXP : TYPE.STRING, String(value ?? ""));
   }
 
   WriteBlob(path: string, name: string, bytes: string): void {
-    this.store(path, name, TYPE.BLOB, bytes);
+    this.storeValue(path, name, TYPE.BLOB, bytes);
   }
 
   WriteDWord(path: string, name: string, value: unknown): void {
-    this.store(path, name, TYPE.DWORD, toDWord(value));
+    this.storeValue(path, name, TYPE.DWORD, toDWord(value));
   }
 
   WriteQWord(path: string, name: string, value: unknown): void {
-    this.store(path, name, TYPE.QWORD, toQWord(value));
+    this.storeValue(path, name, TYPE.QWORD, toQWord(value));
   }
 
   WriteVStr(path: string, name: string, value: unknown): void {
-    this.store(path, name, TYPE.STRING_SET, toTextList(value));
+    this.storeValue(path, name, TYPE.STRING_SET, toTextList(value));
   }
 
   WriteDouble(path: string, name: string, value: unknown): void {
-    this.store(path, name, TYPE.FLOAT, toDouble(value));
+    this.storeValue(path, name, TYPE.FLOAT, toDouble(value));
   }
 
   WriteBool(path: string, name: string, value: unknown): void {
-    this.store(path, name, TYPE.BOOL, toBool(value));
+    this.storeValue(path, name, TYPE.BOOL, toBool(value));
   }
 
   RemoveValue(path: string, name: string): void {
-    const node = this.find(path);
+    const node = this.findNode(path);
     if (node) delete node.tblValues[name.toLowerCase()];
   }
 
@@ -233,15 +233,15 @@ export class CConfig {
 
   GetAllValues(bRecursive = true): { stKey: string; stValue: string }[] {
     const values: { stKey: string; stValue: string }[] = [];
-    const walk = (node: KeyNode, stKey: string) => {
+    const addValues = (node: KeyNode, stKey: string) => {
       for (const key in node.tblValues) values.push({ stKey, stValue: node.tblValues[key]!.stNameWithCase });
       if (!bRecursive) return;
       for (const key in node.tblSubkeys) {
         const child = node.tblSubkeys[key]!;
-        walk(child, `${stKey}${child.stNameWithCase}\\`);
+        addValues(child, `${stKey}${child.stNameWithCase}\\`);
       }
     };
-    walk(this.m_iKey, "");
+    addValues(this.m_iKey, "");
     return values;
   }
 
@@ -251,7 +251,7 @@ export class CConfig {
   }
 
   Export(path = "", bWithSubkeys = true): CConfig {
-    const source = this.gain(path);
+    const source = this.findOrCreateNode(path);
     const copy = makeNode("");
     mergeNode(copy, source, bWithSubkeys, true);
     return new CConfig(copy);
@@ -260,11 +260,11 @@ export class CConfig {
   Import(path: string, src: CConfig, bWithSubkeys = true, bOverwrite = true): void {
     // copy first: source and target may be parts of the same tree, which would grow while it is read
     const source = copyNode(src.m_iKey);
-    mergeNode(this.gain(path), source, bWithSubkeys, bOverwrite);
+    mergeNode(this.findOrCreateNode(path), source, bWithSubkeys, bOverwrite);
   }
 
   Replace(path: string, src: CConfig, bWithSubkeys = true): void {
-    const node = this.gain(path);
+    const node = this.findOrCreateNode(path);
     const copy = copyNode(src.m_iKey);
     node.tblValues = copy.tblValues;
     if (bWithSubkeys) node.tblSubkeys = copy.tblSubkeys;
@@ -272,16 +272,16 @@ export class CConfig {
 
   /** Inserts `src` without copying it: both trees then share their values and subkeys. */
   Insert(path: string, src: CConfig): void {
-    const node = this.gain(path);
+    const node = this.findOrCreateNode(path);
     node.tblValues = src.m_iKey.tblValues;
     node.tblSubkeys = src.m_iKey.tblSubkeys;
   }
 
   CheckCircularReferernce(): void {
     const ownSubkeys = this.m_iKey.tblSubkeys;
-    const seen = new Set<Dictionary<KeyNode>>();
-    const walk = (subkeys: Dictionary<KeyNode>) => {
-      seen.add(subkeys);
+    const visitedSubkeys = new Set<Dictionary<KeyNode>>();
+    const checkSubkeys = (subkeys: Dictionary<KeyNode>) => {
+      visitedSubkeys.add(subkeys);
       for (const key in subkeys) {
         const child = subkeys[key]!;
         if (child.tblSubkeys === ownSubkeys) {
@@ -289,10 +289,10 @@ export class CConfig {
             `TOLM.CConfig.CheckCircularReferernce - circular reference detected\n  subkey = ${child.stNameWithCase}`,
           );
         }
-        if (!seen.has(child.tblSubkeys)) walk(child.tblSubkeys);
+        if (!visitedSubkeys.has(child.tblSubkeys)) checkSubkeys(child.tblSubkeys);
       }
     };
-    walk(ownSubkeys);
+    checkSubkeys(ownSubkeys);
   }
 
   OpenIni(text: string): boolean {
@@ -329,58 +329,58 @@ export class CConfig {
 
   static QWordToSigned(value: string | number): number {
     if (typeof value === "number") return value >= 2 ** 63 ? value - 2 ** 64 : value;
-    const digits = /^\s*([+-]?)(0x[\da-f]+|\d+)/i.exec(value);
-    if (!digits) return 0;
-    const size = BigInt(digits[2]!);
-    const signed = digits[1] === "-" ? -size : size;
-    return Number(signed >= 2n ** 63n ? signed - 2n ** 64n : signed);
+    const match = /^\s*([+-]?)(0x[\da-f]+|\d+)/i.exec(value);
+    if (!match) return 0;
+    const absoluteValue = BigInt(match[2]!);
+    const signedValue = match[1] === "-" ? -absoluteValue : absoluteValue;
+    return Number(signedValue >= 2n ** 63n ? signedValue - 2n ** 64n : signedValue);
   }
 
-  private handleOf(node?: KeyNode): CConfig {
+  private treeOf(node?: KeyNode): CConfig {
     return node === this.m_iKey ? this : new CConfig(node);
   }
 
-  private find(path: string): KeyNode | undefined {
+  private findNode(path: string): KeyNode | undefined {
     let node: KeyNode | undefined = this.m_iKey;
-    for (const name of namesOf(path)) {
+    for (const name of keyNamesOf(path)) {
       node = node.tblSubkeys[name.toLowerCase()];
       if (!node) return undefined;
     }
     return node;
   }
 
-  private gain(path: string): KeyNode {
+  private findOrCreateNode(path: string): KeyNode {
     let node = this.m_iKey;
-    for (const name of namesOf(path)) {
+    for (const name of keyNamesOf(path)) {
       const lowerCaseName = name.toLowerCase();
       node = node.tblSubkeys[lowerCaseName] ??= makeNode(name);
     }
     return node;
   }
 
-  private detach(path: string): KeyNode | undefined {
-    const names = namesOf(path.toLowerCase());
-    const last = names.pop() ?? "";
-    const siblings = this.find(names.join("\\"))?.tblSubkeys ?? makeDictionary();
-    const node = siblings[last];
-    delete siblings[last];
+  private detachNode(path: string): KeyNode | undefined {
+    const names = keyNamesOf(path.toLowerCase());
+    const lastName = names.pop() ?? "";
+    const siblings = this.findNode(names.join("\\"))?.tblSubkeys ?? makeDictionary();
+    const node = siblings[lastName];
+    delete siblings[lastName];
     return node;
   }
 
-  private record(path: string, name: string): StoredValue | undefined {
-    return this.find(path)?.tblValues[name.toLowerCase()];
+  private findValue(path: string, name: string): StoredValue | undefined {
+    return this.findNode(path)?.tblValues[name.toLowerCase()];
   }
 
-  private store(path: string, name: string, eType: number, mixValue: ConfigValue): void {
-    this.gain(path).tblValues[name.toLowerCase()] = { eType, mixValue, stNameWithCase: name };
+  private storeValue(path: string, name: string, eType: number, mixValue: ConfigValue): void {
+    this.findOrCreateNode(path).tblValues[name.toLowerCase()] = { eType, mixValue, stNameWithCase: name };
   }
 
-  private typed<T extends ConfigValue>(
+  private readTyped<T extends ConfigValue>(
     operation: string,
     eType: number,
     path: string,
     name: string,
-    record = this.record(path, name),
+    record = this.findValue(path, name),
   ): T | undefined {
     if (!record) return undefined;
     if (record.eType === eType) return record.mixValue as T;

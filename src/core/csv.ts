@@ -5,9 +5,9 @@ export const QT_IN_DEMAND = 0;
 export const QT_WITH_EMPTY = 1;
 export const QT_ALWAYS = 2;
 
-function needsQuotes(cell: string, mode: number, special: readonly string[]): boolean {
+function needsQuotes(cell: string, mode: number, specialCharacters: readonly string[]): boolean {
   if (mode === QT_ALWAYS || (mode === QT_WITH_EMPTY && cell === "")) return true;
-  return special.some((character) => cell.includes(character));
+  return specialCharacters.some((character) => cell.includes(character));
 }
 
 function Export(
@@ -17,13 +17,15 @@ function Export(
   delimiter = ",",
   quote = '"',
 ): string {
-  const special = [delimiter, quote, ...lineBreak];
+  const specialCharacters = [delimiter, quote, ...lineBreak];
   let text = "";
   rows.forEach((row, index) => {
     if (row.length === 0) return;
     const cells = row.map((cell) => {
-      const plain = String(cell);
-      return needsQuotes(plain, mode, special) ? quote + plain.replaceAll(quote, quote + quote) + quote : plain;
+      const cellText = String(cell);
+      return needsQuotes(cellText, mode, specialCharacters)
+        ? quote + cellText.replaceAll(quote, quote + quote) + quote
+        : cellText;
     });
     text += (index > 0 ? lineBreak : "") + cells.join(delimiter);
   });
@@ -36,13 +38,13 @@ function Import(text: string, lineBreak?: string, delimiter?: string, quote?: st
   const rows: string[][] = [];
   let position = 0;
 
-  function plain(): string {
+  function readPlainCell(): string {
     const start = position;
     while (position < text.length && text[position] !== separator && text[position] !== lineEnd[0]) position += 1;
     return text.slice(start, position);
   }
   /** Returns null if the closing quote is missing. */
-  function quoted(): string | null {
+  function readQuotedCell(): string | null {
     for (let cell = ""; ; cell += quoteMark) {
       const start = position + 1;
       position = text.indexOf(quoteMark, start);
@@ -52,10 +54,10 @@ function Import(text: string, lineBreak?: string, delimiter?: string, quote?: st
       if (text[position] !== quoteMark) return cell;
     }
   }
-  function record(): string[] | null {
+  function readRow(): string[] | null {
     const cells: string[] = [];
     for (; ; position += 1) {
-      const cell = text[position] === quoteMark ? quoted() : plain();
+      const cell = text[position] === quoteMark ? readQuotedCell() : readPlainCell();
       if (cell === null) return null;
       cells.push(cell);
       if (text[position] !== separator) break;
@@ -65,7 +67,7 @@ function Import(text: string, lineBreak?: string, delimiter?: string, quote?: st
 
   for (; position < text.length; position += lineEnd.length) {
     if (text[position] === lineEnd[0]) continue;
-    const cells = record();
+    const cells = readRow();
     if (!cells) break;
     rows.push(cells);
   }

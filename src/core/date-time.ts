@@ -1,19 +1,19 @@
 import { CConfig } from "./config.ts";
 
 /** Microseconds since 1970. Days are stored as UTC midnight; times are shown in local time. */
-export type MicroTime = number;
+export type Microseconds = number;
 
 /** 0001-01-01, which means "not set". */
 export const NOT_VALID_Number = -62135596800000000;
 
 /** The latest time that `Date` can represent, in microseconds. */
-const lastTime = 8.64e18;
+const maxMicroseconds = 8.64e18;
 
 /** In microseconds, not in milliseconds. */
 export const nOneDayMs = 86400000000;
 
-const daysInMonth = (february: number): number[] => [31, february, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
-export const ggDAYS_IN_MONTH = [daysInMonth(28), daysInMonth(29)] as const;
+const makeMonthLengths = (februaryDays: number): number[] => [31, februaryDays, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
+export const ggDAYS_IN_MONTH = [makeMonthLengths(28), makeMonthLengths(29)] as const;
 
 export const TimeFormat = {
   YMDHMS: "yyyy-mm-dd hh:mm:ss",
@@ -24,16 +24,16 @@ export const TimeFormat = {
   HM: "hh:mm",
 } as const;
 
-const twoDigits = (value: number): string => String(value).padStart(2, "0");
+const toTwoDigits = (value: number): string => String(value).padStart(2, "0");
 
 /** Converts a stored time to milliseconds; returns null if it isn't set. */
 export function millisecondsOf(value: string | number | null | undefined): number | null {
   if (value === "" || value === null || value === undefined) return null;
-  const time = CConfig.QWordToSigned(value);
-  return time > NOT_VALID_Number && time <= lastTime ? Math.floor(time / 1000) : null;
+  const microseconds = CConfig.QWordToSigned(value);
+  return microseconds > NOT_VALID_Number && microseconds <= maxMicroseconds ? Math.floor(microseconds / 1000) : null;
 }
 
-export function GetUTCSecond(day?: string | null): MicroTime {
+export function GetUTCSecond(day?: string | null): Microseconds {
   const parts = (day ?? "").split("-");
   if (parts.length !== 3) return NOT_VALID_Number;
   const [year, month, date] = parts.map((part) => Number.parseInt(part, 10)) as [number, number, number];
@@ -41,7 +41,7 @@ export function GetUTCSecond(day?: string | null): MicroTime {
 }
 
 export const FormatUTCDate = (date: Date): string =>
-  `${date.getUTCFullYear()}-${twoDigits(date.getUTCMonth() + 1)}-${twoDigits(date.getUTCDate())}`;
+  `${date.getUTCFullYear()}-${toTwoDigits(date.getUTCMonth() + 1)}-${toTwoDigits(date.getUTCDate())}`;
 
 export function ReadDate(time: string | number | null | undefined): string {
   const milliseconds = millisecondsOf(time);
@@ -49,20 +49,20 @@ export function ReadDate(time: string | number | null | undefined): string {
 }
 
 export function FormatTime(date: Date, layout: string = TimeFormat.YMDHMS): string {
-  const day = `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
-  const time = `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
-  const withSeconds = `${time}:${twoDigits(date.getSeconds())}`;
+  const day = `${date.getFullYear()}-${toTwoDigits(date.getMonth() + 1)}-${toTwoDigits(date.getDate())}`;
+  const time = `${toTwoDigits(date.getHours())}:${toTwoDigits(date.getMinutes())}`;
+  const timeWithSeconds = `${time}:${toTwoDigits(date.getSeconds())}`;
   switch (layout) {
     case TimeFormat.YMDHM:
       return `${day} ${time}`;
     case TimeFormat.YMD:
       return day;
     case TimeFormat.HMS:
-      return withSeconds;
+      return timeWithSeconds;
     case TimeFormat.HM:
       return time;
     default:
-      return `${day} ${withSeconds}`;
+      return `${day} ${timeWithSeconds}`;
   }
 }
 
@@ -71,12 +71,16 @@ export function ReadTime(time: string | number | null | undefined, layout?: stri
   return milliseconds === null ? "" : FormatTime(new Date(milliseconds), layout);
 }
 
-export function GetUTCSecondByDateTime(text?: string | null, bAddSeconds = true): MicroTime {
+export function GetUTCSecondByDateTime(text?: string | null, bAddSeconds = true): Microseconds {
   const [day, time] = (text ?? "").split(" ");
   if (!day || !time) return NOT_VALID_Number;
   const [year, month, date] = day.split("-").map(Number) as [number, number, number];
-  const clock = bAddSeconds ? `${time}:00` : time;
-  const [hour, minute, second] = clock.split(":").map((part) => Number.parseInt(part, 10)) as [number, number, number];
+  const fullTime = bAddSeconds ? `${time}:00` : time;
+  const [hour, minute, second] = fullTime.split(":").map((part) => Number.parseInt(part, 10)) as [
+    number,
+    number,
+    number,
+  ];
   return new Date(year, month - 1, date, hour, minute, second).getTime() * 1000;
 }
 
@@ -95,7 +99,8 @@ export function GetMinutes(text?: string | null): number {
 }
 
 /** Formats minutes as "hh:mm"; the hours may exceed 24. */
-export const clockOf = (minutes: number): string => `${twoDigits(Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}`;
+export const clockOf = (minutes: number): string =>
+  `${toTwoDigits(Math.floor(minutes / 60))}:${toTwoDigits(minutes % 60)}`;
 
 export function FormatTimeByOffsetMinutes(minutes?: number | null, bEndOfDay = false): string {
   if (!minutes) return bEndOfDay ? "24:00" : "00:00";
@@ -107,8 +112,8 @@ export function FormatTimeByOffsetMinutes(minutes?: number | null, bEndOfDay = f
 /** Lists the times from 00:00 on, every `interval` minutes. */
 export function timesOfDay(hours: number, interval: number): string[] {
   return Array.from({ length: hours }, (_, hour) => {
-    const times = [`${twoDigits(hour)}:00`];
-    for (let minute = interval; minute < 60; minute += interval) times.push(`${twoDigits(hour)}:${minute}`);
+    const times = [`${toTwoDigits(hour)}:00`];
+    for (let minute = interval; minute < 60; minute += interval) times.push(`${toTwoDigits(hour)}:${minute}`);
     return times;
   }).flat();
 }
@@ -121,10 +126,10 @@ export const GetDaysOfMonth = (month: number, year: number): number =>
 export function AddUTCMonth(text: string, months: number, separator = "", dayOffset = 0): string {
   const parts = text.split(separator || "-").map((part) => Number.parseInt(part, 10));
   const [year, month, day] = parts as [number, number, number];
-  const fromJanuary = month - 1 + months;
-  const years = Math.floor(fromJanuary / 12);
-  const [newYear, newMonth] = [year + years, fromJanuary - years * 12 + 1];
-  const last = GetDaysOfMonth(newMonth, newYear);
-  const newDay = day > last || day === GetDaysOfMonth(month, year) ? last : day;
+  const monthsFromJanuary = month - 1 + months;
+  const yearOffset = Math.floor(monthsFromJanuary / 12);
+  const [newYear, newMonth] = [year + yearOffset, monthsFromJanuary - yearOffset * 12 + 1];
+  const lastDay = GetDaysOfMonth(newMonth, newYear);
+  const newDay = day > lastDay || day === GetDaysOfMonth(month, year) ? lastDay : day;
   return FormatUTCDate(new Date(Date.UTC(newYear, newMonth - 1, newDay + dayOffset)));
 }

@@ -1,7 +1,7 @@
 import { CSV } from "./csv.ts";
 import type { Column } from "./record.ts";
 
-const csvStyle = ["|", ",", "`"] as const;
+const csvSpecialCharacters = ["|", ",", "`"] as const;
 
 function readOlderRows(json: string): unknown[][] {
   try {
@@ -22,11 +22,11 @@ export function editorRows(path: string, name: string, olderName = ""): Column<u
     sent: true,
     has: (tree) => tree.IsValueExist(path, name),
     read(tree) {
-      if (tree.IsValueExist(path, name)) return CSV.Import(tree.ReadString(path, name), ...csvStyle);
+      if (tree.IsValueExist(path, name)) return CSV.Import(tree.ReadString(path, name), ...csvSpecialCharacters);
       return readOlderRows(tree.ReadString(path, olderName));
     },
     write(tree, list) {
-      if (list) tree.WriteString(path, name, CSV.Export(list as string[][], CSV.QT_IN_DEMAND, ...csvStyle));
+      if (list) tree.WriteString(path, name, CSV.Export(list as string[][], CSV.QT_IN_DEMAND, ...csvSpecialCharacters));
     },
   };
 }

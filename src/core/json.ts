@@ -1,4 +1,5 @@
-const escapeControl = (character: string): string => `\\u${character.charCodeAt(0).toString(16).padStart(4, "0")}`;
+const escapeControlCharacter = (character: string): string =>
+  `\\u${character.charCodeAt(0).toString(16).padStart(4, "0")}`;
 
 /**
  * Like `JSON.parse`, but accepts raw line breaks and tabs in strings, which language packs and config trees contain.
@@ -7,7 +8,9 @@ export function parseJsonText(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {
-    const strings = /"(?:[^"\\]|\\[\s\S])*"/g;
-    return JSON.parse(text.replace(strings, (string) => string.replace(/[\u0000-\u001f]/g, escapeControl)));
+    const stringPattern = /"(?:[^"\\]|\\[\s\S])*"/g;
+    return JSON.parse(
+      text.replace(stringPattern, (string) => string.replace(/[\u0000-\u001f]/g, escapeControlCharacter)),
+    );
   }
 }

@@ -1,35 +1,35 @@
 interface KeywordNode<T> {
-  mixVal: T | null;
-  tblNext: Map<string, KeywordNode<T>>;
+  value: T | null;
+  children: Map<string, KeywordNode<T>>;
 }
 
 /** Maps keywords to values. `Match` returns the value of the longest keyword with which a text begins. */
 export class CKeywordTree<T = number> {
-  private readonly root: KeywordNode<T> = { mixVal: null, tblNext: new Map() };
+  private readonly root: KeywordNode<T> = { value: null, children: new Map() };
 
   SetItem(keyword: unknown, value: T | null): void {
     let node = this.root;
     for (const character of String(keyword)) {
-      const next = node.tblNext.get(character) ?? { mixVal: null, tblNext: new Map() };
-      node.tblNext.set(character, next);
-      node = next;
+      const child = node.children.get(character) ?? { value: null, children: new Map() };
+      node.children.set(character, child);
+      node = child;
     }
-    node.mixVal = value;
+    node.value = value;
   }
 
   Match(text: string): T | null {
-    let result = this.root.mixVal;
+    let result = this.root.value;
     let node: KeywordNode<T> | undefined = this.root;
     for (const character of text) {
-      node = node.tblNext.get(character);
+      node = node.children.get(character);
       if (!node) break;
-      if (node.mixVal !== null) result = node.mixVal;
+      if (node.value !== null) result = node.value;
     }
     return result;
   }
 
   GetItem(keyword: string): T | null {
-    return keyword === "" ? null : (this.nodeOf(keyword)?.mixVal ?? null);
+    return keyword === "" ? null : (this.nodeOf(keyword)?.value ?? null);
   }
 
   HasNodeBeginWith(prefix: string): boolean {
@@ -38,7 +38,7 @@ export class CKeywordTree<T = number> {
 
   private nodeOf(keyword: string): KeywordNode<T> | undefined {
     let node: KeywordNode<T> | undefined = this.root;
-    for (const character of keyword) node = node?.tblNext.get(character);
+    for (const character of keyword) node = node?.children.get(character);
     return node;
   }
 }

@@ -1,5 +1,5 @@
 export type LangPackTable = Record<string, unknown>;
-type ListMember = "Title" | "Tip" | "Help" | "Data";
+type EntryListName = "Title" | "Tip" | "Help" | "Data";
 
 /** Texts of one language, by key. If a title is missing, the key itself is returned. */
 export class CLangPack {
@@ -10,7 +10,7 @@ export class CLangPack {
   }
 
   GetTitle(key: string, index = 0): string {
-    return this.item(key, "Title", index) ?? key;
+    return this.readItem(key, "Title", index) ?? key;
   }
 
   _(key: string, index = 0): string {
@@ -18,7 +18,7 @@ export class CLangPack {
   }
 
   GetTip(key: string, index = 0): string {
-    return this.item(key, "Tip", index) ?? "";
+    return this.readItem(key, "Tip", index) ?? "";
   }
 
   $(key: string, index = 0): string {
@@ -26,19 +26,19 @@ export class CLangPack {
   }
 
   GetHelp(key: string, index = 0): string {
-    return this.item(key, "Help", index) ?? "";
+    return this.readItem(key, "Help", index) ?? "";
   }
 
   GetTag(key: string): string {
-    const tag = this.entry(key)?.Tag;
+    const tag = this.findEntry(key)?.Tag;
     return typeof tag === "string" ? tag : "";
   }
 
   GetData(key: string, index = 0, bDecode = true): string {
-    const data = this.item(key, "Data", index) ?? "";
+    const data = this.readItem(key, "Data", index) ?? "";
     if (!bDecode) return data;
-    const pairs = data.match(/[\s\S]{1,2}/g) ?? [];
-    return pairs.map((pair) => String.fromCharCode(/^[\da-f]/i.test(pair) ? Number.parseInt(pair, 16) : 0)).join("");
+    const hexPairs = data.match(/[\s\S]{1,2}/g) ?? [];
+    return hexPairs.map((pair) => String.fromCharCode(/^[\da-f]/i.test(pair) ? Number.parseInt(pair, 16) : 0)).join("");
   }
 
   Merge(otherTable: LangPackTable, bOverwrite = true): void {
@@ -51,26 +51,26 @@ export class CLangPack {
     return this.m_iLpk;
   }
 
-  GetLpkName = (): string => this.header("Name");
-  GetLpkEnglishName = (): string => this.header("AsciiName");
-  GetLpkCanonicalNames = (): string => this.header("CanonicalName");
+  GetLpkName = (): string => this.readHeader("Name");
+  GetLpkEnglishName = (): string => this.readHeader("AsciiName");
+  GetLpkCanonicalNames = (): string => this.readHeader("CanonicalName");
   // the language files have five spaces at the end of this name
-  GetLpkCodePages = (): string => this.header("CodePage     ");
-  GetLpkOriginEncode = (): string => this.header("OriginEncode");
-  GetLpkReadDirection = (): string => this.header("ReadDirection");
-  GetLpkAppName = (): string => this.header("AppName");
+  GetLpkCodePages = (): string => this.readHeader("CodePage     ");
+  GetLpkOriginEncode = (): string => this.readHeader("OriginEncode");
+  GetLpkReadDirection = (): string => this.readHeader("ReadDirection");
+  GetLpkAppName = (): string => this.readHeader("AppName");
 
-  private header(name: string): string {
-    return String(this.entry("_HEADER")?.[name] ?? "");
+  private readHeader(name: string): string {
+    return String(this.findEntry("_HEADER")?.[name] ?? "");
   }
 
-  private entry(key: string): Record<string, unknown> | undefined {
+  private findEntry(key: string): Record<string, unknown> | undefined {
     const entry = Object.hasOwn(this.m_iLpk, key) ? this.m_iLpk[key] : undefined;
     return typeof entry === "object" && entry !== null ? (entry as Record<string, unknown>) : undefined;
   }
 
-  private item(key: string, member: ListMember, index: number): string | undefined {
-    const list = this.entry(key)?.[member];
+  private readItem(key: string, member: EntryListName, index: number): string | undefined {
+    const list = this.findEntry(key)?.[member];
     const item = Array.isArray(list) ? list[index] : undefined;
     return item === undefined || item === null ? undefined : String(item);
   }

@@ -3,22 +3,22 @@
  * `if (!isLatest()) return` after it.
  */
 export class LatestOnly {
-  private readonly newest: { value: object };
+  private readonly latestRequest: { value: object };
 
   /** Pass a Vue ref to make the result of `isLatest()` reactive. */
   constructor(newest = { value: {} }) {
-    this.newest = newest;
+    this.latestRequest = newest;
   }
 
   /** Makes all earlier requests outdated without starting a new one. */
   cancel = (): void => {
-    this.newest.value = {};
+    this.latestRequest.value = {};
   };
 
   /** Returns a check like `start()`, but doesn't make earlier requests outdated. */
   peek = (): (() => boolean) => {
-    const { value } = this.newest;
-    return () => value === this.newest.value;
+    const { value } = this.latestRequest;
+    return () => value === this.latestRequest.value;
   };
 
   /** Starts a request. The returned function is true as long as no later one has started. */

@@ -1,18 +1,18 @@
-const literal = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
+const escapeRegExp = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
 
-function wildcardPattern(rule: string): string {
+function makeWildcardPattern(rule: string): string {
   return rule.replace(/\\([\s\S])|[\s\S]/g, (part, escapedCharacter: string | undefined) => {
-    if (escapedCharacter !== undefined) return literal(/[?*\\]/.test(escapedCharacter) ? escapedCharacter : part);
+    if (escapedCharacter !== undefined) return escapeRegExp(/[?*\\]/.test(escapedCharacter) ? escapedCharacter : part);
     if (part === "?") return ".";
     if (part === "*") return ".*";
-    return part === "\\" ? "" : literal(part);
+    return part === "\\" ? "" : escapeRegExp(part);
   });
 }
 
 /** Compiles a search rule: a text with the wildcards ? and *, or "/" followed by a regular expression. */
 export function CompileRule(rule: string, bIgnoreCase = true): (text: string) => boolean {
   if (rule === "") return () => true;
-  const pattern = rule.startsWith("/") ? rule.slice(1) : wildcardPattern(rule);
+  const pattern = rule.startsWith("/") ? rule.slice(1) : makeWildcardPattern(rule);
   const expression = new RegExp(pattern, bIgnoreCase ? "i" : "");
   return (text) => expression.test(text);
 }
@@ -26,21 +26,21 @@ export function searchRule(typed: string): (candidate: string) => boolean {
   try {
     return CompileRule(text);
   } catch {
-    const plain = text.toLowerCase();
-    return (candidate) => candidate.toLowerCase().includes(plain);
+    const lowerCaseText = text.toLowerCase();
+    return (candidate) => candidate.toLowerCase().includes(lowerCaseText);
   }
 }
 
-let sortKey: (text: string) => string = (text) => text;
+let sortKeyOf: (text: string) => string = (text) => text;
 
 /**
  * Sets how texts are sorted. `map` gives characters a text to sort by, such as Pinyin. An empty map only ignores case.
  */
 export function ResetCharcodeMap(map?: Record<string, string> | null): void {
-  if (!map) sortKey = (text) => text;
-  else if (Object.keys(map).length === 0) sortKey = (text) => text.toLowerCase();
+  if (!map) sortKeyOf = (text) => text;
+  else if (Object.keys(map).length === 0) sortKeyOf = (text) => text.toLowerCase();
   else {
-    sortKey = (text) =>
+    sortKeyOf = (text) =>
       Array.from(text.toLowerCase(), (character) =>
         Object.hasOwn(map, character) ? `\u00ff${map[character]}` : character,
       ).join("");
@@ -48,7 +48,7 @@ export function ResetCharcodeMap(map?: Record<string, string> | null): void {
 }
 
 const collator = new Intl.Collator();
-export const LocaleCompare = (a: string, b: string): number => collator.compare(sortKey(a), sortKey(b));
+export const LocaleCompare = (a: string, b: string): number => collator.compare(sortKeyOf(a), sortKeyOf(b));
 
 export function SortTable(rows: unknown[][], columns?: readonly { col: number; desc?: boolean }[]): boolean {
   if (rows.length === 0) return true;

@@ -6,7 +6,7 @@ import {
   FormatUTCDate,
   GetDaysOfMonth,
   GetUTCSecond,
-  type MicroTime,
+  type Microseconds,
   millisecondsOf,
   NOT_VALID_Number,
   nOneDayMs,
@@ -51,7 +51,7 @@ export function AnalysisHMS(text: string, separator = ":") {
   };
 }
 
-export function GetMicroSecondByHM(text?: string | null, separator = ":"): MicroTime {
+export function GetMicroSecondByHM(text?: string | null, separator = ":"): Microseconds {
   const parts = (text ?? "").split(separator).map((part) => Number.parseInt(part, 10));
   return parts.length !== 2 || parts.some(Number.isNaN)
     ? NOT_VALID_Number

@@ -1,6 +1,6 @@
 /** Makes addresses that return many files in one response. The inline script of the main page prefetches some of them. */
 import { withBuildId } from "../../app/build-files.ts";
-import { nearestLocale } from "../../core/languages.ts";
+import { clientLanguageOf } from "../../core/languages.ts";
 
 export const batchUrl = (paths: readonly string[], version?: string | number): string =>
   `/GatherFiles?file_list=${encodeURIComponent(paths.join("|"))}&common_header=%0D%0A&ver=${version}`;
@@ -8,7 +8,7 @@ export const batchUrl = (paths: readonly string[], version?: string | number): s
 /** Files of a module that was built with the client: its entry script, and its texts as a script. */
 export const moduleFiles = {
   entry: "mobile/js/module.js",
-  texts: (locale: string): string => `lpk/${nearestLocale(locale)}/main.js`,
+  texts: (locale: string): string => `lpk/${clientLanguageOf(locale)}/main.js`,
 };
 
 /** Returns the address of the texts and entry scripts of these modules. */

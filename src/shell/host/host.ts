@@ -12,7 +12,7 @@ import { lpk, setMainPack } from "../../app/lpk.ts";
 import { screens } from "../../app/screens.ts";
 import { appSettings } from "../../app/settings.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
-import { nearestLocale } from "../../core/languages.ts";
+import { clientLanguageOf } from "../../core/languages.ts";
 import { isPhoneApp, startPhone } from "../../device/start.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { makeApp } from "../../ui/make-app.ts";
@@ -34,7 +34,7 @@ async function start(): Promise<void> {
     location.replace("mobile/login.html");
     return;
   }
-  const locale = nearestLocale(navigator.language);
+  const locale = clientLanguageOf(navigator.language);
   document.documentElement.lang = locale === "chs" ? "zh-CN" : "en";
   screens.loadMask = Object.assign(new CLoadMask(), { nShowDelay: 0 });
   const [settings] = await Promise.all([appSettings(), readTexts(locale).catch(() => {})]);

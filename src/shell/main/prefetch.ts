@@ -4,7 +4,7 @@ import { packPath } from "../../app/build-files.ts";
 import { fetchClientFile } from "../../app/network.ts";
 import { isValidFile, type Reply } from "../../app/reply.ts";
 import { writeLocalStorage } from "../../app/web-storage.ts";
-import { nearestLocale } from "../../core/languages.ts";
+import { clientLanguageOf } from "../../core/languages.ts";
 import { moduleBatchUrl } from "../boot/batch-url.ts";
 import { prefetch, valueIn } from "../boot/prefetch.ts";
 
@@ -43,11 +43,11 @@ if (localStorage.getItem("bIsNative") !== "true") {
   const settings = prefetch("/KVB/LCore/Settings/Get");
   // Language and modules are most likely the same as on the last visit, so request their data without waiting for the
   // responses above. On a first visit, only the lists are requested, because the scripts need the connection.
-  const likelyLocale = localStorage.getItem("locale") ?? nearestLocale(navigator.language);
+  const likelyLocale = localStorage.getItem("locale") ?? clientLanguageOf(navigator.language);
   for (const path of localStorage.getItem("asksFirst")?.split(" ") ?? [listsPath]) prefetchOnce(likelyLocale, path);
   settings.then(async (reply) => {
     if (reply.status !== 200) return;
-    const locale = (valueIn(reply, "Locale") ?? "chs") || nearestLocale("");
+    const locale = (valueIn(reply, "Locale") ?? "chs") || clientLanguageOf("");
     prefetchOnce(locale, listsPath);
     prefetchOnce(locale, titlePath);
     fetchClientFile(packPath("main", locale));
