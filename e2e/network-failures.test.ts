@@ -1,6 +1,6 @@
 /** After each kind of network or server failure an error shows, no input is lost, and the next attempt succeeds. */
 import { expect, it } from "vitest";
-import { messagesOf } from "../server/areas/messages.ts";
+import { messageStoreOf } from "../server/areas/messages.ts";
 import type { Fault } from "../server/faults.ts";
 import { names, openWith, write } from "./conversations.ts";
 import {
@@ -38,8 +38,8 @@ it("a message that couldn't be sent stays in its conversation, and Retry sends i
       await page.click(".talk-send");
     }
     await page.waitForSelector(`.message.own:not(.failed) >> text=${text}`);
-    const arrived = messagesOf(phones.server.company)
-      .all(1, "2")
+    const arrived = messageStoreOf(phones.server.company)
+      .listMessages(1, "2")
       .filter(({ stBody }) => stBody === text);
     expect([name, arrived.length]).toEqual([name, 1]);
   }

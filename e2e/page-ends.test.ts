@@ -1,7 +1,7 @@
 /** A page ends between a tap and the response: the action is done once, and no input is lost. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { messagesOf } from "../server/areas/messages.ts";
+import { messageStoreOf } from "../server/areas/messages.ts";
 import type { Fault } from "../server/faults.ts";
 import { names, openWith } from "./conversations.ts";
 import { pressBack } from "./harness.ts";
@@ -22,7 +22,7 @@ const actions: Record<string, Action> = {
     inputSelector: ".message-field",
     doneSelector: `.message.own:not(.failed) >> text=${typedText}`,
     count: () => {
-      const all = messagesOf(phones.server.company).all(1, "2");
+      const all = messageStoreOf(phones.server.company).listMessages(1, "2");
       return all.filter(({ stBody }) => stBody === typedText).length;
     },
   },

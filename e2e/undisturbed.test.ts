@@ -1,7 +1,7 @@
 /** Events that the user hasn't triggered don't disturb typing and reading. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { messagesOf } from "../server/areas/messages.ts";
+import { messageStoreOf } from "../server/areas/messages.ts";
 import type { Fault } from "../server/faults.ts";
 import { todosOf } from "../server/todos.ts";
 import { names, openWith } from "./conversations.ts";
@@ -28,7 +28,7 @@ async function disturb(page: Page): Promise<void> {
   const { company, events } = phones.server;
   const push = events.push.bind(events);
   const sender = { user: company.people.get(manager)!, push, session: "" };
-  messagesOf(company).write(sender, String(employee), { stBody: "news" });
+  messageStoreOf(company).sendMessage(sender, String(employee), { stBody: "news" });
   todosOf(company).add({ owner: employee, type: 66307, target: employee, content: {} }, push);
   // shows a message box
   await page.evaluate("void setTimeout(() => { throw new Error('broken'); })");

@@ -3,7 +3,7 @@ import type { CConfig } from "../src/core/config.ts";
 import { writeColumns } from "../src/core/record.ts";
 import { discussionColumns } from "../src/discussion/discuss.ts";
 import { type Area, type Call, Refusal } from "./area.ts";
-import { messagesOf } from "./areas/messages.ts";
+import { messageStoreOf } from "./areas/messages.ts";
 import type { Person } from "./company.ts";
 import type { ValueTree } from "./trees.ts";
 import { type FileRow, type ReadCheck, takeUpload } from "./uploads.ts";
@@ -95,7 +95,7 @@ function notifyParticipants(call: Call, thread: Thread, { people, stType, args }
   const others = new Set([...people, ...thread.authors].filter((id) => id !== 0 && id !== call.user.id));
   // without a session, the events also go to the author's own page, which has to show the new messages
   const acting = { ...call, session: "" };
-  for (const other of others) messagesOf(call.company).write(acting, String(other), { stType, args });
+  for (const other of others) messageStoreOf(call.company).sendMessage(acting, String(other), { stType, args });
 }
 
 /** Returns the routes for the discussions of one type of record, such as notices. */

@@ -4,7 +4,7 @@ import type { CConfig } from "../src/core/config.ts";
 import { firstGroupId } from "../src/messaging/records.ts";
 import { CModelMgr } from "../src/model/model-mgr.ts";
 import { exchange } from "../src/net/exchange.ts";
-import { messagesOf } from "./areas/messages.ts";
+import { messageStoreOf } from "./areas/messages.ts";
 import messagesArea from "./areas/messages-area.ts";
 import workflowArea from "./areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "./for-tests/in-process.ts";
@@ -84,7 +84,7 @@ it("participants of a request's discussion get one message about a new post", as
   const cfgSendData = values({ WfID: BigInt(request!.id), Content: "Why?", Token: "t1" });
   const post = { method: "POST", url: "/KVB/GEN/WFE/DIZ/PostMsg", cfgSendData, bShowLoadMask: false };
   for (const _ of [1, 2]) expect((await exchange(post)).bOk).toBe(true);
-  const messages = messagesOf(server.company).all(request!.applicant.id, String(manager));
+  const messages = messageStoreOf(server.company).listMessages(request!.applicant.id, String(manager));
   const notifications = messages.filter(
     ({ stType, stSent }) => stType === "WF/Diz" && Number(stSent) / 1000 > Date.now() - 60_000,
   );

@@ -6,7 +6,7 @@ import type { ValueTree } from "../trees.ts";
 import { storeFile } from "../uploads.ts";
 import type { MessageStore } from "./messages.ts";
 
-interface Seed {
+interface SampleMessage {
   from: number;
   to: string | number;
   minutesAgo: number;
@@ -16,71 +16,73 @@ interface Seed {
 }
 
 const [employee, manager, hr, admin] = [1, 2, 3, 4];
-const day = 24 * 60;
+const dayMinutes = 24 * 60;
 
-const landscape = `<svg xmlns="http://www.w3.org/2000/svg" width="480" height="360" viewBox="0 0 480 360">
+const landscapeSvg = `<svg xmlns="http://www.w3.org/2000/svg" width="480" height="360" viewBox="0 0 480 360">
 <path fill="#dbe9f4" d="M0 0h480v360H0z"/><circle cx="330" cy="110" r="38" fill="#ff9d5c"/>
 <path fill="#9fc3b6" d="M0 230 120 150l90 70 90-110 180 140v110H0z"/><path fill="#4c8577" d="M0 300l150-70 130 60 200-80v150H0z"/></svg>`;
 
 /** Returns a quiet tone as a WAV file with 8 bits per sample. */
-function tone(seconds: number): Buffer {
-  const rate = 8000;
-  const size = rate * seconds;
+function makeTone(seconds: number): Buffer {
+  const sampleRate = 8000;
+  const dataSize = sampleRate * seconds;
   const header = Buffer.alloc(44);
   header.write("RIFF", 0);
-  header.writeUInt32LE(36 + size, 4);
+  header.writeUInt32LE(36 + dataSize, 4);
   header.write("WAVEfmt ", 8);
   header.writeUInt32LE(16, 16);
   header.writeUInt16LE(1, 20);
   header.writeUInt16LE(1, 22);
-  header.writeUInt32LE(rate, 24);
-  header.writeUInt32LE(rate, 28);
+  header.writeUInt32LE(sampleRate, 24);
+  header.writeUInt32LE(sampleRate, 28);
   header.writeUInt16LE(1, 32);
   header.writeUInt16LE(8, 34);
   header.write("data", 36);
-  header.writeUInt32LE(size, 40);
-  const sound = Buffer.from(Array.from({ length: size }, (_, index) => 128 + Math.round(20 * Math.sin(index / 6))));
-  return Buffer.concat([header, sound]);
+  header.writeUInt32LE(dataSize, 40);
+  const samples = Buffer.from(
+    Array.from({ length: dataSize }, (_, index) => 128 + Math.round(20 * Math.sin(index / 6))),
+  );
+  return Buffer.concat([header, samples]);
 }
 
 export function addSampleMessages(store: MessageStore, company: Company): void {
-  const file = (name: string, type: string, content: string | Buffer, ...people: number[]): ValueTree => {
-    const mayRead = ({ id }: { id: number }) => people.includes(id) || id === admin;
+  const storeAttachment = (name: string, type: string, content: string | Buffer, ...readerIds: number[]): ValueTree => {
+    const mayRead = ({ id }: { id: number }) => readerIds.includes(id) || id === admin;
     const [ID, Name, Type] = storeFile(company, { name, type, content: Buffer.from(content) }, mayRead);
     return { ID: BigInt(ID), Name, Type };
   };
-  const voice = (seconds: number): ValueTree => ({
-    ...file("20261222081600.m4a", "audio/mpeg", tone(seconds), employee, manager),
+  const storeVoiceClip = (seconds: number): ValueTree => ({
+    ...storeAttachment("20261222081600.m4a", "audio/mpeg", makeTone(seconds), employee, manager),
     Supplements: { Duration: seconds },
   });
-  const acting = (id: number) => ({ user: company.people.get(id)!, push: noPush, session: "" });
+  const contextOf = (id: number) => ({ user: company.people.get(id)!, push: noPush, session: "" });
 
-  const lines = [
+  const sampleTexts = [
     "考勤表收到了|I've got the timesheet",
     "请补一下材料|Please send the missing documents",
     "好的|OK",
     "明天上午可以吗|Would tomorrow morning suit you?",
   ].map(say);
-  const long: Seed[] = Array.from({ length: 120 }, (_, index) => ({
+  const longConversation: SampleMessage[] = Array.from({ length: 120 }, (_, index) => ({
     from: index % 3 === 0 ? employee : hr,
     to: index % 3 === 0 ? hr : employee,
-    minutesAgo: 40 * day - index * 300,
-    stBody: `${say(`第 ${index + 1} 条：|No. ${index + 1}: `)}${lines[index % lines.length]}`,
+    minutesAgo: 40 * dayMinutes - index * 300,
+    stBody: `${say(`第 ${index + 1} 条：|No. ${index + 1}: `)}${sampleTexts[index % sampleTexts.length]}`,
   }));
   // enough conversations for a second page of the list
-  const colleagues: Seed[] = Array.from({ length: 26 }, (_, index) => ({
+  const colleagueMessages: SampleMessage[] = Array.from({ length: 26 }, (_, index) => ({
     from: 10 + index,
     to: employee,
-    minutesAgo: 50 * day - index * 60,
+    minutesAgo: 50 * dayMinutes - index * 60,
     stBody: say("你好，很高兴认识你！|Hello, nice to meet you!"),
   }));
-  const many: Seed[] = Array.from({ length: 31 }, (_, index) => ({
+  const unreadMessages: SampleMessage[] = Array.from({ length: 31 }, (_, index) => ({
     from: 7,
     to: employee,
-    minutesAgo: 3 * day - index,
+    minutesAgo: 3 * dayMinutes - index,
     stBody: say(`样品 ${index + 1} 已寄出|Sample ${index + 1} has been sent`),
   }));
-  const today: Seed[] = [
+  const todaysMessages: SampleMessage[] = [
     {
       from: manager,
       to: employee,
@@ -92,7 +94,7 @@ export function addSampleMessages(store: MessageStore, company: Company): void {
       to: employee,
       minutesAgo: 94,
       stType: "ATT",
-      args: file(say("量具.svg|Gauges.svg"), "image/svg+xml", landscape, employee, manager),
+      args: storeAttachment(say("量具.svg|Gauges.svg"), "image/svg+xml", landscapeSvg, employee, manager),
     },
     {
       from: employee,
@@ -102,14 +104,14 @@ export function addSampleMessages(store: MessageStore, company: Company): void {
         "太好了。开线前能校准一下吗？\r\n说明在 www.example.com/gauges?id=1&lang=zh|Great. Can you calibrate them before the line starts?\r\nThe manual is at www.example.com/gauges?id=1&lang=en",
       ),
     },
-    { from: manager, to: employee, minutesAgo: 88, stType: "ATT", args: voice(2) },
-    { from: manager, to: employee, minutesAgo: 87, stType: "ATT", args: voice(1) },
+    { from: manager, to: employee, minutesAgo: 88, stType: "ATT", args: storeVoiceClip(2) },
+    { from: manager, to: employee, minutesAgo: 87, stType: "ATT", args: storeVoiceClip(1) },
     {
       from: manager,
       to: employee,
       minutesAgo: 80,
       stType: "ATT",
-      args: file(
+      args: storeAttachment(
         say("校准记录.txt|Calibration.txt"),
         "text/plain",
         say("2026-12-22 合格|2026-12-22 passed"),
@@ -120,58 +122,72 @@ export function addSampleMessages(store: MessageStore, company: Company): void {
     { from: manager, to: employee, minutesAgo: 70, stType: "WF/Diz", args: { WfScheme: 2 } },
     { from: employee, to: manager, minutesAgo: 60, stBody: say("谢谢 [##D00-up]|Thanks [##D00-up]") },
   ];
-  const modules: Seed[] = [
+  const moduleMessages: SampleMessage[] = [
     {
       from: 5,
       to: employee,
-      minutesAgo: 2 * day,
+      minutesAgo: 2 * dayMinutes,
       stType: "IPub/Msg/Diz",
       args: { Title: say("春节放假通知|Spring Festival holidays") },
     },
     {
       from: 5,
       to: employee,
-      minutesAgo: 2 * day - 1,
+      minutesAgo: 2 * dayMinutes - 1,
       stType: "PE/Emp/Diz",
       args: { Name: say("2026 年度考核|Annual review 2026") },
     },
-    { from: 5, to: employee, minutesAgo: 2 * day - 2, stType: "TRN/LES/Diz", args: { CourseID: 1, LessonID: 1n } },
     {
       from: 5,
       to: employee,
-      minutesAgo: 2 * day - 3,
+      minutesAgo: 2 * dayMinutes - 2,
+      stType: "TRN/LES/Diz",
+      args: { CourseID: 1, LessonID: 1n },
+    },
+    {
+      from: 5,
+      to: employee,
+      minutesAgo: 2 * dayMinutes - 3,
       stBody: say(
         '<img src=x onerror="alert(1)"> <b>不是粗体</b> [##x" onerror="alert(2)]|On the web page it has to be <b>Closed on Friday</b>',
       ),
     },
   ];
 
-  const all = [...long, ...colleagues, ...many, ...modules, ...today];
-  const write = ({ from, to, ...given }: Seed) => void store.write(acting(from), String(to), given);
-  const before =
+  const allMessages = [
+    ...longConversation,
+    ...colleagueMessages,
+    ...unreadMessages,
+    ...moduleMessages,
+    ...todaysMessages,
+  ];
+  const sendMessage = ({ from, to, ...given }: SampleMessage) =>
+    void store.sendMessage(contextOf(from), String(to), given);
+  const isOlderThan =
     (minutes: number) =>
-    ({ minutesAgo }: Seed) =>
+    ({ minutesAgo }: SampleMessage) =>
       minutesAgo > minutes;
-  const groupBegins = 5 * day;
-  all.sort((a, b) => b.minutesAgo - a.minutesAgo);
-  all.filter(before(groupBegins)).forEach(write);
-  const { id } = store.create(acting(manager), [employee, hr, 5, 6, 8], groupBegins);
-  store.rename(acting(manager), id, say("新车间搬迁|Move to the new workshop"), groupBegins - 1);
-  const talk: Seed[] = [
+  const groupAgeMinutes = 5 * dayMinutes;
+  allMessages.sort((a, b) => b.minutesAgo - a.minutesAgo);
+  allMessages.filter(isOlderThan(groupAgeMinutes)).forEach(sendMessage);
+  const { id } = store.createGroup(contextOf(manager), [employee, hr, 5, 6, 8], groupAgeMinutes);
+  store.renameGroup(contextOf(manager), id, say("新车间搬迁|Move to the new workshop"), groupAgeMinutes - 1);
+  const groupMessages: SampleMessage[] = [
     {
       from: 6,
       to: id,
-      minutesAgo: 4 * day,
+      minutesAgo: 4 * dayMinutes,
       stBody: say("设备清单周五前给大家。|You'll get the equipment list by Friday."),
     },
-    { from: employee, to: id, minutesAgo: 4 * day - 3, stBody: say("收到！|Got it!") },
+    { from: employee, to: id, minutesAgo: 4 * dayMinutes - 3, stBody: say("收到！|Got it!") },
   ];
-  const rest = [...talk, ...all.filter((seed) => !before(groupBegins)(seed))];
-  rest.sort((a, b) => b.minutesAgo - a.minutesAgo).forEach(write);
+  const laterMessages = [...groupMessages, ...allMessages.filter((seed) => !isOlderThan(groupAgeMinutes)(seed))];
+  laterMessages.sort((a, b) => b.minutesAgo - a.minutesAgo).forEach(sendMessage);
 
   // two conversations of the employee stay unread: one has a few new messages, the other more than a badge can show
-  const unread = [String(manager), "7"];
-  for (const row of store.rowsOf(employee))
-    if (!unread.includes(row.stConJId)) store.read(acting(employee), row.stConJId);
-  for (const person of [manager, hr]) for (const row of store.rowsOf(person)) store.read(acting(person), row.stConJId);
+  const unreadConversationIds = [String(manager), "7"];
+  for (const row of store.listRows(employee))
+    if (!unreadConversationIds.includes(row.stConJId)) store.markAsRead(contextOf(employee), row.stConJId);
+  for (const person of [manager, hr])
+    for (const row of store.listRows(person)) store.markAsRead(contextOf(person), row.stConJId);
 }
