@@ -5,7 +5,7 @@
  * - the browser would wait for minutes on a dead connection
  */
 import { pause } from "../core/pause.ts";
-import { once, perKey } from "../core/shared-work.ts";
+import { once, wrapPerKey } from "../core/shared-work.ts";
 import { environment } from "./address.ts";
 import { fetchClientText } from "./page.ts";
 
@@ -40,7 +40,7 @@ async function runScript(src: string): Promise<void> {
 }
 
 /** Runs a classic script, but each address only once. */
-export const loadScript = perKey(once, (src: string) => {
+export const loadScript = wrapPerKey(once, (src: string) => {
   const running = runScript(src);
   requestedScripts.set(src, running);
   return running;
@@ -52,7 +52,7 @@ const links = new Map<string, HTMLLinkElement>();
  * Loads a style sheet, but each address only once. The sheets are in the order of the calls, because a later sheet
  * overrides the earlier ones.
  */
-export const loadStyle = perKey(once, async (href: string): Promise<void> => {
+export const loadStyle = wrapPerKey(once, async (href: string): Promise<void> => {
   const failed = links.get(href);
   const isOnPage = !failed && [...document.styleSheets].some((sheet) => sheet.href === href);
   if (isOnPage) return;
@@ -67,7 +67,7 @@ export const loadStyle = perKey(once, async (href: string): Promise<void> => {
   await hasLoaded;
 });
 
-const fetchModule = perKey(once, async (address: string): Promise<void> => {
+const fetchModule = wrapPerKey(once, async (address: string): Promise<void> => {
   const isRunning = [...document.scripts].some(({ src }) => src === address);
   if (!isRunning) await fetchClientText(address);
 });

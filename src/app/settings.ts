@@ -1,4 +1,4 @@
-import { once, perKey } from "../core/shared-work.ts";
+import { once, wrapPerKey } from "../core/shared-work.ts";
 import { environment, fileUrl, mediaUrl } from "./address.ts";
 import { fetchClientText, isNotFound } from "./page.ts";
 
@@ -46,7 +46,7 @@ export const defaultSettings: Settings = {
 
 const path = "/mobile/settings.json";
 
-const load = perKey(
+const load = wrapPerKey(
   once,
   async (address: string): Promise<Partial<Settings>> => JSON.parse(await fetchClientText(address)),
 );

@@ -1,8 +1,8 @@
 import { CConfig, type ConfigValue } from "./config.ts";
-import { type FixedOptions, ToFixedStr } from "./numbers.ts";
+import { type DecimalOptions, ToFixedStr } from "./numbers.ts";
 
 /** Returns a value for display, formatted by its stored type; "" if it is missing. */
-export function GetValueByType(tree: CConfig, name: string, options?: FixedOptions): Exclude<ConfigValue, string[]> {
+export function GetValueByType(tree: CConfig, name: string, options?: DecimalOptions): Exclude<ConfigValue, string[]> {
   if (!tree.IsValueExist("", name)) return "";
   const value = tree.ReadRawValue("", name)!;
   if (Array.isArray(value)) return value.find((member) => member !== "") ?? "";

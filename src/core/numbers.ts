@@ -1,4 +1,4 @@
-export interface FixedOptions {
+export interface DecimalOptions {
   /** false rounds down. */
   bRound?: boolean;
   /** 1 writes one decimal instead of two. Other numbers have no effect. */
@@ -8,7 +8,7 @@ export interface FixedOptions {
 }
 
 /** Multiplies by a power of ten without rounding errors: 2.01 becomes exactly 201. */
-function shiftPoint(value: number, places: number): number {
+function shiftDecimalPoint(value: number, places: number): number {
   const [digits, exponent = "0"] = String(value).split("e");
   return Number(`${digits}e${Number(exponent) + places}`);
 }
@@ -18,20 +18,20 @@ function decimalsOf(hundredths: number): number {
   return hundredths % 10 === 0 ? 1 : 2;
 }
 
-export function ToFixedStr(value: unknown, { bRound = true, nDigit, bAuto }: FixedOptions = {}): string {
+export function ToFixedStr(value: unknown, { bRound = true, nDigit, bAuto }: DecimalOptions = {}): string {
   if (value === "" || value === null || value === undefined) return "";
   const amount = Number(value);
   if (Number.isNaN(amount)) return "";
   if (!Number.isFinite(amount)) return String(amount);
-  const toWhole = bRound ? Math.round : Math.floor;
-  const inUnits = (places: number) => toWhole(shiftPoint(amount, places));
-  const places = nDigit === 1 ? 1 : bAuto ? decimalsOf(inUnits(2)) : 2;
-  return (shiftPoint(inUnits(places), -places) || 0).toFixed(places);
+  const roundToWhole = bRound ? Math.round : Math.floor;
+  const toRoundedUnits = (places: number) => roundToWhole(shiftDecimalPoint(amount, places));
+  const places = nDigit === 1 ? 1 : bAuto ? decimalsOf(toRoundedUnits(2)) : 2;
+  return (shiftDecimalPoint(toRoundedUnits(places), -places) || 0).toFixed(places);
 }
 
 export function ToFixed(value: unknown, decimals?: number): number {
   const places = decimals || 2;
-  return shiftPoint(Math.round(shiftPoint(Number(value) || 0, places)), -places);
+  return shiftDecimalPoint(Math.round(shiftDecimalPoint(Number(value) || 0, places)), -places);
 }
 
 export function FormatBigId(id: string | number, separator = "-"): string {

@@ -24,22 +24,22 @@ export function treeFromPaths<R, N extends { children: N[] }>(
   segmentsOf: (row: R) => readonly string[],
   make: (segments: readonly string[], row: R | undefined) => N,
 ): N[] {
-  const top: N[] = [];
-  const nodes = new Map<string, N>();
+  const topNodes: N[] = [];
+  const nodesByPath = new Map<string, N>();
   for (const row of rows) {
     const segments = segmentsOf(row);
-    let siblings = top;
+    let siblings = topNodes;
     segments.forEach((_, index) => {
       const nodePath = segments.slice(0, index + 1);
       const key = JSON.stringify(nodePath);
-      let node = nodes.get(key);
+      let node = nodesByPath.get(key);
       if (!node) {
         node = make(nodePath, nodePath.length === segments.length ? row : undefined);
-        nodes.set(key, node);
+        nodesByPath.set(key, node);
         siblings.push(node);
       }
       siblings = node.children;
     });
   }
-  return top;
+  return topNodes;
 }

@@ -24,13 +24,13 @@ export class RecordBase {
   }
 }
 
-export function withColumns(base: unknown, columns: Columns): never {
-  class Made extends (base as typeof RecordBase) {
+export function makeRecordClass(base: unknown, columns: Columns): never {
+  class RecordWithColumns extends (base as typeof RecordBase) {
     protected override get columns(): Columns {
       return columns;
     }
   }
-  return Made as never;
+  return RecordWithColumns as never;
 }
 
 export class Row extends RecordBase {
@@ -61,13 +61,13 @@ export class Row extends RecordBase {
   }
 }
 
-const timestamps = {
+const timestampColumns = {
   _stSp: text("_SP"),
   stTimestamp: qword("Timestamp", String(NOT_VALID_Number)),
   stCreated: qword("Created", String(NOT_VALID_Number)),
   stDeprecated: qword("Deprecated", String(NOT_VALID_Number)),
 };
-const displayTime = (value: string): string => (value === "0" ? "" : ReadTime(value));
+const formatTimestamp = (value: string): string => (value === "0" ? "" : ReadTime(value));
 
 /** Base class for rows of setting tables. */
 export class ListRow extends Row {
@@ -84,14 +84,14 @@ export class ListRow extends Row {
 
   override Import(id: Id, tree: CConfig): void {
     // first, so that the table's own columns overwrite these: some tables store the search phrase as "SP"
-    Object.assign(this, readColumns(timestamps, tree));
+    Object.assign(this, readColumns(timestampColumns, tree));
     super.Import(id, tree);
     this.nId = Number(id);
   }
 
   override write(tree: CConfig, isServer = false): CConfig {
     super.write(tree, isServer);
-    return isServer ? writeColumns(timestamps, tree, this, true) : tree;
+    return isServer ? writeColumns(timestampColumns, tree, this, true) : tree;
   }
 
   get subkeyName(): string {
@@ -108,13 +108,13 @@ export class ListRow extends Row {
     return this.bIsDeprecated ? 0 : 1;
   }
   get stTimestampDisValue(): string {
-    return displayTime(this.stTimestamp);
+    return formatTimestamp(this.stTimestamp);
   }
   get stCreatedDisValue(): string {
-    return displayTime(this.stCreated);
+    return formatTimestamp(this.stCreated);
   }
   get stDeprecatedDisValue(): string {
-    return displayTime(this.stDeprecated);
+    return formatTimestamp(this.stDeprecated);
   }
 
   override AssignFrom(full: ListRow): void {
@@ -126,18 +126,18 @@ export class ListRow extends Row {
 
 export class FullRecord extends ListRow {
   declare cfgCust: CConfig;
-  declare private hadCust: boolean;
+  declare private hadCustSubkey: boolean;
   /** True if this is an earlier revision of the record. */
   declare bRevision: boolean;
   declare stCurToPoint: string;
   get stCurToPointDisValue(): string {
-    return displayTime(this.stCurToPoint);
+    return formatTimestamp(this.stCurToPoint);
   }
 
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);
     this.cfgCust = tree.ObtainSubkeyIfExist("CUST");
-    this.hadCust = tree.IsSubkeyExist("CUST");
+    this.hadCustSubkey = tree.IsSubkeyExist("CUST");
     this.bRevision = false;
     this.stCurToPoint = "";
   }
@@ -145,20 +145,20 @@ export class FullRecord extends ListRow {
   override write(tree: CConfig, isServer = false): CConfig {
     if (this.nId !== 0) tree.WriteDWord("", "ID", this.nId);
     super.write(tree, isServer);
-    if (this.hadCust || !this.cfgCust.IsEmpty()) tree.Replace("CUST", this.cfgCust);
+    if (this.hadCustSubkey || !this.cfgCust.IsEmpty()) tree.Replace("CUST", this.cfgCust);
     tree.WriteQWord("", "Deprecated", this.stDeprecated);
     return tree;
   }
 }
 
-type Made<B> = <const C extends Columns>(columns: C) => RecordClass<ValuesOf<C> & B>;
+type DefineRecordClass<B> = <const C extends Columns>(columns: C) => RecordClass<ValuesOf<C> & B>;
 
-export const record: Made<Row> = (columns) => withColumns(Row, columns);
-export const listRow: Made<ListRow> = (columns) => withColumns(ListRow, columns);
-export const fullRecord: Made<FullRecord> = (columns) => withColumns(FullRecord, columns);
+export const record: DefineRecordClass<Row> = (columns) => makeRecordClass(Row, columns);
+export const listRow: DefineRecordClass<ListRow> = (columns) => makeRecordClass(ListRow, columns);
+export const fullRecord: DefineRecordClass<FullRecord> = (columns) => makeRecordClass(FullRecord, columns);
 
-type RightTests = Record<string, string | readonly [right: string, bits: number]>;
-type TestNames<R> = {
+type RightsByMethod = Record<string, string | readonly [right: string, bits: number]>;
+type RightMethodNames<R> = {
   [N in keyof R & string]: R[N] extends string ? `${N}CanRead` | `${N}CanWrite` : N;
 }[keyof R & string];
 
@@ -166,28 +166,28 @@ type TestNames<R> = {
  * Adds methods that test the user's rights on a record: `{ Basic: "#hr.visit.basic." }` adds `BasicCanRead` and
  * `BasicCanWrite`, `{ CanClose: ["#hr.visit.", BIT_MANAGE] }` adds `CanClose`.
  */
-export function withRights<A extends unknown[], T extends object, const R extends RightTests>(
+export function withRights<A extends unknown[], T extends object, const R extends RightsByMethod>(
   base: new (...args: A) => T,
   tests: R,
 ): new (
   ...args: A
-) => T & Record<TestNames<R>, () => boolean> {
-  class Made extends (base as unknown as typeof RecordBase) {}
-  const add = (name: string, right: string, bits: number) =>
-    Object.defineProperty(Made.prototype, name, {
-      value(this: Made) {
+) => T & Record<RightMethodNames<R>, () => boolean> {
+  class RecordWithRights extends (base as unknown as typeof RecordBase) {}
+  const addRightMethod = (name: string, right: string, bits: number) =>
+    Object.defineProperty(RecordWithRights.prototype, name, {
+      value(this: RecordWithRights) {
         return this.hasRight(right, bits);
       },
     });
   for (const [name, test] of Object.entries(tests)) {
     if (typeof test !== "string") {
-      add(name, ...test);
+      addRightMethod(name, ...test);
       continue;
     }
-    add(`${name}CanRead`, test, BITS_READ);
-    add(`${name}CanWrite`, test, BITS_WRITE);
+    addRightMethod(`${name}CanRead`, test, BITS_READ);
+    addRightMethod(`${name}CanWrite`, test, BITS_WRITE);
   }
-  return Made as never;
+  return RecordWithRights as never;
 }
 
 /** Returns a record as the server sends it. For the practice server and tests. */

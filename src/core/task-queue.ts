@@ -11,7 +11,7 @@ interface TaskEntry {
   args?: unknown;
 }
 
-function run(entry: TaskEntry, queue: CTaskQueue, error?: unknown): void {
+function runTask(entry: TaskEntry, queue: CTaskQueue, error?: unknown): void {
   (entry.task as QueueTask).call(entry.scope, queue, entry.args, error);
 }
 
@@ -46,13 +46,13 @@ export class CTaskQueue {
   }
 
   GoNext(): void {
-    const next = this.m_queTasks.shift();
-    if (!next) {
+    const nextTask = this.m_queTasks.shift();
+    if (!nextTask) {
       this.finish();
       return;
     }
     try {
-      run(next, this);
+      runTask(nextTask, this);
     } catch (error) {
       if (!this.m_fnDone) throw error;
       this.finish(error);
@@ -89,8 +89,8 @@ export class CTaskQueue {
   }
 
   private finish(error?: unknown): void {
-    const done = this.m_fnDone;
+    const finallyTask = this.m_fnDone;
     this.m_fnDone = null;
-    if (done) run(done, this, error);
+    if (finallyTask) runTask(finallyTask, this, error);
   }
 }

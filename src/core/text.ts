@@ -28,7 +28,7 @@ export const normalizeSpaces = (text: string): string => text.replace(/\s+/g, " 
 export const OmitStr = (text: string, length: number): string =>
   !text || !length ? "" : text.length > length ? `${text.slice(0, length)}...` : text;
 
-const entities: Record<string, string> = {
+const entitiesByCharacter: Record<string, string> = {
   "&": "&amp;",
   "<": "&lt;",
   ">": "&gt;",
@@ -36,17 +36,27 @@ const entities: Record<string, string> = {
   "'": "&#39;",
   '"': "&quot;",
 };
-const characters = Object.fromEntries(Object.entries(entities).map(([character, entity]) => [entity, character]));
+const charactersByEntity = Object.fromEntries(
+  Object.entries(entitiesByCharacter).map(([character, entity]) => [entity, character]),
+);
 
 /** Removes characters that change the writing direction: "bill\u202efdp.exe" would be shown as "billexe.pdf". */
 export const plainFileName = (name: string): string => name.replace(/[\u202a-\u202e\u2066-\u2069]/g, "");
 
-export const escapeHtml = (text: string): string => text.replace(/[&<>'"]/g, (character) => entities[character]!);
+export const escapeHtml = (text: string): string =>
+  text.replace(/[&<>'"]/g, (character) => entitiesByCharacter[character]!);
 
-const namedEntities: Record<string, string> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'", nbsp: "\u00a0" };
+const charactersByEntityName: Record<string, string> = {
+  amp: "&",
+  lt: "<",
+  gt: ">",
+  quot: '"',
+  apos: "'",
+  nbsp: "\u00a0",
+};
 
 function decodeEntity(whole: string, name: string): string {
-  if (name[0] !== "#") return namedEntities[name] ?? whole;
+  if (name[0] !== "#") return charactersByEntityName[name] ?? whole;
   const code = /^#x/i.test(name) ? Number.parseInt(name.slice(2), 16) : Number.parseInt(name.slice(1), 10);
   return code <= 0x10ffff ? String.fromCodePoint(code) : whole;
 }
@@ -54,9 +64,9 @@ function decodeEntity(whole: string, name: string): string {
 /** Removes tags and decodes each entity once: "&amp;lt;" becomes "&lt;". */
 export function HtmlDecode(text?: string | null, { bUseRegExp = false } = {}): string {
   if (!text) return "";
-  if (bUseRegExp) return text.replace(/&(?:amp|lt|gt|nbsp|#39|quot);/g, (entity) => characters[entity]!);
-  const end = text.lastIndexOf(">") + 1;
-  const content = text.slice(0, end).replace(/<!--[\s\S]*?-->|<\/?[a-z][^>]*>/gi, "") + text.slice(end);
+  if (bUseRegExp) return text.replace(/&(?:amp|lt|gt|nbsp|#39|quot);/g, (entity) => charactersByEntity[entity]!);
+  const tagsEnd = text.lastIndexOf(">") + 1;
+  const content = text.slice(0, tagsEnd).replace(/<!--[\s\S]*?-->|<\/?[a-z][^>]*>/gi, "") + text.slice(tagsEnd);
   return content.replace(/&(#x[\da-f]+|#\d+|[a-z]+);/gi, decodeEntity);
 }
 
@@ -64,31 +74,31 @@ export const MarkGridColumnBg = (value?: string | number | null, colour = "#7F7F
   value ? `<span style="color:${escapeHtml(colour)}">${escapeHtml(String(value))}</span>` : "";
 
 export function FormatColumnQTip(text: string): string {
-  const safe = escapeHtml(text);
-  return `<span data-qtip="${escapeHtml(safe.replaceAll("\n", "<br/>"))}">${safe}</span>`;
+  const escapedText = escapeHtml(text);
+  return `<span data-qtip="${escapeHtml(escapedText.replaceAll("\n", "<br/>"))}">${escapedText}</span>`;
 }
 
 /**
  * Matches all words. The group is set only for web addresses, which contain a dot. Without the plain words, the search
  * would begin again at each of their letters, and be slow for long ones.
  */
-const wordOrAddress =
+const wordOrAddressPattern =
   /(?:https?:\/\/)?(?:(?!https?:\/\/)[\w-])+((?:\.[\w-]+)+(?:[\w\-.,@?^=%&:/~+#]*[\w\-@?^=%&/~+#])?)?/g;
 
 /** Returns markup with links for web addresses. All other text is escaped. */
 export function ReplaceStrToURL(text?: string | null): string {
   if (!text) return "";
   let markup = "";
-  let end = 0;
-  for (const match of text.matchAll(wordOrAddress)) {
+  let previousEnd = 0;
+  for (const match of text.matchAll(wordOrAddressPattern)) {
     const [address, behindDot] = match;
     if (behindDot === undefined) continue;
     const target = /^https?:\/\//.test(address) ? address : `http://${address}`;
-    markup += escapeHtml(text.slice(end, match.index));
+    markup += escapeHtml(text.slice(previousEnd, match.index));
     markup += `<a target="_blank" rel="noopener" class="replace-url-findhelp" href="${escapeHtml(target)}">${escapeHtml(address)}</a>`;
-    end = match.index + address.length;
+    previousEnd = match.index + address.length;
   }
-  return markup + escapeHtml(text.slice(end));
+  return markup + escapeHtml(text.slice(previousEnd));
 }
 
 /**

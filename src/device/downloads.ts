@@ -6,7 +6,7 @@ import { serverUrl, unproxiedUrl } from "../app/address.ts";
 import type { AttachedFile } from "../app/phone.ts";
 import { screens, withLoadMask } from "../app/screens.ts";
 import { readJson } from "../app/web-storage.ts";
-import { perKey, serialQueue, shareInFlight } from "../core/shared-work.ts";
+import { makeSerialQueue, shareInFlight, wrapPerKey } from "../core/shared-work.ts";
 import { currentSession, relogin } from "../net/session.ts";
 import { currentUser } from "./current-user.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
@@ -29,7 +29,7 @@ type CacheMap = Record<string, { filePath?: string; time?: number } | null>;
  * Changes run one after the other, so that none is lost. Errors are ignored. If the map can't be read, it isn't
  * changed.
  */
-const queue = serialQueue();
+const queue = makeSerialQueue();
 const changeMap = (change: (map: CacheMap) => Promise<unknown> | unknown): Promise<void> =>
   queue(() =>
     attempt(async () => {
@@ -95,7 +95,7 @@ function pathOf(fileName: string): string {
   return `${folder()}/${fileName}`;
 }
 
-const fetchFile = perKey(shareInFlight, async (fileName: string, url: string): Promise<string> => {
+const fetchFile = wrapPerKey(shareInFlight, async (fileName: string, url: string): Promise<string> => {
   const file = { path: pathOf(fileName), directory };
   const found = await attemptWithTimeout(() => Filesystem.stat(file));
   return found && found.size > 0 ? found.uri : download(url, (await withTimeout(Filesystem.getUri(file))).uri);

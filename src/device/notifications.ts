@@ -2,7 +2,7 @@ import { type LocalNotificationSchema, LocalNotifications } from "@capacitor/loc
 import { GlobalErrorHandler } from "../app/boxes.ts";
 import type { TappedNotification } from "../app/notifications.ts";
 import type { Phone } from "../app/phone.ts";
-import { serialQueue } from "../core/shared-work.ts";
+import { makeSerialQueue } from "../core/shared-work.ts";
 import { currentUser, isOwnedByCurrentUser } from "./current-user.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
 import { attempt, attemptWithTimeout, errorText, hasPlugin } from "./native.ts";
@@ -17,7 +17,7 @@ export async function askForNotifications(): Promise<void> {
 }
 
 /** Calls run one after the other. Otherwise a notification could appear after it was cancelled. */
-const queue = serialQueue();
+const queue = makeSerialQueue();
 
 async function schedule(notification: LocalNotificationSchema): Promise<void> {
   // without the permission `schedule` would fail

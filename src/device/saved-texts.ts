@@ -1,6 +1,6 @@
 /** Saves small texts as files. Unlike web storage, they can be deleted on a full phone, and are never incomplete. */
 import { Directory, Encoding, Filesystem } from "@capacitor/filesystem";
-import { serialQueue } from "../core/shared-work.ts";
+import { makeSerialQueue } from "../core/shared-work.ts";
 import { attempt, attemptWithTimeout, withTimeout } from "./native.ts";
 
 const options = { directory: Directory.Library, encoding: Encoding.UTF8 };
@@ -26,7 +26,7 @@ async function replace(path: string, data: string): Promise<void> {
 }
 
 /** Writes run one after the other, because the phone may reorder parallel ones. */
-const queue = serialQueue();
+const queue = makeSerialQueue();
 
 /** Saves a text; "" deletes it. If this fails, the old text is still there. */
 export const writeSavedText = (name: string, text: string): Promise<void> =>

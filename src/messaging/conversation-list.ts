@@ -1,7 +1,7 @@
 import { computed, shallowReactive } from "vue";
 import { showFailure } from "../app/boxes.ts";
 import { type RetryResult, refreshWithRetry } from "../app/retry.ts";
-import { serialQueue } from "../core/shared-work.ts";
+import { makeSerialQueue } from "../core/shared-work.ts";
 import type { RequestOptions, Result } from "../model/service.ts";
 import { isPageLoad, type LoadOptions } from "../ui/page-list.ts";
 import type { CConJ } from "./conversation.ts";
@@ -28,7 +28,7 @@ export class ConversationList {
     refreshCount: 0,
   });
   private readonly shown = computed(() => this.source.rows().slice(this.above, this.above + maxRows));
-  private readonly queue = serialQueue();
+  private readonly queue = makeSerialQueue();
   private readonly reload = refreshWithRetry((o: LoadOptions, isAgain) =>
     this.queue(() => this.loadOrScroll(isAgain ? { bShowLoadMask: false } : o, isAgain)),
   );

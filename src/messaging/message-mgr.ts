@@ -5,7 +5,7 @@ import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, ReadTime } from "../core/date-time.ts";
 import { qword, readColumns, text, type ValuesOf } from "../core/record.ts";
 import { runSafely } from "../core/rethrow.ts";
-import { serialQueue } from "../core/shared-work.ts";
+import { makeSerialQueue } from "../core/shared-work.ts";
 import { makeToken } from "../core/text.ts";
 import type { Operation, RequestOptions, Result } from "../model/service.ts";
 import { CConJ, CImMsg, type ConversationId } from "./conversation.ts";
@@ -46,7 +46,7 @@ function hasArrived({ stKnown, nFrom, stBody }: CImMsg, received: CImMsg[]): boo
 
 export class CInstantMessageMgr extends ConversationRequests {
   /** Runs requests one after the other, because each depends on the state that the previous one leaves. */
-  readonly queue = serialQueue();
+  readonly queue = makeSerialQueue();
   /** The last loaded history page of each conversation, by its id. `auditPages` has those of audited users. */
   private readonly historyPages = new Map<string, readonly CImMsg[]>();
   private readonly auditPages = new Map<string, readonly CImMsg[]>();

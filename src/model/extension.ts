@@ -1,5 +1,5 @@
 import { CConfig } from "../core/config.ts";
-import { type Columns, RecordBase, readColumns, type ValuesOf, withColumns, writeColumns } from "../core/record.ts";
+import { type Columns, makeRecordClass, RecordBase, readColumns, type ValuesOf, writeColumns } from "../core/record.ts";
 import { CBaseModel } from "../net/base-model.ts";
 
 /** Data that business modules store with a user or a site, and the rights on it. */
@@ -30,7 +30,7 @@ export const extension = <const C extends Columns>(
   columns: C,
 ): (new (
   info?: RecordExtInfo,
-) => ValuesOf<C> & Extension) => withColumns(Extension, columns);
+) => ValuesOf<C> & Extension) => makeRecordClass(Extension, columns);
 
 /** Holds the extension of the user or site that is open in a form. */
 export abstract class ExtensionMgr<E extends Extension> extends CBaseModel {
