@@ -111,7 +111,7 @@ it("an invalid response doesn't block the next message", async () => {
 it("the note about encryption shows once per conversation", async () => {
   vi.stubGlobal("location", { protocol: "https:", href: "https://localhost/" });
   for (const text of ["one", "two"]) {
-    talk.state.typed = text;
+    talk.state.typedMarkup = text;
     await talk.SendTxt();
   }
   vi.unstubAllGlobals();

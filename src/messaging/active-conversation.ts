@@ -24,9 +24,9 @@ export class ActiveConversation {
   readonly state = shallowReactive({
     conversation: null as CConJ | null,
     /** HTML of the input field. */
-    typed: "",
+    typedMarkup: "",
     /** Messages hidden by "Clear screen". */
-    cleared: new Set<CImMsg>() as ReadonlySet<CImMsg>,
+    hiddenMessages: new Set<CImMsg>() as ReadonlySet<CImMsg>,
   });
   readonly outbox: Outbox;
   /** Typed texts of the other conversations. */
@@ -46,12 +46,12 @@ export class ActiveConversation {
 
   show(conversation: CConJ): void {
     if (this.conversationId !== conversation.stId) {
-      this.unsavedTexts.set(this.conversationId, this.state.typed);
-      this.state.typed = this.unsavedTexts.get(conversation.stId) ?? "";
+      this.unsavedTexts.set(this.conversationId, this.state.typedMarkup);
+      this.state.typedMarkup = this.unsavedTexts.get(conversation.stId) ?? "";
       this.unsavedTexts.delete(conversation.stId);
     }
     this.state.conversation = conversation;
-    this.state.cleared = new Set();
+    this.state.hiddenMessages = new Set();
     this.manager.stOpenConJId = conversation.stId;
   }
 
@@ -60,12 +60,12 @@ export class ActiveConversation {
     this.unsavedTexts.delete(stConJId);
     this.outbox.dropFiles(stConJId);
     if (this.conversationId !== stConJId) return;
-    Object.assign(this.state, { conversation: null, typed: "" });
+    Object.assign(this.state, { conversation: null, typedMarkup: "" });
     this.manager.stOpenConJId = "";
   }
 
   get messages(): CImMsg[] {
-    return (this.state.conversation?.giMsgs ?? []).filter((message) => !this.state.cleared.has(message));
+    return (this.state.conversation?.giMsgs ?? []).filter((message) => !this.state.hiddenMessages.has(message));
   }
 
   get flags(): Map<CImMsg, ReadFlag> {
@@ -74,11 +74,11 @@ export class ActiveConversation {
   }
 
   ClearSessionMsg(): void {
-    this.state.cleared = new Set(this.state.conversation?.giMsgs);
+    this.state.hiddenMessages = new Set(this.state.conversation?.giMsgs);
   }
 
   get unsavedMessages(): UnsavedMessages {
-    const typedTexts = [...this.unsavedTexts, [this.conversationId, this.state.typed] as const];
+    const typedTexts = [...this.unsavedTexts, [this.conversationId, this.state.typedMarkup] as const];
     const texts = Object.fromEntries(typedTexts.filter(([id, text]) => id !== "" && text !== ""));
     const { files, state } = this.outbox;
     // the session has ended, so the server has refused the text: it returns to the input field
@@ -94,7 +94,7 @@ export class ActiveConversation {
   /** True if the open conversation has unsaved input. It then opens again after a reload. */
   get hasUnsavedInput(): boolean {
     const { conversationId, state, outbox } = this;
-    return state.typed !== "" || [...this.unsent, ...outbox.files].some(({ stTo }) => stTo === conversationId);
+    return state.typedMarkup !== "" || [...this.unsent, ...outbox.files].some(({ stTo }) => stTo === conversationId);
   }
 
   private get failed(): CImMsg[] {
@@ -110,7 +110,7 @@ export class ActiveConversation {
 
   /** Returns the unsent and the typed text of a conversation as plain text. */
   unsentTextTo(id: string): string {
-    const typed = id === this.conversationId ? this.state.typed : (this.unsavedTexts.get(id) ?? "");
+    const typed = id === this.conversationId ? this.state.typedMarkup : (this.unsavedTexts.get(id) ?? "");
     const failed = this.unsent.filter(({ stTo }) => stTo === id).map(({ stBody }) => stBody);
     return [...failed, typedText(typed)].filter((text) => text !== "").join("\n");
   }
@@ -128,8 +128,8 @@ export class ActiveConversation {
   async SendTxt(): Promise<void> {
     const { conversationId } = this;
     if (this.outbox.state.sending || conversationId === "") return;
-    const text = typedText(this.state.typed);
-    this.state.typed = "";
+    const text = typedText(this.state.typedMarkup);
+    this.state.typedMarkup = "";
     if (text !== "") await this.outbox.sendText(conversationId, text);
   }
 }

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { messagesOf } from "../../server/areas/messages.ts";
+import { messageStoreOf } from "../../server/areas/messages.ts";
 import { holdNextReply } from "../../server/for-tests/in-process.ts";
 import { employee, hr, manager, startClient, type TestClient } from "../../server/for-tests/in-process-messages.ts";
 import { hooks } from "../app/hook-registry.ts";
@@ -60,7 +60,7 @@ it("a message in a conversation that wasn't listed loads the conversation's unre
   const { company } = client.server;
   const far = [60, 61].map((id) => company.people.get(id)!);
   for (const user of far) {
-    messagesOf(company).write({ user, session: "", push() {} }, String(employee), { stBody: "missed" });
+    messageStoreOf(company).sendMessage({ user, session: "", push() {} }, String(employee), { stBody: "missed" });
   }
   // one of these conversations has unsaved text, so it is listed before the message arrives
   client.manager.KeepListed(far[1]!.id);
@@ -311,7 +311,7 @@ describe("the notification", () => {
 it("read marks show for both sides, also for messages sent from another device", async () => {
   await client.panel.OnSessionConJItemClick(hr);
   const flags = () => [...client.panel.activeConversation.flags.values()].slice(-2);
-  client.panel.activeConversation.state.typed = "mine";
+  client.panel.activeConversation.state.typedMarkup = "mine";
   await client.panel.activeConversation.SendTxt();
   await write(employee, "from elsewhere", hr);
   expect(flags()).toEqual(["im.Unread", "im.Unread"]);

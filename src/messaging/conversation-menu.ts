@@ -16,7 +16,7 @@ export function conversationMenu(panel: IMsgIFramePanel): MenuChoice[] {
   const mayManage = groups.mayManage(conversation);
   const members = lpk(mayManage ? "im.Management Group Member..." : "im.Add New Member...");
   const open = (kind: GroupSettingsPage["kind"]) => () => {
-    state.page = { kind, conversation };
+    state.groupPage = { kind, conversation };
   };
   const newGroup = () => panel.pickMembers(null, [userId, Number(stId)]);
   const items: MenuChoice[] = [

@@ -42,5 +42,5 @@ it("an input event during the page's leave transition causes no error", async ()
   app.unmount();
   field.innerHTML = "late";
   field.dispatchEvent(new Event("input"));
-  expect([failed.mock.calls, panel.activeConversation.state.typed]).toEqual([[], ""]);
+  expect([failed.mock.calls, panel.activeConversation.state.typedMarkup]).toEqual([[], ""]);
 });

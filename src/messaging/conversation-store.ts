@@ -233,7 +233,7 @@ export abstract class ConversationStore extends Service {
   }
   /** @param isTold true if the server has reported that the messages are read */
   ClearConJUnReadCount({ stConJId, stUpTo, isTold = false }: ReadMessages & { isTold?: boolean }): void {
-    this.change(stConJId, ({ unread }) => ({ unread: unread[isTold ? "markRead" : "markShown"](stUpTo) }));
+    this.change(stConJId, ({ unread }) => ({ unread: isTold ? unread.markRead(stUpTo) : unread.markShown(stUpTo) }));
   }
   GetConJUnReadCount = (id: ConversationId): number => this.recent(id)?.nUnread ?? 0;
   HasUnreadMsgForView = (): boolean => this.tables.recent.some(({ nUnread }) => nUnread > 0);

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { setImmediate } from "node:timers/promises";
 import { expect, it, vi } from "vitest";
-import { messagesOf } from "../../server/areas/messages.ts";
+import { messageStoreOf } from "../../server/areas/messages.ts";
 import { employee, hr, manager, startClient, type TestClient } from "../../server/for-tests/in-process-messages.ts";
 import { ConJIDIsGrpID } from "./conversation.ts";
 
@@ -32,7 +32,7 @@ class Trial {
 
   constructor(client: TestClient) {
     this.client = client;
-    this.store = messagesOf(client.server.company);
+    this.store = messageStoreOf(client.server.company);
     this.delivered = client.server.events.newest;
     const group = client.manager.tables.recent.find(({ stId }) => ConJIDIsGrpID(stId))!.stId;
     this.people = [manager, hr, 7];
@@ -42,8 +42,8 @@ class Trial {
   }
 
   private firstUnread(id: string): bigint {
-    const others = this.store.all(employee, id).filter(({ nFrom }) => nFrom !== employee);
-    const { nUnread } = this.store.row(employee, id);
+    const others = this.store.listMessages(employee, id).filter(({ nFrom }) => nFrom !== employee);
+    const { nUnread } = this.store.makeRow(employee, id);
     return BigInt(others.at(-1 - nUnread)?.stSent ?? 0);
   }
 
@@ -66,25 +66,25 @@ class Trial {
     "somebody writes": () => {
       const id = this.pick(this.conversations);
       const from = ConJIDIsGrpID(id) ? manager : Number(id);
-      this.store.write(this.as(from, "theirs"), ConJIDIsGrpID(id) ? id : String(employee), { stBody: "news" });
+      this.store.sendMessage(this.as(from, "theirs"), ConJIDIsGrpID(id) ? id : String(employee), { stBody: "news" });
     },
-    "somebody reads": () => this.store.read(this.as(this.pick(this.people), "theirs"), String(employee)),
+    "somebody reads": () => this.store.markAsRead(this.as(this.pick(this.people), "theirs"), String(employee)),
     "the user reads elsewhere": () => {
       const id = this.pick(this.conversations);
       // the server sends no event for messages that it already counts as read
-      if (this.store.row(employee, id).nUnread === 0) return;
-      this.store.read(this.as(employee, "other"), id);
-      this.see(id, this.store.row(employee, id).stLast);
+      if (this.store.makeRow(employee, id).nUnread === 0) return;
+      this.store.markAsRead(this.as(employee, "other"), id);
+      this.see(id, this.store.makeRow(employee, id).stLast);
     },
     "the user writes elsewhere": () =>
-      this.store.write(this.as(employee, "other"), this.pick(this.conversations), { stBody: "from elsewhere" }),
+      this.store.sendMessage(this.as(employee, "other"), this.pick(this.conversations), { stBody: "from elsewhere" }),
     opens: () => void this.client.panel.OnSessionConJItemClick(this.pick(this.conversations)),
     "goes back": () => this.client.panel.showLists(),
     refreshes: () => this.client.panel.isListing() && void this.client.panel.lists.refresh(),
     sends: () => {
       const { activeConversation: talk, state } = this.client.panel;
       if (state.card !== "talk") return;
-      talk.state.typed = "mine";
+      talk.state.typedMarkup = "mine";
       void talk.SendTxt();
     },
     "an event arrives": () => this.deliver(1 + this.roll(3)),
@@ -142,9 +142,9 @@ class Trial {
         ConJIDIsGrpID(id) ? 0 : messages.GetConJDstUnReadCount(id),
       ]),
       recounted: counts((id) => {
-        const others = this.store.all(employee, id).filter(({ nFrom }) => nFrom !== employee);
+        const others = this.store.listMessages(employee, id).filter(({ nFrom }) => nFrom !== employee);
         const isNew = ({ stSent }: { stSent: string }) => BigInt(stSent) > this.seen.get(id)!;
-        return [others.filter(isNew).length, this.store.dstUnread(employee, id)];
+        return [others.filter(isNew).length, this.store.countUnreadByOther(employee, id)];
       }),
     };
   }

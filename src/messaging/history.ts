@@ -19,7 +19,7 @@ function pageSize(): number {
  * Returns which buttons are enabled after a page was loaded. Auditors get no push events, so for them there may always be
  * newer messages.
  */
-function possibleTurns(from: PageTurn | "open", isFull: boolean, isAudit: boolean): Record<PageTurn, boolean> {
+function findPossibleTurns(from: PageTurn | "open", isFull: boolean, isAudit: boolean): Record<PageTurn, boolean> {
   const enabled = {
     open: isAudit ? [true, isFull, true] : [isFull, false, false],
     earlier: [isFull, true, true],
@@ -34,9 +34,9 @@ export class History {
   readonly state = shallowReactive({
     conversation: null as CConJ | null,
     /** Id of the audited user; 0 for the user's own messages. */
-    audited: 0,
+    auditedUserId: 0,
     messages: [] as readonly CImMsg[],
-    can: { earlier: false, later: false, latest: false },
+    possibleTurns: { earlier: false, later: false, latest: false },
     /** How this page was reached. After "later" the view starts at its top, otherwise at its end. */
     turn: "latest" as PageTurn,
   });
@@ -48,16 +48,16 @@ export class History {
   }
 
   /** Shows the newest page. If loading fails or the user cancels it, returns false and keeps the old state. */
-  async open(conversation: CConJ, audited = 0, isLatest = () => true): Promise<boolean> {
-    const messages = await this.load(conversation, audited, { nLimit: this.size });
+  async open(conversation: CConJ, auditedUserId = 0, isLatest = () => true): Promise<boolean> {
+    const messages = await this.load(conversation, auditedUserId, { nLimit: this.size });
     if (!messages || !isLatest()) return false;
-    const can = possibleTurns("open", messages.length >= this.size, audited !== 0);
-    Object.assign(this.state, { conversation, audited, messages, can, turn: "latest" });
+    const possibleTurns = findPossibleTurns("open", messages.length >= this.size, auditedUserId !== 0);
+    Object.assign(this.state, { conversation, auditedUserId, messages, possibleTurns, turn: "latest" });
     return true;
   }
 
-  private async load(conversation: CConJ, audited: number, page: { nLimit: number; stLastMsg?: string }) {
-    const wanted = { stConJId: conversation.stId, ...page, ...(audited === 0 ? {} : { nAsUID: audited }) };
+  private async load(conversation: CConJ, auditedUserId: number, page: { nLimit: number; stLastMsg?: string }) {
+    const wanted = { stConJId: conversation.stId, ...page, ...(auditedUserId === 0 ? {} : { nAsUID: auditedUserId }) };
     const response = await this.manager.queue(() => this.manager.RetriveHistoryMsgs(wanted));
     if (response.bOk) return response.value;
     showFailure("err.im.loadlist", response);
@@ -66,13 +66,13 @@ export class History {
 
   /** Loads another page. Further taps are ignored until it has loaded. */
   turnPage = shareInFlight(async (turn: PageTurn): Promise<void> => {
-    const { conversation, audited, messages: shown } = this.state;
+    const { conversation, auditedUserId, messages: shown } = this.state;
     if (!conversation) return;
     const edge = turn === "earlier" ? shown[0] : turn === "later" ? shown.at(-1) : undefined;
     const nLimit = turn === "earlier" && edge ? -this.size : this.size;
-    const messages = await this.load(conversation, audited, edge ? { nLimit, stLastMsg: edge.stId } : { nLimit });
-    if (!messages || this.state.conversation !== conversation || this.state.audited !== audited) return;
-    this.state.can = possibleTurns(turn, messages.length >= this.size, audited !== 0);
+    const messages = await this.load(conversation, auditedUserId, edge ? { nLimit, stLastMsg: edge.stId } : { nLimit });
+    if (!messages || this.state.conversation !== conversation || this.state.auditedUserId !== auditedUserId) return;
+    this.state.possibleTurns = findPossibleTurns(turn, messages.length >= this.size, auditedUserId !== 0);
     // keep the current page if the new one is empty, because the end is reached
     if (messages.length > 0) Object.assign(this.state, { messages, turn });
   });

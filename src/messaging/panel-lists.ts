@@ -7,13 +7,13 @@ import { ConversationList } from "./conversation-list.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 
 export class PanelLists {
-  readonly state = shallowReactive({ shown: "recent" as "recent" | "audit" });
+  readonly state = shallowReactive({ tab: "recent" as "recent" | "audit" });
   readonly recent: ConversationList;
   readonly audit: ConversationList;
   readonly contacts: PeopleSearch;
   readonly audits: PeopleSearch;
   /** Id of the audited user, or 0. */
-  audited = 0;
+  auditedUserId = 0;
   private readonly manager: CInstantMessageMgr;
 
   /** @param writeTo opens the conversation with a user found by the search */
@@ -39,25 +39,27 @@ export class PanelLists {
       startOver: manager.ClearAuditConJCache,
       load: async (o: RequestOptions): Promise<Result<unknown>> =>
         // 0 if the user has cleared the search while a retry was pending: there is nothing to load
-        this.audited === 0 ? { bOk: true, value: null } : manager.RetriveAuditUserConJs({ ...o, nAsUID: this.audited }),
+        this.auditedUserId === 0
+          ? { bOk: true, value: null }
+          : manager.RetriveAuditUserConJs({ ...o, nAsUID: this.auditedUserId }),
     };
     // the list starts empty and ready, because no user is selected yet
     this.audit = new ConversationList(audits, true);
   }
 
   private auditUser(user: number): void {
-    this.audited = user;
+    this.auditedUserId = user;
     void this.audit.load();
   }
 
   clearAudit(): void {
-    this.audited = 0;
+    this.auditedUserId = 0;
     this.audits.clear();
     this.manager.ClearAuditConJCache();
   }
 
   refresh(): Promise<boolean> {
-    this.state.shown = "recent";
+    this.state.tab = "recent";
     return this.recent.refresh();
   }
 }

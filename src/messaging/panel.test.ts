@@ -27,7 +27,7 @@ const texts = (id: number | string) => client.manager.GetConJMsgs(id).map(({ stB
 const ids = () => client.manager.tables.recent.map(({ stId }) => stId);
 const open = (id: number | string) => client.panel.OnSessionConJItemClick(id);
 const send = (text: string) => {
-  client.panel.activeConversation.state.typed = text;
+  client.panel.activeConversation.state.typedMarkup = text;
   return client.panel.activeConversation.SendTxt();
 };
 const write = async (from: number, text: string, to: number | string = employee) => {
@@ -199,14 +199,14 @@ describe("opening a conversation", () => {
 
   it("typed text stays with its conversation", async () => {
     await open(hr);
-    client.panel.activeConversation.state.typed = "half a";
+    client.panel.activeConversation.state.typedMarkup = "half a";
     client.panel.showLists();
     await open(hr);
-    expect(client.panel.activeConversation.state.typed).toBe("half a");
+    expect(client.panel.activeConversation.state.typedMarkup).toBe("half a");
     await open(manager);
-    expect(client.panel.activeConversation.state.typed).toBe("");
+    expect(client.panel.activeConversation.state.typedMarkup).toBe("");
     await open(hr);
-    expect(client.panel.activeConversation.state.typed).toBe("half a");
+    expect(client.panel.activeConversation.state.typedMarkup).toBe("half a");
   });
 });
 
@@ -214,7 +214,7 @@ describe("sending", () => {
   it("sends the text as it was at the tap, to the conversation that was open then", async () => {
     await open(manager);
     const sent = send("for the manager");
-    client.panel.activeConversation.state.typed = "next";
+    client.panel.activeConversation.state.typedMarkup = "next";
     void client.panel.activeConversation.SendTxt(); // a second tap
     await Promise.all([sent, open(hr)]);
     expect([texts(manager).at(-1), texts(hr)]).toEqual(["for the manager", expect.not.arrayContaining(["next"])]);
@@ -322,7 +322,7 @@ describe("sending", () => {
 
   it("unsent messages are restored after a reload, unless they have arrived", async () => {
     await open(hr);
-    client.panel.activeConversation.state.typed = "typed";
+    client.panel.activeConversation.state.typedMarkup = "typed";
     await open(manager);
     client.server.lost.add(call("SendTxt"));
     await send("arrived");
@@ -348,7 +348,7 @@ describe("sending", () => {
     await client.panel.activeConversation.outbox.retry(last()[3]!);
     expect((await stored(manager)).slice(-4)).toEqual(["arrived", "answered", "leaving", "refused"]);
     await open(hr);
-    expect(client.panel.activeConversation.state.typed).toBe("typed");
+    expect(client.panel.activeConversation.state.typedMarkup).toBe("typed");
   });
 
   it("typed HTML is sent as text with emoji and line breaks", async () => {
@@ -357,7 +357,7 @@ describe("sending", () => {
     expect(texts(manager).at(-1)).toBe("a <b>\r\n[##D00-up]");
     const before = client.server.calls.length;
     await send("<br> &nbsp;\n");
-    expect([client.server.calls.length, client.panel.activeConversation.state.typed]).toEqual([before, ""]);
+    expect([client.server.calls.length, client.panel.activeConversation.state.typedMarkup]).toEqual([before, ""]);
   });
 });
 
@@ -373,20 +373,20 @@ it("paging through the history shows each message once", async () => {
   await open(hr);
   await client.panel.ViewHistory();
   const { history, state } = client.panel;
-  expect([state.card, history.state.messages.length, history.state.can]).toEqual([
+  expect([state.card, history.state.messages.length, history.state.possibleTurns]).toEqual([
     "history",
     20,
     { earlier: true, later: false, latest: false },
   ]);
   const pages = [history.state.messages];
-  while (history.state.can.earlier) {
+  while (history.state.possibleTurns.earlier) {
     await history.turnPage("earlier");
     if (pages[0] !== history.state.messages) pages.unshift(history.state.messages);
   }
   const all = pages.flat().map(({ stId }) => stId);
   expect([all.length, new Set(all).size]).toEqual([120, 120]);
   const back = [...history.state.messages];
-  while (history.state.can.later) {
+  while (history.state.possibleTurns.later) {
     const before = history.state.messages;
     await history.turnPage("later");
     if (before !== history.state.messages) back.push(...history.state.messages);
@@ -397,10 +397,10 @@ it("paging through the history shows each message once", async () => {
 it("auditors can always load newer messages, because they get no events", async () => {
   client = await startClient(admin);
   const { history, lists, manager: messages } = client.panel;
-  lists.audited = employee;
+  lists.auditedUserId = employee;
   await client.panel.LoadAuditUserConJ();
   await client.panel.OnAuditUserConJItemClick(hr);
-  const ways = () => Object.values(history.state.can);
+  const ways = () => Object.values(history.state.possibleTurns);
   expect([messages.tables.audit.length > 0, history.state.messages.length, ways()]).toEqual([
     true,
     20,
@@ -415,13 +415,13 @@ it("auditors can always load newer messages, because they get no events", async 
 
 describe("groups", () => {
   const group = () => client.manager.tables.recent.find(({ stId }) => ConJIDIsGrpID(stId))!;
-  const candidate = (id: number) => client.panel.state.pick!.state.candidates.find((one) => one.id === id)!;
+  const candidate = (id: number) => client.panel.state.memberPick!.state.candidates.find((one) => one.id === id)!;
   async function pick(isNew: boolean) {
     client.panel.pickMembers(isNew ? null : group(), isNew ? [employee, manager] : group().gnMembers);
-    const { pick } = client.panel.state;
-    expect(await pick!.ok()).toBe(false); // the people haven't loaded yet
-    await vi.waitFor(() => expect(pick!.state.candidates.length).toBeGreaterThan(100));
-    return pick!;
+    const { memberPick } = client.panel.state;
+    expect(await memberPick!.ok()).toBe(false); // the people haven't loaded yet
+    await vi.waitFor(() => expect(memberPick!.state.candidates.length).toBeGreaterThan(100));
+    return memberPick!;
   }
 
   it("need three members and open after they are created", async () => {
@@ -514,7 +514,7 @@ describe("groups", () => {
   it("removed members lose the conversation, but are shown their unsent text", async () => {
     const { stId } = group();
     await open(stId);
-    client.panel.activeConversation.state.typed = "half a &lt;";
+    client.panel.activeConversation.state.typedMarkup = "half a &lt;";
     await client.as(manager, () => new GroupCalls().removeMembers({ stGID: stId, stMembers: "1" }));
     await client.receive();
     expect([client.manager.IsConJModelExist(stId), client.panel.state.card]).toEqual([false, "lists"]);
@@ -524,7 +524,7 @@ describe("groups", () => {
   it("a user who was removed while no page was open is shown the unsent text once", async () => {
     const { stId } = group();
     await open(stId);
-    client.panel.activeConversation.state.typed = "half a word";
+    client.panel.activeConversation.state.typedMarkup = "half a word";
     restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
     await client.as(manager, () => new GroupCalls().removeMembers({ stGID: stId, stMembers: "1" }));
     client = await startClient(employee, client.server);
@@ -546,7 +546,7 @@ describe("groups", () => {
 it("a conversation with typed text stays in the list, also after a reload", async () => {
   const newcomer = "9";
   await client.panel.writeTo(newcomer);
-  client.panel.activeConversation.state.typed = "half a word";
+  client.panel.activeConversation.state.typedMarkup = "half a word";
   await open(hr);
   await client.panel.lists.recent.refresh();
   expect(ids()).toContain(newcomer);
@@ -557,5 +557,5 @@ it("a conversation with typed text stays in the list, also after a reload", asyn
   await client.panel.lists.recent.refresh();
   expect(ids()).toContain(newcomer);
   await open(newcomer);
-  expect(client.panel.activeConversation.state.typed).toBe("half a word");
+  expect(client.panel.activeConversation.state.typedMarkup).toBe("half a word");
 });

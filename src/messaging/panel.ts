@@ -18,6 +18,7 @@ import { type CardPanel, panelComponent, viewport } from "../ui/viewport.ts";
 import { ActiveConversation, type UnsavedMessages } from "./active-conversation.ts";
 import type { CInstantMessagerCtl, MessageScreen } from "./controller.ts";
 import { CConJ, type CImMsg, type ConversationId } from "./conversation.ts";
+import type { ConversationList } from "./conversation-list.ts";
 import type { NameOptions, NewConversation } from "./conversation-store.ts";
 import { loadEmoji } from "./emoji.ts";
 import { Groups } from "./groups.ts";
@@ -49,8 +50,8 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   readonly state = shallowReactive({
     card: "lists" as "lists" | "talk" | "history",
     /** A settings page of the group that covers the conversation. */
-    page: null as GroupSettingsPage | null,
-    pick: null as MemberPick | null,
+    groupPage: null as GroupSettingsPage | null,
+    memberPick: null as MemberPick | null,
     showsEmoji: false,
     emoji: [] as readonly string[],
   });
@@ -112,7 +113,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   private isOnScreen = (card: string): boolean => viewport.active === this && this.state.card === card;
   isReading = (id: string): boolean =>
-    this.isOnScreen("talk") && !this.state.pick && !this.state.page && this.IsConJActive(id);
+    this.isOnScreen("talk") && !this.state.memberPick && !this.state.groupPage && this.IsConJActive(id);
   isListing = (): boolean => this.isOnScreen("lists");
   IsTalkPanelActive = (): boolean => this.state.card === "talk";
   IsConJPanelActive = (): boolean => this.state.card === "lists";
@@ -137,7 +138,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   private enter(card: "talk" | "history"): void {
     cancelNavigation();
     viewport.show(this);
-    Object.assign(this.state, { card, page: null, pick: null });
+    Object.assign(this.state, { card, groupPage: null, memberPick: null });
   }
 
   ActiveIMsgMain(): void {
@@ -158,15 +159,17 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   // ---- lists ----
 
-  LoadSessionConJ = (queue?: TaskQueue, o?: ListLoadOptions): Promise<void> => this.loadList("recent", queue, o);
-  LoadAuditUserConJ = (queue?: TaskQueue, o?: ListLoadOptions): Promise<void> => this.loadList("audit", queue, o);
+  LoadSessionConJ = (queue?: TaskQueue, o?: ListLoadOptions): Promise<void> =>
+    this.loadList(this.lists.recent, queue, o);
+  LoadAuditUserConJ = (queue?: TaskQueue, o?: ListLoadOptions): Promise<void> =>
+    this.loadList(this.lists.audit, queue, o);
 
   private async loadList(
-    name: "recent" | "audit",
+    list: ConversationList,
     queue?: TaskQueue,
     { bLoadMore = false, bShowLoadMask = true }: ListLoadOptions = {},
   ): Promise<void> {
-    await this.lists[name].load({ bIsBottomLoad: bLoadMore, bShowLoadMask });
+    await list.load({ bIsBottomLoad: bLoadMore, bShowLoadMask });
     queue?.GoNext();
   }
 
@@ -198,7 +201,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     this.activeConversation.removeConversation(String(id));
     this.manager.RemoveTblConJById(id);
     if (!isOpen) return;
-    Object.assign(this.state, { page: null, pick: null });
+    Object.assign(this.state, { groupPage: null, memberPick: null });
     if (this.state.card === "talk") this.showLists();
   }
 
@@ -242,7 +245,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   async ViewHistory(): Promise<void> {
     const { conversation } = this.activeConversation.state;
     if (!conversation) return;
-    this.lists.state.shown = "recent";
+    this.lists.state.tab = "recent";
     await runCancellable((isLatest) => this.findHistory(conversation, isLatest));
   }
 
@@ -266,12 +269,12 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   OnAuditUserConJItemClick = (id: ConversationId): Promise<void> =>
     this.openHistory(
       this.manager.tables.audit.find(({ stId }) => stId === String(id)) ?? new CConJ(id),
-      this.lists.audited,
+      this.lists.auditedUserId,
     );
 
-  private openHistory(conversation: CConJ, audited = 0): Promise<void> {
+  private openHistory(conversation: CConJ, auditedUserId = 0): Promise<void> {
     return runCancellable(async (isLatest) => {
-      if (await this.history.open(conversation, audited, isLatest)) this.enter("history");
+      if (await this.history.open(conversation, auditedUserId, isLatest)) this.enter("history");
     });
   }
 
@@ -279,7 +282,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   StartTalk(): void {
     const { conversation } = this.history.state;
     if (!conversation) return;
-    this.lists.state.shown = "recent";
+    this.lists.state.tab = "recent";
     void this.writeTo(conversation.stId);
   }
 
@@ -313,7 +316,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   // ---- groups ----
 
   pickMembers(conversation: CConJ | null, members: readonly number[]): void {
-    this.state.pick = new MemberPick(this.groups, conversation, members);
-    void this.state.pick.load();
+    this.state.memberPick = new MemberPick(this.groups, conversation, members);
+    void this.state.memberPick.load();
   }
 }
