@@ -1,7 +1,7 @@
 /** Unsaved input and pending uploads must survive each way in which a page can end. */
 import type { Page } from "playwright-core";
 import { beforeEach, expect, it } from "vitest";
-import { messagesOf } from "../server/areas/messages.ts";
+import { messageStoreOf } from "../server/areas/messages.ts";
 import { requestsOf, State } from "../server/requests.ts";
 import { names, openWith, write } from "./conversations.ts";
 import { pressBack } from "./harness.ts";
@@ -82,15 +82,17 @@ it.each([
   ["after the file was stored, but before the response", addFile, true, ""],
   ["while the request is being saved", addFile, false, "Save"],
   ["while the request is being submitted", addFile, false, "Submit"],
-])("uploads continue if the page reloads %s; each file arrives once", async (_, path, afterwards, action) => {
+])("uploads continue if the page reloads %s; each file arrives once", async (_, path, isExecutedFirst, action) => {
   const page = await phones.open("employee");
   const own = () => requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
   const before = own().length;
   await begin(page, "办公用品申请");
   await page.fill('[data-field="用品_名称"] input', typedText);
   await page.fill('[data-field="用品_数量"] input', "1");
-  phones.server.faults.add({ path, never: true, afterwards, times: 2 });
+  phones.server.faults.add({ path, staysUnanswered: true, isExecutedFirst, times: 2 });
   await Promise.all([page.waitForRequest((one) => one.url().includes(path)), attach(page, ".attachments", "one.txt")]);
+  // the form stays usable: a load mask would appear after 200 ms
+  await page.waitForTimeout(300);
   await attach(page, ".attachments", "two.txt");
   if (action) await tapBar(page, action);
   // wait until the browser has stored the files
@@ -136,7 +138,7 @@ it.each(Object.entries(stores))("a file that was stored %s is uploaded unchanged
   await page.click("#idListRequestAndApproval");
   await page.click('.record:has-text("Uncommitted") >> nth=0');
   await page.evaluate(store);
-  phones.server.faults.add({ path: addFile, never: true });
+  phones.server.faults.add({ path: addFile, staysUnanswered: true });
   const name = `${Math.random()}.txt`;
   await Promise.all([page.waitForRequest(/ATT\/AddTo/), attach(page, ".attachments", name)]);
   await page.waitForTimeout(500);
@@ -152,7 +154,7 @@ it("a draft with only a resumed upload can be left without a question", async ()
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
   await page.click('.record:has-text("Uncommitted") >> nth=0');
-  phones.server.faults.add({ path: addFile, never: true });
+  phones.server.faults.add({ path: addFile, staysUnanswered: true });
   await Promise.all([page.waitForRequest(/ATT\/AddTo/), attach(page, ".attachments", "late.txt")]);
   await page.waitForTimeout(500);
   await page.reload();
@@ -174,7 +176,7 @@ it("a message names the file if the browser has lost it", async () => {
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
   await page.click('.record:has-text("Uncommitted") >> nth=0');
-  phones.server.faults.add({ path: addFile, never: true });
+  phones.server.faults.add({ path: addFile, staysUnanswered: true });
   await Promise.all([page.waitForRequest(/ATT\/AddTo/), attach(page, ".attachments", "gone.txt")]);
   await page.evaluate(() => void indexedDB.deleteDatabase("on their way"));
   await page.reload();
@@ -186,7 +188,7 @@ it("the upload for a comment continues when the discussion opens, and the file i
   await page.click("#idListRequestAndApproval");
   await page.click('.record:has-text("Submitted") >> nth=0');
   await page.click(".request-view .title-bar >> text=Diz");
-  phones.server.faults.add({ path: "/KVB/GEN/WFE/DIZ/AddPendAtt", never: true });
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/DIZ/AddPendAtt", staysUnanswered: true });
   await Promise.all([page.waitForRequest(/AddPendAtt/), attach(page, ".thread", "map.txt")]);
   await page.waitForTimeout(500);
   await page.reload();
@@ -201,7 +203,7 @@ it("a request that was submitted during the reload opens as submitted, without a
   await begin(page, "办公用品申请");
   await page.fill('[data-field="用品_名称"] input', typedText);
   await page.fill('[data-field="用品_数量"] input', "1");
-  phones.server.faults.add({ path: "/KVB/GEN/WFE/Submit", never: true, afterwards: true });
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/Submit", staysUnanswered: true, isExecutedFirst: true });
   await tapBar(page, "Submit");
   await expect.poll(() => own()[0]!.state).toBe(State.submitted);
   await page.reload();
@@ -214,7 +216,7 @@ it("the user needn't wait for a restored request: it also opens from the list wi
   await page.click("#idListRequestAndApproval");
   await page.click('.record:has-text("Uncommitted") >> nth=0');
   await page.fill("textarea[name=Remarks]", typedText);
-  phones.server.faults.add({ path: "/KVB/GEN/WFE/Get", never: true });
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/Get", staysUnanswered: true });
   await Promise.all([page.waitForRequest(/WFE\/Get/), page.reload()]);
   await page.click("#idListRequestAndApproval");
   await page.click('.record:has-text("Uncommitted") >> nth=0');
@@ -252,7 +254,7 @@ it("changing the theme waits for a message in flight", async () => {
   await chooseIn(page, "Lucky Red");
   await page.waitForSelector("#idListIMsgItem");
   await openWith(page, names.manager);
-  const sent = messagesOf(phones.server.company).all(1, "2");
+  const sent = messageStoreOf(phones.server.company).listMessages(1, "2");
   expect(sent.filter(({ stBody }) => stBody === "on its way").length).toBe(1);
   expect(await field(page).innerText()).toBe("");
 });
@@ -260,7 +262,7 @@ it("changing the theme waits for a message in flight", async () => {
 it("a failed message can be retried after a reload, also if another conversation was open", async () => {
   const page = await phones.open("employee");
   await openWith(page, names.manager);
-  phones.server.faults.add({ path: "/KVB/GEN/IM/SendTxt", silent: true, times: 10 });
+  phones.server.faults.add({ path: "/KVB/GEN/IM/SendTxt", closesConnection: true, times: 10 });
   await field(page).pressSequentially("never sent");
   await page.click(".talk-send");
   await page.waitForSelector(".message-retry");
@@ -273,6 +275,6 @@ it("a failed message can be retried after a reload, also if another conversation
   await openWith(page, names.manager);
   await page.click(".message-retry");
   await page.waitForSelector(".message.failed", { state: "detached" });
-  const sent = messagesOf(phones.server.company).all(1, "2");
+  const sent = messageStoreOf(phones.server.company).listMessages(1, "2");
   expect(sent.filter(({ stBody }) => stBody === "never sent").length).toBe(1);
 });
