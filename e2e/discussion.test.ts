@@ -80,7 +80,7 @@ it("pictures that load above the visible posts don't move these", async () => {
   const [author, manager] = [company.people.get(1)!, company.people.get(2)!];
   const { thread } = requestsOf(company).list(author, { nExportFor: 0, nState: State.submitted })[0]!;
   for (let index = 1; index <= 30; index += 1) {
-    thread.post(manager, { content: `![plan](/images/${index > 20 ? "new" : "old"}.svg?${index})` });
+    thread.addPost(manager, { content: `![plan](/images/${index > 20 ? "new" : "old"}.svg?${index})` });
   }
   const page = await openRequest("employee");
   let loadOldPictures = () => {};
@@ -112,7 +112,7 @@ it("the discussion stays usable after an upload without a connection", async () 
   await openThread(page);
   await page.fill(".thread textarea", "half a");
   // 20 times, because browsers repeat requests whose connection was closed without a response
-  phones.server.faults.add({ path: "/KVB/GEN/WFE/DIZ/AddPendAtt", silent: true, times: 20 });
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/DIZ/AddPendAtt", closesConnection: true, times: 20 });
   await attach(page, picture);
   await page.waitForSelector(".message-box >> text=ERR_CONNECTION_REFUSED");
   await page.click(".message-box button.main");
@@ -151,7 +151,7 @@ it("a new portrait shows on the card and on the main page", async () => {
   // an upload that a reload has interrupted continues when the card opens again
   const before = await shown();
   await openOwnCard(page);
-  phones.server.faults.add({ path: "/KVB/LCore/User/ResetPortrait", never: true });
+  phones.server.faults.add({ path: "/KVB/LCore/User/ResetPortrait", staysUnanswered: true });
   const next = page.waitForEvent("filechooser");
   await page.click("#idUserDetailPortraitWrap");
   await Promise.all([page.waitForRequest(/ResetPortrait/), (await next).setFiles(picture)]);

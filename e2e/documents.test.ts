@@ -53,10 +53,10 @@ it("folders can be refreshed after an error, documents are retried, and a docume
   await page.click(".message-box >> text=OK");
   await page.waitForSelector("text=第 130 次周会");
   let sendResponse = () => {};
-  const until = new Promise<void>((resolve) => {
+  const responseBlocker = new Promise<void>((resolve) => {
     sendResponse = resolve;
   });
-  phones.server.faults.add({ path: `${calls}/Get`, until });
+  phones.server.faults.add({ path: `${calls}/Get`, responseBlocker });
   const hasArrived = page.waitForResponse(`**${calls}/Get*`);
   await openRow(page, "第 130 次周会");
   await expect.poll(() => page.locator(".layer-page").count()).toBe(2);

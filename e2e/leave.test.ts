@@ -107,7 +107,7 @@ it.each([
     for (const day of ["2024-03-04", "2024-03-01"]) await pickDay(page, days.at(-1)!, day);
     await expect.poll(() => shown.innerText()).toContain(expected);
 
-    phones.server.faults.add({ ...count, silent: true, times: 20 });
+    phones.server.faults.add({ ...count, closesConnection: true, times: 20 });
     await pickDay(page, days.at(-1)!, "2024-03-04");
     const saving = page.waitForRequest((request) => /!Duration/.test(request.postData() ?? ""));
     await tapBar(page, "Save");

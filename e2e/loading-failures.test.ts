@@ -50,7 +50,7 @@ it("the page offers to reload while there is no response for its script", async 
 
 it("Try again works although all connections are dead", async () => {
   const { page } = await phones.openPhone(start);
-  for (const path of ["/mobile/assets/", "/KVB/"]) phones.server.faults.add({ path, never: true, times: 3 });
+  for (const path of ["/mobile/assets/", "/KVB/"]) phones.server.faults.add({ path, staysUnanswered: true, times: 3 });
   await openMain(page, { waitUntil: "commit" });
   await page.click("text=Try again");
   await page.waitForSelector(list, { timeout: 15_000 });

@@ -54,7 +54,7 @@ describe("logging in", () => {
   it("accepts the right password even if the response is lost and the browser repeats the request", async () => {
     phone = await phones.openPhone();
     await typeLogin("practice");
-    phones.server.faults.add({ path: "/KVB/Auth/LoginAnswer", silent: true, afterwards: true });
+    phones.server.faults.add({ path: "/KVB/Auth/LoginAnswer", closesConnection: true, isExecutedFirst: true });
     await phone.page.click("#idLoginBtn");
     await phone.page.waitForSelector("#idMainNavUL");
   });

@@ -74,7 +74,7 @@ it("a thread of 1,000 posts opens in order, without a task over 100 ms", async (
   const [author, manager] = [company.people.get(1)!, company.people.get(2)!];
   const request = requestsOf(company).list(author, { nExportFor: 0, nState: State.submitted })[0]!;
   for (let index = 1; index <= 1000; index += 1)
-    request.thread.post(manager, { content: `**${index}** words\n\n- of a list` });
+    request.thread.addPost(manager, { content: `**${index}** words\n\n- of a list` });
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
   await page.click('.record:has-text("Submitted") >> nth=0');

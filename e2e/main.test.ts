@@ -215,7 +215,7 @@ describe("the main page", () => {
 
     await phone.context.request.get(`${phones.server.url}/practice/as/manager`);
     await page.goto(`${phones.server.url}/mobile/main.html`);
-    phones.server.faults.add({ path: "/KVB/Auth/Logout", silent: true });
+    phones.server.faults.add({ path: "/KVB/Auth/Logout", closesConnection: true });
     await logOut();
   });
 

@@ -91,7 +91,7 @@ it("a picture that was in flight during a reload can be sent again, and arrives 
   const page = await openConversation("employee", "manager");
   const pictures = page.locator(".message.own .message-picture");
   const before = await pictures.count();
-  phones.server.faults.add({ path: upload, never: true, afterwards: true });
+  phones.server.faults.add({ path: upload, staysUnanswered: true, isExecutedFirst: true });
   await Promise.all([page.waitForRequest(new RegExp(upload)), choosePicture(page, "left.png")]);
   // wait until the browser has stored the file
   await page.waitForTimeout(1000);
@@ -140,7 +140,7 @@ it("a logout in another tab deletes a picture that couldn't be sent", async () =
 
 it("a logout deletes a picture in flight, even if the page is closed at once", async () => {
   const page = await openConversation("employee", "manager");
-  phones.server.faults.add({ path: upload, never: true });
+  phones.server.faults.add({ path: upload, staysUnanswered: true });
   await choosePicture(page, "private.png");
   await expect.poll(() => storedUploads(page)).toBe(1);
   await back(page);

@@ -48,7 +48,7 @@ it("a message is shown as read if that event arrives before the response to send
   await employee.waitForSelector(".message.own >> text=Read early");
   await expect.poll(() => lastFlag(employee).innerText()).toBe("Read");
 
-  phones.server.faults.add({ path: send, silent: true, afterwards: true, times: 10 });
+  phones.server.faults.add({ path: send, closesConnection: true, isExecutedFirst: true, times: 10 });
   await write(employee, "Answer lost");
   await manager.waitForSelector(".message >> text=Answer lost");
   await employee.waitForSelector(".message.failed");
@@ -112,10 +112,10 @@ it("visible conversations don't move when further ones load or a message arrives
   const rows = employee.locator(".conversation-row");
   await expect.poll(() => rows.count()).toBe(20);
   let respond = () => {};
-  const until = new Promise<void>((resolve) => {
+  const responseBlocker = new Promise<void>((resolve) => {
     respond = resolve;
   });
-  phones.server.faults.add({ path: "/KVB/GEN/IM/GetConJs", until });
+  phones.server.faults.add({ path: "/KVB/GEN/IM/GetConJs", responseBlocker });
   const hasRequested = employee.waitForRequest(/GetConJs/);
   await rows.last().evaluate((row) => row.scrollIntoView());
   await hasRequested;

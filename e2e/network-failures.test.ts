@@ -1,7 +1,7 @@
 /** After each kind of network or server failure an error shows, no input is lost, and the next attempt succeeds. */
 import { expect, it } from "vitest";
 import { messageStoreOf } from "../server/areas/messages.ts";
-import type { Fault } from "../server/faults.ts";
+import type { SimulatedFault } from "../server/faults.ts";
 import { names, openWith, write } from "./conversations.ts";
 import {
   failures,
@@ -26,7 +26,7 @@ it("a message that couldn't be sent stays in its conversation, and Retry sends i
     const text = `${name} ${typedText}`;
     const path = "/KVB/GEN/IM/SendTxt";
     phones.server.faults.add({ path, ...fault });
-    if (fault.never) await tapUntilTimeout(page, path, () => write(page, text));
+    if (fault.staysUnanswered) await tapUntilTimeout(page, path, () => write(page, text));
     else await write(page, text);
     if (outcome === "error") {
       const failed = page.locator(".message.failed", { hasText: text });
@@ -45,14 +45,14 @@ it("a message that couldn't be sent stays in its conversation, and Retry sends i
   }
 });
 
-it.each<[string, Fault, RegExp]>([
+it.each<[string, SimulatedFault, RegExp]>([
   ["a busy server", { status: 600 }, /The server is busy/],
   ["an error without a reason", { status: 500 }, networkErrorText],
   ["an error with a reason", { status: 500, helpId: "err.websvo.auth_cd" }, /wait 5 minutes/],
-  ["a lost request", { silent: true, times: 20 }, networkErrorText],
+  ["a lost request", { closesConnection: true, times: 20 }, networkErrorText],
   ["a captive portal's page", { status: 200, body: "<html>Wi-Fi login</html>" }, foreignHtmlText],
   ["a proxy's error page", { status: 502, body: "<html>502 Bad Gateway</html>" }, foreignHtmlText],
-  ["no response", { never: true }, networkErrorText],
+  ["no response", { staysUnanswered: true }, networkErrorText],
 ])("a failed login keeps name and password: %s", async (_, fault, text) => {
   const { page } = await phones.openPhone();
   await page.fill("#idLoginUserName", "employee");
@@ -60,7 +60,7 @@ it.each<[string, Fault, RegExp]>([
   const path = "/KVB/Auth/LoginAnswer";
   phones.server.faults.add({ path, ...fault });
   const logIn = () => page.click("#idLoginBtn");
-  if (fault.never) await tapUntilTimeout(page, path, logIn);
+  if (fault.staysUnanswered) await tapUntilTimeout(page, path, logIn);
   else await logIn();
   await page.locator(".message-box", { hasText: text }).locator("button.main").click();
   phones.server.faults.clear();

@@ -1,7 +1,7 @@
 /** Performs actions while the connection or the server fails in different ways. */
 import type { Page, Response } from "playwright-core";
 import { expect, it } from "vitest";
-import type { Fault } from "../server/faults.ts";
+import type { SimulatedFault } from "../server/faults.ts";
 import type { Phones } from "./phones.ts";
 import { type Action, requestActions, typedText } from "./request-actions.ts";
 
@@ -9,7 +9,7 @@ export const networkErrorText = /Network failure|ERR_CONNECTION_REFUSED/;
 export const foreignHtmlText = /did not come from the company's server/;
 /** "succeeds": the client retries automatically. "login": the page goes to the login page and returns. */
 type Outcome = "succeeds" | "error" | "login";
-type Failure = [name: string, fault: Fault, outcome: Outcome, errorText?: RegExp];
+type Failure = [name: string, fault: SimulatedFault, outcome: Outcome, errorText?: RegExp];
 /** This failure takes seconds, because the client retries several times. */
 export const slowFailure = "a server that stays busy";
 export const failures: Failure[] = [
@@ -27,9 +27,9 @@ export const failures: Failure[] = [
   ],
   ["a captive portal's page", { status: 200, body: "<html>Wi-Fi login</html>" }, "error", foreignHtmlText],
   ["a proxy's error page", { status: 502, body: "<html>502 Bad Gateway</html>" }, "error", foreignHtmlText],
-  ["a lost request", { silent: true, times: 20 }, "error", networkErrorText],
-  ["a lost response", { silent: true, times: 20, afterwards: true }, "error", networkErrorText],
-  ["no response", { never: true, afterwards: true }, "error", /No answer from the server yet/],
+  ["a lost request", { closesConnection: true, times: 20 }, "error", networkErrorText],
+  ["a lost response", { closesConnection: true, times: 20, isExecutedFirst: true }, "error", networkErrorText],
+  ["no response", { staysUnanswered: true, isExecutedFirst: true }, "error", /No answer from the server yet/],
 ];
 
 const waitForLoginPage = (page: Page) =>
@@ -75,7 +75,7 @@ async function performWithFailure(
   const hasReturned = outcome === "login" && waitForLoginPage(page).then(() => page.waitForURL("**/main.html*"));
   const isSuccess = (response: Response) => response.url().includes(path) && response.status() === 200;
   const hasSucceeded = outcome === "succeeds" && page.waitForResponse(isSuccess);
-  if (fault.never) await tapUntilTimeout(page, path, () => tap(page), count);
+  if (fault.staysUnanswered) await tapUntilTimeout(page, path, () => tap(page), count);
   else await tap(page);
   await hasReturned;
   // wait for the response, because `doneSelector` may match earlier, for example when a list is refreshed
@@ -87,7 +87,7 @@ async function performWithFailure(
     await page.waitForSelector(".message-box", { state: "detached" });
   }
   server.faults.clear();
-  if (outcome !== "succeeds" && !(fault.afterwards && action.noticesSuccess)) {
+  if (outcome !== "succeeds" && !(fault.isExecutedFirst && action.noticesSuccess)) {
     // after the login, the request is open again
     if (outcome === "login" && count) await page.waitForSelector(inputSelector ?? ".request-view");
     if (inputSelector) await expect.poll(() => page.inputValue(inputSelector)).toBe(typedText);
@@ -99,7 +99,7 @@ async function performWithFailure(
   }
   await page.waitForSelector(doneSelector);
   // the server has stored the file at the first tap; the same file, chosen again, is a second one
-  const isSecondFile = fault.afterwards && path.includes("/ATT/");
+  const isSecondFile = fault.isExecutedFirst && path.includes("/ATT/");
   if (count) await expect.poll(count).toBe(isSecondFile ? 2 : 1);
   expect(await page.locator(".message-box").count()).toBe(0);
 }

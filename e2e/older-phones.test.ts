@@ -22,7 +22,7 @@ function removeNewerFeatures(): void {
 it("an old web view starts the client and shows Markdown", async () => {
   const { company } = phones.server;
   const [request] = requestsOf(company).list(company.people.get(1)!, { nExportFor: 0, nState: State.submitted });
-  request!.thread.post(company.people.get(2)!, {
+  request!.thread.addPost(company.people.get(2)!, {
     content: "![a](/images/msg/avatar.png) **read me**, www.example.com",
   });
   const { page, context } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });

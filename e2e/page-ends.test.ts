@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { messageStoreOf } from "../server/areas/messages.ts";
-import type { Fault } from "../server/faults.ts";
+import type { SimulatedFault } from "../server/faults.ts";
 import { names, openWith } from "./conversations.ts";
 import { pressBack } from "./harness.ts";
 import { withPhones } from "./phones.ts";
@@ -61,7 +61,7 @@ it.each([
   // the input has been saved before the tap
   if (isOnServer && box)
     await expect.poll(() => page.evaluate(() => Object.values(sessionStorage).join())).toContain(typedText);
-  phones.server.faults.add({ path, never: true, afterwards: isOnServer });
+  phones.server.faults.add({ path, staysUnanswered: true, isExecutedFirst: isOnServer });
   await Promise.all([page.waitForRequest((request) => request.url().includes(path)), tap(page)]);
   if (isOnServer) await expect.poll(count!).toBe(before + 1);
   await kill(page);
@@ -93,10 +93,10 @@ const loginForm = "#idLoginUserName";
 const shortTimeout = { timeout: 20_000 };
 const request = "办公用品申请";
 
-it.each<[string, string, Fault, number]>([
+it.each<[string, string, SimulatedFault, number]>([
   ["remove", request, { delay: 2000 }, 1],
   ["comment", "Comments not posted: 1", { delay: 1000, status: 500 }, 0],
-  ["renew", request, { never: true }, 0],
+  ["renew", request, { staysUnanswered: true }, 0],
   // the client reads the request before it submits it
   ["submit", request, { delay: 2000, path: "/KVB/GEN/WFE/Get" }, 1],
 ])(
@@ -119,7 +119,7 @@ it("while logging out waits, the page can't be used, and back logs out at once",
   const { path, prepare, tap } = actions.remove!;
   const page = await phones.open("employee");
   await prepare(page);
-  phones.server.faults.add({ path, never: true });
+  phones.server.faults.add({ path, staysUnanswered: true });
   await Promise.all([page.waitForRequest((one) => one.url().includes(path)), tap(page)]);
   await logOut(page);
   const row = page.locator("#idListIMsgItem");
@@ -138,7 +138,7 @@ it.each([
   ["/KVB/GEN/IM/GetConJs", "#idListIMsgItem"],
 ])("logging out doesn't wait for a request that only reads: %s", async (path, ...taps) => {
   const page = await phones.open("employee");
-  phones.server.faults.add({ path, never: true, times: 9 });
+  phones.server.faults.add({ path, staysUnanswered: true, times: 9 });
   const isRequested = page.waitForRequest((one) => one.url().includes(path));
   for (const tap of taps) await page.click(tap);
   await isRequested;

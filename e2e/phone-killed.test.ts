@@ -60,7 +60,7 @@ test("restores a comment, a message, a failed message and a new request with row
   await openNotice();
   await page.fill(reply, "We are four");
   await backToMain();
-  phones.server.faults.add({ path: "/KVB/GEN/IM/SendTxt", silent: true, times: 10 });
+  phones.server.faults.add({ path: "/KVB/GEN/IM/SendTxt", closesConnection: true, times: 10 });
   await openWith(page, names.hr);
   await write(page, "never sent");
   await page.waitForSelector(".message-retry");
@@ -132,7 +132,7 @@ test("restores changes of a draft, also on a full phone and after a failed 'Subm
   phones.server.faults.clear();
   await soon(() => page.inputValue(remarks)).toBe("whole");
 
-  phones.server.faults.add({ path: "/KVB/GEN/WFE/Submit", never: true, times: 10 });
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/Submit", staysUnanswered: true, times: 10 });
   await tapBar(page, "Submit");
   await endAndStart();
   phones.server.faults.clear();
@@ -157,7 +157,7 @@ test("continues the upload of a photo for a new request", async () => {
   const own = () => requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
   const before = own().length;
   await begin(page, "办公用品申请");
-  phones.server.faults.add({ path: "/KVB/GEN/WFE/ATT/AddTo", never: true });
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/ATT/AddTo", staysUnanswered: true });
   await page.click(".attachments .file-pick");
   await page.click(".choice-sheet >> text=Select a file");
   await soon(() => own().length).toBe(before + 1);

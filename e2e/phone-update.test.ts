@@ -73,7 +73,7 @@ const isMissingFile = (text: string) => /404|Failed to load/.test(text);
 
 test("an update in the background installs a new module, and keeps unsaved input", async () => {
   const typed = gate();
-  server.faults.add({ path: `/${encodeURI(notes)}/fend/mobile/js/view`, until: typed.passed });
+  server.faults.add({ path: `/${encodeURI(notes)}/fend/mobile/js/view`, responseBlocker: typed.passed });
   const page = await app.start();
   const before = app.state.pages;
   await logIn(page, hostOf(server));
@@ -144,7 +144,7 @@ test("on a full phone the update fails with a message and frees its space; with 
 
 test("a conversation that a tapped notification has opened is open again after the update", async () => {
   const opened = gate();
-  server.faults.add({ path: `/${encodeURI(notes)}/fend/mobile/js/view`, until: opened.passed });
+  server.faults.add({ path: `/${encodeURI(notes)}/fend/mobile/js/view`, responseBlocker: opened.passed });
   const before = app.state.pages;
   const manager = [...server.company.people.values()].find(({ account }) => account?.login === "manager")!;
   await app.tapNotification({ id: 1, extra: { data: String(manager.id) } }, false);

@@ -253,9 +253,9 @@ test("logging out removes the saved login, and the user can choose another host"
   const asksForNews = () => app.state.http.sent.filter((body) => body.startsWith("Last:")).length;
   const before = asksForNews();
   // the long poll gets a 401 before the logout request gets its response
-  server.faults.add({ path: "/KVB/Auth/Logout", afterwards: true, never: true });
-  const until = vi.waitFor(() => expect(end).toHaveBeenCalled(), patience);
-  server.faults.add({ path: "/KVB/LCore/Wait", status: 401, until });
+  server.faults.add({ path: "/KVB/Auth/Logout", isExecutedFirst: true, staysUnanswered: true });
+  const responseBlocker = vi.waitFor(() => expect(end).toHaveBeenCalled(), patience);
+  server.faults.add({ path: "/KVB/LCore/Wait", status: 401, responseBlocker });
   const page = await app.start();
   await mainList(page);
   await eventually(asksForNews).toBeGreaterThan(before);

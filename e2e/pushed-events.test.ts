@@ -26,7 +26,7 @@ it("a long poll on a dead connection times out, and the next one receives the ev
   withServer(async (server) => {
     const { page } = await openPhone(server, { account: "employee", path: "/mobile/settings.json" });
     await page.clock.install();
-    server.faults.add({ path: longPoll, never: true });
+    server.faults.add({ path: longPoll, staysUnanswered: true });
     const isPolling = page.waitForRequest((request) => request.url().includes(longPoll));
     await page.goto(`${server.url}/mobile/main.html`);
     await isPolling;

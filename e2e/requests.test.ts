@@ -178,10 +178,10 @@ describe("a request", () => {
     const remarks = employee.locator("textarea[name=Remarks]");
     await remarks.pressSequentially("first");
     let sendResponse = () => {};
-    const until = new Promise<void>((resolve) => {
+    const responseBlocker = new Promise<void>((resolve) => {
       sendResponse = resolve;
     });
-    phones.server.faults.add({ path: "/KVB/GEN/WFE/SaveDraft", until });
+    phones.server.faults.add({ path: "/KVB/GEN/WFE/SaveDraft", responseBlocker });
     const isSent = employee.waitForRequest("**/SaveDraft*");
     // `dispatchEvent` leaves the focus in the text field, as some phones do
     await employee.locator('.bottom-bar >> visible=true >> text="Save"').dispatchEvent("click");
@@ -233,7 +233,7 @@ describe("a request", () => {
     await fillInNewRequest(employee, "断线协议");
     const countBefore = ownRequests().length;
     for (const call of ["Create", "Submit"]) {
-      phones.server.faults.add({ path: `/KVB/GEN/WFE/${call}`, status: 500, afterwards: call === "Create" });
+      phones.server.faults.add({ path: `/KVB/GEN/WFE/${call}`, status: 500, isExecutedFirst: call === "Create" });
       await tapBar(employee, "Submit");
       await closeBox(employee);
       expect(await employee.inputValue('[data-field="用印信息_文件名称"] input')).toBe("断线协议");
@@ -247,7 +247,7 @@ describe("a request", () => {
     await manager.click(".record >> nth=0");
     await waitForRequest(manager, "断线协议");
     // only the response is lost: the second tap must not approve the next step
-    phones.server.faults.add({ path: "/KVB/GEN/WFE/Approve", status: 500, afterwards: true });
+    phones.server.faults.add({ path: "/KVB/GEN/WFE/Approve", status: 500, isExecutedFirst: true });
     await decide(manager, "Approve");
     await closeBox(manager);
     await manager.click(".approve-page >> text=OK");

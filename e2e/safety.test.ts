@@ -26,7 +26,7 @@ async function openThread(): Promise<Page> {
 it("a picture in a comment can't call the server, for example to log its readers out", async () => {
   const author = phones.server.company.people.get(2)!;
   const content = "![a](/KVB/Auth/LoginBegin) ![b](/%4bVB/Auth/LoginBegin =9x9) **read me**";
-  submitted().thread.post(author, { content });
+  submitted().thread.addPost(author, { content });
   const page = await openThread();
   await page.waitForSelector(".markdown-body strong");
   // the server also refuses a call that comes from a picture
@@ -63,9 +63,9 @@ it("injected scripts don't run in the pages, and other sites can't show the page
 it("one tap creates one post, even if the browser repeats the request after a broken connection", async () => {
   const page = await openThread();
   const { thread, applicant } = submitted();
-  const count = () => thread.write(new CConfig(), applicant).ObtainSubkey("Posts").GetAllSubkeys(false).length;
+  const count = () => thread.writeTo(new CConfig(), applicant).ObtainSubkey("Posts").GetAllSubkeys(false).length;
   const before = count();
-  phones.server.faults.add({ path: "/KVB/GEN/WFE/DIZ/PostMsg", silent: true, afterwards: true });
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/DIZ/PostMsg", closesConnection: true, isExecutedFirst: true });
   await page.fill(".thread textarea", "only once");
   await page.click(".thread >> text=Post");
   await page.waitForSelector('.post >> text="only once"');
@@ -79,7 +79,7 @@ it("one tap creates one post, even if the browser repeats the request after a br
 it("after a timeout the page is usable again, and says that the outcome is unknown", async () => {
   const page = await openThread();
   const path = "/KVB/GEN/WFE/DIZ/PostMsg";
-  phones.server.faults.add({ path, never: true });
+  phones.server.faults.add({ path, staysUnanswered: true });
   await page.fill(".thread textarea", "in a tunnel");
   await tapUntilTimeout(page, path, () => page.click(".thread >> text=Post"));
   await page.waitForSelector(".message-box >> text=No answer from the server yet");
@@ -91,10 +91,10 @@ it("back cancels a pending navigation: the request doesn't open when its respons
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
   let respond = () => {};
-  const until = new Promise<void>((resolve) => {
+  const responseBlocker = new Promise<void>((resolve) => {
     respond = resolve;
   });
-  phones.server.faults.add({ path: "/KVB/GEN/WFE/Get", until });
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/Get", responseBlocker });
   await page.click(".record >> nth=3");
   await page.waitForSelector(".loading-w.shown", { state: "attached" });
   const late = page.waitForResponse("**/KVB/GEN/WFE/Get*");

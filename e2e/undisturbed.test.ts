@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { messageStoreOf } from "../server/areas/messages.ts";
-import type { Fault } from "../server/faults.ts";
+import type { SimulatedFault } from "../server/faults.ts";
 import { todosOf } from "../server/todos.ts";
 import { names, openWith } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
@@ -41,7 +41,7 @@ const places: Record<string, [open: (page: Page) => Promise<void>, field: string
   "a request": [actions.save!.prepare, "textarea[name=Remarks]"],
   "a comment": [actions.comment!.prepare, ".thread textarea"],
 };
-const outcomes: Record<string, Fault> = { succeeds: {}, fails: { status: 500 }, "comes late": { delay: 700 } };
+const outcomes: Record<string, SimulatedFault> = { succeeds: {}, fails: { status: 500 }, "comes late": { delay: 700 } };
 const cases = Object.keys(places).flatMap((place) => Object.keys(outcomes).map((outcome) => [place, outcome]));
 
 /** Returns the field's text, and the position of its upper and lower edge. */

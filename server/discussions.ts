@@ -8,7 +8,7 @@ import type { Person } from "./company.ts";
 import type { ValueTree } from "./trees.ts";
 import { type FileRow, type ReadCheck, takeUpload } from "./uploads.ts";
 
-interface ServedPost {
+interface StoredPost {
   stTitle: string;
   stContent: string;
   _stPostedBy: string;
@@ -17,7 +17,7 @@ interface ServedPost {
   gAtt: FileRow[];
 }
 
-interface GivenPost {
+interface NewPost {
   title?: string;
   content: string;
   /** Ids of the uploaded files to attach. By default, all that the author hasn't posted yet. */
@@ -29,16 +29,16 @@ interface GivenPost {
 /** Message about a new post, sent in its author's name. */
 interface PostNotification {
   /** Recipients besides the authors of earlier posts. */
-  people: readonly number[];
+  recipientIds: readonly number[];
   stType: string;
   args: ValueTree;
 }
 
 /** The posts of a record, and the files that each user has uploaded but not posted yet. */
-export class Thread {
-  private readonly posts: ServedPost[] = [];
-  private readonly pending = new Map<number, FileRow[]>();
-  private readonly tokens = new Set<string>();
+export class DiscussionThread {
+  private readonly posts: StoredPost[] = [];
+  private readonly pendingFilesByUser = new Map<number, FileRow[]>();
+  private readonly postTokens = new Set<string>();
   private readonly mayRead: (user: Person) => boolean;
 
   constructor(mayRead: (user: Person) => boolean) {
@@ -47,90 +47,107 @@ export class Thread {
 
   /** Returns a function that decides who may read the sender's files. Until a file is posted, only the sender may. */
   readCheckFor(sender: Person): ReadCheck {
-    const isPosted = (id: string) => this.posts.some(({ gAtt }) => gAtt.some(([file]) => file === id));
-    return (user, id) => this.mayRead(user) && (user === sender || isPosted(id));
+    const isPostedFile = (id: string) => this.posts.some(({ gAtt }) => gAtt.some(([file]) => file === id));
+    return (user, id) => this.mayRead(user) && (user === sender || isPostedFile(id));
   }
 
-  get authors(): number[] {
+  get authorIds(): number[] {
     return this.posts.map(({ _nAuthorUID }) => _nAuthorUID);
   }
 
   /** Adds a post. Returns false if it was already there, because the client has repeated the call. */
-  post(author: Person, { title = "", content, files, token = "" }: GivenPost): boolean {
-    const key = `${author.id} ${token}`;
-    if (token !== "" && this.tokens.has(key)) return false;
-    const pending = this.pendingOf(author);
-    const gAtt = pending.filter(([id]) => files?.includes(id) ?? true);
-    if (content === "" && gAtt.length === 0) throw new Refusal("err.diz.empty", "", 400);
-    this.tokens.add(key);
-    const stTime = String(Date.now() * 1000);
+  addPost(author: Person, { title = "", content, files, token = "" }: NewPost): boolean {
+    const tokenKey = `${author.id} ${token}`;
+    if (token !== "" && this.postTokens.has(tokenKey)) return false;
+    const pendingFiles = this.pendingFilesOf(author);
+    const attachments = pendingFiles.filter(([id]) => files?.includes(id) ?? true);
+    if (content === "" && attachments.length === 0) throw new Refusal("err.diz.empty", "", 400);
+    this.postTokens.add(tokenKey);
+    const timeMicros = String(Date.now() * 1000);
     const { name, id } = author;
-    this.posts.push({ stTitle: title, stContent: content, _stPostedBy: name, _nAuthorUID: id, stTime, gAtt });
-    const remaining = pending.filter((row) => !gAtt.includes(row));
-    this.pending.set(id, remaining);
+    this.posts.push({
+      stTitle: title,
+      stContent: content,
+      _stPostedBy: name,
+      _nAuthorUID: id,
+      stTime: timeMicros,
+      gAtt: attachments,
+    });
+    const remainingFiles = pendingFiles.filter((row) => !attachments.includes(row));
+    this.pendingFilesByUser.set(id, remainingFiles);
     return true;
   }
 
-  addPending(user: Person, row: FileRow): void {
-    this.pending.set(user.id, [...this.pendingOf(user), row]);
+  addPendingFile(user: Person, row: FileRow): void {
+    this.pendingFilesByUser.set(user.id, [...this.pendingFilesOf(user), row]);
   }
 
-  removePending(user: Person, id: string): boolean {
-    const remaining = this.pendingOf(user).filter((row) => row[0] !== id);
-    const isRemoved = remaining.length < this.pendingOf(user).length;
-    this.pending.set(user.id, remaining);
+  removePendingFile(user: Person, id: string): boolean {
+    const remainingFiles = this.pendingFilesOf(user).filter((row) => row[0] !== id);
+    const isRemoved = remainingFiles.length < this.pendingFilesOf(user).length;
+    this.pendingFilesByUser.set(user.id, remainingFiles);
     return isRemoved;
   }
 
-  write(tree: CConfig, reader: Person): CConfig {
-    return writeColumns(discussionColumns, tree, { gPosts: this.posts, gPendingAtt: this.pendingOf(reader) }, true);
+  writeTo(tree: CConfig, reader: Person): CConfig {
+    return writeColumns(
+      discussionColumns,
+      tree,
+      { gPosts: this.posts, gPendingAtt: this.pendingFilesOf(reader) },
+      true,
+    );
   }
 
-  private pendingOf({ id }: Person): FileRow[] {
-    return this.pending.get(id) ?? [];
+  private pendingFilesOf({ id }: Person): FileRow[] {
+    return this.pendingFilesByUser.get(id) ?? [];
   }
 }
 
-function notifyParticipants(call: Call, thread: Thread, { people, stType, args }: PostNotification): void {
-  const others = new Set([...people, ...thread.authors].filter((id) => id !== 0 && id !== call.user.id));
+function notifyParticipants(
+  call: Call,
+  thread: DiscussionThread,
+  { recipientIds, stType, args }: PostNotification,
+): void {
+  const others = new Set([...recipientIds, ...thread.authorIds].filter((id) => id !== 0 && id !== call.user.id));
   // without a session, the events also go to the author's own page, which has to show the new messages
-  const acting = { ...call, session: "" };
-  for (const other of others) messageStoreOf(call.company).sendMessage(acting, String(other), { stType, args });
+  const contextOfAllSessions = { ...call, session: "" };
+  for (const other of others)
+    messageStoreOf(call.company).sendMessage(contextOfAllSessions, String(other), { stType, args });
 }
 
 /** Returns the routes for the discussions of one type of record, such as notices. */
-export function discussionCalls(o: {
+export function createDiscussionRoutes(options: {
   /** Beginning of the routes' paths, for example "/KVB/GEN/WFE/DIZ". */
-  path: string;
+  apiPath: string;
   /** Name of the record's id in the body of a request, for example "WfID". */
-  key: string;
+  recordIdKey: string;
   /** Name of the record's id in the address of an upload, for example "wf_id". */
-  query: string;
+  recordIdParameter: string;
   /** Returns the discussion of a record. Throws if the user may not read the record. */
-  threadOf(id: string, user: Person): Thread;
+  threadOf(id: string, user: Person): DiscussionThread;
   notificationFor?(id: string, user: Person): PostNotification;
 }): Area {
-  const threadIn = ({ body, user }: Call) => o.threadOf(body.ReadQWord("", o.key), user);
+  const findThread = ({ body, user }: Call) => options.threadOf(body.ReadQWord("", options.recordIdKey), user);
   return {
-    [`POST ${o.path}/PostMsg`]: (call) => {
+    [`POST ${options.apiPath}/PostMsg`]: (call) => {
       const { body, user } = call;
-      const thread = threadIn(call);
-      const isNew = thread.post(user, {
+      const thread = findThread(call);
+      const isNew = thread.addPost(user, {
         title: body.ReadString("", "Title"),
         content: body.ReadString("", "Content"),
         files: body.IsValueExist("", "Attachments") ? body.ReadString("", "Attachments").split(",") : undefined,
         token: body.ReadString("", "Token"),
       });
-      if (isNew && o.notificationFor)
-        notifyParticipants(call, thread, o.notificationFor(body.ReadQWord("", o.key), user));
+      if (isNew && options.notificationFor)
+        notifyParticipants(call, thread, options.notificationFor(body.ReadQWord("", options.recordIdKey), user));
     },
-    [`POST ${o.path}/AddPendAtt`]: (call) => {
-      const thread = o.threadOf(call.query.get(o.query) ?? "", call.user);
-      return takeUpload(call, thread.readCheckFor(call.user), (row) => thread.addPending(call.user, row));
+    [`POST ${options.apiPath}/AddPendAtt`]: (call) => {
+      const thread = options.threadOf(call.query.get(options.recordIdParameter) ?? "", call.user);
+      return takeUpload(call, thread.readCheckFor(call.user), (row) => thread.addPendingFile(call.user, row));
     },
-    [`DELETE ${o.path}/RemovePendAtt`]: (call) => {
-      const file = call.body.ReadQWord("", "AttID");
-      if (threadIn(call).removePending(call.user, file)) call.company.files.delete(file);
+    [`DELETE ${options.apiPath}/RemovePendAtt`]: (call) => {
+      const fileId = call.body.ReadQWord("", "AttID");
+      if (findThread(call).removePendingFile(call.user, fileId)) call.company.files.delete(fileId);
     },
   };
 }

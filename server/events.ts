@@ -7,71 +7,74 @@ interface PushedEvent {
   key: string;
   data: string;
   /** Session that doesn't get the event, because it caused it. */
-  except?: string;
+  exceptSession?: string;
   /** Only in events about read messages: the time of the latest message that was read. */
   time?: string;
 }
 
 const maxEventsPerUser = 200;
 
-export class Events {
-  private last = 0;
-  private readonly byUser = new Map<number, PushedEvent[]>();
-  private readonly waiting = new Set<() => void>();
+export class EventQueue {
+  private lastNumber = 0;
+  private readonly eventsByUser = new Map<number, PushedEvent[]>();
+  private readonly wakeFunctions = new Set<() => void>();
   /** True if a page is waiting for events. */
   get hasListeners(): boolean {
-    return this.waiting.size > 0;
+    return this.wakeFunctions.size > 0;
   }
-  private stopped = false;
+  private isStopped = false;
 
-  get newest(): number {
-    return this.last;
+  get latestNumber(): number {
+    return this.lastNumber;
   }
 
   /** Sends an event to all sessions of a user, except one. */
-  push(user: number, key: string, payload: string | CConfig, except?: string, time?: string): void {
-    this.last += 1;
+  push(userId: number, type: string, payload: string | CConfig, exceptSession?: string, time?: string): void {
+    this.lastNumber += 1;
     const data = typeof payload === "string" ? payload : payload.SaveIni();
-    const events = [...(this.byUser.get(user) ?? []), { number: this.last, key, data, except, time }];
-    this.byUser.set(user, events.slice(-maxEventsPerUser));
-    for (const wake of this.waiting) wake();
+    const events = [
+      ...(this.eventsByUser.get(userId) ?? []),
+      { number: this.lastNumber, key: type, data, except: exceptSession, time },
+    ];
+    this.eventsByUser.set(userId, events.slice(-maxEventsPerUser));
+    for (const wake of this.wakeFunctions) wake();
   }
 
   /**
    * Returns the events after `number`. If there are none, waits for the next one until the timeout. `limit` is true if older
    * events may have been dropped.
    */
-  async after(
-    user: number,
-    number: number,
-    timeout: number,
+  async waitForEvents(
+    userId: number,
+    afterNumber: number,
+    timeoutMs: number,
     session?: string,
-  ): Promise<{ events: PushedEvent[]; last: number; limit: boolean }> {
-    const until = Date.now() + timeout;
+  ): Promise<{ events: PushedEvent[]; lastNumber: number; mayLackEvents: boolean }> {
+    const deadline = Date.now() + timeoutMs;
     // the page's number is from before a restart of the server: respond at once, so that it gets the current number
-    const isFromBeforeRestart = number > this.last;
-    const start = isFromBeforeRestart ? 0 : number;
+    const isFromBeforeRestart = afterNumber > this.lastNumber;
+    const startNumber = isFromBeforeRestart ? 0 : afterNumber;
     for (;;) {
-      const all = this.byUser.get(user) ?? [];
-      const newer = all.filter((event) => event.number > start);
-      const events = newer.filter(({ except }) => !except || except !== session);
-      if (events.length > 0 || isFromBeforeRestart || Date.now() >= until || this.stopped) {
-        return { events, last: this.last, limit: newer.length === maxEventsPerUser };
+      const userEvents = this.eventsByUser.get(userId) ?? [];
+      const newerEvents = userEvents.filter((event) => event.number > startNumber);
+      const events = newerEvents.filter(({ exceptSession }) => !exceptSession || exceptSession !== session);
+      if (events.length > 0 || isFromBeforeRestart || Date.now() >= deadline || this.isStopped) {
+        return { events, lastNumber: this.lastNumber, mayLackEvents: newerEvents.length === maxEventsPerUser };
       }
-      await this.nextEvent(until - Date.now());
+      await this.waitForNextEvent(deadline - Date.now());
     }
   }
 
   stop(): void {
-    this.stopped = true;
-    for (const wake of this.waiting) wake();
+    this.isStopped = true;
+    for (const wake of this.wakeFunctions) wake();
   }
 
-  private async nextEvent(timeout: number): Promise<void> {
-    const abort = new AbortController();
-    const wake = () => abort.abort();
-    this.waiting.add(wake);
-    await sleep(timeout, undefined, { signal: abort.signal }).catch(() => {});
-    this.waiting.delete(wake);
+  private async waitForNextEvent(timeoutMs: number): Promise<void> {
+    const abortController = new AbortController();
+    const wake = () => abortController.abort();
+    this.wakeFunctions.add(wake);
+    await sleep(timeoutMs, undefined, { signal: abortController.signal }).catch(() => {});
+    this.wakeFunctions.delete(wake);
   }
 }

@@ -1,5 +1,5 @@
 /** Failures that tests cause on purpose. */
-export interface Fault {
+export interface SimulatedFault {
   /** Only requests whose paths begin with this fail. By default, all do. */
   path?: string;
   /** Number of requests that fail; 1 by default. */
@@ -10,19 +10,19 @@ export interface Fault {
   /** Delay of the response in ms. */
   delay?: number;
   /** The response waits for this promise. */
-  until?: Promise<unknown>;
+  responseBlocker?: Promise<unknown>;
   /** Closes the connection without a response. */
-  silent?: boolean;
+  closesConnection?: boolean;
   /** Sends no response and keeps the connection open. */
-  never?: boolean;
+  staysUnanswered?: boolean;
   /** Executes the request first, so that only its response is lost. */
-  afterwards?: boolean;
+  isExecutedFirst?: boolean;
 }
 
-export class Faults {
-  private faults: Fault[] = [];
+export class SimulatedFaults {
+  private faults: SimulatedFault[] = [];
 
-  add(fault: Fault): void {
+  add(fault: SimulatedFault): void {
     this.faults.push({ times: 1, ...fault });
   }
 
@@ -30,7 +30,7 @@ export class Faults {
     this.faults = [];
   }
 
-  take(path: string): Fault | undefined {
+  takeFault(path: string): SimulatedFault | undefined {
     const fault = this.faults.find((one) => path.startsWith(one.path ?? "") && one.times! > 0);
     if (fault) fault.times! -= 1;
     return fault;

@@ -7,7 +7,7 @@ import { CConfig } from "../src/core/config.ts";
 import { exchange, sendWithBusyRetry } from "../src/net/exchange.ts";
 import { timeoutReply } from "../src/net/transport.ts";
 import type { Person } from "./company.ts";
-import type { Fault } from "./faults.ts";
+import type { SimulatedFault } from "./faults.ts";
 import { createPracticeServer, type PracticeServer } from "./practice.ts";
 import { type Request, type Requests, requestsOf, State } from "./requests.ts";
 import { noPush } from "./todos.ts";
@@ -97,12 +97,12 @@ const steps: Record<string, Step> = {
   }),
   post: (_, sent) => ({
     run: () => ask(1, "POST", "DIZ/PostMsg", { WfID: BigInt(sent.id), Content: "hello", Token: sent.id }),
-    count: () => sent.thread.write(new CConfig(), person(1)).ObtainSubkey("Posts").GetAllSubkeys(false).length,
+    count: () => sent.thread.writeTo(new CConfig(), person(1)).ObtainSubkey("Posts").GetAllSubkeys(false).length,
   }),
   upload: (draft) => ({ run: () => upload(draft, draft.id), count: () => draft.files.length }),
 };
 
-const faults: [name: string, fault: Fault, isExecuted: boolean | "after retries"][] = [
+const faults: [name: string, fault: SimulatedFault, isExecuted: boolean | "after retries"][] = [
   ["busy for a moment", { status: 600, times: 2 }, "after retries"],
   ["a late response", { delay: 50 }, "after retries"],
   ["an expired session", { status: 401, helpId: "err.websvo.invalid_session" }, false],
@@ -110,10 +110,10 @@ const faults: [name: string, fault: Fault, isExecuted: boolean | "after retries"
   ["an error without X-HelpID", { status: 500 }, false],
   ["an error with X-HelpID", { status: 500, helpId: "err.websvo.unknown", body: "why" }, false],
   ["a captive portal's page", { status: 200, body: "<html>Welcome to our hotel</html>" }, false],
-  ["a connection lost before the request arrives", { silent: true }, false],
-  ["a connection lost before the response arrives", { silent: true, afterwards: true }, true],
-  ["no response, not executed", { never: true }, false],
-  ["no response, but executed", { never: true, afterwards: true }, true],
+  ["a connection lost before the request arrives", { closesConnection: true }, false],
+  ["a connection lost before the response arrives", { closesConnection: true, isExecutedFirst: true }, true],
+  ["no response, not executed", { staysUnanswered: true }, false],
+  ["no response, but executed", { staysUnanswered: true, isExecutedFirst: true }, true],
 ];
 
 describe.each(Object.entries(steps))("%s", (_, step) => {
@@ -124,11 +124,11 @@ describe.each(Object.entries(steps))("%s", (_, step) => {
     expect([draft.state, sent.approver]).toEqual([State.preparing, 2]);
     const { run, count } = step(draft, sent);
     server.faults.add({ path: "/KVB/GEN/WFE/", ...fault });
-    const result = fault.never ? await withShortTimeout(run) : await run();
+    const result = fault.staysUnanswered ? await withShortTimeout(run) : await run();
     // the client reports success only if it has got a response
     expect(result === "done").toBe(isExecuted === "after retries");
     await expect.poll(count).toBe(isExecuted === false ? 0 : 1);
-    expect(result === timeoutErrorId).toBe(fault.never === true);
+    expect(result === timeoutErrorId).toBe(fault.staysUnanswered === true);
     // the user's next attempt succeeds, and the server has still executed the call only once
     expect([await run(), count()]).toEqual(["done", 1]);
   });

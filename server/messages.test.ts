@@ -70,9 +70,9 @@ it("a repeated change to a group does nothing and sends no events", async () => 
   ];
   for (const [who, call, given] of changes) {
     expect(typeof (await ask(who, call, given)), call).toBe("object");
-    const { newest } = server.events;
+    const { latestNumber } = server.events;
     expect(typeof (await ask(who, call, given)), call).toBe("object");
-    expect(server.events.newest, call).toBe(newest);
+    expect(server.events.latestNumber, call).toBe(latestNumber);
   }
 });
 

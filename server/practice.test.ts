@@ -233,13 +233,13 @@ describe("faults", () => {
     const answers = [];
     for (let count = 0; count < 4; count += 1) answers.push(await statusOf("/KVB/CLI/GetTitle"));
     expect(answers).toEqual([600, 600, 500, 200]);
-    server.faults.add({ silent: true });
+    server.faults.add({ closesConnection: true });
     await expect(fetch(server.url)).rejects.toThrow();
   });
 
   it("can lose the response to an executed request", async () => {
     const cookie = await sessionOf("employee");
-    server.faults.add({ path: "/KVB/LCore/Settings/Set", silent: true, afterwards: true });
+    server.faults.add({ path: "/KVB/LCore/Settings/Set", closesConnection: true, isExecutedFirst: true });
     await expect(ask("/KVB/LCore/Settings/Set", cookie, "[STD]\r\nPage Size:DWORD=7", "PUT")).rejects.toThrow();
     const settings = await read(await ask("/KVB/LCore/Settings/Get", cookie));
     expect(settings.ReadDWord("STD", "Page Size")).toBe(7);

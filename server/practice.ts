@@ -12,8 +12,8 @@ import { createPublicRoutes, type PublicCall } from "./areas/client.ts";
 import { coreArea, type InstalledModule } from "./areas/core.ts";
 import { mapCalls } from "./areas/map.ts";
 import { type Company, makeCompany } from "./company.ts";
-import { Events } from "./events.ts";
-import { Faults } from "./faults.ts";
+import { EventQueue } from "./events.ts";
+import { SimulatedFaults } from "./faults.ts";
 import { Files } from "./files.ts";
 import { applyETag, compress, errorReply, readBody, replyToError, toReply } from "./http.ts";
 import { cookieName, Sessions } from "./sessions.ts";
@@ -28,9 +28,9 @@ export interface PracticeOptions {
 export interface PracticeServer {
   url: string;
   company: Company;
-  faults: Faults;
+  faults: SimulatedFaults;
   sessions: Sessions;
-  events: Events;
+  events: EventQueue;
   close(): Promise<void>;
 }
 
@@ -71,8 +71,8 @@ function cookieOf(request: IncomingMessage): string {
 export async function createPracticeServer(options: PracticeOptions): Promise<PracticeServer> {
   const company = makeCompany(defaultSettings.schemeTag);
   const sessions = new Sessions(company);
-  const events = new Events();
-  const faults = new Faults();
+  const events = new EventQueue();
+  const faults = new SimulatedFaults();
   const files = new Files(options.webRoots);
   const publicCalls = {
     ...createPublicRoutes(company, () => buildTime(options.webRoots)),
@@ -147,12 +147,12 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
   }
 
   async function handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const fault = faults.take(request.url ?? "");
+    const fault = faults.takeFault(request.url ?? "");
     if (fault?.delay) await sleep(fault.delay);
-    await fault?.until;
-    if (fault?.afterwards) await answer(request).catch(() => {});
-    if (fault?.never) return;
-    if (fault?.silent) {
+    await fault?.responseBlocker;
+    if (fault?.isExecutedFirst) await answer(request).catch(() => {});
+    if (fault?.staysUnanswered) return;
+    if (fault?.closesConnection) {
       request.socket.destroy();
       return;
     }

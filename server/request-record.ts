@@ -67,7 +67,7 @@ export function writeRequest(request: Request, user: Person): CConfig {
   const { scheme, decisions, drafts, thread, state } = request;
   const draft = drafts.get(user.id);
   const cfgDiz = new CConfig();
-  thread.write(cfgDiz, user);
+  thread.writeTo(cfgDiz, user);
   const values = {
     stId: request.id,
     stTimestamp: micros(request.changed),

@@ -2,7 +2,7 @@
 import type { CConfig } from "../src/core/config.ts";
 import type { Push } from "./area.ts";
 import type { Person } from "./company.ts";
-import type { Thread } from "./discussions.ts";
+import type { DiscussionThread } from "./discussions.ts";
 import type { GivenDecision, Scheme } from "./schemes.ts";
 import type { FileRow } from "./uploads.ts";
 
@@ -37,7 +37,7 @@ export interface Request {
   drafts: Map<number, { comments: string; form: CConfig }>;
   referencedBy: string;
   files: FileRow[];
-  thread: Thread;
+  thread: DiscussionThread;
   /** The submitted form and the response, for a client that repeats the call because the response got lost. */
   submission?: { sent: CConfig; answer: CConfig | undefined };
 }

@@ -2,7 +2,7 @@
 import { CConfig } from "../src/core/config.ts";
 import { type Push, Refusal } from "./area.ts";
 import type { Company, Person } from "./company.ts";
-import { Thread } from "./discussions.ts";
+import { DiscussionThread } from "./discussions.ts";
 import { memoizeByOwner } from "./memoize-by-owner.ts";
 import { type Acting, type Request, State } from "./request.ts";
 import { Cause, RequestPath } from "./request-path.ts";
@@ -116,7 +116,7 @@ export class Requests {
       drafts: new Map(),
       referencedBy: "0",
       files: [],
-      thread: new Thread((user) => this.mayRead(user, request)),
+      thread: new DiscussionThread((user) => this.mayRead(user, request)),
     };
     if (given.token) request.token = given.token;
     this.all.set(request.id, request);

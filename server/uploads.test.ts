@@ -65,7 +65,7 @@ it("only users who may read a record can read its files", async () => {
   const request = ownRequest(State.submitted);
   const pending = idIn((await upload(`/KVB/GEN/WFE/DIZ/AddPendAtt?wf_id=${request.id}`)).answer);
   expect(await readers(pending)).toEqual([true, false, false]);
-  request.thread.post(request.applicant, { content: "look" });
+  request.thread.addPost(request.applicant, { content: "look" });
   expect(await readers(pending)).toEqual([true, true, false]);
 
   const portrait = idIn((await upload("/KVB/LCore/User/ResetPortrait?uid=1")).answer);

@@ -31,7 +31,10 @@ beforeEach(async () => {
 });
 
 const eventsFor = async (user: number) =>
-  (await server.events.after(user, 0, 0)).events.map(({ key, data }) => [key, data.includes("PendingState:DWORD=1")]);
+  (await server.events.waitForEvents(user, 0, 0)).events.map(({ key, data }) => [
+    key,
+    data.includes("PendingState:DWORD=1"),
+  ]);
 
 async function publish(audience: string[][] = []): Promise<string> {
   server.userId = hr;

@@ -2,7 +2,7 @@
 import { BIT_VIEW, BITS_READ, BITS_WRITE, type CConfig, dword, GetNowDateTime } from "#records";
 import { type Area, idIn, Refusal, requirePermission } from "../../server/area.ts";
 import { allow, type Company } from "../../server/company.ts";
-import { discussionCalls } from "../../server/discussions.ts";
+import { createDiscussionRoutes } from "../../server/discussions.ts";
 import { PracticeList } from "../../server/practice-list.ts";
 import { values } from "../../server/trees.ts";
 import { NoticeBoard } from "./practice/board.ts";
@@ -53,7 +53,7 @@ export default function createNoticesArea(company: Company): Area {
     [`POST ${apiPath}/Query`]: addReadStatesTo("Query"),
     [`POST ${apiPath}/Get`]: async (call) => {
       const notice = (await notices.area[`POST ${apiPath}/Get`]!(call)) as CConfig;
-      board.threads.get(idIn(call))?.write(notice.GainSubkey("Diz"), call.user);
+      board.threads.get(idIn(call))?.writeTo(notice.GainSubkey("Diz"), call.user);
       board.markRead(idIn(call), call);
       return notice;
     },
@@ -77,10 +77,10 @@ export default function createNoticesArea(company: Company): Area {
       company.files.delete(fileId);
     }),
     [`POST ${apiPath}/DIZ/Close`]: requireWriteRightFor((call) => void board.threads.delete(idIn(call))),
-    ...discussionCalls({
-      path: `${apiPath}/DIZ`,
-      key: "MsgID",
-      query: "msg_id",
+    ...createDiscussionRoutes({
+      apiPath: `${apiPath}/DIZ`,
+      recordIdKey: "MsgID",
+      recordIdParameter: "msg_id",
       threadOf: (id, user) => {
         notices.get(id, user);
         const thread = board.threads.get(id);
@@ -89,7 +89,7 @@ export default function createNoticesArea(company: Company): Area {
       },
       notificationFor: (id) => {
         const { nAuthor, stTitle: Title } = notices.get(id);
-        return { people: [nAuthor], stType: "IPub/Msg/Diz", args: { Title } };
+        return { recipientIds: [nAuthor], stType: "IPub/Msg/Diz", args: { Title } };
       },
     }),
   };

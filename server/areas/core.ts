@@ -14,7 +14,7 @@ import {
 import { browserSettings } from "../../src/model/records/settings.ts";
 import { type Area, permissionBitsOf, Refusal } from "../area.ts";
 import type { Company, Group, Named, Person } from "../company.ts";
-import type { Events } from "../events.ts";
+import type { EventQueue } from "../events.ts";
 import { say } from "../say.ts";
 import { type ValueTree, values } from "../trees.ts";
 import { localeOf } from "./client.ts";
@@ -72,7 +72,7 @@ export interface InstalledModule {
   stVer: string;
 }
 
-export function coreArea(company: Company, events: Events, listModules: () => Promise<InstalledModule[]>): Area {
+export function coreArea(company: Company, events: EventQueue, listModules: () => Promise<InstalledModule[]>): Area {
   return {
     "GET /KVB/LCore/Self/Get": async ({ user }) => {
       const { rights, windows, readable, super: isSuper } = user.account!;
@@ -83,7 +83,7 @@ export function coreArea(company: Company, events: Events, listModules: () => Pr
         gstWindows: windows,
         gstReadable: readable,
         gModules: await listModules(),
-        stLastEvent: String(events.newest),
+        stLastEvent: String(events.latestNumber),
       };
       return writeColumns(selfInfo, new CConfig(), selfValues, true);
     },
@@ -176,11 +176,15 @@ export function coreArea(company: Company, events: Events, listModules: () => Pr
       );
     },
     "POST /KVB/LCore/Wait": async ({ user, body, session }) => {
-      const news = await events.after(user.id, Number(body.ReadQWord("", "Last")), longPollTimeoutMs, session);
+      const news = await events.waitForEvents(user.id, Number(body.ReadQWord("", "Last")), longPollTimeoutMs, session);
       const eventEntries = news.events.map(({ key: Key, data: Data, time }, index): [string, ValueTree] => {
         return [String(index).padStart(3, "0"), { Key, Data, ...(time && { Time: BigInt(time) }) }];
       });
-      return values({ Last: BigInt(news.last), Limit: news.limit, Events: Object.fromEntries(eventEntries) });
+      return values({
+        Last: BigInt(news.lastNumber),
+        Limit: news.mayLackEvents,
+        Events: Object.fromEntries(eventEntries),
+      });
     },
   };
 }

@@ -13,7 +13,7 @@ import {
 import { approverCodeNames as namesOfPaths } from "../approval-path.ts";
 import type { Area, Call } from "../area.ts";
 import type { Company, Person } from "../company.ts";
-import { discussionCalls } from "../discussions.ts";
+import { createDiscussionRoutes } from "../discussions.ts";
 import { type Request, requestsOf } from "../requests.ts";
 import { extInfoOf, type Scheme, schemeInfo } from "../schemes.ts";
 import { takeUpload } from "../uploads.ts";
@@ -132,15 +132,15 @@ export default function workflowArea(company: Company): Area {
       const index = request.files.findIndex(([file]) => file === body.ReadQWord("", "AttID"));
       for (const [file] of index < 0 ? [] : request.files.splice(index, 1)) company.files.delete(file);
     },
-    ...discussionCalls({
-      path: "/KVB/GEN/WFE/DIZ",
-      key: "WfID",
-      query: "wf_id",
+    ...createDiscussionRoutes({
+      apiPath: "/KVB/GEN/WFE/DIZ",
+      recordIdKey: "WfID",
+      recordIdParameter: "wf_id",
       threadOf: (id, user) => requests.find(id, user).thread,
       notificationFor: (id, user) => {
         const { applicant, approver, decisions, scheme } = requests.find(id, user);
-        const people = [applicant.id, approver, ...decisions.map((one) => one.approver)];
-        return { people, stType: "WF/Diz", args: { WfScheme: scheme.id } };
+        const recipientIds = [applicant.id, approver, ...decisions.map((one) => one.approver)];
+        return { recipientIds, stType: "WF/Diz", args: { WfScheme: scheme.id } };
       },
     }),
   };

@@ -51,7 +51,7 @@ export async function startClient(
   controller.panel = panel;
   await panel.LoadSessionConJ();
   viewport.show(panel);
-  let last = server.events.newest;
+  let last = server.events.latestNumber;
   const handlers: Record<string, (event: (string | undefined)[]) => void> = {
     "IM.Msg": (event) => controller.LongPollingImMsg(event),
     "IM.Read": (event) => controller.LoingPollingImRead(event),
@@ -64,8 +64,8 @@ export async function startClient(
     panel,
     boxes,
     async receive() {
-      const news = await server.events.after(userId, last, 0, "own");
-      last = news.last;
+      const news = await server.events.waitForEvents(userId, last, 0, "own");
+      last = news.lastNumber;
       for (const { key, data, time } of news.events) handlers[key]?.(["", data, time]);
     },
     async as(other, run) {

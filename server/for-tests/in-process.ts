@@ -5,7 +5,7 @@ import { setTransport } from "../../src/net/transport.ts";
 import { type Area, Refusal } from "../area.ts";
 import { coreArea } from "../areas/core.ts";
 import { type Company, makeCompany } from "../company.ts";
-import { Events } from "../events.ts";
+import { EventQueue } from "../events.ts";
 
 export interface InProcess {
   company: Company;
@@ -21,12 +21,12 @@ export interface InProcess {
   userId: number;
   /** Session id of the user's device. */
   session: string;
-  events: Events;
+  events: EventQueue;
 }
 
 export function answerInProcess(areas: ((company: Company) => Area)[]): InProcess {
   const company = makeCompany("practice");
-  const events = new Events();
+  const events = new EventQueue();
   const area: Area = Object.assign(
     coreArea(company, events, async () => []),
     ...areas.map((make) => make(company)),

@@ -150,7 +150,7 @@ describe("a message that arrives", () => {
   it("counts once, even if it is delivered several times", async () => {
     const { events } = client.server;
     await write(hr, "once");
-    const { events: pushed } = await events.after(employee, 0, 0);
+    const { events: pushed } = await events.waitForEvents(employee, 0, 0);
     client.controller.LongPollingImMsg(["", pushed.at(-1)!.data]);
     expect(row(hr).nUnread).toBe(1);
   });

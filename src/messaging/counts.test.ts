@@ -33,7 +33,7 @@ class Trial {
   constructor(client: TestClient) {
     this.client = client;
     this.store = messageStoreOf(client.server.company);
-    this.delivered = client.server.events.newest;
+    this.delivered = client.server.events.latestNumber;
     const group = client.manager.tables.recent.find(({ stId }) => ConJIDIsGrpID(stId))!.stId;
     this.people = [manager, hr, 7];
     this.conversations = [...this.people.map(String), group];
@@ -92,7 +92,7 @@ class Trial {
   };
 
   private async deliver(maxCount: number): Promise<void> {
-    const { events } = await this.client.server.events.after(employee, this.delivered, 0, "own");
+    const { events } = await this.client.server.events.waitForEvents(employee, this.delivered, 0, "own");
     const { controller } = this.client;
     for (const { key, data, time, number } of events.slice(0, maxCount)) {
       if (key === "IM.Msg") controller.LongPollingImMsg(["", data]);
@@ -124,9 +124,9 @@ class Trial {
       const name = Object.keys(this.steps)[this.roll(Object.keys(this.steps).length)]!;
       await this.step(name);
     }
-    while (this.waiting.length > 0 || this.delivered < this.client.server.events.newest) {
+    while (this.waiting.length > 0 || this.delivered < this.client.server.events.latestNumber) {
       if (this.waiting.length === 0) {
-        const { events } = await this.client.server.events.after(employee, this.delivered, 0, "own");
+        const { events } = await this.client.server.events.waitForEvents(employee, this.delivered, 0, "own");
         if (events.length === 0) break;
       }
       await this.step("a response arrives");

@@ -430,13 +430,13 @@ describe("groups", () => {
     expect(await picked.ok()).toBe(false);
     expect(client.boxes).toHaveLength(1);
     picked.toggle(candidate(9));
-    const { newest } = client.server.events;
+    const { latestNumber } = client.server.events;
     client.server.lost.add(call("Create"));
     expect(await picked.ok()).toBe(false);
     client.server.lost.clear();
     expect(await picked.ok()).toBe(true);
     // each of the three members got one event: only one group was created
-    expect(client.server.events.newest - newest).toBe(3);
+    expect(client.server.events.latestNumber - latestNumber).toBe(3);
     await vi.waitFor(() => expect(ConJIDIsGrpID(client.panel.GetCurConJId())).toBe(true));
     expect(row(client.panel.GetCurConJId()).gnMembers).toEqual([employee, manager, 9]);
   });

@@ -2,14 +2,14 @@
 import { type CConfig, ReadTime, readColumns } from "#records";
 import { type Call, type Push, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
-import { Thread } from "../../../server/discussions.ts";
+import { DiscussionThread } from "../../../server/discussions.ts";
 import type { PracticeList } from "../../../server/practice-list.ts";
 import { values } from "../../../server/trees.ts";
 import { type CInfo, draftColumns } from "../records.ts";
 import { noticeState } from "../states.ts";
 
 export class NoticeBoard {
-  readonly threads = new Map<string, Thread>();
+  readonly threads = new Map<string, DiscussionThread>();
   private readonly company: Company;
   private readonly notices: PracticeList<CInfo>;
   private readonly readerIdsByNotice = new Map<string, Set<number>>();
@@ -68,7 +68,7 @@ export class NoticeBoard {
   }
 
   private startThread(id: string): void {
-    this.threads.set(id, new Thread((user) => this.notices.mayRead(id, user)));
+    this.threads.set(id, new DiscussionThread((user) => this.notices.mayRead(id, user)));
   }
 
   createDraft(body: CConfig, { id: nAuthor }: Person): string {

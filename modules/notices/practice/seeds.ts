@@ -64,5 +64,5 @@ export function seedNotices(company: Company, board: NoticeBoard): void {
   );
   board.threads
     .get(invitationId)!
-    .post(company.people.get(4)!, { content: say("我和家人一起去。|I'll come with my family.") });
+    .addPost(company.people.get(4)!, { content: say("我和家人一起去。|I'll come with my family.") });
 }

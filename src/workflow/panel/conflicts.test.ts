@@ -206,7 +206,7 @@ it("refreshing an unchanged request only loads new comments", async () => {
   ] as const) {
     await open(user, state);
     const { shownRequest: before } = panel;
-    serverRequests().find(id, acting(employee).user).thread.post(acting(employee).user, { content: "Which train?" });
+    serverRequests().find(id, acting(employee).user).thread.addPost(acting(employee).user, { content: "Which train?" });
     const refreshed = refreshRequest(before);
     panel.ActiveDiz();
     await refreshed;
