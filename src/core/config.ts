@@ -153,9 +153,9 @@ export class CConfig {
     if (!this.findNode(path)) {
       throw new Error(`TOLM.CConfig.GetValueType - subkey does not exist\n  subkey path = ${path}`);
     }
-    const record = this.findValue(path, name);
-    if (!record) throw new Error(`TOLM.CConfig.GetValueType - value does not exist\n  value name = ${name}`);
-    return record.eType;
+    const value = this.findValue(path, name);
+    if (!value) throw new Error(`TOLM.CConfig.GetValueType - value does not exist\n  value name = ${name}`);
+    return value.eType;
   }
 
   ReadString(path: string, name: string, defaultValue?: string): string {
@@ -380,12 +380,12 @@ export class CConfig {
     eType: number,
     path: string,
     name: string,
-    record = this.findValue(path, name),
+    value = this.findValue(path, name),
   ): T | undefined {
-    if (!record) return undefined;
-    if (record.eType === eType) return record.mixValue as T;
+    if (!value) return undefined;
+    if (value.eType === eType) return value.mixValue as T;
     throw new Error(
-      `TOLM.CConfig.${operation} - invalid type\n  subkey path = ${path}\n  value name  = ${name}\n  value type  = ${typeNameOf(record.eType)}`,
+      `TOLM.CConfig.${operation} - invalid type\n  subkey path = ${path}\n  value name  = ${name}\n  value type  = ${typeNameOf(value.eType)}`,
     );
   }
 }

@@ -93,9 +93,9 @@ export function ReplaceStrToURL(text?: string | null): string {
   for (const match of text.matchAll(wordOrAddressPattern)) {
     const [address, behindDot] = match;
     if (behindDot === undefined) continue;
-    const target = /^https?:\/\//.test(address) ? address : `http://${address}`;
+    const url = /^https?:\/\//.test(address) ? address : `http://${address}`;
     markup += escapeHtml(text.slice(previousEnd, match.index));
-    markup += `<a target="_blank" rel="noopener" class="replace-url-findhelp" href="${escapeHtml(target)}">${escapeHtml(address)}</a>`;
+    markup += `<a target="_blank" rel="noopener" class="replace-url-findhelp" href="${escapeHtml(url)}">${escapeHtml(address)}</a>`;
     previousEnd = match.index + address.length;
   }
   return markup + escapeHtml(text.slice(previousEnd));
