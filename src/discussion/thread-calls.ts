@@ -4,7 +4,7 @@ import type { CDiscuss } from "./discuss.ts";
 import type { DiscussionSource } from "./discuss-editor.ts";
 
 /** Makes the arguments for `CDiscussEditor.LoadData`: the thread of a record and its requests. */
-export function threadCalls(o: {
+export function threadCalls(options: {
   /** For example "/KVB/GEN/WFE/DIZ". */
   path: string;
   /** Key of the record's id in request bodies, for example "WfID". */
@@ -16,14 +16,14 @@ export function threadCalls(o: {
   /** Loads the record again. */
   read: DiscussionSource["read"];
 }): DiscussionSource {
-  const writeRecordId = (tree: CConfig) => tree.WriteQWord("", o.key, o.id);
+  const writeRecordId = (tree: CConfig) => tree.WriteQWord("", options.key, options.id);
   return {
-    stUrl: `${o.path}/PostMsg`,
-    stAddAttUrl: `${serverUrl(`${o.path}/AddPendAtt`)}${GetXhrQueryString()}&${o.query}=${o.id}`,
-    stDelAttUrl: `${o.path}/RemovePendAtt`,
+    stUrl: `${options.path}/PostMsg`,
+    stAddAttUrl: `${serverUrl(`${options.path}/AddPendAtt`)}${GetXhrQueryString()}&${options.query}=${options.id}`,
+    stDelAttUrl: `${options.path}/RemovePendAtt`,
     fnBeforePost: writeRecordId,
     fnBeforeDelAtt: writeRecordId,
-    iDiz: o.iDiz,
-    read: o.read,
+    iDiz: options.iDiz,
+    read: options.read,
   };
 }

@@ -10,7 +10,7 @@ import { fieldType } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
 import { makeFormBuilder } from "./register-workflow.ts";
 
-const fieldTypeByName = new Map<string, (label: string, o: { required: boolean }) => FieldType<Field>>([
+const fieldTypeByName = new Map<string, (label: string, options: { required: boolean }) => FieldType<Field>>([
   ["User", user],
   ["Department", department],
   ["Site", site],

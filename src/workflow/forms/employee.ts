@@ -58,9 +58,13 @@ const detailByField = new WeakMap<object, EmployeeDetail>();
  * Declares a read-only text that `bindEmployee` fills: `"!Branch": employeeDetail("branch", "usr.Branch:")`. It shows if the
  * section has "Employee"; for another column use the option `with`.
  */
-export function employeeDetail(detail: EmployeeDetail, label: Label, o?: Options<string>): FieldType<Field<string>> {
+export function employeeDetail(
+  detail: EmployeeDetail,
+  label: Label,
+  options?: Options<string>,
+): FieldType<Field<string>> {
   const [name, legacyNames] = employeeDetails[detail];
-  const type = readOnlyText(label, { with: "Employee", name, legacyNames, ...o });
+  const type = readOnlyText(label, { with: "Employee", name, legacyNames, ...options });
   return alwaysSaved(withSetup(type, (field) => detailByField.set(field, detail)));
 }
 

@@ -76,18 +76,18 @@ export const alwaysSaved = <F extends Field>(type: FieldType<F>): FieldType<F> =
   write: (field, section, context) => type.write(field, section, field.present ? context : { ...context, tree: null }),
 });
 
-type FieldTypeFactory<V> = (label: Label, o?: Options<V>) => FieldType<Field<V>>;
+type FieldTypeFactory<V> = (label: Label, options?: Options<V>) => FieldType<Field<V>>;
 
 const makeFieldTypeFactory =
   <V>(codec: ValueCodec<V>): FieldTypeFactory<V> =>
-  (label, o) =>
-    fieldType(codec, label, o);
+  (label, options) =>
+    fieldType(codec, label, options);
 
 export const textBox: FieldTypeFactory<string> = makeFieldTypeFactory({ control: "text", ...codecs.text });
 export const textArea: FieldTypeFactory<string> = makeFieldTypeFactory({ control: "area", ...codecs.text });
 /** A text that rules set, and that users can't edit. */
-export const readOnlyText: FieldTypeFactory<string> = (label, o) =>
-  fieldType({ control: "text", ...codecs.text }, label, { ...o, readOnly: true });
+export const readOnlyText: FieldTypeFactory<string> = (label, options) =>
+  fieldType({ control: "text", ...codecs.text }, label, { ...options, readOnly: true });
 /** A text field with suggestions. */
 export const comboBox: FieldTypeFactory<string> = makeFieldTypeFactory({ control: "combo", ...codecs.text });
 
@@ -121,8 +121,8 @@ const endMinute: FieldTypeFactory<NumberOrNone> = makeFieldTypeFactory({
   show: (value) => FormatTimeByOffsetMinutes(value),
 });
 /** The end time of a period. A saved 0 means the end of the day, so it becomes 24:00 and is saved as such. */
-export const endTime: FieldTypeFactory<NumberOrNone> = (label, o) =>
-  withSetup(endMinute(label, o), (field) => {
+export const endTime: FieldTypeFactory<NumberOrNone> = (label, options) =>
+  withSetup(endMinute(label, options), (field) => {
     // setting the value marks it as changed; otherwise a saved 0 would be copied unchanged
     if (field.value === 1440) field.value = 1440;
   });
@@ -144,7 +144,7 @@ function numberErrorOf(codec: keyof typeof tooLargeNumbers, value: number): stri
 export function number(
   codec: "dword" | "count" | "double",
   label: Label,
-  { unit = 1, decimals = codec === "double" ? undefined : 0, ...o }: Options<NumberOrNone> & NumberOptions = {},
+  { unit = 1, decimals = codec === "double" ? undefined : 0, ...options }: Options<NumberOrNone> & NumberOptions = {},
 ): FieldType<Field<NumberOrNone>> {
   const type = fieldType<NumberOrNone>(
     {
@@ -157,7 +157,7 @@ export function number(
           : value.toFixed(field.decimals),
     },
     label,
-    o,
+    options,
   );
   return withSetup(type, (field) => Object.assign(field, { unit, decimals }));
 }
@@ -168,13 +168,13 @@ const makeYesNoChoices = () => [true, false].map((value) => ({ value, text: lpk(
 export function choice<W extends keyof CodecValues>(
   codec: W,
   label: Label,
-  o?: Options<CodecValues[W]>,
+  options?: Options<CodecValues[W]>,
 ): FieldType<Field<CodecValues[W]>> {
   const choices = codec === "bool" ? { choices: makeYesNoChoices } : {};
   return fieldType({ ...codecs[codec], control: "choice" } as ValueCodec<CodecValues[W]>, label, {
     ...choices,
-    ...o,
-  } as typeof o);
+    ...options,
+  } as typeof options);
 }
 
 /** Declares fields that refer to a record of the company, such as a person. They save its id, and its name for readers. */
@@ -184,7 +184,7 @@ function makeRecordFieldFactory(
 ): FieldTypeFactory<NumberOrNone> {
   const show = (value: number) => nameOf(models(), value) || lpk("<Invalid>");
   const codec: ValueCodec<NumberOrNone> = { control, ...codecs.id, show };
-  return (label, o) => fieldType(codec, label, { savedText: true, ...o });
+  return (label, options) => fieldType(codec, label, { savedText: true, ...options });
 }
 
 export const user = makeRecordFieldFactory("user", (_, value) => userName(value));
@@ -200,9 +200,9 @@ export const jobPosition = makeRecordFieldFactory(
 );
 
 /** A field for a department. The ids of departments are texts. */
-export const department: FieldTypeFactory<string> = (label, o) => {
+export const department: FieldTypeFactory<string> = (label, options) => {
   const show = (value: string) => models().GetUserMgr().GetGroupNameById(value) || lpk("<Invalid>");
-  return fieldType({ control: "department", ...codecs.text, show, none: "0" }, label, { savedText: true, ...o });
+  return fieldType({ control: "department", ...codecs.text, show, none: "0" }, label, { savedText: true, ...options });
 };
 
 /**
@@ -229,16 +229,16 @@ export const rowChoices = <V>(rows: readonly (readonly [V, string, string?, ...u
   rows.map(([value, text, phrase = ""]) => ({ value, text, phrase }));
 
 /** A field for the type of an employee. In some companies 0 is a type; in others it means that there is none yet. */
-export const userType = (o?: Options<NumberOrNone>): FieldType<Field<NumberOrNone>> => {
+export const userType = (options?: Options<NumberOrNone>): FieldType<Field<NumberOrNone>> => {
   const choices = () => rowChoices(models().GetUserMgr().GetUserType());
-  return choice("dword", "usr.Type:", { choices, unlistedIsEmpty: true, ...o });
+  return choice("dword", "usr.Type:", { choices, unlistedIsEmpty: true, ...options });
 };
 
 export const request = (
   label: Label,
   query: Partial<PrecursorQuery>,
-  o: Options<string> & { link?: "always" | "never" } = {},
-): FieldType<Picker<PrecursorQuery>> => makeRequestPickerType(label, query, o);
+  options: Options<string> & { link?: "always" | "never" } = {},
+): FieldType<Picker<PrecursorQuery>> => makeRequestPickerType(label, query, options);
 
 /** The earlier request to which this one refers. A number as `query` offers the rejected requests of that type. */
 export const precursorRequest = (

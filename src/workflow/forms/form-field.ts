@@ -76,22 +76,22 @@ export class FormField<V> implements Field<V> {
   private readonly codec: ValueCodec<V>;
   show?: (value: NonNullable<V>) => StyledText;
 
-  constructor(codec: ValueCodec<V>, label: Label, o: Options<V>, context: FieldContext, stored: StoredValue<V>) {
+  constructor(codec: ValueCodec<V>, label: Label, options: Options<V>, context: FieldContext, stored: StoredValue<V>) {
     const { section, key, form } = context;
     this.codec = codec;
     this.control = codec.control;
-    this.name = o.name ?? `${section}_${stored.storedName ?? key}`;
+    this.name = options.name ?? `${section}_${stored.storedName ?? key}`;
     this.label = toLabelText(label);
     this.present = stored.isPresent;
-    this.options = o;
+    this.options = options;
     this.context = context;
-    this.isReadOnly = o.readOnly === true;
-    this.required = o.required === true;
-    this.hidden = o.hidden ?? false;
-    this.noneValue = o.none ? codec.none : undefined;
-    this.mustBeListed = o.unlistedIsEmpty === true && !(context.readOnly && o.show);
-    this.choicesOrFunction = o.choices ? () => o.choices!(form) : null;
-    if (o.show) this.show = (value) => o.show!(value, form);
+    this.isReadOnly = options.readOnly === true;
+    this.required = options.required === true;
+    this.hidden = options.hidden ?? false;
+    this.noneValue = options.none ? codec.none : undefined;
+    this.mustBeListed = options.unlistedIsEmpty === true && !(context.readOnly && options.show);
+    this.choicesOrFunction = options.choices ? () => options.choices!(form) : null;
+    if (options.show) this.show = (value) => options.show!(value, form);
     this.currentValue = stored.read(codec);
     // biome-ignore lint/correctness/noConstructorReturn: changes must be seen by the views
     return shallowReactive(this) as FormField<V>;
@@ -267,14 +267,14 @@ export class FormField<V> implements Field<V> {
 export const asFormField = (field: Field | Rows): FormField<unknown> => field as FormField<unknown>;
 
 /** Creates a field type from a codec and the options of a field. */
-export function fieldType<V>(codec: ValueCodec<V>, label: Label, o: Options<V> = {}): FieldType<Field<V>> {
+export function fieldType<V>(codec: ValueCodec<V>, label: Label, options: Options<V> = {}): FieldType<Field<V>> {
   return {
     create(context) {
-      const storedValue = new StoredValue(o, context);
-      const field = new FormField(codec, label, o, context, storedValue);
+      const storedValue = new StoredValue(options, context);
+      const field = new FormField(codec, label, options, context, storedValue);
       if (storedValue.savedText) field.text = storedValue.savedText;
       return field;
     },
-    write: (live, section, context) => new StoredValue(o, context).write(codec, live as FormField<V>, section),
+    write: (live, section, context) => new StoredValue(options, context).write(codec, live as FormField<V>, section),
   };
 }

@@ -52,7 +52,7 @@ export interface ImportOptions {
 
 export interface LiveModel<S extends Sections> extends FormModel<S>, CBaseWft {
   readonly fields: FormModel<S>["fields"] & CBaseWft["fields"];
-  Import(form: CConfig, context?: FormContext, o?: ImportOptions): string[];
+  Import(form: CConfig, context?: FormContext, options?: ImportOptions): string[];
   contextOf(section: string): FieldContext;
   /** The fields of a section in the order in which they show. */
   fieldsOfSection(section: string): (Field | Rows)[];
@@ -102,19 +102,19 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
     return newSections;
   }
 
-  Import(form: CConfig, context = makeReadOnlyContext(form), o: ImportOptions = {}): string[] {
+  Import(form: CConfig, context = makeReadOnlyContext(form), options: ImportOptions = {}): string[] {
     if (form.IsSubkeyExist(additionalSectionName))
       this.cfgAdditionalFieldsCust = form.ObtainSubkey(additionalSectionName);
-    return this.readSections(this.sectionsOf(context), form, context, o);
+    return this.readSections(this.sectionsOf(context), form, context, options);
   }
 
-  private readSections(all: Sections, form: CConfig, formContext: FormContext, o: ImportOptions): string[] {
+  private readSections(all: Sections, form: CConfig, formContext: FormContext, options: ImportOptions): string[] {
     const sectionNames: string[] = [];
     for (const [name, section] of Object.entries(all)) {
       const ownTree = form.IsSubkeyExist(name) ? form.ObtainSubkey(name) : null;
       const tree = section.from ? section.from(formContext) : ownTree;
       if (!tree && this.fields[name]) continue;
-      const { isBlank = false, notify = () => {} } = o;
+      const { isBlank = false, notify = () => {} } = options;
       const readOnly = !formContext.editable;
       const context: FieldContext = { section: name, key: "", tree, form: formContext, isBlank, readOnly, notify };
       this.fields[name] = makeFields(section, context);

@@ -23,10 +23,10 @@ export function paged<Q extends PageQuery>(
   label: Label,
   list: PagedList<Q>,
   query: Q,
-  o: Options<string> = {},
+  options: Options<string> = {},
   control = idCodec.control,
 ): FieldType<Picker<Q>> {
-  const type = fieldType({ ...idCodec, control }, label, o);
+  const type = fieldType({ ...idCodec, control }, label, options);
   return {
     write: type.write as FieldType<Field>["write"],
     create: (context) => addPaging(type.create(context) as FormField<string>, list, { ...query }),

@@ -21,14 +21,14 @@ export interface RequestPicker extends Picker<PrecursorQuery> {
 export function makeRequestPickerType(
   label: Label,
   query: Partial<PrecursorQuery>,
-  { link, ...o }: Options<string> & { link?: LinkMode },
+  { link, ...options }: Options<string> & { link?: LinkMode },
 ): FieldType<Picker<PrecursorQuery>> {
-  const getInitialId = () => (o.none === false ? "" : "0");
+  const getInitialId = () => (options.none === false ? "" : "0");
   const type = paged(
     label,
     earlierRequests,
     { nExportFor: 0, nRefBy: 0, ...query },
-    { none: true, start: getInitialId, ...o },
+    { none: true, start: getInitialId, ...options },
     "request",
   );
   return {

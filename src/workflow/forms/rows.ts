@@ -269,7 +269,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
 }
 
 /** Declares a list of rows with the given cells. */
-export const rowList = <C extends FieldTypes>(columns: C, o: RowOptions<C> = {}): FieldType<Rows<C>> => ({
-  create: (context) => new RowList(columns, o, context),
+export const rowList = <C extends FieldTypes>(columns: C, options: RowOptions<C> = {}): FieldType<Rows<C>> => ({
+  create: (context) => new RowList(columns, options, context),
   write: (rows, section) => (rows as RowList<C>).write(section),
 });

@@ -45,21 +45,21 @@ type SharedOptions = Omit<Options<never>, "start" | "choices" | "show"> & { deci
 export function schemeFieldType(
   { type, start, choices, allowsOtherValues }: SchemeField,
   label: Label,
-  o: SharedOptions = {},
+  options: SharedOptions = {},
 ): FieldType<Field> {
-  const numberOptions = { start: () => (start === "" ? null : Number(start)), ...o };
-  const listOptions = { choices: () => choices.map((value) => ({ value, text: value })), ...o };
+  const numberOptions = { start: () => (start === "" ? null : Number(start)), ...options };
+  const listOptions = { choices: () => choices.map((value) => ({ value, text: value })), ...options };
   switch (type) {
     case CConfig.TYPE_DWORD:
       return number("count", label, numberOptions);
     case CConfig.TYPE_DOUBLE:
       return number("double", label, numberOptions);
     case CConfig.TYPE_STRING_EXP:
-      return readOnlyText(label, { ...o, required: false });
+      return readOnlyText(label, { ...options, required: false });
     case CConfig.TYPE_STRING_SET:
       return allowsOtherValues ? comboBox(label, listOptions) : choice("text", label, listOptions);
     default:
-      return textArea(label, { start: () => start, ...o });
+      return textArea(label, { start: () => start, ...options });
   }
 }
 

@@ -52,10 +52,10 @@ export class StoredValue<V> {
   private readonly options: Options<V>;
   private readonly context: FieldContext;
 
-  constructor(o: Options<V>, context: FieldContext) {
-    this.options = o;
+  constructor(options: Options<V>, context: FieldContext) {
+    this.options = options;
     this.context = context;
-    const possibleNames = o.saved === false ? [] : [context.key, ...toList(o.legacyNames)];
+    const possibleNames = options.saved === false ? [] : [context.key, ...toList(options.legacyNames)];
     this.storedName = possibleNames.find((name) => hasValue(context.tree, name)) ?? null;
   }
 

@@ -85,14 +85,14 @@ export class CWfsMgr extends Service {
   }
 
   /** Loads a scheme and makes it the current one, unless a newer call was made meanwhile. */
-  GetWfsById(id: Id, fnCb?: Callback | null, scope?: unknown, o?: RequestOptions): Promise<Result<CWfs>> {
+  GetWfsById(id: Id, fnCb?: Callback | null, scope?: unknown, options?: RequestOptions): Promise<Result<CWfs>> {
     const isLatest = this.latestSchemeLoad.start();
     const loadScheme = this.request("POST Get", dword("ID"), (response) => {
       const scheme = new CWfs(id, response);
       if (isLatest()) this.currentScheme = scheme;
       return scheme;
     });
-    return loadScheme(Number(id), fnCb, scope, o);
+    return loadScheme(Number(id), fnCb, scope, options);
   }
 
   GetCurWfs(): CWfs | undefined {

@@ -62,7 +62,7 @@ const makeListRow = (row: ValuesOf<typeof requestRowColumns>, SequenceId: number
 });
 export type RequestRow = ReturnType<typeof makeListRow>;
 
-type CallbackArguments = [fnCb?: Callback | null, scope?: unknown, o?: RequestOptions];
+type CallbackArguments = [fnCb?: Callback | null, scope?: unknown, options?: RequestOptions];
 
 const requestIdColumns = { stId: qword("ID"), bWithRights: bool("WithPermInfo") };
 
@@ -99,9 +99,9 @@ export class CWorkFlowMgr extends Service {
   }
 
   /** Loads a request, with the user's rights, and doesn't change the current request. */
-  loadWithRights(id: string, o?: RequestOptions): Promise<Result<CWorkFlow>> {
+  loadWithRights(id: string, options?: RequestOptions): Promise<Result<CWorkFlow>> {
     const loadRequest = this.request("POST Get", requestIdColumns, (response) => new CWorkFlow(id, response));
-    return loadRequest({ stId: id, bWithRights: true, ...o });
+    return loadRequest({ stId: id, bWithRights: true, ...options });
   }
 
   setCurrentRequest(workflow: CWorkFlow): void {
@@ -165,7 +165,7 @@ export class CWorkFlowMgr extends Service {
   SetRefBy = this.request("PUT SetRefBy", { stCited: qword("Cited"), stRefBy: qword("RefBy") });
 
   /** Also writes the rows into `query.ggmixResults`, where third-party code reads them. */
-  RetriveList: Operation<[WorkflowListQuery], RequestRow[]> = (query, fnCb, scope, o) => {
+  RetriveList: Operation<[WorkflowListQuery], RequestRow[]> = (query, fnCb, scope, options) => {
     const { nExportFor = 0, nOffset = 0, nLimit = models().GetBrowserMgr().GetDefaultItemsPerPage() } = query;
     // in the lists of approvals `nState` selects the list, and isn't a state of requests
     const nState = [1, 2].includes(nExportFor) ? 0 : query.nState;
@@ -179,7 +179,7 @@ export class CWorkFlowMgr extends Service {
         return rows;
       },
     );
-    return loadRows(fnCb, scope, o ?? { bShowLoadMask: query.bShowLoadMask });
+    return loadRows(fnCb, scope, options ?? { bShowLoadMask: query.bShowLoadMask });
   };
 
   /** The choices for the filter by state; 0 is any state. */

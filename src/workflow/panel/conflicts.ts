@@ -113,8 +113,8 @@ async function askToKeepUnsavedInput(open: OpenRequest, serverVersion: CWorkFlow
   return keepsInput === true;
 }
 
-const reloadRequest = ({ panel, request }: OpenRequest, o?: RequestOptions) =>
-  panel.mdlWorkFlow.loadWithRights(request.stId, o);
+const reloadRequest = ({ panel, request }: OpenRequest, options?: RequestOptions) =>
+  panel.mdlWorkFlow.loadWithRights(request.stId, options);
 
 /**
  * Reads the request again, and overwrites it only if nobody else has changed it or the user agrees. Returns true if the

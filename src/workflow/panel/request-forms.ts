@@ -157,21 +157,21 @@ export class RequestForms {
   }
 
   /** Loads the form of the chosen scheme, unless it is the same scheme as before. */
-  chooseScheme(o?: RequestOptions): Promise<void> {
+  chooseScheme(options?: RequestOptions): Promise<void> {
     // the request is just being created with the current scheme, so the choice can't be changed any more
     if (this.open.pendingCreation) this.cmbScheme.SetValue({ value: this.schemeId });
     const chosenSchemeId = Number(this.cmbScheme.GetValue());
     if (chosenSchemeId !== 0 && chosenSchemeId !== this.schemeId) {
       this.schemeId = chosenSchemeId;
-      this.pendingFormLoad = this.buildFormOfScheme(chosenSchemeId, o);
+      this.pendingFormLoad = this.buildFormOfScheme(chosenSchemeId, options);
     }
     return this.pendingFormLoad;
   }
 
-  private async buildFormOfScheme(scheme: number, o?: RequestOptions): Promise<void> {
+  private async buildFormOfScheme(scheme: number, options?: RequestOptions): Promise<void> {
     const { panel, knownVersions } = this.open;
     this.requestFormPanel.clear();
-    const result = await models().GetWFSMgr().GetWfsById(scheme, null, null, o);
+    const result = await models().GetWFSMgr().GetWfsById(scheme, null, null, options);
     if (scheme !== this.schemeId) return;
     const canShow =
       result.bOk && (await ensureShowable(panel.ctlWorkFlow, result.value.nType, result.value.bExtension));

@@ -17,7 +17,7 @@ import type { CWorkFlowPanel } from "./workflow-panel.ts";
 export async function openWithUnsavedInput(
   { openRequests }: CWorkFlowPanel,
   open: OpenRequest,
-  o: EditOptions,
+  options: EditOptions,
 ): Promise<void> {
   const { request, isNew, schemeName } = open;
   const unsavedRequest = open.hasInput
@@ -40,7 +40,7 @@ export async function openWithUnsavedInput(
   if (unsavedRequest && !unsavedRequest.isRenewed) openRequests.takeUnopened(unsavedRequest.id);
   const input = keepsInput ? unsavedRequest?.input : null;
   if (input?.form) inputToRestore.set(request, input.form);
-  openRequests.show(open, o);
+  openRequests.show(open, options);
   if (unsavedRequest && input) restoreInput(open, unsavedRequest, input);
   open.files.upload.resume(unsavedRequest?.files);
 }

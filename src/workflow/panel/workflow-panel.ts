@@ -93,21 +93,25 @@ export class CWorkFlowPanel implements CardPanel {
     return this.shownRequest.forms.findField(name);
   }
 
-  OnEditWfe(id = "", o: EditOptions = {}): Promise<void> {
-    return runCancellable((isLatest) => this.loadAndOpen(id, o, isLatest));
+  OnEditWfe(id = "", options: EditOptions = {}): Promise<void> {
+    return runCancellable((isLatest) => this.loadAndOpen(id, options, isLatest));
   }
 
-  private async loadAndOpen(id: string, o: EditOptions, isLatest: () => boolean): Promise<void> {
+  private async loadAndOpen(id: string, options: EditOptions, isLatest: () => boolean): Promise<void> {
     const unsavedRequest = this.openRequests.findUnsaved(id);
     if (unsavedRequest || !id) {
-      await openWithUnsavedInput(this, unsavedRequest ?? new OpenRequest(this, this.mdlWorkFlow.GetCurWf(true)), o);
+      await openWithUnsavedInput(
+        this,
+        unsavedRequest ?? new OpenRequest(this, this.mdlWorkFlow.GetCurWf(true)),
+        options,
+      );
       return;
     }
     // load and check first, so that the view changes only if there is something to show
     const result = await this.mdlWorkFlow.loadWithRights(id);
     if (!isLatest()) return;
     if (result.bOk) {
-      await this.openLoadedRequest(result.value, o, isLatest);
+      await this.openLoadedRequest(result.value, options, isLatest);
       return;
     }
     // no error if the user had removed the request themselves just before the page was reloaded
@@ -117,13 +121,17 @@ export class CWorkFlowPanel implements CardPanel {
   }
 
   /** Shows a request that was just loaded. */
-  async openLoadedRequest(request: CWorkFlow, o: EditOptions, isLatest: () => boolean): Promise<void> {
+  async openLoadedRequest(request: CWorkFlow, options: EditOptions, isLatest: () => boolean): Promise<void> {
     this.lists.updateRow(request);
     if (!(await ensureShowable(this.ctlWorkFlow, request.nSchemeType))) return;
     if (request.SelectStateIsPreparing()) await withLoadMask(this.openRequests.waitForCreation(request.nScheme));
     if (!isLatest()) return;
     // the same request may be open already, and the user may have changed it while this one was loading
-    await openWithUnsavedInput(this, this.openRequests.findUnsaved(request.stId) ?? new OpenRequest(this, request), o);
+    await openWithUnsavedInput(
+      this,
+      this.openRequests.findUnsaved(request.stId) ?? new OpenRequest(this, request),
+      options,
+    );
   }
 
   OnSchemeChange(): Promise<void> {
