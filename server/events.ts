@@ -4,7 +4,7 @@ import type { CConfig } from "../src/core/config.ts";
 
 interface PushedEvent {
   number: number;
-  key: string;
+  type: string;
   data: string;
   /** Session that doesn't get the event, because it caused it. */
   exceptSession?: string;
@@ -32,17 +32,14 @@ export class EventQueue {
   push(userId: number, type: string, payload: string | CConfig, exceptSession?: string, time?: string): void {
     this.lastNumber += 1;
     const data = typeof payload === "string" ? payload : payload.SaveIni();
-    const events = [
-      ...(this.eventsByUser.get(userId) ?? []),
-      { number: this.lastNumber, key: type, data, except: exceptSession, time },
-    ];
-    this.eventsByUser.set(userId, events.slice(-maxEventsPerUser));
+    const event: PushedEvent = { number: this.lastNumber, type, data, exceptSession, time };
+    this.eventsByUser.set(userId, [...(this.eventsByUser.get(userId) ?? []), event].slice(-maxEventsPerUser));
     for (const wake of this.wakeFunctions) wake();
   }
 
   /**
-   * Returns the events after `number`. If there are none, waits for the next one until the timeout. `limit` is true if older
-   * events may have been dropped.
+   * Returns the events after `afterNumber`. If there are none, waits for the next one until the timeout. `mayLackEvents`
+   * is true if older events may have been dropped.
    */
   async waitForEvents(
     userId: number,

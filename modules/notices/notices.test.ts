@@ -31,8 +31,8 @@ beforeEach(async () => {
 });
 
 const eventsFor = async (user: number) =>
-  (await server.events.waitForEvents(user, 0, 0)).events.map(({ key, data }) => [
-    key,
+  (await server.events.waitForEvents(user, 0, 0)).events.map(({ type, data }) => [
+    type,
     data.includes("PendingState:DWORD=1"),
   ]);
 

@@ -177,7 +177,7 @@ export function coreArea(company: Company, events: EventQueue, listModules: () =
     },
     "POST /KVB/LCore/Wait": async ({ user, body, session }) => {
       const news = await events.waitForEvents(user.id, Number(body.ReadQWord("", "Last")), longPollTimeoutMs, session);
-      const eventEntries = news.events.map(({ key: Key, data: Data, time }, index): [string, ValueTree] => {
+      const eventEntries = news.events.map(({ type: Key, data: Data, time }, index): [string, ValueTree] => {
         return [String(index).padStart(3, "0"), { Key, Data, ...(time && { Time: BigInt(time) }) }];
       });
       return values({

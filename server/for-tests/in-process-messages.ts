@@ -66,7 +66,7 @@ export async function startClient(
     async receive() {
       const news = await server.events.waitForEvents(userId, last, 0, "own");
       last = news.lastNumber;
-      for (const { key, data, time } of news.events) handlers[key]?.(["", data, time]);
+      for (const { type, data, time } of news.events) handlers[type]?.(["", data, time]);
     },
     async as(other, run) {
       const before = { userId: server.userId, session: server.session };

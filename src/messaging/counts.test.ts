@@ -94,10 +94,10 @@ class Trial {
   private async deliver(maxCount: number): Promise<void> {
     const { events } = await this.client.server.events.waitForEvents(employee, this.delivered, 0, "own");
     const { controller } = this.client;
-    for (const { key, data, time, number } of events.slice(0, maxCount)) {
-      if (key === "IM.Msg") controller.LongPollingImMsg(["", data]);
-      if (key === "IM.Read") controller.LoingPollingImRead(["", data, time]);
-      if (key === "IM.DstRead") controller.LoingPollingDstRead(["", data, time]);
+    for (const { type, data, time, number } of events.slice(0, maxCount)) {
+      if (type === "IM.Msg") controller.LongPollingImMsg(["", data]);
+      if (type === "IM.Read") controller.LoingPollingImRead(["", data, time]);
+      if (type === "IM.DstRead") controller.LoingPollingDstRead(["", data, time]);
       this.delivered = number;
     }
   }
