@@ -10,9 +10,10 @@ import { lazyLoading, preloadFiles } from "./scripts/lazy-loading.ts";
 import { chunkGroups, prefetchRequestsChunk, requestsChunkPlaceholder } from "./scripts/requests-chunk.ts";
 import { inlineSplashScreen } from "./scripts/splash-screen.ts";
 import { wasmLoopLimit } from "./scripts/wasm-loop-limit.ts";
+import type { BuildInfo } from "./src/app/build-files.ts";
 
-/** The modules of this build, with the request that each needs at start-up: the page sends it before the module's script has loaded. */
-function ownModules(): Record<string, string> {
+/** Names of the modules, each with the request that it needs at start-up: the page sends it before the module's script has loaded. */
+function builtModules(): Record<string, string> {
   const roots = process.argv.includes("--samples") ? ["modules", "e2e/modules"] : ["modules"];
   const folders = roots.flatMap((root) => readdirSync(root).map((name) => `${root}/${name}`));
   const modules = folders.map((folder) => {
@@ -30,14 +31,11 @@ const prefetchScript: Plugin = {
     async handler(html) {
       const [mark, program] = /\/\* (\S+\.ts) \*\//.exec(html) ?? [];
       if (!mark) return html;
-      const values = {
-        OWN_MODULES: ownModules(),
-        REQUESTS_SCRIPT: requestsChunkPlaceholder,
-        BUILD_ID: buildIdPlaceholder,
-      };
-      const define = Object.fromEntries(Object.entries(values).map(([name, value]) => [name, JSON.stringify(value)]));
-      const code = await bundleScript(resolve(`src/shell/${program}`), define);
-      return html.replace(mark, () => code.trim());
+      const code = await bundleScript(resolve(`src/shell/${program}`));
+      const forMainPage = { modules: builtModules(), requestsScript: requestsChunkPlaceholder };
+      const info: BuildInfo = { id: buildIdPlaceholder, ...(program!.startsWith("main/") && forMainPage) };
+      const data = `<script type="application/json" id="buildInfo">${JSON.stringify(info)}</script>`;
+      return html.replace(`<script>${mark}</script>`, () => `${data}\n    <script>${code.trim()}</script>`);
     },
   },
 };
@@ -102,6 +100,8 @@ export default defineConfig(({ mode }) => ({
     modulePreload: preloadFiles,
     rolldownOptions: {
       input: `src/shell/${pages[mode] ?? pages.main}`,
+      // this message would appear on slow machines
+      checks: { pluginTimings: false },
       output: mode === "main" ? { codeSplitting: { groups: chunkGroups() } } : {},
     },
   },

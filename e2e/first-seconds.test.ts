@@ -72,7 +72,8 @@ it("texts and modules are requested once, although both the prefetch and the scr
   });
   await page.goto(`${phones.server.url}/mobile/main.html`);
   await page.waitForSelector("#idListRequestAndApproval");
-  expect(requested.sort()).toEqual(["/GatherFiles", `/lpk/en/main-${await page.evaluate("buildId")}.json`]);
+  const { id } = JSON.parse(await page.innerText("#buildInfo"));
+  expect(requested.sort()).toEqual(["/GatherFiles", `/lpk/en/main-${id}.json`]);
 });
 
 it("the requests of modules are prefetched before the account is known; a changed language or user does no harm", async () => {

@@ -3,12 +3,11 @@ import { build, type Plugin, type Rolldown } from "vite";
 
 const query = "?as-script";
 
-export async function bundleScript(entry: string, define: Record<string, string> = {}): Promise<string> {
+export async function bundleScript(entry: string): Promise<string> {
   const built = await build({
     configFile: false,
     logLevel: "warn",
     publicDir: false,
-    define,
     build: { write: false, target: "es2022", lib: { entry, formats: ["iife"], name: "program" } },
   });
   const [{ output }] = built as Rolldown.RolldownOutput[] as [Rolldown.RolldownOutput];

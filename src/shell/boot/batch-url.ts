@@ -1,5 +1,5 @@
 /** Makes addresses that return many files in one response. The inline script of the main page prefetches some of them. */
-import { withBuildId } from "../../app/build-files.ts";
+import { buildInfo, withBuildId } from "../../app/build-files.ts";
 import { clientLanguageOf } from "../../core/languages.ts";
 
 export const batchUrl = (paths: readonly string[], version?: string | number): string =>
@@ -15,5 +15,5 @@ export const moduleFiles = {
 export function moduleBatchUrl(names: readonly string[], locale: string): string {
   const files = [moduleFiles.texts(locale), moduleFiles.entry];
   const paths = names.flatMap((name) => files.map((file) => withBuildId(`/DRes/Plugin/${name}/fend/${file}`)));
-  return batchUrl(paths, globalThis.buildId);
+  return batchUrl(paths, buildInfo.id);
 }

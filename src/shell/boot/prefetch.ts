@@ -3,10 +3,6 @@ import "./offer-reload.ts";
 import { fetchText, retryOnTimeout } from "../../app/network.ts";
 import type { PrefetchedReply, Reply } from "../../app/reply.ts";
 
-/** Inserted by the build. */
-declare const BUILD_ID: string;
-globalThis.buildId = BUILD_ID;
-
 const replies: Record<string, PrefetchedReply> = {};
 globalThis.prefetchedReplies = replies;
 globalThis.prefetchCookies = document.cookie;

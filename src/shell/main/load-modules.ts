@@ -4,7 +4,7 @@
  */
 import { buildFileUrl, environment, versionedUrl } from "../../app/address.ts";
 import { GlobalErrorHandler, pageErrors } from "../../app/boxes.ts";
-import { isBuiltLocale } from "../../app/build-files.ts";
+import { buildInfo, isBuiltLocale } from "../../app/build-files.ts";
 import { GetInitMainViewCb, GetMainNavListClickCb, GetViewportReadyCb, SetInstallBModName } from "../../app/context.ts";
 import { loadScript, retryLoading, whenScriptsLoaded } from "../../app/lazy-loading.ts";
 import { GetLocale } from "../../app/locale.ts";
@@ -23,11 +23,6 @@ import { moduleBatchUrl, moduleFiles } from "../boot/batch-url.ts";
 import { runningScript, scriptErrorOf } from "../boot/loaders.ts";
 import { loadSharedLibraries } from "./after-main-list.ts";
 
-declare global {
-  /** The modules that were built with the client, by name; the inline script of the main page sets it. */
-  var ownModules: Record<string, string> | undefined;
-}
-
 interface LoadedModule {
   texts?: LangPackTable;
   run?(): void;
@@ -41,7 +36,7 @@ const mobileModule = (name: string, part: LoadedModule): void => {
 };
 Object.assign(globalThis, { mobileModule });
 
-const isBuiltWithClient = ({ stBModName }: BModInfo): boolean => stBModName in (globalThis.ownModules ?? {});
+const isBuiltWithClient = ({ stBModName }: BModInfo): boolean => stBModName in (buildInfo.modules ?? {});
 
 /** Thrown if a module could not be downloaded. */
 class ModuleNotLoaded extends Error {}

@@ -1,6 +1,6 @@
 /** Inline script of the main page. Requests data, texts and modules while the page's own script loads. */
 
-import { packPath } from "../../app/build-files.ts";
+import { buildInfo, packPath } from "../../app/build-files.ts";
 import { fetchClientFile } from "../../app/network.ts";
 import { isValidFile, type Reply } from "../../app/reply.ts";
 import { writeLocalStorage } from "../../app/web-storage.ts";
@@ -8,16 +8,11 @@ import { clientLanguageOf } from "../../core/languages.ts";
 import { moduleBatchUrl } from "../boot/batch-url.ts";
 import { prefetch, valueIn } from "../boot/prefetch.ts";
 
-/** Inserted by the build. */
-declare const OWN_MODULES: Record<string, string>;
-declare const REQUESTS_SCRIPT: string;
-
-const own = OWN_MODULES;
-globalThis.ownModules = own;
+const { modules: builtModules = {}, requestsScript = "" } = buildInfo;
 
 /** Loads the script of the requests view, which most people open first. */
 async function prefetchRequestsScript(): Promise<void> {
-  const { href } = new URL(REQUESTS_SCRIPT, location.href);
+  const { href } = new URL(requestsScript, location.href);
   const reply = await fetchClientFile(href);
   const link = Object.assign(document.createElement("link"), { rel: "modulepreload", crossOrigin: "", href });
   // only after a successful fetch: browsers remember a module that failed to load
@@ -34,7 +29,7 @@ function modulesIn(self: string): string[] {
   return modules
     .sort(([, a], [, b]) => Number(a) - Number(b))
     .map(([, , name = ""]) => name)
-    .filter((name) => name in own);
+    .filter((name) => name in builtModules);
 }
 
 if (localStorage.getItem("bIsNative") !== "true") {
@@ -52,7 +47,7 @@ if (localStorage.getItem("bIsNative") !== "true") {
     prefetchOnce(locale, titlePath);
     fetchClientFile(packPath("main", locale));
     const modules = modulesIn((await self).text);
-    const modulePaths = modules.flatMap((name) => own[name] || []);
+    const modulePaths = modules.flatMap((name) => builtModules[name] || []);
     for (const path of modulePaths) prefetchOnce(locale, path);
     writeLocalStorage("asksFirst", [listsPath, titlePath, ...modulePaths].join(" "));
     if (modules.length === 0) return;
