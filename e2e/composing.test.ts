@@ -130,7 +130,7 @@ it("when a comment has been posted, the word that its author is typing next isn'
   await page.click(".request-view .title-bar >> text=Diz");
   const box = page.locator(".thread textarea");
   await box.pressSequentially("Sent. ");
-  phones.server.faults.add({ path: "/KVB/GEN/WFE/DIZ/PostMsg", delay: 1500 });
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/DIZ/PostMsg", delayMs: 1500 });
   await page.click(".thread >> text=Post");
   await box.click();
   await page.keyboard.press("End");

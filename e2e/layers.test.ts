@@ -100,7 +100,7 @@ const triggers: Record<string, () => Promise<string>> = {
     return ".talk-page";
   },
   async "a request that loads slowly"() {
-    phones.server.faults.add({ path: "/KVB/GEN/WFE/Get", delay: 800 });
+    phones.server.faults.add({ path: "/KVB/GEN/WFE/Get", delayMs: 800 });
     await openRequest(State.rejected, "Renew from this");
     return ".request-view";
   },

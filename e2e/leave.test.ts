@@ -103,7 +103,7 @@ it.each([
     await expect.poll(() => shown.innerText()).toContain(expected);
 
     // the response for the Monday arrives late
-    phones.server.faults.add({ ...count, delay: 1500 });
+    phones.server.faults.add({ ...count, delayMs: 1500 });
     for (const day of ["2024-03-04", "2024-03-01"]) await pickDay(page, days.at(-1)!, day);
     await expect.poll(() => shown.innerText()).toContain(expected);
 

@@ -205,7 +205,7 @@ describe("the main page", () => {
     };
     const [{ name, value } = { name: "", value: "" }] = await phone.context.cookies();
     // during this delay, the main list returns to its history entry, which must not cancel the navigation
-    phones.server.faults.add({ path: "/mobile/login.html", delay: 1000 });
+    phones.server.faults.add({ path: "/mobile/login.html", delayMs: 1000 });
     await logOut();
     const headers = { cookie: `${name}=${value}` };
     expect((await fetch(`${phones.server.url}/KVB/CLI/VerifySession`, { headers })).status).toBe(401);

@@ -93,7 +93,7 @@ test("a late search result changes neither a picked place nor a newer map", asyn
       const { TOOLS } = globalThis as unknown as { TOOLS: { ShowGeoMap(o: object): Promise<unknown> } };
       await TOOLS.ShowGeoMap({ stRenderId: "map", stSearchKeyword: "head" });
     });
-  server.faults.add({ path: "/practice/map/search", delay: 500, times: 2 });
+  server.faults.add({ path: "/practice/map/search", delayMs: 500, times: 2 });
   await search();
   await search();
   await phone.page.locator("#map").click({ position: { x: 100, y: 300 } });

@@ -12,7 +12,7 @@ it("if the server has dropped events, the list and the open conversation refresh
   const employee = await openConversation("employee", "manager");
   const [manager, hr] = [await openConversation("manager", "employee"), await openConversation("hr", "employee")];
   // delays the next long polls, so that more events are waiting than the server keeps
-  phones.server.faults.add({ path: "/KVB/LCore/Wait", delay: 2500, times: 3 });
+  phones.server.faults.add({ path: "/KVB/LCore/Wait", delayMs: 2500, times: 3 });
   phones.server.events.push(1, "Test", "");
   await employee.waitForTimeout(300);
   await write(manager, "First dropped");
@@ -54,7 +54,7 @@ it.each([
   const text = `Late ${Math.random()}`;
   const [texts, files] = [page.locator(`.message-text >> text=${text}`), page.locator(".message.own .message-picture")];
   const before = await files.count();
-  phones.server.faults.add({ path: send, delay: 150, times: 10, ...fault });
+  phones.server.faults.add({ path: send, delayMs: 150, times: 10, ...fault });
   await write(page, text);
   await back(page);
   await openWith(page, names.hr);

@@ -91,7 +91,7 @@ it("unread messages that a refresh has counted aren't counted again when their e
   const [employee, hr] = [await phones.open("employee"), await openConversation("hr", "employee")];
   await openWith(employee, names.hr);
   await back(employee);
-  phones.server.faults.add({ path: "/KVB/LCore/Wait", delay: 2500, times: 2 });
+  phones.server.faults.add({ path: "/KVB/LCore/Wait", delayMs: 2500, times: 2 });
   phones.server.events.push(1, "Test", "");
   await employee.waitForTimeout(300);
   for (const text of ["one", "two", "three"]) {

@@ -14,7 +14,7 @@ type Failure = [name: string, fault: SimulatedFault, outcome: Outcome, errorText
 export const slowFailure = "a server that stays busy";
 export const failures: Failure[] = [
   ["a server that is busy for a moment", { status: 600, times: 2 }, "succeeds"],
-  ["a slow response", { delay: 400 }, "succeeds"],
+  ["a slow response", { delayMs: 400 }, "succeeds"],
   [slowFailure, { status: 600, times: 12 }, "error", /Network failure|The server is busy/],
   ["an expired session", { status: 401, helpId: "err.websvo.invalid_session" }, "login"],
   ["a host without the service", { status: 410 }, "error"],

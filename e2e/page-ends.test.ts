@@ -94,11 +94,11 @@ const shortTimeout = { timeout: 20_000 };
 const request = "办公用品申请";
 
 it.each<[string, string, SimulatedFault, number]>([
-  ["remove", request, { delay: 2000 }, 1],
-  ["comment", "Comments not posted: 1", { delay: 1000, status: 500 }, 0],
+  ["remove", request, { delayMs: 2000 }, 1],
+  ["comment", "Comments not posted: 1", { delayMs: 1000, status: 500 }, 0],
   ["renew", request, { staysUnanswered: true }, 0],
   // the client reads the request before it submits it
-  ["submit", request, { delay: 2000, path: "/KVB/GEN/WFE/Get" }, 1],
+  ["submit", request, { delayMs: 2000, path: "/KVB/GEN/WFE/Get" }, 1],
 ])(
   "%s, and log out at once: the question names it, and the logout succeeds, whatever the result",
   async (name, named, fault, done) => {

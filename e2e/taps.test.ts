@@ -77,7 +77,7 @@ it.each([
   [1500, 6],
 ])(
   "a tap on a button that has just appeared after %i ms is ignored, on a phone %i times as slow",
-  async (delay, rate) => {
+  async (delayMs, rate) => {
     const employee = await phones.open("employee");
     const submits: unknown[] = [];
     employee.on("request", (request) => request.url().includes("/WFE/Submit") && submits.push(request));
@@ -85,7 +85,7 @@ it.each([
     const point = await pointOn(employee, '.bottom-bar >> visible=true >> text="Renew from this"', rightSide);
     // tap the lower part of the button, near the edge of the screen
     point.y += 18;
-    phones.server.faults.add({ path: "/KVB/GEN/WFE/Create", delay });
+    phones.server.faults.add({ path: "/KVB/GEN/WFE/Create", delayMs });
     await slowDown(employee, rate);
     await employee.mouse.click(point.x, point.y);
     const isSubmitThere = ({ x, y }: Point) => {

@@ -41,7 +41,11 @@ const places: Record<string, [open: (page: Page) => Promise<void>, field: string
   "a request": [actions.save!.prepare, "textarea[name=Remarks]"],
   "a comment": [actions.comment!.prepare, ".thread textarea"],
 };
-const outcomes: Record<string, SimulatedFault> = { succeeds: {}, fails: { status: 500 }, "comes late": { delay: 700 } };
+const outcomes: Record<string, SimulatedFault> = {
+  succeeds: {},
+  fails: { status: 500 },
+  "comes late": { delayMs: 700 },
+};
 const cases = Object.keys(places).flatMap((place) => Object.keys(outcomes).map((outcome) => [place, outcome]));
 
 /** Returns the field's text, and the position of its upper and lower edge. */

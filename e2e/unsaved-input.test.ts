@@ -248,7 +248,7 @@ it("after a time zone change the page reloads with the new local times, and rest
 it("changing the theme waits for a message in flight", async () => {
   const page = await phones.open("employee");
   await openWith(page, names.manager);
-  phones.server.faults.add({ path: "/KVB/GEN/IM/SendTxt", delay: 2500 });
+  phones.server.faults.add({ path: "/KVB/GEN/IM/SendTxt", delayMs: 2500 });
   await field(page).pressSequentially("on its way");
   await page.click(".talk-send");
   await chooseIn(page, "Lucky Red");

@@ -2,7 +2,7 @@
 import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { dirname, resolve } from "node:path";
 import { build } from "vite";
-import { pagePolicy } from "../server/page-policy.ts";
+import { makePagePolicy } from "../server/page-policy.ts";
 import type { Settings } from "../src/app/settings.ts";
 import { buildIdOf, insertBuildId, nameFiles } from "./build-id.ts";
 import { buildModules } from "./build-modules.ts";
@@ -25,7 +25,7 @@ async function replace(target: string, source: string): Promise<void> {
 async function writeSettingsAndPolicy(folder: string, settings: Settings): Promise<void> {
   const pages = await Promise.all(["login.html", "main.html"].map((name) => readFile(`${folder}/${name}`, "utf8")));
   await writeFile(`${folder}/settings.json`, `${JSON.stringify(settings, null, 2)}\n`);
-  const policy = pagePolicy(pages.join(""), settings);
+  const policy = makePagePolicy(pages.join(""), settings);
   await writeFile(`${folder}/policy.txt`, `${policy}\n`);
   // nginx includes this file
   await writeFile(`${folder}/policy.conf`, `add_header Content-Security-Policy "${policy}";\n`);

@@ -8,7 +8,7 @@ export interface SimulatedFault {
   helpId?: string;
   body?: string;
   /** Delay of the response in ms. */
-  delay?: number;
+  delayMs?: number;
   /** The response waits for this promise. */
   responseBlocker?: Promise<unknown>;
   /** Closes the connection without a response. */

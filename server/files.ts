@@ -5,9 +5,9 @@ import { extname, join, resolve, sep } from "node:path";
 import { promisify } from "node:util";
 import { gzip } from "node:zlib";
 import { Refusal, type Reply } from "./area.ts";
-import { pagePolicy } from "./page-policy.ts";
+import { makePagePolicy } from "./page-policy.ts";
 
-const types: Record<string, string> = {
+const contentTypes: Record<string, string> = {
   ".css": "text/css; charset=utf-8",
   ".htm": "text/html; charset=utf-8",
   ".html": "text/html; charset=utf-8",
@@ -20,14 +20,14 @@ const types: Record<string, string> = {
   ".wasm": "application/wasm",
   ".woff2": "font/woff2",
 };
-const compressedTypes = /\.(png|mp3|woff2)$/;
+const compressedFilePattern = /\.(png|mp3|woff2)$/;
 
-const maxBatchSize = 4 * 1024 * 1024;
+const maxBatchBytes = 4 * 1024 * 1024;
 /** Matches white space and comments. Nothing else is allowed in `common_header`, because code in it would run on the page. */
-const blankOrComment = /^(?:\s|\/\*(?:[^*]|\*(?!\/))*\*\/|\/\/[^\r\n\u2028\u2029]*[\r\n])*$/;
+const blankOrCommentsPattern = /^(?:\s|\/\*(?:[^*]|\*(?!\/))*\*\/|\/\/[^\r\n\u2028\u2029]*[\r\n])*$/;
 
-const isVersioned = (query: URLSearchParams): boolean => query.has("ver") && query.get("ver") !== "0";
-const cacheControl = (isImmutable: boolean): string => (isImmutable ? "max-age=31536000, immutable" : "no-cache");
+const hasVersion = (query: URLSearchParams): boolean => query.has("ver") && query.get("ver") !== "0";
+const cacheControlFor = (isImmutable: boolean): string => (isImmutable ? "max-age=31536000, immutable" : "no-cache");
 
 interface CachedFile {
   changed: number;
@@ -36,7 +36,7 @@ interface CachedFile {
   tag: string;
 }
 
-export class Files {
+export class ClientFileServer {
   private readonly roots: string[];
   private readonly cache = new Map<string, CachedFile>();
 
@@ -45,65 +45,65 @@ export class Files {
   }
 
   /** Joins several scripts or style sheets into one response. The request's `common_header` comes before each of them. */
-  async gather(query: URLSearchParams): Promise<Reply> {
+  async joinFiles(query: URLSearchParams): Promise<Reply> {
     const paths = [...new Set((query.get("file_list") ?? "").split("|"))];
     const header = query.get("common_header") ?? "\r\n";
-    const kind = extname(paths[0]!);
-    const isValid = [".js", ".css"].includes(kind) && paths.every((path) => extname(path) === kind);
-    const found = isValid ? await Promise.all(paths.map((path) => this.find(path))) : [];
-    const missing = paths.filter((_, index) => !found[index]);
-    if (missing.length > 0) throw new Refusal("err.websvo.no_file", missing.join("\n"), 404);
-    if (!blankOrComment.test(header)) throw new Refusal("err.websvo.invalid_header", header, 400);
-    const sum = found.reduce((size, file) => size + header.length + file!.body.length, 0);
-    if (sum > maxBatchSize) throw new Refusal("err.websvo.too_large", "", 413);
+    const extension = extname(paths[0]!);
+    const isValid = [".js", ".css"].includes(extension) && paths.every((path) => extname(path) === extension);
+    const files = isValid ? await Promise.all(paths.map((path) => this.findFile(path))) : [];
+    const missingPaths = paths.filter((_, index) => !files[index]);
+    if (missingPaths.length > 0) throw new Refusal("err.websvo.no_file", missingPaths.join("\n"), 404);
+    if (!blankOrCommentsPattern.test(header)) throw new Refusal("err.websvo.invalid_header", header, 400);
+    const totalSize = files.reduce((size, file) => size + header.length + file!.body.length, 0);
+    if (totalSize > maxBatchBytes) throw new Refusal("err.websvo.too_large", "", 413);
     return {
-      headers: { "Content-Type": types[kind]!, "Cache-Control": cacheControl(isVersioned(query)) },
+      headers: { "Content-Type": contentTypes[extension]!, "Cache-Control": cacheControlFor(hasVersion(query)) },
       // without the line break, a comment at the end of a file would continue in the next file
-      body: found.map((file) => `${header}${file!.body}\n`).join(""),
+      body: files.map((file) => `${header}${file!.body}\n`).join(""),
     };
   }
 
-  async answer(
+  async serveFile(
     path: string,
     query: URLSearchParams,
     headers: Record<string, string | string[] | undefined>,
   ): Promise<Reply | null> {
-    const file = await this.find(path);
+    const file = await this.findFile(path);
     if (!file) return null;
-    const isImmutable = /-[\w-]{8}\.\w+$/.test(path) || isVersioned(query);
-    const common: Record<string, string> = {
-      "Content-Type": types[extname(path)] ?? "application/octet-stream",
-      "Cache-Control": cacheControl(isImmutable),
+    const isImmutable = /-[\w-]{8}\.\w+$/.test(path) || hasVersion(query);
+    const commonHeaders: Record<string, string> = {
+      "Content-Type": contentTypes[extname(path)] ?? "application/octet-stream",
+      "Cache-Control": cacheControlFor(isImmutable),
       ETag: file.tag,
       "Last-Modified": new Date(file.changed).toUTCString(),
       Vary: "Accept-Encoding",
     };
-    if (/\.html?$/.test(path)) common["Content-Security-Policy"] = pagePolicy(file.body.toString());
-    if (headers["if-none-match"] === file.tag) return { status: 304, headers: common, body: "" };
+    if (/\.html?$/.test(path)) commonHeaders["Content-Security-Policy"] = makePagePolicy(file.body.toString());
+    if (headers["if-none-match"] === file.tag) return { status: 304, headers: commonHeaders, body: "" };
     if (!file.gzipped || !String(headers["accept-encoding"]).includes("gzip"))
-      return { headers: common, body: file.body };
-    return { headers: { ...common, "Content-Encoding": "gzip" }, body: await file.gzipped };
+      return { headers: commonHeaders, body: file.body };
+    return { headers: { ...commonHeaders, "Content-Encoding": "gzip" }, body: await file.gzipped };
   }
 
   /** Returns the file if it is inside one of the root folders, otherwise null. */
-  private async find(path: string): Promise<CachedFile | null> {
+  private async findFile(path: string): Promise<CachedFile | null> {
     for (const root of this.roots) {
-      const place = resolve(join(root, path));
-      if (place.includes("\0") || !place.startsWith(root + sep)) continue;
-      const found = await stat(place).catch(() => null);
-      if (found?.isFile()) return this.load(place, found.mtimeMs);
+      const absolutePath = resolve(join(root, path));
+      if (absolutePath.includes("\0") || !absolutePath.startsWith(root + sep)) continue;
+      const fileInfo = await stat(absolutePath).catch(() => null);
+      if (fileInfo?.isFile()) return this.loadFile(absolutePath, fileInfo.mtimeMs);
     }
     return null;
   }
 
-  private async load(place: string, changed: number): Promise<CachedFile> {
-    const cached = this.cache.get(place);
-    if (cached?.changed === changed) return cached;
-    const body = await readFile(place);
-    const gzipped = compressedTypes.test(place) ? null : promisify(gzip)(body, { level: 9 });
-    const tag = `"${createHash("sha1").update(body).digest("base64url")}"`;
-    const file = { changed, body, gzipped, tag };
-    this.cache.set(place, file);
+  private async loadFile(absolutePath: string, changedAtMs: number): Promise<CachedFile> {
+    const cached = this.cache.get(absolutePath);
+    if (cached?.changed === changedAtMs) return cached;
+    const body = await readFile(absolutePath);
+    const gzipped = compressedFilePattern.test(absolutePath) ? null : promisify(gzip)(body, { level: 9 });
+    const eTag = `"${createHash("sha1").update(body).digest("base64url")}"`;
+    const file = { changed: changedAtMs, body, gzipped, tag: eTag };
+    this.cache.set(absolutePath, file);
     return file;
   }
 }

@@ -5,28 +5,28 @@ import { gzip } from "node:zlib";
 import { CConfig } from "../src/core/config.ts";
 import { type HandlerResult, Refusal, type Reply } from "./area.ts";
 
-const bodyLimit = 32 * 1024 * 1024;
+const maxBodyBytes = 32 * 1024 * 1024;
 
 export async function readBody(request: IncomingMessage): Promise<Buffer> {
-  const parts: Buffer[] = [];
+  const chunks: Buffer[] = [];
   let size = 0;
   // read an oversized body to its end: otherwise the client sees a broken connection instead of the 413
   for await (const part of request as AsyncIterable<Buffer>) {
     size += part.length;
-    if (size <= bodyLimit) parts.push(part);
+    if (size <= maxBodyBytes) chunks.push(part);
   }
-  if (size > bodyLimit) throw new Refusal("err.websvo.too_large", "", 413);
-  return Buffer.concat(parts);
+  if (size > maxBodyBytes) throw new Refusal("err.websvo.too_large", "", 413);
+  return Buffer.concat(chunks);
 }
 
 /** Answers 304 if the browser has the current version. Call it only after the permission check. */
 export function applyETag(reply: Reply, request: IncomingMessage): Reply {
-  const tag = reply.headers?.ETag;
-  return tag && request.headers["if-none-match"] === tag ? { ...reply, status: 304, body: "" } : reply;
+  const eTag = reply.headers?.ETag;
+  return eTag && request.headers["if-none-match"] === eTag ? { ...reply, status: 304, body: "" } : reply;
 }
 
 /** Compresses texts of more than 1 KB: lists of records shrink to an eighth. */
-export async function compress(reply: Reply, request: IncomingMessage): Promise<Reply> {
+export async function compressReply(reply: Reply, request: IncomingMessage): Promise<Reply> {
   const type = reply.headers?.["Content-Type"] ?? "";
   const isCompressible = reply.body.length > 1000 && /^text\/|json/.test(type) && !reply.headers?.["Content-Encoding"];
   if (!isCompressible || !String(request.headers["accept-encoding"]).includes("gzip")) return reply;
@@ -40,7 +40,7 @@ export const toReply = (answer: HandlerResult): Reply => {
 };
 
 /** Returns the response for an error. An upload with `result_format=ext` gets the error in the body. */
-export function errorReply(request: IncomingMessage, status: number, helpId = "", detail = ""): Reply {
+export function makeErrorReply(request: IncomingMessage, status: number, helpId = "", detail = ""): Reply {
   const headers: Record<string, string> = helpId ? { "X-HelpID": helpId } : {};
   const isUpload = request.method === "POST" && /[?&]result_format=ext\b/.test(request.url ?? "");
   if (!isUpload || !helpId) return { status, headers, body: detail };
@@ -49,11 +49,11 @@ export function errorReply(request: IncomingMessage, status: number, helpId = ""
 }
 
 export function replyToError(error: unknown, request: IncomingMessage): Reply {
-  if (error instanceof Refusal) return errorReply(request, error.status, error.helpId, error.message);
+  if (error instanceof Refusal) return makeErrorReply(request, error.status, error.helpId, error.message);
   const isInvalidUrl = error instanceof URIError || (error as NodeJS.ErrnoException).code === "ERR_INVALID_URL";
-  if (isInvalidUrl) return errorReply(request, 400, "err.websvo.no_file");
+  if (isInvalidUrl) return makeErrorReply(request, 400, "err.websvo.no_file");
   // the page was closed during the request
   const isGone = (error as NodeJS.ErrnoException).code === "ECONNRESET";
   if (!isGone) console.error(error);
-  return errorReply(request, 500, "err.websvo.unknown", String(error));
+  return makeErrorReply(request, 500, "err.websvo.unknown", String(error));
 }

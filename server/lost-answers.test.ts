@@ -104,7 +104,7 @@ const steps: Record<string, Step> = {
 
 const faults: [name: string, fault: SimulatedFault, isExecuted: boolean | "after retries"][] = [
   ["busy for a moment", { status: 600, times: 2 }, "after retries"],
-  ["a late response", { delay: 50 }, "after retries"],
+  ["a late response", { delayMs: 50 }, "after retries"],
   ["an expired session", { status: 401, helpId: "err.websvo.invalid_session" }, false],
   ["a host without the service", { status: 410 }, false],
   ["an error without X-HelpID", { status: 500 }, false],

@@ -1,9 +1,9 @@
 /** Caches one result of `make` for each company or person. */
-export function memoizeByOwner<O extends object, T>(make: (owner: O) => T): (owner: O) => T {
-  const made = new WeakMap<O, T>();
+export function memoizeByOwner<O extends object, T>(create: (owner: O) => T): (owner: O) => T {
+  const resultByOwner = new WeakMap<O, T>();
   return (owner) => {
-    const own = made.get(owner) ?? make(owner);
-    made.set(owner, own);
-    return own;
+    const result = resultByOwner.get(owner) ?? create(owner);
+    resultByOwner.set(owner, result);
+    return result;
   };
 }

@@ -1,10 +1,10 @@
 /** Content-Security-Policy of the pages: only the client's own scripts run. */
 import { createHash } from "node:crypto";
 
-const hashOf = (code: string): string => `'sha256-${createHash("sha256").update(code).digest("base64")}'`;
+const scriptHashOf = (code: string): string => `'sha256-${createHash("sha256").update(code).digest("base64")}'`;
 
 /** Returns the hosts of the map service: those in settings whose names begin with "map". */
-function mapHosts(settings: object): string[] {
+function listMapHosts(settings: object): string[] {
   const addresses = Object.entries(settings).flatMap(([name, value]) => (/^map/i.test(name) ? [value].flat() : []));
   return addresses.flatMap((address) => {
     const host = /^(?:https?:)?\/\/([^/?#]+)/.exec(String(address))?.[1]?.replace(/\{\w+\}/g, "*");
@@ -12,14 +12,16 @@ function mapHosts(settings: object): string[] {
   });
 }
 
-export function pagePolicy(html: string, settings: object = {}): string {
+export function makePagePolicy(html: string, settings: object = {}): string {
   // the policy allows the page's inline scripts by their hashes
-  const own = [...html.matchAll(/<script>([\s\S]*?)<\/script>/g)].map(([, code = ""]) => hashOf(code));
-  const maps = [...new Set(mapHosts(settings))];
+  const inlineScriptHashes = [...html.matchAll(/<script>([\s\S]*?)<\/script>/g)].map(([, code = ""]) =>
+    scriptHashOf(code),
+  );
+  const maps = [...new Set(listMapHosts(settings))];
   const policy = {
     "default-src": ["'self'"],
     // the interpreter for scripts of company-defined forms is WebAssembly
-    "script-src": ["'self'", "'wasm-unsafe-eval'", ...own],
+    "script-src": ["'self'", "'wasm-unsafe-eval'", ...inlineScriptHashes],
     "style-src": ["'self'", "'unsafe-inline'"],
     "img-src": ["*", "data:", "blob:"],
     "media-src": ["*", "data:", "blob:"],

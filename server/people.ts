@@ -34,25 +34,25 @@ const givenNames = [
   "Xin 欣",
 ];
 
-const base = ["#todo.", "#instmsg.", "#req_apv."];
+const commonMainListKeys = ["#todo.", "#instmsg.", "#req_apv."];
 const hrRights = { "#user.hr.": BITS_READ | BITS_WRITE, "#hr.": BITS_READ | BITS_WRITE };
-const accounts: Record<number, Pick<Account, "login" | "windows" | "rights" | "super"> & Partial<Account>> = {
-  1: { login: "employee", windows: base, rights: { "#hr.am.attend.basic.": 1 }, super: false },
-  2: { login: "manager", windows: base, rights: { "#hr.am.attend.basic.": BITS_READ }, super: false },
-  3: { login: "hr", windows: base, rights: hrRights, super: false },
+const accountById: Record<number, Pick<Account, "login" | "windows" | "rights" | "super"> & Partial<Account>> = {
+  1: { login: "employee", windows: commonMainListKeys, rights: { "#hr.am.attend.basic.": 1 }, super: false },
+  2: { login: "manager", windows: commonMainListKeys, rights: { "#hr.am.attend.basic.": BITS_READ }, super: false },
+  3: { login: "hr", windows: commonMainListKeys, rights: hrRights, super: false },
   4: {
     login: "admin",
-    windows: base,
+    windows: commonMainListKeys,
     readable: ["#instmsg.audit."],
     rights: { "#": BITS_READ | BITS_WRITE },
     super: false,
   },
 };
 
-function nameOf(index: number): Pick<Person, "name" | "alias" | "phrase"> {
-  const row = Math.floor(index / surnames.length);
+function makeNames(index: number): Pick<Person, "name" | "alias" | "phrase"> {
+  const round = Math.floor(index / surnames.length);
   // in Chinese, the first eleven people share a given name: tests expect these names
-  const givenName = givenNames[(isEnglish ? row + index : row) % givenNames.length]!;
+  const givenName = givenNames[(isEnglish ? round + index : round) % givenNames.length]!;
   const [family, familySign] = surnames[index % surnames.length]!.split(" ") as [string, string];
   const [given, givenSign] = givenName.split(" ") as [string, string];
   const english = `${given} ${family}`;
@@ -60,35 +60,43 @@ function nameOf(index: number): Pick<Person, "name" | "alias" | "phrase"> {
   return { name, alias: isEnglish ? "" : english, phrase: `${family}${given} ${english} ${name}`.toLowerCase() };
 }
 
-const ordinary = { windows: base, rights: {}, super: false };
+const defaultAccount = { windows: commonMainListKeys, rights: {}, super: false };
 
 export function makeAccount(
-  known: Pick<Account, "login"> & Partial<Account>,
+  accountData: Pick<Account, "login"> & Partial<Account>,
   schemeTag: string,
   password = practicePassword,
 ): Account {
   return {
-    ...ordinary,
-    ...known,
-    windows: [...(known.windows ?? base)],
-    readable: [...(known.readable ?? [])],
-    rights: { ...known.rights },
-    digest: BlobSha1(`${known.login}:${schemeTag}:${password}`),
+    ...defaultAccount,
+    ...accountData,
+    windows: [...(accountData.windows ?? commonMainListKeys)],
+    readable: [...(accountData.readable ?? [])],
+    rights: { ...accountData.rights },
+    digest: BlobSha1(`${accountData.login}:${schemeTag}:${password}`),
     std: { nPageSize: 20, nSuggestions: 30, bIgnoreUncaught: false },
     custom: new CConfig(),
   };
 }
 
-const fixedDepartments: Record<number, string> = { 1: "11", 2: "11", 3: "13", 4: "1", 12: "12", 14: "14", 15: "141" };
+const departmentIdByPerson: Record<number, string> = {
+  1: "11",
+  2: "11",
+  3: "13",
+  4: "1",
+  12: "12",
+  14: "14",
+  15: "141",
+};
 
 /** Creates one of the company's first 121 people. */
 export function makePerson(id: number, schemeTag: string): Person {
-  const departments = ["11", "12", "13", "14", "141"];
+  const departmentIds = ["11", "12", "13", "14", "141"];
   return {
     id,
-    ...nameOf(id - 1),
+    ...makeNames(id - 1),
     number: String(10000 + id),
-    department: fixedDepartments[id] ?? departments[id % departments.length]!,
+    department: departmentIdByPerson[id] ?? departmentIds[id % departmentIds.length]!,
     site: 1 + (id % 3),
     status: id % 17 === 0 ? 2 : 0,
     type: 1 + (id % 2),
@@ -97,6 +105,6 @@ export function makePerson(id: number, schemeTag: string): Person {
     portrait: "",
     ext: new CConfig(),
     fendOpt: new CConfig(),
-    account: accounts[id] && makeAccount(accounts[id], schemeTag),
+    account: accountById[id] && makeAccount(accountById[id], schemeTag),
   };
 }

@@ -25,7 +25,7 @@ class CSlipMgr extends PagedService<CPartSlip, CSlip> {
       tree.WriteDWord("SlipQuery", "Limit", 10);
       const conditions = [
         [1, 6, "march *"],
-        [2, 0, slips.all()[1]![0]],
+        [2, 0, slips.entries()[1]![0]],
       ] as const;
       conditions.forEach(([field, operator, value], index) => {
         const key = `SlipQuery\\Expr\\000${index}`;
@@ -73,28 +73,28 @@ it("returns pages of the records that match the filters and that the user may re
   expect(await states({ nLimit: 4 })).toEqual([3, 2, 1, 3]);
   expect(await states({ nOffset: 40, nLimit: 20 })).toHaveLength(5);
   expect(await states({ nState: 2, nLimit: 100 })).toHaveLength(15);
-  expect(await states({ stAfter: slips.all()[41]![0], nLimit: 100 })).toHaveLength(3);
+  expect(await states({ stAfter: slips.entries()[41]![0], nLimit: 100 })).toHaveLength(3);
   server.userId = 1;
   expect(await states({ nLimit: 100 })).toHaveLength(23);
 });
 
 it("finds records by conditions, also by 64-bit ids", async () => {
-  expect(await manager.Query()).toEqual({ bOk: true, value: [slips.all()[1]![0]] });
+  expect(await manager.Query()).toEqual({ bOk: true, value: [slips.entries()[1]![0]] });
 });
 
 it("refuses to read or remove a record without the permission", async () => {
-  const [own, foreign] = slips.all().map(([id]) => id);
+  const [own, foreign] = slips.entries().map(([id]) => id);
   server.userId = 1;
   expect(await manager.GetById(own!)).toMatchObject({ bOk: true, value: { stId: own, stRemarks: "March 0" } });
   expect(await manager.GetById(foreign!)).toMatchObject({ bOk: false, stErrId: "err.websvo.no_record" });
   expect(await manager.Remove(own!)).toMatchObject({ stErrId: "err.websvo.no_right" });
   allow(server.company, "employee", { rights: { "#hr.slip.": 4 } });
   expect(await manager.Remove(own!)).toMatchObject({ bOk: true });
-  expect(slips.all()).toHaveLength(44);
+  expect(slips.entries()).toHaveLength(44);
 });
 
 it("keeps a record unchanged if a change throws half way", () => {
-  const [id] = slips.all()[0]!;
+  const [id] = slips.entries()[0]!;
   const edit = (slip: CSlip) => {
     slip.nState = 9;
     throw new Refusal("err.test");

@@ -33,7 +33,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
   private readonly company: Company;
   private readonly declaration: ListDeclaration<F, C>;
   /** Records are stored as trees, so that a change that throws half way leaves them as they were. */
-  private readonly trees = new Map<string, CConfig>();
+  private readonly treeById = new Map<string, CConfig>();
 
   constructor(company: Company, declaration: ListDeclaration<F, C>) {
     this.company = company;
@@ -49,7 +49,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
 
   /** Throws if there is no such record, or if `user` may not read it. */
   get(id: string, user?: Person): F {
-    const tree = this.trees.get(id);
+    const tree = this.treeById.get(id);
     if (!tree || (user && !this.mayRead(id, user))) {
       throw new Refusal("err.websvo.no_record", id, 404);
     }
@@ -58,7 +58,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
 
   /** True if the user may read the record and its files. */
   mayRead(id: string, user: Person): boolean {
-    const tree = this.trees.get(id);
+    const tree = this.treeById.get(id);
     return tree !== undefined && (this.declaration.mayRead?.(new this.declaration.record(id, tree), user) ?? true);
   }
 
@@ -71,34 +71,34 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
   }
 
   remove(id: string): void {
-    this.trees.delete(id);
+    this.treeById.delete(id);
   }
 
   /** Returns all records, the oldest first. */
-  all(): [id: string, record: F][] {
-    return [...this.trees].map(([id, tree]) => [id, new this.declaration.record(id, tree)]);
+  entries(): [id: string, record: F][] {
+    return [...this.treeById].map(([id, tree]) => [id, new this.declaration.record(id, tree)]);
   }
 
   get area(): Area {
     const { path, right = "", restrictedParts = [], matchesFilters } = this.declaration;
     return {
       [`POST ${path}/RetriveList`]: (call) => {
-        const filters = this.filtersIn(call.body);
+        const filters = this.readFilters(call.body);
         const isMatch = (record: F) =>
           this.hasEqualValues(record, filters) && (matchesFilters?.(record, filters, call) ?? true);
-        return this.page(call, call.body, isMatch);
+        return this.makePage(call, call.body, isMatch);
       },
       [`POST ${path}/Query`]: (call) => {
         const queries = call.body.GetAllSubkeys(false).map((key) => call.body.ObtainSubkey(key));
-        const limited = queries.find((query) => query.IsValueExist("", "Limit")) ?? new CConfig();
+        const pageRange = queries.find((query) => query.IsValueExist("", "Limit")) ?? new CConfig();
         const isMatch = (record: F) =>
           queries.every((query) => matchesQuery(this.declaration.query ?? {}, query, record));
-        return this.page(call, limited, isMatch);
+        return this.makePage(call, pageRange, isMatch);
       },
       [`POST ${path}/Get`]: (call) => {
         const id = call.body.ReadQWord("", "ID");
         this.get(id, call.user);
-        return redactForReader(call, right, restrictedParts, this.trees.get(id)!);
+        return redactForReader(call, right, restrictedParts, this.treeById.get(id)!);
       },
       [`DELETE ${path}/Remove`]: (call) => {
         const id = call.body.ReadQWord("", "ID");
@@ -110,36 +110,36 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
   }
 
   private store(id: string, record: F, time: number): void {
-    const tree = record.write(this.trees.get(id)?.Export() ?? new CConfig(), true);
+    const tree = record.write(this.treeById.get(id)?.Export() ?? new CConfig(), true);
     tree.WriteQWord("", "ID", id);
     tree.WriteQWord("", "Timestamp", String(time * 1000));
-    this.trees.set(id, tree);
+    this.treeById.set(id, tree);
   }
 
   /** Reads only the filters that the client has sent, because the others would be read as 0. */
-  private filtersIn(body: CConfig): Partial<ValuesOf<C>> {
-    const sent = Object.entries(this.declaration.filters ?? {}).filter(([, column]) => column.has(body));
-    return readColumns(Object.fromEntries(sent), body) as Partial<ValuesOf<C>>;
+  private readFilters(body: CConfig): Partial<ValuesOf<C>> {
+    const sentColumns = Object.entries(this.declaration.filters ?? {}).filter(([, column]) => column.has(body));
+    return readColumns(Object.fromEntries(sentColumns), body) as Partial<ValuesOf<C>>;
   }
 
   private hasEqualValues(record: F, filters: object): boolean {
     return Object.entries(filters).every(([member, value]) => {
-      const own = (record as unknown as Record<string, unknown>)[member];
-      return own === undefined || own === value;
+      const recordValue = (record as unknown as Record<string, unknown>)[member];
+      return recordValue === undefined || recordValue === value;
     });
   }
 
-  private page(call: Call, range: CConfig, isMatch: (record: F) => boolean): CConfig {
+  private makePage(call: Call, pageRange: CConfig, isMatch: (record: F) => boolean): CConfig {
     const { order, row } = this.declaration;
-    const found = this.all().filter(([id, record]) => this.mayRead(id, call.user) && isMatch(record));
-    if (order) found.sort(([, a], [, b]) => order(a, b));
-    else found.reverse();
-    const offset = range.ReadDWord("", "Offset");
-    const limit = Math.min(range.ReadDWord("", "Limit", 20), maxPageSize);
+    const matches = this.entries().filter(([id, record]) => this.mayRead(id, call.user) && isMatch(record));
+    if (order) matches.sort(([, a], [, b]) => order(a, b));
+    else matches.reverse();
+    const offset = pageRange.ReadDWord("", "Offset");
+    const limit = Math.min(pageRange.ReadDWord("", "Limit", 20), maxPageSize);
     const response = new CConfig();
-    found.slice(offset, offset + limit).forEach(([id], index) => {
+    matches.slice(offset, offset + limit).forEach(([id], index) => {
       const tree = response.GainSubkey(String(index));
-      new row(id, this.trees.get(id)).write(tree, true);
+      new row(id, this.treeById.get(id)).write(tree, true);
       tree.WriteQWord("", "ID", id);
     });
     return response;

@@ -14,8 +14,8 @@ import { mapCalls } from "./areas/map.ts";
 import { type Company, makeCompany } from "./company.ts";
 import { EventQueue } from "./events.ts";
 import { SimulatedFaults } from "./faults.ts";
-import { Files } from "./files.ts";
-import { applyETag, compress, errorReply, readBody, replyToError, toReply } from "./http.ts";
+import { ClientFileServer } from "./files.ts";
+import { applyETag, compressReply, makeErrorReply, readBody, replyToError, toReply } from "./http.ts";
 import { cookieName, Sessions } from "./sessions.ts";
 
 export interface PracticeOptions {
@@ -39,32 +39,32 @@ type ModulePractice = { default: (company: Company) => Area };
 const moduleAreas = import.meta.glob<ModulePractice>("../modules/*/practice.ts", { eager: true });
 const ownAreas = import.meta.glob<ModulePractice>("./areas/*-area.ts", { eager: true });
 
-async function installedModules(webRoots: string[]): Promise<InstalledModule[]> {
-  const found: InstalledModule[] = [];
+async function findInstalledModules(webRoots: string[]): Promise<InstalledModule[]> {
+  const modules: InstalledModule[] = [];
   for (const root of webRoots) {
     const folder = join(root, "DRes/Plugin");
     for (const stBModName of (await readdir(folder).catch(() => [])).sort()) {
       const entry = await stat(join(folder, stBModName, "fend/mobile/js/entry.js")).catch(() => null);
-      if (entry) found.push({ stBModName, stVer: String(Math.round(entry.mtimeMs)) });
+      if (entry) modules.push({ stBModName, stVer: String(Math.round(entry.mtimeMs)) });
     }
   }
-  return found;
+  return modules;
 }
 
 /** Time of the client's build, in seconds. */
-function buildTime(webRoots: string[]): number {
+function readBuildTime(webRoots: string[]): number {
   const files = webRoots.map((root) => statSync(join(root, "mobile/main.html"), { throwIfNoEntry: false }));
   return Math.round((files.find((file) => file)?.mtimeMs ?? 0) / 1000);
 }
 
 /** Reads the settings, except those in the last folder: it has the built client, whose settings may be a real company's. */
-async function ownSettings(webRoots: string[]): Promise<Partial<Settings>> {
-  const read = (root: string) => readFile(join(root, "mobile/settings.json"), "utf8").catch(() => "{}");
-  const texts = await Promise.all(webRoots.slice(0, -1).map(read));
+async function readOwnSettings(webRoots: string[]): Promise<Partial<Settings>> {
+  const readSettingsText = (root: string) => readFile(join(root, "mobile/settings.json"), "utf8").catch(() => "{}");
+  const texts = await Promise.all(webRoots.slice(0, -1).map(readSettingsText));
   return Object.assign({}, ...texts.reverse().map((text) => JSON.parse(text)));
 }
 
-function cookieOf(request: IncomingMessage): string {
+function sessionCookieOf(request: IncomingMessage): string {
   return new RegExp(`(?:^|;\\s*)${cookieName}=([^;]*)`).exec(request.headers.cookie ?? "")?.[1] ?? "";
 }
 
@@ -73,18 +73,18 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
   const sessions = new Sessions(company);
   const events = new EventQueue();
   const faults = new SimulatedFaults();
-  const files = new Files(options.webRoots);
-  const publicCalls = {
-    ...createPublicRoutes(company, () => buildTime(options.webRoots)),
-    ...mapCalls(await ownSettings(options.webRoots)),
+  const files = new ClientFileServer(options.webRoots);
+  const publicRoutes = {
+    ...createPublicRoutes(company, () => readBuildTime(options.webRoots)),
+    ...mapCalls(await readOwnSettings(options.webRoots)),
   };
   const area: Area = Object.assign(
-    coreArea(company, events, () => installedModules(options.webRoots)),
+    coreArea(company, events, () => findInstalledModules(options.webRoots)),
     ...[...Object.values(ownAreas), ...Object.values(moduleAreas)].map((one) => one.default(company)),
     ...(options.areas ?? []).map((make) => make(company)),
   );
 
-  const login: Record<string, (call: PublicCall, cookie: string) => Reply> = {
+  const loginRoutes: Record<string, (call: PublicCall, cookie: string) => Reply> = {
     "GET /KVB/Auth/LoginBegin": ({ header }) => {
       const { id, cookie } = sessions.begin(header("x-stayloggedin") === "yes");
       return { headers: { "X-SID": id, "Set-Cookie": cookie }, body: "" };
@@ -103,20 +103,20 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     },
   };
 
-  async function answer(request: IncomingMessage): Promise<Reply> {
+  async function answerRequest(request: IncomingMessage): Promise<Reply> {
     const url = new URL(request.url ?? "/", "http://localhost");
     const path = decodeURIComponent(url.pathname);
-    const name = `${request.method} ${path}`;
-    const cookie = cookieOf(request);
+    const routeName = `${request.method} ${path}`;
+    const cookie = sessionCookieOf(request);
     const header = (key: string) => request.headers[key]?.toString();
     const call: PublicCall = { header, query: url.searchParams };
     if (path === "/") return { status: 302, headers: { Location: "/mobile/login.html" }, body: "" };
-    if (name === "GET /GatherFiles") return files.gather(url.searchParams);
-    if (publicCalls[name]) return toReply(publicCalls[name](call));
-    if (login[name]) {
+    if (routeName === "GET /GatherFiles") return files.joinFiles(url.searchParams);
+    if (publicRoutes[routeName]) return toReply(publicRoutes[routeName](call));
+    if (loginRoutes[routeName]) {
       // only scripts may send these requests: a link or a picture with such an address could end the user's session
       if (!["empty", undefined].includes(header("sec-fetch-dest"))) throw new Refusal("err.websvo.no_right", "", 403);
-      return login[name](call, cookie);
+      return loginRoutes[routeName](call, cookie);
     }
     // logs in without the form, for tests and measurements; the accounts' passwords are public
     if (path.startsWith("/practice/as/")) {
@@ -127,11 +127,11 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     const user = sessions.userOf(cookie);
     if (path.startsWith("/KVB/")) {
       if (!user) throw new Refusal("err.websvo.invalid_session", "", 401);
-      const handler = area[name];
-      if (!handler) throw new Refusal("err.websvo.no_such_call", name, 404);
+      const handler = area[routeName];
+      if (!handler) throw new Refusal("err.websvo.no_such_call", routeName, 404);
       return toReply(await handler(await makeCall(request, call, user)));
     }
-    const file = await files.answer(path, url.searchParams, request.headers);
+    const file = await files.serveFile(path, url.searchParams, request.headers);
     if (!file) throw new Refusal("err.websvo.no_file", path, 404);
     return file;
   }
@@ -142,15 +142,15 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     const type = request.headers["content-type"] ?? "";
     if (type.startsWith("text/ini")) body.OpenIni(rawBody.toString());
     else if (type.startsWith("application/json")) body.OpenJson(rawBody.toString());
-    const session = cookieOf(request);
+    const session = sessionCookieOf(request);
     return { ...call, user, company, body, rawBody, session, push: (...event) => events.push(...event) };
   }
 
-  async function handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  async function handleRequest(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const fault = faults.takeFault(request.url ?? "");
-    if (fault?.delay) await sleep(fault.delay);
+    if (fault?.delayMs) await sleep(fault.delayMs);
     await fault?.responseBlocker;
-    if (fault?.isExecutedFirst) await answer(request).catch(() => {});
+    if (fault?.isExecutedFirst) await answerRequest(request).catch(() => {});
     if (fault?.staysUnanswered) return;
     if (fault?.closesConnection) {
       request.socket.destroy();
@@ -158,10 +158,10 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     }
     let reply: Reply;
     if (fault?.status) {
-      reply = errorReply(request, fault.status, fault.helpId, fault.body);
+      reply = makeErrorReply(request, fault.status, fault.helpId, fault.body);
     } else {
-      reply = await answer(request)
-        .then((given) => compress(applyETag(given, request), request))
+      reply = await answerRequest(request)
+        .then((result) => compressReply(applyETag(result, request), request))
         .catch((error) => replyToError(error, request));
     }
     response.writeHead(reply.status ?? 200, {
@@ -173,7 +173,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
   }
 
   const server = createServer((request, response) => {
-    handle(request, response).catch(() => response.destroy());
+    handleRequest(request, response).catch(() => response.destroy());
   });
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject).listen(options.port ?? 0, "127.0.0.1", resolve);

@@ -153,7 +153,7 @@ export default function createDocumentsArea(company: Company): Area {
       const id = call.body.ReadDWord("", "ID");
       const segments = folderTable.get(id)?.GetPathName() ?? [];
       const isDirectSubfolder = (row: CPartDocTree) => samePath(row.GetPathName().slice(0, -1), segments);
-      const hasDocuments = documents.all().some(([, { nTreeNode }]) => nTreeNode === id);
+      const hasDocuments = documents.entries().some(([, { nTreeNode }]) => nTreeNode === id);
       if (hasDocuments || foldersOf(folderTable).some(isDirectSubfolder))
         throw new Refusal("err.doctree.dirty_remove", "", 409);
       return folderTable.area[`DELETE ${apiPath}/DocTree/Remove`]!(call);

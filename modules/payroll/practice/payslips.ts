@@ -113,7 +113,9 @@ export class Payroll {
   /** Creates a person's payslip for the next settlement day. Throws if there is one already. */
   createNextPayslip(person: Person, givenValues: Partial<StoredPayslip>): void {
     const settlementDay = this.nextSettlementDayOf(person.ext.ReadDWord(settingsPath, "Payroll Period"));
-    if (this.payslips.all().some(([, one]) => one.nEmployee === person.id && one.stSettlementDay === settlementDay)) {
+    if (
+      this.payslips.entries().some(([, one]) => one.nEmployee === person.id && one.stSettlementDay === settlementDay)
+    ) {
       throw new Refusal("err.websvo.duplicated", person.name, 409);
     }
     this.createPayslip(person, settlementDay, givenValues);
@@ -123,7 +125,7 @@ export class Payroll {
   createMissingPayslips(period: number, givenValues: Partial<StoredPayslip>): void {
     const settlementDay = this.nextSettlementDayOf(period);
     const employeesWithPayslip = new Set(
-      this.payslips.all().flatMap(([, one]) => (one.stSettlementDay === settlementDay ? [one.nEmployee] : [])),
+      this.payslips.entries().flatMap(([, one]) => (one.stSettlementDay === settlementDay ? [one.nEmployee] : [])),
     );
     for (const person of this.company.people.values()) {
       const isPayslipMissing =
@@ -169,7 +171,7 @@ export class Payroll {
   }
 
   findPayslipIds(nState: number, matches: (payslip: StoredPayslip) => boolean): string[] {
-    return this.payslips.all().flatMap(([id, one]) => (one.nState === nState && matches(one) ? [id] : []));
+    return this.payslips.entries().flatMap(([id, one]) => (one.nState === nState && matches(one) ? [id] : []));
   }
 
   private recalculateItems(payslip: StoredPayslip): void {

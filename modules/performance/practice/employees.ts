@@ -66,7 +66,7 @@ export class EmployeeEvaluations {
     const manager = this.company.people.get(this.company.managerOf(employee));
     const { period } = this.getSettings();
     const isOfEmployee = ({ tree }: StoredEvaluation) => tree.ReadDWord("", "Employee") === employee.id;
-    if (this.evaluations.all().some(([, evaluation]) => isOfEmployee(evaluation) && evaluation.period === period)) {
+    if (this.evaluations.entries().some(([, evaluation]) => isOfEmployee(evaluation) && evaluation.period === period)) {
       throw new Refusal("err.websvo.duplicated", employee.name);
     }
     const tree = values({
@@ -83,7 +83,7 @@ export class EmployeeEvaluations {
 
   /** Some states end on a certain day, so they are updated before each call. */
   private updateStates(): void {
-    for (const [id, { state, period }] of this.evaluations.all()) {
+    for (const [id, { state, period }] of this.evaluations.entries()) {
       const periodSettings = this.getSettings().periodOf(period);
       const newState = periodSettings ? findCurrentState(state, employeeStateOf(periodSettings)) : state;
       if (newState !== state) this.evaluations.change(id, ({ tree }) => tree.WriteDWord("", "State", newState));
@@ -172,7 +172,7 @@ export class EmployeeEvaluations {
     const { body } = call;
     if (!body.IsSubkeyExist("UIDPRD")) return this.read(call);
     const [user, period] = [body.ReadDWord("UIDPRD", "UID"), body.ReadDWord("UIDPRD", "PRD")];
-    const matchingEntry = this.evaluations.all().find(([, evaluation]) => {
+    const matchingEntry = this.evaluations.entries().find(([, evaluation]) => {
       return evaluation.tree.ReadDWord("", "Employee") === user && evaluation.period === period;
     });
     return this.evaluations.get(matchingEntry?.[0] ?? "0", call.user).tree;
@@ -244,17 +244,19 @@ export class EmployeeEvaluations {
           requireRole(evaluation, call, ["employee", "manager"], employeeRight);
           evaluation.Replace("Personal Development", call.body.ObtainSubkeyIfExist("DevPlan"));
         }),
-      [`POST ${apiPath}/RetriveScheduleList`]: (call) => listPendingPlans(this.evaluations.all(), call),
+      [`POST ${apiPath}/RetriveScheduleList`]: (call) => listPendingPlans(this.evaluations.entries(), call),
       [`POST ${apiPath}/GradeAutoDistribution`]: (call) => {
         requirePermission(call, employeeRight, BIT_MANAGE);
-        const closedEvaluations = this.evaluations.all().filter(([, { state }]) => state === evaluationStates.nCLOSED);
+        const closedEvaluations = this.evaluations
+          .entries()
+          .filter(([, { state }]) => state === evaluationStates.nCLOSED);
         for (const [id, grade] of distributeGrades(closedEvaluations, call.body)) {
           this.evaluations.change(id, ({ tree }) => tree.WriteDWord("", "Final Grade", grade));
         }
       },
       [`POST ${apiPath}/SalaryGradeStatistics`]: (call) => {
         requirePermission(call, employeeRight, BIT_MANAGE);
-        return countGrades(this.evaluations.all());
+        return countGrades(this.evaluations.entries());
       },
       [`GET ${apiPath}/GetAdvOpt`]: () => this.companyOptions,
       [`PUT ${apiPath}/SetAdvOpt`]: (call) => {

@@ -144,7 +144,8 @@ export function makeSamplePostings(company: Company, talents: PracticeTalents) {
     describePlace,
     get: (id: string) => postings.get(id),
     /** The posting that an approved requisition has created. */
-    successorOf: (requisition: string) => postings.all().find(([, { stPrecursor }]) => stPrecursor === requisition)![1],
+    successorOf: (requisition: string) =>
+      postings.entries().find(([, { stPrecursor }]) => stPrecursor === requisition)![1],
     /** Adds an external candidate and returns their id. */
     addApplicant(id: string, name: string): string {
       const talent = talents.add(name);

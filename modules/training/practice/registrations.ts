@@ -52,7 +52,7 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
       if (result === 0) requireFreePlace(lessons.get(lessonIdIn(request)), employeeIdIn(request));
     },
     extInfo(request) {
-      const [, lesson] = lessons.all().find(([id]) => id === lessonIdIn(request)) ?? [];
+      const [, lesson] = lessons.entries().find(([id]) => id === lessonIdIn(request)) ?? [];
       return lesson ? [lesson.nCourse, GetUTCSecondByDateTime(lesson.stBegin), lesson.fExpenses] : "";
     },
     approved(request) {
@@ -72,7 +72,7 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
     "!Telephone": "13800000001",
   };
   const payerInfo = { "Pay Department": "11", "Cost Center": 2 };
-  const openLessons = lessons.all().filter(([, lesson]) => lesson.IsRegistering() && lesson.nMaxRegistrable > 2);
+  const openLessons = lessons.entries().filter(([, lesson]) => lesson.IsRegistering() && lesson.nMaxRegistrable > 2);
   for (const [index, state] of [State.rejected, State.approved].entries()) {
     const [LessonID, { stDepartment, nGeoSite }] = openLessons.at(-1 - index)!;
     const hostInfo = {
