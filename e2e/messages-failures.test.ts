@@ -47,8 +47,8 @@ it("back closes the emoji first, and unsaved text is restored when the conversat
 });
 
 it.each([
-  ["request", { silent: true }],
-  ["response", { silent: true, afterwards: true }],
+  ["request", { closesConnection: true }],
+  ["response", { closesConnection: true, isExecutedFirst: true }],
 ])("after a lost %s, Retry sends a text and a file once, and to the right conversation", async (_, fault) => {
   const page = await openConversation("employee", "manager");
   const text = `Late ${Math.random()}`;
