@@ -8,9 +8,9 @@ afterEach(() => setPhone(null));
 
 const at = (top: number) => ({ getBoundingClientRect: () => ({ left: 100, width: 100, top, bottom: top + 40 }) });
 const press = (menu: CopyMenu, top: number, time: number) => {
-  menu.press(at(top) as HTMLElement, "text");
+  menu.startPress(at(top) as HTMLElement, "text");
   vi.advanceTimersByTime(time);
-  menu.lift();
+  menu.endPress();
 };
 
 it("a long press in the phone app shows a button for copying, above or below the message", async () => {
@@ -26,6 +26,6 @@ it("a long press in the phone app shows a button for copying, above or below the
   expect(menu.state).toEqual({ text: "text", left: 110, top: 108, isBelow: true });
   const writeText = vi.fn();
   vi.stubGlobal("navigator", { clipboard: { writeText } });
-  await menu.copy();
+  await menu.copyText();
   expect([writeText.mock.calls, menu.state.text]).toEqual([[["text"]], null]);
 });

@@ -2,34 +2,34 @@
 import { type InjectionKey, shallowReactive } from "vue";
 import { phone } from "../app/phone.ts";
 
-const longPressTime = 1000;
+const longPressMs = 1000;
 
 export class CopyMenu {
   readonly state = shallowReactive({ text: null as string | null, left: 0, top: 0, isBelow: false });
-  private timer: ReturnType<typeof setTimeout> | undefined;
+  private pressTimer: ReturnType<typeof setTimeout> | undefined;
 
-  press(element: HTMLElement, text: string): void {
+  startPress(element: HTMLElement, text: string): void {
     this.hide();
     if (!phone() || text === "") return;
-    this.timer = setTimeout(() => {
+    this.pressTimer = setTimeout(() => {
       const { left, width, top, bottom } = element.getBoundingClientRect();
       const isBelow = top - 48 < 48;
       Object.assign(this.state, { text, left: left + width / 2 - 40, top: isBelow ? bottom + 8 : top - 48, isBelow });
-    }, longPressTime);
+    }, longPressMs);
   }
 
-  lift = (): void => clearTimeout(this.timer);
+  endPress = (): void => clearTimeout(this.pressTimer);
 
   hide(): void {
-    this.lift();
+    this.endPress();
     this.state.text = null;
   }
 
-  async copy(): Promise<void> {
+  async copyText(): Promise<void> {
     const { text } = this.state;
     this.hide();
     await navigator.clipboard.writeText(text ?? "");
   }
 }
 
-export const copyMenu: InjectionKey<CopyMenu> = Symbol("copy menu");
+export const copyMenuKey: InjectionKey<CopyMenu> = Symbol("copy menu");
