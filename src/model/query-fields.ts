@@ -7,20 +7,20 @@ import { plainText, type QueryEditor, type ValueEditor } from "./query-editors.t
 
 type OperatorRow = readonly [title: string, code: number];
 
-const codes = {
+const operatorCodes = {
   equality: [0, 1],
   comparison: [0, 1, 2, 3, 4, 5],
   text: [0, 1, 2, 3, 4, 5, 6, 7],
   membership: [0, 1, 8],
 };
-const presence = { include: [0], presence: [0, 1] };
-type Operators = keyof typeof codes | keyof typeof presence | (() => readonly OperatorRow[]);
+/** Codes of operators with titles of their own. */
+const presenceCodes = { include: [0], presence: [0, 1] };
+type OperatorSet = keyof typeof operatorCodes | keyof typeof presenceCodes | (() => readonly OperatorRow[]);
 
-function operatorRows(operators: Operators): readonly OperatorRow[] {
+function makeOperatorRows(operators: OperatorSet): readonly OperatorRow[] {
   if (typeof operators === "function") return operators();
-  const titled = (key: string) => (code: number) => [lpk(key, null, code), code] as const;
-  if (operators in presence) return presence[operators as keyof typeof presence].map(titled("chi.query.op.inc"));
-  return codes[operators as keyof typeof codes].map(titled("chi.query.op"));
+  const titles = operators in presenceCodes ? "chi.query.op.inc" : "chi.query.op";
+  return { ...operatorCodes, ...presenceCodes }[operators].map((code) => [lpk(titles, null, code), code]);
 }
 
 export interface QueryField {
@@ -32,7 +32,7 @@ export interface QueryField {
   /** Index in the list of titles, or a key of the language pack. */
   title: number | string | readonly [key: string, index: number];
   /** "equality": = !=; "comparison": also > >= < <=; "text": also patterns; "membership": = != and "Belong to". */
-  operators?: Operators;
+  operators?: OperatorSet;
   editor?: ValueEditor;
   /** Converts the typed value for the request. May also return another operator. */
   send?(typed: string): readonly [value: unknown, operator?: number];
@@ -75,52 +75,53 @@ function titleOf({ title }: QueryField, titles: string): string {
 function makeNodes(fields: readonly QueryField[], titles: string, folder?: FieldNode): FieldNode[] {
   return fields.map((field) => {
     const { id = "" } = field;
-    const isShort = typeof id === "string" && !id.startsWith("Ext~~") && String(folder?.id).endsWith("~~");
+    const isShortId = typeof id === "string" && !id.startsWith("Ext~~") && String(folder?.id).endsWith("~~");
     const text = titleOf(field, titles);
     const path = folder ? `${folder.path}\\${text}` : text;
-    const node: FieldNode = { id: isShort ? `${folder!.id}${id}` : id, text, path, field, children: [] };
+    const node: FieldNode = { id: isShortId ? `${folder!.id}${id}` : id, text, path, field, children: [] };
     node.children = makeNodes(field.fields ?? [], titles, node);
     return node;
   });
 }
 
-const flatten = (list: readonly FieldNode[]): FieldNode[] => list.flatMap((node) => [node, ...flatten(node.children)]);
+const flattenNodes = (nodes: readonly FieldNode[]): FieldNode[] =>
+  nodes.flatMap((node) => [node, ...flattenNodes(node.children)]);
 
 /** @param titles key of the language pack whose entry lists the fields' titles */
 export function queryFields(titles: string, table: readonly QueryField[]) {
-  const top = () => makeNodes(table, titles);
-  const all = () => flatten(top());
-  const rows = () => all().flatMap(({ id, path }): [number | string, string][] => (id === "" ? [] : [[id, path]]));
+  const makeTree = () => makeNodes(table, titles);
+  const listNodes = () => flattenNodes(makeTree());
+  const makeRows = () =>
+    listNodes().flatMap(({ id, path }): [number | string, string][] => (id === "" ? [] : [[id, path]]));
 
   function fnBeforeEdit(this: QueryEditor, { column, record }: EditEvent): void {
     const fieldId = String(record.get("Field"));
-    const { operators = "text", editor = plainText } = all().find(({ id }) => String(id) === fieldId)?.field ?? {};
-    if (column === operatorColumn) this.m_cmbQueryOpEditor.store.loadData(operatorRows(operators));
+    const node = listNodes().find(({ id }) => String(id) === fieldId);
+    const { operators = "text", editor = plainText } = node?.field ?? {};
+    if (column === operatorColumn) this.m_cmbQueryOpEditor.store.loadData(makeOperatorRows(operators));
     if (column === valueColumn) Object.assign(this, editor(Number(record.get("Oper"))));
   }
 
-  const nodeOf =
-    (isChoice: boolean) =>
-    ({ id, text, path, field, children }: FieldNode): QueryNode => ({
-      text,
-      stId: id,
-      stSp: isChoice ? "" : path,
-      leaf: !field.fields,
-      ...((isChoice || field.fields) && { bCanSelect: !field.fields || field.operators !== undefined }),
-      ...(field.fields && { children: children.map(nodeOf(isChoice)) }),
-      fnBeforeEdit,
-    });
-  const choiceTree = () => top().map(nodeOf(true));
+  const toQueryNode = ({ id, text, path, field, children }: FieldNode, isChoice: boolean): QueryNode => ({
+    text,
+    stId: id,
+    stSp: isChoice ? "" : path,
+    leaf: !field.fields,
+    ...((isChoice || field.fields) && { bCanSelect: !field.fields || field.operators !== undefined }),
+    ...(field.fields && { children: children.map((child) => toQueryNode(child, isChoice)) }),
+    fnBeforeEdit,
+  });
+  const makeChoiceTree = () => makeTree().map((node) => toQueryNode(node, true));
 
   return {
-    rows,
+    rows: makeRows,
     /** Tree in which each node has its path as search phrase. */
-    tree: () => top().map(nodeOf(false)),
+    tree: () => makeTree().map((node) => toQueryNode(node, false)),
     /** Tree without search phrases, in which each node has `bCanSelect`. */
-    choiceTree,
-    rowsAndTree: () => ({ ggmixCmbData: rows(), giTreeData: choiceTree() }),
+    choiceTree: makeChoiceTree,
+    rowsAndTree: () => ({ ggmixCmbData: makeRows(), giTreeData: makeChoiceTree() }),
     /** The `send` functions by field id. */
-    sending: () => Object.fromEntries(all().flatMap(({ id, field: { send } }) => (send ? [[id, send]] : []))),
+    sending: () => Object.fromEntries(listNodes().flatMap(({ id, field: { send } }) => (send ? [[id, send]] : []))),
   };
 }
 export type QueryFields = ReturnType<typeof queryFields>;
