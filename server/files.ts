@@ -30,10 +30,10 @@ const hasVersion = (query: URLSearchParams): boolean => query.has("ver") && quer
 const cacheControlFor = (isImmutable: boolean): string => (isImmutable ? "max-age=31536000, immutable" : "no-cache");
 
 interface CachedFile {
-  changed: number;
+  changedAtMs: number;
   body: Buffer;
   gzipped: Promise<Buffer> | null;
-  tag: string;
+  eTag: string;
 }
 
 export class ClientFileServer {
@@ -74,12 +74,12 @@ export class ClientFileServer {
     const commonHeaders: Record<string, string> = {
       "Content-Type": contentTypes[extname(path)] ?? "application/octet-stream",
       "Cache-Control": cacheControlFor(isImmutable),
-      ETag: file.tag,
-      "Last-Modified": new Date(file.changed).toUTCString(),
+      ETag: file.eTag,
+      "Last-Modified": new Date(file.changedAtMs).toUTCString(),
       Vary: "Accept-Encoding",
     };
     if (/\.html?$/.test(path)) commonHeaders["Content-Security-Policy"] = makePagePolicy(file.body.toString());
-    if (headers["if-none-match"] === file.tag) return { status: 304, headers: commonHeaders, body: "" };
+    if (headers["if-none-match"] === file.eTag) return { status: 304, headers: commonHeaders, body: "" };
     if (!file.gzipped || !String(headers["accept-encoding"]).includes("gzip"))
       return { headers: commonHeaders, body: file.body };
     return { headers: { ...commonHeaders, "Content-Encoding": "gzip" }, body: await file.gzipped };
@@ -98,11 +98,11 @@ export class ClientFileServer {
 
   private async loadFile(absolutePath: string, changedAtMs: number): Promise<CachedFile> {
     const cached = this.cache.get(absolutePath);
-    if (cached?.changed === changedAtMs) return cached;
+    if (cached?.changedAtMs === changedAtMs) return cached;
     const body = await readFile(absolutePath);
     const gzipped = compressedFilePattern.test(absolutePath) ? null : promisify(gzip)(body, { level: 9 });
     const eTag = `"${createHash("sha1").update(body).digest("base64url")}"`;
-    const file = { changed: changedAtMs, body, gzipped, tag: eTag };
+    const file = { changedAtMs, body, gzipped, eTag };
     this.cache.set(absolutePath, file);
     return file;
   }
