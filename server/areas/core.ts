@@ -9,9 +9,9 @@ import {
   CSite,
   CUser,
   CUserTableRow,
-  selfInfo,
+  selfInfoColumns,
 } from "../../src/model/records/company.ts";
-import { browserSettings } from "../../src/model/records/settings.ts";
+import { browserSettingsColumns } from "../../src/model/records/settings.ts";
 import { type Area, permissionBitsOf, Refusal } from "../area.ts";
 import type { Company, Group, Named, Person } from "../company.ts";
 import type { EventQueue } from "../events.ts";
@@ -85,14 +85,14 @@ export function coreArea(company: Company, events: EventQueue, listModules: () =
         gModules: await listModules(),
         stLastEvent: String(events.latestNumber),
       };
-      return writeColumns(selfInfo, new CConfig(), selfValues, true);
+      return writeColumns(selfInfoColumns, new CConfig(), selfValues, true);
     },
     "PUT /KVB/LCore/Self/SetPushToken": () => undefined,
     "GET /KVB/LCore/Settings/Get": ({ user, header }) => {
       const { std, custom } = user.account!;
       const standardSettings = { ...std, stLocale: std.stLocale ?? localeOf(header("accept-language")) };
       return writeColumns(
-        browserSettings,
+        browserSettingsColumns,
         new CConfig(),
         { iStd: standardSettings, cfgCust: custom, cfgInfo: new CConfig() },
         true,
@@ -100,7 +100,7 @@ export function coreArea(company: Company, events: EventQueue, listModules: () =
     },
     "PUT /KVB/LCore/Settings/Set": ({ user, body }) => {
       const account = user.account!;
-      if (body.IsSubkeyExist("STD")) account.std = browserSettings.iStd.read(body, "");
+      if (body.IsSubkeyExist("STD")) account.std = browserSettingsColumns.iStd.read(body, "");
       if (body.IsSubkeyExist("CUST")) account.custom = body.ObtainSubkey("CUST").Export();
     },
     "GET /KVB/LCore/BatchRetriveList": (call) => {

@@ -4,10 +4,10 @@ import type { PushDevice } from "../app/phone.ts";
 import { CKeywordTree } from "../core/keyword-tree.ts";
 import { dword, readColumns, text, type ValuesOf } from "../core/record.ts";
 import { send } from "../net/transport.ts";
-import { selfInfo } from "./records/company.ts";
+import { selfInfoColumns } from "./records/company.ts";
 import { type Result, Service } from "./service.ts";
 
-export interface BModInfo {
+export interface InstalledModule {
   stBModName: string;
   stVer: string;
 }
@@ -15,17 +15,17 @@ export interface BModInfo {
 /** The logged-in user, their rights, and the installed business modules. */
 export class CAppMgr extends Service {
   path = "/KVB/LCore";
-  private self: ValuesOf<typeof selfInfo> | null = null;
+  private loadedSelfInfo: ValuesOf<typeof selfInfoColumns> | null = null;
 
-  private readonly load = this.request("GET Self/Get", undefined, (response) => {
-    const self = readColumns(selfInfo, response);
+  private readonly requestSelfInfo = this.request("GET Self/Get", undefined, (response) => {
+    const newSelfInfo = readColumns(selfInfoColumns, response);
     // an incomplete response counts as a failure, so that the page reports it instead of staying empty
-    if (self.nId === 0) throw new Error("The server's response has no user id");
-    this.self = self;
+    if (newSelfInfo.nId === 0) throw new Error("The server's response has no user id");
+    this.loadedSelfInfo = newSelfInfo;
   });
 
   GetSelfInfo(fnCb?: (() => void) | null): Promise<Result> {
-    return this.load(fnCb, this, { bShowLoadMask: false });
+    return this.requestSelfInfo(fnCb, this, { bShowLoadMask: false });
   }
 
   InitVRInfo(): void {
@@ -63,7 +63,7 @@ export class CAppMgr extends Service {
     return this.tblVR;
   }
 
-  GetBModList(): BModInfo[] {
+  GetBModList(): InstalledModule[] {
     return this.loaded.gModules.map((module) => ({ ...module }));
   }
 
@@ -72,15 +72,15 @@ export class CAppMgr extends Service {
   }
 
   async GetSystemTitle(fnCb?: ((bOk: boolean, stTitle: string) => void) | null): Promise<Result<string>> {
-    const outcome = await this.Ajax({
+    const response = await this.Ajax({
       stUrl: "/KVB/CLI/GetTitle",
       stMethod: "GET",
       bShowLoadMask: false,
       iHeader: { "X-Locale": GetLocale() },
     });
-    const title = outcome.cfgResult.ReadString("", "Title");
-    fnCb?.(outcome.bOk, title);
-    return outcome.bOk ? { bOk: true, value: title } : { ...outcome, bOk: false };
+    const title = response.cfgResult.ReadString("", "Title");
+    fnCb?.(response.bOk, title);
+    return response.bOk ? { bOk: true, value: title } : { ...response, bOk: false };
   }
 
   SendPlatformPushToken = this.request("PUT Self/SetPushToken", {
@@ -101,8 +101,8 @@ export class CAppMgr extends Service {
     });
   }
 
-  private get loaded(): ValuesOf<typeof selfInfo> {
-    if (!this.self) throw new Error("GetSelfInfo must succeed first");
-    return this.self;
+  private get loaded(): ValuesOf<typeof selfInfoColumns> {
+    if (!this.loadedSelfInfo) throw new Error("GetSelfInfo must succeed first");
+    return this.loadedSelfInfo;
   }
 }

@@ -1,28 +1,28 @@
 import { CConfig } from "../core/config.ts";
 import { readColumns, type ValuesOf, writeColumns } from "../core/record.ts";
-import { browserSettings } from "./records/settings.ts";
+import { browserSettingsColumns } from "./records/settings.ts";
 import { type Result, Service } from "./service.ts";
 
 /** The user's settings for this client, stored on the server. */
 export class CBrowserMgr extends Service {
   path = "/KVB/LCore/Settings";
-  private settings: ValuesOf<typeof browserSettings> = readColumns(browserSettings, new CConfig());
+  private settings: ValuesOf<typeof browserSettingsColumns> = readColumns(browserSettingsColumns, new CConfig());
 
-  private readonly load = this.request("GET Get", undefined, (response) => {
-    this.settings = readColumns(browserSettings, response);
+  private readonly requestSettings = this.request("GET Get", undefined, (response) => {
+    this.settings = readColumns(browserSettingsColumns, response);
   });
 
   GetBrowserCfg(fnCb?: ((bOk: boolean) => void) | null): Promise<Result> {
-    return this.load(fnCb, this, { bShowLoadMask: false });
+    return this.requestSettings(fnCb, this, { bShowLoadMask: false });
   }
 
   /** Wait for the result before reloading the page: the new page reads the settings from the server. */
   SetBrowserCfg(part: "STD" | "CUST"): Promise<Result> {
-    const save = this.request("PUT Set", () => {
-      const { iStd, cfgCust } = browserSettings;
+    const sendSettings = this.request("PUT Set", () => {
+      const { iStd, cfgCust } = browserSettingsColumns;
       return writeColumns(part === "STD" ? { iStd } : { cfgCust }, new CConfig(), this.settings);
     });
-    return save();
+    return sendSettings();
   }
 
   GetLocale(): string {

@@ -16,12 +16,12 @@ export interface Paging {
   nLimit?: number;
 }
 
-const isCompleteBody = (query: Conditions): query is Exclude<Conditions, Condition[]> =>
+const isCompleteRequestBody = (query: Conditions): query is Exclude<Conditions, Condition[]> =>
   "bWithCConfig" in query && query.bWithCConfig;
 
 /** Writes offset and limit into the conditions that have `bWithLimit`. */
 export function limitTo({ nStart = 0, nLimit = 0 }: Paging, query: Conditions): void {
-  if (isCompleteBody(query)) return;
+  if (isCompleteRequestBody(query)) return;
   for (const { cfgQueryExprData, bWithLimit } of query) {
     if (!bWithLimit) continue;
     cfgQueryExprData.WriteDWord("", "Offset", nStart);
@@ -35,7 +35,7 @@ export const conditions = (path: string): Column<Conditions> => ({
   read: () => [],
   write(tree, query) {
     const subkey = tree.GainSubkey(path);
-    if (isCompleteBody(query)) subkey.Import("", query.cfgQueryCondition);
+    if (isCompleteRequestBody(query)) subkey.Import("", query.cfgQueryCondition);
     else for (const { stQueryKey = "", cfgQueryExprData } of query) subkey.Import(stQueryKey, cfgQueryExprData);
   },
 });

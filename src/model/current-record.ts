@@ -8,23 +8,23 @@ import type { Operation } from "./service.ts";
  */
 export class CurrentRecord<F extends Row> {
   private record: F | undefined;
-  private readonly make: () => RecordClass<F>;
-  private lastRequest = 0;
+  private readonly getRecordClass: () => RecordClass<F>;
+  private lastRequestNumber = 0;
   /** Responses to earlier requests are outdated: they don't change the record. */
-  private firstValidRequest = 0;
+  private firstValidRequestNumber = 0;
   private loadCount = 0;
 
   constructor(make: () => RecordClass<F>) {
-    this.make = make;
+    this.getRecordClass = make;
   }
 
   /** @param bNew starts a new record */
-  readonly get = (bNew = false): F | undefined => (bNew ? this.replace(new (this.make())()) : this.record);
+  readonly get = (bNew = false): F | undefined => (bNew ? this.replace(new (this.getRecordClass())()) : this.record);
 
   /** Sets another record. Responses to earlier requests don't change it. */
   replace(record: F): F {
     this.record = record;
-    this.firstValidRequest = this.lastRequest + 1;
+    this.firstValidRequestNumber = this.lastRequestNumber + 1;
     return record;
   }
 
@@ -33,23 +33,23 @@ export class CurrentRecord<F extends Row> {
    * if another record was opened in the meantime.
    */
   loadWith<A extends unknown[], V>(
-    request: (take: (id: Id, response: CConfig) => F) => Operation<A, V>,
+    request: (readResponse: (id: Id, response: CConfig) => F) => Operation<A, V>,
   ): Operation<A, V> {
     return (...args) => {
-      this.record ??= new (this.make())();
-      this.lastRequest += 1;
-      const ownNumber = this.lastRequest;
-      const take = (id: Id, response: CConfig): F => {
-        const isValid = ownNumber >= this.firstValidRequest;
-        const record = isValid ? this.record! : new (this.make())();
+      this.record ??= new (this.getRecordClass())();
+      this.lastRequestNumber += 1;
+      const requestNumber = this.lastRequestNumber;
+      const readResponse = (id: Id, response: CConfig): F => {
+        const isValid = requestNumber >= this.firstValidRequestNumber;
+        const record = isValid ? this.record! : new (this.getRecordClass())();
         if (isValid) {
-          this.firstValidRequest = ownNumber;
+          this.firstValidRequestNumber = requestNumber;
           this.loadCount += 1;
         }
         record.Import(id, response);
         return record;
       };
-      return request(take)(...args);
+      return request(readResponse)(...args);
     };
   }
 
@@ -64,9 +64,9 @@ export class CurrentRecord<F extends Row> {
   ): Operation<A, V> {
     return (...args) => {
       const record = getTarget();
-      const { loadCount: countBefore } = this;
+      const { loadCount: previousLoadCount } = this;
       const update = (change: (record: F) => void): void => {
-        if (record && (record !== this.record || countBefore === this.loadCount)) change(record);
+        if (record && (record !== this.record || previousLoadCount === this.loadCount)) change(record);
       };
       return request(update)(...args);
     };

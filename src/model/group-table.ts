@@ -10,7 +10,7 @@ export class GroupTable extends Service {
     () => CPartGroup,
     ({ stId, stParent }) => [stId, stParent],
   );
-  private group = new CPartGroup();
+  private currentGroup = new CPartGroup();
 
   GetGroupNameById(id: string): string {
     return this.groups.pathOf(id);
@@ -29,12 +29,12 @@ export class GroupTable extends Service {
    * @param asManager 2 if the user is about to become the group's manager
    */
   GetGroupMgrByUIDAndGroupId(user: number, id: string, asManager?: number): number {
-    const seen = new Set<string>();
+    const visitedIds = new Set<string>();
     let group = this.groups.get(id);
     if (asManager === 2) group = this.groups.get(group?.stParent ?? "");
-    while (group && !seen.has(group.stId)) {
+    while (group && !visitedIds.has(group.stId)) {
       if (group.nMgr !== 0 && group.nMgr !== user) return group.nMgr;
-      seen.add(group.stId);
+      visitedIds.add(group.stId);
       group = this.groups.get(group.stParent);
     }
     return 0;
@@ -50,11 +50,11 @@ export class GroupTable extends Service {
   }
 
   GetGroupById = this.request("POST Group/Get", text("ID"), (response, id) => {
-    this.group = new CPartGroup(id, response);
-    return this.group;
+    this.currentGroup = new CPartGroup(id, response);
+    return this.currentGroup;
   });
 
   GetCurGroup(): CPartGroup {
-    return this.group;
+    return this.currentGroup;
   }
 }

@@ -11,10 +11,10 @@ export class IdTable<T extends object> {
   /** null until the list has loaded. A ref, so that views update when the list changes. */
   private readonly loadedList = shallowRef<CConfig | null>(null);
   private rows = new Map<string, T | undefined>();
-  private readonly row: () => RecordClass<T>;
+  private readonly getRowClass: () => RecordClass<T>;
 
   constructor(row: () => RecordClass<T>) {
-    this.row = row;
+    this.getRowClass = row;
   }
 
   /** @param path subkey that contains one subkey per row, named by the row's id */
@@ -32,7 +32,7 @@ export class IdTable<T extends object> {
     const { list } = this;
     const key = String(id);
     if (!this.rows.has(key) && /^[^\\]+$/.test(key) && list.IsSubkeyExist(key)) {
-      const row = this.row();
+      const row = this.getRowClass();
       // if a row can't be parsed, report it and continue with the others
       this.rows.set(
         key,

@@ -1,15 +1,15 @@
 import { type Models, models } from "../app/models.ts";
 
-type Rows = readonly (readonly (string | number)[])[];
+type JobPositionRows = readonly (readonly (string | number)[])[];
 
-interface JobPositions {
+interface JobPositionMgr {
   GetNameById(id: number): string;
   GetTitleWidthNumById(id: number): string;
-  GetMobileJobPositionInfo(): Rows;
-  GetJobPositionInfo(): Rows;
-  GetJobPositionInfoForCombo(): Rows;
+  GetMobileJobPositionInfo(): JobPositionRows;
+  GetJobPositionInfo(): JobPositionRows;
+  GetJobPositionInfoForCombo(): JobPositionRows;
 }
 
 /** Returns undefined if the business module with the job positions isn't installed. */
-export const jobPositions = (): JobPositions | undefined =>
-  (models() as Models & { mdlHRCMNMgr?: { GetJobPositionMgr(): JobPositions } }).mdlHRCMNMgr?.GetJobPositionMgr();
+export const jobPositionMgr = (): JobPositionMgr | undefined =>
+  (models() as Models & { mdlHRCMNMgr?: { GetJobPositionMgr(): JobPositionMgr } }).mdlHRCMNMgr?.GetJobPositionMgr();

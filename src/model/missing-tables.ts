@@ -7,11 +7,11 @@ import { pause } from "../core/pause.ts";
 import { shareInFlight } from "../core/shared-work.ts";
 import type { Failure, Result } from "./service.ts";
 
-interface Tables {
+interface TableLoader {
   ensureLoaded(): Promise<Result<unknown>>;
 }
 
-const missing = new Map<Tables, Failure>();
+const loadFailures = new Map<TableLoader, Failure>();
 
 /**
  * Refreshes lists that may lack names from a missing table. Waits 100 ms, because several tables may load at the same
@@ -22,23 +22,24 @@ export const refreshLists = shareInFlight(async () => {
   models().GetLpWaitMessageMgr().refreshLists();
 });
 
-export function recordTableLoad(tables: Tables, result: Result<unknown>): void {
-  if (!result.bOk) missing.set(tables, result);
-  else if (missing.delete(tables)) void refreshLists();
+export function saveLoadResult(tables: TableLoader, result: Result<unknown>): void {
+  if (!result.bOk) loadFailures.set(tables, result);
+  else if (loadFailures.delete(tables)) void refreshLists();
 }
 
-export const isTableMissing = (tables: Tables): boolean => missing.has(tables);
+export const isTableMissing = (tables: TableLoader): boolean => loadFailures.has(tables);
 
-const retryableTables = (): Tables[] => [...missing].flatMap(([tables, { isFinal }]) => (isFinal ? [] : tables));
+const findRetryableTables = (): TableLoader[] =>
+  [...loadFailures].flatMap(([tables, { isFinal }]) => (isFinal ? [] : tables));
 
 const retryMissingTables = shareInFlight(() =>
   retryUntilDone(async () => {
-    await Promise.all(retryableTables().map((tables) => tables.ensureLoaded()));
-    return { bOk: retryableTables().length === 0 };
+    await Promise.all(findRetryableTables().map((tables) => tables.ensureLoaded()));
+    return { bOk: findRetryableTables().length === 0 };
   }),
 );
 
 /** Starts loading all missing tables. Called when a row of a missing table is read. */
 export function loadMissingTables(): void {
-  if (retryableTables().length > 0) void retryMissingTables();
+  if (findRetryableTables().length > 0) void retryMissingTables();
 }

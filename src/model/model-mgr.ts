@@ -7,22 +7,22 @@ import { CCostCenterMgr, CRacePartyMgr, CRoleMgr, CSiteGeoMgr, CTzTpMgr } from "
 import { type Parts, TablesMgr } from "./tables-mgr.ts";
 import { CUserMgr } from "./user-mgr.ts";
 
-function always<T>(value: T): () => T {
+function makeGetter<T>(value: T): () => T {
   return () => value;
 }
 
 /** Creates and holds the managers of the shell. Business modules add their own as members. */
 export class CModelMgr extends TablesMgr {
   path = "/KVB/LCore";
-  GetAppMgr = always(new CAppMgr());
-  GetBrowserMgr = always(new CBrowserMgr());
-  GetUserMgr = always(new CUserMgr());
-  GetSiteGeoMgr = always(new CSiteGeoMgr());
-  GetCostCenterMgr = always(new CCostCenterMgr());
-  GetRoleMgr = always(new CRoleMgr());
-  GetRacePartyMgr = always(new CRacePartyMgr());
-  GetTzTpMgr = always(new CTzTpMgr());
-  GetLpWaitMessageMgr = always(new CLpWaitMessageMgr());
+  GetAppMgr = makeGetter(new CAppMgr());
+  GetBrowserMgr = makeGetter(new CBrowserMgr());
+  GetUserMgr = makeGetter(new CUserMgr());
+  GetSiteGeoMgr = makeGetter(new CSiteGeoMgr());
+  GetCostCenterMgr = makeGetter(new CCostCenterMgr());
+  GetRoleMgr = makeGetter(new CRoleMgr());
+  GetRacePartyMgr = makeGetter(new CRacePartyMgr());
+  GetTzTpMgr = makeGetter(new CTzTpMgr());
+  GetLpWaitMessageMgr = makeGetter(new CLpWaitMessageMgr());
 
   /** Functions that fill the tables from the response of `BatchRetriveList`. Third-party code may add entries. */
   readonly lists: Parts = {
@@ -31,7 +31,7 @@ export class CModelMgr extends TablesMgr {
     CostCenter: this.GetCostCenterMgr().refill,
     Role: this.GetRoleMgr().refill,
   };
-  private readonly loadLists = this.loadAllInOneRequest(this.lists);
+  private readonly requestLists = this.loadAllInOneRequest(this.lists);
 
   /** Loads the company's lists. Calls `fnDone` even after a failure, because the client can start without them. */
   async BatchRetriveList(
@@ -39,7 +39,7 @@ export class CModelMgr extends TablesMgr {
     scope?: unknown,
     o?: { bShowLoadMask?: boolean },
   ): Promise<void> {
-    const result = await this.loadLists(o);
+    const result = await this.requestLists(o);
     if (!result.bOk) whenTextsLoaded(() => showFailure("Unable to accomplish the specified operation", result));
     fnDone?.call(scope ?? this);
   }

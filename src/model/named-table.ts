@@ -7,7 +7,7 @@ export type PathRow = [value: Id, text: string, sp: string, rawtext: string, par
 /** A table whose records form a tree, such as departments. */
 export class PathTable<T extends { stName: string; stSp: string }> extends IdTable<T> {
   private readonly idsOf: (row: T) => [own: Id, parent: Id];
-  private readonly paths = new WeakMap<T, string>();
+  private readonly pathsByRow = new WeakMap<T, string>();
 
   constructor(row: () => RecordClass<T>, idsOf: (row: T) => [own: Id, parent: Id]) {
     super(row);
@@ -22,17 +22,21 @@ export class PathTable<T extends { stName: string; stSp: string }> extends IdTab
   pathOf(id: Id): string {
     const row = this.get(id);
     if (!row) return "";
-    let path = this.paths.get(row);
+    let path = this.pathsByRow.get(row);
     if (path === undefined) {
       const ancestors = new Set<T>();
-      for (let next: T | undefined = row; next && !ancestors.has(next); next = this.get(this.idsOf(next)[1])) {
-        ancestors.add(next);
+      for (
+        let ancestor: T | undefined = row;
+        ancestor && !ancestors.has(ancestor);
+        ancestor = this.get(this.idsOf(ancestor)[1])
+      ) {
+        ancestors.add(ancestor);
       }
       path = [...ancestors]
         .map(({ stName }) => stName)
         .reverse()
         .join("\\");
-      this.paths.set(row, path);
+      this.pathsByRow.set(row, path);
     }
     return path;
   }

@@ -8,19 +8,19 @@ import { CurrentRecord } from "./current-record.ts";
 import { type Args, idWithRights, type LoadTarget, type Operation, type Result, Service } from "./service.ts";
 import { type NamedRow, type Page, type SpecialChoice, specialChoices } from "./table-rows.ts";
 
-const isNone = (id: Id | null | undefined): boolean => !id || id === "0";
-const rowOrNull = <R>(result: Result<R>): R | null => (result.bOk ? result.value : null);
+const isNoneId = (id: Id | null | undefined): boolean => !id || id === "0";
+const toRowOrNull = <R>(result: Result<R>): R | null => (result.bOk ? result.value : null);
 
-type Take<R, A> = (rows: R[], query: A) => void;
+type OnRows<R, A> = (rows: R[], query: A) => void;
 
 const pageColumns = { nOffset: withDefault(dword("Offset"), 0), nLimit: dword("Limit") };
-const oneRecord = idWithRights(qword("ID"));
+const recordIdColumn = idWithRights(qword("ID"));
 
-interface Identified {
+interface WithId {
   nId?: Id;
   stId?: string;
 }
-const idMember = (row: object): keyof Identified => ("stId" in row ? "stId" : "nId");
+const idMemberOf = (row: object): keyof WithId => ("stId" in row ? "stId" : "nId");
 
 /** A manager for records that the server returns page by page. Their 64-bit ids are kept as text. */
 export abstract class PagedService<R extends Row, F extends Row> extends Service {
@@ -31,11 +31,11 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   protected readonly currentRecord = new CurrentRecord<F>(() => this.record);
 
   /** Rows that aren't on the page and were loaded by id. */
-  private readonly loadedById = new Map<string, Promise<R | null>>();
+  private readonly separatelyLoadedRows = new Map<string, Promise<R | null>>();
 
-  protected readonly setPage = (found: R[]): void => {
-    this.page = found;
-    this.loadedById.clear();
+  protected readonly setPage = (newRows: R[]): void => {
+    this.page = newRows;
+    this.separatelyLoadedRows.clear();
   };
 
   protected rowsOf(response: CConfig): R[] {
@@ -48,12 +48,15 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
    */
   protected list<const C extends Columns>(
     filters: C,
-    { call = "POST RetriveList", take = this.setPage }: { call?: string; take?: Take<R, Args<C> & Page> } = {},
+    {
+      call = "POST RetriveList",
+      take: onRows = this.setPage,
+    }: { call?: string; take?: OnRows<R, Args<C> & Page> } = {},
   ): Operation<[query?: Args<C> & Page], R[]> {
     const send = this.request(call, { ...pageColumns, ...(filters as typeof pageColumns) }, (response, query) => {
-      const found = this.rowsOf(response);
-      take(found, query as unknown as Args<C> & Page);
-      return found;
+      const newRows = this.rowsOf(response);
+      onRows(newRows, query as unknown as Args<C> & Page);
+      return newRows;
     }) as unknown as Operation<[object], R[]>;
     return (givenQuery, ...rest) => {
       const query = givenQuery ?? ({} as Args<C> & Page);
@@ -64,11 +67,11 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   }
 
   /** Runs an advanced query. By default its result becomes the current page. */
-  protected query(take: Take<R, Conditions> = this.setPage): Operation<[asked: Conditions, paging?: Paging], R[]> {
+  protected query(onRows: OnRows<R, Conditions> = this.setPage): Operation<[asked: Conditions, paging?: Paging], R[]> {
     const send = this.request("POST Query", conditions(""), (response, query) => {
-      const found = this.rowsOf(response);
-      take(found, query);
-      return found;
+      const newRows = this.rowsOf(response);
+      onRows(newRows, query);
+      return newRows;
     });
     return (query, paging, ...rest) => {
       limitTo(paging ?? {}, query);
@@ -79,7 +82,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   // ---- rows of the page ----
 
   protected idOf(row: R | F): string {
-    return String((row as Row & Identified)[idMember(row)] ?? 0);
+    return String((row as Row & WithId)[idMemberOf(row)] ?? 0);
   }
 
   protected find(id: Id): R | null {
@@ -104,7 +107,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
 
   /** Returns "<None>" for id 0 and "<Invalid>" if the record isn't on the page. */
   protected nameOf(id: Id, name: (row: R) => string): string {
-    if (isNone(id)) return lpk("<None>");
+    if (isNoneId(id)) return lpk("<None>");
     const row = this.find(id);
     return row ? name(row) : lpk("<Invalid>");
   }
@@ -121,15 +124,16 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   protected lookUp(id: Id): Promise<R | null> {
     const key = String(id);
     const row = this.find(id);
-    if (row || isNone(id)) return Promise.resolve(row);
-    const loading =
-      this.loadedById.get(key) ?? this.requestRow(key, null, null, { bShowLoadMask: false }).then(rowOrNull<R>);
-    this.loadedById.set(key, loading);
-    return loading;
+    if (row || isNoneId(id)) return Promise.resolve(row);
+    const rowPromise =
+      this.separatelyLoadedRows.get(key) ??
+      this.requestRow(key, null, null, { bShowLoadMask: false }).then(toRowOrNull<R>);
+    this.separatelyLoadedRows.set(key, rowPromise);
+    return rowPromise;
   }
   /** Like `nameOf`, but loads records that aren't on the page. */
   protected async lookUpName(id: Id, name: (row: R) => string): Promise<string> {
-    if (isNone(id)) return lpk("<None>");
+    if (isNoneId(id)) return lpk("<None>");
     const row = await this.lookUp(id);
     return row ? name(row) : lpk("<Invalid>");
   }
@@ -143,11 +147,11 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
 
   /** Loads a record and the rights on it into the current record, which several screens share. See also `read`. */
   GetById: Operation<[id: Id], F> = this.currentRecord.loadWith((take) =>
-    this.request("POST Get", oneRecord, (response, id) => take(id, response)),
+    this.request("POST Get", recordIdColumn, (response, id) => take(id, response)),
   );
 
   /** Loads a record and the rights on it into a new object. The current record doesn't change. */
-  readonly read = this.request("POST Get", oneRecord, (response, id) => new this.record(id, response));
+  readonly read = this.request("POST Get", recordIdColumn, (response, id) => new this.record(id, response));
 
   protected remove = this.request("DELETE Remove", qword("ID"));
 
@@ -156,28 +160,28 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     out: M,
     id = "nId" as I,
   ): Operation<[LoadTarget<M, F, I>], F> {
-    return this.loadInto(() => new this.record(), { call: "POST Get", sends: oneRecord, id, out });
+    return this.loadInto(() => new this.record(), { call: "POST Get", sends: recordIdColumn, id, out });
   }
 
   /** Sends a request with the current record's id. With `part`, the record itself is sent in that subkey. */
   protected forCurrent(call: string, part?: string): Operation<[]> {
-    const body = (): CConfig => {
+    const makeBody = (): CConfig => {
       const [record, tree] = [this.getCurrent()!, new CConfig()];
       if (call !== "POST Create") tree.WriteQWord("", "ID", this.idOf(record));
       if (part !== undefined) record.Export(tree.GainSubkey(part));
       return tree;
     };
     return this.currentRecord.updateWith((update) =>
-      this.request(call, body, (response) => {
+      this.request(call, makeBody, (response) => {
         if (!response.IsValueExist("", "ID")) return;
-        update((record) => Object.assign(record, { [idMember(record)]: response.ReadQWord("", "ID") }));
+        update((record) => Object.assign(record, { [idMemberOf(record)]: response.ReadQWord("", "ID") }));
       }),
     );
   }
 
   /** Crops the portrait of the current record. `id` is the name under which the record's id is sent. */
   protected editPortrait(id: string) {
-    const cut = {
+    const cropColumns = {
       nId: qword(id),
       nX: dword("Opt.\\Crop\\x"),
       nY: dword("Opt.\\Crop\\y"),
@@ -185,7 +189,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       nHeight: dword("Opt.\\Crop\\height"),
     };
     return this.currentRecord.updateWith((update) =>
-      this.request("PUT EditPortrait", cut, (response) =>
+      this.request("PUT EditPortrait", cropColumns, (response) =>
         update((record) => Object.assign(record, { stPortrait: response.ReadQWord("", "ID") })),
       ),
     );

@@ -2,7 +2,7 @@
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { treeFromPaths } from "../core/record-paths.ts";
-import { jobPositions } from "./job-positions.ts";
+import { jobPositionMgr } from "./job-positions.ts";
 import type { PathRow } from "./named-table.ts";
 
 export interface QueryEditor {
@@ -94,8 +94,8 @@ export const jobPositionEditor: ValueEditor = (operator) => {
   // the grid finds its widest column by element id, which must be unique on the page
   const stAutoExpandCol = `jobPositions${gridCount}autoExpandColumn`;
   return gridEditor(
-    () => jobPositions()?.GetJobPositionInfo() ?? [],
-    () => jobPositions()?.GetJobPositionInfoForCombo() ?? [],
+    () => jobPositionMgr()?.GetJobPositionInfo() ?? [],
+    () => jobPositionMgr()?.GetJobPositionInfoForCombo() ?? [],
     {
       gFields: ["ID", "Number", "Category", "Function", "Family", "Title", "Level", "_SP"],
       iNotSeaFields: { ID: "yes", Category: "yes", Function: "yes", Family: "yes", Level: "yes" },

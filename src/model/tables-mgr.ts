@@ -3,7 +3,7 @@ import { showFailure } from "../app/boxes.ts";
 import { asStartUpTask } from "../app/start-up.ts";
 import type { CConfig } from "../core/config.ts";
 import type { ListRow, RecordClass } from "../core/record.ts";
-import { isTableMissing, recordTableLoad } from "./missing-tables.ts";
+import { isTableMissing, saveLoadResult } from "./missing-tables.ts";
 import { RowTable } from "./row-table.ts";
 import { type RequestOptions, type Result, Service } from "./service.ts";
 
@@ -29,7 +29,7 @@ export abstract class TablesMgr extends Service {
 
   private trackLoad(load: Promise<Result<unknown>>): void {
     this.latestLoad = load;
-    void load.then((result) => recordTableLoad(this, result));
+    void load.then((result) => saveLoadResult(this, result));
   }
 
   protected loadAllInOneRequest(parts: Parts): Load {

@@ -3,7 +3,7 @@ import type { CConfig } from "../../core/config.ts";
 import { bool, dword, type Id, key, nested, record, rows, subtree, text, texts } from "../../core/record.ts";
 
 /** Response of GET /KVB/LCore/Self/Get: the logged-in user and their rights. */
-export const selfInfo = {
+export const selfInfoColumns = {
   nId: dword("ID"),
   bSuper: bool("Super"),
   cfgRights: subtree("Rights"),
@@ -55,8 +55,8 @@ export class CNamed extends record({
   nParent: dword("Parent"),
 }) {}
 
-const contact = { stMobile: text("Mobile"), stTel: text("Tel"), stExt: text("Ext") };
-const recruitment = { nType: dword("Type"), nStatus: dword("Status"), stLastrehireday: text("Last Rehire Day") };
+const contactColumns = { stMobile: text("Mobile"), stTel: text("Tel"), stExt: text("Ext") };
+const recruitmentColumns = { nType: dword("Type"), nStatus: dword("Status"), stLastrehireday: text("Last Rehire Day") };
 
 /** Response of POST /KVB/LCore/User/Get. */
 export class CUser extends record({
@@ -67,8 +67,8 @@ export class CUser extends record({
   nSite: dword("Site"),
   _nMgr: dword("_Manager"),
   iBasic: nested("Basic", {
-    iContact: nested("Contact", contact),
-    iRecruitment: nested("Recruitment", recruitment),
+    iContact: nested("Contact", contactColumns),
+    iRecruitment: nested("Recruitment", recruitmentColumns),
   }),
   cfgExt: subtree("Ext."),
   cfgFendOpt: subtree("FendOpt"),

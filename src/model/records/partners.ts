@@ -9,12 +9,12 @@ export const partnerRow = {
   nScore: dword("Score"),
 };
 
-interface Connector {
+interface ServicePlugin {
   stPluginName: string;
   /** "" if the account has no settings. */
   cfgAdvSet: CConfig | "";
 }
-const connector: Column<Connector> = {
+const servicePluginColumn: Column<ServicePlugin> = {
   sent: true,
   has: (tree) => tree.IsSubkeyExist("Plugin"),
   read: (tree) => ({
@@ -41,7 +41,7 @@ export const partnerDetails = {
    * Account at the partner's own service. The client never shows the password, but sends it back when the record is
    * saved.
    */
-  iAccount: nested("Account", { stUser: text("User"), stPass: text("Pass"), iPlugin: connector }),
+  iAccount: nested("Account", { stUser: text("User"), stPass: text("Pass"), iPlugin: servicePluginColumn }),
 };
 
 /** Rights for `withRights`, below a prefix such as "#hr.trn.trnins." */

@@ -1,7 +1,7 @@
 import { bool, dword, nested, subtree, text } from "../../core/record.ts";
 
 /** Response of GET /KVB/LCore/Settings/Get. PUT /KVB/LCore/Settings/Set sends only one part: STD or CUST. */
-export const browserSettings = {
+export const browserSettingsColumns = {
   iStd: nested("STD", {
     stLocale: text("Locale", "chs"),
     nPageSize: dword("Page Size", 20),

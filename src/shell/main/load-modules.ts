@@ -16,7 +16,7 @@ import { offerReload } from "../../app/reload.ts";
 import { startUpQueue } from "../../app/start-up.ts";
 import { userButtons } from "../../app/user-buttons.ts";
 import type { LangPackTable } from "../../core/lang-pack.ts";
-import type { BModInfo } from "../../model/app-mgr.ts";
+import type { InstalledModule } from "../../model/app-mgr.ts";
 import { moduleFolder, registeredModules } from "../../public/module.ts";
 import { retryFailedViews, viewLoader } from "../../public/view-loader.ts";
 import { moduleBatchUrl, moduleFiles } from "../boot/batch-url.ts";
@@ -36,13 +36,13 @@ const mobileModule = (name: string, part: LoadedModule): void => {
 };
 Object.assign(globalThis, { mobileModule });
 
-const isBuiltWithClient = ({ stBModName }: BModInfo): boolean => stBModName in (buildInfo.modules ?? {});
+const isBuiltWithClient = ({ stBModName }: InstalledModule): boolean => stBModName in (buildInfo.modules ?? {});
 
 /** Thrown if a module could not be downloaded. */
 class ModuleNotLoaded extends Error {}
 
 /** Address of the script that registers the module. */
-const entryOf = (module: BModInfo): string => {
+const entryOf = (module: InstalledModule): string => {
   const folder = moduleFolder(module.stBModName);
   if (isBuiltWithClient(module)) return buildFileUrl(`${folder}/${moduleFiles.entry}`);
   return versionedUrl(`${folder}/mobile/js/entry.js`, module.stVer);
@@ -51,38 +51,38 @@ const entryOf = (module: BModInfo): string => {
 /** Used to keep errors of module entry scripts out of the global error box, because `runEntries` reports them. */
 const isModuleEntryScript = (): boolean => /\/GatherFiles\?|\/DRes\/Plugin\/(?!.*\/js\/view\/)/.test(runningScript());
 
-const isLoaded = ({ stBModName }: BModInfo): boolean => {
+const isLoaded = ({ stBModName }: InstalledModule): boolean => {
   const { texts, run } = loaded.get(stBModName) ?? {};
   return texts !== undefined && run !== undefined;
 };
 
 /** Ignores failures, because `loadSeparately` then loads each module. */
-async function loadInOneRequest(modules: readonly BModInfo[]): Promise<void> {
+async function loadInOneRequest(modules: readonly InstalledModule[]): Promise<void> {
   if (environment.isNative || modules.length === 0) return;
   const names = modules.map(({ stBModName }) => stBModName);
   await loadScript(moduleBatchUrl(names, GetLocale())).catch(() => {});
 }
 
 /** Ignores failures, because `runEntries` reports them. */
-async function loadSeparately(module: BModInfo): Promise<void> {
+async function loadSeparately(module: InstalledModule): Promise<void> {
   const texts = buildFileUrl(`${moduleFolder(module.stBModName)}/${moduleFiles.texts(GetLocale())}`);
   await Promise.allSettled([texts, entryOf(module)].map((address) => retryLoading(() => loadScript(address))));
 }
 
 /** A company that has added a language to the client may also have translated some modules. */
-async function loadTranslation({ stBModName, stVer }: BModInfo): Promise<void> {
+async function loadTranslation({ stBModName, stVer }: InstalledModule): Promise<void> {
   const address = versionedUrl(`${moduleFolder(stBModName)}/lpk/${GetLocale()}/main.json`, stVer);
   const pack = await loadPack(address).catch(() => null);
   if (pack) mobileModule(stBModName, { texts: { ...loaded.get(stBModName)?.texts, ...pack.GetJsonValue() } });
 }
 
-async function loadBuiltModules(modules: readonly BModInfo[]): Promise<void> {
+async function loadBuiltModules(modules: readonly InstalledModule[]): Promise<void> {
   await loadInOneRequest(modules);
   await Promise.all(modules.filter((module) => !isLoaded(module)).map(loadSeparately));
   if (!isBuiltLocale(GetLocale())) await Promise.all(modules.map(loadTranslation));
 }
 
-async function runBuiltModule(module: BModInfo): Promise<void> {
+async function runBuiltModule(module: InstalledModule): Promise<void> {
   const { texts, run } = loaded.get(module.stBModName) ?? {};
   if (!texts || !run) {
     const error = texts && scriptErrorOf(entryOf(module));
@@ -114,7 +114,7 @@ const countScripts = (): number => new Set([...document.scripts].map(({ src }) =
  * synchronously, but here they run later. So if an entry script has failed, it runs again after the scripts that it has
  * requested.
  */
-async function runThirdPartyModule(module: BModInfo, address = entryOf(module)): Promise<void> {
+async function runThirdPartyModule(module: InstalledModule, address = entryOf(module)): Promise<void> {
   const lengths = registrations().map(({ length }) => length);
   const scripts = countScripts();
   try {
@@ -135,7 +135,10 @@ async function runThirdPartyModule(module: BModInfo, address = entryOf(module)):
 }
 
 /** Returns the names of the modules that could not be downloaded. */
-async function runEntries(modules: readonly BModInfo[], run: (module: BModInfo) => Promise<void>): Promise<string[]> {
+async function runEntries(
+  modules: readonly InstalledModule[],
+  run: (module: InstalledModule) => Promise<void>,
+): Promise<string[]> {
   const missing: string[] = [];
   for (const module of modules) {
     const { stBModName } = module;

@@ -1,7 +1,7 @@
 /** Pages with a searchable list in which the user picks a person, department, place or another record of the company. */
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { jobPositions } from "../../model/job-positions.ts";
+import { jobPositionMgr } from "../../model/job-positions.ts";
 import { MultiContentSelectField, type PickConfig, type PickRow } from "../../ui/multi-content-select.ts";
 import type { FormField } from "./form-field.ts";
 
@@ -36,7 +36,7 @@ export const companyPickerFactories = {
   costCenter: makePickerFactory(() => models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo(), {
     bUseSimpleFields: true,
   }),
-  jobPosition: makePickerFactory(() => jobPositions()?.GetMobileJobPositionInfo() ?? [], nameOnlyConfig),
+  jobPosition: makePickerFactory(() => jobPositionMgr()?.GetMobileJobPositionInfo() ?? [], nameOnlyConfig),
   scheme: makePickerFactory(() => [], {
     ...nameOnlyConfig,
     fnTransDsiplayValue: (id) => models().GetWFSMgr().GetNameById(Number(id)),

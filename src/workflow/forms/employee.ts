@@ -2,7 +2,7 @@
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { CalcDptPath } from "../../core/record-paths.ts";
-import { jobPositions } from "../../model/job-positions.ts";
+import { jobPositionMgr } from "../../model/job-positions.ts";
 import type { CUser } from "../../model/records/company.ts";
 import { autofill, clearFields } from "./autofill.ts";
 import type { Ask, Field, FieldType, Form, Label, Options, Picker, PrecursorQuery } from "./field.ts";
@@ -14,7 +14,7 @@ const groupNameOf = (id: string): string => models().GetUserMgr().GetGroupNameBy
 
 function positionOf({ cfgExt }: CUser): string {
   const id = cfgExt.ReadDWord("#user.hr.jobpos.", "Job Position");
-  return jobPositions()?.GetTitleWidthNumById(id) ?? lpk("<Invalid>");
+  return jobPositionMgr()?.GetTitleWidthNumById(id) ?? lpk("<Invalid>");
 }
 
 export function telephoneOf({ iBasic }: CUser): string {

@@ -3,7 +3,7 @@ import { lpk } from "../../app/lpk.ts";
 import { type Models, models } from "../../app/models.ts";
 import { FormatTimeByOffsetMinutes } from "../../core/date-time.ts";
 import { ToFixedStr } from "../../core/numbers.ts";
-import { jobPositions } from "../../model/job-positions.ts";
+import { jobPositionMgr } from "../../model/job-positions.ts";
 import { userName } from "../../model/user-names.ts";
 import { type CodecValues, codecs, dayCodec, type NumberOrNone } from "./codecs.ts";
 import type {
@@ -196,7 +196,7 @@ export const costCenter = makeRecordFieldFactory("costCenter", (root, value) =>
 
 export const jobPosition = makeRecordFieldFactory(
   "jobPosition",
-  (_, value) => jobPositions()?.GetNameById(value) ?? "",
+  (_, value) => jobPositionMgr()?.GetNameById(value) ?? "",
 );
 
 /** A field for a department. The ids of departments are texts. */
