@@ -38,6 +38,21 @@ describe("logging in", () => {
     expect(nextDay.url()).toContain("/mobile/main.html");
   });
 
+  it("works while the server still sends the policy of the build before, which refuses the pages' inline scripts", async () => {
+    phone = await phones.openPhone({ path: "/mobile/settings.json" });
+    const { page } = phone;
+    await page.route("**/*.html", async (route) => {
+      const response = await route.fetch();
+      const headers = { ...response.headers(), "content-security-policy": "script-src 'self' 'wasm-unsafe-eval'" };
+      await route.fulfill({ response, headers });
+    });
+    await page.goto(phones.server.url);
+    await typeLogin("practice");
+    await page.click("#idLoginBtn");
+    // the row of a module
+    await page.waitForSelector("#idListAmItem");
+  });
+
   it("retries if the server is busy, and starts one login for a double tap", async () => {
     phone = await phones.openPhone();
     await typeLogin("practice");
