@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { requestsOf } from "../server/requests.ts";
+import { requestStoreOf } from "../server/requests.ts";
 import { columns } from "../server/trees.ts";
 import { withPhones } from "./phones.ts";
 import { approve, begin, tapBar } from "./request-forms.ts";
@@ -76,7 +76,7 @@ it("form scripts that loop for ever or access the page are stopped, and the form
     备注: withScript("document.body.remove()"),
     合计: { Value: "double" },
   } as const;
-  requestsOf(phones.server.company).addScheme({
+  requestStoreOf(phones.server.company).addScheme({
     name: "坏脚本",
     type: 769,
     columns: {},

@@ -1,7 +1,7 @@
 /** IME input, as with Chinese and Android keyboards: the field already contains a word that the user hasn't confirmed yet. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { requestsOf } from "../server/requests.ts";
+import { requestStoreOf } from "../server/requests.ts";
 import { columns } from "../server/trees.ts";
 import { names, openWith } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
@@ -95,7 +95,7 @@ it("a company's form script changes a word only after it is confirmed", async ()
     编号: rule("form.测试.编号 = form.测试.编号.toUpperCase().slice(0, 5)", "text"),
     地点: rule("form.测试.地点 = form.测试.地点.toUpperCase().slice(0, 5)", ["texts", ["A", "B", "..."]]),
   };
-  requestsOf(phones.server.company).addScheme({
+  requestStoreOf(phones.server.company).addScheme({
     name: "改写",
     type: 769,
     columns: {},

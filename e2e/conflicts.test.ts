@@ -1,6 +1,6 @@
 /** Settings or a request are changed on another device while a page that shows them is open. */
 import { expect, it } from "vitest";
-import { requestsOf, State } from "../server/requests.ts";
+import { requestStoreOf, State } from "../server/requests.ts";
 import { CConfig } from "../src/core/config.ts";
 import { withPhones } from "./phones.ts";
 
@@ -16,9 +16,9 @@ it("changing the language keeps settings that were changed on another device", a
 });
 
 it("approving a request that was already decided elsewhere shows one message and then the decided request", async () => {
-  const requests = requestsOf(phones.server.company);
+  const requests = requestStoreOf(phones.server.company);
   const user = phones.server.company.people.get(2)!;
-  const [request] = requests.list(user, { nExportFor: 1 });
+  const [request] = requests.listRequests(user, { nExportFor: 1 });
   const { id, step } = request!;
   const page = await phones.open("manager");
   await page.click("#idListRequestAndApproval");

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { requestsOf, State } from "../server/requests.ts";
+import { requestStoreOf, State } from "../server/requests.ts";
 import { FormatBigId } from "../src/core/numbers.ts";
 import { withPhones } from "./phones.ts";
 import { approve, begin, field, pick, tapBar } from "./request-forms.ts";
@@ -101,9 +101,9 @@ it("the finance step sets how a loan is paid, and the repayment is linked to the
     await clerk.locator(field("Subtotal_Pay Type")).last().click();
     await clerk.click('.choice-sheet >> text="Cash"');
   });
-  const requests = requestsOf(phones.server.company);
+  const requests = requestStoreOf(phones.server.company);
   const applicant = phones.server.company.people.get(1)!;
-  const newest = (type: number) => requests.list(applicant, { nExportFor: 0, nWfType: type })[0]!;
+  const newest = (type: number) => requests.listRequests(applicant, { nExportFor: 0, nWfType: type })[0]!;
   const [loan, expenses] = [newest(131346), newest(131345)];
   expect([loan.state, loan.decisions[1]!.form.ReadDWord("Subtotal", "Pay Type")]).toEqual([State.approved, 1]);
 
@@ -114,15 +114,15 @@ it("the finance step sets how a loan is paid, and the repayment is linked to the
   await addRow(repayment, { "Exp. Proc": [FormatBigId(expenses.id)], ...row, Amount: "0.1" });
   await expect.poll(() => repayment.locator(field("Subtotal_Grid")).innerText()).toContain("250.10");
   const linked = () => {
-    const all = requests.list(applicant, { nExportFor: 0 });
-    return all.filter(({ referencedBy }) => referencedBy === newest(131347).id);
+    const all = requests.listRequests(applicant, { nExportFor: 0 });
+    return all.filter(({ successorId }) => successorId === newest(131347).id);
   };
   // another request has been linked to the expenses since they were chosen
-  expenses.referencedBy = loan.id;
+  expenses.successorId = loan.id;
   await tapBar(repayment, "Submit");
   await repayment.click(".message-box button.main");
   expect([newest(131347).state, linked()]).toEqual([State.preparing, [loan]]);
-  expenses.referencedBy = "0";
+  expenses.successorId = "0";
   await tapBar(repayment, "Submit");
   await repayment.waitForSelector(".request-lists");
   expect([newest(131347).state, new Set(linked())]).toEqual([State.submitted, new Set([loan, expenses])]);

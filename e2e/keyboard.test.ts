@@ -1,7 +1,7 @@
 /** Uses the client with a keyboard and the browser's accessibility tree only, as users of screen readers do. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { requestsOf, State } from "../server/requests.ts";
+import { requestStoreOf, State } from "../server/requests.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
@@ -71,7 +71,9 @@ it("a leave request can be submitted and approved with keyboard and screen reade
   }
   await employee.press("button", "Submit");
   await employee.find("button", "请假");
-  const [request] = requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
+  const [request] = requestStoreOf(phones.server.company).listRequests(phones.server.company.people.get(1)!, {
+    nExportFor: 0,
+  });
   expect([request!.scheme.name, request!.state, (await employee.readFocused()).name]).toEqual([
     "请假",
     State.submitted,

@@ -1,7 +1,7 @@
 /** When another view comes to the front, the sheets and questions over the previous view close without an answer. */
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { requestsOf, State } from "../server/requests.ts";
+import { requestStoreOf, State } from "../server/requests.ts";
 import { names } from "./conversations.ts";
 import { hostOf, logIn, PhoneApp, patience, submitLogin } from "./phone-app.ts";
 import { withPhones } from "./phones.ts";
@@ -19,7 +19,8 @@ afterAll(() => app.remove());
 
 const person = (login: string) =>
   [...phones.server.company.people.values()].find(({ account }) => account?.login === login)!;
-const own = (nState: number) => requestsOf(phones.server.company).list(person("employee"), { nExportFor: 0, nState });
+const own = (nState: number) =>
+  requestStoreOf(phones.server.company).listRequests(person("employee"), { nExportFor: 0, nState });
 
 const openConversation = async (login: "manager" | "hr") => {
   await app.tapNotification({ id: 1, extra: { data: String(person(login).id) } });

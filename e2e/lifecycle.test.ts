@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { requestsOf } from "../server/requests.ts";
+import { requestStoreOf } from "../server/requests.ts";
 import { CConfig } from "../src/core/config.ts";
 import { withPhones } from "./phones.ts";
 import { approve, begin, field, pickAll, pickFound, tapBar } from "./request-forms.ts";
@@ -30,8 +30,8 @@ async function submit(page: Page): Promise<void> {
 function approveOnServer(userId: number): void {
   const { company, events } = phones.server;
   const approver = { user: company.people.get(userId)!, push: events.push.bind(events) };
-  const [request] = requestsOf(company).list(approver.user, { nExportFor: 1 });
-  requestsOf(company).decide(approver, request!.id, { result: 0, comments: "", form: new CConfig() });
+  const [request] = requestStoreOf(company).listRequests(approver.user, { nExportFor: 1 });
+  requestStoreOf(company).decide(approver, request!.id, { result: 0, comments: "", form: new CConfig() });
 }
 
 it("an employee is checked in, confirmed, transferred, resigns, and is checked out by IT and HR", async () => {

@@ -1,7 +1,7 @@
 /** All tabs share one session cookie. If another user logs in in another tab, a page must not send requests as that user. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { requestsOf } from "../server/requests.ts";
+import { requestStoreOf } from "../server/requests.ts";
 import { names } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
 
@@ -23,7 +23,7 @@ const loginAs = (page: Page, account: string) =>
 
 const filedBy = (user: number): number => {
   const { company } = phones.server;
-  return requestsOf(company).list(company.people.get(user)!, { nExportFor: 0 }).length;
+  return requestStoreOf(company).listRequests(company.people.get(user)!, { nExportFor: 0 }).length;
 };
 
 it("after a login in another tab, nothing is sent in that user's name, and the input stays with its author", async () => {

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { requestsOf, State } from "../server/requests.ts";
+import { requestStoreOf, State } from "../server/requests.ts";
 import { withPhones } from "./phones.ts";
 import { begin, field, pick, pickDay, pickFound, pickTime, tapBar } from "./request-forms.ts";
 
@@ -42,7 +42,7 @@ it("batch overtime with common times can be saved, opened again and submitted", 
   await tapBar(page, "Submit");
   await page.waitForSelector(".request-lists");
   const company = phones.server.company;
-  const [submitted] = requestsOf(company).list(company.people.get(1)!, { nExportFor: 0 });
+  const [submitted] = requestStoreOf(company).listRequests(company.people.get(1)!, { nExportFor: 0 });
   const sheet = submitted!.form.ObtainSubkey("OT Sheet");
   const stored = ["0000", "0001"].map((row) => [sheet.ReadDWord(row, "End Offset"), sheet.ReadDWord(row, "Duration")]);
   expect([submitted!.state, ...stored]).toEqual([State.submitted, [1260, 180], [1260, 180]]);

@@ -1,7 +1,7 @@
 /** Phones kill apps when they need memory. Unsaved input must be there after the next start, but only for the same user. */
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { requestsOf, State } from "../server/requests.ts";
+import { requestStoreOf, State } from "../server/requests.ts";
 import { names, openWith, write } from "./conversations.ts";
 import { chooseHost, hostOf, logIn, logInAs, PhoneApp, patience } from "./phone-app.ts";
 import { withPhones } from "./phones.ts";
@@ -139,7 +139,7 @@ test("restores changes of a draft, also on a full phone and after a failed 'Subm
   await soon(() => page.inputValue(remarks)).toBe("whole");
   await tapBar(page, "Submit");
   await page.waitForSelector(".request-lists");
-  const own = requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, {
+  const own = requestStoreOf(phones.server.company).listRequests(phones.server.company.people.get(1)!, {
     nExportFor: 0,
     nState: State.submitted,
   });
@@ -154,7 +154,8 @@ test("restores changes of a draft, also on a full phone and after a failed 'Subm
 });
 
 test("continues the upload of a photo for a new request", async () => {
-  const own = () => requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
+  const own = () =>
+    requestStoreOf(phones.server.company).listRequests(phones.server.company.people.get(1)!, { nExportFor: 0 });
   const before = own().length;
   await begin(page, "办公用品申请");
   phones.server.faults.add({ path: "/KVB/GEN/WFE/ATT/AddTo", staysUnanswered: true });

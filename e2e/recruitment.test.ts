@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { requestsOf } from "../server/requests.ts";
+import { requestStoreOf } from "../server/requests.ts";
 import { CConfig } from "../src/core/config.ts";
 import { FormatBigId } from "../src/core/numbers.ts";
 import { withPhones } from "./phones.ts";
@@ -26,8 +26,8 @@ async function submit(page: Page): Promise<void> {
 function approveWithoutPage(id: number, form = new CConfig()): void {
   const { company, events } = phones.server;
   const actor = { user: company.people.get(id)!, push: events.push.bind(events) };
-  const [waiting] = requestsOf(company).list(actor.user, { nExportFor: 1 });
-  requestsOf(company).decide(actor, waiting!.id, { result: 0, comments: "", form });
+  const [waiting] = requestStoreOf(company).listRequests(actor.user, { nExportFor: 1 });
+  requestStoreOf(company).decide(actor, waiting!.id, { result: 0, comments: "", form });
 }
 
 /** Fills in the second interview record and the decision to hire, and then tries to reject the request. */
@@ -99,7 +99,7 @@ it("from a requisition to a hire: an employee applies for the posting, is interv
   await hr.waitForSelector(".request-lists");
 
   const { company } = phones.server;
-  const [interview] = requestsOf(company).list(company.people.get(3)!, { nExportFor: 0, nWfType: 67105 });
+  const [interview] = requestStoreOf(company).listRequests(company.people.get(3)!, { nExportFor: 0, nWfType: 67105 });
   await hr.goBack();
   await openNewRequest(hr, "录用申请");
   await pickAll(hr, { "Interview Info_Precursor": FormatBigId(interview!.id) });
@@ -112,7 +112,7 @@ it("from a requisition to a hire: an employee applies for the posting, is interv
   await pickAll(hr, { "Hire Info_Status": "On duty", "Hire Info_Type": "全职" });
   await submit(hr);
   approveWithoutPage(4);
-  const [hire] = requestsOf(company).list(company.people.get(3)!, { nExportFor: 0, nWfType: 67106 });
+  const [hire] = requestStoreOf(company).listRequests(company.people.get(3)!, { nExportFor: 0, nWfType: 67106 });
   const score = hire!.form.ReadDouble("Interview Info", "Score");
   expect([hire!.state, score, hire!.form.ReadString("Hire Info", "!JobPosting")]).toEqual([3, 4.25, "销售代表"]);
 

@@ -1,7 +1,7 @@
 /** Actions on requests, for tests in which the last tap or its HTTP request fails. */
 import type { Page } from "playwright-core";
 import { expect } from "vitest";
-import { type Request, requestsOf, State } from "../server/requests.ts";
+import { type Request, requestStoreOf, State } from "../server/requests.ts";
 import { noPush } from "../server/todos.ts";
 import { values } from "../server/trees.ts";
 import { CConfig } from "../src/core/config.ts";
@@ -51,9 +51,9 @@ export async function waitForLists(page: Page): Promise<void> {
 }
 
 export function requestActions(phones: Phones): Record<string, Action> {
-  const requests = () => requestsOf(phones.server.company);
+  const requests = () => requestStoreOf(phones.server.company);
   const person = (id: number) => phones.server.company.people.get(id)!;
-  const ownRequests = () => requests().list(person(1), { nExportFor: 0 });
+  const ownRequests = () => requests().listRequests(person(1), { nExportFor: 0 });
 
   let request: Request;
   function createRequest(state: number): Request {

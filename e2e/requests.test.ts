@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { describe, expect, it } from "vitest";
-import { requestsOf } from "../server/requests.ts";
+import { requestStoreOf } from "../server/requests.ts";
 import { withPhones } from "./phones.ts";
 import { waitForLists } from "./request-actions.ts";
 import { tapBar } from "./request-forms.ts";
@@ -11,7 +11,7 @@ declare const app: { IMPL: { BASE: { GetWorkFlowMainPnl(): { iCurWf: { stId: str
 const phones = withPhones();
 const open = phones.open;
 const ownRequests = () =>
-  requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
+  requestStoreOf(phones.server.company).listRequests(phones.server.company.people.get(1)!, { nExportFor: 0 });
 
 async function openLists(page: Page, list: "My Requests" | "My Approvals" = "My Requests"): Promise<void> {
   await page.click("#idListRequestAndApproval");

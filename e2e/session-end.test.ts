@@ -1,7 +1,7 @@
 /** Unsaved input survives the end of a session. */
 import type { Page, Request } from "playwright-core";
 import { expect, it } from "vitest";
-import { requestsOf } from "../server/requests.ts";
+import { requestStoreOf } from "../server/requests.ts";
 import { names, openPictures, openWith } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
 
@@ -47,7 +47,7 @@ async function writeRequest(page: Page): Promise<void> {
 it("after a new login the form is open again with all input, and can be saved", async () => {
   const page = await phones.open("employee");
   const count = () =>
-    requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 }).length;
+    requestStoreOf(phones.server.company).listRequests(phones.server.company.people.get(1)!, { nExportFor: 0 }).length;
   const before = count();
   await writeRequest(page);
   await endSessionBefore(page, () => page.click('.bottom-bar >> visible=true >> text="Save"'));

@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { beforeEach, expect, it } from "vitest";
 import { messageStoreOf } from "../server/areas/messages.ts";
-import { requestsOf, State } from "../server/requests.ts";
+import { requestStoreOf, State } from "../server/requests.ts";
 import { names, openWith, write } from "./conversations.ts";
 import { pressBack } from "./harness.ts";
 import { withPhones } from "./phones.ts";
@@ -84,7 +84,8 @@ it.each([
   ["while the request is being submitted", addFile, false, "Submit"],
 ])("uploads continue if the page reloads %s; each file arrives once", async (_, path, isExecutedFirst, action) => {
   const page = await phones.open("employee");
-  const own = () => requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
+  const own = () =>
+    requestStoreOf(phones.server.company).listRequests(phones.server.company.people.get(1)!, { nExportFor: 0 });
   const before = own().length;
   await begin(page, "办公用品申请");
   await page.fill('[data-field="用品_名称"] input', typedText);
@@ -199,7 +200,8 @@ it("the upload for a comment continues when the discussion opens, and the file i
 
 it("a request that was submitted during the reload opens as submitted, without a question", async () => {
   const page = await phones.open("employee");
-  const own = () => requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
+  const own = () =>
+    requestStoreOf(phones.server.company).listRequests(phones.server.company.people.get(1)!, { nExportFor: 0 });
   await begin(page, "办公用品申请");
   await page.fill('[data-field="用品_名称"] input', typedText);
   await page.fill('[data-field="用品_数量"] input', "1");

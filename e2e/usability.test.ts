@@ -1,7 +1,7 @@
 /** Details of the screens that would annoy or confuse users if they were wrong. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { requestsOf, State } from "../server/requests.ts";
+import { requestStoreOf, State } from "../server/requests.ts";
 import { pressBack } from "./harness.ts";
 import { withPhones } from "./phones.ts";
 import { begin, field, pickFound } from "./request-forms.ts";
@@ -29,7 +29,10 @@ it("back on the main list leaves the page at once, also after other views were o
 it("a rejected request has a red cross beside its approver", async () => {
   const page = await phones.open("employee");
   const { company } = phones.server;
-  const rejected = requestsOf(company).list(company.people.get(1)!, { nExportFor: 0, nState: State.rejected });
+  const rejected = requestStoreOf(company).listRequests(company.people.get(1)!, {
+    nExportFor: 0,
+    nState: State.rejected,
+  });
   expect(rejected.length).toBeGreaterThan(0);
   await page.click("#idListRequestAndApproval");
   await page.click('.record:has-text("Rejected") >> nth=0');

@@ -34,9 +34,9 @@ export async function compressReply(reply: Reply, request: IncomingMessage): Pro
   return { ...reply, headers, body: await promisify(gzip)(reply.body) };
 }
 
-export const toReply = (answer: HandlerResult): Reply => {
-  if (!answer) return { body: "" };
-  return answer instanceof CConfig ? { headers: { "Content-Type": "text/ini" }, body: answer.SaveIni() } : answer;
+export const toReply = (result: HandlerResult): Reply => {
+  if (!result) return { body: "" };
+  return result instanceof CConfig ? { headers: { "Content-Type": "text/ini" }, body: result.SaveIni() } : result;
 };
 
 /** Returns the response for an error. An upload with `result_format=ext` gets the error in the body. */

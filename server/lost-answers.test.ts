@@ -9,17 +9,17 @@ import { timeoutReply } from "../src/net/transport.ts";
 import type { Person } from "./company.ts";
 import type { SimulatedFault } from "./faults.ts";
 import { createPracticeServer, type PracticeServer } from "./practice.ts";
-import { type Request, type Requests, requestsOf, State } from "./requests.ts";
+import { type Request, type RequestStore, requestStoreOf, State } from "./requests.ts";
 import { noPush } from "./todos.ts";
 import { type ValueTree, values } from "./trees.ts";
 
 let server: PracticeServer;
-let requests: Requests;
+let requests: RequestStore;
 let cookie = "";
 
 beforeAll(async () => {
   server = await createPracticeServer({ webRoots: [] });
-  requests = requestsOf(server.company);
+  requests = requestStoreOf(server.company);
   environment.serverBase = server.url;
   const { fetch } = globalThis;
   vi.stubGlobal("fetch", (request: globalThis.Request, init?: RequestInit) => {
@@ -44,7 +44,7 @@ async function withShortTimeout(run: () => Promise<string>): Promise<string> {
 
 const person = (id: number): Person => server.company.people.get(id)!;
 const form = () => ({ Form: { 用品: { 名称: "纸", 数量: 2 } } });
-const own = () => requests.list(person(1), { nExportFor: 0 });
+const own = () => requests.listRequests(person(1), { nExportFor: 0 });
 
 async function ask(user: number, method: string, call: string, body: ValueTree): Promise<string> {
   cookie = server.sessions.open(person(user)).split(";")[0]!;
@@ -82,7 +82,7 @@ const steps: Record<string, Step> = {
   submit: (draft) => ({
     run: () => ask(1, "POST", "Submit", { ID: BigInt(draft.id), ...form() }),
     count: () =>
-      requests.todos.of(person(2)).filter(({ content }) => content.ReadQWord("", "WfID") === draft.id).length,
+      requests.todoStore.of(person(2)).filter(({ content }) => content.ReadQWord("", "WfID") === draft.id).length,
   }),
   approve: decision(0),
   reject: decision(1),
@@ -93,7 +93,7 @@ const steps: Record<string, Step> = {
   },
   "link a precursor": (draft, sent) => ({
     run: () => ask(1, "PUT", "SetRefBy", { Cited: BigInt(sent.id), RefBy: BigInt(draft.id) }),
-    count: () => Number(sent.referencedBy === draft.id),
+    count: () => Number(sent.successorId === draft.id),
   }),
   post: (_, sent) => ({
     run: () => ask(1, "POST", "DIZ/PostMsg", { WfID: BigInt(sent.id), Content: "hello", Token: sent.id }),
@@ -121,7 +121,7 @@ describe.each(Object.entries(steps))("%s", (_, step) => {
     const acting = { user: person(1), push: noPush };
     const [draft, sent] = [requests.create(acting, 2), requests.create(acting, 2)];
     requests.submit(acting, sent.id, values(form()).ObtainSubkey("Form"));
-    expect([draft.state, sent.approver]).toEqual([State.preparing, 2]);
+    expect([draft.state, sent.approverId]).toEqual([State.preparing, 2]);
     const { run, count } = step(draft, sent);
     server.faults.add({ path: "/KVB/GEN/WFE/", ...fault });
     const result = fault.staysUnanswered ? await withShortTimeout(run) : await run();

@@ -8,7 +8,7 @@ import { messageStoreOf } from "./areas/messages.ts";
 import messagesArea from "./areas/messages-area.ts";
 import workflowArea from "./areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "./for-tests/in-process.ts";
-import { requestsOf } from "./requests.ts";
+import { requestStoreOf } from "./requests.ts";
 import { type ValueTree, values } from "./trees.ts";
 
 const [employee, manager, hr, admin, stranger] = [1, 2, 3, 4, 60];
@@ -79,7 +79,7 @@ it("a repeated change to a group does nothing and sends no events", async () => 
 it("participants of a request's discussion get one message about a new post", async () => {
   server = answerInProcess([messagesArea, workflowArea]);
   const { people } = server.company;
-  const [request] = requestsOf(server.company).list(people.get(manager)!, { nExportFor: 1 });
+  const [request] = requestStoreOf(server.company).listRequests(people.get(manager)!, { nExportFor: 1 });
   server.userId = manager;
   const cfgSendData = values({ WfID: BigInt(request!.id), Content: "Why?", Token: "t1" });
   const post = { method: "POST", url: "/KVB/GEN/WFE/DIZ/PostMsg", cfgSendData, bShowLoadMask: false };

@@ -17,7 +17,7 @@ export function makePagePolicy(html: string, settings: object = {}): string {
   const inlineScriptHashes = [...html.matchAll(/<script>([\s\S]*?)<\/script>/g)].map(([, code = ""]) =>
     scriptHashOf(code),
   );
-  const maps = [...new Set(listMapHosts(settings))];
+  const mapHosts = [...new Set(listMapHosts(settings))];
   const policy = {
     "default-src": ["'self'"],
     // the interpreter for scripts of company-defined forms is WebAssembly
@@ -26,7 +26,7 @@ export function makePagePolicy(html: string, settings: object = {}): string {
     "img-src": ["*", "data:", "blob:"],
     "media-src": ["*", "data:", "blob:"],
     "font-src": ["'self'", "data:"],
-    "connect-src": ["'self'", "data:", "blob:", ...maps],
+    "connect-src": ["'self'", "data:", "blob:", ...mapHosts],
     "object-src": ["'none'"],
     "base-uri": ["'none'"],
     "form-action": ["'self'"],

@@ -2,11 +2,11 @@
 import type { CConfig } from "../src/core/config.ts";
 import { Refusal } from "./area.ts";
 
-type Comparable = string | number | readonly (string | number)[];
+type ComparableValue = string | number | readonly (string | number)[];
 /** Fields of a query by their ids: a member of the record, or a function that returns the value to compare. */
-export type QueryFields<F> = Record<number, (keyof F & string) | ((record: F) => Comparable)>;
+export type QueryFields<F> = Record<number, (keyof F & string) | ((record: F) => ComparableValue)>;
 
-const wildcard = (pattern: string): RegExp =>
+const wildcardToRegExp = (pattern: string): RegExp =>
   new RegExp(
     `^${pattern
       .replace(/[.+^${}()|[\]\\]/g, "\\$&")
@@ -15,7 +15,7 @@ const wildcard = (pattern: string): RegExp =>
     "is",
   );
 
-function regular(pattern: string): RegExp {
+function parseRegExp(pattern: string): RegExp {
   try {
     return new RegExp(pattern, "i");
   } catch {
@@ -23,14 +23,16 @@ function regular(pattern: string): RegExp {
   }
 }
 
-const integer = /^-?\d+$/;
+const integerPattern = /^-?\d+$/;
 
-function compare(own: string | number, value: string): number {
-  const text = String(own);
+function compare(recordValue: string | number, value: string): number {
+  const text = String(recordValue);
   const isNumeric = value.trim() !== "" && !Number.isNaN(Number(text)) && !Number.isNaN(Number(value));
   // 64-bit ids don't fit into a number
   const [a, b] =
-    integer.test(text) && integer.test(value) ? [BigInt(text), BigInt(value)] : [Number(text), Number(value)];
+    integerPattern.test(text) && integerPattern.test(value)
+      ? [BigInt(text), BigInt(value)]
+      : [Number(text), Number(value)];
   const [left, right] = isNumeric ? [a, b] : [text, value];
   return left === right ? 0 : left < right ? -1 : 1;
 }
@@ -43,8 +45,8 @@ const operators: ((own: string | number, value: string) => boolean)[] = [
   (own, value) => compare(own, value) >= 0,
   (own, value) => compare(own, value) < 0,
   (own, value) => compare(own, value) <= 0,
-  (own, value) => wildcard(value).test(String(own)),
-  (own, value) => regular(value).test(String(own)),
+  (own, value) => wildcardToRegExp(value).test(String(own)),
+  (own, value) => parseRegExp(value).test(String(own)),
   (own, value) => value.split(",").includes(String(own)),
 ];
 
@@ -56,9 +58,9 @@ export function matchesQuery<F>(fields: QueryFields<F>, query: CConfig, record: 
     const field = fields[Number(conditions.ReadRawValue(key, "Field"))];
     const operator = operators[conditions.ReadDWord(key, "Oper")];
     if (!field || !operator) throw new Refusal("err.websvo.invalid_query", key, 400);
-    const own = typeof field === "function" ? field(record) : (record[field] as Comparable);
-    const matches = [own].flat().some((one) => operator(one, conditions.ReadString(key, "Rhs")));
-    if (index === 0) return matches;
-    return conditions.ReadDWord(key, "Conj") === 1 ? isMatch || matches : isMatch && matches;
+    const recordValue = typeof field === "function" ? field(record) : (record[field] as ComparableValue);
+    const isConditionMet = [recordValue].flat().some((one) => operator(one, conditions.ReadString(key, "Rhs")));
+    if (index === 0) return isConditionMet;
+    return conditions.ReadDWord(key, "Conj") === 1 ? isMatch || isConditionMet : isMatch && isConditionMet;
   }, true);
 }

@@ -4,17 +4,17 @@ import { requestTodoColumn } from "../src/workflow/model/records.ts";
 import { findApprover } from "./approval-path.ts";
 import type { Push } from "./area.ts";
 import type { Company } from "./company.ts";
-import { type Request, State } from "./request.ts";
+import { RequestState, type StoredRequest } from "./request.ts";
 import { type Todo, todosOf } from "./todos.ts";
 
-export const Cause = { waitsForApproval: 1, rejected: 2, waitsForSubmit: 3, revoked: 4 } as const;
-const requestTodo = 1;
+export const TodoCause = { waitsForApproval: 1, rejected: 2, waitsForSubmit: 3, revoked: 4 } as const;
+const requestTodoType = 1;
 
-export class RequestPath {
+export class ApprovalProcess {
   /** Ids of people who may decide in place of an approver, by the approver's id. */
-  readonly trustees = new Map<number, number>();
+  readonly trusteeIdByApprover = new Map<number, number>();
   /** Time in ms that is subtracted from the current time while sample requests of the past are created. */
-  clockOffset = 0;
+  clockOffsetMs = 0;
   private readonly company: Company;
 
   constructor(company: Company) {
@@ -22,45 +22,45 @@ export class RequestPath {
   }
 
   now(): number {
-    return Date.now() - this.clockOffset;
+    return Date.now() - this.clockOffsetMs;
   }
 
-  enterStep(request: Request, step: number, push: Push): void {
-    const { scheme, applicant, target } = request;
+  enterStep(request: StoredRequest, step: number, push: Push): void {
+    const { scheme, applicant, targetId } = request;
     request.step = step;
-    const next = scheme.steps[step];
-    if (!next) {
-      this.finish(request, State.approved, push);
+    const nextStep = scheme.steps[step];
+    if (!nextStep) {
+      this.finish(request, RequestState.approved, push);
       return;
     }
-    request.approver =
-      next.path === "S,"
+    request.approverId =
+      nextStep.path === "S,"
         ? (scheme.approver?.(request, step) ?? 0)
-        : findApprover(this.company, next.path, applicant.id, target);
-    request.trustee = this.trustees.get(request.approver) ?? 0;
-    for (const id of [request.approver, request.trustee]) {
-      if (id !== 0) this.addTodo(request, id, Cause.waitsForApproval, push);
+        : findApprover(this.company, nextStep.path, applicant.id, targetId);
+    request.trusteeId = this.trusteeIdByApprover.get(request.approverId) ?? 0;
+    for (const id of [request.approverId, request.trusteeId]) {
+      if (id !== 0) this.addTodo(request, id, TodoCause.waitsForApproval, push);
     }
   }
 
-  finish(request: Request, state: number, push: Push): void {
+  finish(request: StoredRequest, state: number, push: Push): void {
     Object.assign(request, { state, approver: 0, trustee: 0 });
-    if (state === State.approved) request.effective = this.now();
+    if (state === RequestState.approved) request.effectiveAtMs = this.now();
     const { approved, rejected } = request.scheme;
-    (state === State.approved ? approved : rejected)?.call(request.scheme, request, push);
+    (state === RequestState.approved ? approved : rejected)?.call(request.scheme, request, push);
   }
 
-  addTodo({ id, scheme, applicant }: Request, owner: number, nCause: number, push: Push): void {
+  addTodo({ id, scheme, applicant }: StoredRequest, ownerId: number, nCause: number, push: Push): void {
     const tree = new CConfig();
     requestTodoColumn.write(tree, { nCause, nScheme: scheme.id, stRequest: id }, true);
     const content = tree.ObtainSubkey("Content");
-    const todo = { owner, type: requestTodo, target: applicant.id, time: this.now(), content };
+    const todo = { owner: ownerId, type: requestTodoType, target: applicant.id, time: this.now(), content };
     todosOf(this.company).add(todo, push);
   }
 
   /** Removes the to-dos for a request: all of them, or those of one owner. */
-  removeTodos({ id }: Request, push: Push, owner?: number): void {
-    const isForRequest = ({ type, content }: Todo) => type === requestTodo && content.ReadQWord("", "WfID") === id;
+  removeTodos({ id }: StoredRequest, push: Push, owner?: number): void {
+    const isForRequest = ({ type, content }: Todo) => type === requestTodoType && content.ReadQWord("", "WfID") === id;
     const isObsolete = (todo: Todo) => isForRequest(todo) && (owner === undefined || todo.owner === owner);
     todosOf(this.company).remove(isObsolete, push);
   }

@@ -4,10 +4,10 @@ import { ReadDate } from "../src/core/date-time.ts";
 import { writeColumns } from "../src/core/record.ts";
 import { requestColumns } from "../src/workflow/model/records.ts";
 import type { Company, Person } from "./company.ts";
-import { type Request, State } from "./request.ts";
+import { RequestState, type StoredRequest } from "./request.ts";
 import { extInfoOf, schemeInfo } from "./schemes.ts";
 
-export interface ListQuery {
+export interface RequestListQuery {
   nExportFor: number;
   nWfType?: number;
   nWfScheme?: number;
@@ -17,15 +17,15 @@ export interface ListQuery {
   stWfTypes?: string;
 }
 
-export const mayDecide = (user: Person, { state, approver, trustee }: Request): boolean =>
-  state === State.submitted && [approver, trustee].includes(user.id);
+export const mayDecide = (user: Person, { state, approverId, trusteeId }: StoredRequest): boolean =>
+  state === RequestState.submitted && [approverId, trusteeId].includes(user.id);
 
-export function mayRead(company: Company, user: Person, request: Request): boolean {
+export function mayReadRequest(company: Company, user: Person, request: StoredRequest): boolean {
   if (request.applicant === user) return true;
-  if (request.state === State.preparing) return false;
-  const { target, decisions, approver, trustee, applicant } = request;
-  const involved = [target, approver, trustee, ...decisions.map((one) => one.approver)];
-  if (involved.includes(user.id) || company.managerOf(applicant) === user.id) return true;
+  if (request.state === RequestState.preparing) return false;
+  const { targetId, decisions, approverId, trusteeId, applicant } = request;
+  const participantIds = [targetId, approverId, trusteeId, ...decisions.map((one) => one.approver)];
+  if (participantIds.includes(user.id) || company.managerOf(applicant) === user.id) return true;
   const rights = user.account?.rights ?? {};
   return ["#", "#user.hr."].some((right) => (rights[right] ?? 0) !== 0);
 }
@@ -33,50 +33,51 @@ export function mayRead(company: Company, user: Person, request: Request): boole
 /** Returns the requests of a list, the latest change first. */
 export function filterRequests(
   company: Company,
-  requests: Iterable<Request>,
+  requests: Iterable<StoredRequest>,
   user: Person,
-  { nExportFor, nWfType, nWfScheme, nState, nRefBy, nTarget, stWfTypes = "" }: ListQuery,
-): Request[] {
-  const types = stWfTypes.split(",").flatMap((one) => {
+  { nExportFor, nWfType, nWfScheme, nState, nRefBy, nTarget, stWfTypes = "" }: RequestListQuery,
+): StoredRequest[] {
+  const typesAndStates = stWfTypes.split(",").flatMap((one) => {
     const [type, state] = one.split("/");
     return type ? [{ type: Number(type), state: Number(state ?? 0) }] : [];
   });
-  const isListed = (request: Request): boolean => {
-    const { applicant, target, decisions } = request;
+  const isInList = (request: StoredRequest): boolean => {
+    const { applicant, targetId, decisions } = request;
     if (nExportFor === 0) return applicant === user;
     if (nExportFor === 1) return mayDecide(user, request);
     if (nExportFor === 2) return decisions.some(({ approver }) => approver === user.id);
-    if (!mayRead(company, user, request)) return false;
-    return nExportFor === 4 ? target === user.id : !nTarget || target === nTarget;
+    if (!mayReadRequest(company, user, request)) return false;
+    return nExportFor === 4 ? targetId === user.id : !nTarget || targetId === nTarget;
   };
-  const matchesQuery = ({ scheme, state, target, referencedBy }: Request): boolean =>
+  const matchesQuery = ({ scheme, state, targetId, successorId }: StoredRequest): boolean =>
     (!nWfType || scheme.type === nWfType) &&
     (!nWfScheme || scheme.id === nWfScheme) &&
     (!nState || state === nState) &&
-    (nRefBy !== 0 || referencedBy === "0") &&
-    (!nTarget || target === nTarget) &&
-    (types.length === 0 || types.some((one) => one.type === scheme.type && [0, state].includes(one.state)));
+    (nRefBy !== 0 || successorId === "0") &&
+    (!nTarget || targetId === nTarget) &&
+    (typesAndStates.length === 0 ||
+      typesAndStates.some((one) => one.type === scheme.type && [0, state].includes(one.state)));
   return [...requests]
-    .filter((request) => matchesQuery(request) && isListed(request))
-    .sort((a, b) => b.changed - a.changed || (a.id < b.id ? 1 : -1));
+    .filter((request) => matchesQuery(request) && isInList(request))
+    .sort((a, b) => b.changedAtMs - a.changedAtMs || (a.id < b.id ? 1 : -1));
 }
 
-const micros = (time: number): string => String(time * 1000);
+const toMicros = (time: number): string => String(time * 1000);
 
-export function writeRequest(request: Request, user: Person): CConfig {
-  const { scheme, decisions, drafts, thread, state } = request;
-  const draft = drafts.get(user.id);
+export function writeRequest(request: StoredRequest, user: Person): CConfig {
+  const { scheme, decisions, draftDecisions, thread, state } = request;
+  const draft = draftDecisions.get(user.id);
   const cfgDiz = new CConfig();
   thread.writeTo(cfgDiz, user);
-  const values = {
+  const requestValues = {
     stId: request.id,
-    stTimestamp: micros(request.changed),
-    stReferencedBy: request.referencedBy,
-    stEffectiveDay: request.effective === 0 ? "" : ReadDate(micros(request.effective)),
+    stTimestamp: toMicros(request.changedAtMs),
+    stReferencedBy: request.successorId,
+    stEffectiveDay: request.effectiveAtMs === 0 ? "" : ReadDate(toMicros(request.effectiveAtMs)),
     nApplicant: request.applicant.id,
-    nNextApprover: request.approver,
-    nNextTruestee: request.trustee,
-    nTargetUID: request.target,
+    nNextApprover: request.approverId,
+    nNextTruestee: request.trusteeId,
+    nTargetUID: request.targetId,
     nScheme: scheme.id,
     nSchemeType: scheme.type,
     nState: state,
@@ -85,15 +86,15 @@ export function writeRequest(request: Request, user: Person): CConfig {
     stExtInfo: extInfoOf(request),
     stDraftComments: draft?.comments ?? "",
     bCanManage: mayDecide(user, request),
-    bCanRead: state !== State.preparing,
-    bDizEnabled: state !== State.preparing,
+    bCanRead: state !== RequestState.preparing,
+    bDizEnabled: state !== RequestState.preparing,
     cfgScheme: schemeInfo(scheme),
     cfgForm: request.form,
     cfgDraftForm: draft?.form ?? new CConfig(),
     cfgSupplements: scheme.supplements?.(request) ?? new CConfig(),
     gApprovals: decisions.map(({ id, time, approver, delegation, path, comments, form }) => ({
       stId: id,
-      stTime: micros(time),
+      stTime: toMicros(time),
       nApprover: approver,
       nDelegation: delegation,
       stCause: path,
@@ -103,5 +104,5 @@ export function writeRequest(request: Request, user: Person): CConfig {
     iAttInfo: { GetAttInfo: () => request.files },
     cfgDiz,
   };
-  return writeColumns(requestColumns, new CConfig(), values, true);
+  return writeColumns(requestColumns, new CConfig(), requestValues, true);
 }

@@ -6,7 +6,7 @@ import type { DiscussionThread } from "./discussions.ts";
 import type { GivenDecision, Scheme } from "./schemes.ts";
 import type { FileRow } from "./uploads.ts";
 
-export const State = { preparing: 1, submitted: 2, approved: 3, rejected: 4, revoked: 5 } as const;
+export const RequestState = { preparing: 1, submitted: 2, approved: 3, rejected: 4, revoked: 5 } as const;
 
 interface Decision extends GivenDecision {
   id: string;
@@ -16,26 +16,26 @@ interface Decision extends GivenDecision {
   path: string;
 }
 
-export interface Request {
+export interface StoredRequest {
   id: string;
-  token: string;
+  clientToken: string;
   scheme: Scheme;
   applicant: Person;
-  target: number;
+  targetId: number;
   state: number;
   form: CConfig;
   remarks: string;
-  changed: number;
-  submitted: number;
-  effective: number;
+  changedAtMs: number;
+  submittedAtMs: number;
+  effectiveAtMs: number;
   /** Index of the current approval step. */
   step: number;
-  approver: number;
-  trustee: number;
+  approverId: number;
+  trusteeId: number;
   decisions: Decision[];
   /** Decisions that approvers have saved but not sent, by the approver's id. */
-  drafts: Map<number, { comments: string; form: CConfig }>;
-  referencedBy: string;
+  draftDecisions: Map<number, { comments: string; form: CConfig }>;
+  successorId: string;
   files: FileRow[];
   thread: DiscussionThread;
   /** The submitted form and the response, for a client that repeats the call because the response got lost. */
@@ -43,7 +43,7 @@ export interface Request {
 }
 
 /** The user who does something, and the function that sends events about it. */
-export interface Acting {
+export interface CallContext {
   user: Person;
   push: Push;
 }

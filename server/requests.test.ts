@@ -1,13 +1,13 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "../src/core/config.ts";
 import { type Company, makeCompany, type Person } from "./company.ts";
-import { type Acting, type Requests, requestsOf, State } from "./requests.ts";
+import { type Acting, type RequestStore, requestStoreOf, State } from "./requests.ts";
 import type { Scheme } from "./schemes.ts";
 import { noPush } from "./todos.ts";
 import { columns, values } from "./trees.ts";
 
 let company: Company;
-let requests: Requests;
+let requests: RequestStore;
 let leave: Scheme;
 const approved = vi.fn();
 const person = (id: number): Person => company.people.get(id)!;
@@ -19,7 +19,7 @@ const form = (days: number) => values({ "Leave Info": { Employee: 5, Days: days 
 beforeEach(() => {
   approved.mockReset();
   company = makeCompany("test");
-  requests = requestsOf(company);
+  requests = requestStoreOf(company);
   leave = requests.addScheme({
     name: "Leave",
     type: 66579,
@@ -39,7 +39,8 @@ function submitted(days = 1): string {
 }
 
 /** Returns the values from which the client makes a request's summary for lists. */
-const infoOf = (id: string) => requests.write(requests.find(id, person(1)), person(1)).ReadString("", "ExtInfo");
+const infoOf = (id: string) =>
+  requests.writeRequest(requests.findRequest(id, person(1)), person(1)).ReadString("", "ExtInfo");
 
 it("calls `approved` once, when the last step is approved", () => {
   const id = submitted(2);
@@ -73,12 +74,14 @@ describe("repeating a call with the same data", () => {
     expect(() => requests.decide(as(3), id, no)).toThrow(
       expect.objectContaining({ helpId: "err.wfe.already_decided" }),
     );
-    expect(requests.find(id, person(1)).decisions).toHaveLength(1);
+    expect(requests.findRequest(id, person(1)).decisions).toHaveLength(1);
 
     const draft = requests.create(as(1), leave.id).id;
-    requests.remove(as(1), draft);
-    expect(() => requests.remove(as(1), draft)).not.toThrow();
-    expect(() => requests.remove(as(2), draft)).toThrow(expect.objectContaining({ helpId: "err.wfe.not_exist" }));
+    requests.removeRequest(as(1), draft);
+    expect(() => requests.removeRequest(as(1), draft)).not.toThrow();
+    expect(() => requests.removeRequest(as(2), draft)).toThrow(
+      expect.objectContaining({ helpId: "err.wfe.not_exist" }),
+    );
   });
 });
 
@@ -92,7 +95,7 @@ it("links a precursor again after its successor was rejected, but not before", (
   requests.submit(as(1), rejected, form(1));
   requests.decide(as(2), rejected, no);
   requests.linkPrecursor(as(1), precursor, again);
-  expect(requests.find(precursor, person(1)).referencedBy).toBe(again);
+  expect(requests.findRequest(precursor, person(1)).successorId).toBe(again);
 });
 
 it("links only precursors that the user may read, and only to a draft of the user", () => {
@@ -120,10 +123,10 @@ it("a request can be created for a user, with a to-do that stays until it is sub
   const request = requests.createFor(3, checkOut, { "Check Out": { Name: "Lin", "Proposed LWD": 5 } }, pushed, 9);
   expect(request.form.ReadQWord("Check Out", "Proposed LWD")).toBe("5");
   expect(pushed).toHaveBeenCalledWith(3, "Todo.Add", expect.stringContaining(request.id));
-  requests.markSeen(as(3), request);
-  expect(requests.todos.of(person(3))).toHaveLength(1);
+  requests.removeNewsTodos(as(3), request);
+  expect(requests.todoStore.of(person(3))).toHaveLength(1);
   requests.submit(as(3), request.id, request.form);
-  expect([request.state, request.target, requests.todos.of(person(3))]).toEqual([State.approved, 9, []]);
+  expect([request.state, request.targetId, requests.todoStore.of(person(3))]).toEqual([State.approved, 9, []]);
 });
 
 it("writes the cells of rows in the types of their section's columns", () => {

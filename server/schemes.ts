@@ -3,7 +3,7 @@ import { CConfig } from "../src/core/config.ts";
 import { CSV, type CsvCell } from "../src/core/csv.ts";
 import type { Push } from "./area.ts";
 import type { Person } from "./company.ts";
-import { type Request, State } from "./request.ts";
+import { RequestState, type StoredRequest } from "./request.ts";
 import { type ColumnTree, columns, type ValueTree, values } from "./trees.ts";
 
 export interface GivenDecision {
@@ -26,19 +26,19 @@ interface SchemeBase {
   /** Returns the id of the person whom the request is about; by default the applicant. */
   target?(form: CConfig): number;
   /** Returns the values from which the client makes a summary for lists. */
-  extInfo?(request: Request): string | readonly CsvCell[];
+  extInfo?(request: StoredRequest): string | readonly CsvCell[];
   /** Returns the approver's id for steps with the path "S,". */
-  approver?(request: Request, step: number): number;
-  supplements?(request: Request): CConfig;
+  approver?(request: StoredRequest, step: number): number;
+  supplements?(request: StoredRequest): CConfig;
   /** Throws a `Refusal` if the request may not be submitted. */
-  check?(request: Request): void;
+  check?(request: StoredRequest): void;
   /** Throws a `Refusal` if the decision isn't acceptable. */
-  checkDecision?(request: Request, decision: GivenDecision): void;
+  checkDecision?(request: StoredRequest, decision: GivenDecision): void;
   /** Called when a request was submitted. Returns the response to the client. */
-  submitted?(request: Request, push: Push): CConfig | undefined;
+  submitted?(request: StoredRequest, push: Push): CConfig | undefined;
   /** Applies an approved request to the company's data, for example to a leave balance. */
-  approved?(request: Request, push: Push): void;
-  rejected?(request: Request, push: Push): void;
+  approved?(request: StoredRequest, push: Push): void;
+  rejected?(request: StoredRequest, push: Push): void;
 }
 
 interface StepOf<Columns, Values> {
@@ -79,8 +79,8 @@ export const makeScheme = (id: number, declared: SchemeDeclaration): Scheme => (
 });
 
 /** Returns the summary for lists. A draft has none: it may lack the values for it. */
-export function extInfoOf(request: Request): string {
-  const info = request.state === State.preparing ? "" : (request.scheme.extInfo?.(request) ?? "");
+export function extInfoOf(request: StoredRequest): string {
+  const info = request.state === RequestState.preparing ? "" : (request.scheme.extInfo?.(request) ?? "");
   return typeof info === "string" ? info : CSV.Export([info]);
 }
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { CConfig } from "../src/core/config.ts";
 import { createPracticeServer, type PracticeServer } from "./practice.ts";
-import { requestsOf, State } from "./requests.ts";
+import { requestStoreOf, State } from "./requests.ts";
 
 let server: PracticeServer;
 const cookies: Record<string, string> = {};
@@ -18,7 +18,7 @@ beforeAll(async () => {
 afterAll(() => server.close());
 
 const ownRequest = (nState: number) =>
-  requestsOf(server.company).list(server.company.people.get(1)!, { nExportFor: 0, nState })[0]!;
+  requestStoreOf(server.company).listRequests(server.company.people.get(1)!, { nExportFor: 0, nState })[0]!;
 
 async function upload(path: string, type = "image/png", token = ""): Promise<{ status: number; answer: string }> {
   const body = new FormData();

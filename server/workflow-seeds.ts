@@ -1,7 +1,7 @@
 /** Company-defined schemes, and sample requests. */
 import { CConfig } from "../src/core/config.ts";
 import { openListMarker } from "../src/workflow/model/records.ts";
-import { type Requests, State } from "./requests.ts";
+import { type RequestStore, State } from "./requests.ts";
 import { say } from "./say.ts";
 import type { Scheme } from "./schemes.ts";
 import { noPush } from "./todos.ts";
@@ -18,7 +18,7 @@ const contractSeal = say("合同章|Contract seal");
 const unitPrice = say("单价|Price per Parcel");
 const parcels = say("件数|Parcels");
 
-function sealUse(requests: Requests): Scheme {
+function sealUse(requests: RequestStore): Scheme {
   return requests.addScheme({
     name: say("用印申请|Company Seal"),
     phrase: "company seal stamp",
@@ -44,7 +44,7 @@ function sealUse(requests: Requests): Scheme {
   });
 }
 
-export function addSampleRequests(requests: Requests): void {
+export function addSampleRequests(requests: RequestStore): void {
   const seal = sealUse(requests);
   const supplies = say("用品|Supplies");
   const [item, quantity] = [say("名称|Item"), say("数量|Quantity")];
@@ -78,34 +78,34 @@ export function addSampleRequests(requests: Requests): void {
   });
   for (let number = 110; number > 0; number -= 1) {
     const state = number % 10 === 0 ? State.rejected : State.approved;
-    requests.seed({ scheme: office, applicant: employee, state, days: 10 + number, form: order(number) });
+    requests.addSampleRequest({ scheme: office, applicant: employee, state, days: 10 + number, form: order(number) });
   }
   const { submitted, approved, revoked, preparing } = State;
-  requests.seed({
+  requests.addSampleRequest({
     scheme: seal,
     applicant: employee,
     state: revoked,
     days: 6,
     form: letter("框架协议|Framework agreement"),
   });
-  requests.seed({
+  requests.addSampleRequest({
     scheme: seal,
     applicant: employee,
     state: approved,
     days: 5,
     form: letter("年度采购合同|Annual purchase contract"),
   });
-  requests.seed({ scheme: car, applicant: employee, state: submitted, days: 4, form: order(4) });
-  requests.seed({
+  requests.addSampleRequest({ scheme: car, applicant: employee, state: submitted, days: 4, form: order(4) });
+  requests.addSampleRequest({
     scheme: seal,
     applicant: employee,
     state: submitted,
     days: 2,
     form: letter("保密协议|Non-disclosure agreement"),
   });
-  requests.seed({ scheme: office, applicant: employee, state: preparing, days: 1, form: order(1) });
+  requests.addSampleRequest({ scheme: office, applicant: employee, state: preparing, days: 1, form: order(1) });
   // the first of two steps is approved
-  const halfApproved = requests.seed({
+  const halfApproved = requests.addSampleRequest({
     scheme: seal,
     applicant: colleague,
     state: submitted,
@@ -116,6 +116,6 @@ export function addSampleRequests(requests: Requests): void {
   requests.decide(acting, halfApproved.id, { result: 0, step: 0, comments: say("同意|Approved"), form: new CConfig() });
   for (let number = 24; number > 0; number -= 1) {
     const applicant = number % 8 === 0 ? developer : colleague;
-    requests.seed({ scheme: office, applicant, state: submitted, days: 3 + number, form: order(number) });
+    requests.addSampleRequest({ scheme: office, applicant, state: submitted, days: 3 + number, form: order(number) });
   }
 }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from "vitest";
 import type { InProcess } from "../../server/for-tests/in-process.ts";
-import { requestsOf } from "../../server/requests.ts";
+import { requestStoreOf } from "../../server/requests.ts";
 import { startPractice } from "./for-tests/start-practice.ts";
 import { importLeaveRequests } from "./leave-import.ts";
 import { requestTypeIds } from "./request-types.ts";
@@ -17,11 +17,11 @@ it.each([
   ["an unknown vacation type", "10001,77", "POST /none"],
   ["no duration", "10001,3", "PUT /KVB/DAPI/HR/AM/SchdRule/CalcWorkingDuration"],
 ])("the import stops at the first row with %s, and shows the row's number", async (_, bad, refused) => {
-  const all = requestsOf(server.company);
+  const all = requestStoreOf(server.company);
   const scheme = all.schemes.find(({ type }) => type === requestTypeIds.nLeaveWftId)!.id;
   const submitted = () =>
     all
-      .list(server.company.people.get(4)!, { nExportFor: 0 })
+      .listRequests(server.company.people.get(4)!, { nExportFor: 0 })
       .filter(({ form }) => form.ReadString("Leave Info", "Reason") !== "搬家");
   const before = submitted().length;
   const rest = (day: string) => `2024-03-0${day},09:00,2024-03-0${day},18:00,"a, b",${scheme}`;

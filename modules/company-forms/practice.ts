@@ -1,12 +1,12 @@
 /** A sample of a company-defined form on the practice server. The module needs no calls besides those of all requests. */
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
-import { requestsOf, State } from "../../server/requests.ts";
+import { requestStoreOf, State } from "../../server/requests.ts";
 import { say } from "../../server/say.ts";
 import { eventSchemeOptions, springOutingForm } from "./practice/scheme.ts";
 
 export default function createCompanyFormsArea(company: Company): Area {
-  const requests = requestsOf(company);
+  const requests = requestStoreOf(company);
   const scheme = requests.addScheme({
     name: say("活动申请|Company Event"),
     phrase: "company event activity",
@@ -15,6 +15,6 @@ export default function createCompanyFormsArea(company: Company): Area {
     options: eventSchemeOptions,
     steps: [{ path: "M,1" }, { path: "R,2" }],
   });
-  requests.seed({ scheme, applicant: 1, state: State.rejected, days: 30, form: springOutingForm });
+  requests.addSampleRequest({ scheme, applicant: 1, state: State.rejected, days: 30, form: springOutingForm });
   return {};
 }

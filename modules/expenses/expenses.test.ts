@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { RevisionQuery } from "#client";
-import { requestsOf, State } from "../../server/requests.ts";
+import { requestStoreOf, State } from "../../server/requests.ts";
 import { models } from "../../src/app/models.ts";
 import type { CCurrencyMgr } from "./currencies.ts";
 import { type Practice, startPractice } from "./for-tests/start-practice.ts";
@@ -158,9 +158,9 @@ it("desktop grids get the company's currency, and lose totals without rows", () 
 });
 
 it("the practice server refuses totals that don't match the rows", async () => {
-  const requests = requestsOf(practice.server.company);
+  const requests = requestStoreOf(practice.server.company);
   const user = practice.server.company.people.get(1)!;
-  const draft = requests.list(user, { nExportFor: 0, nWfType: 131348, nState: State.preparing })[0]!;
+  const draft = requests.listRequests(user, { nExportFor: 0, nWfType: 131348, nState: State.preparing })[0]!;
   const submit = (total: string, id = 4) => {
     const form = draft.form.Export();
     form.RemoveSubkey("Subtotal\\Currency");

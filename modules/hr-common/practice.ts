@@ -2,7 +2,7 @@
 import { writeColumns } from "#records";
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
-import { requestsOf } from "../../server/requests.ts";
+import { requestStoreOf } from "../../server/requests.ts";
 import { say } from "../../server/say.ts";
 import { PracticeTable, tableCalls } from "../../server/setting-table.ts";
 import { values } from "../../server/trees.ts";
@@ -20,7 +20,7 @@ import {
 import { userSections } from "./sections.ts";
 
 function addAppealScheme(company: Company): void {
-  requestsOf(company).addScheme({
+  requestStoreOf(company).addScheme({
     name: say("员工申诉|Employee Appeal"),
     phrase: "appeal complaint",
     type: 65808,

@@ -2,7 +2,7 @@
 
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
-import { requestsOf } from "../../server/requests.ts";
+import { requestStoreOf } from "../../server/requests.ts";
 import { say } from "../../server/say.ts";
 import { noPush, todosOf } from "../../server/todos.ts";
 import { makeDepartmentHandlers } from "./practice/departments.ts";
@@ -12,7 +12,7 @@ import { type EvaluationSettings, makeSettings } from "./practice/tables.ts";
 
 function addImprovementScheme(company: Company): void {
   const resultColumns = { Result: "dword", Conclusion: "text" } as const;
-  requestsOf(company).addScheme({
+  requestStoreOf(company).addScheme({
     name: say("绩效改进|Performance Improvement Plan"),
     phrase: "performance improvement",
     type: 66081,

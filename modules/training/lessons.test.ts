@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from "vitest";
 import { CConfig, GetNowDateTime } from "#records";
 import type { Call } from "../../server/area.ts";
 import { answerInProcess } from "../../server/for-tests/in-process.ts";
-import { requestsOf, State } from "../../server/requests.ts";
+import { requestStoreOf, State } from "../../server/requests.ts";
 import { todosOf } from "../../server/todos.ts";
 import { models } from "../../src/app/models.ts";
 import { lines, type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
@@ -181,7 +181,7 @@ it("empty filters aren't sent, and empty responses and failures give empty value
 
 it("a registration is refused without a lesson, for a full lesson, after the deadline, and if the employee is already registered", async () => {
   const { company } = practice.server;
-  const requests = requestsOf(company);
+  const requests = requestStoreOf(company);
   const scheme = requests.schemes.find(({ type }) => type === 67360)!;
   const lessons = managers.GetLessonMgr();
   await lessons.RetriveList({ nStatus: lessonState.registering, nLimit: 99 });
@@ -195,7 +195,7 @@ it("a registration is refused without a lesson, for a full lesson, after the dea
   ];
   const file = (LessonID: string, state: number) => () => {
     const form = { "Register Info": { Employee: 12, LessonID } };
-    return requests.seed({ scheme, applicant: 1, state, days: 0, form });
+    return requests.addSampleRequest({ scheme, applicant: 1, state, days: 0, form });
   };
   const errors = { [full]: "full", [late]: "deadline", "0": "none" };
   for (const [id, reason] of Object.entries(errors)) {

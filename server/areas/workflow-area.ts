@@ -14,7 +14,7 @@ import { approverCodeNames as namesOfPaths } from "../approval-path.ts";
 import type { Area, Call } from "../area.ts";
 import type { Company, Person } from "../company.ts";
 import { createDiscussionRoutes } from "../discussions.ts";
-import { type Request, requestsOf } from "../requests.ts";
+import { type Request, requestStoreOf } from "../requests.ts";
 import { extInfoOf, type Scheme, schemeInfo } from "../schemes.ts";
 import { takeUpload } from "../uploads.ts";
 import { addSampleRequests } from "../workflow-seeds.ts";
@@ -42,15 +42,15 @@ function writeList(requests: readonly Request[]): CConfig {
     Applicant: request.applicant.id,
     Department: request.applicant.department,
     State: request.state,
-    Timestamp: micros(request.changed),
-    SubmitTime: micros(request.submitted),
-    NextApprover: request.approver,
-    NextTruestee: request.trustee,
+    Timestamp: micros(request.changedAtMs),
+    SubmitTime: micros(request.submittedAtMs),
+    NextApprover: request.approverId,
+    NextTruestee: request.trusteeId,
     Type: request.scheme.type,
     Scheme: request.scheme.id,
-    TargetUID: request.target,
+    TargetUID: request.targetId,
     ExtInfo: extInfoOf(request),
-    EffectiveDay: request.effective === 0 ? "" : new Date(request.effective).toISOString().slice(0, 10),
+    EffectiveDay: request.effectiveAtMs === 0 ? "" : new Date(request.effectiveAtMs).toISOString().slice(0, 10),
   }));
   const tree = new CConfig();
   requestRowsColumn.write(tree, list, true);
@@ -58,14 +58,14 @@ function writeList(requests: readonly Request[]): CConfig {
 }
 
 export default function workflowArea(company: Company): Area {
-  const requests = requestsOf(company);
+  const requests = requestStoreOf(company);
   addSampleRequests(requests);
   company.lists.WFS = (call, tree) => {
     writeSchemes(requests.schemes, tree);
     writePaths(call, tree);
   };
   company.lists.Todo = ({ user }, tree) => {
-    requests.todos.write(user, tree);
+    requests.todoStore.write(user, tree);
   };
 
   const offered = ({ user }: Call) => requests.schemes.filter(({ mayApply }) => !mayApply || mayApply(user));
@@ -80,7 +80,7 @@ export default function workflowArea(company: Company): Area {
     "GET /KVB/LCore/WFS/RetriveList": (call) => writePaths(call, writeSchemes(requests.schemes, new CConfig())),
     "GET /KVB/LCore/WFS/RetriveListForApplicant": (call) => writeSchemes(offered(call), new CConfig()),
     "POST /KVB/LCore/WFS/Get": ({ body }) => {
-      const scheme = requests.scheme(body.ReadDWord("", "ID"));
+      const scheme = requests.findScheme(body.ReadDWord("", "ID"));
       const cfgAp = schemeInfo(scheme).ObtainSubkeyIfExist("Approver Path");
       const { type: nType, extension: bExtension = false, columns: cfgColumns, options: cfgCust } = scheme;
       return serve(SchemeRecord, { nType, bExtension, cfgColumns, cfgCust, cfgAp });
@@ -88,47 +88,47 @@ export default function workflowArea(company: Company): Area {
 
     "POST /KVB/LCore/Todo/RetriveList": ({ user, body }) => {
       const limit = Math.min(body.ReadDWord("", "Limit", 20), maxPageSize);
-      return requests.todos.write(user, new CConfig(), body.ReadDWord("", "Offset"), limit);
+      return requests.todoStore.write(user, new CConfig(), body.ReadDWord("", "Offset"), limit);
     },
 
     "POST /KVB/GEN/WFE/RetriveList": ({ user, body }) => {
       const query = readColumns(requestQueryColumns, body);
       const limit = Math.min(query.nLimit || 20, maxPageSize);
-      return writeList(requests.list(user, query).slice(query.nOffset, query.nOffset + limit));
+      return writeList(requests.listRequests(user, query).slice(query.nOffset, query.nOffset + limit));
     },
     "POST /KVB/GEN/WFE/Get": (call) => {
-      const request = requests.find(id(call), call.user);
-      if (call.body.ReadBool("", "WithPermInfo")) requests.markSeen(call, request);
-      return requests.write(request, call.user);
+      const request = requests.findRequest(id(call), call.user);
+      if (call.body.ReadBool("", "WithPermInfo")) requests.removeNewsTodos(call, request);
+      return requests.writeRequest(request, call.user);
     },
     "POST /KVB/GEN/WFE/Create": (call) => {
       const { nWfsID, nFromTmpl, stToken } = readColumns(newRequestColumns, call.body);
-      return requests.write(requests.create(call, nWfsID, nFromTmpl, stToken), call.user);
+      return requests.writeRequest(requests.create(call, nWfsID, nFromTmpl, stToken), call.user);
     },
     "PUT /KVB/GEN/WFE/SaveDraft": (call) => {
-      requests.save(call, id(call), formIn(call));
+      requests.saveDraft(call, id(call), formIn(call));
     },
     "POST /KVB/GEN/WFE/Submit": (call) => requests.submit(call, id(call), formIn(call)),
     "POST /KVB/GEN/WFE/Approve": (call) => {
       requests.decide(call, id(call), decided(call));
     },
     "PUT /KVB/GEN/WFE/SaveApproveDraft": (call) => {
-      requests.saveDecision(call, id(call), decided(call));
+      requests.saveDraftDecision(call, id(call), decided(call));
     },
     "DELETE /KVB/GEN/WFE/Remove": (call) => {
-      requests.remove(call, id(call));
+      requests.removeRequest(call, id(call));
     },
     "PUT /KVB/GEN/WFE/SetRefBy": (call) => {
       requests.linkPrecursor(call, call.body.ReadQWord("", "Cited"), call.body.ReadQWord("", "RefBy"));
     },
 
     "POST /KVB/GEN/WFE/ATT/AddTo": (call) => {
-      const request = requests.ownDraft(call.query.get("wf_id") ?? "", call.user);
+      const request = requests.findOwnDraft(call.query.get("wf_id") ?? "", call.user);
       const mayRead = (user: Person) => requests.mayRead(user, request);
       return takeUpload(call, mayRead, (row) => request.files.push(row));
     },
     "DELETE /KVB/GEN/WFE/ATT/Remove": ({ body, user }) => {
-      const request = requests.ownDraft(body.ReadQWord("", "WfID"), user);
+      const request = requests.findOwnDraft(body.ReadQWord("", "WfID"), user);
       const index = request.files.findIndex(([file]) => file === body.ReadQWord("", "AttID"));
       for (const [file] of index < 0 ? [] : request.files.splice(index, 1)) company.files.delete(file);
     },
@@ -136,10 +136,10 @@ export default function workflowArea(company: Company): Area {
       apiPath: "/KVB/GEN/WFE/DIZ",
       recordIdKey: "WfID",
       recordIdParameter: "wf_id",
-      threadOf: (id, user) => requests.find(id, user).thread,
+      threadOf: (id, user) => requests.findRequest(id, user).thread,
       notificationFor: (id, user) => {
-        const { applicant, approver, decisions, scheme } = requests.find(id, user);
-        const recipientIds = [applicant.id, approver, ...decisions.map((one) => one.approver)];
+        const { applicant, approverId, decisions, scheme } = requests.findRequest(id, user);
+        const recipientIds = [applicant.id, approverId, ...decisions.map((one) => one.approver)];
         return { recipientIds, stType: "WF/Diz", args: { WfScheme: scheme.id } };
       },
     }),

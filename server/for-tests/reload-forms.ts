@@ -3,7 +3,7 @@ import { asFormField, type FormField } from "../../src/workflow/forms/form-field
 import { isRows } from "../../src/workflow/forms/getters.ts";
 import type { LiveForm } from "../../src/workflow/forms/live-form.ts";
 import { cellsOf } from "../../src/workflow/forms/rows.ts";
-import { requestsOf } from "../requests.ts";
+import { requestStoreOf } from "../requests.ts";
 import { lines, type Practice, tryForms } from "./try-forms.ts";
 
 const answers: Record<string, unknown> = { user: 5, department: "12", day: "2024-03-01", time: 570, check: true };
@@ -37,7 +37,7 @@ const contentOf = (form: LiveForm) => ({
 export async function reloadForms(practice: Practice, type: object, count: number) {
   const { company } = practice.server;
   const declared = type as { id: number; model: new () => object };
-  const { steps } = requestsOf(company).schemes.find((one) => one.type === declared.id)!;
+  const { steps } = requestStoreOf(company).schemes.find((one) => one.type === declared.id)!;
   const people = [...company.people.values()].map((person) => [person, { ...person }] as const);
   const before: ReturnType<typeof contentOf>[] = [];
   const after: typeof before = [];

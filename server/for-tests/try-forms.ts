@@ -13,7 +13,7 @@ import { addWorkflowManagers } from "../../src/workflow/model/workflow-models.ts
 import type { Area } from "../area.ts";
 import workflowArea from "../areas/workflow-area.ts";
 import type { Company } from "../company.ts";
-import { requestsOf } from "../requests.ts";
+import { requestStoreOf } from "../requests.ts";
 import { answerInProcess, type InProcess } from "./in-process.ts";
 import { tree } from "./ini.ts";
 import { openForm } from "./open-form.ts";
@@ -70,7 +70,7 @@ interface Opening {
 export function tryForms<M extends object>({ server }: Practice, type: { id: number }, Model: new () => M) {
   const model = new Model();
   const trees: CConfig[] = [];
-  const scheme = requestsOf(server.company).schemes.find((one) => one.type === type.id)!;
+  const scheme = requestStoreOf(server.company).schemes.find((one) => one.type === type.id)!;
   return {
     model,
     /** Returns the columns of a step's form, or of the request form. */

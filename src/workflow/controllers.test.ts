@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { InProcess } from "../../server/for-tests/in-process.ts";
 import { startPractice } from "../../server/for-tests/try-forms.ts";
-import { requestsOf, State } from "../../server/requests.ts";
+import { requestStoreOf, State } from "../../server/requests.ts";
 import { defaultWft, hooks } from "../app/hook-registry.ts";
 import { setMainPage } from "../app/main-page.ts";
 import { models } from "../app/models.ts";
@@ -47,8 +47,8 @@ describe("to-dos", () => {
     todos.UpdateMainPanelTodoCount();
     expect(badge).toBe("20+");
     await todos.list.load();
-    const removed = requestsOf(server.company).todos.of(server.company.people.get(manager)!)[3]!;
-    requestsOf(server.company).todos.remove(
+    const removed = requestStoreOf(server.company).todoStore.of(server.company.people.get(manager)!)[3]!;
+    requestStoreOf(server.company).todoStore.remove(
       (todo) => todo === removed,
       () => {},
     );
@@ -76,7 +76,7 @@ describe("to-dos", () => {
 
   it("changes that are pushed while the list is loading are in the list and the count", async () => {
     const mgr = models().GetTodoMgr();
-    const lists = requestsOf(server.company).todos;
+    const lists = requestStoreOf(server.company).todoStore;
     const own = () => lists.of(server.company.people.get(manager)!);
     const tell = (_: number, key: string, payload: unknown) =>
       todos[key === "Todo.Add" ? "AddTask" : "RemoveTask"]([key, String(payload)]);
@@ -108,7 +108,7 @@ describe("to-dos", () => {
   });
 
   it("loading the list updates the badge", async () => {
-    const lists = requestsOf(server.company).todos;
+    const lists = requestStoreOf(server.company).todoStore;
     lists.remove(
       ({ owner }) => owner === manager,
       () => {},
@@ -161,7 +161,10 @@ describe("to-dos", () => {
     const tell = (_: number, key: string, payload: unknown) => todos.AddTask([key, String(payload)]);
     const join = (target: number, name: string, push: typeof tell) => {
       server.company.people.set(target, { ...server.company.people.get(manager)!, id: target, name });
-      requestsOf(server.company).todos.add({ owner: manager, type: 9, target, content: {}, time: Date.now() }, push);
+      requestStoreOf(server.company).todoStore.add(
+        { owner: manager, type: 9, target, content: {}, time: Date.now() },
+        push,
+      );
     };
     join(991, "何新", () => {});
     await todos.list.load();
@@ -195,7 +198,7 @@ it("OnFinished is called for approved and rejected requests only", async () => {
   hooks.AddWftEventCb(defaultWft, "OnFinished", finished);
   const people = server.company.people;
   for (const state of [State.approved, State.rejected, State.submitted]) {
-    const [request] = requestsOf(server.company).list(people.get(1)!, { nExportFor: 0, nState: state });
+    const [request] = requestStoreOf(server.company).listRequests(people.get(1)!, { nExportFor: 0, nState: state });
     await workflow.ExeOnFinishedCallBack(request!.id, defaultWft);
   }
   server.refused.add("POST /KVB/GEN/WFE/Get");

@@ -1,7 +1,7 @@
 /** Corrections of leave balances on the practice server: manual, after a leave or trip, or as compensation. */
 import type { CConfig } from "#records";
 import type { Company } from "../../../server/company.ts";
-import { type Request, requestsOf } from "../../../server/requests.ts";
+import { type Request, requestStoreOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import type { ColumnTree } from "../../../server/trees.ts";
 import { requestTypeIds } from "../request-types.ts";
@@ -56,7 +56,7 @@ const readSigned = (tree: CConfig, name: string): number => tree.ReadDWord("", n
 export function addAdjustmentScheme(company: Company): void {
   for (const { name, phrase, sections } of adjustmentSchemes) {
     const isManual = sections === adjustmentColumns;
-    requestsOf(company).addScheme({
+    requestStoreOf(company).addScheme({
       name,
       phrase,
       type: requestTypeIds.nChangeVaTypeWftId,

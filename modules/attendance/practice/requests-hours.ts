@@ -1,6 +1,6 @@
 /** Overtime and special attendance on the practice server. */
 import type { Company } from "../../../server/company.ts";
-import { type Request, requestsOf, State } from "../../../server/requests.ts";
+import { type Request, requestStoreOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
@@ -50,7 +50,7 @@ const workTimeColumns = {
 
 export function addOvertimeScheme(company: Company, days: AttendanceDays) {
   const timeOffVacationType = 4;
-  return requestsOf(company).addScheme({
+  return requestStoreOf(company).addScheme({
     name: say("加班|Overtime"),
     phrase: "overtime",
     type: requestTypeIds.nOvertimeWftId,
@@ -91,7 +91,7 @@ export function addOvertimeScheme(company: Company, days: AttendanceDays) {
 }
 
 export function addSpecialAttendanceScheme(company: Company, days: AttendanceDays): void {
-  requestsOf(company).addScheme({
+  requestStoreOf(company).addScheme({
     name: say("特殊考勤|Attendance Correction"),
     phrase: "special attendance",
     type: requestTypeIds.nAttendWftId,

@@ -2,7 +2,7 @@
 import { FormatUTCDate, GetUTCSecond } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
-import { type Request, requestsOf, State } from "../../../server/requests.ts";
+import { type Request, requestStoreOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
@@ -67,7 +67,7 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
     const leave = form.ObtainSubkey("Leave Info");
     return { leave, person: employeeOf(company, leave), type: leave.ReadDWord("", "Vacation Type") };
   };
-  const scheme = requestsOf(company).addScheme({
+  const scheme = requestStoreOf(company).addScheme({
     name: say("请假|Leave"),
     phrase: "leave vacation absence",
     type: requestTypeIds.nLeaveWftId,
@@ -116,7 +116,7 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
       "!Duration": "480,8",
       Reason: say("搬家|Moving house"),
     };
-    requestsOf(company).seed({
+    requestStoreOf(company).addSampleRequest({
       scheme,
       applicant: id,
       state: State.approved,

@@ -2,7 +2,7 @@
 import type { CConfig } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
-import { type Request, requestsOf, State } from "../../../server/requests.ts";
+import { type Request, requestStoreOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { columns } from "../../../server/trees.ts";
 import { openListMarker } from "../../../src/workflow/model/records.ts";
@@ -20,7 +20,7 @@ const toMinutes = (microseconds: string): number => Number(microseconds) / 60_00
 export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): void {
   const [timeOffOvertimeType, timeOffVacationType] = [1, 4];
   const sheetOf = (request: Request) => rowsOf(request, "OT Sheet");
-  requestsOf(company).addScheme({
+  requestStoreOf(company).addScheme({
     name: say("批量加班|Group Overtime"),
     phrase: "group overtime several people",
     type: requestTypeIds.nBatchOtWftId,
@@ -66,7 +66,7 @@ export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): 
 
 export function addSimpleAttendanceScheme(company: Company, days: AttendanceDays): void {
   const infoOf = ({ form }: Request) => form.ObtainSubkeyIfExist("Attend Info");
-  requestsOf(company).addScheme({
+  requestStoreOf(company).addScheme({
     name: say("考勤确认|Attendance Confirmation"),
     phrase: "attendance confirmation",
     type: requestTypeIds.nSimpleCheckWftId,
@@ -101,7 +101,7 @@ const [hoursColumn, overtimeColumn, totalColumn] = ["工时|Hours", "加班|Over
 
 /** Floating attendance: working hours of people who don't punch. */
 export function addFloatingAttendanceScheme(company: Company, days: AttendanceDays): void {
-  requestsOf(company).addScheme({
+  requestStoreOf(company).addScheme({
     name: say("浮动考勤|Flexible Attendance"),
     phrase: "floating attendance",
     type: requestTypeIds.nFlowCheckWftId,
@@ -140,7 +140,7 @@ export function addFloatingAttendanceScheme(company: Company, days: AttendanceDa
 const [taskColumn, assemblyTask] = [say("工序|Task"), say("组装|Assembly")];
 
 export function addFreeStatisticsScheme(company: Company): void {
-  requestsOf(company).addScheme({
+  requestStoreOf(company).addScheme({
     name: say("计件统计|Piecework Statistics"),
     phrase: "piecework free statistics",
     type: requestTypeIds.nFreeStatisticsWftId,

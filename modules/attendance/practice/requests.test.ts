@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { GetUTCSecond } from "#records";
 import { type Company, makeCompany } from "../../../server/company.ts";
-import { requestsOf, State } from "../../../server/requests.ts";
+import { requestStoreOf, State } from "../../../server/requests.ts";
 import type { ValueTree } from "../../../server/trees.ts";
 import createAttendanceArea from "../practice.ts";
 import { requestTypeIds } from "../request-types.ts";
@@ -16,8 +16,14 @@ beforeEach(() => {
 const employee = 1;
 const day = (text: string) => BigInt(GetUTCSecond(text));
 function file(type: number, form: ValueTree) {
-  const scheme = requestsOf(company).schemes.find((one) => one.type === type)!;
-  return requestsOf(company).seed({ scheme, applicant: employee, state: State.approved, days: 1, form });
+  const scheme = requestStoreOf(company).schemes.find((one) => one.type === type)!;
+  return requestStoreOf(company).addSampleRequest({
+    scheme,
+    applicant: employee,
+    state: State.approved,
+    days: 1,
+    form,
+  });
 }
 
 const { nBatchOtWftId, nLeaveWftId, nOvertimeWftId, nTravelWftId, nChangeSchdRuleWftId } = requestTypeIds;

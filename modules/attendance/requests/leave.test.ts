@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { requestsOf } from "../../../server/requests.ts";
+import { requestStoreOf } from "../../../server/requests.ts";
 import { values } from "../../../server/trees.ts";
 import { models } from "../../../src/app/models.ts";
 import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
@@ -152,7 +152,7 @@ it("without a balance no types are offered, unless an approver decides on the ty
     return info()["Vacation Type"].choices.map(({ text }) => text);
   };
   expect(await offered()).toEqual(["事假"]);
-  const { steps } = requestsOf(practice.server.company).schemes.find(({ type }) => type === leave.id)!;
+  const { steps } = requestStoreOf(practice.server.company).schemes.find(({ type }) => type === leave.id)!;
   steps[0]!.args = values({ "Binding Vacation Type": true });
   expect(await offered()).toEqual(["事假"]);
   steps[0]!.args = undefined;

@@ -2,7 +2,7 @@
 import type { CConfig } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
-import { type Request, requestsOf } from "../../../server/requests.ts";
+import { type Request, requestStoreOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { requestTypes } from "../request-types.ts";
@@ -45,7 +45,7 @@ const approvalSteps = [{ path: "M,1" }];
 export type ExpenseType = "claim" | "loan" | "repayment" | "payment" | "purchase" | "usage";
 
 export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup): Record<ExpenseType, Scheme> {
-  const requests = requestsOf(company);
+  const requests = requestStoreOf(company);
   const makeEmployeeReader = (section: string) => (form: CConfig) => form.ReadDWord(section, "Employee");
   const makeAmountRules = (section: string, amountColumn = "Amount", areTotalsOptional = false) => ({
     target: makeEmployeeReader(section),

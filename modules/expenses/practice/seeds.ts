@@ -1,6 +1,6 @@
 /** Expense requests that the practice company starts with: approved, rejected and drafts. */
 import type { Company } from "../../../server/company.ts";
-import { requestsOf, State } from "../../../server/requests.ts";
+import { requestStoreOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { columns, type ValueTree } from "../../../server/trees.ts";
@@ -184,6 +184,6 @@ export function seedRequests(company: Company, schemes: Record<ExpenseType, Sche
     ["payment", preparing, 43, sampleForms.makePayment(deprecatedCurrencyId)],
   ];
   for (const [type, state, days, form] of sampleRequests) {
-    requestsOf(company).seed({ scheme: schemes[type], applicant: 1, state, days, form });
+    requestStoreOf(company).addSampleRequest({ scheme: schemes[type], applicant: 1, state, days, form });
   }
 }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from "vitest";
-import { requestsOf, State } from "../../../server/requests.ts";
+import { requestStoreOf, State } from "../../../server/requests.ts";
 import { findRequestsToLink, type RequestPicker } from "../../../src/workflow/forms/request-picker.ts";
 import { type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftLoan, loan } from "./loan.ts";
@@ -52,7 +52,7 @@ it("a loan adds empty rows, counts rows with an amount, and sends complete ones"
 it("the approver who pays a loan starts with the requested method, and can choose another card of the employee", async () => {
   practice.server.userId = 3;
   const { model, open, columns } = tryForms(practice, loan, CWftLoan);
-  const requestedForm = requestsOf(practice.server.company)
+  const requestedForm = requestStoreOf(practice.server.company)
     .schemes.find(({ type }) => type === loan.id)!
     .columns.Export();
   requestedForm.WriteDWord("Loan Info", "Employee", 1);
@@ -193,9 +193,9 @@ it("a payment request can refer to payment requests and approved purchases; the 
   const form = await open(columns(), { isBlank: true });
   const head = model.fields["Payment Info"];
   await head.Precursor.loadMore();
-  const requests = requestsOf(practice.server.company);
+  const requests = requestStoreOf(practice.server.company);
   const reader = practice.server.company.people.get(1)!;
-  const offered = head.Precursor.choices.map(({ value }) => requests.find(String(value), reader));
+  const offered = head.Precursor.choices.map(({ value }) => requests.findRequest(String(value), reader));
   expect(offered.map(({ scheme, state }) => [scheme.type, state])).toEqual([
     [131349, State.approved],
     [131348, State.approved],

@@ -2,7 +2,7 @@
 import { type CConfig, ReadDate, readColumns } from "#records";
 import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
-import { type Request, requestsOf } from "../../../server/requests.ts";
+import { type Request, requestStoreOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { values } from "../../../server/trees.ts";
 import { contractColumns } from "../sections.ts";
@@ -43,14 +43,14 @@ function createEmployee(company: Company, request: Request, push: Push): CConfig
     contractTerms._ProbEnd ? userStatus.onProbation : recruitment.ReadDWord("", "Status"),
     push,
   );
-  request.target = person.id;
+  request.targetId = person.id;
   const firstPassword = makePassword();
   company.openAccount(person, person.number, firstPassword);
   return values({ ID: person.id, Number: person.number, PW: firstPassword });
 }
 
 export function addCheckInScheme(company: Company): void {
-  requestsOf(company).addScheme({
+  requestStoreOf(company).addScheme({
     name: say("员工入职|New Employee"),
     phrase: "check-in entry new employee",
     type: 66305,

@@ -2,7 +2,7 @@
 import { type CConfig, ReadDate, readColumns } from "#records";
 import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
-import { type Request, requestsOf } from "../../../server/requests.ts";
+import { type Request, requestStoreOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { contractColumns } from "../sections.ts";
 import { createCheckOut, exitType } from "./exits.ts";
@@ -60,7 +60,7 @@ function applyTransfer(company: Company, request: Request): void {
 }
 
 export function addEmploymentSchemes(company: Company): void {
-  const requests = requestsOf(company);
+  const requests = requestStoreOf(company);
   const mayApply = (person: Person) =>
     mayEditHrData(person) || company.groups.some(({ manager }) => manager === person.id);
   const commonOptions = { mayApply, target: employeeIdIn, steps: approvalByHr };

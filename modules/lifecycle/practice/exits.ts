@@ -2,7 +2,7 @@
 import { GetNowDate, GetUTCSecond, ReadDate } from "#records";
 import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
-import { type Request, requestsOf } from "../../../server/requests.ts";
+import { type Request, requestStoreOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { endEmployment, hrUserId, runOnDay, userStatus } from "./people.ts";
 
@@ -11,13 +11,13 @@ const checkOutType = 66306;
 
 /** Creates a check-out request. Its data about the employee comes from the earlier request, such as a resignation. */
 export function createCheckOut(company: Company, request: Request, type: number, push: Push): void {
-  const { id, form, target } = request;
-  const scheme = requestsOf(company).schemes.find((one) => one.type === checkOutType)!;
+  const { id, form, targetId } = request;
+  const scheme = requestStoreOf(company).schemes.find((one) => one.type === checkOutType)!;
   const readEmployeeText = (name: string) => form.ReadString("Employee", name);
   const employeeData = {
     Precursor: id,
     Type: type,
-    Name: company.people.get(target)!.name,
+    Name: company.people.get(targetId)!.name,
     Position: readEmployeeText("!JobPosition"),
     Site: readEmployeeText("!Site"),
     Branch: readEmployeeText("!Branch"),
@@ -25,10 +25,10 @@ export function createCheckOut(company: Company, request: Request, type: number,
     Manager: readEmployeeText("!Manager"),
     "Proposed LWD": String(GetUTCSecond(GetNowDate())),
   };
-  requestsOf(company).createFor(hrUserId, scheme, { "Check Out": employeeData }, push, target);
+  requestStoreOf(company).createFor(hrUserId, scheme, { "Check Out": employeeData }, push, targetId);
 }
 
-function completeCheckOut(company: Company, { id, form, target, decisions }: Request, push: Push): void {
+function completeCheckOut(company: Company, { id, form, targetId, decisions }: Request, push: Push): void {
   const findLatestSection = (name: string) =>
     [form, ...decisions.map((decision) => decision.form)]
       .findLast((tree) => tree.IsSubkeyExist(name))
@@ -49,12 +49,12 @@ function completeCheckOut(company: Company, { id, form, target, decisions }: Req
   };
   const newStatus = leavingType === exitType.retired ? userStatus.retired : userStatus.terminated;
   runOnDay(GetUTCSecond(exitRecord.ExitDate), () =>
-    endEmployment(company, company.people.get(target)!, exitRecord, newStatus, push),
+    endEmployment(company, company.people.get(targetId)!, exitRecord, newStatus, push),
   );
 }
 
 export function addCheckOutScheme(company: Company): void {
-  requestsOf(company).addScheme({
+  requestStoreOf(company).addScheme({
     name: say("离职手续|Employee Check-Out"),
     phrase: "check-out exit",
     type: checkOutType,

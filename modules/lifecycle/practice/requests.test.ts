@@ -1,7 +1,7 @@
 /** Effects of approved requests on the practice server, and the contract data that the client reads. */
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
-import { requestsOf, State } from "../../../server/requests.ts";
+import { requestStoreOf, State } from "../../../server/requests.ts";
 import { noPush, todosOf } from "../../../server/todos.ts";
 import { type ValueTree, values } from "../../../server/trees.ts";
 import { CHREMUserExtMgr, CUserExt } from "../extensions.ts";
@@ -12,10 +12,10 @@ beforeEach(async () => {
   practice = await startPractice();
 });
 
-const serverRequests = () => requestsOf(practice.server.company);
+const serverRequests = () => requestStoreOf(practice.server.company);
 function addApproved(type: number, form: ValueTree, applicant = 3) {
   const scheme = serverRequests().schemes.find((one) => one.type === type)!;
-  return serverRequests().seed({ scheme, applicant, state: State.approved, days: 0, form });
+  return serverRequests().addSampleRequest({ scheme, applicant, state: State.approved, days: 0, form });
 }
 const todos = (type: number) =>
   todosOf(practice.server.company)
@@ -60,9 +60,9 @@ it.each([
     const { company } = practice.server;
     const leaver = company.people.get(1)!;
     addApproved(type, form, applicant);
-    const [checkOut] = serverRequests().list(company.people.get(3)!, { nExportFor: 0, nWfType: 66306 });
+    const [checkOut] = serverRequests().listRequests(company.people.get(3)!, { nExportFor: 0, nWfType: 66306 });
     const section = checkOut!.form.ObtainSubkey("Check Out");
-    expect([section.ReadDWord("", "Type"), section.ReadString("", "Name"), checkOut!.target]).toEqual([
+    expect([section.ReadDWord("", "Type"), section.ReadString("", "Name"), checkOut!.targetId]).toEqual([
       exit,
       "林悦",
       1,

@@ -2,7 +2,7 @@
 import type { CConfig } from "#records";
 import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
-import { requestsOf, State } from "../../../server/requests.ts";
+import { requestStoreOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { baseSalaryName } from "./tables.ts";
 
@@ -12,7 +12,7 @@ const savedTextColumns = { "!UID": "text", "!Manager": "text", "!Dpt": "text", "
 
 /** Returns a function that creates a request for a salary plan. */
 export function addSalarySchemes(company: Company): (form: CConfig, creator: number, push: Push) => string {
-  const requests = requestsOf(company);
+  const requests = requestStoreOf(company);
   const baseSalaryOf = (person: number) => company.people.get(person)?.ext.ReadDouble(baseSalaryPath, "Value") ?? 0;
   const adjustmentScheme = requests.addScheme({
     name: say("调薪申请|Salary Adjustment"),
@@ -26,17 +26,19 @@ export function addSalarySchemes(company: Company): (form: CConfig, creator: num
     },
     steps: [{ path: "M,1" }],
     target: (form) => form.ReadDWord(sectionName, "UID"),
-    check: ({ form, target }) => {
+    check: ({ form, targetId }) => {
       const [currentSalary, newSalary] = ["Current Salary", "After Adj."].map((name) =>
         form.ReadDouble(sectionName, name),
       );
-      if (currentSalary !== baseSalaryOf(target))
+      if (currentSalary !== baseSalaryOf(targetId))
         throw new Refusal("err.pr.wf.saladj.unmatched_currsal", String(currentSalary), 409);
       if (!(newSalary! > 0 && newSalary! <= 2 * currentSalary!))
         throw new Refusal("err.pr.wf.saladj.out_of_range", String(newSalary), 400);
     },
-    approved: ({ form, target }) => {
-      company.people.get(target)?.ext.WriteDouble(baseSalaryPath, "Value", form.ReadDouble(sectionName, "After Adj."));
+    approved: ({ form, targetId }) => {
+      company.people
+        .get(targetId)
+        ?.ext.WriteDouble(baseSalaryPath, "Value", form.ReadDouble(sectionName, "After Adj."));
     },
   });
   const form = {
@@ -47,7 +49,7 @@ export function addSalarySchemes(company: Company): (form: CConfig, creator: num
       Reason: say("转正|End of probation"),
     },
   };
-  requests.seed({ scheme: adjustmentScheme, applicant: 1, state: State.approved, days: 200, form });
+  requests.addSampleRequest({ scheme: adjustmentScheme, applicant: 1, state: State.approved, days: 200, form });
 
   const planScheme = requests.addScheme({
     name: say("薪资方案调整|Salary Plan Adjustment"),

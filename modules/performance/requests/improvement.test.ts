@@ -3,7 +3,7 @@ import { CConfig } from "#records";
 import type { InProcess } from "../../../server/for-tests/in-process.ts";
 import { lines, tree } from "../../../server/for-tests/ini.ts";
 import { openForm } from "../../../server/for-tests/open-form.ts";
-import { requestsOf, State } from "../../../server/requests.ts";
+import { requestStoreOf, State } from "../../../server/requests.ts";
 import { models } from "../../../src/app/models.ts";
 import type { FormContext } from "../../../src/workflow/forms/field.ts";
 import { listFieldEntries } from "../../../src/workflow/forms/field-entries.ts";
@@ -79,9 +79,9 @@ it("the form loads the job positions if they are missing", async () => {
 });
 
 it("choosing another employee replaces department, manager and earlier plans; after a failure they are empty", async () => {
-  const scheme = requestsOf(server.company).schemes.find(({ type }) => type === improvementPlan.id)!;
+  const scheme = requestStoreOf(server.company).schemes.find(({ type }) => type === improvementPlan.id)!;
   for (const Indictee of [5, 12]) {
-    requestsOf(server.company).seed({
+    requestStoreOf(server.company).addSampleRequest({
       scheme,
       applicant: 3,
       state: State.rejected,

@@ -2,7 +2,7 @@
 import { GetNowDate } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
-import { type Request, requestsOf, State } from "../../../server/requests.ts";
+import { type Request, requestStoreOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { candidateState } from "../posting-records.ts";
@@ -39,7 +39,7 @@ function interviewResultOf({ form, decisions }: Request) {
 }
 
 export function addInterviewScheme(company: Company, postings: PracticePostings): Scheme {
-  return requestsOf(company).addScheme({
+  return requestStoreOf(company).addScheme({
     name: say("面试流程|Interview"),
     phrase: "interview",
     type: requestTypeIds.nInterviewWftId,
@@ -99,7 +99,7 @@ export function addInterviewScheme(company: Company, postings: PracticePostings)
 }
 
 export function addHireScheme(company: Company, postings: PracticePostings): Scheme {
-  return requestsOf(company).addScheme({
+  return requestStoreOf(company).addScheme({
     name: say("录用申请|Job Offer"),
     phrase: "job offer hire",
     type: requestTypeIds.nHireWftId,
@@ -122,7 +122,7 @@ export function addHireScheme(company: Company, postings: PracticePostings): Sch
     },
     steps: [{ path: "M,1" }],
     check({ form, applicant }) {
-      const interview = requestsOf(company).find(form.ReadQWord("Interview Info", "Precursor"), applicant);
+      const interview = requestStoreOf(company).findRequest(form.ReadQWord("Interview Info", "Precursor"), applicant);
       const { posting, candidate, isHired } = interviewResultOf(interview);
       const isApprovedInterview =
         candidate === form.ReadQWord("Hire Info", "CandiID") && interview.state === State.approved;

@@ -1,7 +1,7 @@
 /** Job requisitions on the practice server. An approved one becomes a job posting. */
 import { CConfig } from "#records";
 import type { Company } from "../../../server/company.ts";
-import { type Request, requestsOf } from "../../../server/requests.ts";
+import { type Request, requestStoreOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { values } from "../../../server/trees.ts";
@@ -21,7 +21,7 @@ export function addRequisitionScheme(company: Company, quotas: Quotas, postings:
       count: jobSection.ReadDWord("", "Hire Count"),
     };
   };
-  return requestsOf(company).addScheme({
+  return requestStoreOf(company).addScheme({
     name: say("招聘申请|Job Requisition"),
     phrase: "recruitment hiring requisition",
     type: requestTypeIds.nJobRequstionWftId,

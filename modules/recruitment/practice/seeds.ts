@@ -1,6 +1,6 @@
 /** Sample requests: a requisition, two passed interviews and a hire. */
 import type { Company } from "../../../server/company.ts";
-import { type Request, requestsOf, State } from "../../../server/requests.ts";
+import { type Request, requestStoreOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { noPush } from "../../../server/todos.ts";
@@ -14,7 +14,7 @@ export function seedRequests(
   postings: PracticePostings,
   { requisition, interview, hire }: Record<"requisition" | "interview" | "hire", Scheme>,
 ): void {
-  const requests = requestsOf(company);
+  const requests = requestStoreOf(company);
   const requestedJob = {
     Department: "12",
     JobPos: 5,
@@ -23,7 +23,7 @@ export function seedRequests(
     Reason: say("新产品线|New product line"),
   };
   const approvedRequisition = { scheme: requisition, applicant: managerId, state: State.approved, days: 40 };
-  const { id } = requests.seed({ ...approvedRequisition, form: { "Job Requstion": requestedJob } });
+  const { id } = requests.addSampleRequest({ ...approvedRequisition, form: { "Job Requstion": requestedJob } });
   const posting = postings.successorOf(id);
 
   function addPassedInterview(name: string, days: number): Request {
@@ -45,7 +45,13 @@ export function seedRequests(
       "Interview Info": { ...postingAndCandidate, ...workplace, ...jobData },
       "Special Interviewer": { "01": managerId },
     };
-    const request = requests.seed({ scheme: interview, applicant: hrUserId, state: State.submitted, days, form });
+    const request = requests.addSampleRequest({
+      scheme: interview,
+      applicant: hrUserId,
+      state: State.submitted,
+      days,
+      form,
+    });
     const interviewResult = {
       "Interview Record": { Score: 4.5, Remarks: say("基础扎实|Solid knowledge") },
       "Final Decision": { Hire: true },
@@ -80,7 +86,7 @@ export function seedRequests(
     "!Site": readInterviewText("Site Path"),
   };
   const employmentTerms = { "Cost Center": 3, Branch: "1", Employer: "1", Type: 1, Status: 0 };
-  const hireRequest = requests.seed({
+  const hireRequest = requests.addSampleRequest({
     scheme: hire,
     applicant: hrUserId,
     state: State.approved,
@@ -91,5 +97,5 @@ export function seedRequests(
       "Job Info": { "Job Position": 5, "!Job Position": readInterviewText("JobName"), Salary: 12000 },
     },
   });
-  interviewOfHired.referencedBy = hireRequest.id;
+  interviewOfHired.successorId = hireRequest.id;
 }

@@ -1,6 +1,6 @@
 /** Fields of requisition, interview and hire that depend on other fields, also when HTTP requests fail or overlap. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { requestsOf, State } from "../../../server/requests.ts";
+import { requestStoreOf, State } from "../../../server/requests.ts";
 import { models } from "../../../src/app/models.ts";
 import type { Field } from "../../../src/workflow/forms/field.ts";
 import { asFormField } from "../../../src/workflow/forms/form-field.ts";
@@ -209,7 +209,7 @@ describe("an interview", () => {
       01:DWORD=88
       ~~RawValue01:STRING=Old Tom`;
     const { open } = tryForms(practice, interview, CWftInterview);
-    const scheme = requestsOf(practice.server.company).schemes.find(({ type }) => type === interview.id)!;
+    const scheme = requestStoreOf(practice.server.company).schemes.find(({ type }) => type === interview.id)!;
     const request = new CWorkFlow("7", tree(""));
     for (const [index, { path, args }] of scheme.steps.entries()) {
       request.cfgScheme.WriteString(`Approver Path\\0${index}`, "Def.", path);
@@ -297,11 +297,11 @@ describe("a hire", () => {
   };
   const job = { Site: 2, "Site Path": "Suzhou", JobPos: 3, JobName: "Seller", JobGrade: 1, JobLevel: "" };
   async function openBlankForm(missingColumn = "") {
-    const scheme = requestsOf(practice.server.company).schemes.find(({ type }) => type === interview.id)!;
+    const scheme = requestStoreOf(practice.server.company).schemes.find(({ type }) => type === interview.id)!;
     const { check, submitted, approved } = scheme;
     Object.assign(scheme, { check: undefined, submitted: undefined, approved: undefined });
     const seed = (form: object) =>
-      requestsOf(practice.server.company).seed({
+      requestStoreOf(practice.server.company).addSampleRequest({
         scheme,
         applicant: 3,
         state: State.approved,

@@ -1,6 +1,6 @@
 /** Saved requests of this and earlier versions: third-party code can read them, and they are saved in the current format. */
 import { beforeEach, expect, it } from "vitest";
-import { requestsOf } from "../../../server/requests.ts";
+import { requestStoreOf } from "../../../server/requests.ts";
 import { CConfig } from "../../../src/core/config.ts";
 import { findRequestsToLink } from "../../../src/workflow/forms/request-picker.ts";
 import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
@@ -315,7 +315,7 @@ const types: [string, { id: number }, new () => object, stored: string][] = [
 it.each(types)(
   "a draft that is opened and saved without changes stays the same: %s",
   async (_, type, Model, stored) => {
-    const scheme = requestsOf(practice.server.company).schemes.find(({ id }) => id === type.id);
+    const scheme = requestStoreOf(practice.server.company).schemes.find(({ id }) => id === type.id);
     const request = new CWorkFlow("7", tree("Scheme\\Type:DWORD=0"));
     for (const [index, { path, args }] of (scheme?.steps ?? []).entries()) {
       request.cfgScheme.WriteString(`Approver Path\\0${index}`, "Def.", path);

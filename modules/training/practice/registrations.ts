@@ -2,7 +2,7 @@
 import { GetNowDateTime, GetUTCSecondByDateTime, TimeFormat } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
-import { type Request, requestsOf, State } from "../../../server/requests.ts";
+import { type Request, requestStoreOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { type CLesson, lessonState } from "../lesson-records.ts";
 import { requestTypeIds } from "../request-types.ts";
@@ -25,7 +25,7 @@ function requireBeforeDeadline({ stRegistrationdeadline }: CLesson): void {
 }
 
 export function addRegistrationScheme(company: Company, lessons: LessonList): void {
-  const scheme = requestsOf(company).addScheme({
+  const scheme = requestStoreOf(company).addScheme({
     name: say("培训报名|Training Registration"),
     phrase: "training course registration",
     type: requestTypeIds.nLessonRegistWftId,
@@ -88,6 +88,6 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
       ...hostInfo,
     };
     const form = { "Register Info": registerInfo };
-    requestsOf(company).seed({ scheme, applicant: 1, state, days: 100 + index, form });
+    requestStoreOf(company).addSampleRequest({ scheme, applicant: 1, state, days: 100 + index, form });
   }
 }

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { computed } from "vue";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, holdNextReply, type InProcess } from "../../../server/for-tests/in-process.ts";
-import { requestsOf, State } from "../../../server/requests.ts";
+import { requestStoreOf, State } from "../../../server/requests.ts";
 import { showFailure } from "../../app/boxes.ts";
 import { type MainListItem, RegistInitMainViewCb, RegistMainNavListClickCb } from "../../app/context.ts";
 import { inFlight } from "../../app/in-flight.ts";
@@ -177,8 +177,13 @@ it("a tap uses lists of requests that are still loading; a pushed event loads th
   server.holdBack = holdBack;
   app.loadRequestLists();
   await vi.waitFor(() => expect(holdBack).toHaveBeenCalledTimes(2));
-  const requests = requestsOf(server.company);
-  const { id } = requests.seed({ scheme: requests.schemes[0]!, applicant: employee, state: State.submitted, days: 0 });
+  const requests = requestStoreOf(server.company);
+  const { id } = requests.addSampleRequest({
+    scheme: requests.schemes[0]!,
+    applicant: employee,
+    state: State.submitted,
+    days: 0,
+  });
   app.ActiveWorkFlowPnl();
   await app.AdvanceLoadWorkFlowPnl();
   expect(holdBack).toHaveBeenCalledTimes(2);

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { watchEffect } from "vue";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/for-tests/in-process.ts";
-import { requestsOf } from "../../../server/requests.ts";
+import { requestStoreOf } from "../../../server/requests.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
@@ -225,7 +225,7 @@ describe("lists of requests", () => {
 
   it("have the type and description that the request's module provides", async () => {
     const mgr = (await as(employee)).GetWorkFlowMgr();
-    requestsOf(server.company).scheme(office).extInfo = ({ id }) => id;
+    requestStoreOf(server.company).findScheme(office).extInfo = ({ id }) => id;
     const first = async () => {
       const result = await mgr.RetriveList({ nExportFor: 0, nWfScheme: office, nState: 3, nLimit: 1 });
       return result.bOk && Object.values(result.value[0]!).slice(16, 20);
@@ -252,7 +252,7 @@ describe("schemes", () => {
     stop();
     const asked = server.calls.length;
     expect([mgr.GetNameById(99), server.calls.length - asked]).toEqual(["", 0]);
-    requestsOf(server.company).addScheme({ name: "请假", phrase: "leave", type: 1, columns: {}, steps: [] });
+    requestStoreOf(server.company).addScheme({ name: "请假", phrase: "leave", type: 1, columns: {}, steps: [] });
     await mgr.RetriveListForApplicant();
     const offered = mgr.GetMobileSelectFieldSchemeInfo(false, [4294967295]);
     expect(offered.map(([, name, phrase]) => [name, phrase])).toEqual([["请假", "请假 leave"]]);

@@ -5,7 +5,7 @@ import { Refusal } from "../../../server/area.ts";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, holdNextReply, type InProcess } from "../../../server/for-tests/in-process.ts";
 import { openPanel } from "../../../server/for-tests/open-panel.ts";
-import { requestsOf, State } from "../../../server/requests.ts";
+import { requestStoreOf, State } from "../../../server/requests.ts";
 import { values } from "../../../server/trees.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
@@ -28,14 +28,20 @@ let id: string;
 
 class CWftTrip extends formModel({ Trip: fieldSet("Trip", { To: textBox("To") }) }) {}
 
-const serverRequests = () => requestsOf(server.company);
+const serverRequests = () => requestStoreOf(server.company);
 const acting = (user: number) => ({ user: server.company.people.get(user)!, push() {} });
 /** The request on the server: its state, destination, and saved comments of the approver. */
 function stored() {
   const request = serverRequests()
-    .list(acting(employee).user, { nExportFor: 0 })
+    .listRequests(acting(employee).user, { nExportFor: 0 })
     .find((one) => one.id === id);
-  return request && [request.state, request.form.ReadString("Trip", "To"), request.drafts.get(manager)?.comments ?? ""];
+  return (
+    request && [
+      request.state,
+      request.form.ReadString("Trip", "To"),
+      request.draftDecisions.get(manager)?.comments ?? "",
+    ]
+  );
 }
 function shown() {
   if (panel.currentPage === "main") return "the lists";
@@ -44,20 +50,26 @@ function shown() {
 }
 
 async function open(user: number, state: number): Promise<void> {
-  const trip = serverRequests().scheme(serverRequests().schemes.length);
-  id = serverRequests().seed({ scheme: trip, applicant: employee, state, days: 0, form: { Trip: { To: "Xi'an" } } }).id;
+  const trip = serverRequests().findScheme(serverRequests().schemes.length);
+  id = serverRequests().addSampleRequest({
+    scheme: trip,
+    applicant: employee,
+    state,
+    days: 0,
+    form: { Trip: { To: "Xi'an" } },
+  }).id;
   panel = await openPanel(server, user);
   await panel.OnEditWfe(id);
 }
 
 const form = (To: string) => values({ Trip: { To } });
 const elsewhere = {
-  save: () => void serverRequests().save(acting(employee), id, form("Dali")),
+  save: () => void serverRequests().saveDraft(acting(employee), id, form("Dali")),
   submit: () => void serverRequests().submit(acting(employee), id, form("Dali")),
-  remove: () => serverRequests().remove(acting(employee), id),
+  remove: () => serverRequests().removeRequest(acting(employee), id),
   decide: () => serverRequests().decide(acting(manager), id, { result: 0, comments: "by train", form: new CConfig() }),
   "save a decision": () =>
-    serverRequests().saveDecision(acting(manager), id, { comments: "by train", form: new CConfig() }),
+    serverRequests().saveDraftDecision(acting(manager), id, { comments: "by train", form: new CConfig() }),
 };
 
 beforeEach(() => {
@@ -154,7 +166,7 @@ it("a draft with unsaved input that was removed elsewhere can be saved as a new 
   elsewhere.remove();
   await panel.SaveRequest();
   await panel.SaveRequest();
-  ({ id } = serverRequests().list(acting(employee).user, { nExportFor: 0 })[0]!);
+  ({ id } = serverRequests().listRequests(acting(employee).user, { nExportFor: 0 })[0]!);
   expect([stored(), shown(), boxes.length]).toEqual([[preparing, "Lhasa", ""], "the lists", 1]);
 
   await panel.OnEditWfe(id);
@@ -174,7 +186,7 @@ it("a new request keeps its input while the client can't find out that it was su
   await panel.SaveRequest();
   server.lost.delete(make);
   ({ id } = serverRequests()
-    .list(acting(employee).user, { nExportFor: 0 })
+    .listRequests(acting(employee).user, { nExportFor: 0 })
     .find(({ state }) => state === preparing)!);
   elsewhere.submit();
   server.refused.add("POST /KVB/GEN/WFE/Get");
@@ -206,7 +218,9 @@ it("refreshing an unchanged request only loads new comments", async () => {
   ] as const) {
     await open(user, state);
     const { shownRequest: before } = panel;
-    serverRequests().find(id, acting(employee).user).thread.addPost(acting(employee).user, { content: "Which train?" });
+    serverRequests()
+      .findRequest(id, acting(employee).user)
+      .thread.addPost(acting(employee).user, { content: "Which train?" });
     const refreshed = refreshRequest(before);
     panel.ActiveDiz();
     await refreshed;

@@ -4,7 +4,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, holdNextReply, type InProcess } from "../../../server/for-tests/in-process.ts";
 import { openPanel } from "../../../server/for-tests/open-panel.ts";
-import { requestsOf, State } from "../../../server/requests.ts";
+import { requestStoreOf, State } from "../../../server/requests.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { restoreUnsavedInput } from "../../app/unsaved-input.ts";
@@ -29,17 +29,17 @@ class CWftTrip extends formModel({
   Trip: fieldSet("Trip", { To: textBox("To"), Precursor: request("Precursor", { nState: 4 }) }),
 }) {}
 
-const serverRequests = () => requestsOf(server.company);
+const serverRequests = () => requestStoreOf(server.company);
 const seeded = (state: number, to = "Xi'an") =>
-  serverRequests().seed({
-    scheme: serverRequests().scheme(scheme),
+  serverRequests().addSampleRequest({
+    scheme: serverRequests().findScheme(scheme),
     applicant: employee,
     state,
     days: 0,
     form: { Trip: { To: to } },
   });
 type Seeded = ReturnType<typeof seeded>;
-const own = () => serverRequests().list(server.company.people.get(employee)!, { nExportFor: 0 });
+const own = () => serverRequests().listRequests(server.company.people.get(employee)!, { nExportFor: 0 });
 const to = () => panel.findField("Trip_To") as Field;
 const countCalls = (name: string) => server.calls.filter((one) => one.endsWith(call + name)).length;
 
@@ -165,7 +165,7 @@ it("a draft that was removed elsewhere while it was being saved opens again as a
   const draft = own()[0]!;
   await panel.OnEditWfe(draft.id);
   to().input("Lhasa");
-  serverRequests().remove({ user: server.company.people.get(employee)!, push() {} }, draft.id);
+  serverRequests().removeRequest({ user: server.company.people.get(employee)!, push() {} }, draft.id);
   const saved = panel.SaveRequest();
   panel.GoBack();
   await saved;
@@ -173,7 +173,7 @@ it("a draft that was removed elsewhere while it was being saved opens again as a
   await panel.OnEditWfe();
   expect(to().value).toBe("Lhasa");
   await panel.SaveRequest();
-  expect([own()[0]!.form.ReadString("Trip", "To"), rejected.referencedBy]).toEqual(["Lhasa", own()[0]!.id]);
+  expect([own()[0]!.form.ReadString("Trip", "To"), rejected.successorId]).toEqual(["Lhasa", own()[0]!.id]);
 });
 
 it("a request with an unsaved decision shows again after the user has closed the request that they opened next", async () => {
@@ -290,7 +290,7 @@ it("a request that was created from a rejected one is still linked to it after i
   panel.GoBack();
   await panel.OnEditWfe(stId);
   await vi.waitFor(() => expect(to()).toBeTruthy());
-  expect([(panel.findField("Trip_Precursor") as Field).value, old.referencedBy]).toEqual([old.id, stId]);
+  expect([(panel.findField("Trip_Precursor") as Field).value, old.successorId]).toEqual([old.id, stId]);
 });
 
 it("a request that was created from a rejected one can be linked later if saving it fails in the background", async () => {
@@ -308,7 +308,7 @@ it("a request that was created from a rejected one can be linked later if saving
   await creation;
   await vi.waitFor(() => expect(panel.currentPage).toBe("edit"));
   await panel.SaveRequest();
-  expect(old.referencedBy).toBe(own()[0]!.id);
+  expect(old.successorId).toBe(own()[0]!.id);
 });
 
 it("attachments need a scheme, and each shows once, also if a response is late or lost", async () => {
@@ -320,13 +320,13 @@ it("attachments need a scheme, and each shows once, also if a response is late o
   const { upload } = panel.shownRequest.files;
   panel.GoBack();
   // the file is in the loaded request and in the late response to the upload
-  serverRequests().find(id, server.company.people.get(employee)!).files.push(["71", "a.txt", "text/plain"]);
+  serverRequests().findRequest(id, server.company.people.get(employee)!).files.push(["71", "a.txt", "text/plain"]);
   await panel.OnEditWfe(id);
   const result = ",ID,QWORD,71\r\n,Name,STRING,a.txt\r\n,Type,STRING,text/plain\r\n";
   upload.options.sent!({ success: true, result }, "");
   expect(names()).toEqual(["a.txt"]);
   // the server has this file, but its response got lost
-  serverRequests().find(id, server.company.people.get(employee)!).files.push(["72", "b.txt", "text/plain"]);
+  serverRequests().findRequest(id, server.company.people.get(employee)!).files.push(["72", "b.txt", "text/plain"]);
   panel.shownRequest.files.upload.options.failed!({} as never, async () => null);
   await vi.waitFor(() => expect(names()).toEqual(["a.txt", "b.txt"]));
 });
@@ -340,7 +340,7 @@ it("a file that is uploaded while the request is being refreshed stays in the li
   await isMade;
   const file = ["71", "a.txt", "text/plain"] as const;
   serverRequests()
-    .find(id, server.company.people.get(employee)!)
+    .findRequest(id, server.company.people.get(employee)!)
     .files.push([...file]);
   const result = ",ID,QWORD,71\r\n,Name,STRING,a.txt\r\n,Type,STRING,text/plain\r\n";
   panel.shownRequest.files.upload.options.sent!({ success: true, result }, "");
@@ -434,7 +434,7 @@ it("opening a request updates its row in the list", async () => {
   const { id } = seeded(State.submitted);
   await panel.lists.reload();
   const row = () => panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
-  serverRequests().find(id, server.company.people.get(employee)!).state = State.approved;
+  serverRequests().findRequest(id, server.company.people.get(employee)!).state = State.approved;
   await panel.OnEditWfe(id);
   await vi.waitFor(() => expect(row().State).toBe(State.approved));
   expect(row().SubmitTime).toMatch(/\d/);
@@ -453,7 +453,7 @@ it("the row of a submitted request is updated, also if the response got lost", a
 it("an old response doesn't overwrite a newer row", async () => {
   const { id } = seeded(State.submitted);
   const result = await panel.mdlWorkFlow.loadWithRights(id);
-  serverRequests().find(id, server.company.people.get(employee)!).state = State.approved;
+  serverRequests().findRequest(id, server.company.people.get(employee)!).state = State.approved;
   await panel.lists.reload();
   if (result.bOk) await panel.lists.updateRow(result.value);
   expect(panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!.State).toBe(State.approved);
@@ -528,7 +528,7 @@ describe("after a reload", () => {
     expect([
       request!.form.ReadString("Trip", "To"),
       request!.remarks,
-      rejected.referencedBy,
+      rejected.successorId,
       panel.collectUnsavedInput(),
     ]).toEqual(["Kunming", "by night", request!.id, []]);
   });
@@ -632,13 +632,13 @@ describe("after a reload", () => {
       panel = await openPanel(server, employee);
       await panel.restoreRequests(() => false);
       sendResponse();
-      expect([own().length, old.referencedBy, saveInput(), panel.currentPage]).toEqual([
+      expect([own().length, old.successorId, saveInput(), panel.currentPage]).toEqual([
         before + 1,
         own()[0]!.id,
         [],
         "main",
       ]);
-      await panel.OnEditWfe(old.referencedBy);
+      await panel.OnEditWfe(old.successorId);
       await vi.waitFor(() => expect((panel.findField("Trip_Precursor") as Field).value).toBe(old.id));
     },
   );

@@ -4,7 +4,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/for-tests/in-process.ts";
 import { openPanel } from "../../../server/for-tests/open-panel.ts";
-import { requestsOf, State } from "../../../server/requests.ts";
+import { requestStoreOf, State } from "../../../server/requests.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { restoreUnsavedInput } from "../../app/unsaved-input.ts";
@@ -65,8 +65,8 @@ class CWftTrip extends formModel({
 async function draft(declared: Partial<Workflow>) {
   registerWorkflow({ id: type, title: "Trip", model: CWftTrip, ...declared } as never);
   const columns = { Trip: { To: "text", Days: "dword" }, Costs: { Item: "text", Sum: "double" } } as const;
-  const scheme = requestsOf(server.company).addScheme({ name: "", type, columns, steps: [{ path: "M,1" }] });
-  const request = requestsOf(server.company).seed({
+  const scheme = requestStoreOf(server.company).addScheme({ name: "", type, columns, steps: [{ path: "M,1" }] });
+  const request = requestStoreOf(server.company).addSampleRequest({
     scheme,
     applicant: employee,
     state: State.preparing,
@@ -267,13 +267,15 @@ it("fields that only the scheme's options define show in the request form or in 
   for (const [level, name] of ["Wish", "Second", "First"].entries())
     options.WriteString(`Fields\\${[0, 2, 1][level]}\\${name}`, "Value", "");
   const steps = [{ path: "M,1" }, { path: "R,2" }];
-  const scheme = requestsOf(server.company).addScheme({ name: "", type, columns: {}, options, steps });
+  const scheme = requestStoreOf(server.company).addScheme({ name: "", type, columns: {}, options, steps });
   await panel.OnEditWfe();
   panel.cmbScheme.SetValue({ value: scheme.id });
   await panel.OnSchemeChange();
   field("Wish_Value").input("a desk");
   await panel.OnSubmitBtn();
-  const [request] = requestsOf(server.company).list(server.company.people.get(employee)!, { nExportFor: 0 });
+  const [request] = requestStoreOf(server.company).listRequests(server.company.people.get(employee)!, {
+    nExportFor: 0,
+  });
   for (const [user, name] of [
     [manager, "First"],
     [3, "Second"],

@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/for-tests/in-process.ts";
 import { openPanel } from "../../../server/for-tests/open-panel.ts";
-import { requestsOf, State } from "../../../server/requests.ts";
+import { requestStoreOf, State } from "../../../server/requests.ts";
 import { GetAddFlag } from "../../app/context.ts";
 import { defaultWft, hooks, type RequestEvents } from "../../app/hook-registry.ts";
 import { screens } from "../../app/screens.ts";
@@ -51,8 +51,8 @@ const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, tim
 const settled = () => pause(5);
 
 const countCalls = (name: string) => server.calls.filter((one) => one.endsWith(call + name)).length;
-const serverRequests = () => requestsOf(server.company);
-const own = () => serverRequests().list(server.company.people.get(employee)!, { nExportFor: 0 });
+const serverRequests = () => requestStoreOf(server.company);
+const own = () => serverRequests().listRequests(server.company.people.get(employee)!, { nExportFor: 0 });
 const field = (name: string) => panel.findField(name) as Field;
 
 const isPanelOf = (receiver: unknown, request: CWorkFlow) =>
@@ -163,7 +163,7 @@ describe("submitting a request", () => {
     ["SaveRequest", State.preparing],
     ["OnSubmitBtn", State.submitted],
   ] as const)("continues with its own input if the user starts another request during %s", async (act, end) => {
-    const rejected = own().find(({ state, referencedBy }) => state === State.rejected && referencedBy === "0")!;
+    const rejected = own().find(({ state, successorId }) => state === State.rejected && successorId === "0")!;
     for (const event of ["OnSave", "OnSubmit"] as const) {
       hooks.AddWftEventCb(defaultWft, event, async function (this: CWorkFlowPanel, goOn: () => void) {
         if (await linkRequests(this.pnlRequestInfoForm.editedForm!.requestPickers, this.mdlWorkFlow.GetCurWf().stId))
@@ -181,7 +181,7 @@ describe("submitting a request", () => {
     };
     await panel[act]();
     const [{ id, state, form }] = own() as [ReturnType<typeof own>[0]];
-    expect([state, form.ReadString("用品", "名称"), rejected.referencedBy]).toEqual([end, "笔", id]);
+    expect([state, form.ReadString("用品", "名称"), rejected.successorId]).toEqual([end, "笔", id]);
     expect([panel.currentPage, panel.iCurWf.stId, field("用品_名称").value, boxes]).toEqual(["edit", "", "纸", []]);
   });
 
@@ -257,7 +257,13 @@ it("a form that could not be built doesn't overwrite the saved one", async () =>
   const scheme = serverRequests().addScheme({ name: "", type, columns: new CConfig(), steps: [{ path: "M,1" }] });
   const form = new CConfig();
   form.WriteString("A", "B", "kept");
-  const stored = serverRequests().seed({ scheme, applicant: employee, state: State.preparing, days: 0, form });
+  const stored = serverRequests().addSampleRequest({
+    scheme,
+    applicant: employee,
+    state: State.preparing,
+    days: 0,
+    form,
+  });
   let fails = true;
   registerWorkflow({
     id: type,
@@ -282,7 +288,7 @@ describe("opening a request", () => {
   it("changes nothing until the request has loaded and can be shown", async () => {
     const [first, second, third] = own().map(({ id }) => id) as [string, string, string];
     await panel.OnEditWfe(first);
-    const old = serverRequests().seed({
+    const old = serverRequests().addSampleRequest({
       scheme: unknownScheme(),
       applicant: employee,
       state: State.submitted,
@@ -305,7 +311,7 @@ describe("opening a request", () => {
   it("waits for the modules that register the request types", async () => {
     const type = 772;
     const scheme = serverRequests().addScheme({ name: "", type, columns: new CConfig(), steps: [{ path: "M,1" }] });
-    const { id } = serverRequests().seed({ scheme, applicant: employee, state: State.submitted, days: 0 });
+    const { id } = serverRequests().addSampleRequest({ scheme, applicant: employee, state: State.submitted, days: 0 });
     const lateController = new CWorkflowCtl();
     lateController.requestTypesLoaded = new Promise((resolve) => setTimeout(resolve, 60)).then(() =>
       hooks.AddWfsTypeRenderFormCallback(type, () => {}),
@@ -335,7 +341,7 @@ describe("opening a request", () => {
   });
 
   it("shows the step that has no approver", async () => {
-    const stuck = own().find(({ approver, state }) => state === State.submitted && approver === 0)!;
+    const stuck = own().find(({ approverId, state }) => state === State.submitted && approverId === 0)!;
     await panel.OnEditWfe(stuck.id);
     expect(approvalStepsOf(panel.iCurWf).map((step) => [step[1], step[4], step[7]])).toEqual([
       [0, expect.stringContaining(" - "), "err.wf.invalid_approver"],
@@ -357,7 +363,7 @@ describe("approving", () => {
       { path: "R,2", fields: noted() },
     ];
     const scheme = serverRequests().addScheme({ name: "", type: defaultWft, columns: noted(), steps });
-    const { id } = serverRequests().seed({
+    const { id } = serverRequests().addSampleRequest({
       scheme,
       applicant: employee,
       state: State.submitted,
@@ -443,7 +449,7 @@ describe("the lists", () => {
     // the list isn't reloaded while the user has scrolled down
     panel.lists.requests.reachTop(false);
     await panel.OnEditWfe(open);
-    for (const id of [listed, open]) serverRequests().remove(acting, id);
+    for (const id of [listed, open]) serverRequests().removeRequest(acting, id);
     await panel.SaveRequest();
     await panel.OnEditWfe(listed);
     expect([rowOf(listed), rowOf(open), boxes.length]).toEqual([undefined, undefined, 2]);

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
-import { requestsOf } from "../../../../server/requests.ts";
+import { requestStoreOf } from "../../../../server/requests.ts";
 import { models } from "../../../../src/app/models.ts";
 import { findRequestsToLink } from "../../../../src/workflow/forms/request-picker.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../../for-tests/start-practice.ts";
@@ -16,7 +16,7 @@ beforeEach(async () => {
 
 const info = () => forms.model.fields["Vacation Info"];
 const balance = () => forms.model.fields["Vacation Adj."];
-const schemeOf = (name: string) => requestsOf(practice.server.company).schemes.find((one) => one.name === name)!;
+const schemeOf = (name: string) => requestStoreOf(practice.server.company).schemes.find((one) => one.name === name)!;
 const begin = (name: string, sections = "") =>
   forms.open(schemeOf(name).columns.SaveIni() + sections, { isBlank: true });
 const shown = () =>
@@ -201,7 +201,7 @@ describe("an adjustment after a leave", () => {
     const day = 1_709_251_200_000_000n;
     const span = { "Begin Day": day, "End Day": day + 172_800_000_000n, "End Offset": 1440 };
     const form = { Employee: 1, "Vacation Type": type, ...span, "!Duration": days };
-    return requestsOf(practice.server.company).seed({
+    return requestStoreOf(practice.server.company).addSampleRequest({
       scheme,
       applicant: 1,
       state: 3,
@@ -276,7 +276,7 @@ describe("an adjustment after a leave", () => {
     await form.isReadyToSave();
     expect([texts(), info()["Vacation Type"].text, practice.boxes.length]).toEqual([before, "婚假", 1]);
     const request = { scheme: schemeOf("计件统计"), applicant: 1, state: 3, days: 9, form: {} };
-    leave().Precursor.input(requestsOf(practice.server.company).seed(request).id);
+    leave().Precursor.input(requestStoreOf(practice.server.company).addSampleRequest(request).id);
     await form.isReadyToSave();
     expect([texts(), info()["Vacation Type"].text, practice.boxes.length]).toEqual([before, "婚假", 2]);
   });
@@ -350,8 +350,8 @@ it('the picked trip fills in its days; only the latest pick counts, and "none" c
     const begin = 1_709_251_200_000_000n;
     const span = { "Begin Day": begin, "End Day": begin + BigInt(days - 1) * 86_400_000_000n, "End Offset": 1440 };
     const filed = { Employee: 1, Destination: place, ...span };
-    const serverRequests = requestsOf(practice.server.company);
-    return serverRequests.seed({
+    const serverRequests = requestStoreOf(practice.server.company);
+    return serverRequests.addSampleRequest({
       scheme: schemeOf("出差"),
       applicant: 1,
       state: 3,
