@@ -8,7 +8,7 @@ import { CModelMgr } from "../model/model-mgr.ts";
 import { setTransport } from "../net/transport.ts";
 import { ActiveConversation } from "./active-conversation.ts";
 import { CInstantMessageMgr } from "./message-mgr.ts";
-import { durationOf, kindOf } from "./message-text.ts";
+import { kindOf, voiceSecondsOf } from "./message-text.ts";
 
 const [employee, manager, hr] = [1, 2, 3];
 const upload = "POST /KVB/GEN/IM/SendAtt";
@@ -50,7 +50,7 @@ it("a recording is sent with its duration, and deleted from the phone after it h
   await talk.outbox.StartRecording(talk.conversationId);
   await waitForUpload();
   const message = last(manager)!;
-  expect([kindOf(message), durationOf(message), deleted]).toEqual(["voice", 7, ["/data/AudioRecords/clip.m4a"]]);
+  expect([kindOf(message), voiceSecondsOf(message), deleted]).toEqual(["voice", 7, ["/data/AudioRecords/clip.m4a"]]);
   expect(server.company.files.get(message.attachment)?.name).toMatch(/^\d{14}\.m4a$/);
   expect(message.cfgArgs.ReadString("", "Type")).toBe("audio/mpeg");
 });
@@ -67,7 +67,7 @@ it.each(["refused", "lost"] as const)("Retry delivers a recording once, to its c
   await talk.outbox.retry(failed);
   expect([failed.bSendFailure, kindOf(failed), deleted.length]).toEqual([false, "voice", 1]);
   await messages.RetriveHistoryMsgs({ stConJId: manager, nLimit: 100 });
-  const clips = messages.GetHistoryConJMsgs(manager).filter((one) => durationOf(one) === 7);
+  const clips = messages.GetHistoryConJMsgs(manager).filter((one) => voiceSecondsOf(one) === 7);
   expect(clips).toHaveLength(1);
 });
 
@@ -84,7 +84,7 @@ it("a recording that was in flight during a reload can be sent again and shows o
   await talk.outbox.retry(last(manager)!);
   expect([kindOf(last(manager)!), talk.unsavedMessages.clips, deleted.length]).toEqual(["voice", [], 1]);
   await messages.RetriveHistoryMsgs({ stConJId: manager, nLimit: 100 });
-  expect(messages.GetHistoryConJMsgs(manager).filter((one) => durationOf(one) === 7)).toHaveLength(1);
+  expect(messages.GetHistoryConJMsgs(manager).filter((one) => voiceSecondsOf(one) === 7)).toHaveLength(1);
 });
 
 it("a pending recording doesn't bring back a group that the user has left", async () => {

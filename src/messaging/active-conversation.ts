@@ -4,7 +4,7 @@ import { models } from "../app/models.ts";
 import { sessionLost } from "../app/session-end.ts";
 import { escapeHtml } from "../core/text.ts";
 import type { CConJ, CImMsg } from "./conversation.ts";
-import { typedText } from "./emoji.ts";
+import { toPlainText } from "./emoji.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { computeReadFlags, kindOf, type ReadFlag } from "./message-text.ts";
 import { Outbox, type UnsentText } from "./outbox.ts";
@@ -112,7 +112,7 @@ export class ActiveConversation {
   unsentTextTo(id: string): string {
     const typed = id === this.conversationId ? this.state.typedMarkup : (this.unsavedTexts.get(id) ?? "");
     const failed = this.unsent.filter(({ stTo }) => stTo === id).map(({ stBody }) => stBody);
-    return [...failed, typedText(typed)].filter((text) => text !== "").join("\n");
+    return [...failed, toPlainText(typed)].filter((text) => text !== "").join("\n");
   }
 
   restore({ texts = {}, unsent = [], clips = [] }: Partial<UnsavedMessages>): void {
@@ -128,7 +128,7 @@ export class ActiveConversation {
   async SendTxt(): Promise<void> {
     const { conversationId } = this;
     if (this.outbox.state.sending || conversationId === "") return;
-    const text = typedText(this.state.typedMarkup);
+    const text = toPlainText(this.state.typedMarkup);
     this.state.typedMarkup = "";
     if (text !== "") await this.outbox.sendText(conversationId, text);
   }

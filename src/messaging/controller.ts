@@ -18,7 +18,7 @@ import { CContainerStatus } from "../ui/container-status.ts";
 import { PlaySound } from "../ui/sound.ts";
 import { CImMsg, ConJIDIsGrpID } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
-import { fileName, messageText } from "./message-text.ts";
+import { fileNameOf, messageTextOf } from "./message-text.ts";
 import { BASE_IMSG_BASETYPE, GroupAction, groupChangeColumns, messageColumns } from "./records.ts";
 
 /** Arguments of a pushed event: its type, the payload or conversation id, and for "read" events a time. */
@@ -174,10 +174,10 @@ export class CInstantMessagerCtl {
     const { nFrom, stType, stBody, cfgArgs } = message;
     const BUDDY = (await models().GetUserMgr().fetchName(nFrom)) || String(nFrom);
     if (stType === BASE_IMSG_BASETYPE.TXT) return lpk("im.{BUDDY}: '{MSG}'", { BUDDY, MSG: stBody });
-    if (stType !== BASE_IMSG_BASETYPE.ATT) return messageText(message);
+    if (stType !== BASE_IMSG_BASETYPE.ATT) return messageTextOf(message);
     const isVoice = cfgArgs.ObtainSubkeyIfExist("Supplements").GetAllValues().length > 0;
     if (isVoice) return lpk("im.{BUDDY}: Sent a voice message to you", { BUDDY });
-    return lpk("im.{BUDDY}: Sent a file '{FILENAME}'", { BUDDY, FILENAME: fileName(message) });
+    return lpk("im.{BUDDY}: Sent a file '{FILENAME}'", { BUDDY, FILENAME: fileNameOf(message) });
   }
 
   /** Also clears `notifiedIds`, so that the next notification opens only its own conversation. */

@@ -144,8 +144,8 @@ export abstract class ConversationStore extends Service {
       conversation.setMembers(parseIds(row.stMembers), row.nLeader);
     }
     conversation.stTime = ReadTime(row.stLast) || conversation.stTime;
-    conversation.unread = conversation.unread.applyCount(row.nUnread, row.stLast);
-    conversation.dstUnread = conversation.dstUnread.applyCount(row.nDstUnread, row.stLast);
+    conversation.unread = conversation.unread.applyServerCount(row.nUnread, row.stLast);
+    conversation.dstUnread = conversation.dstUnread.applyServerCount(row.nDstUnread, row.stLast);
     // the counted messages may not be loaded yet
     if (conversation.nUnread > 0) Object.assign(conversation, { bNeedSendAck: true, bNeedRetrive: true });
     return conversation;
@@ -233,7 +233,9 @@ export abstract class ConversationStore extends Service {
   }
   /** @param isTold true if the server has reported that the messages are read */
   ClearConJUnReadCount({ stConJId, stUpTo, isTold = false }: ReadMessages & { isTold?: boolean }): void {
-    this.change(stConJId, ({ unread }) => ({ unread: isTold ? unread.markRead(stUpTo) : unread.markShown(stUpTo) }));
+    this.change(stConJId, ({ unread }) => ({
+      unread: isTold ? unread.markReadOnServer(stUpTo) : unread.markSeen(stUpTo),
+    }));
   }
   GetConJUnReadCount = (id: ConversationId): number => this.recent(id)?.nUnread ?? 0;
   HasUnreadMsgForView = (): boolean => this.tables.recent.some(({ nUnread }) => nUnread > 0);
@@ -244,7 +246,7 @@ export abstract class ConversationStore extends Service {
     this.change(stConJId, ({ dstUnread }) => ({ dstUnread: dstUnread.addMessage(stSent) }));
   }
   ClearConJDstUnReadCount({ stConJId, stUpTo }: ReadMessages): void {
-    this.change(stConJId, ({ dstUnread }) => ({ dstUnread: dstUnread.markRead(stUpTo) }));
+    this.change(stConJId, ({ dstUnread }) => ({ dstUnread: dstUnread.markReadOnServer(stUpTo) }));
   }
   GetConJDstUnReadCount = (id: ConversationId): number => this.recent(id)?.nDstUnread ?? 0;
 

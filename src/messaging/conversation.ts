@@ -3,7 +3,7 @@ import { lpk } from "../app/lpk.ts";
 import type { CConfig } from "../core/config.ts";
 import { ReadTime } from "../core/date-time.ts";
 import { BASE_IMSG_BASETYPE, firstGroupId, type MessageRecord } from "./records.ts";
-import { latestOf, Unread } from "./unread.ts";
+import { latestOf, UnreadCount } from "./unread.ts";
 
 /** Id of the other user or the group. Group ids have 64 bits and are kept as text. */
 export type ConversationId = string | number;
@@ -79,9 +79,9 @@ export class CConJ {
   /** Value of `groupChanges` at the latest change of this group. Older responses must not overwrite it. */
   lastChange = 0;
   /** Messages that the user hasn't seen. */
-  unread = new Unread();
+  unread = new UnreadCount();
   /** The user's messages that the other side hasn't seen. */
-  dstUnread = new Unread();
+  dstUnread = new UnreadCount();
   bNeedSendAck = false;
   bNeedRetrive = true;
   bSafeTipShown = false;

@@ -2,7 +2,7 @@ import { describe, expect, it } from "vitest";
 import { readMainPack } from "../../scripts/language-packs.ts";
 import { setMainPack } from "../app/lpk.ts";
 import { CLangPack } from "../core/lang-pack.ts";
-import { emojiText, IMsgReplaceEmj, IMsgReplaceImgToEmj, textMarkup, typedText } from "./emoji.ts";
+import { emojiLabelOf, IMsgReplaceEmj, IMsgReplaceImgToEmj, makeMessageMarkup, toPlainText } from "./emoji.ts";
 
 describe("emoji in texts", () => {
   it("are converted to pictures and back", () => {
@@ -13,12 +13,12 @@ describe("emoji in texts", () => {
   });
 
   it.each(["[##]", "[", "[##a\nb]", "<b>", "a & b"])("%j is shown unchanged", (text) => {
-    expect(textMarkup(text)).not.toContain("<img");
-    expect(typedText(textMarkup(text))).toBe(text.replace("\n", "\r\n"));
+    expect(makeMessageMarkup(text)).not.toContain("<img");
+    expect(toPlainText(makeMessageMarkup(text))).toBe(text.replace("\n", "\r\n"));
   });
 
   it("can't inject HTML or other addresses", () => {
-    const markup = textMarkup('[##x" onerror="alert(1)] [##../../KVB/Auth/Logout?x=] [##www.a.com]');
+    const markup = makeMessageMarkup('[##x" onerror="alert(1)] [##../../KVB/Auth/Logout?x=] [##www.a.com]');
     expect(markup).toContain('src="/images/emoji/x%22%20onerror%3D%22alert(1).png"');
     expect(markup).toContain('src="/images/emoji/..%2F..%2FKVB%2FAuth%2FLogout%3Fx%3D.png"');
     expect(markup).not.toMatch(/" onerror|<a /);
@@ -33,7 +33,7 @@ it.each([
   const pack = new CLangPack();
   pack.Merge(await readMainPack("lpk", locale));
   setMainPack(pack);
-  expect(["A05-love", "D23-plane", "D24-new", 'x">'].map(emojiText).join(", ")).toBe(names);
+  expect(["A05-love", "D23-plane", "D24-new", 'x">'].map(emojiLabelOf).join(", ")).toBe(names);
   setMainPack(new CLangPack());
 });
 
@@ -44,7 +44,7 @@ it.each([
   ["<br>\n&nbsp;", ""],
   ['hi <img class="emoji" src="x" realsrc="[##D00-up]">', "hi [##D00-up]"],
 ])("the field's %j is sent as %j", (markup, text) => {
-  expect(typedText(markup)).toBe(text);
+  expect(toPlainText(markup)).toBe(text);
 });
 
 it.each([
@@ -53,6 +53,6 @@ it.each([
   ["links", "a.b ".repeat(75_000)],
 ])("thousands of %s are shown as plain text, without a delay", (_, text) => {
   const start = performance.now();
-  expect(textMarkup(text)).toBe(text);
+  expect(makeMessageMarkup(text)).toBe(text);
   expect(performance.now() - start).toBeLessThan(1000);
 });

@@ -5,38 +5,38 @@ import { loadFile } from "../app/page.ts";
 import { escapeHtml, HtmlDecode, ParseJson, ReplaceStrToURL } from "../core/text.ts";
 
 /** Finds an emoji. Its length is limited to keep the search fast in long texts. */
-const code = /\[##([^\]\r\n]{1,100})\]/;
-const allCodes = new RegExp(code, "g");
+const emojiPattern = /\[##([^\]\r\n]{1,100})\]/;
+const allEmojiPattern = new RegExp(emojiPattern, "g");
 
 /** Returns the names of all emoji in the order of the emoji panel. */
-export async function loadEmoji(): Promise<string[]> {
-  const list = ParseJson(await loadFile("/images/emoji/emoji.json")) as { icon: string }[];
-  return list.map(({ icon }) => icon.replace(/\.png$/, ""));
+export async function loadEmojiNames(): Promise<string[]> {
+  const emojiFiles = ParseJson(await loadFile("/images/emoji/emoji.json")) as { icon: string }[];
+  return emojiFiles.map(({ icon }) => icon.replace(/\.png$/, ""));
 }
 
 /** Returns an emoji's name for screen readers: for "A05-love" the sixth one in the language pack's text "im.emoji.A". */
-export function emojiText(name: string): string {
+export function emojiLabelOf(name: string): string {
   const [, group, place] = /^([A-D])(\d\d)-/.exec(name) ?? [];
-  const known = group && lpk(`im.emoji.${group}`).split(", ")[Number(place)];
-  return known || lpk("im.Emoji");
+  const label = group && lpk(`im.emoji.${group}`).split(", ")[Number(place)];
+  return label || lpk("im.Emoji");
 }
 
 /** Returns the emoji's picture as HTML. Names come from other users, so they are escaped. */
-export function emojiMarkup(name: string): string {
-  const file = `${encodeURIComponent(name)}.png`;
-  const [src, big] = [fileUrl(`/images/emoji/${file}`), fileUrl(`/images/emoji/2x/${file}`)].map(escapeHtml);
-  const text = escapeHtml(`[##${name}]`);
-  return `<img class="emoji" emoji="true" src="${src}" srcset="${big} 2x" alt="${text}" aria-label="${escapeHtml(emojiText(name))}" realsrc="${text}">`;
+export function makeEmojiMarkup(name: string): string {
+  const fileName = `${encodeURIComponent(name)}.png`;
+  const [src, big] = [fileUrl(`/images/emoji/${fileName}`), fileUrl(`/images/emoji/2x/${fileName}`)].map(escapeHtml);
+  const emojiCode = escapeHtml(`[##${name}]`);
+  return `<img class="emoji" emoji="true" src="${src}" srcset="${big} 2x" alt="${emojiCode}" aria-label="${escapeHtml(emojiLabelOf(name))}" realsrc="${emojiCode}">`;
 }
 
 /** Replaces the emoji in a text that is already escaped. */
 export const IMsgReplaceEmj = (text: string): string =>
-  text.replace(allCodes, (_, name: string) => emojiMarkup(HtmlDecode(name)));
+  text.replace(allEmojiPattern, (_, name: string) => makeEmojiMarkup(HtmlDecode(name)));
 
-const pictures = /<img\b(?:[^>"']|"[^"]*"|'[^']*')*>/gi;
+const picturePattern = /<img\b(?:[^>"']|"[^"]*"|'[^']*')*>/gi;
 
 export const IMsgReplaceImgToEmj = (markup: string): string =>
-  markup.replace(pictures, (picture) => {
+  markup.replace(picturePattern, (picture) => {
     const name = /\srealsrc=["'][^"']*?\[##([^\]"']+)\]/i.exec(picture)?.[1];
     return name === undefined ? picture : `[##${name}]`;
   });
@@ -45,17 +45,17 @@ export const IMsgReplaceImgToEmj = (markup: string): string =>
 const [maxTextLength, maxEmoji] = [20_000, 500];
 
 /** Returns HTML with emoji and links; everything else is escaped. */
-export function textMarkup(text: string): string {
-  const parts = text.length > maxTextLength ? [] : text.split(code);
+export function makeMessageMarkup(text: string): string {
+  const parts = text.length > maxTextLength ? [] : text.split(emojiPattern);
   if (parts.length === 0 || parts.length > 2 * maxEmoji) return escapeHtml(text);
-  return parts.map((part, index) => (index % 2 === 1 ? emojiMarkup(part) : ReplaceStrToURL(part))).join("");
+  return parts.map((part, index) => (index % 2 === 1 ? makeEmojiMarkup(part) : ReplaceStrToURL(part))).join("");
 }
 
 /** Browsers put pasted lines into blocks. An empty line is a block that contains a <br>. */
-const lineBreak = /<(?:div|p)\b[^>]*>(?:<br\s*\/?>)?|<br\s*\/?>/gi;
+const lineBreakPattern = /<(?:div|p)\b[^>]*>(?:<br\s*\/?>)?|<br\s*\/?>/gi;
 
 /** Converts the HTML of the input field to the text that is sent. */
-export function typedText(markup: string): string {
-  const text = HtmlDecode(IMsgReplaceImgToEmj(markup).replace(lineBreak, "\n"));
+export function toPlainText(markup: string): string {
+  const text = HtmlDecode(IMsgReplaceImgToEmj(markup).replace(lineBreakPattern, "\n"));
   return text.replaceAll("\u00a0", " ").trim().replace(/\r?\n/g, "\r\n");
 }

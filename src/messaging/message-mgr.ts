@@ -12,7 +12,7 @@ import { CConJ, CImMsg, type ConversationId } from "./conversation.ts";
 import { ConversationRequests } from "./conversation-requests.ts";
 import { kindOf } from "./message-text.ts";
 import { messagePageColumns, requestColumns } from "./records.ts";
-import type { Unread } from "./unread.ts";
+import type { UnreadCount } from "./unread.ts";
 
 type LoadedPage = ValuesOf<typeof messagePageColumns>;
 
@@ -70,12 +70,12 @@ export class CInstantMessageMgr extends ConversationRequests {
   };
 
   /** Updates the counts after a fetch. The server marks fetched messages as read, but the user may not have seen them. */
-  private countFetched(conversation: CConJ, { messages, nDstUnread }: LoadedPage, before: Unread): void {
+  private countFetched(conversation: CConJ, { messages, nDstUnread }: LoadedPage, before: UnreadCount): void {
     const last = messages.at(-1)?.stSent ?? "0";
     const userId = models().GetAppMgr().GetLoginUserId();
     const others = messages.filter(({ nFrom }) => nFrom !== userId).map(({ stSent }) => stSent);
-    conversation.unread = conversation.unread.applyFetched(before, last, others);
-    conversation.dstUnread = conversation.dstUnread.applyCount(nDstUnread, last);
+    conversation.unread = conversation.unread.applyFetchedMessages(before, last, others);
+    conversation.dstUnread = conversation.dstUnread.applyServerCount(nDstUnread, last);
   }
 
   private refill(conversation: CConJ, page: LoadedPage, before: ReadonlySet<CImMsg>): void {
@@ -147,7 +147,7 @@ export class CInstantMessageMgr extends ConversationRequests {
     const ask = this.request("PUT Ack", { stConJId: qword("ConJ") }, (response) => {
       const conversation = this.recent(o.stConJId);
       if (conversation && before)
-        conversation.unread = conversation.unread.applyFetched(before, response.ReadQWord("", "Time"));
+        conversation.unread = conversation.unread.applyFetchedMessages(before, response.ReadQWord("", "Time"));
     });
     return ask({ stConJId: String(o.stConJId), bShowLoadMask: false }, ...rest);
   };

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { type ValueTree, values } from "../../server/trees.ts";
 import { CImMsg } from "./conversation.ts";
-import { computeReadFlags, fileName, kindOf, whenText } from "./message-text.ts";
+import { computeReadFlags, fileNameOf, formatMessageTime, kindOf } from "./message-text.ts";
 
 const message = (given: Partial<CImMsg>, args: ValueTree = {}) =>
   new CImMsg("1", values(args)).AssignFrom({ nFrom: 1, stTo: "2", ...given });
@@ -13,7 +13,7 @@ it.each([
   ["", ""],
   ["0", ""],
 ])("the time %j shows as %j", (time, shown) => {
-  expect(whenText(time, "2026-12-23")).toBe(shown);
+  expect(formatMessageTime(time, "2026-12-23")).toBe(shown);
 });
 
 it.each<[string, ValueTree, string]>([
@@ -29,7 +29,7 @@ it.each<[string, ValueTree, string]>([
 });
 
 it("file names can't hide their extension by changing the writing direction", () => {
-  expect(fileName(message({ stType: "ATT" }, { Name: "bill\u202efdp.exe" }))).toBe("billfdp.exe");
+  expect(fileNameOf(message({ stType: "ATT" }, { Name: "bill\u202efdp.exe" }))).toBe("billfdp.exe");
 });
 
 it("the count of unread messages marks that many of the user's latest ones as unread", () => {

@@ -12,20 +12,20 @@ import { BASE_IMSG_BASETYPE, GroupAction, groupChangeColumns } from "./records.t
 
 export type MessageKind = "text" | "picture" | "voice" | "file" | "line" | "system";
 
-export const durationOf = ({ cfgArgs }: CImMsg): number => cfgArgs.ReadDWord("Supplements", "Duration");
-export const fileName = ({ cfgArgs }: CImMsg): string => plainFileName(cfgArgs.ReadString("", "Name"));
-export const fileType = ({ cfgArgs }: CImMsg): string => cfgArgs.ReadString("", "Type");
+export const voiceSecondsOf = ({ cfgArgs }: CImMsg): number => cfgArgs.ReadDWord("Supplements", "Duration");
+export const fileNameOf = ({ cfgArgs }: CImMsg): string => plainFileName(cfgArgs.ReadString("", "Name"));
+export const fileTypeOf = ({ cfgArgs }: CImMsg): string => cfgArgs.ReadString("", "Type");
 
 export function kindOf(message: CImMsg): MessageKind {
   const { stType, bSendFailure } = message;
   if (stType === "" || stType === BASE_IMSG_BASETYPE.TXT) return "text";
   if (stType === BASE_IMSG_BASETYPE.TEMPSYS) return "system";
   if (stType !== BASE_IMSG_BASETYPE.ATT) return "line";
-  if (!bSendFailure && fileType(message).startsWith("image/")) return "picture";
-  return fileType(message).startsWith("audio/mpeg") && durationOf(message) > 0 ? "voice" : "file";
+  if (!bSendFailure && fileTypeOf(message).startsWith("image/")) return "picture";
+  return fileTypeOf(message).startsWith("audio/mpeg") && voiceSecondsOf(message) > 0 ? "voice" : "file";
 }
 
-const groupLines: Record<number, string> = {
+const groupChangeTextKeys: Record<number, string> = {
   [GroupAction.created]: "im.New group created, Members: {Name}",
   [GroupAction.added]: "im.Member added: {Members}",
   [GroupAction.removed]: "im.Member removed: {Members}",
@@ -34,38 +34,40 @@ const groupLines: Record<number, string> = {
   [GroupAction.left]: "im.Has left the group",
 };
 
-function groupLine({ cfgArgs }: CImMsg): string {
+function describeGroupChange({ cfgArgs }: CImMsg): string {
   const { nAction, stMembers, stName: GroupName, nLeader } = readColumns(groupChangeColumns, cfgArgs);
-  const Members = models().GetInstantMessageMgr!().GetMembersName(stMembers);
-  const line = groupLines[nAction];
-  return line ? lpk(line, { Name: Members, Members, GroupName, Leader: userName(nLeader) }) : "";
+  const memberNames = models().GetInstantMessageMgr!().GetMembersName(stMembers);
+  const textKey = groupChangeTextKeys[nAction];
+  return textKey ? lpk(textKey, { Name: memberNames, Members: memberNames, GroupName, Leader: userName(nLeader) }) : "";
 }
 
 /** Returns a message as plain text, for the view and for "Copy". */
-export function messageText(message: CImMsg): string {
+export function messageTextOf(message: CImMsg): string {
   const kind = kindOf(message);
   if (kind === "text" || kind === "system") return message.stBody;
-  if (kind !== "line") return lpk("im.Sent a file '{FILENAME}'", { FILENAME: fileName(message) });
-  if (message.stType === BASE_IMSG_BASETYPE.GRP) return groupLine(message);
+  if (kind !== "line") return lpk("im.Sent a file '{FILENAME}'", { FILENAME: fileNameOf(message) });
+  if (message.stType === BASE_IMSG_BASETYPE.GRP) return describeGroupChange(message);
   return runSafely(() => hooks.GetCauseByWithIMsgTypeCallback(message.stType, message.stId)) ?? "";
 }
 
 /** Returns a time without the day if it is today, and without the year if it is this year. */
-export function whenText(time: string, now = today()): string {
+export function formatMessageTime(time: string, currentDay = today()): string {
   const [day = "", clock = ""] = time.split(" ");
-  const minutes = clock.slice(0, clock.lastIndexOf(":"));
-  if (clock === "" || day === now) return minutes;
-  return `${day.slice(0, 4) === now.slice(0, 4) ? day.slice(5) : day} ${minutes}`;
+  const clockWithoutSeconds = clock.slice(0, clock.lastIndexOf(":"));
+  if (clock === "" || day === currentDay) return clockWithoutSeconds;
+  return `${day.slice(0, 4) === currentDay.slice(0, 4) ? day.slice(5) : day} ${clockWithoutSeconds}`;
 }
 
 /** Returns true if "Read" or "Unread" shows beside a message: only for the user's own messages, and not in groups. */
-const hasFlag = (message: CImMsg, user: number): boolean =>
+const hasReadFlag = (message: CImMsg, user: number): boolean =>
   message.nFrom === user && !message.bSendFailure && kindOf(message) !== "system" && !ConJIDIsGrpID(message.stTo);
 
 export type ReadFlag = "im.Read" | "im.Unread";
 
 /** @param unread number of the user's latest messages that the other side hasn't read */
 export function computeReadFlags(messages: readonly CImMsg[], unread: number, user: number): Map<CImMsg, ReadFlag> {
-  const own = messages.filter((message) => hasFlag(message, user));
-  return new Map(own.map((message, index) => [message, index < own.length - unread ? "im.Read" : "im.Unread"]));
+  const ownMessages = messages.filter((message) => hasReadFlag(message, user));
+  return new Map(
+    ownMessages.map((message, index) => [message, index < ownMessages.length - unread ? "im.Read" : "im.Unread"]),
+  );
 }

@@ -12,7 +12,7 @@ import { makeToken } from "../core/text.ts";
 import { CImMsg } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { BASE_IMSG_BASETYPE } from "./records.ts";
-import { type MessageUpload, recordClip, senderOf } from "./voice.ts";
+import { type MessageUpload, makeSendMessageFile, recordVoiceMessage } from "./voice.ts";
 
 const safeTip = "The chat connection is guarded by SSL/TLS strong encryption";
 
@@ -146,7 +146,7 @@ export class Outbox {
       ShowAppDownloadTips();
       return;
     }
-    const clip = await recordClip(stConJId);
+    const clip = await recordVoiceMessage(stConJId);
     if (clip && !this.files.has(clip)) await this.sendFile(clip);
   }
 
@@ -163,7 +163,7 @@ export class Outbox {
   private async prepareUpload(upload: MessageUpload, chosen?: File): Promise<{ file: File; send: SendFile } | null> {
     const file = chosen ?? (await this.files.resume(upload));
     if (!file) return null;
-    const post = senderOf(file, uploadTo(upload.stTo), upload);
+    const post = makeSendMessageFile(file, uploadTo(upload.stTo), upload);
     const send = async () => {
       const response = await post();
       if (response) this.files.finish(upload);

@@ -20,13 +20,13 @@ import type { CInstantMessagerCtl, MessageScreen } from "./controller.ts";
 import { CConJ, type CImMsg, type ConversationId } from "./conversation.ts";
 import type { ConversationList } from "./conversation-list.ts";
 import type { NameOptions, NewConversation } from "./conversation-store.ts";
-import { loadEmoji } from "./emoji.ts";
+import { loadEmojiNames } from "./emoji.ts";
 import { Groups } from "./groups.ts";
 import { History } from "./history.ts";
 import MessagePanel from "./MessagePanel.vue";
 import { MemberPick } from "./member-pick.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
-import { fileName, fileType } from "./message-text.ts";
+import { fileNameOf, fileTypeOf } from "./message-text.ts";
 import { PanelLists } from "./panel-lists.ts";
 import { ReadReceipts } from "./read-receipts.ts";
 import { VoicePlayer } from "./voice-player.ts";
@@ -87,7 +87,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
       .RegistUpLimitCb(() => void this.LoadSessionConJ(null, { bShowLoadMask: false }));
     watch(
       () => viewport.state.active === this,
-      (isShown) => (isShown ? controller.CancelNotification() : this.player.StopPlayAudio()),
+      (isShown) => (isShown ? controller.CancelNotification() : this.player.stop()),
     );
     // when the conversation becomes visible again, load and acknowledge the messages that have arrived since
     const isSeen = (id: string) => !isPageHidden() && this.isReading(id);
@@ -102,7 +102,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   /** Failures are ignored: opening the emoji panel loads the list again. */
   private async readEmoji(): Promise<void> {
-    if (this.state.emoji.length === 0) this.state.emoji = await loadEmoji().catch(() => this.state.emoji);
+    if (this.state.emoji.length === 0) this.state.emoji = await loadEmojiNames().catch(() => this.state.emoji);
   }
 
   // ---- what is on the screen ----
@@ -235,7 +235,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   }
 
   clearScreen(): void {
-    this.player.StopPlayAudio();
+    this.player.stop();
     if (this.state.card === "history") this.history.ClearHistoryMsg();
     else this.activeConversation.ClearSessionMsg();
   }
@@ -289,7 +289,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   // ---- messages ----
 
   openAttachment = (message: CImMsg): void =>
-    this.fnIMsgShowMsgAtt(fileType(message), message.attachment, fileName(message), this.state.card === "history");
+    this.fnIMsgShowMsgAtt(fileTypeOf(message), message.attachment, fileNameOf(message), this.state.card === "history");
 
   /** Pictures open in a viewer with all pictures of the page. The screen may rotate while it is open. */
   fnIMsgShowMsgAtt = (stAttType: string, stActiveAttId: string, name = "", isFromHistory: unknown = false): void => {

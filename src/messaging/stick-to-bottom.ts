@@ -6,34 +6,34 @@ import { onActivated, onBeforeUnmount, onMounted, type ShallowRef } from "vue";
  */
 export function useStickToBottom(box: Readonly<ShallowRef<HTMLElement | null>>): { scrollToBottom(): void } {
   let isAtEnd = true;
-  let lastTop = 0;
+  let lastScrollTop = 0;
   const scrollToBottom = () => {
     isAtEnd = true;
     if (!box.value) return;
     box.value.scrollTop = box.value.scrollHeight;
-    lastTop = box.value.scrollTop;
+    lastScrollTop = box.value.scrollTop;
   };
   const onResize = () => isAtEnd && scrollToBottom();
-  const watchScroll = () => {
+  const onScroll = () => {
     const { scrollTop = 0, scrollHeight = 0, clientHeight = 0 } = box.value ?? {};
     // content may have been added before this event, so only a smaller position means that the user has left the end
-    const hasStayed = isAtEnd && scrollTop >= lastTop;
-    lastTop = scrollTop;
-    isAtEnd = hasStayed || scrollHeight - scrollTop - clientHeight < 60;
+    const isStillAtEnd = isAtEnd && scrollTop >= lastScrollTop;
+    lastScrollTop = scrollTop;
+    isAtEnd = isStillAtEnd || scrollHeight - scrollTop - clientHeight < 60;
   };
-  const sizes = new ResizeObserver(onResize);
+  const sizeObserver = new ResizeObserver(onResize);
   onMounted(() => {
     const element = box.value!;
-    element.addEventListener("scroll", watchScroll, { passive: true });
-    sizes.observe(element);
-    if (element.firstElementChild) sizes.observe(element.firstElementChild);
+    element.addEventListener("scroll", onScroll, { passive: true });
+    sizeObserver.observe(element);
+    if (element.firstElementChild) sizeObserver.observe(element.firstElementChild);
     scrollToBottom();
   });
   // elements lose their scroll position when they are removed from the page
   onActivated(() => {
     if (isAtEnd) scrollToBottom();
-    else if (box.value) box.value.scrollTop = lastTop;
+    else if (box.value) box.value.scrollTop = lastScrollTop;
   });
-  onBeforeUnmount(() => sizes.disconnect());
+  onBeforeUnmount(() => sizeObserver.disconnect());
   return { scrollToBottom };
 }

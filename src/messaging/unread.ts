@@ -2,118 +2,128 @@ interface UnreadState {
   /** The user has seen all messages up to this time. */
   seenUpTo: bigint;
   /** The server's latest count, and the time of the last message that it includes. */
-  counted: { count: number; upTo: bigint };
+  serverCount: { count: number; upTo: bigint };
   /** Times of messages that the count doesn't include. */
-  uncounted: readonly bigint[];
+  uncountedTimes: readonly bigint[];
   /** The server counts messages up to this time as read, because they were fetched. The user may not have seen them. */
   serverReadUpTo: bigint;
   /** Number of unseen messages that are too old to be in `uncounted`. */
-  tooOld: number;
+  tooOldCount: number;
 }
 
 const initialState: UnreadState = {
   seenUpTo: -1n,
-  counted: { count: 0, upTo: -1n },
-  uncounted: [],
+  serverCount: { count: 0, upTo: -1n },
+  uncountedTimes: [],
   serverReadUpTo: -1n,
-  tooOld: 0,
+  tooOldCount: 0,
 };
 
-const byTime = (a: bigint, b: bigint): number => Number(a - b);
-export const latestOf = (...times: bigint[]): bigint => times.sort(byTime).at(-1)!;
+const compareTimes = (a: bigint, b: bigint): number => Number(a - b);
+export const latestOf = (...times: bigint[]): bigint => times.sort(compareTimes).at(-1)!;
 /** Returns 0 if no time is set. */
-const timeOf = (text: string): bigint => latestOf(BigInt(text || 0), 0n);
+const parseTime = (text: string): bigint => latestOf(BigInt(text || 0), 0n);
 
 /**
  * The number of messages that a user hasn't seen. Counts, events and responses arrive in any order, so the number is computed
  * from the messages' times instead of being increased and decreased. Immutable: each method returns a new object.
  */
-export class Unread {
+export class UnreadCount {
   private readonly state: UnreadState;
 
   constructor(state = initialState) {
     this.state = state;
   }
 
-  private with(change: Partial<UnreadState>): Unread {
-    return new Unread({ ...this.state, ...change });
+  private withChanges(change: Partial<UnreadState>): UnreadCount {
+    return new UnreadCount({ ...this.state, ...change });
   }
 
   get count(): number {
-    const { seenUpTo, counted, uncounted, serverReadUpTo, tooOld } = this.state;
-    return tooOld + uncounted.length + (counted.upTo > latestOf(seenUpTo, serverReadUpTo) ? counted.count : 0);
+    const { seenUpTo, serverCount, uncountedTimes, serverReadUpTo, tooOldCount } = this.state;
+    return (
+      tooOldCount +
+      uncountedTimes.length +
+      (serverCount.upTo > latestOf(seenUpTo, serverReadUpTo) ? serverCount.count : 0)
+    );
   }
 
   /** True if some messages are unread here, but count as read on the server. */
   get isOnlyKnownHere(): boolean {
-    const { uncounted, serverReadUpTo, tooOld } = this.state;
-    return tooOld > 0 || uncounted.some((time) => time <= serverReadUpTo);
+    const { uncountedTimes, serverReadUpTo, tooOldCount } = this.state;
+    return tooOldCount > 0 || uncountedTimes.some((time) => time <= serverReadUpTo);
   }
 
   get latest(): bigint {
-    const { seenUpTo, counted, uncounted, serverReadUpTo } = this.state;
-    return latestOf(seenUpTo, counted.upTo, serverReadUpTo, ...uncounted);
+    const { seenUpTo, serverCount, uncountedTimes, serverReadUpTo } = this.state;
+    return latestOf(seenUpTo, serverCount.upTo, serverReadUpTo, ...uncountedTimes);
   }
 
   /** Applies the server's count of all unread messages up to a time. */
-  applyCount(count: number, last: string): Unread {
-    const { seenUpTo, counted, uncounted, serverReadUpTo } = this.state;
-    const upTo = timeOf(last);
+  applyServerCount(count: number, lastTime: string): UnreadCount {
+    const { seenUpTo, serverCount, uncountedTimes, serverReadUpTo } = this.state;
+    const upTo = parseTime(lastTime);
     // the count is wrong, because the server doesn't know yet what the user has seen
     if (seenUpTo > serverReadUpTo) return this;
     // a response with a newer count arrived before this one
-    if (upTo < counted.upTo) return this;
-    const isSame = upTo === counted.upTo && upTo > 0n;
-    return this.with({
-      counted: { count: isSame ? Math.min(count, counted.count) : count, upTo },
-      uncounted: uncounted.filter((time) => time <= serverReadUpTo || time > upTo),
+    if (upTo < serverCount.upTo) return this;
+    const isSameTime = upTo === serverCount.upTo && upTo > 0n;
+    return this.withChanges({
+      serverCount: { count: isSameTime ? Math.min(count, serverCount.count) : count, upTo },
+      uncountedTimes: uncountedTimes.filter((time) => time <= serverReadUpTo || time > upTo),
     });
   }
 
   /** Adds a message with the server's time. Without a time, the message counts as the latest. */
-  addMessage(sent = ""): Unread {
-    const { seenUpTo, counted, uncounted, serverReadUpTo } = this.state;
-    const time = timeOf(sent) || this.latest + 1n;
-    const isKnown = time <= seenUpTo || uncounted.includes(time) || (time > serverReadUpTo && time <= counted.upTo);
-    return isKnown ? this : this.with({ uncounted: [...uncounted, time] });
+  addMessage(sent = ""): UnreadCount {
+    const { seenUpTo, serverCount, uncountedTimes, serverReadUpTo } = this.state;
+    const time = parseTime(sent) || this.latest + 1n;
+    const isAlreadyCounted =
+      time <= seenUpTo || uncountedTimes.includes(time) || (time > serverReadUpTo && time <= serverCount.upTo);
+    return isAlreadyCounted ? this : this.withChanges({ uncountedTimes: [...uncountedTimes, time] });
   }
 
   /** Marks the messages up to a time as seen by the user; without a time all of them. */
-  markShown(upTo = ""): Unread {
-    return this.see(timeOf(upTo) || this.latest);
+  markSeen(upTo = ""): UnreadCount {
+    return this.setSeenUpTo(parseTime(upTo) || this.latest);
   }
 
   /** Like `markShown`, for messages that count as read on the server. */
-  markRead(upTo = ""): Unread {
-    const time = timeOf(upTo) || this.latest;
-    return this.see(time).with({ serverReadUpTo: latestOf(time, this.state.serverReadUpTo) });
+  markReadOnServer(upTo = ""): UnreadCount {
+    const time = parseTime(upTo) || this.latest;
+    return this.setSeenUpTo(time).withChanges({ serverReadUpTo: latestOf(time, this.state.serverReadUpTo) });
   }
 
-  private see(upTo: bigint): Unread {
-    const { seenUpTo, uncounted } = this.state;
+  private setSeenUpTo(upTo: bigint): UnreadCount {
+    const { seenUpTo, uncountedTimes } = this.state;
     if (upTo <= seenUpTo) return this;
-    return this.with({ seenUpTo: upTo, uncounted: uncounted.filter((time) => time > upTo), tooOld: 0 });
+    return this.withChanges({
+      seenUpTo: upTo,
+      uncountedTimes: uncountedTimes.filter((time) => time > upTo),
+      tooOldCount: 0,
+    });
   }
 
   /**
    * Called after messages were fetched, which the server then counts as read. Keeps those that the user hasn't seen.
    * @param before the state when the request was sent
-   * @param page times of the fetched messages
+   * @param fetchedTexts times of the fetched messages
    */
-  applyFetched(before: Unread, upTo: string, page: readonly string[] = []): Unread {
-    const { seenUpTo, uncounted, counted, serverReadUpTo } = this.state;
-    const earlier = before.see(seenUpTo);
+  applyFetchedMessages(before: UnreadCount, upTo: string, fetchedTexts: readonly string[] = []): UnreadCount {
+    const { seenUpTo, uncountedTimes, serverCount, serverReadUpTo } = this.state;
+    const countBefore = before.setSeenUpTo(seenUpTo);
     // before the first count it isn't known which fetched messages are new
-    const fetched = counted.upTo < 0n ? [] : page.map(timeOf);
-    const arrived = uncounted.filter((time) => !earlier.state.uncounted.includes(time));
-    const unseenCount = earlier.count + new Set([...arrived, ...fetched.filter((time) => time > earlier.latest)]).size;
-    const all = [...new Set([...uncounted, ...fetched])].sort(byTime);
-    const newest = unseenCount === 0 ? [] : all.slice(-unseenCount);
-    const unseen = newest.filter((time) => time > seenUpTo);
-    return this.with({
-      uncounted: unseen,
-      tooOld: unseen.length < newest.length ? 0 : unseenCount - newest.length,
-      serverReadUpTo: latestOf(timeOf(upTo), before.latest, serverReadUpTo),
+    const fetchedTimes = serverCount.upTo < 0n ? [] : fetchedTexts.map(parseTime);
+    const arrivedTimes = uncountedTimes.filter((time) => !countBefore.state.uncountedTimes.includes(time));
+    const unseenCount =
+      countBefore.count + new Set([...arrivedTimes, ...fetchedTimes.filter((time) => time > countBefore.latest)]).size;
+    const allTimes = [...new Set([...uncountedTimes, ...fetchedTimes])].sort(compareTimes);
+    const newestTimes = unseenCount === 0 ? [] : allTimes.slice(-unseenCount);
+    const unseenTimes = newestTimes.filter((time) => time > seenUpTo);
+    return this.withChanges({
+      uncountedTimes: unseenTimes,
+      tooOldCount: unseenTimes.length < newestTimes.length ? 0 : unseenCount - newestTimes.length,
+      serverReadUpTo: latestOf(parseTime(upTo), before.latest, serverReadUpTo),
     });
   }
 }

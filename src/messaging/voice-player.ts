@@ -9,31 +9,32 @@ export class VoicePlayer {
   private audio: HTMLAudioElement | null = null;
 
   /** @param messagesNow returns the messages on the screen; more may have arrived when the sound ends */
-  tap(message: CImMsg, messagesNow: () => readonly CImMsg[]): void {
+  toggle(message: CImMsg, messagesNow: () => readonly CImMsg[]): void {
     const wasPlaying = this.state.playing === message;
-    this.StopPlayAudio();
-    if (!wasPlaying) this.StartPlayAudio(message, messagesNow);
+    this.stop();
+    if (!wasPlaying) this.play(message, messagesNow);
   }
 
-  private StartPlayAudio(message: CImMsg, messagesNow: () => readonly CImMsg[]): void {
+  private play(message: CImMsg, messagesNow: () => readonly CImMsg[]): void {
     this.audio ??= Object.assign(new Audio(), { preload: "metadata" });
     this.audio.src = attachmentUrl(message.attachment);
     this.state.playing = message;
-    const end = () => {
-      this.StopPlayAudio();
-      const all = messagesNow();
-      const next = all[all.indexOf(message) + 1];
-      if (all.includes(message) && next && kindOf(next) === "voice" && !next.bSendFailure) this.tap(next, messagesNow);
+    const playNext = () => {
+      this.stop();
+      const messages = messagesNow();
+      const nextMessage = messages[messages.indexOf(message) + 1];
+      if (messages.includes(message) && nextMessage && kindOf(nextMessage) === "voice" && !nextMessage.bSendFailure)
+        this.toggle(nextMessage, messagesNow);
     };
-    this.audio.onended = end;
-    this.audio.onerror = () => this.StopPlayAudio();
+    this.audio.onended = playNext;
+    this.audio.onerror = () => this.stop();
     void this.audio.play().catch((error: Error) => {
       // AbortError: another message was started
-      if (error.name !== "AbortError") this.StopPlayAudio();
+      if (error.name !== "AbortError") this.stop();
     });
   }
 
-  StopPlayAudio(): void {
+  stop(): void {
     this.state.playing = null;
     if (!this.audio) return;
     this.audio.pause();

@@ -18,19 +18,19 @@ export interface MessageUpload extends PendingUpload {
 }
 
 /** Records a voice message. Returns null if there is nothing to send. Concurrent calls share one recording. */
-export const recordClip = shareInFlight(async (stTo: string): Promise<MessageUpload | null> => {
-  const recorded = await runCancellable(async (isLatest) => phone()?.record?.(maxSeconds, isLatest));
-  const seconds = recorded && (await phone()?.measureClip?.(recorded.path));
-  return recorded && typeof seconds === "number" ? { ...recorded, seconds, stTo, stToken: makeToken() } : null;
+export const recordVoiceMessage = shareInFlight(async (stTo: string): Promise<MessageUpload | null> => {
+  const recording = await runCancellable(async (isLatest) => phone()?.record?.(maxSeconds, isLatest));
+  const seconds = recording && (await phone()?.measureClip?.(recording.path));
+  return recording && typeof seconds === "number" ? { ...recording, seconds, stTo, stToken: makeToken() } : null;
 });
 
-export function senderOf(file: File, url: string, { seconds, stToken: token }: MessageUpload): SendFile {
+export function makeSendMessageFile(file: File, url: string, { seconds, stToken: token }: MessageUpload): SendFile {
   if (seconds === undefined) return makeSendFile(file, url, { token });
-  const length = new CConfig();
-  length.WriteDWord("", "Duration", Math.round(seconds));
+  const durationTree = new CConfig();
+  durationTree.WriteDWord("", "Duration", Math.round(seconds));
   return makeSendFile(file, url, {
     token,
-    headers: { Connection: "close", "X-Supplements": encodeURIComponent(length.SaveIni()) },
+    headers: { Connection: "close", "X-Supplements": encodeURIComponent(durationTree.SaveIni()) },
     makeFileName: () => `${GetNowDateTime({ stFormat: TimeFormat.YYYYMMDDHHMMSS })}.m4a`,
   });
 }
