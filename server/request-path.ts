@@ -44,7 +44,7 @@ export class ApprovalProcess {
   }
 
   finish(request: StoredRequest, state: number, push: Push): void {
-    Object.assign(request, { state, approver: 0, trustee: 0 });
+    Object.assign(request, { state, approverId: 0, trusteeId: 0 });
     if (state === RequestState.approved) request.effectiveAtMs = this.now();
     const { approved, rejected } = request.scheme;
     (state === RequestState.approved ? approved : rejected)?.call(request.scheme, request, push);
