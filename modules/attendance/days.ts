@@ -1,4 +1,4 @@
-import { type Args, type Operation, PagedService } from "#client";
+import { type Operation, PagedService, type RequestValues } from "#client";
 import {
   BIT_MANAGE,
   BITS_READ,
@@ -48,9 +48,8 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
   });
 
   /** Like `GetById`, but finds the record by employee and day. */
-  GetAttendantLogById: Operation<[Args<typeof dayRequestColumns>], CAttendantLog> = this.currentRecord.loadWith(
-    (take) => this.request("POST Get", dayRequestColumns, (response) => take(0, response)),
-  );
+  GetAttendantLogById: Operation<[RequestValues<typeof dayRequestColumns>], CAttendantLog> =
+    this.currentRecord.loadWith((take) => this.request("POST Get", dayRequestColumns, (response) => take(0, response)));
   GetCurAttendantLog = (): CAttendantLog => this.getCurrent() ?? this.getCurrent(true)!;
 
   Recalculate = this.request("POST Recalculate", employeeDayColumns);

@@ -1,4 +1,4 @@
-import { type Args, lpk, lpkList, models, type Operation, PagedService } from "#client";
+import { lpk, lpkList, models, type Operation, PagedService, type RequestValues } from "#client";
 import {
   BIT_MANAGE,
   BITS_READ,
@@ -39,7 +39,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
 
   // ---- writing ----
 
-  Create: Operation<[notice: Args<typeof draftColumns>]> = this.currentRecord.updateWith((update) =>
+  Create: Operation<[notice: RequestValues<typeof draftColumns>]> = this.currentRecord.updateWith((update) =>
     this.request("POST Create", draftColumns, (response) =>
       update((notice) => {
         notice.stId = response.ReadQWord("", "ID");

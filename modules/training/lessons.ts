@@ -1,4 +1,4 @@
-import { type Args, lpk, lpkList, models, type Operation, PagedService } from "#client";
+import { lpk, lpkList, models, type Operation, PagedService, type RequestValues } from "#client";
 import { BIT_MANAGE, BITS_READ, BITS_WRITE, bool, dword, type Id, nested, qword, sentIfNonZero, text } from "#records";
 import { evaluationColumns } from "./evaluation-columns.ts";
 import { CLesson, CPartLesson } from "./lesson-records.ts";
@@ -42,7 +42,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
     nId: qword("ID"),
     iEval: nested("Eval", evaluationColumns),
   });
-  Evaluate: Operation<[Args<typeof evaluationColumns>]> = (iEval, ...rest) =>
+  Evaluate: Operation<[RequestValues<typeof evaluationColumns>]> = (iEval, ...rest) =>
     this.sendEvaluation({ nId: this.getCurrent()?.nId ?? "0", iEval }, ...rest);
 
   DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), LessonId: qword("LessonID") });

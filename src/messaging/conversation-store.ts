@@ -4,7 +4,7 @@ import { models } from "../app/models.ts";
 import { GetNowDateTime, ReadTime } from "../core/date-time.ts";
 import { FormatBigId } from "../core/numbers.ts";
 import { Service } from "../model/service.ts";
-import { namesOf, userName } from "../model/user-names.ts";
+import { userNameOf, userNamesOf } from "../model/user-names.ts";
 import { CConJ, CImMsg, ConJIDIsGrpID, type ConversationId } from "./conversation.ts";
 import { type ConversationRecord, parseIds } from "./records.ts";
 
@@ -165,11 +165,11 @@ export abstract class ConversationStore extends Service {
   }
 
   private nameOf({ stId, stName, gnMembers }: NameParts): string {
-    if (!ConJIDIsGrpID(stId)) return userName(Number(stId));
-    return stName || namesOf(gnMembers) || FormatBigId(stId);
+    if (!ConJIDIsGrpID(stId)) return userNameOf(Number(stId));
+    return stName || userNamesOf(gnMembers) || FormatBigId(stId);
   }
 
-  GetMembersName = (members: string): string => namesOf(parseIds(members));
+  GetMembersName = (members: string): string => userNamesOf(parseIds(members));
 
   // ---- messages ----
 

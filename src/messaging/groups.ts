@@ -5,7 +5,7 @@ import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { writeColumns } from "../core/record.ts";
 import type { Result } from "../model/service.ts";
-import { userName } from "../model/user-names.ts";
+import { userNameOf } from "../model/user-names.ts";
 import { startNavigation } from "../ui/pending-navigation.ts";
 import type { CConJ } from "./conversation.ts";
 import { GroupCalls } from "./group-calls.ts";
@@ -81,7 +81,7 @@ export class Groups {
 
   async ChangeLeader({ stId: stGID, nGrpLeader }: CConJ, nId: number): Promise<boolean> {
     const key = "dlg.im.set_leader_confirm";
-    const names = { NewName: userName(nId), OldName: userName(nGrpLeader) };
+    const names = { NewName: userNameOf(nId), OldName: userNameOf(nGrpLeader) };
     if (!(await askYesNo(lpk(key), lpkTip(key, names)))) return false;
     return this.showFailureOr("err.im.Failed to set up the group leader", this.calls.changeLeader({ stGID, nId }), () =>
       this.changed(stGID, { nAction: GroupAction.newLeader, nLeader: nId }),

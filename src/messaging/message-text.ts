@@ -6,7 +6,7 @@ import { today } from "../app/today.ts";
 import { readColumns } from "../core/record.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { plainFileName } from "../core/text.ts";
-import { userName } from "../model/user-names.ts";
+import { userNameOf } from "../model/user-names.ts";
 import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
 import { BASE_IMSG_BASETYPE, GroupAction, groupChangeColumns } from "./records.ts";
 
@@ -38,7 +38,9 @@ function describeGroupChange({ cfgArgs }: CImMsg): string {
   const { nAction, stMembers, stName: GroupName, nLeader } = readColumns(groupChangeColumns, cfgArgs);
   const memberNames = models().GetInstantMessageMgr!().GetMembersName(stMembers);
   const textKey = groupChangeTextKeys[nAction];
-  return textKey ? lpk(textKey, { Name: memberNames, Members: memberNames, GroupName, Leader: userName(nLeader) }) : "";
+  return textKey
+    ? lpk(textKey, { Name: memberNames, Members: memberNames, GroupName, Leader: userNameOf(nLeader) })
+    : "";
 }
 
 /** Returns a message as plain text, for the view and for "Copy". */

@@ -30,7 +30,7 @@ export class CAppMgr extends Service {
 
   InitVRInfo(): void {
     const rights = new CKeywordTree<number>();
-    const { cfgRights } = this.loaded;
+    const { cfgRights } = this.selfInfo;
     cfgRights.EnumValue((_, name) => rights.SetItem(name, cfgRights.ReadDWord("", name)));
     this.SetPermInfo(rights);
   }
@@ -39,24 +39,24 @@ export class CAppMgr extends Service {
   InitUCLInfo(): void {}
 
   GetLoginUserId(): number {
-    return this.loaded.nId;
+    return this.selfInfo.nId;
   }
 
   /** Number of the last event before the user's data was loaded. The long poll starts with the next one. */
   GetLastEvent(): string {
-    return this.loaded.stLastEvent;
+    return this.selfInfo.stLastEvent;
   }
 
   CanShowWin(key: string): boolean {
-    return this.LoginUserIsSuperUser() || this.loaded.gstWindows.includes(key);
+    return this.LoginUserIsSuperUser() || this.selfInfo.gstWindows.includes(key);
   }
 
   EntityCanRead(key: string): boolean {
-    return this.LoginUserIsSuperUser() || this.loaded.gstReadable.includes(key);
+    return this.LoginUserIsSuperUser() || this.selfInfo.gstReadable.includes(key);
   }
 
   LoginUserIsSuperUser(): boolean {
-    return this.loaded.bSuper;
+    return this.selfInfo.bSuper;
   }
 
   PermInfoPropForApp(): CKeywordTree<number> {
@@ -64,11 +64,11 @@ export class CAppMgr extends Service {
   }
 
   GetBModList(): InstalledModule[] {
-    return this.loaded.gModules.map((module) => ({ ...module }));
+    return this.selfInfo.gModules.map((module) => ({ ...module }));
   }
 
   GetBModVerByName(name: string): string {
-    return this.loaded.gModules.find((module) => module.stBModName === name)?.stVer ?? "";
+    return this.selfInfo.gModules.find((module) => module.stBModName === name)?.stVer ?? "";
   }
 
   async GetSystemTitle(fnCb?: ((bOk: boolean, stTitle: string) => void) | null): Promise<Result<string>> {
@@ -101,7 +101,7 @@ export class CAppMgr extends Service {
     });
   }
 
-  private get loaded(): ValuesOf<typeof selfInfoColumns> {
+  private get selfInfo(): ValuesOf<typeof selfInfoColumns> {
     if (!this.loadedSelfInfo) throw new Error("GetSelfInfo must succeed first");
     return this.loadedSelfInfo;
   }

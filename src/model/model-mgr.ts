@@ -4,7 +4,7 @@ import { CLpWaitMessageMgr } from "../net/long-poll.ts";
 import { CAppMgr } from "./app-mgr.ts";
 import { CBrowserMgr } from "./browser-mgr.ts";
 import { CCostCenterMgr, CRacePartyMgr, CRoleMgr, CSiteGeoMgr, CTzTpMgr } from "./small-mgrs.ts";
-import { type Parts, TablesMgr } from "./tables-mgr.ts";
+import { type TableFillers, TablesMgr } from "./tables-mgr.ts";
 import { CUserMgr } from "./user-mgr.ts";
 
 function makeGetter<T>(value: T): () => T {
@@ -25,9 +25,9 @@ export class CModelMgr extends TablesMgr {
   GetLpWaitMessageMgr = makeGetter(new CLpWaitMessageMgr());
 
   /** Functions that fill the tables from the response of `BatchRetriveList`. Third-party code may add entries. */
-  readonly lists: Parts = {
-    ...this.GetUserMgr().parts,
-    ...this.GetSiteGeoMgr().parts,
+  readonly lists: TableFillers = {
+    ...this.GetUserMgr().tableFillers,
+    ...this.GetSiteGeoMgr().tableFillers,
     CostCenter: this.GetCostCenterMgr().refill,
     Role: this.GetRoleMgr().refill,
   };

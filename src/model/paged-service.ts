@@ -5,8 +5,8 @@ import { type Columns, dword, type Id, qword, type RecordClass, type Row, rows, 
 import { IsEmpty } from "../core/text.ts";
 import { type Conditions, conditions, limitTo, type Paging } from "./conditions.ts";
 import { CurrentRecord } from "./current-record.ts";
-import { type Args, idWithRights, type LoadTarget, type Operation, type Result, Service } from "./service.ts";
-import { type NamedRow, type Page, type SpecialChoice, specialChoices } from "./table-rows.ts";
+import { idWithRights, type LoadTarget, type Operation, type RequestValues, type Result, Service } from "./service.ts";
+import { makeSpecialChoices, type NamedRow, type PageRange, type SpecialChoice } from "./table-rows.ts";
 
 const isNoneId = (id: Id | null | undefined): boolean => !id || id === "0";
 const toRowOrNull = <R>(result: Result<R>): R | null => (result.bOk ? result.value : null);
@@ -51,15 +51,15 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     {
       call = "POST RetriveList",
       take: onRows = this.setPage,
-    }: { call?: string; take?: OnRows<R, Args<C> & Page> } = {},
-  ): Operation<[query?: Args<C> & Page], R[]> {
+    }: { call?: string; take?: OnRows<R, RequestValues<C> & PageRange> } = {},
+  ): Operation<[query?: RequestValues<C> & PageRange], R[]> {
     const send = this.request(call, { ...pageColumns, ...(filters as typeof pageColumns) }, (response, query) => {
       const newRows = this.rowsOf(response);
-      onRows(newRows, query as unknown as Args<C> & Page);
+      onRows(newRows, query as unknown as RequestValues<C> & PageRange);
       return newRows;
     }) as unknown as Operation<[object], R[]>;
     return (givenQuery, ...rest) => {
-      const query = givenQuery ?? ({} as Args<C> & Page);
+      const query = givenQuery ?? ({} as RequestValues<C> & PageRange);
       if (IsEmpty(query.nOffset)) query.nOffset = 0;
       if (IsEmpty(query.nLimit)) query.nLimit = models().GetBrowserMgr().GetDefaultItemsPerPage();
       return send(query, ...rest);
@@ -114,7 +114,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
 
   protected choices(name: (row: R) => string, ...last: SpecialChoice[]): NamedRow<Id>[] {
     const rows = this.page.map((row): NamedRow<Id> => [this.idOf(row), name(row), ""]);
-    return [...rows, ...specialChoices(...last)];
+    return [...rows, ...makeSpecialChoices(...last)];
   }
 
   /**

@@ -10,9 +10,9 @@ export interface QueryEditor {
 }
 /** Returns an editor's options. Gets the code of the condition's operator. */
 export type ValueEditor = (operator: number) => Record<string, unknown>;
-type Rows = readonly (readonly unknown[])[];
+type ChoiceRows = readonly (readonly unknown[])[];
 
-const belongsTo = 8;
+const belongsToOperator = 8;
 
 export const plainText: ValueEditor = () => ({ m_stValueEditorType: "text" });
 export const dateEditor: ValueEditor = () => ({ m_stValueEditorType: "datefield" });
@@ -24,7 +24,7 @@ export const numberEditor =
   () => ({ m_stValueEditorType: "mixspinnerfield", m_iQueryEditorParams: { stSuffix: suffix && lpk(suffix) } });
 
 export const choiceEditor =
-  (rows: () => Rows, canType = false): ValueEditor =>
+  (rows: () => ChoiceRows, canType = false): ValueEditor =>
   () => ({ m_stValueEditorType: "combo", bDisableEdit: !canType, m_gValueEditorValue: rows() });
 
 /** Offers a choice of titles. `key` is their key in the language pack, `values` contains the value for each title. */
@@ -33,22 +33,22 @@ export const titlesEditor = (key: string, values: readonly unknown[]): ValueEdit
 export const yesOrNo = titlesEditor("chi.query.value.bool", [true, false]);
 export const hasOrNot = titlesEditor("chi.query.value.has", [1, 0]);
 
-interface PlaceNode {
+interface ChoiceNode {
   stId: number | string;
   text: string;
   stSp: string;
   sorttext: string;
   leaf: boolean;
-  children: PlaceNode[];
+  children: ChoiceNode[];
 }
 
-function placesOf(rows: readonly PathRow[]): PlaceNode[] {
+function makeChoiceTree(rows: readonly PathRow[]): ChoiceNode[] {
   const parentPaths = new Set(rows.map(([, , , , parentPath]) => parentPath));
-  const parentsFirst = [...rows].sort((a, b) => a[5].length - b[5].length);
+  const rowsParentsFirst = [...rows].sort((a, b) => a[5].length - b[5].length);
   return treeFromPaths(
-    parentsFirst,
+    rowsParentsFirst,
     (row) => row[5].split("\\"),
-    (segments, row): PlaceNode => {
+    (segments, row): ChoiceNode => {
       const text = segments.at(-1)!;
       const leaf = !parentPaths.has(segments.join("\\"));
       return { stId: row?.[0] ?? "", text, stSp: row?.[2] ?? "", sorttext: text, leaf, children: [] };
@@ -57,22 +57,22 @@ function placesOf(rows: readonly PathRow[]): PlaceNode[] {
 }
 
 /** Offers a tree. With `leavesOnly`, nodes that have children can only be selected for the operator "Belong to". */
-export const treeEditor =
+export const treeChoiceEditor =
   (rows: () => readonly PathRow[], leavesOnly = false): ValueEditor =>
   (operator) => ({
     m_stValueEditorType: "combotree",
-    m_gComboTreeNode: placesOf(rows()),
+    m_gComboTreeNode: makeChoiceTree(rows()),
     m_gComboTreeData: rows(),
     stSortProperty: "sorttext",
-    bSelectLeafOnly: leavesOnly && operator !== belongsTo,
+    bSelectLeafOnly: leavesOnly && operator !== belongsToOperator,
     bExpandShowLoadMask: true,
   });
-export const departmentEditor = treeEditor(() => models().GetUserMgr().GetMobileSelectFieldDptInfo());
-export const siteEditor = treeEditor(() => models().GetSiteGeoMgr().GetMobileSiteInfo(), true);
-export const cityEditor = treeEditor(() => models().GetSiteGeoMgr().GetMobileSiteGeoComboInfo(), true);
+export const departmentEditor = treeChoiceEditor(() => models().GetUserMgr().GetMobileSelectFieldDptInfo());
+export const siteEditor = treeChoiceEditor(() => models().GetSiteGeoMgr().GetMobileSiteInfo(), true);
+export const cityEditor = treeChoiceEditor(() => models().GetSiteGeoMgr().GetMobileSiteGeoComboInfo(), true);
 
 export const gridEditor =
-  (rows: () => Rows, store: () => Rows, params: object): ValueEditor =>
+  (rows: () => ChoiceRows, store: () => ChoiceRows, params: object): ValueEditor =>
   () => ({
     m_stValueEditorType: "combogrd",
     m_gGrdEditorValue: rows(),
@@ -80,14 +80,14 @@ export const gridEditor =
     m_iQueryEditorParams: { bHideTrigger: true, stValueField: "ID", ...params },
   });
 
-const users = () => models().GetUserMgr();
+const getUserMgr = () => models().GetUserMgr();
 export const userEditor = gridEditor(
-  () => users().GetUserInfo(),
-  () => users().GetMobileSelectFieldUserInfo(),
+  () => getUserMgr().GetUserInfo(),
+  () => getUserMgr().GetMobileSelectFieldUserInfo(),
   { stDisplayField: "Name", nTplWidth: 600 },
 );
 
-const header = (title: number) => lpk("hr_cmn.grid.job_match", null, title);
+const getColumnTitle = (title: number) => lpk("hr_cmn.grid.job_match", null, title);
 let gridCount = 0;
 export const jobPositionEditor: ValueEditor = (operator) => {
   gridCount += 1;
@@ -100,8 +100,8 @@ export const jobPositionEditor: ValueEditor = (operator) => {
       gFields: ["ID", "Number", "Category", "Function", "Family", "Title", "Level", "_SP"],
       iNotSeaFields: { ID: "yes", Category: "yes", Function: "yes", Family: "yes", Level: "yes" },
       gCm: [
-        { header: header(0), dataIndex: "Number", width: 200 },
-        { header: header(1), dataIndex: "Title", width: 200, id: stAutoExpandCol },
+        { header: getColumnTitle(0), dataIndex: "Number", width: 200 },
+        { header: getColumnTitle(1), dataIndex: "Title", width: 200, id: stAutoExpandCol },
       ],
       stAutoExpandCol,
       stDisplayField: "Title",

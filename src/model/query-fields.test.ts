@@ -76,7 +76,7 @@ it("query fields are offered as a list and as trees, with the titles and ids of 
     ],
     giTreeData: [{ stSp: "", bCanSelect: true }, { children: [{ text: "Hours", bCanSelect: true }, {}] }],
   });
-  expect((manager.GetSetOperByValueField!() as ReturnType<typeof basic.sending>)["9"]!("10")).toEqual([600]);
+  expect((manager.GetSetOperByValueField!() as ReturnType<typeof basic.sendFunctions>)["9"]!("10")).toEqual([600]);
 });
 
 it("query fields provide the operators and the input field of each condition", async () => {

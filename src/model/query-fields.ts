@@ -72,14 +72,14 @@ function titleOf({ title }: QueryField, titles: string): string {
   return lpk(key, null, index);
 }
 
-function makeNodes(fields: readonly QueryField[], titles: string, folder?: FieldNode): FieldNode[] {
+function makeFieldNodes(fields: readonly QueryField[], titles: string, folder?: FieldNode): FieldNode[] {
   return fields.map((field) => {
     const { id = "" } = field;
     const isShortId = typeof id === "string" && !id.startsWith("Ext~~") && String(folder?.id).endsWith("~~");
     const text = titleOf(field, titles);
     const path = folder ? `${folder.path}\\${text}` : text;
     const node: FieldNode = { id: isShortId ? `${folder!.id}${id}` : id, text, path, field, children: [] };
-    node.children = makeNodes(field.fields ?? [], titles, node);
+    node.children = makeFieldNodes(field.fields ?? [], titles, node);
     return node;
   });
 }
@@ -89,7 +89,7 @@ const flattenNodes = (nodes: readonly FieldNode[]): FieldNode[] =>
 
 /** @param titles key of the language pack whose entry lists the fields' titles */
 export function queryFields(titles: string, table: readonly QueryField[]) {
-  const makeTree = () => makeNodes(table, titles);
+  const makeTree = () => makeFieldNodes(table, titles);
   const listNodes = () => flattenNodes(makeTree());
   const makeRows = () =>
     listNodes().flatMap(({ id, path }): [number | string, string][] => (id === "" ? [] : [[id, path]]));
@@ -121,7 +121,8 @@ export function queryFields(titles: string, table: readonly QueryField[]) {
     choiceTree: makeChoiceTree,
     rowsAndTree: () => ({ ggmixCmbData: makeRows(), giTreeData: makeChoiceTree() }),
     /** The `send` functions by field id. */
-    sending: () => Object.fromEntries(listNodes().flatMap(({ id, field: { send } }) => (send ? [[id, send]] : []))),
+    sendFunctions: () =>
+      Object.fromEntries(listNodes().flatMap(({ id, field: { send } }) => (send ? [[id, send]] : []))),
   };
 }
 export type QueryFields = ReturnType<typeof queryFields>;
@@ -131,7 +132,7 @@ export function offerQueryFields(manager: object, basic: QueryFields, advanced?:
   Object.assign(manager, {
     GetQueryField: basic.rows,
     GetQueryFieldTreeData: basic.tree,
-    GetSetOperByValueField: basic.sending,
+    GetSetOperByValueField: basic.sendFunctions,
     ...(advanced && { GetAdvQueryFieldCmbAndTreeData: advanced.rowsAndTree }),
   });
 }

@@ -4,7 +4,7 @@ import type { CConfig } from "../core/config.ts";
 import type { Id, ListRow, RecordClass } from "../core/record.ts";
 import { IdTable } from "./id-table.ts";
 import { Service } from "./service.ts";
-import { type Cell, markFormer, type NamedRow, type SpecialChoice, specialChoices } from "./table-rows.ts";
+import { type Cell, makeSpecialChoices, markFormer, type NamedRow, type SpecialChoice } from "./table-rows.ts";
 
 /** @typeParam F the full record, which `name` accepts as well as a row */
 export abstract class RowTable<R extends ListRow, F extends ListRow> extends Service {
@@ -48,7 +48,10 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
   }
 
   protected choices(...last: SpecialChoice[]): NamedRow[] {
-    return [...this.live().map((row): NamedRow => [row.nId, this.name(row), row._stSp]), ...specialChoices(...last)];
+    return [
+      ...this.live().map((row): NamedRow => [row.nId, this.name(row), row._stSp]),
+      ...makeSpecialChoices(...last),
+    ];
   }
 
   protected nameOf(

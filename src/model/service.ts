@@ -32,15 +32,15 @@ export type Operation<A extends unknown[], V = void> = (
   ...args: [...A, fnCb?: Callback | null, scope?: unknown, o?: RequestOptions]
 ) => Promise<Result<V>>;
 
-export type Args<C, F = ValuesOf<C>> = RequestOptions &
+export type RequestValues<C, F = ValuesOf<C>> = RequestOptions &
   Partial<F> & { [K in keyof F as undefined extends F[K] ? never : K]: F[K] };
 /** Arguments of an operation. They depend on `S`, the columns that the operation sends. */
-export type Given<S> = S extends () => CConfig
+export type OperationArguments<S> = S extends () => CConfig
   ? []
   : S extends Column<infer T>
     ? [T]
     : S extends Columns
-      ? [Args<S>]
+      ? [RequestValues<S>]
       : [];
 
 /** Sends a record's id and also requests the rights on the record. */
@@ -55,13 +55,13 @@ export const idWithRights = (id: Column<string> | Column<number> | Column<Id>): 
 /** A query object with a record's id and the member that receives the record. */
 export type LoadTarget<M extends string, F, I extends string = "nId"> = { [K in I]: Id } & { [K in M]?: F };
 
-type Sends = Column<never> | Column<unknown> | Columns | (() => CConfig) | undefined;
-type Takes = ((response: CConfig, ...args: never[]) => unknown) | Columns | undefined;
+type RequestContent = Column<never> | Column<unknown> | Columns | (() => CConfig) | undefined;
+type ResponseReader = ((response: CConfig, ...args: never[]) => unknown) | Columns | undefined;
 
-const isColumn = (sends: Sends): sends is Column<unknown> =>
+const isColumn = (sends: RequestContent): sends is Column<unknown> =>
   typeof sends === "object" && typeof (sends as Column<unknown>).read === "function";
 
-function bodyOf(sends: Sends, argument: unknown): CConfig | undefined {
+function bodyOf(sends: RequestContent, argument: unknown): CConfig | undefined {
   if (!sends) return undefined;
   if (typeof sends === "function") return sends();
   const tree = new CConfig();
@@ -70,7 +70,7 @@ function bodyOf(sends: Sends, argument: unknown): CConfig | undefined {
   return tree;
 }
 
-function readResponse(takes: Takes, response: CConfig, args: unknown[]): unknown {
+function readResponse(takes: ResponseReader, response: CConfig, args: unknown[]): unknown {
   if (typeof takes === "function") return takes(response, ...(args as never[]));
   if (!takes) return undefined;
   const values = readColumns(takes, response);
@@ -90,45 +90,45 @@ export abstract class Service extends CBaseModel {
    * @param takes a function that reads a successful response, or columns that are read into the argument
    * @param none if set, the callback gets the value as its first argument, or `none` after a failure
    */
-  protected request<const S extends Sends = undefined, V = void>(
+  protected request<const S extends RequestContent = undefined, V = void>(
     call: string,
     sends?: S,
-    takes?: (response: CConfig, ...args: Given<S>) => V,
+    takes?: (response: CConfig, ...args: OperationArguments<S>) => V,
     none?: V,
-  ): Operation<Given<S>, V>;
+  ): Operation<OperationArguments<S>, V>;
   protected request<const S extends Columns, const R extends Columns>(
     call: string,
     sends: S,
     takes: R,
-  ): Operation<[Args<S> & Partial<ValuesOf<R>>], ValuesOf<R>>;
+  ): Operation<[RequestValues<S> & Partial<ValuesOf<R>>], ValuesOf<R>>;
   protected request(call: string, sends?: unknown, takes?: unknown, none?: unknown): never {
     const [method = "GET", name = ""] = call.split(" ");
-    const [content, reader] = [sends as Sends, takes as Takes];
-    const givenCount = sends === undefined || typeof sends === "function" ? 0 : 1;
+    const [content, reader] = [sends as RequestContent, takes as ResponseReader];
+    const argumentCount = sends === undefined || typeof sends === "function" ? 0 : 1;
     return (async (...args: unknown[]) => {
-      const given = args.slice(0, givenCount);
-      const [fnCb, scope, o] = args.slice(givenCount) as [Callback | undefined, unknown, RequestOptions | undefined];
-      const { bShowLoadMask } = o ?? (isColumn(content) ? {} : ((given[0] ?? {}) as RequestOptions));
-      const outcome = await this.Ajax({
+      const operationArguments = args.slice(0, argumentCount);
+      const [fnCb, scope, o] = args.slice(argumentCount) as [Callback | undefined, unknown, RequestOptions | undefined];
+      const { bShowLoadMask } = o ?? (isColumn(content) ? {} : ((operationArguments[0] ?? {}) as RequestOptions));
+      const response = await this.Ajax({
         stUrl: this.urlOf(name),
         stMethod: method,
-        cfgSendData: bodyOf(content, given[0]),
+        cfgSendData: bodyOf(content, operationArguments[0]),
         bShowLoadMask,
       });
       let result: Result<unknown>;
-      const { bOk, stErrId, stErrMsg, isFinal, cfgResult } = outcome;
+      const { bOk, stErrId, stErrMsg, isFinal, cfgResult } = response;
       if (!bOk) {
         result = { bOk, stErrId, stErrMsg, isFinal };
       } else {
         try {
-          result = { bOk, value: readResponse(reader, cfgResult, given) };
+          result = { bOk, value: readResponse(reader, cfgResult, operationArguments) };
         } catch (error) {
           // the server has carried out the request, so don't report a network error
           result = { bOk: false, stErrId: "err.answer_not_read", stErrMsg: String(error), isFinal: true };
         }
       }
-      const failure = result.bOk ? { stErrId: "", stErrMsg: "" } : result;
-      const callbackArguments: unknown[] = [result.bOk, failure.stErrId, failure.stErrMsg, cfgResult];
+      const errorInfo = result.bOk ? { stErrId: "", stErrMsg: "" } : result;
+      const callbackArguments: unknown[] = [result.bOk, errorInfo.stErrId, errorInfo.stErrMsg, cfgResult];
       if (none !== undefined) callbackArguments.unshift(result.bOk ? result.value : none);
       runSafely(() => fnCb?.apply(scope ?? this, callbackArguments as never[]));
       return result;
@@ -137,11 +137,11 @@ export abstract class Service extends CBaseModel {
 
   /** Loads a record into the member `out` of the query object. After a failure, that member is an empty record. */
   protected loadInto<F extends Row, const M extends string, const I extends string>(
-    make: () => F,
+    makeRecord: () => F,
     request: { call: string; sends: Column<Id>; id: I; out: M },
   ): Operation<[LoadTarget<M, F, I>], F> {
     return (query, ...rest) => {
-      const record = make();
+      const record = makeRecord();
       Object.assign(query, { [request.out]: record });
       const send = this.request(request.call, request.sends, (response: CConfig, id: Id) => {
         record.Import(id, response);
@@ -152,7 +152,7 @@ export abstract class Service extends CBaseModel {
   }
 
   private urlOf(name: string): string {
-    const base = this.path.startsWith("/") ? this.path : `/KVB/DAPI/${this.path}`;
-    return name.startsWith("/") ? name : `${base}/${name}`;
+    const basePath = this.path.startsWith("/") ? this.path : `/KVB/DAPI/${this.path}`;
+    return name.startsWith("/") ? name : `${basePath}/${name}`;
   }
 }

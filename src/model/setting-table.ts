@@ -19,10 +19,10 @@ import { type Conditions, conditions } from "./conditions.ts";
 import { CurrentRecord } from "./current-record.ts";
 import { RowTable } from "./row-table.ts";
 import { idWithRights, type LoadTarget, type Operation } from "./service.ts";
-import { markFormer, type Page } from "./table-rows.ts";
+import { markFormer, type PageRange } from "./table-rows.ts";
 
 /** Query of the views that show earlier revisions. Results are written into the same object. */
-export interface RevisionQuery extends Page {
+export interface RevisionQuery extends PageRange {
   nId?: Id;
   stToPoint?: string;
   stTime?: string;
@@ -31,13 +31,13 @@ export interface RevisionQuery extends Page {
   stDiffBrief?: string;
 }
 
-const id = dword("ID") as Column<Id>;
-const oneRecord = idWithRights(id);
+const idColumn = dword("ID") as Column<Id>;
+const recordIdColumn = idWithRights(idColumn);
 /** `stToPoint` is a past time. Without it, the server returns the current record. */
-const atPoint = { nId: sentIfGiven(id), stToPoint: sentIfNonZero(qword("To Point")) };
-const atPointOrNow = { nId: sentIfGiven(id), stToPoint: withDefault(qword("To Point"), "0") };
-const revisionPage = {
-  nId: sentIfGiven(id),
+const pastRecordColumns = { nId: sentIfGiven(idColumn), stToPoint: sentIfNonZero(qword("To Point")) };
+const recordAtTimeColumns = { nId: sentIfGiven(idColumn), stToPoint: withDefault(qword("To Point"), "0") };
+const revisionPageColumns = {
+  nId: sentIfGiven(idColumn),
   nOffset: withDefault(dword("Offset"), 0),
   // 0 means "not set": 30 rows are requested
   nLimit: {
@@ -55,20 +55,20 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   abstract record: RecordClass<F>;
 
   private readonly currentRecord = new CurrentRecord<F>(() => this.record);
-  private options = new CConfig();
-  private hasLoadedOptions = false;
+  private advancedOptions = new CConfig();
+  private hasLoadedAdvancedOptions = false;
 
   GetAdvOptInfo(): CConfig {
-    return this.options;
+    return this.advancedOptions;
   }
 
   IsLoadAdvOpt(): boolean {
-    return this.hasLoadedOptions;
+    return this.hasLoadedAdvancedOptions;
   }
 
   RefreshAdvOpt(tree: CConfig): void {
-    this.options = tree;
-    this.hasLoadedOptions = true;
+    this.advancedOptions = tree;
+    this.hasLoadedAdvancedOptions = true;
   }
 
   /** Returns the current record's name for a window's title. */
@@ -80,7 +80,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   RetriveList: Operation<[]> = this.request("GET RetriveList", undefined, (response) => this.refill(response));
   RecalAllSp: Operation<[]> = this.request("PUT RecalcAllSearchingPhrases");
   GetAdvOpt: Operation<[]> = this.request("GET GetAdvOpt", undefined, (response) => this.RefreshAdvOpt(response));
-  SetAdvOpt: Operation<[]> = this.request("PUT SetAdvOpt", () => this.options);
+  SetAdvOpt: Operation<[]> = this.request("PUT SetAdvOpt", () => this.advancedOptions);
 
   /** Returns the record that is being shown or edited. With `bNew`, or if there is none, it is a new record. */
   protected getCurrent(bNew = false): F {
@@ -97,27 +97,27 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
   /** Loads a record into the current record, which several screens share. See also `read`. */
   protected load: Operation<[Id], F> = this.currentRecord.loadWith((take) =>
-    this.request("POST Get", oneRecord, (response, id) => take(id, response)),
+    this.request("POST Get", recordIdColumn, (response, id) => take(id, response)),
   );
   /** Loads a record and the rights on it into a new object. The current record doesn't change. */
-  readonly read = this.request("POST Get", oneRecord, (response, id) => new this.record(id, response));
+  readonly read = this.request("POST Get", recordIdColumn, (response, id) => new this.record(id, response));
 
   /** Loads the record `{ nId }` into the member `out` of the query object. The current record doesn't change. */
   protected loadSeparately<const M extends string>(out: M): Operation<[LoadTarget<M, F>], F> {
-    return this.loadInto(() => new this.record(), { call: "POST Get", sends: oneRecord, id: "nId", out });
+    return this.loadInto(() => new this.record(), { call: "POST Get", sends: recordIdColumn, id: "nId", out });
   }
 
-  private readonly body = (): CConfig => this.getCurrent().Export();
+  private readonly exportCurrent = (): CConfig => this.getCurrent().Export();
   /** Writes the new id into the record that was sent, even if another record has become the current one. */
   protected add: Operation<[]> = this.currentRecord.updateWith((update) =>
-    this.request("POST Add", this.body, (response) =>
+    this.request("POST Add", this.exportCurrent, (response) =>
       update((record) => {
         record.nId = response.ReadDWord("", "ID");
       }),
     ),
   );
-  protected save: Operation<[]> = this.request("POST Reset", this.body);
-  protected remove: Operation<[Id]> = this.request("DELETE Remove", id);
+  protected save: Operation<[]> = this.request("POST Reset", this.exportCurrent);
+  protected remove: Operation<[Id]> = this.request("DELETE Remove", idColumn);
 
   /** Loads the default options of new records from a file in the module's folder. */
   protected defaults(module: string, file: string): Operation<[]> {
@@ -133,10 +133,10 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
   // ---- queries: `takeFound` returns the latest result and removes it ----
 
-  private found: R[] = [];
+  private foundRows: R[] = [];
   protected keepFound(response: CConfig): R[] {
-    this.found = (rows("", this.row).read(response, "") as R[]).sort((a, b) => a.nId - b.nId);
-    return this.found;
+    this.foundRows = (rows("", this.row).read(response, "") as R[]).sort((a, b) => a.nId - b.nId);
+    return this.foundRows;
   }
   protected query: Operation<[Conditions]> = this.request(
     "POST Query",
@@ -152,9 +152,9 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     this.requestQueryAt({ list, stToPoint }, ...rest);
 
   protected takeFound(bIncDeprecated = false): R[] {
-    const found = this.found.filter((row) => bIncDeprecated || !row.bIsDeprecated);
-    this.found = [];
-    return found;
+    const foundRows = this.foundRows.filter((row) => bIncDeprecated || !row.bIsDeprecated);
+    this.foundRows = [];
+    return foundRows;
   }
 
   // ---- revisions: earlier versions of a record ----
@@ -169,12 +169,12 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
   protected loadAt: Operation<[RevisionQuery], F> = (query, ...rest) => {
     const { nId = 0, stToPoint = "" } = query;
-    const atThatTime = (record: F): F => Object.assign(record, { bRevision: true, stCurToPoint: stToPoint });
+    const markAsPast = (record: F): F => Object.assign(record, { bRevision: true, stCurToPoint: stToPoint });
     const record = this.currentRecord.replace(this.getCurrent());
     record.Import(nId, new CConfig());
-    atThatTime(record);
+    markAsPast(record);
     const send = this.currentRecord.loadWith((take) =>
-      this.request("POST GetRev", atPoint, (response) => atThatTime(take(nId, response))),
+      this.request("POST GetRev", pastRecordColumns, (response) => markAsPast(take(nId, response))),
     );
     return send(query, ...rest);
   };
@@ -183,7 +183,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     query.ggmixResults = [];
     return this.requestRevisions(query, ...rest);
   };
-  private readonly requestRevisions = this.request("POST GetRevLst", revisionPage, (response, query) => {
+  private readonly requestRevisions = this.request("POST GetRevLst", revisionPageColumns, (response, query) => {
     (query as RevisionQuery).ggmixResults = response.GetAllSubkeys(false).map((name) => {
       const time = response.ReadQWord(name, "Timestamp", NOT_VALID_Number);
       const operator = response.ReadDWord(name, "Operator");
@@ -197,7 +197,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   };
   private readonly requestDiffBrief = this.request(
     "POST GetDiffBrief",
-    { nId: sentIfGiven(id), stTime: sentIfGiven(qword("Revision")) },
+    { nId: sentIfGiven(idColumn), stTime: sentIfGiven(qword("Revision")) },
     (response, query) => {
       (query as RevisionQuery).stDiffBrief = response.ReadString("", "Brief");
     },
@@ -209,7 +209,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     name: (response: CConfig) => string = (response) => response.ReadString("", "Name"),
     call = "GetMinInfoRev",
   ): Promise<string> {
-    const send = this.request(`POST ${call}`, atPointOrNow, (response) => response);
+    const send = this.request(`POST ${call}`, recordAtTimeColumns, (response) => response);
     const result = await send(query, null, null, { bShowLoadMask: false });
     if (!result.bOk) return lpk("<Invalid>");
     return markFormer(name(result.value), result.value.ReadQWord("", "Deprecated") !== "0");

@@ -4,16 +4,16 @@ import type { RecordExtInfo } from "./extension.ts";
 import { NamedTable, type PathRow } from "./named-table.ts";
 import { CSite } from "./records/company.ts";
 import { idWithRights, Service } from "./service.ts";
-import type { Parts } from "./tables-mgr.ts";
+import type { TableFillers } from "./tables-mgr.ts";
 
 /** Sites and geographic places. No site has the same id as a place. */
 export class CSiteGeoMgr extends Service {
   path = "/KVB/LCore/Site";
   private readonly sites = new NamedTable();
   private readonly places = new NamedTable();
-  private site = new CSite();
+  private currentSite = new CSite();
 
-  readonly parts: Parts = {
+  readonly tableFillers: TableFillers = {
     Site: (list) => this.sites.refill(list),
     Place: (list) => this.places.refill(list),
   };
@@ -36,16 +36,16 @@ export class CSiteGeoMgr extends Service {
   }
 
   GetSiteById = this.request("POST Get", idWithRights(dword("ID")), (response, id) => {
-    this.site = new CSite(id, response);
-    return this.site;
+    this.currentSite = new CSite(id, response);
+    return this.currentSite;
   });
 
   GetCurSite(): CSite {
-    return this.site;
+    return this.currentSite;
   }
 
   ExportCurrentSite(): RecordExtInfo {
-    return this.site;
+    return this.currentSite;
   }
 
   GetMobileSiteInfo(): PathRow[] {
@@ -57,7 +57,7 @@ export class CSiteGeoMgr extends Service {
   }
 }
 
-class ListMgr extends Service {
+class NamedTableMgr extends Service {
   path = "/KVB/LCore";
   protected readonly table = new NamedTable();
 
@@ -68,9 +68,9 @@ class ListMgr extends Service {
   }
 }
 
-export class CRoleMgr extends ListMgr {}
+export class CRoleMgr extends NamedTableMgr {}
 
-export class CCostCenterMgr extends ListMgr {
+export class CCostCenterMgr extends NamedTableMgr {
   GetCostCenterInfoForWfeCombo(): [value: number, text: string, sp: string][] {
     return this.table.all.map((row) => [row.nId, row.stName, row.stSp]);
   }

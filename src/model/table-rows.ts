@@ -3,7 +3,7 @@ import { lpk } from "../app/lpk.ts";
 import type { ListRow } from "../core/record.ts";
 import { MarkGridColumnBg } from "../core/text.ts";
 
-export interface Page {
+export interface PageRange {
   nOffset?: number | null;
   nLimit?: number;
 }
@@ -16,11 +16,11 @@ export type Cell = string | number;
  */
 export function gridRow(row: ListRow, cells: readonly Cell[], greyed: readonly number[]): Cell[] {
   const { nId, stCreated, stTimestamp, stDeprecated } = row;
-  const shown = [row.stCreatedDisValue, row.stTimestampDisValue, row.stDeprecatedDisValue];
-  const all = [nId, ...cells, stCreated, stTimestamp, stDeprecated, ...shown];
-  if (!row.bIsDeprecated) return all;
-  const isGrey = (column: number) => greyed.includes(column) || column >= all.length - shown.length;
-  return all.map((cell, column) => (isGrey(column) ? MarkGridColumnBg(cell === 0 ? "" : String(cell)) : cell));
+  const displayTimes = [row.stCreatedDisValue, row.stTimestampDisValue, row.stDeprecatedDisValue];
+  const allCells = [nId, ...cells, stCreated, stTimestamp, stDeprecated, ...displayTimes];
+  if (!row.bIsDeprecated) return allCells;
+  const isGrey = (column: number) => greyed.includes(column) || column >= allCells.length - displayTimes.length;
+  return allCells.map((cell, column) => (isGrey(column) ? MarkGridColumnBg(cell === 0 ? "" : String(cell)) : cell));
 }
 
 /** Puts "[Former]" before the name of a deprecated record. */
@@ -30,6 +30,6 @@ export const markFormer = (name: string, bIsDeprecated: boolean): string =>
 export type SpecialChoice = "<None>" | "<Any>" | false | undefined;
 export type NamedRow<I = number> = [id: I, name: string, phrase: string];
 
-/** Returns rows for the end of a list of choices: `specialChoices(bAddNone && "<None>", bAddAny && "<Any>")`. */
-export const specialChoices = (...last: SpecialChoice[]): NamedRow[] =>
+/** Returns rows for the end of a list of choices: `makeSpecialChoices(bAddNone && "<None>", bAddAny && "<Any>")`. */
+export const makeSpecialChoices = (...last: SpecialChoice[]): NamedRow[] =>
   last.flatMap((key) => (key ? [[0, lpk(key), ""] as NamedRow] : []));

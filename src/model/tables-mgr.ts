@@ -8,19 +8,19 @@ import { RowTable } from "./row-table.ts";
 import { type RequestOptions, type Result, Service } from "./service.ts";
 
 /** Functions that fill tables from a response. The key is the name of the table's subkey. */
-export type Parts = Record<string, (part: CConfig) => void>;
+export type TableFillers = Record<string, (part: CConfig) => void>;
 
-type Load = (o?: RequestOptions) => Promise<Result<unknown>>;
+type LoadTables = (o?: RequestOptions) => Promise<Result<unknown>>;
 
 export abstract class TablesMgr extends Service {
-  private fullLoad: Load = async () => ({ bOk: true, value: undefined });
-  private latestLoad: Promise<Result<unknown>> | undefined;
-  private parts: Parts = {};
+  private loadAll: LoadTables = async () => ({ bOk: true, value: undefined });
+  private latestLoadResult: Promise<Result<unknown>> | undefined;
+  private tableFillers: TableFillers = {};
 
   /** Fills a view's tables from the response that `StartTables` has already requested. */
   reuseStartupResponse(start?: TablesMgr): this {
-    const load = start?.latestLoad?.then((result) => {
-      if (result.bOk) this.fill(result.value as CConfig);
+    const load = start?.latestLoadResult?.then((result) => {
+      if (result.bOk) this.fillTables(result.value as CConfig);
       return result;
     });
     if (load) this.trackLoad(load);
@@ -28,37 +28,37 @@ export abstract class TablesMgr extends Service {
   }
 
   private trackLoad(load: Promise<Result<unknown>>): void {
-    this.latestLoad = load;
+    this.latestLoadResult = load;
     void load.then((result) => saveLoadResult(this, result));
   }
 
-  protected loadAllInOneRequest(parts: Parts): Load {
-    this.parts = parts;
-    const send = this.request("GET BatchRetriveList", undefined, (response) => this.fill(response));
-    return this.setFullLoad((o) => send(null, null, o));
+  protected loadAllInOneRequest(tableFillers: TableFillers): LoadTables {
+    this.tableFillers = tableFillers;
+    const send = this.request("GET BatchRetriveList", undefined, (response) => this.fillTables(response));
+    return this.setLoadAll((o) => send(null, null, o));
   }
   /** Returns a module's `BatchRetriveList`, which loads all its tables. Failures are shown only with an `errorKey`. */
-  protected loadAllTables(parts: Parts, errorKey?: string): Load {
-    const load = this.loadAllInOneRequest(parts);
+  protected loadAllTables(tableFillers: TableFillers, errorKey?: string): LoadTables {
+    const load = this.loadAllInOneRequest(tableFillers);
     return asStartUpTask(async (o) => {
       const result = await load(o);
       if (!result.bOk && errorKey) showFailure(errorKey, result);
       return result;
     });
   }
-  private fill(response: CConfig): CConfig {
-    for (const [path, fill] of Object.entries(this.parts)) fill(response.ObtainSubkeyIfExist(path));
+  private fillTables(response: CConfig): CConfig {
+    for (const [path, fillTable] of Object.entries(this.tableFillers)) fillTable(response.ObtainSubkeyIfExist(path));
     return response;
   }
 
   /** Sets the operation that loads all tables. `ensureLoaded` repeats it after a failure. */
-  protected setFullLoad(send: Load): Load {
-    this.fullLoad = (o) => {
+  protected setLoadAll(send: LoadTables): LoadTables {
+    this.loadAll = (o) => {
       const load = send(o);
       this.trackLoad(load);
       return load;
     };
-    return this.fullLoad;
+    return this.loadAll;
   }
 
   /** True if loading the tables has failed. */
@@ -67,11 +67,11 @@ export abstract class TablesMgr extends Service {
   }
   /** Waits for the tables. Loads them again if they have failed to load. */
   async ensureLoaded(): Promise<Result<unknown>> {
-    const { latestLoad } = this;
-    const result = await latestLoad;
+    const { latestLoadResult } = this;
+    const result = await latestLoadResult;
     if (result?.bOk) return result;
     // another caller may have started a new request in the meantime
-    return latestLoad === this.latestLoad ? this.fullLoad({ bShowLoadMask: false }) : this.ensureLoaded();
+    return latestLoadResult === this.latestLoadResult ? this.loadAll({ bShowLoadMask: false }) : this.ensureLoaded();
   }
 
   /** Returns a function that loads lists one after the other. It stops at the first failure, and shows it. */
@@ -104,11 +104,11 @@ export class NamedRows<R extends ListRow> extends RowTable<R, R> {
 /** Tables that a module loads at start-up. The managers of its view reuse the response. */
 export class StartTables extends TablesMgr {
   path: string;
-  BatchRetriveList: Load;
+  BatchRetriveList: LoadTables;
 
-  constructor(path: string, parts: Parts = {}, errorKey?: string) {
+  constructor(path: string, tableFillers: TableFillers = {}, errorKey?: string) {
     super();
     this.path = path;
-    this.BatchRetriveList = this.loadAllTables(parts, errorKey);
+    this.BatchRetriveList = this.loadAllTables(tableFillers, errorKey);
   }
 }

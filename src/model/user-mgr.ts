@@ -12,7 +12,7 @@ import { refreshLists } from "./missing-tables.ts";
 import { NamedTable } from "./named-table.ts";
 import { CPartUser, CUser, CUserTableRow } from "./records/company.ts";
 import { idWithRights, type Operation } from "./service.ts";
-import type { Parts } from "./tables-mgr.ts";
+import type { TableFillers } from "./tables-mgr.ts";
 
 export interface MiniUser {
   nId: number;
@@ -32,27 +32,27 @@ interface NameOptions {
   fnCb?: (stName: string) => void;
 }
 
-const oneUser = idWithRights(dword("ID"));
+const userIdColumn = idWithRights(dword("ID"));
 const avatarColours = ["#b4532a", "#2f7d6b", "#4667a8", "#8a5a9e", "#9a6b1f", "#a8485f"];
 
 /** Employees, branches and departments of the company. */
 export class CUserMgr extends GroupTable {
   private readonly users = new IdTable(() => CPartUser);
   /** Users that were loaded one by one, because the list didn't contain them. Refreshing the list keeps them. */
-  private readonly separatelyLoaded = new Map<number, CPartUser>();
-  private readonly types = new NamedTable();
-  private readonly details = new IdTable(() => CUserTableRow);
-  private advOpt = new CConfig();
-  private user = new CUser();
+  private readonly separatelyLoadedUsers = new Map<number, CPartUser>();
+  private readonly userTypes = new NamedTable();
+  private readonly userDetails = new IdTable(() => CUserTableRow);
+  private advancedOptions = new CConfig();
+  private currentUser = new CUser();
 
-  readonly parts: Parts = {
+  readonly tableFillers: TableFillers = {
     User: (list) => this.refillUsers(list),
     Group: (list) => this.groups.refill(list),
-    UserType: (list) => this.types.refill(list),
+    UserType: (list) => this.userTypes.refill(list),
   };
   refillUsers(list: CConfig): void {
     this.users.refill(list);
-    for (const [id, user] of this.separatelyLoaded) if (!this.users.get(id)) this.users.set(id, user);
+    for (const [id, user] of this.separatelyLoadedUsers) if (!this.users.get(id)) this.users.set(id, user);
   }
 
   // ---- names ----
@@ -69,21 +69,21 @@ export class CUserMgr extends GroupTable {
 
   /** Returns a user's name. Loads the user if the tables don't contain them. Returns "" if there is no such user. */
   async fetchName(id: number): Promise<string> {
-    if (id !== 0 && !this.users.get(id)) await this.lookUp(id);
+    if (id !== 0 && !this.users.get(id)) await this.loadMissingUser(id);
     return this.GetUserNameById(id);
   }
 
   /** Loads a user's name by id, but each one only once. */
-  private readonly lookUp = wrapPerKey(once, (id: number) => {
+  private readonly loadMissingUser = wrapPerKey(once, (id: number) => {
     const loadWithRetry = refreshWithRetry(async (_, isRetry) => {
-      const result = await this.loadName(id, null, null, { bShowLoadMask: false });
+      const result = await this.requestName(id, null, null, { bShowLoadMask: false });
       if (result.bOk && isRetry) void refreshLists();
       return result;
     });
     return loadWithRetry();
   });
 
-  private readonly loadName = this.request("POST User/GetMinInfo", dword("ID"), (response, id) => {
+  private readonly requestName = this.request("POST User/GetMinInfo", dword("ID"), (response, id) => {
     this.AddPartUserEntity(new CPartUser(id, response));
   });
 
@@ -93,11 +93,11 @@ export class CUserMgr extends GroupTable {
   }
 
   GetUserTypeById(type: number): string {
-    return this.types.nameOf(type);
+    return this.userTypes.nameOf(type);
   }
 
   GetUserType(): [id: number, text: string][] {
-    return this.types.all.map((type) => [type.nId, type.stName]);
+    return this.userTypes.all.map((type) => [type.nId, type.stName]);
   }
 
   GetUserPortraitById(id: number): string {
@@ -124,10 +124,10 @@ export class CUserMgr extends GroupTable {
     // don't search for an empty number, because some users have none
     const findByNumber = () => (number ? this.users.all.find((user) => user.stNumber === number) : undefined);
     const user = id ? this.users.get(id) : findByNumber();
-    return user && this.miniUser(user);
+    return user && this.makeMiniUser(user);
   }
 
-  private miniUser({ nId, stName, stNumber, stAlias, nSite, stDepartment, stSp }: CPartUser): MiniUser {
+  private makeMiniUser({ nId, stName, stNumber, stAlias, nSite, stDepartment, stSp }: CPartUser): MiniUser {
     const stSitePath = models().GetSiteGeoMgr().GetSitePathById(nSite);
     const stDptPath = this.GetGroupNameById(stDepartment);
     return { nId, stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp };
@@ -139,7 +139,7 @@ export class CUserMgr extends GroupTable {
 
   AddPartUserEntity(user: Partial<CPartUser> & { nId: number }): void {
     const row = Object.assign(new CPartUser(user.nId), user);
-    this.separatelyLoaded.set(user.nId, row);
+    this.separatelyLoadedUsers.set(user.nId, row);
     this.users.set(user.nId, row);
   }
 
@@ -151,32 +151,33 @@ export class CUserMgr extends GroupTable {
    * Returns rows of [id, id, name with number, alias, site, site path, department, department path, phrase, number].
    */
   GetMiniUserInfo(_flag?: unknown, except?: number): (string | number)[][] {
-    return [...this.eachMiniUser()].filter(([id]) => id !== except);
+    return [...this.iterateMiniUsers()].filter(([id]) => id !== except);
   }
 
   /** Yields the rows of `GetMiniUserInfo` one by one, so that a search can stop early. */
-  *eachMiniUser(): Generator<(string | number)[]> {
+  *iterateMiniUsers(): Generator<(string | number)[]> {
     for (const user of this.users) {
-      const { nId, stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp } = this.miniUser(user);
-      const shown = withNumber(stName, stNumber);
-      yield [nId, nId, shown, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp, stNumber];
+      const { nId, stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp } =
+        this.makeMiniUser(user);
+      const nameWithNumber = withNumber(stName, stNumber);
+      yield [nId, nId, nameWithNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp, stNumber];
     }
   }
 
-  RetriveUserList = this.request("GET User/RetriveList", undefined, (response) => this.details.refill(response));
+  RetriveUserList = this.request("GET User/RetriveList", undefined, (response) => this.userDetails.refill(response));
 
   GetUserInfo(): (string | number)[][] {
-    return this.details.all.flatMap((detail) => {
+    return this.userDetails.all.flatMap((detail) => {
       const { nId, nType, nMgr, stExt, stTel, stMobile, stEMail } = detail;
       const user = this.users.get(nId);
       if (!user) return [];
       const { stName, stAlias, nSite, stDepartment, stBranch, nStatus, stSp, stNumber } = user;
       const department = this.GetGroupNameById(stDepartment);
-      const named = [department, models().GetSiteGeoMgr().GetCityNameById(nSite), this.GetGroupNameById(stBranch)];
-      const place = [nSite, stDepartment, stBranch, nType, nStatus];
-      const contact = [stExt, stTel, stMobile, stEMail, department, this.GetUserNameById(nMgr)];
-      const states = [this.GetUserTypeById(nType), lpk("list.basic.user.status", null, nStatus)];
-      return [[nId, nId, stName, stAlias, ...place, stSp, ...contact, ...named, ...states, stNumber]];
+      const placeNames = [department, models().GetSiteGeoMgr().GetCityNameById(nSite), this.GetGroupNameById(stBranch)];
+      const placeIds = [nSite, stDepartment, stBranch, nType, nStatus];
+      const contactTexts = [stExt, stTel, stMobile, stEMail, department, this.GetUserNameById(nMgr)];
+      const statusTexts = [this.GetUserTypeById(nType), lpk("list.basic.user.status", null, nStatus)];
+      return [[nId, nId, stName, stAlias, ...placeIds, stSp, ...contactTexts, ...placeNames, ...statusTexts, stNumber]];
     });
   }
 
@@ -187,37 +188,37 @@ export class CUserMgr extends GroupTable {
   }
 
   GetUserAdvOpt = this.request("GET User/GetAdvOpt", undefined, (response) => {
-    this.advOpt = response;
+    this.advancedOptions = response;
   });
 
   GetUserAdvOptInfo(): CConfig {
-    return this.advOpt;
+    return this.advancedOptions;
   }
 
   GetUserDataForAutoCmp({ stFilterStr }: { stFilterStr: string }): (string | number)[][] {
-    const searched = stFilterStr.toLowerCase();
-    return this.GetMiniUserInfo().filter((row) => `${row[2]} ${row[8]}`.toLowerCase().includes(searched));
+    const searchText = stFilterStr.toLowerCase();
+    return this.GetMiniUserInfo().filter((row) => `${row[2]} ${row[8]}`.toLowerCase().includes(searchText));
   }
 
   // ---- the user that is open in a form ----
 
-  GetUserById = this.request("POST User/Get", oneUser, (response, id) => {
-    this.user = new CUser(id, response);
-    return this.user;
+  GetUserById = this.request("POST User/Get", userIdColumn, (response, id) => {
+    this.currentUser = new CUser(id, response);
+    return this.currentUser;
   });
 
   GetCurUser(): CUser {
-    return this.user;
+    return this.currentUser;
   }
 
   ExportCurrentUser(): RecordExtInfo {
-    return this.user;
+    return this.currentUser;
   }
 
   /** Loads a user into `iOutUser`. The current user record doesn't change. */
   GetUserForTempUse: Operation<[{ nId: number; iOutUser?: CUser }], CUser> = (query, fnCb, scope) => {
-    const make = () => query.iOutUser ?? new CUser();
-    const send = this.loadInto(make, { call: "POST User/Get", sends: oneUser, id: "nId", out: "iOutUser" });
+    const makeRecord = () => query.iOutUser ?? new CUser();
+    const send = this.loadInto(makeRecord, { call: "POST User/Get", sends: userIdColumn, id: "nId", out: "iOutUser" });
     return send(query, fnCb, scope, { bShowLoadMask: false });
   };
 }

@@ -24,7 +24,7 @@ export class PeopleSearch {
 
   async open(): Promise<void> {
     // show the people that are already known while the list loads
-    this.field.InitData({ [Symbol.iterator]: () => models().GetUserMgr().eachMiniUser() });
+    this.field.InitData({ [Symbol.iterator]: () => models().GetUserMgr().iterateMiniUsers() });
     const people = loadPeople();
     this.field.open(people);
     if (await people) this.field.refreshMatches();

@@ -3,7 +3,7 @@ import { fill, lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { readColumns } from "../core/record.ts";
 import { runSafely } from "../core/rethrow.ts";
-import { userName } from "../model/user-names.ts";
+import { userNameOf } from "../model/user-names.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
 import type { LiveForm } from "./forms/live-form.ts";
 import { todoContentColumns } from "./model/records.ts";
@@ -43,7 +43,7 @@ export class CWorkflowCtl {
     if (!todo) return "";
     const { nCause, nScheme } = readColumns(todoContentColumns, todo.cfgContent);
     const textKey = todoTexts[nCause];
-    const names = { User: userName(todo.nTarget), WFS: models().GetWFSMgr().GetNameById(nScheme) };
+    const names = { User: userNameOf(todo.nTarget), WFS: models().GetWFSMgr().GetNameById(nScheme) };
     return textKey ? fill(lpk(textKey), names) : "";
   }
 

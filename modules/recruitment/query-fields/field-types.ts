@@ -10,7 +10,7 @@ import {
   type QueryField,
   siteEditor,
   titlesEditor,
-  treeEditor,
+  treeChoiceEditor,
   yesOrNo,
 } from "#forms";
 
@@ -28,7 +28,7 @@ const listCountries = () =>
     .GetSiteGeoMgr()
     .GetMobileSiteGeoComboInfo()
     .filter(([, , , , parent]) => parent === "");
-export const countryField = { operators: "membership", editor: treeEditor(listCountries, true) } as const;
+export const countryField = { operators: "membership", editor: treeChoiceEditor(listCountries, true) } as const;
 export const siteField = { ...equalityField, editor: siteEditor };
 export const jobPositionField = { ...equalityField, editor: jobPositionEditor };
 

@@ -138,7 +138,7 @@ export function offerTeacherFields(trainingModel: CTrnModelMgr): void {
           fnRender: (value: unknown) => courseTitlesOf(courses, String(value ?? "")),
         };
   Object.assign(teachers, {
-    GetSetOperByValueField: () => ({ ...basic.sending(), ...advanced.sending() }),
+    GetSetOperByValueField: () => ({ ...basic.sendFunctions(), ...advanced.sendFunctions() }),
     GetAdvQueryFieldCmbAndTreeData: () => ({
       ggmixCmbData: advanced.rows(),
       giTreeData: advanced.choiceTree().map(showCourseTitles),

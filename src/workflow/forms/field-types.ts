@@ -4,7 +4,7 @@ import { type Models, models } from "../../app/models.ts";
 import { FormatTimeByOffsetMinutes } from "../../core/date-time.ts";
 import { ToFixedStr } from "../../core/numbers.ts";
 import { jobPositionMgr } from "../../model/job-positions.ts";
-import { userName } from "../../model/user-names.ts";
+import { userNameOf } from "../../model/user-names.ts";
 import { type CodecValues, codecs, dayCodec, type NumberOrNone } from "./codecs.ts";
 import type {
   Choice,
@@ -187,7 +187,7 @@ function makeRecordFieldFactory(
   return (label, options) => fieldType(codec, label, { savedText: true, ...options });
 }
 
-export const user = makeRecordFieldFactory("user", (_, value) => userName(value));
+export const user = makeRecordFieldFactory("user", (_, value) => userNameOf(value));
 export const site = makeRecordFieldFactory("site", (root, value) => root.GetSiteGeoMgr().GetPathById(value));
 export const place = makeRecordFieldFactory("place", (root, value) => root.GetSiteGeoMgr().GetPathById(value));
 export const costCenter = makeRecordFieldFactory("costCenter", (root, value) =>

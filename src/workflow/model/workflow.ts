@@ -5,7 +5,7 @@ import type { CConfig } from "../../core/config.ts";
 import { computed, record, type ValuesOf } from "../../core/record.ts";
 import { makeToken } from "../../core/text.ts";
 import { CDiscuss } from "../../discussion/discuss.ts";
-import { userName } from "../../model/user-names.ts";
+import { userNameOf } from "../../model/user-names.ts";
 import { TranslateApprovePath } from "./approve-path.ts";
 import { requestColumns } from "./records.ts";
 
@@ -28,13 +28,13 @@ const stepKeyOf = (step: number): string => String(step).padStart(2, "0");
 
 /** The name of the approver, with the person for whom they act as a deputy. `absent` is 0 if there is none. */
 export const formatApprover = (user: number, absent: number): string =>
-  absent === 0 ? userName(user) : `${userName(user)} (${lpk("As a delegation of:")}${userName(absent)})`;
+  absent === 0 ? userNameOf(user) : `${userNameOf(user)} (${lpk("As a delegation of:")}${userNameOf(absent)})`;
 
 function makeApprovalRow(step: ValuesOf<typeof requestColumns>["gApprovals"][number]): ApprovalStepRow {
   const { stId, nApprover, nDelegation, stTime, stCause, stComments, cfgForm } = step;
   const causeText = TranslateApprovePath(stCause);
-  const delegatorName = nDelegation === 0 ? lpk("<None>") : userName(nDelegation);
-  return [stId, nApprover, nDelegation, stTime, causeText, stComments, cfgForm, userName(nApprover), delegatorName];
+  const delegatorName = nDelegation === 0 ? lpk("<None>") : userNameOf(nDelegation);
+  return [stId, nApprover, nDelegation, stTime, causeText, stComments, cfgForm, userNameOf(nApprover), delegatorName];
 }
 
 /** A request of an employee, such as a leave, with its form, approvals and attachments. */

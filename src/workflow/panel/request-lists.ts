@@ -6,7 +6,7 @@ import { models } from "../../app/models.ts";
 import { refreshWithRetry } from "../../app/retry.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
 import type { Failure } from "../../model/service.ts";
-import { userName } from "../../model/user-names.ts";
+import { userNameOf } from "../../model/user-names.ts";
 import { PageList } from "../../ui/page-list.ts";
 import { type CWorkFlow, formatApprover, requestState } from "../model/workflow.ts";
 import { computeTypeColumns, type RequestRow, type WorkflowListQuery } from "../model/workflow-mgr.ts";
@@ -17,10 +17,10 @@ export type RequestListName = "requests" | "approvals";
 
 /** The person who must act next. */
 export function nextOperatorNameOf({ State, Applicant, NextApprover, NextTruestee }: RequestRow): string {
-  if (State === requestState.uncommitted) return userName(Applicant);
+  if (State === requestState.uncommitted) return userNameOf(Applicant);
   if (State !== requestState.submitted) return lpk("<None>");
   if (NextApprover === 0) return lpk("err.wf.invalid_approver");
-  return NextTruestee === 0 ? userName(NextApprover) : formatApprover(NextTruestee, NextApprover);
+  return NextTruestee === 0 ? userNameOf(NextApprover) : formatApprover(NextTruestee, NextApprover);
 }
 
 export type RequestFilter = Pick<WorkflowListQuery, "nWfType" | "nWfScheme" | "nState" | "nExportFor">;
