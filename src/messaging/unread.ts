@@ -88,7 +88,7 @@ export class UnreadCount {
     return this.setSeenUpTo(parseTime(upTo) || this.latest);
   }
 
-  /** Like `markShown`, for messages that count as read on the server. */
+  /** Like `markSeen`, for messages that count as read on the server. */
   markReadOnServer(upTo = ""): UnreadCount {
     const time = parseTime(upTo) || this.latest;
     return this.setSeenUpTo(time).withChanges({ serverReadUpTo: latestOf(time, this.state.serverReadUpTo) });
