@@ -13,6 +13,6 @@ export async function openPanel(server: InProcess, userId: number): Promise<CWor
   await root.GetAppMgr().GetSelfInfo();
   await root.BatchRetriveList();
   const panel = new CWorkFlowPanel(new CWorkflowCtl());
-  await panel.lists.reload();
+  await panel.requestLists.reload();
   return panel;
 }

@@ -106,10 +106,15 @@ export class CDiscussEditor {
     state.isPosting = true;
     const fileIds = sent.map(([id]) => id);
     const idsAndText = [...fileIds, stContent].join();
-    if (thread.attempt.content !== idsAndText) {
-      thread.attempt = { content: idsAndText, stToken: makeToken(), text: stContent, nPosts: state.posts.length };
+    if (thread.lastPostAttempt.content !== idsAndText) {
+      thread.lastPostAttempt = {
+        content: idsAndText,
+        stToken: makeToken(),
+        text: stContent,
+        nPosts: state.posts.length,
+      };
     }
-    const { stToken } = thread.attempt;
+    const { stToken } = thread.lastPostAttempt;
     const newPost = { stTitle: "", stContent, gstAttID: fileIds, stToken, stUrl, fnBeforePost };
     const result = await models().GetDiscussMgr().PostDizMsg(newPost);
     state.isPosting = false;
@@ -117,7 +122,7 @@ export class CDiscussEditor {
       showFailure("err.diz.post", result);
       return;
     }
-    Object.assign(thread.attempt, { content: "", text: "" });
+    Object.assign(thread.lastPostAttempt, { content: "", text: "" });
     thread.addPost((nSeq) => this.CreateDizItem(stContent, sent, nSeq), stContent);
     thread.removePendingFiles(fileIds);
     editor.closePreview();

@@ -13,7 +13,7 @@ export function useLazyPosts(
   top: Readonly<Ref<Element | null>>,
 ) {
   const firstShownIndex = ref(0);
-  let observer: IntersectionObserver | undefined;
+  let scrollObserver: IntersectionObserver | undefined;
 
   async function showOlderPosts(): Promise<void> {
     const scrollingElement = scrollerOf(top.value);
@@ -47,11 +47,14 @@ export function useLazyPosts(
       postHeights.set(post, post.getBoundingClientRect().height);
       sizeObserver.observe(post);
     }
-    observer?.disconnect();
+    scrollObserver?.disconnect();
     if (!top.value || firstShownIndex.value === 0) return;
     const onIntersection = ([entry]: IntersectionObserverEntry[]) => void (entry?.isIntersecting && showOlderPosts());
-    observer = new IntersectionObserver(onIntersection, { root: scrollerOf(top.value), rootMargin: "1000px 0px" });
-    observer.observe(top.value);
+    scrollObserver = new IntersectionObserver(onIntersection, {
+      root: scrollerOf(top.value),
+      rootMargin: "1000px 0px",
+    });
+    scrollObserver.observe(top.value);
   }
 
   const showLastPosts = () => {
@@ -60,7 +63,7 @@ export function useLazyPosts(
   watch(recordKey, showLastPosts, { immediate: true });
   watch([firstShownIndex, top], updateObservers, { flush: "post" });
   onBeforeUnmount(() => {
-    observer?.disconnect();
+    scrollObserver?.disconnect();
     sizeObserver.disconnect();
   });
   return computed(() => posts().slice(firstShownIndex.value));

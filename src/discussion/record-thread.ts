@@ -61,7 +61,7 @@ export class RecordThread {
         .filter(([, , type]) => type.startsWith("image/"))
         .map(([id, text]) => ({ src: attachmentUrl(id), text, stUrl: `/KVB/GEN/ATT/Retrive?att_id=${id}` })),
   });
-  attempt: PostAttempt = { content: "", stToken: "", text: "", nPosts: 0 };
+  lastPostAttempt: PostAttempt = { content: "", stToken: "", text: "", nPosts: 0 };
   readonly recordKey: string;
   readonly upload: FileUpload;
   private discussion = new CDiscuss();
@@ -103,11 +103,11 @@ export class RecordThread {
 
   /** Removes the unsaved comment if it has been posted. This happens if a page was reloaded before the response. */
   private clearPostedComment(): void {
-    const { text, nPosts } = this.attempt;
+    const { text, nPosts } = this.lastPostAttempt;
     const isPosted = (post: Post) => hasText(post, text) && post._nAuthorUID === models().GetAppMgr().GetLoginUserId();
     if (text === "" || this.state.isPosting || !this.state.posts.slice(nPosts).some(isPosted)) return;
     this.editor.removePrefix(text);
-    Object.assign(this.attempt, { content: "", text: "" });
+    Object.assign(this.lastPostAttempt, { content: "", text: "" });
   }
 
   private updateState(): void {
@@ -137,7 +137,7 @@ export class RecordThread {
 
   /** Adds the new post, unless the record already contains it. `unescapedText` is the text that the user has typed. */
   addPost(makePost: (nSeq: number) => Post, unescapedText: string): void {
-    const newPost = makePost(this.attempt.nPosts);
+    const newPost = makePost(this.lastPostAttempt.nPosts);
     this.applyLocally(({ gDizData }) => {
       const isInRecord = gDizData.slice(newPost.nSeq).some((post) => isSamePost(post, newPost, unescapedText));
       if (!isInRecord) gDizData.push(makePost(gDizData.length));
@@ -150,10 +150,12 @@ const threadsByRecord = new Map<string, RecordThread>();
 let unopenedComments: UnsavedComments | undefined;
 
 function collectUnsavedComments(): UnsavedComments {
-  const openedComments = [...threadsByRecord].map(([record, { editor, attempt, upload }]): [string, UnsavedComment] => [
-    record,
-    { text: editor.GetValue(), attempt, files: [...upload.pendingUploads] },
-  ]);
+  const openedComments = [...threadsByRecord].map(
+    ([record, { editor, lastPostAttempt, upload }]): [string, UnsavedComment] => [
+      record,
+      { text: editor.GetValue(), attempt: lastPostAttempt, files: [...upload.pendingUploads] },
+    ],
+  );
   const allComments = Object.entries({ ...unopenedComments, ...Object.fromEntries(openedComments) });
   const hasContent = ({ text, attempt, files = [] }: UnsavedComment) =>
     text !== "" || attempt.content !== "" || files.length > 0;
@@ -167,7 +169,7 @@ export function threadOf(record: string, stAddAttUrl: string): RecordThread {
     threadsByRecord.set(record, thread);
     const comment = unopenedComments[record];
     if (comment) {
-      thread.attempt = comment.attempt;
+      thread.lastPostAttempt = comment.attempt;
       thread.editor.SetValue(comment.text);
       thread.upload.resume(comment.files);
     }

@@ -43,8 +43,8 @@ export class CWorkflowCtl {
     if (!todo) return "";
     const { nCause, nScheme } = readColumns(todoContentColumns, todo.cfgContent);
     const textKey = todoTexts[nCause];
-    const names = { User: userNameOf(todo.nTarget), WFS: models().GetWFSMgr().GetNameById(nScheme) };
-    return textKey ? fill(lpk(textKey), names) : "";
+    const placeholderValues = { User: userNameOf(todo.nTarget), WFS: models().GetWFSMgr().GetNameById(nScheme) };
+    return textKey ? fill(lpk(textKey), placeholderValues) : "";
   }
 
   EditWfeByTodoTaskId(id: string): void {

@@ -121,11 +121,11 @@ export class CTodoTaskCtl {
       raiseNotification(NotificationType.TODO, "", makeCountText);
       return;
     }
-    const makeText = async (count: number) => {
+    const makeNotificationText = async (count: number) => {
       await fetchTargetName(stId);
       return hooks.GetCauseByWithTodoTaskTypeCallback(stType, stId) || makeCountText(count);
     };
-    raiseNotification(NotificationType.WORKFLOW, "", makeText, request);
+    raiseNotification(NotificationType.WORKFLOW, "", makeNotificationText, request);
   }
 
   RemoveTask([, id = ""]: readonly (string | undefined)[]): void {

@@ -13,8 +13,13 @@ import { addPrototypeGetters, addPrototypeMethods } from "./add-to-prototype.ts"
 type Queue = { GoNext(): void } | null;
 type LoadOptions = PageOptions & { fnInvokeCb?: () => void };
 
-async function load({ lists }: CWorkFlowPanel, name: RequestListName, queue: Queue, o?: LoadOptions): Promise<void> {
-  if (!(await lists[name].load(o))) return;
+async function load(
+  { requestLists }: CWorkFlowPanel,
+  name: RequestListName,
+  queue: Queue,
+  o?: LoadOptions,
+): Promise<void> {
+  if (!(await requestLists[name].load(o))) return;
   queue?.GoNext();
   o?.fnInvokeCb?.();
 }
@@ -29,8 +34,8 @@ export function addRequestOperations(): void {
     mdlWfsMgr: () => models().GetWFSMgr(),
     mdlAppMgr: () => models().GetAppMgr(),
     mdlTodoMgr: () => models().GetTodoMgr(),
-    bReqAdv: ({ lists }: Panel) => lists.requests.filter.isActive,
-    bApprovalAdv: ({ lists }: Panel) => lists.approvals.filter.isActive,
+    bReqAdv: ({ requestLists }: Panel) => requestLists.requests.filter.isActive,
+    bApprovalAdv: ({ requestLists }: Panel) => requestLists.approvals.filter.isActive,
   });
   addPrototypeMethods(CWorkFlowPanel.prototype, {
     // operations on the visible request
@@ -44,14 +49,14 @@ export function addRequestOperations(): void {
     GetCurApproveFormInfo: ({ pnlApproveInfoForm }: Panel) => pnlApproveInfoForm.DoGetFormValueCb(),
     ActiveEdit: ({ shownRequest }: Panel) => shownRequest.showInfo(),
     // operations on the lists
-    ActiveMyRequest: ({ lists }: Panel) => lists.showList("requests"),
-    ActiveMyApproval: ({ lists }: Panel) => lists.showList("approvals"),
-    ShowReqSearch: ({ lists }: Panel, isShown: boolean) =>
-      Object.assign(lists.requests.filter, { isFormShown: isShown }),
-    ShowApprovalSearch: ({ lists }: Panel, isShown: boolean) =>
-      Object.assign(lists.approvals.filter, { isFormShown: isShown }),
-    CancelMyReqSearch: ({ lists }: Panel) => lists.requests.clearQuery(),
-    CancelMyApprovalSearch: ({ lists }: Panel) => lists.approvals.clearQuery(),
+    ActiveMyRequest: ({ requestLists }: Panel) => requestLists.showList("requests"),
+    ActiveMyApproval: ({ requestLists }: Panel) => requestLists.showList("approvals"),
+    ShowReqSearch: ({ requestLists }: Panel, isShown: boolean) =>
+      Object.assign(requestLists.requests.filter, { isFormShown: isShown }),
+    ShowApprovalSearch: ({ requestLists }: Panel, isShown: boolean) =>
+      Object.assign(requestLists.approvals.filter, { isFormShown: isShown }),
+    CancelMyReqSearch: ({ requestLists }: Panel) => requestLists.requests.clearQuery(),
+    CancelMyApprovalSearch: ({ requestLists }: Panel) => requestLists.approvals.clearQuery(),
     LoadMyRequest: (panel: Panel, queue: Queue, o?: LoadOptions) => load(panel, "requests", queue, o),
     LoadMyApprove: (panel: Panel, queue: Queue, o?: LoadOptions) => load(panel, "approvals", queue, o),
     GetNextOperRender: (_: Panel, row: RequestRow) => nextOperatorNameOf(row),

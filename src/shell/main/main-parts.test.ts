@@ -189,7 +189,7 @@ it("a tap uses lists of requests that are still loading; a pushed event loads th
   expect(holdBack).toHaveBeenCalledTimes(2);
   app.UpdateWorkFlow();
   respond();
-  await vi.waitFor(() => expect(app.pnlWorkFlow!.lists.requests.rows[0]!.IdDisplayValue).toBe(id));
+  await vi.waitFor(() => expect(app.pnlWorkFlow!.requestLists.requests.rows[0]!.IdDisplayValue).toBe(id));
 });
 
 it("a view opens only if the user still waits for it; a failure shows an error", async () => {

@@ -39,14 +39,14 @@ function bindFormulas(form: Form, definitions: readonly SchemeField[], fields: r
   const formulas = new Formulas(form);
   const computeAll = () => {
     const additionalValues = Object.fromEntries(definitions.map(({ name }, index) => [name, fields[index]!.value]));
-    const inputs = { ...schemeInputs(form), iAdValues: additionalValues };
+    const formulaInputs = { ...schemeInputs(form), iAdValues: additionalValues };
     const showResult = ({ field }: (typeof computedFields)[number], result: unknown) => {
       field.value = resultText(result);
       return result;
     };
     const error = formulas.compute(
       fields,
-      { fields: computedFields, inputs, values: "iAdValues", show: showResult },
+      { fields: computedFields, inputs: formulaInputs, values: "iAdValues", show: showResult },
       computeAll,
     );
     // only a warning for the author of the scheme, because users can still fill in the other fields
@@ -64,24 +64,28 @@ export function makeAdditionalFields(
   { isBlank, notify }: Pick<FieldContext, "isBlank" | "notify">,
 ): AdditionalFields | null {
   const definitionsTree = findDefinitionTree(form, formTree);
-  const definitions = schemeFields(definitionsTree);
-  if (definitions.length === 0) return null;
+  const fieldDefinitions = schemeFields(definitionsTree);
+  if (fieldDefinitions.length === 0) return null;
   const tree = isBlank ? definitionsTree : formTree.ObtainSubkeyIfExist(additionalSectionName);
   const readOnly = !form.editable;
   const context = { section: additionalSectionName, tree, form, isBlank, ignoresColumns: true, readOnly, notify };
-  const fields = definitions.map((definition) =>
+  const fields = fieldDefinitions.map((definition) =>
     makeAdditionalFieldType(definition).create({ ...context, key: definition.name }),
   );
-  bindFormulas(form, definitions, fields);
+  bindFormulas(form, fieldDefinitions, fields);
 
   return {
     fields,
     write(target) {
       model.ResetAdditionalField(
-        definitions.map(({ name, type }, index) => ({ name, type, value: asFormField(fields[index]!).value ?? "" })),
+        fieldDefinitions.map(({ name, type }, index) => ({
+          name,
+          type,
+          value: asFormField(fields[index]!).value ?? "",
+        })),
       );
       model.ExportAdditionalField(target);
-      for (const [index, { name }] of definitions.entries()) {
+      for (const [index, { name }] of fieldDefinitions.entries()) {
         const { control, isMissing } = asFormField(fields[index]!);
         if (control === "number" && isMissing) markUnanswered(target.ObtainSubkey(additionalSectionName), name);
       }

@@ -26,9 +26,9 @@ export function clearFields(fields: readonly Field[]): void {
 }
 
 function takeSnapshot(fields: readonly Field[]): () => void {
-  const values = fields.map((field) => ({ field, value: field.value, text: field.text }));
+  const valuesBefore = fields.map((field) => ({ field, value: field.value, text: field.text }));
   return () => {
-    for (const { field, value, text } of values) {
+    for (const { field, value, text } of valuesBefore) {
       field.value = value;
       if (field.text !== text) field.text = text;
     }

@@ -100,8 +100,10 @@ export class CBaseWft {
     return section in this.sectionTrees || this.sectionsFilledByThirdParty.has(section);
   }
   private precursorIdIn(section: string): string {
-    const precursor = this.fields[section]?.Precursor as Field<string> | undefined;
-    return precursor && (precursor.present || this.sectionsFilledByThirdParty.has(section)) ? precursor.value : "";
+    const precursorField = this.fields[section]?.Precursor as Field<string> | undefined;
+    return precursorField && (precursorField.present || this.sectionsFilledByThirdParty.has(section))
+      ? precursorField.value
+      : "";
   }
   /** For expense requests, which refer to a request of another type. */
   GetTravelInfoPrecursorTxt = () => formatId(this.precursorIdIn("Travel Info"));
@@ -154,16 +156,18 @@ export class CBaseWft {
 
   /** Returns a value or its shown text. `property` is its name in third-party code: "nEmployee", "stEmployeeSRV", "PayType". */
   _ReadProperty<T = unknown>(record: string, property: string, otherwise?: T): T | undefined {
-    const section = Object.keys(this.fields).find((name) => `i${toIdentifier(name)}` === record);
-    if (section === undefined) {
+    const sectionName = Object.keys(this.fields).find((name) => `i${toIdentifier(name)}` === record);
+    if (sectionName === undefined) {
       const ownRecord = Reflect.get(this, record) as Record<string, T> | undefined;
       return ownRecord && property in ownRecord ? ownRecord[property] : otherwise;
     }
-    if (!this.hasSection(section)) return otherwise;
-    const rowList = Object.values(this.fields[section]!).find((one) => isRows(one) && one.exposedAs.list === property);
+    if (!this.hasSection(sectionName)) return otherwise;
+    const rowList = Object.values(this.fields[sectionName]!).find(
+      (one) => isRows(one) && one.exposedAs.list === property,
+    );
     if (rowList)
-      return this.sectionTrees[section] ? ((rowList as Rows).read(this.sectionTrees[section]) as T) : otherwise;
-    const fieldPart = this.findFieldPart(section, property);
+      return this.sectionTrees[sectionName] ? ((rowList as Rows).read(this.sectionTrees[sectionName]) as T) : otherwise;
+    const fieldPart = this.findFieldPart(sectionName, property);
     return fieldPart ? (asFormField(fieldPart.field).readExposedValue(fieldPart.part) as T) : otherwise;
   }
 

@@ -27,7 +27,7 @@ function readBool(tree: CConfig, name: string): boolean | null {
 const writeDWord = (tree: CConfig, name: string, value: NumberOrNone): void => tree.WriteDWord("", name, value ?? 0);
 
 /** The type of the values of each codec. Ids of 64 bits ("qword") are texts. An id of 0 reads as empty. */
-export interface CodecValues {
+export interface ValueTypeByCodec {
   text: string;
   bool: boolean | null;
   /** 32 bits, signed. */
@@ -39,7 +39,7 @@ export interface CodecValues {
   qword: string;
 }
 
-export const codecs: { [W in keyof CodecValues]: Codec<CodecValues[W]> } = {
+export const codecs: { [W in keyof ValueTypeByCodec]: Codec<ValueTypeByCodec[W]> } = {
   text: { read: readText, write: (tree, name, value) => tree.WriteString("", name, value) },
   bool: { read: readBool, write: (tree, name, value) => tree.WriteBool("", name, value ?? false) },
   dword: { read: readNumber, write: writeDWord, none: 0 },

@@ -1,12 +1,12 @@
 /** The rows of a list for third-party code. They are read from the saved section, not from the form that is being edited. */
 import type { CConfig } from "../../core/config.ts";
-import type { ExposedRows, FieldContext, FieldTypes } from "./field.ts";
+import type { ExposedRowNames, FieldContext, FieldTypes } from "./field.ts";
 import type { FormField } from "./form-field.ts";
 import { memberNameOf } from "./getters.ts";
 
 interface RowDeclaration {
   columns: FieldTypes;
-  exposedAs: ExposedRows;
+  exposedAs: ExposedRowNames;
   /** The subkey of the section that has the rows. */
   subkey?: string;
   /** The cell whose value is the row's name. */
@@ -26,11 +26,11 @@ export function readExposedRows(
   return rowNamesIn(rowsTree).map((name) => {
     const tree = rowsTree.ObtainSubkey(name);
     const rowContext = { ...context, tree, isBlank: false, isCell: true, ignoresColumns: true, readOnly: true };
-    const cells = Object.entries(columns).flatMap(([cell, type]) => {
+    const cellValues = Object.entries(columns).flatMap(([cell, type]) => {
       const field = type.create({ ...rowContext, key: cell }) as FormField<unknown>;
       if (cell === key || field.options.saved === false) return [];
       return [[memberNameOf(cell, field), field.readExposedValue(field.control === "day" ? "text" : "value")]];
     });
-    return { [exposedAs.id]: name, ...Object.fromEntries(cells), ...exposedAs.readExtraMembers?.(tree) };
+    return { [exposedAs.id]: name, ...Object.fromEntries(cellValues), ...exposedAs.readExtraMembers?.(tree) };
   });
 }

@@ -6,8 +6,8 @@ const widthOf = (label: string): number => [...label].reduce((sum, letter) => su
 
 const canShareLine = (first: Field, second: Field): boolean => {
   if (widthOf(first.label) > maxLabelWidth || widthOf(second.label) > maxLabelWidth) return false;
-  const controls = `${first.control} ${second.control}`;
-  return ["day time", "time time", "number number"].includes(controls);
+  const controlPair = `${first.control} ${second.control}`;
+  return ["day time", "time time", "number number"].includes(controlPair);
 };
 
 /** The fields that are shown side by side, each with its neighbour: a day and a time, two times, or two short numbers. */

@@ -5,7 +5,7 @@ import { FormatTimeByOffsetMinutes } from "../../core/date-time.ts";
 import { ToFixedStr } from "../../core/numbers.ts";
 import { jobPositionMgr } from "../../model/job-positions.ts";
 import { userNameOf } from "../../model/user-names.ts";
-import { type CodecValues, codecs, dayCodec, type NumberOrNone } from "./codecs.ts";
+import { codecs, dayCodec, type NumberOrNone, type ValueTypeByCodec } from "./codecs.ts";
 import type {
   Choice,
   Field,
@@ -114,8 +114,8 @@ const endMinute: FieldTypeFactory<NumberOrNone> = makeFieldTypeFactory({
   control: "time",
   ...codecs.dword,
   read(tree, name) {
-    const end = codecs.dword.read(tree, name);
-    return end === 0 ? 1440 : end;
+    const endMinutes = codecs.dword.read(tree, name);
+    return endMinutes === 0 ? 1440 : endMinutes;
   },
   errorOf: (value) => (value > 0 ? "" : "mob.Not possible"),
   show: (value) => FormatTimeByOffsetMinutes(value),
@@ -165,13 +165,13 @@ export function number(
 const makeYesNoChoices = () => [true, false].map((value) => ({ value, text: lpk(value ? "Yes" : "No") }));
 
 /** A choice from a list. By default a "bool" offers yes and no. */
-export function choice<W extends keyof CodecValues>(
+export function choice<W extends keyof ValueTypeByCodec>(
   codec: W,
   label: Label,
-  options?: Options<CodecValues[W]>,
-): FieldType<Field<CodecValues[W]>> {
+  options?: Options<ValueTypeByCodec[W]>,
+): FieldType<Field<ValueTypeByCodec[W]>> {
   const choices = codec === "bool" ? { choices: makeYesNoChoices } : {};
-  return fieldType({ ...codecs[codec], control: "choice" } as ValueCodec<CodecValues[W]>, label, {
+  return fieldType({ ...codecs[codec], control: "choice" } as ValueCodec<ValueTypeByCodec[W]>, label, {
     ...choices,
     ...options,
   } as typeof options);

@@ -27,7 +27,7 @@ export type SectionInput = Record<string, FieldInput | RowInput[]>;
 export type FormInput = Record<string, SectionInput>;
 
 export type NamedFields = Record<string, Record<string, Field | Rows>>;
-interface InputHolder {
+interface SavableInput {
   saveInput(): FieldInput | RowInput[];
   restoreInput(input: FieldInput | RowInput[]): void;
 }
@@ -36,11 +36,11 @@ const mapValues = <V, W>(all: Readonly<Record<string, V>>, run: (one: V) => W): 
   Object.fromEntries(Object.entries(all).map(([name, one]) => [name, run(one)]));
 
 export const saveFields = (fields: object): SectionInput =>
-  mapValues(fields as Record<string, InputHolder>, (field) => field.saveInput());
+  mapValues(fields as Record<string, SavableInput>, (field) => field.saveInput());
 
 export function restoreFields(fields: object, input: SectionInput): void {
   // the scheme may have changed since, and lack some fields
-  for (const [name, field] of Object.entries(fields as Record<string, InputHolder>))
+  for (const [name, field] of Object.entries(fields as Record<string, SavableInput>))
     if (Object.hasOwn(input, name)) field.restoreInput(input[name]!);
 }
 

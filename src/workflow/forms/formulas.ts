@@ -16,20 +16,20 @@ export class Formulas {
   private readonly unfinishedComputations = new Map<object, () => void>();
   /** Forms and rows with a formula that has timed out. */
   private readonly slowOwners = new WeakSet<object>();
-  private readonly loadAndRetry: () => Promise<void>;
+  private readonly loadScriptsAndRetry: () => Promise<void>;
   private readonly onComplete: () => void;
 
   /** `onComplete` is called after all missing results were computed again. */
   constructor({ task }: Pick<Form, "task">, scripts: Scripts | null = null, onComplete = () => {}) {
     this.scripts = scripts && withCircuitBreaker(scripts);
     this.onComplete = onComplete;
-    this.loadAndRetry = task(async (ask) => {
+    this.loadScriptsAndRetry = task(async (ask) => {
       // the interpreter may have to restart after a timeout
       const loadedScripts = await ask(tryLoadScripts(), "err.wfe.load");
       this.scripts ??= withCircuitBreaker(loadedScripts);
       this.computeUnfinished();
     });
-    if (!scripts) void this.loadAndRetry();
+    if (!scripts) void this.loadScriptsAndRetry();
   }
 
   /**
@@ -46,7 +46,7 @@ export class Formulas {
       if (!isScriptTimeout(error)) this.unfinishedComputations.delete(owner);
       else {
         this.slowOwners.add(owner);
-        void this.loadAndRetry();
+        void this.loadScriptsAndRetry();
       }
       return error;
     }

@@ -37,11 +37,11 @@ export function makeGetters(
   const getters: Getters = {};
   for (const [key, field] of Object.entries(fields)) {
     const name = capitalize(memberNameOf(key, field));
-    const parts = isRows(field) ? [] : asFormField(field).partNames;
+    const partNames = isRows(field) ? [] : asFormField(field).partNames;
     for (const getter of [`Get${name}`, `Get${toIdentifier(section)}${name}`]) {
       getters[getter] ??= () => read(key, "value");
       getters[`${getter}Txt`] ??= () => read(key, "text");
-      for (const part of parts) getters[`${getter}${part}`] ??= () => read(key, part);
+      for (const part of partNames) getters[`${getter}${part}`] ??= () => read(key, part);
     }
   }
   return getters;

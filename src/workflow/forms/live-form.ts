@@ -12,7 +12,7 @@ import type { Field, FieldEvent, Form, FormContext, Rows, Rules, Sections, Workf
 import { asFormField, type FormField } from "./form-field.ts";
 import { type FormInput, inputToRestore, type NamedFields, restoreForm, saveForm } from "./form-input.ts";
 import { isRows } from "./getters.ts";
-import { type AnyModel, type FieldGroup, makeGroups, readForm } from "./read-form.ts";
+import { type AnyFormModel, type FieldGroup, makeGroups, readForm } from "./read-form.ts";
 import type { RequestPicker } from "./request-picker.ts";
 import { cellsOf, missingCellOf } from "./rows.ts";
 import { RunCancelled, RunningRules } from "./running-rules.ts";
@@ -41,7 +41,7 @@ export class LiveForm extends FormContextBase implements Form {
   isTouched: boolean;
   /** The fields of this form and of the request's forms before it. */
   fields: Form["fields"];
-  private readonly model: AnyModel;
+  private readonly model: AnyFormModel;
   private sectionNames: string[] = [];
   private additionalFields: AdditionalFields | null = null;
   private readonly runningRules = new RunningRules();
@@ -56,7 +56,7 @@ export class LiveForm extends FormContextBase implements Form {
   focused: Field | undefined;
   private markedFields: readonly FormField<unknown>[] = [];
 
-  constructor(type: Workflow, model: AnyModel, context: Omit<FormContext, "scheme">, step?: ApprovalStepRow) {
+  constructor(type: Workflow, model: AnyFormModel, context: Omit<FormContext, "scheme">, step?: ApprovalStepRow) {
     super({ ...context, scheme: schemeOf(context) });
     this.type = type;
     this.model = model;
@@ -125,7 +125,7 @@ export class LiveForm extends FormContextBase implements Form {
   private startRules(declared: RulesOfType): void {
     const rules: Rules<Sections> = typeof declared === "function" ? declared(this) : (declared ?? {});
     for (const section of this.sectionNames)
-      if (Object.hasOwn(rules, section)) this.runningRules.track(rules[section]?.(this));
+      if (Object.hasOwn(rules, section)) this.runningRules.trackPromise(rules[section]?.(this));
   }
 
   private makeFields(isBlank: boolean): void {
@@ -156,7 +156,7 @@ export class LiveForm extends FormContextBase implements Form {
   }
 
   /** All fields, with the cells of the filled or complete rows. */
-  private fieldsAndCells(rows: "filled" | "complete"): FormField<unknown>[] {
+  private listFieldsAndCells(rows: "filled" | "complete"): FormField<unknown>[] {
     return this.allFields.flatMap((field) => (isRows(field) ? field[rows].flatMap(cellsOf) : [asFormField(field)]));
   }
 
@@ -177,7 +177,9 @@ export class LiveForm extends FormContextBase implements Form {
   /** To be called before a draft is saved. Marks texts that aren't valid numbers, and returns false, because they would get lost. */
   async isReadyToSave(): Promise<boolean> {
     if (!(await this.isReady())) return false;
-    const invalidFields = this.fieldsAndCells("filled").filter((field) => field.invalidText !== null && !field.hidden);
+    const invalidFields = this.listFieldsAndCells("filled").filter(
+      (field) => field.invalidText !== null && !field.hidden,
+    );
     if (invalidFields.length > 0) this.markFields(invalidFields);
     return invalidFields.length === 0;
   }
@@ -190,7 +192,7 @@ export class LiveForm extends FormContextBase implements Form {
   /** Marks all invalid values. Returns true if there are none. */
   check(): boolean {
     this.clearRuleError();
-    const allInvalidFields = this.fieldsAndCells("filled").filter(({ isInvalid }) => isInvalid);
+    const allInvalidFields = this.listFieldsAndCells("filled").filter(({ isInvalid }) => isInvalid);
     const editableFields = allInvalidFields.filter((field) => !field.readOnly);
     // a computed value is usually missing because other fields are missing: then mark only those
     const computedFields = allInvalidFields.filter(
@@ -236,9 +238,9 @@ export class LiveForm extends FormContextBase implements Form {
     return this.state === "ready" ? saveForm(this.editedSections) : (inputToRestore.get(this.request) ?? null);
   }
   private get editedSections(): NamedFields {
-    const additional = this.additionalFields?.fields.map((field) => [field.name, field]) ?? [];
-    const sections = this.sectionNames.map((name) => [name, this.fields[name]!]);
-    return { ...Object.fromEntries(sections), [additionalSectionName]: Object.fromEntries(additional) };
+    const additionalEntries = this.additionalFields?.fields.map((field) => [field.name, field]) ?? [];
+    const sectionEntries = this.sectionNames.map((name) => [name, this.fields[name]!]);
+    return { ...Object.fromEntries(sectionEntries), [additionalSectionName]: Object.fromEntries(additionalEntries) };
   }
 
   /** Restores the input from before a reload. The form then counts as saved, so that rules don't fill in initial values. */
@@ -267,7 +269,7 @@ export class LiveForm extends FormContextBase implements Form {
 
   /** The fields that refer to other requests, in the order in which these are linked. Includes cells of rows. */
   get requestPickers(): RequestPicker[] {
-    const fields: Field[] = this.fieldsAndCells("complete");
+    const fields: Field[] = this.listFieldsAndCells("complete");
     const pickers = fields.filter((field) => field.control === "request") as RequestPicker[];
     return pickers.sort((a, b) => linkOrderOf(a) - linkOrderOf(b));
   }

@@ -5,7 +5,7 @@ import { asFormField, toLabelText } from "./form-field.ts";
 import type { LiveModel } from "./form-model.ts";
 import { isRows } from "./getters.ts";
 
-export type AnyModel = LiveModel<Sections>;
+export type AnyFormModel = LiveModel<Sections>;
 
 export interface FieldGroup {
   title: string;
@@ -20,7 +20,7 @@ interface FormSections {
 }
 
 export function readForm(
-  model: AnyModel,
+  model: AnyFormModel,
   form: FormContext & { readonly tree: CConfig },
   { isBlank, notify }: Pick<FieldContext, "isBlank" | "notify">,
 ): FormSections {
@@ -34,7 +34,7 @@ export function readForm(
  * True if the user hasn't saved the request yet: uploading a file already creates it on the server. Such a request has only
  * the scheme's columns: no rows, and no saved texts.
  */
-function isUnsaved(model: AnyModel, sections: readonly string[], tree: CConfig): boolean {
+function isUnsaved(model: AnyFormModel, sections: readonly string[], tree: CConfig): boolean {
   const columnsIn = (form: CConfig) => sections.flatMap((name) => form.ObtainSubkeyIfExist(name).GetAllValues(false));
   const hasSavedTexts = (form: CConfig) => columnsIn(form).some(({ stValue }) => /^[!~]/.test(stValue));
   const fields = sections.flatMap((name) => model.fieldsOfSection(name));
@@ -45,7 +45,7 @@ function isUnsaved(model: AnyModel, sections: readonly string[], tree: CConfig):
 }
 
 /** Groups the fields by the option `group`, or by section. */
-export function makeGroups(model: AnyModel, sections: readonly string[], form: FormContext): FieldGroup[] {
+export function makeGroups(model: AnyFormModel, sections: readonly string[], form: FormContext): FieldGroup[] {
   const sectionsByName = model.sectionsOf(form);
   return sections.flatMap((name) => {
     const section = sectionsByName[name]!;

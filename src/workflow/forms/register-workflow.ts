@@ -9,7 +9,7 @@ import type { Sections, Workflow } from "./field.ts";
 import { listFieldEntries } from "./field-entries.ts";
 import type { RequestFormPanel } from "./form-panel.ts";
 import { LiveForm } from "./live-form.ts";
-import type { AnyModel } from "./read-form.ts";
+import type { AnyFormModel } from "./read-form.ts";
 import { linkRequests } from "./request-picker.ts";
 
 export interface FormBuilderOptions {
@@ -21,7 +21,7 @@ export interface FormBuilderOptions {
 }
 
 /** The last form of each model. The forms of a request share one model, so they must be built one after another. */
-const latestFormByModel = new WeakMap<AnyModel, LiveForm>();
+const latestFormByModel = new WeakMap<AnyFormModel, LiveForm>();
 
 /** The contexts of the request form, or of the given approval steps. Each step also gets the forms before it. */
 function makeFormContexts(
@@ -51,7 +51,7 @@ export function makeFormBuilder(type: Workflow) {
     args: FormBuilderOptions,
     owner: RequestFormPanel,
   ): void {
-    const model = (owner.GetWftModelEntity() ?? new type.model()) as AnyModel;
+    const model = (owner.GetWftModelEntity() ?? new type.model()) as AnyFormModel;
     owner.SetWftModelEntity(model);
     for (const { step, ...context } of makeFormContexts(this.iCurWf, form, args, owner)) {
       const { isNew, editable, level, request } = context;

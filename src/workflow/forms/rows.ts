@@ -4,7 +4,7 @@ import { CConfig } from "../../core/config.ts";
 import { copyValue } from "../../core/config-values.ts";
 import { readExposedRows, rowNamesIn } from "./exposed-rows.ts";
 import type {
-  ExposedRows,
+  ExposedRowNames,
   Field,
   FieldContext,
   FieldsOf,
@@ -35,7 +35,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   readonly readOnly: boolean;
   readonly grows: boolean;
   readonly summary: SummaryCells | undefined;
-  readonly exposedAs: ExposedRows;
+  readonly exposedAs: ExposedRowNames;
   private readonly cellTypes: C;
   private readonly options: RowOptions<C>;
   private readonly context: FieldContext;

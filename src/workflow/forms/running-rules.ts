@@ -53,7 +53,7 @@ export class RunningRules {
       });
       this.failedTasks.delete(startRun);
       lastRun = this.runTask(run, whenCancelled, startRun);
-      this.track(lastRun);
+      this.trackPromise(lastRun);
       return lastRun;
     };
     return Object.assign(startRun, {
@@ -64,11 +64,11 @@ export class RunningRules {
   onFieldEvent(field: Field | Rows, event: FieldEvent): void {
     // users may choose the same value again because something could not be loaded: retry
     if (event === "same") for (const start of [...this.failedTasks.keys()]) void start();
-    for (const { when, run } of this.listeners.get(field) ?? []) if (when === event) this.track(run());
+    for (const { when, run } of this.listeners.get(field) ?? []) if (when === event) this.trackPromise(run());
   }
 
   /** Saving the form waits for this result, if it is a promise. */
-  track(result: unknown): void {
+  trackPromise(result: unknown): void {
     if (!(result instanceof Promise)) return;
     const trackedPromise: Promise<void> = result
       .catch(rethrowLater)

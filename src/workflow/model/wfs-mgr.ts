@@ -38,7 +38,7 @@ export class CWfsMgr extends Service {
   private currentScheme: CWfs | undefined;
   private readonly latestSchemeLoad = new LatestOnly();
   /** Unknown ids for which the list was loaded again. It isn't loaded a second time for them. */
-  private readonly searchedIds = new Set<Id>();
+  private readonly idsSearchedOnServer = new Set<Id>();
 
   /** Takes the list from the start-up response. */
   readSchemes(list: CConfig): void {
@@ -51,11 +51,11 @@ export class CWfsMgr extends Service {
   /** If the scheme is newer than the page, the list is loaded again, and views update when it has arrived. */
   private findOrLoad(id: Id): CPartWfs | undefined {
     const scheme = this.schemes.get(id);
-    if (!scheme && Number(id) !== 0 && !this.searchedIds.has(id)) void this.reloadList(id);
+    if (!scheme && Number(id) !== 0 && !this.idsSearchedOnServer.has(id)) void this.reloadList(id);
     return scheme;
   }
   private readonly reloadList = shareInFlight(async (id: Id) => {
-    this.searchedIds.add(id);
+    this.idsSearchedOnServer.add(id);
     await retryUntilDone(() => this.RetriveList(null, null, { bShowLoadMask: false }));
   });
 

@@ -17,8 +17,8 @@ import { deletedRequestErrorId } from "./request-lists.ts";
 
 /** Reloads the lists, so that a new request is at the top. */
 function refreshLists({ panel, isNew, isInBackground }: OpenRequest): void {
-  panel.lists.invalidate();
-  if (isNew && !isInBackground) void panel.lists.requests.refresh();
+  panel.requestLists.invalidate();
+  if (isNew && !isInBackground) void panel.requestLists.requests.refresh();
 }
 
 function sendForm(open: OpenRequest, operation: string, value: FormSubmission, call: Operation<[FormSubmission]>) {
@@ -84,8 +84,8 @@ export async function removeRequest(open: OpenRequest): Promise<boolean> {
   // the request is removed, so don't show an error about its uploads
   open.pendingErrorText = "";
   // a stale list keeps its rows while the user has scrolled down, so remove this one at once
-  open.panel.lists.requests.remove(stId);
-  open.panel.lists.invalidate();
+  open.panel.requestLists.requests.remove(stId);
+  open.panel.requestLists.invalidate();
   return true;
 }
 
@@ -102,7 +102,7 @@ export async function createSuccessor(open: OpenRequest): Promise<boolean> {
     .withCurrentRequest(request)
     .CreateWorkFlow({ nWfsID: nScheme, nFromTmpl: stId });
   if (!result.bOk) return open.reportFailure("err.wfe.reset", result);
-  panel.lists.invalidate();
+  panel.requestLists.invalidate();
   const successor = new OpenRequest(panel, request);
   if (open.isInBackground) successor.build();
   else panel.openRequests.show(successor);
@@ -116,7 +116,7 @@ export async function createSuccessor(open: OpenRequest): Promise<boolean> {
     const isSaved = filledForm !== null && (await saveDraft(successor, filledForm));
     // a link that isn't saved yet counts as unsaved input
     editedForm!.isTouched = !isSaved;
-    panel.lists.invalidate();
+    panel.requestLists.invalidate();
     return isSaved;
   });
   return true;

@@ -9,7 +9,7 @@ import type { OpenRequest } from "./open-request.ts";
 
 /** Selects the list of approvals, also if the request was opened from a to-do. */
 function showApprovalsList({ isInBackground, panel }: OpenRequest): true {
-  if (!isInBackground) panel.lists.showList("approvals");
+  if (!isInBackground) panel.requestLists.showList("approvals");
   return true;
 }
 
@@ -34,8 +34,8 @@ export async function submitDecision(open: OpenRequest): Promise<boolean> {
   runSafely(() => hooks.GetEventCb(typeId, "OnAfterApproved")?.call(panel, { bIsApprove: isApproved }, form));
   void panel.runOnFinishedHook(nId, typeId, form);
   panel.openRequests.savedDecisions.delete(nId);
-  panel.lists.approvals.remove(nId);
-  panel.lists.invalidate();
+  panel.requestLists.approvals.remove(nId);
+  panel.requestLists.invalidate();
   CancelNotification(NotificationType.WORKFLOW);
   return showApprovalsList(open);
 }
@@ -50,6 +50,6 @@ export async function saveDecision(open: OpenRequest): Promise<boolean> {
   const send = () => requestMgr.SaveApproveDraft({ nId, stComments, cfgFormData });
   if (!(await saveUnlessConflict(open, "err.wfe.save", stComments, cfgFormData, send))) return false;
   panel.openRequests.savedDecisions.set(nId, state.decision);
-  panel.lists.approvals.invalidate();
+  panel.requestLists.approvals.invalidate();
   return showApprovalsList(open);
 }

@@ -288,9 +288,9 @@ describe("after the user has switched to another view", () => {
 
 it("closing a request updates its row", async () => {
   await open(employee, submitted);
-  panel.lists.requests.reachTop(false);
+  panel.requestLists.requests.reachTop(false);
   elsewhere.decide();
   panel.GoBack();
-  const row = () => panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
+  const row = () => panel.requestLists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
   await vi.waitFor(() => expect(row().State).toBe(approved));
 });

@@ -70,7 +70,7 @@ export function wasAlreadySaved(
   return serverVersion.iApr.gApprovals.some((row) => row[1] === userId && fingerprintOf(row[5], row[6]) === sent);
 }
 
-interface UnsavedText {
+interface UnsavedInput {
   /** The title of the question. */
   schemeName: string;
   remarksOrComments: string;
@@ -82,7 +82,7 @@ interface UnsavedText {
  * Returns true if the unsaved input still applies to the request as the server has it now, false if the server's version
  * shall be shown, and undefined if the user closed the question without an answer.
  */
-export async function resolveConflict(serverVersion: CWorkFlow, unsaved: UnsavedText): Promise<boolean | undefined> {
+export async function resolveConflict(serverVersion: CWorkFlow, unsaved: UnsavedInput): Promise<boolean | undefined> {
   const { schemeName, remarksOrComments, knownVersions, isInBackground } = unsaved;
   if (isUnchanged(serverVersion, knownVersions)) return true;
   // after a reload the load mask would cover the question
@@ -149,7 +149,7 @@ export async function saveUnlessConflict(
 /** Closes a request that was deleted on the server, unless it has unsaved input. */
 function closeIfDeleted(open: OpenRequest, result: Failure): void {
   const { panel, request, state } = open;
-  panel.lists.removeDeletedRow(request.stId, result);
+  panel.requestLists.removeDeletedRow(request.stId, result);
   if (result.stErrId !== deletedRequestErrorId || open.hasInput) return;
   open.isObsolete = true;
   // a running action closes the view when it ends

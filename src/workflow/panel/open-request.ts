@@ -156,8 +156,8 @@ export class OpenRequest {
   /** Shows the error, or keeps it until the action ends if the request isn't on the screen. */
   reportFailure(operation: string, result: Failure): false {
     // the request was probably changed by somebody else, so its row is outdated
-    this.panel.lists.invalidate();
-    this.panel.lists.removeDeletedRow(this.request.stId, result);
+    this.panel.requestLists.invalidate();
+    this.panel.requestLists.removeDeletedRow(this.request.stId, result);
     const isDeleted = result.stErrId === deletedRequestErrorId;
     const canBeCreatedAgain = isDeleted && this.canEdit && this.hasInput;
     this.isObsolete = isDeleted && !canBeCreatedAgain;
@@ -185,18 +185,18 @@ export class OpenRequest {
     if (!hook) return Promise.resolve(true);
     const isLatest = this.latestHook.start();
     return new Promise((resolve) => {
-      const endHook = (isAllowed: boolean) => {
+      const finishHook = (isAllowed: boolean) => {
         if (!isLatest()) return;
         this.latestHook.cancel();
         this.state.isBusy = true;
         resolve(isAllowed);
       };
       const runHook = async () => {
-        if ((await hook.call(this.panel, () => endHook(true))) === false) endHook(false);
+        if ((await hook.call(this.panel, () => finishHook(true))) === false) finishHook(false);
         else if (isLatest()) this.state.isBusy = false;
       };
       runHook().catch((error) => {
-        endHook(false);
+        finishHook(false);
         rethrowLater(error);
       });
     });
@@ -237,7 +237,7 @@ export class OpenRequest {
     if (!result.bOk) return this.reportFailure("err.wfe.reset", result);
     // after a retry the known versions stay: an earlier attempt may have created the request, and somebody may have changed it since
     if (isFirstAttempt) this.knownVersions = knownVersionsOf(this.request);
-    this.panel.lists.invalidate();
+    this.panel.requestLists.invalidate();
     // the scheme can't be changed any more
     this.forms.cmbScheme.SetReadOnly(true);
     if (models().GetWorkFlowMgr().GetCurWf() === this.request) SetAddFlag({ name: "bAddWorkFlow", value: false });

@@ -432,8 +432,8 @@ it("the scheme can't be changed while the first upload creates the request", asy
 
 it("opening a request updates its row in the list", async () => {
   const { id } = seeded(State.submitted);
-  await panel.lists.reload();
-  const row = () => panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
+  await panel.requestLists.reload();
+  const row = () => panel.requestLists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
   serverRequests().findRequest(id, server.company.people.get(employee)!).state = State.approved;
   await panel.OnEditWfe(id);
   await vi.waitFor(() => expect(row().State).toBe(State.approved));
@@ -442,11 +442,11 @@ it("opening a request updates its row in the list", async () => {
 
 it("the row of a submitted request is updated, also if the response got lost", async () => {
   const { id } = seeded(State.preparing);
-  await panel.lists.reload();
+  await panel.requestLists.reload();
   await panel.OnEditWfe(id);
   server.lost.add(`POST ${call}Submit`);
   await panel.OnSubmitBtn();
-  const row = () => panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
+  const row = () => panel.requestLists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
   await vi.waitFor(() => expect(row().State).toBe(State.submitted));
 });
 
@@ -454,18 +454,20 @@ it("an old response doesn't overwrite a newer row", async () => {
   const { id } = seeded(State.submitted);
   const result = await panel.mdlWorkFlow.loadWithRights(id);
   serverRequests().findRequest(id, server.company.people.get(employee)!).state = State.approved;
-  await panel.lists.reload();
-  if (result.bOk) await panel.lists.updateRow(result.value);
-  expect(panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!.State).toBe(State.approved);
+  await panel.requestLists.reload();
+  if (result.bOk) await panel.requestLists.updateRow(result.value);
+  expect(panel.requestLists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!.State).toBe(
+    State.approved,
+  );
 });
 
 it("the row of a submitted draft has a submit time, also if the list isn't reloaded because the user has scrolled", async () => {
   const { id } = seeded(State.preparing);
-  await panel.lists.reload();
-  panel.lists.requests.reachTop(false);
+  await panel.requestLists.reload();
+  panel.requestLists.requests.reachTop(false);
   await panel.OnEditWfe(id);
   await panel.OnSubmitBtn();
-  const row = () => panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
+  const row = () => panel.requestLists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
   await vi.waitFor(() => expect(row().State).toBe(State.submitted));
   expect(row().SubmitTime).toMatch(/\d/);
 });

@@ -19,7 +19,7 @@ import { type Action, type Decision, OpenRequest } from "./open-request.ts";
 import type { UnsavedRequest } from "./unsaved-request.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
-export interface EditOptions {
+export interface OpenRequestOptions {
   bIsNeedSetActive?: boolean;
   fnCustEditGoBack?: () => void;
   fnCb?: () => void;
@@ -101,7 +101,7 @@ export class OpenRequests {
 
   // ---- opening ----
 
-  show(open: OpenRequest, { bIsNeedSetActive, fnCustEditGoBack, fnCb }: EditOptions = {}): void {
+  show(open: OpenRequest, { bIsNeedSetActive, fnCustEditGoBack, fnCb }: OpenRequestOptions = {}): void {
     const { isOpen, shownRequest } = this.state;
     viewport.changeWithin(this.panel);
     open.fnCustEditGoBack = fnCustEditGoBack ?? null;
@@ -166,7 +166,7 @@ export class OpenRequests {
   private leaveRequest(open: OpenRequest): void {
     open.fnCustEditGoBack?.();
     this.closeShownRequest();
-    if (open.request.stId !== "") void this.panel.lists.refreshRow(open.request.stId);
+    if (open.request.stId !== "") void this.panel.requestLists.refreshRow(open.request.stId);
   }
 
   private askBeforeLeaving(open: OpenRequest): void {
@@ -245,7 +245,7 @@ export class OpenRequests {
   /** Replaces the open copy with the version that was just loaded from the server. */
   replaceWithServerVersion(open: OpenRequest, request: CWorkFlow): void {
     open.isObsolete = true;
-    this.panel.lists.updateRow(request);
+    this.panel.requestLists.updateRow(request);
     if (open.isInBackground) return;
     const replacement = new OpenRequest(this.panel, request);
     replacement.fnCustEditGoBack = open.fnCustEditGoBack;

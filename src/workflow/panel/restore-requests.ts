@@ -8,7 +8,7 @@ import { CWorkFlow } from "../model/workflow.ts";
 import { createSuccessor } from "./applicant-actions.ts";
 import { resolveConflict, wasAlreadySaved } from "./conflicts.ts";
 import { OpenRequest } from "./open-request.ts";
-import { type EditOptions, inFrontOptions } from "./open-requests.ts";
+import { inFrontOptions, type OpenRequestOptions } from "./open-requests.ts";
 import { deletedRequestErrorId } from "./request-lists.ts";
 import type { UnsavedRequest, UnsavedRequestInput } from "./unsaved-request.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
@@ -17,7 +17,7 @@ import type { CWorkFlowPanel } from "./workflow-panel.ts";
 export async function openWithUnsavedInput(
   { openRequests }: CWorkFlowPanel,
   open: OpenRequest,
-  options: EditOptions,
+  options: OpenRequestOptions,
 ): Promise<void> {
   const { request, isNew, schemeName } = open;
   const unsavedRequest = open.hasInput
@@ -64,7 +64,7 @@ const withoutLoadMask = { bShowLoadMask: false };
 
 /** Looks for a new request that the server created before the reload: the same token returns it. */
 async function findCreatedRequest(
-  { mdlWorkFlow, lists }: CWorkFlowPanel,
+  { mdlWorkFlow, requestLists }: CWorkFlowPanel,
   unsavedRequest: UnsavedRequest,
 ): Promise<void> {
   if (unsavedRequest.id !== "" || !unsavedRequest.isSent) return;
@@ -74,7 +74,7 @@ async function findCreatedRequest(
     .CreateWorkFlow({ nWfsID: unsavedRequest.scheme, ...withoutLoadMask });
   if (!result.bOk) return;
   unsavedRequest.id = request.stId;
-  lists.invalidate();
+  requestLists.invalidate();
 }
 
 /** Loads a request. After a failure its unsaved input waits until the user opens it, unless the request was deleted. */

@@ -209,7 +209,7 @@ describe("submitting a request", () => {
     panel.pnlRequestInfoForm.clear();
     panel.GoBack();
     await settled();
-    expect(panel.lists.requests.rows[0]!.IdDisplayValue).toBe(stId);
+    expect(panel.requestLists.requests.rows[0]!.IdDisplayValue).toBe(stId);
   });
 
   it("needs a scheme, which can't be changed after the request was created", async () => {
@@ -317,8 +317,8 @@ describe("opening a request", () => {
       hooks.AddWfsTypeRenderFormCallback(type, () => {}),
     );
     panel = new CWorkFlowPanel(lateController);
-    await panel.lists.reload();
-    const row = () => panel.lists.requests.rows.find(({ ID }) => ID === id)!;
+    await panel.requestLists.reload();
+    const row = () => panel.requestLists.requests.rows.find(({ ID }) => ID === id)!;
     expect(row().TypeDisValue).toBe("");
     // if a script fails to load, the error is about the network, not about the type
     const offlineController = new CWorkflowCtl();
@@ -397,8 +397,8 @@ describe("approving", () => {
     await Promise.all([panel.OnApproveWfe(), panel.OnApproveWfe()]);
     expect([sentValues, countCalls("Approve"), panel.currentPage]).toEqual([["first", true], 1, "main"]);
     // the list of approvals is selected, also if the request was opened from elsewhere
-    expect(panel.lists.state.shownList).toBe("approvals");
-    expect(panel.lists.approvals.rows.some((row) => row.IdDisplayValue === id)).toBe(false);
+    expect(panel.requestLists.state.shownList).toBe("approvals");
+    expect(panel.requestLists.approvals.rows.some((row) => row.IdDisplayValue === id)).toBe(false);
 
     await as(clerk);
     await panel.OnEditWfe(id);
@@ -435,19 +435,19 @@ describe("approving", () => {
 });
 
 describe("the lists", () => {
-  const rowOf = (id: string) => panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id);
+  const rowOf = (id: string) => panel.requestLists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id);
 
   it("are refreshed when the user opens them, and remove deleted requests", async () => {
     const acting = { user: server.company.people.get(employee)!, push: () => {} };
     const [listed, open] = [serverRequests().create(acting, office).id, serverRequests().create(acting, office).id];
-    panel.lists.invalidateLoaded();
+    panel.requestLists.invalidateLoaded();
     await vi.waitFor(() => expect(rowOf(listed)).toBeDefined());
     const waiting = own().find(({ state }) => state === State.submitted)!;
     waiting.state = State.approved;
-    panel.lists.invalidateLoaded();
+    panel.requestLists.invalidateLoaded();
     await vi.waitFor(() => expect(rowOf(waiting.id)?.State).toBe(State.approved));
     // the list isn't reloaded while the user has scrolled down
-    panel.lists.requests.reachTop(false);
+    panel.requestLists.requests.reachTop(false);
     await panel.OnEditWfe(open);
     for (const id of [listed, open]) serverRequests().removeRequest(acting, id);
     await panel.SaveRequest();
@@ -508,9 +508,9 @@ describe('"Renew from this" and removing', () => {
 
   it("removes a request after the user has confirmed", async () => {
     const [draft] = own();
-    const isListed = () => panel.lists.requests.rows.some(({ IdDisplayValue }) => IdDisplayValue === draft!.id);
+    const isListed = () => panel.requestLists.requests.rows.some(({ IdDisplayValue }) => IdDisplayValue === draft!.id);
     // the list isn't reloaded while the user has scrolled down
-    panel.lists.requests.reachTop(false);
+    panel.requestLists.requests.reachTop(false);
     await panel.OnEditWfe(draft!.id);
     screens.showBox = ({ done }) => done?.("cancel");
     await panel.RemoveWfe();
@@ -527,27 +527,27 @@ describe('"Renew from this" and removing', () => {
 
 it("a filter becomes active when the filtered list has loaded, and inactive when the full list has", async () => {
   const list = `POST ${call}RetriveList`;
-  const { lists } = panel;
-  lists.requests.filter.isFormShown = true;
-  lists.requests.filter.query.nState = State.rejected;
+  const { requestLists } = panel;
+  requestLists.requests.filter.isFormShown = true;
+  requestLists.requests.filter.query.nState = State.rejected;
   server.refused.add(list);
-  await lists.requests.applyQuery();
-  expect([lists.requests.filter.isActive, lists.requests.filter.isFormShown]).toEqual([false, true]);
+  await requestLists.requests.applyQuery();
+  expect([requestLists.requests.filter.isActive, requestLists.requests.filter.isFormShown]).toEqual([false, true]);
   server.refused.clear();
-  await lists.requests.applyQuery();
-  expect([lists.requests.filter.isActive, lists.requests.filter.isFormShown]).toEqual([true, false]);
-  expect(new Set(lists.requests.rows.map((row) => row.State))).toEqual(new Set([State.rejected]));
+  await requestLists.requests.applyQuery();
+  expect([requestLists.requests.filter.isActive, requestLists.requests.filter.isFormShown]).toEqual([true, false]);
+  expect(new Set(requestLists.requests.rows.map((row) => row.State))).toEqual(new Set([State.rejected]));
   server.refused.add(list);
-  await lists.requests.clearQuery();
-  expect(lists.requests.filter.isActive).toBe(true);
+  await requestLists.requests.clearQuery();
+  expect(requestLists.requests.filter.isActive).toBe(true);
   server.refused.clear();
-  await lists.requests.clearQuery();
-  expect([lists.requests.filter.isActive, lists.requests.rows.length]).toEqual([false, 20]);
+  await requestLists.requests.clearQuery();
+  expect([requestLists.requests.filter.isActive, requestLists.requests.rows.length]).toEqual([false, 20]);
 });
 
 it("a filter becomes inactive if the full list is loaded by a retry", async () => {
   const list = `POST ${call}RetriveList`;
-  const { requests } = panel.lists;
+  const { requests } = panel.requestLists;
   requests.filter.query.nState = State.rejected;
   await requests.applyQuery();
   server.lost.add(list);
@@ -558,27 +558,27 @@ it("a filter becomes inactive if the full list is loaded by a retry", async () =
 });
 
 it("closing the filter form discards values that weren't applied, also if the list was refreshed with them", async () => {
-  const { lists } = panel;
-  lists.requests.filter.isFormShown = true;
-  lists.requests.filter.query.nState = State.rejected;
+  const { requestLists } = panel;
+  requestLists.requests.filter.isFormShown = true;
+  requestLists.requests.filter.query.nState = State.rejected;
   panel.UpdateWorkFlow();
-  await vi.waitFor(() => expect(lists.requests.rows.every((row) => row.State === State.rejected)).toBe(true));
-  await lists.requests.clearQuery();
-  expect([lists.requests.filter.isActive, lists.requests.rows.length]).toEqual([false, 20]);
+  await vi.waitFor(() => expect(requestLists.requests.rows.every((row) => row.State === State.rejected)).toBe(true));
+  await requestLists.requests.clearQuery();
+  expect([requestLists.requests.filter.isActive, requestLists.requests.rows.length]).toEqual([false, 20]);
 });
 
 it("the latest of several overlapping filter changes counts", async () => {
-  const { lists } = panel;
+  const { requestLists } = panel;
   const ask = () => {
-    lists.requests.filter.query.nState = State.rejected;
-    return lists.requests.applyQuery();
+    requestLists.requests.filter.query.nState = State.rejected;
+    return requestLists.requests.applyQuery();
   };
-  await Promise.all([ask(), lists.requests.clearQuery(), ask()]);
-  expect([lists.requests.filter.isActive, new Set(lists.requests.rows.map((row) => row.State))]).toEqual([
+  await Promise.all([ask(), requestLists.requests.clearQuery(), ask()]);
+  expect([requestLists.requests.filter.isActive, new Set(requestLists.requests.rows.map((row) => row.State))]).toEqual([
     true,
     new Set([State.rejected]),
   ]);
-  await lists.requests.clearQuery();
-  await Promise.all([ask(), lists.requests.clearQuery()]);
-  expect([lists.requests.filter.isActive, lists.requests.rows.length]).toEqual([false, 20]);
+  await requestLists.requests.clearQuery();
+  await Promise.all([ask(), requestLists.requests.clearQuery()]);
+  expect([requestLists.requests.filter.isActive, requestLists.requests.rows.length]).toEqual([false, 20]);
 });

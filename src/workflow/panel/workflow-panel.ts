@@ -21,7 +21,7 @@ import type { CWorkFlow } from "../model/workflow.ts";
 import { confirmRemoval, createSuccessor, removeRequest, saveRequest, submitRequest } from "./applicant-actions.ts";
 import { saveDecision, submitDecision } from "./approver-actions.ts";
 import { OpenRequest } from "./open-request.ts";
-import { type EditOptions, OpenRequests, type PanelPage } from "./open-requests.ts";
+import { type OpenRequestOptions, OpenRequests, type PanelPage } from "./open-requests.ts";
 import { ensureShowable, peopleOf } from "./request-info.ts";
 import { deletedRequestErrorId, RequestLists } from "./request-lists.ts";
 import { openWithUnsavedInput, restoreRequests } from "./restore-requests.ts";
@@ -36,7 +36,7 @@ export class CWorkFlowPanel implements CardPanel {
   readonly mdlWorkFlow = models().GetWorkFlowMgr();
   readonly mdlUserMgr = models().GetUserMgr();
 
-  readonly lists: RequestLists;
+  readonly requestLists: RequestLists;
   readonly openRequests: OpenRequests;
   /** One editor for all requests: it keeps the unsaved comments of each. */
   readonly discussEditor = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => peopleOf(this.iCurWf) });
@@ -48,7 +48,7 @@ export class CWorkFlowPanel implements CardPanel {
 
   constructor(ctlWorkFlow: CWorkflowCtl, lists = new RequestLists()) {
     this.ctlWorkFlow = ctlWorkFlow;
-    this.lists = lists;
+    this.requestLists = lists;
     this.openRequests = new OpenRequests(this);
     this.openRequests.unopenedRequests.push(
       ...(registerUnsavedInput("requests", () => this.collectUnsavedInput()) ?? []),
@@ -93,11 +93,11 @@ export class CWorkFlowPanel implements CardPanel {
     return this.shownRequest.forms.findField(name);
   }
 
-  OnEditWfe(id = "", options: EditOptions = {}): Promise<void> {
+  OnEditWfe(id = "", options: OpenRequestOptions = {}): Promise<void> {
     return runCancellable((isLatest) => this.loadAndOpen(id, options, isLatest));
   }
 
-  private async loadAndOpen(id: string, options: EditOptions, isLatest: () => boolean): Promise<void> {
+  private async loadAndOpen(id: string, options: OpenRequestOptions, isLatest: () => boolean): Promise<void> {
     const unsavedRequest = this.openRequests.findUnsaved(id);
     if (unsavedRequest || !id) {
       await openWithUnsavedInput(
@@ -115,14 +115,14 @@ export class CWorkFlowPanel implements CardPanel {
       return;
     }
     // no error if the user had removed the request themselves just before the page was reloaded
-    this.lists.removeDeletedRow(id, result);
+    this.requestLists.removeDeletedRow(id, result);
     if (result.stErrId !== deletedRequestErrorId || !this.openRequests.takeUnopened(id)?.isSent)
       showFailure("err.wfe.load", result);
   }
 
   /** Shows a request that was just loaded. */
-  async openLoadedRequest(request: CWorkFlow, options: EditOptions, isLatest: () => boolean): Promise<void> {
-    this.lists.updateRow(request);
+  async openLoadedRequest(request: CWorkFlow, options: OpenRequestOptions, isLatest: () => boolean): Promise<void> {
+    this.requestLists.updateRow(request);
     if (!(await ensureShowable(this.ctlWorkFlow, request.nSchemeType))) return;
     if (request.SelectStateIsPreparing()) await withLoadMask(this.openRequests.waitForCreation(request.nScheme));
     if (!isLatest()) return;
@@ -193,7 +193,7 @@ export class CWorkFlowPanel implements CardPanel {
   /** Reads the request again, updates its row, and runs the type's "OnFinished" hook if it was approved or rejected. */
   async runOnFinishedHook(id: string, type: number, form?: LiveForm): Promise<void> {
     const request = await this.ctlWorkFlow.ExeOnFinishedCallBack(id, type, form);
-    if (request) this.lists.updateRow(request);
+    if (request) this.requestLists.updateRow(request);
   }
 
   // ---- the lists ----
@@ -209,11 +209,11 @@ export class CWorkFlowPanel implements CardPanel {
   }
 
   OnReloadWorkFlow(): Promise<void> {
-    return this.lists.refresh();
+    return this.requestLists.refresh();
   }
   /** Called when the server reports a change. */
   UpdateWorkFlow(): void {
-    this.lists.invalidate();
+    this.requestLists.invalidate();
     CancelNotification(NotificationType.WORKFLOW);
   }
 

@@ -25,14 +25,14 @@ configPrototype.record = function (path, name) {
 function reviveTrees(holder: object, fetch: FetchTree): void {
   for (const [key, value] of Object.entries(holder)) {
     if (isSerializedTree<number>(value)) {
-      const set = (tree: unknown) =>
+      const setTree = (tree: unknown) =>
         Object.defineProperty(holder, key, { value: tree, writable: true, enumerable: true, configurable: true });
-      const get = () => {
+      const getTree = () => {
         const tree = parseTree(JSON.parse(fetch(value[treeKey])) as KeyNode);
-        set(tree);
+        setTree(tree);
         return tree;
       };
-      Object.defineProperty(holder, key, { get, set, enumerable: true, configurable: true });
+      Object.defineProperty(holder, key, { get: getTree, set: setTree, enumerable: true, configurable: true });
     } else if (typeof value === "object" && value !== null) {
       reviveTrees(value, fetch);
     }
@@ -78,7 +78,7 @@ function isExpression(script: string): boolean {
 export function run(script: string, names: string, args: string, returned: string, fetch: FetchTree): string {
   const inputs = Object.assign(Object.create(null), JSON.parse(names)) as ScriptInputs;
   const returnedNames = JSON.parse(returned) as string[];
-  const lists = returnedNames.map((name) => listsIn(inputs[name]));
+  const listsBefore = returnedNames.map((name) => listsIn(inputs[name]));
   reviveTrees(inputs, fetch);
   namesReadByScript.clear();
   let value = runWithInputs(inputs, isExpression(script) ? `(${script}\n)` : script);
@@ -88,7 +88,7 @@ export function run(script: string, names: string, args: string, returned: strin
     value = (value as (...given: unknown[]) => unknown)(...argNames.map((name) => inputs[name]));
   }
   for (const [index, name] of returnedNames.entries())
-    restoreListOrder(inputs[name] as ScriptInputs | undefined, lists[index]!);
+    restoreListOrder(inputs[name] as ScriptInputs | undefined, listsBefore[index]!);
   const changedInputs = Object.fromEntries(returnedNames.map((name) => [name, inputs[name]]));
   return JSON.stringify({ value, isFunction, inputs: changedInputs, readNames: [...namesReadByScript] }, (_, one) =>
     typeof one === "bigint" ? String(one) : one,
