@@ -11,7 +11,7 @@ import { type Phone, setPhone } from "../app/phone.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { viewport } from "../ui/viewport.ts";
 import type { CConJ } from "./conversation.ts";
-import { GroupCalls } from "./group-calls.ts";
+import { GroupRequests } from "./group-calls.ts";
 
 let sounds = 0;
 vi.mock("../ui/sound.ts", () => ({
@@ -155,7 +155,7 @@ describe("a message that arrives", () => {
     expect(row(hr).nUnread).toBe(1);
   });
 
-  const renamed = (stGID: string) => client.as(manager, () => new GroupCalls().rename({ stGID, stName: "Moving" }));
+  const renamed = (stGID: string) => client.as(manager, () => new GroupRequests().rename({ stGID, stName: "Moving" }));
 
   /** Runs `change` while the list is loading, so that the response is outdated when it arrives. */
   async function duringRefresh(change: () => Promise<unknown>): Promise<void> {
@@ -170,10 +170,7 @@ describe("a message that arrives", () => {
 
   it.each([
     ["changes its group", (group: CConJ) => renamed(group.stId)],
-    [
-      "isn't necessary after the user's own change",
-      (group: CConJ) => client.panel.groups.ChangeGrpName(group, "Moving"),
-    ],
+    ["isn't necessary after the user's own change", (group: CConJ) => client.panel.groups.renameGroup(group, "Moving")],
   ])("%s, even if an outdated list arrives later", async (_, rename) => {
     const group = client.manager.tables.recent.find(({ isGroup }) => isGroup)!;
     await duringRefresh(() => rename(group));
@@ -186,7 +183,7 @@ describe("a message that arrives", () => {
       const group = client.manager.tables.recent.find(({ isGroup }) => isGroup)!;
       if (!isTheirs) await renamed(group.stId);
       const reply = holdNextReply(client.server);
-      const done = client.panel.groups.ChangeGrpName(group, "Ours");
+      const done = client.panel.groups.renameGroup(group, "Ours");
       await reply.isHandled;
       if (isTheirs) {
         await renamed(group.stId);
@@ -210,7 +207,7 @@ describe("a message that arrives", () => {
   it("removes a group from the list if the user was removed; an outdated list doesn't bring it back", async () => {
     const group = client.manager.tables.recent.find(({ isGroup }) => isGroup)!;
     const o = { stGID: group.stId, stMembers: String(employee) };
-    await duringRefresh(() => client.as(manager, () => new GroupCalls().removeMembers(o)));
+    await duringRefresh(() => client.as(manager, () => new GroupRequests().removeMembers(o)));
     expect(client.manager.IsConJModelExist(group.stId)).toBe(false);
   });
 

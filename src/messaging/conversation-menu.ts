@@ -13,7 +13,7 @@ export function conversationMenu(panel: IMsgIFramePanel): MenuChoice[] {
   const { conversation } = activeConversation.state;
   if (!conversation) return [];
   const { nGrpLeader, gnMembers, stId, isGroup } = conversation;
-  const mayManage = groups.mayManage(conversation);
+  const mayManage = groups.mayManageGroup(conversation);
   const members = lpk(mayManage ? "im.Management Group Member..." : "im.Add New Member...");
   const open = (kind: GroupSettingsPage["kind"]) => () => {
     state.groupPage = { kind, conversation };
@@ -26,7 +26,7 @@ export function conversationMenu(panel: IMsgIFramePanel): MenuChoice[] {
     { value: open("leader"), text: lpk("im.Change Leader..."), isShown: isGroup && mayManage },
     { value: open("members"), text: lpk("im.View Members..."), isShown: isGroup },
     {
-      value: () => groups.exit(conversation),
+      value: () => groups.leaveGroup(conversation),
       text: lpk("im.Exit The Group"),
       isShown: isGroup && nGrpLeader !== userId,
     },

@@ -8,25 +8,26 @@ import type { CInstantMessageMgr } from "./message-mgr.ts";
 
 export type PageTurn = "earlier" | "later" | "latest";
 
-function pageSize(): number {
-  const settings = models().GetBrowserMgr();
-  const size = settings.GetCustDWord("Basic\\IMsg", "HistoryConJ_PageSize") || settings.GetDefaultItemsPerPage();
+function readPageSize(): number {
+  const browserMgr = models().GetBrowserMgr();
+  const customSize =
+    browserMgr.GetCustDWord("Basic\\IMsg", "HistoryConJ_PageSize") || browserMgr.GetDefaultItemsPerPage();
   // with 0, even an empty page would count as full
-  return size > 0 ? size : 50;
+  return customSize > 0 ? customSize : 50;
 }
 
 /**
  * Returns which buttons are enabled after a page was loaded. Auditors get no push events, so for them there may always be
  * newer messages.
  */
-function findPossibleTurns(from: PageTurn | "open", isFull: boolean, isAudit: boolean): Record<PageTurn, boolean> {
-  const enabled = {
+function findPossibleTurns(origin: PageTurn | "open", isFull: boolean, isAudit: boolean): Record<PageTurn, boolean> {
+  const turnsByOrigin = {
     open: isAudit ? [true, isFull, true] : [isFull, false, false],
     earlier: [isFull, true, true],
     later: [true, isFull, isFull || isAudit],
     latest: [true, false, isAudit],
-  } satisfies Record<typeof from, [boolean, boolean, boolean]>;
-  const [earlier, later, latest] = enabled[from];
+  } satisfies Record<typeof origin, [boolean, boolean, boolean]>;
+  const [earlier, later, latest] = turnsByOrigin[origin];
   return { earlier, later, latest };
 }
 
@@ -41,7 +42,7 @@ export class History {
     turn: "latest" as PageTurn,
   });
   private readonly manager: CInstantMessageMgr;
-  private readonly size = pageSize();
+  private readonly pageSize = readPageSize();
 
   constructor(manager: CInstantMessageMgr) {
     this.manager = manager;
@@ -49,16 +50,20 @@ export class History {
 
   /** Shows the newest page. If loading fails or the user cancels it, returns false and keeps the old state. */
   async open(conversation: CConJ, auditedUserId = 0, isLatest = () => true): Promise<boolean> {
-    const messages = await this.load(conversation, auditedUserId, { nLimit: this.size });
+    const messages = await this.loadPage(conversation, auditedUserId, { nLimit: this.pageSize });
     if (!messages || !isLatest()) return false;
-    const possibleTurns = findPossibleTurns("open", messages.length >= this.size, auditedUserId !== 0);
+    const possibleTurns = findPossibleTurns("open", messages.length >= this.pageSize, auditedUserId !== 0);
     Object.assign(this.state, { conversation, auditedUserId, messages, possibleTurns, turn: "latest" });
     return true;
   }
 
-  private async load(conversation: CConJ, auditedUserId: number, page: { nLimit: number; stLastMsg?: string }) {
-    const wanted = { stConJId: conversation.stId, ...page, ...(auditedUserId === 0 ? {} : { nAsUID: auditedUserId }) };
-    const response = await this.manager.queue(() => this.manager.RetriveHistoryMsgs(wanted));
+  private async loadPage(conversation: CConJ, auditedUserId: number, page: { nLimit: number; stLastMsg?: string }) {
+    const pageRequest = {
+      stConJId: conversation.stId,
+      ...page,
+      ...(auditedUserId === 0 ? {} : { nAsUID: auditedUserId }),
+    };
+    const response = await this.manager.queue(() => this.manager.RetriveHistoryMsgs(pageRequest));
     if (response.bOk) return response.value;
     showFailure("err.im.loadlist", response);
     return null;
@@ -66,18 +71,22 @@ export class History {
 
   /** Loads another page. Further taps are ignored until it has loaded. */
   turnPage = shareInFlight(async (turn: PageTurn): Promise<void> => {
-    const { conversation, auditedUserId, messages: shown } = this.state;
+    const { conversation, auditedUserId, messages: currentMessages } = this.state;
     if (!conversation) return;
-    const edge = turn === "earlier" ? shown[0] : turn === "later" ? shown.at(-1) : undefined;
-    const nLimit = turn === "earlier" && edge ? -this.size : this.size;
-    const messages = await this.load(conversation, auditedUserId, edge ? { nLimit, stLastMsg: edge.stId } : { nLimit });
+    const edgeMessage = turn === "earlier" ? currentMessages[0] : turn === "later" ? currentMessages.at(-1) : undefined;
+    const nLimit = turn === "earlier" && edgeMessage ? -this.pageSize : this.pageSize;
+    const messages = await this.loadPage(
+      conversation,
+      auditedUserId,
+      edgeMessage ? { nLimit, stLastMsg: edgeMessage.stId } : { nLimit },
+    );
     if (!messages || this.state.conversation !== conversation || this.state.auditedUserId !== auditedUserId) return;
-    this.state.possibleTurns = findPossibleTurns(turn, messages.length >= this.size, auditedUserId !== 0);
+    this.state.possibleTurns = findPossibleTurns(turn, messages.length >= this.pageSize, auditedUserId !== 0);
     // keep the current page if the new one is empty, because the end is reached
     if (messages.length > 0) Object.assign(this.state, { messages, turn });
   });
 
-  ClearHistoryMsg(): void {
+  clearMessages(): void {
     this.state.messages = [];
   }
 }

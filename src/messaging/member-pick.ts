@@ -5,7 +5,7 @@ import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { makeToken } from "../core/text.ts";
 import type { CConJ } from "./conversation.ts";
-import type { Groups } from "./groups.ts";
+import type { GroupEditor } from "./groups.ts";
 
 const minMembers = 3;
 
@@ -18,7 +18,7 @@ export interface Candidate {
   texts: string[];
 }
 
-export const withLeaderMark = (Name: string, isLeader: boolean): string =>
+export const addLeaderMark = (Name: string, isLeader: boolean): string =>
   isLeader ? lpk("im.{Name} - [LEADER]", { Name }) : Name;
 
 export class MemberPick {
@@ -26,99 +26,99 @@ export class MemberPick {
   readonly conversation: CConJ | null;
   readonly state = shallowReactive({
     candidates: [] as readonly Candidate[],
-    ticked: shallowReactive(new Set<number>()),
+    tickedIds: shallowReactive(new Set<number>()),
     search: "",
-    busy: false,
+    isSaving: false,
   });
-  readonly leader: number;
-  private initial: readonly number[];
-  private readonly groups: Groups;
+  readonly leaderId: number;
+  private initialMemberIds: readonly number[];
+  private readonly groupEditor: GroupEditor;
   /** Sent with each attempt, so that the server creates only one group. */
-  private readonly token = makeToken();
+  private readonly creationToken = makeToken();
 
-  constructor(groups: Groups, conversation: CConJ | null, members: readonly number[]) {
-    this.groups = groups;
+  constructor(groupEditor: GroupEditor, conversation: CConJ | null, members: readonly number[]) {
+    this.groupEditor = groupEditor;
     this.conversation = conversation;
-    this.initial = [...members];
-    this.leader = conversation?.nGrpLeader ?? groups.userId;
-    for (const id of members) this.state.ticked.add(id);
+    this.initialMemberIds = [...members];
+    this.leaderId = conversation?.nGrpLeader ?? groupEditor.userId;
+    for (const id of members) this.state.tickedIds.add(id);
   }
 
   /** Loads all employees. */
-  async load(): Promise<void> {
-    const users = models().GetUserMgr();
-    if (users.GetUserInfo().length === 0) {
-      const response = await users.RetriveUserList();
+  async loadCandidates(): Promise<void> {
+    const userMgr = models().GetUserMgr();
+    if (userMgr.GetUserInfo().length === 0) {
+      const response = await userMgr.RetriveUserList();
       if (!response.bOk) showFailure("err.basic.user.loadcfg", response);
     }
-    const all = users.GetUserInfo().map((row) => this.asCandidate(row));
-    this.state.candidates = all.sort((a, b) => Number(b.id === this.leader) - Number(a.id === this.leader));
+    const candidates = userMgr.GetUserInfo().map((row) => this.toCandidate(row));
+    this.state.candidates = candidates.sort((a, b) => Number(b.id === this.leaderId) - Number(a.id === this.leaderId));
   }
 
-  private asCandidate(row: readonly (string | number)[]): Candidate {
+  private toCandidate(row: readonly (string | number)[]): Candidate {
     const id = Number(row[0]);
-    const name = withLeaderMark(String(row[2]), id === this.leader);
+    const name = addLeaderMark(String(row[2]), id === this.leaderId);
     return { id, name, isLocked: this.isLocked(id), texts: [row[2], row[9], row[21]].map(String) };
   }
 
   private isLocked(id: number): boolean {
-    const { userId, isSuper } = this.groups;
-    const isInitial = this.initial.includes(id);
+    const { userId, isSuperUser } = this.groupEditor;
+    const isInitial = this.initialMemberIds.includes(id);
     if (!this.conversation) return id === userId || isInitial;
-    if (isSuper) return id === this.leader;
-    return id === userId || (userId !== this.leader && isInitial);
+    if (isSuperUser) return id === this.leaderId;
+    return id === userId || (userId !== this.leaderId && isInitial);
   }
 
   toggle({ id, isLocked }: Candidate): void {
-    const { ticked } = this.state;
-    if (!isLocked && !ticked.delete(id)) ticked.add(id);
+    const { tickedIds } = this.state;
+    if (!isLocked && !tickedIds.delete(id)) tickedIds.add(id);
   }
 
   get selected(): Candidate[] {
-    return this.state.candidates.filter(({ id }) => this.state.ticked.has(id));
+    return this.state.candidates.filter(({ id }) => this.state.tickedIds.has(id));
   }
 
   /** Returns true if all changes were saved. */
-  async ok(): Promise<boolean> {
-    if (this.state.candidates.length === 0 || this.state.busy) return false;
-    this.state.busy = true;
+  async save(): Promise<boolean> {
+    if (this.state.candidates.length === 0 || this.state.isSaving) return false;
+    this.state.isSaving = true;
     try {
-      return await (this.conversation ? this.change(this.conversation) : this.create());
+      return await (this.conversation ? this.changeMembers(this.conversation) : this.createGroup());
     } finally {
-      this.state.busy = false;
+      this.state.isSaving = false;
     }
   }
 
-  private async create(): Promise<boolean> {
-    const members = this.selected.map(({ id }) => id);
-    if (members.length < minMembers) {
+  private async createGroup(): Promise<boolean> {
+    const memberIds = this.selected.map(({ id }) => id);
+    if (memberIds.length < minMembers) {
       ShowError(lpk("Error"), lpk("im.Select at least 3 members to create a group"));
       return false;
     }
-    return this.groups.create(members, this.token);
+    return this.groupEditor.createGroup(memberIds, this.creationToken);
   }
 
   /** Removes and adds members. If one step fails, the next "OK" repeats only the steps that have not succeeded. */
-  private async change(conversation: CConJ): Promise<boolean> {
-    const { ticked } = this.state;
-    const removed = this.initial.filter((id) => !ticked.has(id));
-    const added = [...ticked].filter((id) => !this.initial.includes(id));
-    const steps = [() => this.remove(conversation, removed), () => this.add(conversation, added)];
+  private async changeMembers(conversation: CConJ): Promise<boolean> {
+    const { tickedIds } = this.state;
+    const removedIds = this.initialMemberIds.filter((id) => !tickedIds.has(id));
+    const addedIds = [...tickedIds].filter((id) => !this.initialMemberIds.includes(id));
+    const steps = [() => this.removeMembers(conversation, removedIds), () => this.addMembers(conversation, addedIds)];
     // add members first if the user leaves the group, because that is impossible afterwards
-    if (removed.includes(this.groups.userId)) steps.reverse();
+    if (removedIds.includes(this.groupEditor.userId)) steps.reverse();
     for (const step of steps) if (!(await step())) return false;
     return true;
   }
 
-  private async remove(conversation: CConJ, members: readonly number[]): Promise<boolean> {
-    if (members.length > 0 && !(await this.groups.removeMembers(conversation, members))) return false;
-    this.initial = this.initial.filter((id) => !members.includes(id));
+  private async removeMembers(conversation: CConJ, memberIds: readonly number[]): Promise<boolean> {
+    if (memberIds.length > 0 && !(await this.groupEditor.removeMembers(conversation, memberIds))) return false;
+    this.initialMemberIds = this.initialMemberIds.filter((id) => !memberIds.includes(id));
     return true;
   }
 
-  private async add(conversation: CConJ, members: readonly number[]): Promise<boolean> {
-    if (members.length > 0 && !(await this.groups.addMembers(conversation, members))) return false;
-    this.initial = [...this.initial, ...members];
+  private async addMembers(conversation: CConJ, memberIds: readonly number[]): Promise<boolean> {
+    if (memberIds.length > 0 && !(await this.groupEditor.addMembers(conversation, memberIds))) return false;
+    this.initialMemberIds = [...this.initialMemberIds, ...memberIds];
     return true;
   }
 }

@@ -1,4 +1,4 @@
-/** Loads and sends messages. Files are sent by `FileUpload`; `GroupCalls` changes groups. */
+/** Loads and sends messages. Files are sent by `FileUpload`; `GroupRequests` changes groups. */
 import { attachmentUrl } from "../app/address.ts";
 import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";

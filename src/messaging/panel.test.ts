@@ -12,7 +12,7 @@ import {
 import { collectUnsavedInput, restoreUnsavedInput } from "../app/unsaved-input.ts";
 import { viewport } from "../ui/viewport.ts";
 import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
-import { GroupCalls } from "./group-calls.ts";
+import { GroupRequests } from "./group-calls.ts";
 
 vi.mock("../ui/sound.ts", () => ({ PlaySound() {} }));
 
@@ -419,7 +419,7 @@ describe("groups", () => {
   async function pick(isNew: boolean) {
     client.panel.pickMembers(isNew ? null : group(), isNew ? [employee, manager] : group().gnMembers);
     const { memberPick } = client.panel.state;
-    expect(await memberPick!.ok()).toBe(false); // the people haven't loaded yet
+    expect(await memberPick!.save()).toBe(false); // the people haven't loaded yet
     await vi.waitFor(() => expect(memberPick!.state.candidates.length).toBeGreaterThan(100));
     return memberPick!;
   }
@@ -427,14 +427,14 @@ describe("groups", () => {
   it("need three members and open after they are created", async () => {
     const picked = await pick(true);
     expect([candidate(employee).isLocked, candidate(manager).isLocked]).toEqual([true, true]);
-    expect(await picked.ok()).toBe(false);
+    expect(await picked.save()).toBe(false);
     expect(client.boxes).toHaveLength(1);
     picked.toggle(candidate(9));
     const { latestNumber } = client.server.events;
     client.server.lost.add(call("Create"));
-    expect(await picked.ok()).toBe(false);
+    expect(await picked.save()).toBe(false);
     client.server.lost.clear();
-    expect(await picked.ok()).toBe(true);
+    expect(await picked.save()).toBe(true);
     // each of the three members got one event: only one group was created
     expect(client.server.events.latestNumber - latestNumber).toBe(3);
     await vi.waitFor(() => expect(ConJIDIsGrpID(client.panel.GetCurConJId())).toBe(true));
@@ -444,7 +444,7 @@ describe("groups", () => {
   it("are added to the list but not opened if their creator has gone elsewhere", async () => {
     const picked = await pick(true);
     picked.toggle(candidate(9));
-    const created = picked.ok();
+    const created = picked.save();
     await open(hr);
     expect(await created).toBe(true);
     await client.manager.queue(async () => {});
@@ -460,13 +460,13 @@ describe("groups", () => {
     const { calls, refused } = client.server;
     calls.length = 0;
     refused.add(remove);
-    expect([await picked.ok(), calls, group().gnMembers.includes(9)]).toEqual([false, [remove], false]);
+    expect([await picked.save(), calls, group().gnMembers.includes(9)]).toEqual([false, [remove], false]);
     refused.clear();
     refused.add(add);
-    expect([await picked.ok(), group().gnMembers.includes(5)]).toEqual([false, false]);
+    expect([await picked.save(), group().gnMembers.includes(5)]).toEqual([false, false]);
     refused.clear();
     calls.length = 0;
-    expect([await picked.ok(), calls]).toEqual([true, [add]]);
+    expect([await picked.save(), calls]).toEqual([true, [add]]);
     expect(group().gnMembers).toEqual([manager, employee, hr, 6, 8, 9]);
   });
 
@@ -491,7 +491,7 @@ describe("groups", () => {
     client.manager.RemoveTblConJById(stId);
     for (const name of ["GetGroup", "GetConJs"]) client.server.refused.add(call(name));
     await write(manager, "one", stId);
-    await client.as(manager, () => new GroupCalls().addMembers({ stGID: stId, stMembers: "9" }));
+    await client.as(manager, () => new GroupRequests().addMembers({ stGID: stId, stMembers: "9" }));
     await client.receive();
     client.server.refused.clear();
     await write(manager, "two", stId);
@@ -502,12 +502,10 @@ describe("groups", () => {
     const conversation = group();
     client.server.refused.add("PUT /KVB/GEN/IM/Rename");
     // the same name as before needs no request
-    expect(await client.panel.groups.ChangeGrpName(conversation, client.panel.GetConJName(conversation.stId))).toBe(
-      true,
-    );
-    expect(await client.panel.groups.ChangeGrpName(conversation, "Moving")).toBe(false);
+    expect(await client.panel.groups.renameGroup(conversation, client.panel.GetConJName(conversation.stId))).toBe(true);
+    expect(await client.panel.groups.renameGroup(conversation, "Moving")).toBe(false);
     client.server.refused.clear();
-    expect(await client.panel.groups.ChangeGrpName(conversation, "Moving")).toBe(true);
+    expect(await client.panel.groups.renameGroup(conversation, "Moving")).toBe(true);
     expect(client.panel.GetConJName(conversation.stId)).toBe("Moving");
   });
 
@@ -515,7 +513,7 @@ describe("groups", () => {
     const { stId } = group();
     await open(stId);
     client.panel.activeConversation.state.typedMarkup = "half a &lt;";
-    await client.as(manager, () => new GroupCalls().removeMembers({ stGID: stId, stMembers: "1" }));
+    await client.as(manager, () => new GroupRequests().removeMembers({ stGID: stId, stMembers: "1" }));
     await client.receive();
     expect([client.manager.IsConJModelExist(stId), client.panel.state.card]).toEqual([false, "lists"]);
     expect(client.boxes).toEqual([expect.stringMatching(/no longer in this group.*half a &lt;$/)]);
@@ -526,7 +524,7 @@ describe("groups", () => {
     await open(stId);
     client.panel.activeConversation.state.typedMarkup = "half a word";
     restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
-    await client.as(manager, () => new GroupCalls().removeMembers({ stGID: stId, stMembers: "1" }));
+    await client.as(manager, () => new GroupRequests().removeMembers({ stGID: stId, stMembers: "1" }));
     client = await startClient(employee, client.server);
     await vi.waitFor(() =>
       expect(client.boxes).toEqual([expect.stringMatching(/no longer in this group.*half a word$/)]),
@@ -537,7 +535,7 @@ describe("groups", () => {
   it("leaving on another device shows no message", async () => {
     const { stId } = group();
     await open(stId);
-    await client.as(employee, () => new GroupCalls().removeMembers({ stGID: stId, stMembers: "1" }));
+    await client.as(employee, () => new GroupRequests().removeMembers({ stGID: stId, stMembers: "1" }));
     await client.receive();
     expect([client.manager.IsConJModelExist(stId), client.boxes]).toEqual([false, []]);
   });

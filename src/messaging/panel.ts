@@ -21,7 +21,7 @@ import { CConJ, type CImMsg, type ConversationId } from "./conversation.ts";
 import type { ConversationList } from "./conversation-list.ts";
 import type { NameOptions, NewConversation } from "./conversation-store.ts";
 import { loadEmojiNames } from "./emoji.ts";
-import { Groups } from "./groups.ts";
+import { GroupEditor } from "./groups.ts";
 import { History } from "./history.ts";
 import MessagePanel from "./MessagePanel.vue";
 import { MemberPick } from "./member-pick.ts";
@@ -58,7 +58,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   readonly manager: CInstantMessageMgr;
   readonly activeConversation: ActiveConversation;
   readonly history: History;
-  readonly groups: Groups;
+  readonly groups: GroupEditor;
   readonly player = new VoicePlayer();
   readonly lists: PanelLists;
   readonly userId = models().GetAppMgr().GetLoginUserId();
@@ -73,14 +73,14 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     this.receipts = new ReadReceipts(manager, controller);
     this.activeConversation = new ActiveConversation(manager);
     this.history = new History(manager);
-    this.groups = new Groups(manager, this.activeConversation.outbox);
+    this.groups = new GroupEditor(manager, this.activeConversation.outbox);
     this.lists = new PanelLists(manager, (id) => this.writeTo(id));
     manager.lostGroup = (id) => this.lostGroup(id);
     const restored = registerUnsavedInput("message", () => this.unsavedInput);
     this.restoredId = restored?.to ?? "";
     this.activeConversation.restore({ ...restored });
-    this.groups.opened = (id) => void this.OnSessionConJItemClick(id);
-    this.groups.left = (id) => this.ExitGroupSuccess(id);
+    this.groups.onCreated = (id) => void this.OnSessionConJItemClick(id);
+    this.groups.onLeft = (id) => this.ExitGroupSuccess(id);
     layers.open({ kind: "sheet", name: "IMsgEmoji", isOpen: this.IsIMsgShowEmoji, close: this.HideIMsgShowEmoji });
     models()
       .GetLpWaitMessageMgr()
@@ -148,7 +148,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   showLists(): void {
     viewport.changeWithin(this);
-    this.history.ClearHistoryMsg();
+    this.history.clearMessages();
     this.state.card = "lists";
   }
 
@@ -236,7 +236,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   clearScreen(): void {
     this.player.stop();
-    if (this.state.card === "history") this.history.ClearHistoryMsg();
+    if (this.state.card === "history") this.history.clearMessages();
     else this.activeConversation.ClearSessionMsg();
   }
 
@@ -317,6 +317,6 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   pickMembers(conversation: CConJ | null, members: readonly number[]): void {
     this.state.memberPick = new MemberPick(this.groups, conversation, members);
-    void this.state.memberPick.load();
+    void this.state.memberPick.loadCandidates();
   }
 }

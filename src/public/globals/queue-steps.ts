@@ -3,7 +3,7 @@ import { phone } from "../../app/phone.ts";
 import { CConfig } from "../../core/config.ts";
 import { pause } from "../../core/pause.ts";
 import { makeToken } from "../../core/text.ts";
-import { GroupCalls } from "../../messaging/group-calls.ts";
+import { GroupRequests } from "../../messaging/group-calls.ts";
 import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
 import type { Result } from "../../model/service.ts";
 import { CUserMgr } from "../../model/user-mgr.ts";
@@ -40,7 +40,7 @@ function step<G, V>(
   };
 }
 
-const calls = new GroupCalls();
+const calls = new GroupRequests();
 
 interface OptionName {
   nUserId: number;
