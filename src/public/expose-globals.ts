@@ -1,9 +1,9 @@
-interface ModuleObjects {
+interface ModuleGlobals {
   app?: { IMPL?: { BMOD?: Record<string, object> } };
 }
 /** Returns the module's request type ids that another script has already put on the page, or else `types`. */
 export const existingIdsOr = (id: string, types: object): object =>
-  (globalThis as ModuleObjects).app?.IMPL?.BMOD?.[id] ?? types;
+  (globalThis as ModuleGlobals).app?.IMPL?.BMOD?.[id] ?? types;
 
 /** Creates globals for third-party pages and modules. Our own code uses imports instead. */
 export function exposeGlobals(names: Record<string, object>): void {

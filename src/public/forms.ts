@@ -56,7 +56,7 @@ export type { Panel } from "./module-view.ts";
 export const TextPage = lazyComponent(() => import("../attachments/TextPage.vue"));
 export const DiscussThread = lazyComponent(() => import("../discussion/DiscussThread.vue"));
 
-interface View {
+interface ViewDeclaration {
   requests?: readonly object[];
   /** Creates the panel that the module's row in the main list opens. */
   panel?(): Panel;
@@ -67,7 +67,7 @@ interface View {
 }
 
 /** Called once by a module's view script. */
-export function defineView(module: string, view: View): void {
+export function defineView(module: string, view: ViewDeclaration): void {
   const category = requestCategory(module);
   exposeGlobals(view.globals ?? {});
   for (const type of view.requests ?? []) registerWorkflow({ category, ...type } as Workflow);

@@ -51,7 +51,7 @@ import { CWftValueReader } from "./value-reader.ts";
 import * as values from "./values.ts";
 import { CMobileWidgetCreator } from "./widget-creator.ts";
 
-type Members = Record<string, unknown>;
+type NamedValues = Record<string, unknown>;
 
 /** Defines getters for values that may change. */
 function defineGetters(target: object, values: Record<string, (() => unknown) | PropertyDescriptor>): void {
@@ -61,7 +61,7 @@ function defineGetters(target: object, values: Record<string, (() => unknown) | 
   }
 }
 
-const messageNames = {
+const messageTypes = {
   BASE_MSGDISP: {
     BASE: "Base",
     DESKTOP_BEFORESHORTCUTLOADED: "Desktop/BeforeShortcutLoaded",
@@ -102,26 +102,26 @@ const QXMS = {
   ...configValues,
   CalcDptPath,
   ...values,
-  ...messageNames,
+  ...messageTypes,
   CWftValueReader,
   ...notifications,
   ...orientation,
 };
-const managers = {
+const managerClasses = {
   ...smallMgrs,
   ...{ CAppMgr, CBrowserMgr, CUserMgr, CModelMgr, CLoginMgr, CLpWaitMessageMgr, CTodoMgr, CWfsMgr, CWorkFlowMgr },
 };
-const records = { CUser, CWorkFlow, CWfs, CBaseWft: callableClass(CBaseWft), CAttMgr };
+const recordClasses = { CUser, CWorkFlow, CWfs, CBaseWft: callableClass(CBaseWft), CAttMgr };
 
 /** Third-party modules add these functions to `app` if they cover the page with their own layer. */
-interface PageContext {
+interface AppGlobal {
   IMPL: object;
   IsShowCustErrorLayer?(): boolean;
   HideCustErrorLayer?(): void;
 }
 
 /** `shell` has globals from the files of `src/shell`. `controllers` has functions that return the controllers. */
-export function exposeAllGlobals(shell: Members, controllers: Record<string, () => unknown>): void {
+export function exposeAllGlobals(shell: NamedValues, controllers: Record<string, () => unknown>): void {
   addValueOperations();
   addSteps();
   addRequestOperations();
@@ -132,7 +132,7 @@ export function exposeAllGlobals(shell: Members, controllers: Record<string, () 
     QXMS,
     BASENS: { MIMETYPE },
     ...contextGlobals(controllers),
-    "QXMS.MODEL": { ...managers, ...records, CBaseModel: callableClass(CBaseModel) },
+    "QXMS.MODEL": { ...managerClasses, ...recordClasses, CBaseModel: callableClass(CBaseModel) },
     "QXMS.CONTROLLER": {
       CAppCtl,
       CBModeWindowMgrCtl,
@@ -163,8 +163,8 @@ export function exposeAllGlobals(shell: Members, controllers: Record<string, () 
     g_stServerBaseUrl: () => environment.serverBase,
     g_stFendRootDir: () => environment.fendRoot,
   });
-  const page = (globalThis as unknown as { app: PageContext }).app;
-  defineGetters(page, {
+  const appGlobal = (globalThis as unknown as { app: AppGlobal }).app;
+  defineGetters(appGlobal, {
     stLoginPageUrl: loginPageUrl,
     iGeoLocation: () => context.geo.last,
     gnMaxLocationCount: () => context.geo.maxCount,
@@ -175,14 +175,14 @@ export function exposeAllGlobals(shell: Members, controllers: Record<string, () 
       },
     },
   });
-  defineGetters(page.IMPL, {
+  defineGetters(appGlobal.IMPL, {
     stLocale: { get: GetLocale, set: SetLocale },
     stTitle: { get: context.GetTitle, set: context.SetTitle },
   });
   layers.open({
     kind: "third-party",
     name: "CustErrorLayer",
-    isOpen: () => page.IsShowCustErrorLayer?.() ?? false,
-    close: () => page.HideCustErrorLayer?.(),
+    isOpen: () => appGlobal.IsShowCustErrorLayer?.() ?? false,
+    close: () => appGlobal.HideCustErrorLayer?.(),
   });
 }

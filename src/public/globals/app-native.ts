@@ -17,20 +17,20 @@ import { GetPushPlatform, ParseLocalPushToken, startPush } from "../../device/pu
 import { readClip } from "../../device/recorder.ts";
 import { writeSecret } from "../../device/secrets.ts";
 import { CheckUpdate } from "../../device/version-check.ts";
-import { ReadLocalData, SaveLocalData, secrets } from "./local-data.ts";
+import { ReadLocalData, SaveLocalData, secretKeys } from "./local-data.ts";
 import { events, listenToVisibility, NotificationClickHandler } from "./phone-events.ts";
 
-type Done = (() => void) | undefined;
+type DoneCallback = (() => void) | undefined;
 
-const store = {
+const storageFunctions = {
   // does nothing, because reading and writing wait until the database is open
   OpenDb() {},
   RegistDbReadyCb: (fn?: (option: unknown) => void, option?: unknown) => fn?.(option),
   ResetDbReadyHandler() {},
   SaveLocalData,
   ReadLocalData,
-  async RemoveLocalData({ stKey, fnCb }: { stKey: string; fnCb?: Done }) {
-    await (secrets.includes(stKey) ? attempt(() => writeSecret(stKey, "")) : removeLocal(stKey));
+  async RemoveLocalData({ stKey, fnCb }: { stKey: string; fnCb?: DoneCallback }) {
+    await (secretKeys.includes(stKey) ? attempt(() => writeSecret(stKey, "")) : removeLocal(stKey));
     fnCb?.();
   },
 };
@@ -51,16 +51,16 @@ const fileFunctions = {
   },
   async GetPersistentFile(name: string, fn: (entry: FileEntry) => void) {
     const location = { path: name, directory: Directory.Data };
-    const existing = await attempt(() => Filesystem.stat(location));
-    const uri = existing?.uri ?? (await attempt(() => Filesystem.writeFile({ ...location, data: "" })))?.uri;
+    const existingFile = await attempt(() => Filesystem.stat(location));
+    const uri = existingFile?.uri ?? (await attempt(() => Filesystem.writeFile({ ...location, data: "" })))?.uri;
     if (uri) fn({ name, toURL: () => uri });
   },
   async WriteFile(entry: FileEntry, data: Blob | string, fn?: () => void) {
     const content = await toBase64(new Blob([data]));
-    const isWritten = await attempt(() => Filesystem.writeFile({ path: entry.toURL(), data: content }));
-    if (isWritten) fn?.();
+    const writeResult = await attempt(() => Filesystem.writeFile({ path: entry.toURL(), data: content }));
+    if (writeResult) fn?.();
   },
-  async DownLoadFile(o: { url: string; fileName: string; fileFullPath?: string; fnDownLoadCb?: Done }) {
+  async DownLoadFile(o: { url: string; fileName: string; fileFullPath?: string; fnDownLoadCb?: DoneCallback }) {
     if (!o.url) return;
     try {
       o.fileFullPath = await (o.fileFullPath ? files.download(o.url, o.fileFullPath) : files.fileOnPhone(o));
@@ -70,7 +70,7 @@ const fileFunctions = {
     }
     o.fnDownLoadCb?.();
   },
-  async ViewAtt({ fnCb, ...file }: AttachedFile & { fnCb?: Done }) {
+  async ViewAtt({ fnCb, ...file }: AttachedFile & { fnCb?: DoneCallback }) {
     await files.viewFile(file);
     fnCb?.();
   },
@@ -81,20 +81,20 @@ const fileFunctions = {
 
 interface AudioOptions extends AttachedFile {
   fnCb?(state: { stPlayAudioId: string; bPlay: boolean }): void;
-  fnPlayFinishCb?: Done;
-  fnPlayErrorCb?: Done;
+  fnPlayFinishCb?: DoneCallback;
+  fnPlayErrorCb?: DoneCallback;
 }
 
-const sounds = {
+const soundFunctions = {
   async PlayAudio({ fnCb, fnPlayFinishCb, fnPlayErrorCb, ...file }: AudioOptions) {
     const stPlayAudioId = file.attId;
-    let isTap = true;
-    const changed = (playing: string | null) => {
-      if (playing !== null || isTap) fnCb?.({ stPlayAudioId, bPlay: playing !== null });
+    let isStarting = true;
+    const onStateChange = (playing: string | null) => {
+      if (playing !== null || isStarting) fnCb?.({ stPlayAudioId, bPlay: playing !== null });
       else fnPlayFinishCb?.();
     };
-    await playAudio(file, changed).catch(() => fnPlayErrorCb?.());
-    isTap = false;
+    await playAudio(file, onStateChange).catch(() => fnPlayErrorCb?.());
+    isStarting = false;
   },
   PlaySound,
   StopAudio: stopAudio,
@@ -104,13 +104,13 @@ const sounds = {
   },
 };
 
-const other = {
+const otherFunctions = {
   bIsInstallSqlite: hasPlugin("CapacitorSQLite"),
   bIsInstallRecording: hasPlugin("VoiceRecorder"),
   bIsInstallPermissions: true,
   IsAndroid: isAndroid,
   IsIOS: isIos,
-  async CheckPermission(o: { permission: string; fnCb?: Done; fnFailedCb?: Done }) {
+  async CheckPermission(o: { permission: string; fnCb?: DoneCallback; fnFailedCb?: DoneCallback }) {
     if (isIos() || (await isAllowed(o.permission))) o.fnCb?.();
     else o.fnFailedCb?.();
   },
@@ -135,7 +135,14 @@ const other = {
 export async function exposeAppNative(): Promise<void> {
   listenToVisibility();
   const stScheduleIcon = fileUrl("/images/app/logo.png");
-  const appNative = { ...events, ...store, ...fileFunctions, ...sounds, ...other, stScheduleIcon };
+  const appNative = {
+    ...events,
+    ...storageFunctions,
+    ...fileFunctions,
+    ...soundFunctions,
+    ...otherFunctions,
+    stScheduleIcon,
+  };
   Object.assign(globalThis, { appNative });
   appNative.stNativeFilePath = (await attemptWithTimeout(files.folderAddress)) ?? "";
 }

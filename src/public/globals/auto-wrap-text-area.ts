@@ -1,7 +1,7 @@
 /** A text area for short comments: it grows with its text up to a limit, and shrinks to one line when it is emptied. */
 
 /** Debounce time in ms. */
-const adjustDelay = 200;
+const adjustDelayMs = 200;
 
 export class AutoWrapTextArea {
   /** True: the next adjustment of the height is skipped. */
@@ -21,18 +21,18 @@ export class AutoWrapTextArea {
 
   attach(input: HTMLTextAreaElement): void {
     this.input = input;
-    for (const event of ["keyup", "input", "change", "focus"]) input.addEventListener(event, this.adjustSoon);
-    input.addEventListener("blur", this.leave);
+    for (const event of ["keyup", "input", "change", "focus"]) input.addEventListener(event, this.scheduleAdjustment);
+    input.addEventListener("blur", this.onBlur);
     this.setHeight(this.lineHeight);
   }
 
   /** Debounced, because one change causes several events. */
-  private readonly adjustSoon = (): void => {
+  private readonly scheduleAdjustment = (): void => {
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.adjust(), adjustDelay);
+    this.timer = setTimeout(() => this.adjustHeight(), adjustDelayMs);
   };
 
-  private adjust(): void {
+  private adjustHeight(): void {
     if (this.bStopAdjustHeight) {
       this.bStopAdjustHeight = false;
       return;
@@ -43,7 +43,7 @@ export class AutoWrapTextArea {
     this.setHeight(this.input.value === "" ? this.lineHeight : Math.min(this.input.scrollHeight, this.maxHeight));
   }
 
-  private readonly leave = (): void => {
+  private readonly onBlur = (): void => {
     if (this.input?.value !== "" && !this.bBlurResetHeight) return;
     this.bStopAdjustHeight = true;
     this.setHeight(this.lineHeight);

@@ -42,7 +42,7 @@ interface BlockingRequest {
   bLoginInvoke?: boolean;
 }
 
-const failure = (iReturnData = ""): RequestResult => ({ bReqIsOk: false, stErrorId: "", iReturnData });
+const makeFailure = (iReturnData = ""): RequestResult => ({ bReqIsOk: false, stErrorId: "", iReturnData });
 
 function sendSync(request: XMLHttpRequest, o: BlockingRequest): void {
   const { url, method = "POST", contentType = MIMETYPE.INI, iHeader = {} } = o;
@@ -66,25 +66,25 @@ function requestSync(o: BlockingRequest, request: XMLHttpRequest): RequestResult
   for (let tries = 0; tries < 21; tries += 1) {
     sendSync(request, o);
     if (request.status !== 600) break;
-    const free = Date.now() + 500;
-    while (Date.now() < free);
+    const retryTime = Date.now() + 500;
+    while (Date.now() < retryTime);
   }
   const { status } = request;
   if (status === 410) reportRefusedHost();
   const result = GetReqResult(request, o.bLoginInvoke);
   const isReported = status === 410 || status === 600 || (status === 401 && !o.bLoginInvoke);
-  return isReported ? failure() : result;
+  return isReported ? makeFailure() : result;
 }
 
 /** Sends a synchronous request: the page is blocked until the response has arrived. */
 export function SynAjax(options: BlockingRequest): RequestResult {
   const { xhr = new XMLHttpRequest() } = options;
   // another tab may have logged in somebody else
-  if (!IsXhrReady(xhr) || !isOwnSession()) return failure();
+  if (!IsXhrReady(xhr) || !isOwnSession()) return makeFailure();
   try {
     return requestSync(options, xhr);
   } catch (error) {
-    return failure(String(error));
+    return makeFailure(String(error));
   }
 }
 

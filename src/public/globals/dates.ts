@@ -20,15 +20,15 @@ import { AssignLength } from "../../core/numbers.ts";
 export const nOneHourMs = 3600000000;
 export const nOneMinMs = 60000000;
 
-const two = (value: number): string => AssignLength(value, 2);
+const toTwoDigits = (value: number): string => AssignLength(value, 2);
 
-function threeNumbers(text: string, separator: string): [number, number, number] | false {
+function parseThreeNumbers(text: string, separator: string): [number, number, number] | false {
   const parts = text.split(separator);
   return parts.length === 3 && (parts.map((part) => Number.parseInt(part, 10)) as [number, number, number]);
 }
 
 export function AnalysisYMD(text: string, separator = "-"): { nYear: number; nMonth: number; nDay: number } | false {
-  const parts = threeNumbers(text, separator);
+  const parts = parseThreeNumbers(text, separator);
   return parts && { nYear: parts[0], nMonth: parts[1] - 1, nDay: parts[2] };
 }
 
@@ -36,7 +36,7 @@ export function SplitDateStrForDatePickerUse(
   text: string,
   separator = "-",
 ): { year: number; month: number; day: number } | false {
-  const parts = threeNumbers(text, separator);
+  const parts = parseThreeNumbers(text, separator);
   return parts && { year: parts[0], month: parts[1], day: parts[2] };
 }
 
@@ -58,33 +58,38 @@ export function GetMicroSecondByHM(text?: string | null, separator = ":"): Micro
     : parts[0]! * nOneHourMs + parts[1]! * nOneMinMs;
 }
 
-interface TimeRows {
+interface TimeListOptions {
   gFirstItem?: string[];
   gLastItem?: string[];
   nInterval?: number;
 }
 
-const withFirstAndLast = ({ gFirstItem, gLastItem }: TimeRows, rows: string[][]): string[][] => [
+const addFirstAndLast = ({ gFirstItem, gLastItem }: TimeListOptions, rows: string[][]): string[][] => [
   ...(gFirstItem ? [gFirstItem] : []),
   ...rows,
   ...(gLastItem ? [gLastItem] : []),
 ];
 
-export function GetTimeHourAndMinute(options: TimeRows & { bNeedSetInterval?: boolean } = {}): string[][] {
+export function GetTimeHourAndMinute(options: TimeListOptions & { bNeedSetInterval?: boolean } = {}): string[][] {
   const interval = (options.bNeedSetInterval && options.nInterval) || 30;
-  return withFirstAndLast(
+  return addFirstAndLast(
     options,
     [...timesOfDay(24, interval), "24:00"].map((time) => [time]),
   );
 }
 
 export function GetTimeSlot(
-  options: TimeRows & { nMaxHour?: number; nRepeatTime?: number; bWithSecond?: boolean; bInclude24?: boolean } = {},
+  options: TimeListOptions & {
+    nMaxHour?: number;
+    nRepeatTime?: number;
+    bWithSecond?: boolean;
+    bInclude24?: boolean;
+  } = {},
 ): string[][] {
   const { nInterval = 15, nMaxHour = 24, nRepeatTime = 1, bWithSecond = true, bInclude24 = false } = options;
   const times = timesOfDay(nMaxHour, nInterval).map((time) => (bWithSecond ? `${time}:00` : time));
   if (bInclude24) times.push("24:00");
-  return withFirstAndLast(
+  return addFirstAndLast(
     options,
     times.map((time) => Array<string>(nRepeatTime).fill(time)),
   );
@@ -105,8 +110,8 @@ export const GetTimeSeg = (): string[][] => timesOfDay(61, 15).map((time) => [ti
 export function GetTimeByMicroSecond(duration: number, mode?: "H" | "M"): string {
   const seconds = Math.floor(duration / 1000000);
   if (mode === "H")
-    return `${two(Math.floor(seconds / 3600))}:${two(Math.floor(seconds / 60) % 60)}:${two(seconds % 60)}`;
-  return mode === "M" ? `${two(Math.floor(seconds / 60))}:${two(seconds % 60)}` : "00:00:00";
+    return `${toTwoDigits(Math.floor(seconds / 3600))}:${toTwoDigits(Math.floor(seconds / 60) % 60)}:${toTwoDigits(seconds % 60)}`;
+  return mode === "M" ? `${toTwoDigits(Math.floor(seconds / 60))}:${toTwoDigits(seconds % 60)}` : "00:00:00";
 }
 
 export const ParseMS2TS = (duration: string): string => GetTimeByMicroSecond(Number(duration) || 0, "H");
@@ -121,14 +126,14 @@ export function GetDateTimeByUTCMSecond(time: string | number): string {
 }
 
 export function GetDifferDate(date: Date, days: number, separator = "-"): string {
-  const moved = new Date(date.getFullYear(), date.getMonth(), date.getDate() + days);
-  return FormatTime(moved, TimeFormat.YMD).replaceAll("-", () => separator);
+  const newDate = new Date(date.getFullYear(), date.getMonth(), date.getDate() + days);
+  return FormatTime(newDate, TimeFormat.YMD).replaceAll("-", () => separator);
 }
 
 export function GetBeforeMonth(text: string): string {
   const [year, month, day] = text.split("-").map(Number) as [number, number, number];
   const [newYear, newMonth] = month === 1 ? [year - 1, 12] : [year, month - 1];
-  return `${newYear}-${two(newMonth)}-${two(Math.min(day, GetDaysOfMonth(newMonth, newYear)))}`;
+  return `${newYear}-${toTwoDigits(newMonth)}-${toTwoDigits(Math.min(day, GetDaysOfMonth(newMonth, newYear)))}`;
 }
 
 export const GetDayByCompareDate = (a: string, b: string): number =>
@@ -137,8 +142,8 @@ export const GetDayByCompareDate = (a: string, b: string): number =>
 export function AddDateDay(date: Date, days: number): Date;
 export function AddDateDay(date: Date, days: number, bAsText: true): string;
 export function AddDateDay(date: Date, days: number, bAsText = false): Date | string {
-  const moved = new Date(date.getTime() + days * 86400000);
-  return bAsText ? FormatUTCDate(moved) : moved;
+  const newDate = new Date(date.getTime() + days * 86400000);
+  return bAsText ? FormatUTCDate(newDate) : newDate;
 }
 
 export function GetAge(birthday: string | number): number {

@@ -4,7 +4,7 @@ import { screens } from "../../app/screens.ts";
 
 type Callback = (this: unknown, arg?: unknown) => unknown;
 
-function callbackList() {
+function makeCallbackList() {
   const callbacks: Callback[] = [];
   return {
     callbacks,
@@ -17,14 +17,16 @@ function callbackList() {
   };
 }
 
-function itemList() {
+function makeItemList() {
   const items: unknown[] = [];
   return { add: (item: unknown): unknown => items.push(...[item].flat()), get: (): unknown[] => items };
 }
 
-type Names<T extends readonly (readonly [string, string])[], N extends 0 | 1, F> = { [P in T[number] as P[N]]: F };
+type FunctionsByName<T extends readonly (readonly [string, string])[], N extends 0 | 1, F> = {
+  [P in T[number] as P[N]]: F;
+};
 
-const callbackNames = [
+const callbackFunctionNames = [
   ["AddRoleEditWindowCallback", "DoRoleEditWindowCallback"],
   ["AddDelegationPanelCallback", "DoDelegationPanelCallback"],
   ["AddWfsTypeTreeDef", "DoWfsWindowCallback"],
@@ -43,7 +45,7 @@ const callbackNames = [
   ["AddRoleUCLData", "DoRoleUCLData"],
 ] as const;
 
-const itemNames = [
+const itemFunctionNames = [
   ["AddEditWorkFlowLoadBModJs", "GetEditWorkFlowLoadBModJs"],
   ["AddEditUserPersonalLoadBModJs", "GetEditUserPersonalLoadBModJs"],
   ["AddEditSiteWinAfterCreateLoadBModJs", "GetEditSiteWinAfterCreateLoadBModJs"],
@@ -58,22 +60,22 @@ const itemNames = [
   ["AddBModEditUserWestPanleIcon", "GetBModEditUserWestPanleIcon"],
 ] as const;
 
-type Lists = Names<typeof callbackNames, 0, (callback?: Callback | null) => void> &
-  Names<typeof callbackNames, 1, (scope?: unknown, arg?: unknown) => void> &
-  Names<typeof itemNames, 0, (item: unknown) => void> &
-  Names<typeof itemNames, 1, () => unknown[]>;
+type ListFunctions = FunctionsByName<typeof callbackFunctionNames, 0, (callback?: Callback | null) => void> &
+  FunctionsByName<typeof callbackFunctionNames, 1, (scope?: unknown, arg?: unknown) => void> &
+  FunctionsByName<typeof itemFunctionNames, 0, (item: unknown) => void> &
+  FunctionsByName<typeof itemFunctionNames, 1, () => unknown[]>;
 
-function makeLists(): Lists {
-  const lists: Record<string, unknown> = {};
-  for (const [add, run] of callbackNames) {
-    const list = callbackList();
-    Object.assign(lists, { [add]: list.add, [run]: list.run });
+function makeListFunctions(): ListFunctions {
+  const listFunctions: Record<string, unknown> = {};
+  for (const [add, run] of callbackFunctionNames) {
+    const list = makeCallbackList();
+    Object.assign(listFunctions, { [add]: list.add, [run]: list.run });
   }
-  for (const [add, get] of itemNames) {
-    const list = itemList();
-    Object.assign(lists, { [add]: list.add, [get]: list.get });
+  for (const [add, get] of itemFunctionNames) {
+    const list = makeItemList();
+    Object.assign(listFunctions, { [add]: list.add, [get]: list.get });
   }
-  return lists as unknown as Lists;
+  return listFunctions as unknown as ListFunctions;
 }
 
 interface ReportEditor {
@@ -82,58 +84,58 @@ interface ReportEditor {
 }
 
 /** Registrations that need code of their own. */
-function makeTables() {
-  const shortcutClicks = callbackList();
-  const hideQueries = callbackList();
-  const dirtyQueries = callbackList();
-  const shortcuts: Record<string, unknown> = {};
-  const reportEditors: Record<string, unknown> = {};
+function makeOtherFunctions() {
+  const shortcutClickCallbacks = makeCallbackList();
+  const hideQueryCallbacks = makeCallbackList();
+  const dirtyQueryCallbacks = makeCallbackList();
+  const shortcutsById: Record<string, unknown> = {};
+  const reportEditorParameters: Record<string, unknown> = {};
   const userSetters: Record<string, unknown> = {};
-  const menus: Record<string, unknown[]> = {};
-  const references = new Map<unknown, Callback>();
-  const copies = new Hooks<number, Callback>();
-  const messageEditors = new Hooks<string, Callback>();
+  const menuItemsByName: Record<string, unknown[]> = {};
+  const referenceCallbacks = new Map<unknown, Callback>();
+  const copyCallbacks = new Hooks<number, Callback>();
+  const messageEditorCallbacks = new Hooks<string, Callback>();
   const [approvedOnce, refusedOnce] = [new Set<number>(), new Set<number>()];
   return {
-    AddEditWfeFromModelOnlyCopyDataCallback: copies.add,
-    IsCreateFromModelOnlyCopyDataWftExist: copies.has,
-    DoEditWfeFromModelOnlyCopyDataCallback: copies.run,
+    AddEditWfeFromModelOnlyCopyDataCallback: copyCallbacks.add,
+    IsCreateFromModelOnlyCopyDataWftExist: copyCallbacks.has,
+    DoEditWfeFromModelOnlyCopyDataCallback: copyCallbacks.run,
     AddCanNotOkOnceTimeWft: (type: number): unknown => approvedOnce.add(type),
     GetCanNotOkOnceTimeWft: () => approvedOnce,
     ClearCanNotOkOnceTimeWft: () => approvedOnce.clear(),
     AddCanNotRefuseOnceTimeWft: (type: number): unknown => refusedOnce.add(type),
     GetCanNotRefuseOnceTimeWft: () => refusedOnce,
     ClearCanNotRefuseOnceTimeWft: () => refusedOnce.clear(),
-    AddIMsgTypeForShowEditor: messageEditors.add,
+    AddIMsgTypeForShowEditor: messageEditorCallbacks.add,
     ShowEditorByIMsgType(type: string, id: string): unknown {
       screens.hideInfoTip();
-      return messageEditors.run(undefined, type, id);
+      return messageEditorCallbacks.run(undefined, type, id);
     },
     DoWfeQueryWindowCallback(): void {},
-    AddDeskTopShortcutClick: shortcutClicks.add,
-    DoDeskTopShortcutClick: (arg: unknown): void => shortcutClicks.run(undefined, arg),
-    AddHideQueryCbs: hideQueries.add,
-    ShouldHide: (arg: unknown): boolean => hideQueries.callbacks.every((query) => query(arg) !== false),
-    AddGetDirtyCbs: dirtyQueries.add,
-    IsDirty: (): boolean => dirtyQueries.callbacks.some((query) => query() === true),
+    AddDeskTopShortcutClick: shortcutClickCallbacks.add,
+    DoDeskTopShortcutClick: (arg: unknown): void => shortcutClickCallbacks.run(undefined, arg),
+    AddHideQueryCbs: hideQueryCallbacks.add,
+    ShouldHide: (arg: unknown): boolean => hideQueryCallbacks.callbacks.every((query) => query(arg) !== false),
+    AddGetDirtyCbs: dirtyQueryCallbacks.add,
+    IsDirty: (): boolean => dirtyQueryCallbacks.callbacks.some((query) => query() === true),
     AddBModDesktopShortcutItems(item?: { m_stId: string }): void {
-      if (item) shortcuts[item.m_stId] = item;
+      if (item) shortcutsById[item.m_stId] = item;
     },
-    GetBModDesktopShortcutItems: () => shortcuts,
+    GetBModDesktopShortcutItems: () => shortcutsById,
     AddReportQueryEditorParams(editors: ReportEditor | ReportEditor[]): void {
-      for (const { stEditorId, iParams } of [editors].flat()) reportEditors[stEditorId] = iParams;
+      for (const { stEditorId, iParams } of [editors].flat()) reportEditorParameters[stEditorId] = iParams;
     },
-    GetReportQueryEditorParams: () => reportEditors,
+    GetReportQueryEditorParams: () => reportEditorParameters,
     AddUserAdvRhsValueFnSetValue: (setters: object): unknown => Object.assign(userSetters, setters),
     GetUserAdvRhsValueFnSetValue: () => userSetters,
     GetBModSelfMgrCb(name: string): unknown[] {
-      menus[name] ??= [];
-      return menus[name];
+      menuItemsByName[name] ??= [];
+      return menuItemsByName[name];
     },
-    AddCreateWfeSetRefByCallback: (key: unknown, callback: Callback): unknown => references.set(key, callback),
-    GetCreateWfeSetRefByCallback: (key: unknown) => references.get(key),
+    AddCreateWfeSetRefByCallback: (key: unknown, callback: Callback): unknown => referenceCallbacks.set(key, callback),
+    GetCreateWfeSetRefByCallback: (key: unknown) => referenceCallbacks.get(key),
   };
 }
 
 /** All registrations, by the names that third-party code calls. */
-export const allHooks = Object.assign(hooks, makeLists(), makeTables());
+export const allHooks = Object.assign(hooks, makeListFunctions(), makeOtherFunctions());

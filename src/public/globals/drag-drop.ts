@@ -4,42 +4,44 @@ import { IsMobileRuntime } from "../../app/page.ts";
 /** Square of the distance in px from which a touch counts as dragging. */
 const minDistanceSquared = 16 * 16;
 
-let start: Touch | null = null;
+let firstTouch: Touch | null = null;
 let isDragging = false;
 
-function send(type: string, touch: Touch, target: EventTarget, keys: TouchEvent): boolean {
+function sendMouseEvent(type: string, touch: Touch, target: EventTarget, keys: TouchEvent): boolean {
   const { screenX, screenY, clientX, clientY } = touch;
   const { ctrlKey, altKey, shiftKey, metaKey } = keys;
   const details = { screenX, screenY, clientX, clientY, ctrlKey, altKey, shiftKey, metaKey };
   return target.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, ...details }));
 }
 
-const distanceSquared = (a: Touch, b: Touch): number => (a.clientX - b.clientX) ** 2 + (a.clientY - b.clientY) ** 2;
+const squareDistanceBetween = (a: Touch, b: Touch): number =>
+  (a.clientX - b.clientX) ** 2 + (a.clientY - b.clientY) ** 2;
 
-function translate(event: TouchEvent): void {
+function sendMatchingMouseEvent(event: TouchEvent): void {
   const touch = event.changedTouches[0];
   if (!touch || event.touches.length > 1) return;
   if (event.type === "touchstart") {
-    start = touch;
+    firstTouch = touch;
     isDragging = false;
-  } else if (start && event.type === "touchmove") {
-    if (!isDragging && distanceSquared(start, touch) < minDistanceSquared) return;
-    if (!isDragging) send("mousedown", start, touch.target, event);
+  } else if (firstTouch && event.type === "touchmove") {
+    if (!isDragging && squareDistanceBetween(firstTouch, touch) < minDistanceSquared) return;
+    if (!isDragging) sendMouseEvent("mousedown", firstTouch, touch.target, event);
     isDragging = true;
-    if (!send("mousemove", touch, touch.target, event)) event.preventDefault();
-  } else if (start) {
-    if (isDragging) send("mouseup", touch, touch.target, event);
-    start = null;
+    if (!sendMouseEvent("mousemove", touch, touch.target, event)) event.preventDefault();
+  } else if (firstTouch) {
+    if (isDragging) sendMouseEvent("mouseup", touch, touch.target, event);
+    firstTouch = null;
   }
 }
 
-const types = ["touchstart", "touchmove", "touchend", "touchcancel"] as const;
+const touchEventTypes = ["touchstart", "touchmove", "touchend", "touchcancel"] as const;
 
 export function InstallDragDropEmulator(): void {
   if (!IsMobileRuntime()) return;
-  for (const type of types) document.addEventListener(type, translate, { capture: true, passive: false });
+  for (const type of touchEventTypes)
+    document.addEventListener(type, sendMatchingMouseEvent, { capture: true, passive: false });
 }
 
 export function UninstallDragDropEmulator(): void {
-  for (const type of types) document.removeEventListener(type, translate, true);
+  for (const type of touchEventTypes) document.removeEventListener(type, sendMatchingMouseEvent, true);
 }

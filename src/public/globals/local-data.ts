@@ -3,9 +3,9 @@ import { RemoveCookieVarible, RetriveCookieVarible, SetCookieVarible } from "../
 import { phone } from "../../app/phone.ts";
 
 /** Keys of the two parts of a saved login. They may only be in the phone's protected store. */
-export const secrets = ["uname", "bsha1"];
+export const secretKeys = ["uname", "bsha1"];
 
-function webStorage(): Storage | null {
+function findWebStorage(): Storage | null {
   try {
     return globalThis.localStorage ?? null;
   } catch {
@@ -14,7 +14,7 @@ function webStorage(): Storage | null {
 }
 
 function writeInBrowser(key: string, value: string, bIsUseCookie: boolean): void {
-  const storage = webStorage();
+  const storage = findWebStorage();
   if (storage) storage.setItem(key, value);
   else if (!bIsUseCookie) return;
   else if (value === "") RemoveCookieVarible(key);
@@ -25,7 +25,7 @@ const readCookie = (key: string): string => decodeURIComponent(RetriveCookieVari
 
 /** Reads a cookie only if there is no localStorage, because the page may also have cookies of other programs. */
 function readInBrowser(key: string): string {
-  const storage = webStorage();
+  const storage = findWebStorage();
   return storage ? (storage.getItem(key) ?? "") : readCookie(key);
 }
 
@@ -38,7 +38,7 @@ export async function SaveLocalData(o: {
   const { stKey, mixValue, fnCb, bIsUseCookie = true } = o;
   if (stKey === "") return;
   const device = phone();
-  const isSecret = secrets.includes(stKey);
+  const isSecret = secretKeys.includes(stKey);
   // if it fails, the previous value stays
   try {
     if (device) await device[isSecret ? "writeSecret" : "writeLocal"](stKey, String(mixValue));
@@ -56,7 +56,7 @@ export async function ReadLocalData(o: {
   let value: string | null = null;
   try {
     if (!device) value = readInBrowser(o.stKey);
-    else if (secrets.includes(o.stKey)) value = (await device.readSecret(o.stKey)) || null;
+    else if (secretKeys.includes(o.stKey)) value = (await device.readSecret(o.stKey)) || null;
     else value = await device.readLocal(o.stKey);
   } catch {}
   o.fnCb?.(value ?? "", device ? value !== null : undefined);
@@ -71,7 +71,7 @@ export function SetCookie(key: string, value: string): void {
 
 export function GetCookie(key: string): string {
   try {
-    return webStorage()?.getItem(key) || readCookie(key);
+    return findWebStorage()?.getItem(key) || readCookie(key);
   } catch {
     return "";
   }

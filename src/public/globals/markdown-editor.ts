@@ -5,13 +5,13 @@ import { CMarkDownEditor as Editor, type EditorOptions } from "../../ui/markdown
 export class CMarkDownEditor extends Editor {
   constructor({ renderTo, ...options }: EditorOptions & { renderTo?: string } = {}) {
     super(options);
-    void this.build(renderTo ? document.getElementById(renderTo) : document.body);
+    void this.createView(renderTo ? document.getElementById(renderTo) : document.body);
   }
 
-  private async build(place: Element | null): Promise<void> {
+  private async createView(place: Element | null): Promise<void> {
     const { default: view } = await import("../../ui/MarkdownEditor.vue");
-    const host = document.createElement("div");
-    place?.append(host);
-    makeApp(view, { editor: this }).mount(host);
+    const viewContainer = document.createElement("div");
+    place?.append(viewContainer);
+    makeApp(view, { editor: this }).mount(viewContainer);
   }
 }

@@ -6,8 +6,8 @@ import { escapeHtml } from "../../core/text.ts";
 export const CalcNextValidId = (value: number, maximum: number): number => (value < maximum ? value + 1 : 1);
 
 export function ToBin(value: unknown): string | 0 {
-  const whole = Number.parseInt(String(value), 10);
-  return Number.isNaN(whole) ? 0 : whole.toString(2);
+  const wholeNumber = Number.parseInt(String(value), 10);
+  return Number.isNaN(wholeNumber) ? 0 : wholeNumber.toString(2);
 }
 
 export function CalcVersionString(version?: number): string | number | undefined {
@@ -20,31 +20,31 @@ export function GetMicrometerMoney(value: unknown, { bAddDecimals = true } = {})
   const text = ToFixedStr(value);
   if (text === "") return value;
   const [whole = "", cents] = text.split(".");
-  const grouped = whole.replace(/\B(?=(\d{3})+$)/g, ",");
-  return bAddDecimals ? `${grouped}.${cents}` : grouped;
+  const groupedDigits = whole.replace(/\B(?=(\d{3})+$)/g, ",");
+  return bAddDecimals ? `${groupedDigits}.${cents}` : groupedDigits;
 }
 
 export const GetValueByMicrometerMoney = (text?: string): string => (text ?? "").replaceAll(",", "");
 
-const bigDigits = "零壹贰叁肆伍陆柒捌玖";
+const financialDigits = "零壹贰叁肆伍陆柒捌玖";
 
 const placeUnits = ["仟", "佰", "拾", ""];
 
 /** Writes four digits of an amount. Several zeros in a row become one. */
-function bigGroup(digits: string): string {
+function formatFourDigits(digits: string): string {
   const text = Array.from(digits, (digit, place) =>
-    digit === "0" ? "零" : bigDigits[Number(digit)]! + placeUnits[place],
+    digit === "0" ? "零" : financialDigits[Number(digit)]! + placeUnits[place],
   );
   return text.join("").replace(/零+/g, "零").replace(/零$/, "");
 }
 
-function bigWhole(whole: string): string {
+function formatWholeAmount(whole: string): string {
   const padded = whole.padStart(12, "0");
-  const groups = [padded.slice(0, 4), padded.slice(4, 8), padded.slice(8)].map(bigGroup);
+  const groups = [padded.slice(0, 4), padded.slice(4, 8), padded.slice(8)].map(formatFourDigits);
   const [hundredMillions, tenThousands, ones] = groups as [string, string, string];
   const text = (hundredMillions && `${hundredMillions}亿`) + (tenThousands && `${tenThousands}万`);
-  const gap = hundredMillions && !tenThousands && ones && !ones.startsWith("零") ? "零" : "";
-  return (text + gap + ones).replace(/^零/, "");
+  const zeroBetween = hundredMillions && !tenThousands && ones && !ones.startsWith("零") ? "零" : "";
+  return (text + zeroBetween + ones).replace(/^零/, "");
 }
 
 /** Writes an amount in the Chinese form for financial documents, which is hard to forge. */
@@ -55,10 +55,10 @@ export function GetBigMoney(amount?: string | number | null): string {
     ShowInfo("提示", `数据${escapeHtml(String(amount))}过大，无法处理！`);
     return "";
   }
-  const whole = bigWhole(signed.replace("-", ""));
+  const whole = formatWholeAmount(signed.replace("-", ""));
   const [tenth, cent] = decimals.padEnd(2, "0") as unknown as [string, string];
-  const tenths = tenth === "0" ? (cent !== "0" && whole ? "零" : "") : `${bigDigits[Number(tenth)]}角`;
-  const cents = cent === "0" ? "整" : `${bigDigits[Number(cent)]}分`;
+  const tenths = tenth === "0" ? (cent !== "0" && whole ? "零" : "") : `${financialDigits[Number(tenth)]}角`;
+  const cents = cent === "0" ? "整" : `${financialDigits[Number(cent)]}分`;
   const text = (whole && `${whole}元`) + tenths + cents;
   return (signed.startsWith("-") ? "负" : "") + (text === "整" ? "零元整" : text);
 }
