@@ -51,7 +51,7 @@ it("a recording is sent with its duration, and deleted from the phone after it h
   await waitForUpload();
   const message = last(manager)!;
   expect([kindOf(message), voiceSecondsOf(message), deleted]).toEqual(["voice", 7, ["/data/AudioRecords/clip.m4a"]]);
-  expect(server.company.files.get(message.attachment)?.name).toMatch(/^\d{14}\.m4a$/);
+  expect(server.company.files.get(message.attachmentId)?.name).toMatch(/^\d{14}\.m4a$/);
   expect(message.cfgArgs.ReadString("", "Type")).toBe("audio/mpeg");
 });
 
@@ -89,7 +89,7 @@ it("a recording that was in flight during a reload can be sent again and shows o
 
 it("a pending recording doesn't bring back a group that the user has left", async () => {
   server.refused.add(upload);
-  const group = messages.tables.recent.find(({ isGroup }) => isGroup)!;
+  const group = messages.lists.recent.find(({ isGroup }) => isGroup)!;
   await talk.outbox.StartRecording(group.stId);
   expect(talk.unsavedMessages.clips).toHaveLength(1);
   talk.removeConversation(group.stId);

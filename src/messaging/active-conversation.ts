@@ -52,7 +52,7 @@ export class ActiveConversation {
     }
     this.state.conversation = conversation;
     this.state.hiddenMessages = new Set();
-    this.manager.stOpenConJId = conversation.stId;
+    this.manager.openConversationId = conversation.stId;
   }
 
   /** Called when the user is no longer a member of a group. */
@@ -61,7 +61,7 @@ export class ActiveConversation {
     this.outbox.dropFiles(stConJId);
     if (this.conversationId !== stConJId) return;
     Object.assign(this.state, { conversation: null, typedMarkup: "" });
-    this.manager.stOpenConJId = "";
+    this.manager.openConversationId = "";
   }
 
   get messages(): CImMsg[] {
@@ -98,7 +98,7 @@ export class ActiveConversation {
   }
 
   private get failed(): CImMsg[] {
-    return this.manager.tables.recent.flatMap(({ giMsgs }) => giMsgs).filter(({ bSendFailure }) => bSendFailure);
+    return this.manager.lists.recent.flatMap(({ giMsgs }) => giMsgs).filter(({ bSendFailure }) => bSendFailure);
   }
 
   private get unsent(): UnsentText[] {

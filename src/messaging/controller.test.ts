@@ -144,7 +144,7 @@ describe("a message that arrives", () => {
     const id = from === employee ? hr : from;
     expect([last(id), row(id).nUnread, acks() - earlier]).toEqual(["news", wanted.unread, wanted.acked]);
     expect([sounds, notified.length]).toEqual([wanted.sound[native], native ? wanted.notified : 0]);
-    expect(client.manager.tables.recent[0]).toBe(row(id));
+    expect(client.manager.lists.recent[0]).toBe(row(id));
   });
 
   it("counts once, even if it is delivered several times", async () => {
@@ -172,7 +172,7 @@ describe("a message that arrives", () => {
     ["changes its group", (group: CConJ) => renamed(group.stId)],
     ["isn't necessary after the user's own change", (group: CConJ) => client.panel.groups.renameGroup(group, "Moving")],
   ])("%s, even if an outdated list arrives later", async (_, rename) => {
-    const group = client.manager.tables.recent.find(({ isGroup }) => isGroup)!;
+    const group = client.manager.lists.recent.find(({ isGroup }) => isGroup)!;
     await duringRefresh(() => rename(group));
     expect(client.panel.GetConJName(group.stId)).toBe("Moving");
   });
@@ -180,7 +180,7 @@ describe("a message that arrives", () => {
   it.each([true, false])(
     "renames the group at the same time as the user: the later name counts (theirs: %s)",
     async (isTheirs) => {
-      const group = client.manager.tables.recent.find(({ isGroup }) => isGroup)!;
+      const group = client.manager.lists.recent.find(({ isGroup }) => isGroup)!;
       if (!isTheirs) await renamed(group.stId);
       const reply = holdNextReply(client.server);
       const done = client.panel.groups.renameGroup(group, "Ours");
@@ -199,20 +199,20 @@ describe("a message that arrives", () => {
   it("keeps its conversation in the list even if the phone's clock is wrong", async () => {
     const time = row(hr).stTime;
     vi.setSystemTime("2001-01-01");
-    client.manager.Contacted(hr, String(Date.parse("2030-01-01") * 1000));
+    client.manager.updateLastContact(hr, String(Date.parse("2030-01-01") * 1000));
     vi.useRealTimers();
     expect(row(hr).stTime > time).toBe(true);
   });
 
   it("removes a group from the list if the user was removed; an outdated list doesn't bring it back", async () => {
-    const group = client.manager.tables.recent.find(({ isGroup }) => isGroup)!;
+    const group = client.manager.lists.recent.find(({ isGroup }) => isGroup)!;
     const o = { stGID: group.stId, stMembers: String(employee) };
     await duringRefresh(() => client.as(manager, () => new GroupRequests().removeMembers(o)));
     expect(client.manager.IsConJModelExist(group.stId)).toBe(false);
   });
 
   it("changes its group, even if the message was already loaded with the conversation", async () => {
-    const { stId } = client.manager.tables.recent.find(({ isGroup }) => isGroup)!;
+    const { stId } = client.manager.lists.recent.find(({ isGroup }) => isGroup)!;
     await renamed(stId);
     await client.panel.OnSessionConJItemClick(stId);
     const shown = client.manager.GetConJMsgs(stId).length;

@@ -72,15 +72,15 @@ export class CInstantMessagerCtl {
   LongPollingImMsg([, payload = ""]: PushedEvent): void {
     const tree = new CConfig();
     tree.OpenIni(payload);
-    const read = CImMsg.read(readColumns(messageColumns, tree));
+    const read = CImMsg.fromRecord(readColumns(messageColumns, tree));
     const message = this.manager.GetMsgEntityById(read.stId) ?? read;
     const isOwn = message.nFrom === this.userId;
     const id = isOwn || ConJIDIsGrpID(message.stTo) ? message.stTo : String(message.nFrom);
     // true if the message was already sent or received here; loading it from the server doesn't set this
     if (message.bIsSendTxtSyn) return;
     // this client has sent the file and already shows it
-    if (isOwn && this.manager.FindConJAtt(id, message.attachment)) return;
-    const isFetched = this.manager.FindConJMsg(id, message.stId) !== undefined;
+    if (isOwn && this.manager.findFileMessage(id, message.attachmentId)) return;
+    const isFetched = this.manager.findMessage(id, message.stId) !== undefined;
     message.bIsSendTxtSyn = true;
     const isGroupChange = message.stType === BASE_IMSG_BASETYPE.GRP;
     // also change the group if the message was already fetched: fetching messages changes no group
@@ -110,10 +110,10 @@ export class CInstantMessagerCtl {
   private appendMessage(stConJId: string, iMsg: CImMsg, { isOwn = false, isReading = false }): void {
     const { manager } = this;
     manager.ensureListed({ stConJId });
-    const isCounted = manager.GetConJById(stConJId)!.latest > 0n;
+    const isCounted = manager.GetConJById(stConJId)!.latestTime > 0n;
     if (!isCounted && manager.CanLoadSessionConJ()) this.queueOnce("recount", () => manager.RecountNewest());
     manager.AddConJMsg({ stConJId, iMsg });
-    manager.Contacted(stConJId, iMsg.stSent);
+    manager.updateLastContact(stConJId, iMsg.stSent);
     if (isOwn) manager.AddOneConJDstUnReadCount({ stConJId, stSent: iMsg.stSent });
     else manager.AddOneConJUnReadCount(stConJId, iMsg.stSent);
     if (!isReading) {

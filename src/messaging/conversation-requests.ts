@@ -5,7 +5,7 @@ import { bool, qword, readColumns, time, type ValuesOf } from "../core/record.ts
 import { shareInFlight, wrapPerKey } from "../core/shared-work.ts";
 import type { Callback, Operation, RequestOptions } from "../model/service.ts";
 import { CConJ, ConJIDIsGrpID, type ConversationId } from "./conversation.ts";
-import { type ConversationListRow, listRow } from "./conversation-rows.ts";
+import { type ConversationListRow, makeListRow } from "./conversation-rows.ts";
 import { ConversationStore, type GroupUpdate, type NewConversation } from "./conversation-store.ts";
 import {
   conversationColumns,
@@ -18,7 +18,7 @@ import {
 const pageSize = 20;
 const noRight = "err.websvo.no_right";
 const existence = { bExist: bool("Exist"), stTime: time("Time") };
-type TableName = "recent" | "history" | "audit";
+type ListName = "recent" | "history" | "audit";
 type LoadedPage = ValuesOf<typeof conversationPageColumns>;
 
 /** Paging state of one list. */
@@ -41,66 +41,68 @@ class Paging {
 }
 
 export abstract class ConversationRequests extends ConversationStore {
-  private readonly paging: Record<TableName, Paging> = {
+  private readonly paging: Record<ListName, Paging> = {
     recent: new Paging(),
     history: new Paging(),
     audit: new Paging(),
   };
-  private readonly lastPage: Record<TableName, readonly CConJ[]> = { recent: [], history: [], audit: [] };
+  private readonly lastPage: Record<ListName, readonly CConJ[]> = { recent: [], history: [], audit: [] };
 
   ClearSessionConJCache = (): void => this.paging.recent.startOver();
 
   ClearAuditConJCache = (): void => {
     this.paging.audit.startOver();
-    this.tables.audit = [];
+    this.lists.audit = [];
   };
 
   /**
    * Returns an operation that loads the next page of a list. A reload requests as many rows as are loaded, so that users who
    * have scrolled down keep them.
    */
-  private ask(call: string, table: TableName): Operation<[o: RequestOptions & { nAsUID?: number }]> {
+  private ask(call: string, table: ListName): Operation<[o: RequestOptions & { nAsUID?: number }]> {
     const paging = this.paging[table];
     const { isLatest, startsOver } = paging;
     const nOffset = startsOver ? 0 : paging.offset;
     paging.startsOver = false;
-    const { groupChanges } = this;
-    const loadedCount = startsOver ? this.tables[table].length - paging.addedLocally : 0;
+    const { groupChangeCount } = this;
+    const loadedCount = startsOver ? this.lists[table].length - paging.addedLocally : 0;
     const ask = this.request(call, requestColumns.conversations, (response) => {
       if (!isLatest()) return;
       const { rows, bMore: hasMore } = readColumns(conversationPageColumns, response);
-      this.fill(table, rows, nOffset === 0, groupChanges);
+      this.fill(table, rows, nOffset === 0, groupChangeCount);
       const offset = nOffset + rows.length;
-      Object.assign(paging, { offset, addedLocally: this.tables[table].length - offset, hasMore });
+      Object.assign(paging, { offset, addedLocally: this.lists[table].length - offset, hasMore });
     });
     return (o, ...rest) => ask({ nOffset, nLimit: Math.max(pageSize, loadedCount), ...o }, ...rest);
   }
 
-  private fill(table: TableName, rows: LoadedPage["rows"], isFirstPage: boolean, changesThen: number): void {
-    const current = this.tables[table];
+  private fill(table: ListName, rows: LoadedPage["rows"], isFirstPage: boolean, changesThen: number): void {
+    const current = this.lists[table];
     const page = rows.flatMap((row) => {
       const known = current.find(({ stId }) => stId === row.stConJId);
-      if (table === "recent" && !known && (this.removedAt.get(row.stConJId) ?? 0) > changesThen) return [];
-      const conversation = this.applyRow(row, known, changesThen);
+      if (table === "recent" && !known && (this.changeCountsAtRemoval.get(row.stConJId) ?? 0) > changesThen) return [];
+      const conversation = this.applyServerRow(row, known, changesThen);
       // events may have been missed before this refresh, so the conversation must load its messages again
       if (isFirstPage) conversation.bNeedRetrive = true;
       return conversation;
     });
-    this.tables[table] = isFirstPage
+    this.lists[table] = isFirstPage
       ? this.withKeptRows(page, rows, table)
       : [...current, ...page.filter((conversation) => !current.includes(conversation))];
     this.lastPage[table] = page;
   }
 
   /** Returns a new first page, together with older rows that it lacks but that must stay in the list. */
-  private withKeptRows(page: readonly CConJ[], rows: LoadedPage["rows"], table: TableName): readonly CConJ[] {
+  private withKeptRows(page: readonly CConJ[], rows: LoadedPage["rows"], table: ListName): readonly CConJ[] {
     if (table !== "recent") return page;
-    const others = this.tables.recent.filter((conversation) => !page.includes(conversation));
+    const others = this.lists.recent.filter((conversation) => !page.includes(conversation));
     for (const conversation of others) conversation.bNeedRetrive = true;
     // true if the conversation has a message that is newer than the response
-    const isNewer = ({ latest }: CConJ) => rows.every(({ stLast }) => latest > BigInt(stLast));
-    const above = others.filter((conversation) => this.isProtected(conversation) || isNewer(conversation));
-    const below = others.filter((conversation) => !above.includes(conversation) && conversation.unread.isOnlyKnownHere);
+    const isNewer = ({ latestTime }: CConJ) => rows.every(({ stLast }) => latestTime > BigInt(stLast));
+    const above = others.filter((conversation) => this.mustStayListed(conversation) || isNewer(conversation));
+    const below = others.filter(
+      (conversation) => !above.includes(conversation) && conversation.unreadCount.isOnlyKnownHere,
+    );
     return [...above, ...page, ...below];
   }
 
@@ -115,12 +117,13 @@ export abstract class ConversationRequests extends ConversationStore {
   CanLoadSessionConJ = (): boolean => this.paging.recent.hasMore;
   CanLoadAuditConJ = (): boolean => this.paging.audit.hasMore;
 
-  private rowsOf = (table: TableName): ConversationListRow[] =>
-    this.lastPage[table].map((conversation) => listRow(conversation, this));
+  private rowsOf = (table: ListName): ConversationListRow[] =>
+    this.lastPage[table].map((conversation) => makeListRow(conversation, this));
   GetSessionConjsArrayListInfo = (): ConversationListRow[] => this.rowsOf("recent");
   GetHistoryConjsArrayListInfo = (): ConversationListRow[] => this.rowsOf("history");
   GetAuditUserConjsArrayListInfo = (): ConversationListRow[] => this.rowsOf("audit");
-  GetConJListUserPortraitHtml = (id: ConversationId): string => listRow(this.GetConJById(id) ?? new CConJ(id), this)[4];
+  GetConJListUserPortraitHtml = (id: ConversationId): string =>
+    makeListRow(this.GetConJById(id) ?? new CConJ(id), this)[4];
 
   /** Also corrects the offset of the next page, because the following rows move up. */
   override RemoveTblConJById(id: ConversationId): void {
@@ -130,8 +133,8 @@ export abstract class ConversationRequests extends ConversationStore {
   }
 
   AddHistoryConJ({ stConJId }: { stConJId: ConversationId }): void {
-    const isKnown = this.tables.history.some(({ stId }) => stId === String(stConJId));
-    if (!isKnown) this.tables.history = [...this.tables.history, this.GetConJById(stConJId) ?? new CConJ(stConJId)];
+    const isKnown = this.lists.history.some(({ stId }) => stId === String(stConJId));
+    if (!isKnown) this.lists.history = [...this.lists.history, this.GetConJById(stConJId) ?? new CConJ(stConJId)];
   }
 
   private readonly askExistence = this.request(
@@ -149,11 +152,11 @@ export abstract class ConversationRequests extends ConversationStore {
 
   /** Loads the unread counts of the newest conversations. Used when a message arrives in one that wasn't listed. */
   readonly RecountNewest = refreshWithRetry(() => {
-    const { groupChanges } = this;
+    const { groupChangeCount } = this;
     const ask = this.request("POST GetConJs", requestColumns.conversations, (response) => {
       for (const row of readColumns(conversationPageColumns, response).rows) {
-        const held = this.recent(row.stConJId);
-        if (held) this.applyRow(row, held, groupChanges);
+        const held = this.findRecent(row.stConJId);
+        if (held) this.applyServerRow(row, held, groupChangeCount);
       }
     });
     return ask({ nOffset: 0, nLimit: pageSize, bShowLoadMask: false });
@@ -166,7 +169,7 @@ export abstract class ConversationRequests extends ConversationStore {
   /** Loads a group's name, members and unread count, unless its members are known. */
   async RetriveGroupConJ(wanted: { stBuddy2: ConversationId; bRetrive?: boolean }): Promise<void> {
     const stGID = String(wanted.stBuddy2);
-    wanted.bRetrive = !this.recent(stGID)?.gnMembers.length;
+    wanted.bRetrive = !this.findRecent(stGID)?.gnMembers.length;
     if (wanted.bRetrive) await this.refreshGroup(stGID);
   }
 
@@ -194,14 +197,14 @@ export abstract class ConversationRequests extends ConversationStore {
   );
 
   private async loadGroup(stGID: string): Promise<RetryResult> {
-    const { groupChanges } = this;
+    const { groupChangeCount } = this;
     const response = await this.askGroup({ stGID, bShowLoadMask: false });
-    const held = this.recent(stGID);
+    const held = this.findRecent(stGID);
     if (held && !response.bOk && response.stErrId === noRight) this.lostGroup(stGID);
     if (!response.bOk || !held) return response;
     // the group has changed while the request was in flight, so the response may be outdated
-    if (held.lastChange > groupChanges) return this.loadGroup(stGID);
-    this.applyRow(response.value, held);
+    if (held.lastGroupChange > groupChangeCount) return this.loadGroup(stGID);
+    this.applyServerRow(response.value, held);
     return response;
   }
 
@@ -217,6 +220,6 @@ export abstract class ConversationRequests extends ConversationStore {
 
   /** Like `ensureListed`, but doesn't bring back a group that the user has left. */
   KeepListed(id: ConversationId): void {
-    if (!ConJIDIsGrpID(id) || !this.removedAt.has(String(id))) this.ensureListed({ stConJId: id });
+    if (!ConJIDIsGrpID(id) || !this.changeCountsAtRemoval.has(String(id))) this.ensureListed({ stConJId: id });
   }
 }

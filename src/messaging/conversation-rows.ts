@@ -7,25 +7,25 @@ import type { CConJ } from "./conversation.ts";
 export type ConversationListRow = [id: string, unread: number, time: string, name: string, portrait: string];
 
 /** Returns the ids of the users whose portraits represent a conversation. */
-export const facesOf = ({ isGroup, stId, gnMembers }: CConJ): number[] =>
+export const portraitUserIdsOf = ({ isGroup, stId, gnMembers }: CConJ): number[] =>
   isGroup ? gnMembers.slice(0, 4) : [Number(stId)];
 
-export const timeText = ({ stTime }: CConJ): string =>
+export const lastContactTextOf = ({ stTime }: CConJ): string =>
   stTime === "" ? "" : lpk("Last contact at: {TIME}", { TIME: stTime });
 
-function faceMarkup(user: number): string {
-  const { src, colour, letter } = avatarOf(user);
+function makePortraitMarkup(userId: number): string {
+  const { src, colour, letter } = avatarOf(userId);
   const content = src ? `<img src="${escapeHtml(src)}" alt="">` : escapeHtml(letter);
   return `<span class="portrait" style="background:${colour}">${content}</span>`;
 }
 
-export const listRow = (
+export const makeListRow = (
   conversation: CConJ,
   names: { GetConJName(conversation: CConJ): string },
 ): ConversationListRow => [
   conversation.stId,
   conversation.nUnread,
-  timeText(conversation),
+  lastContactTextOf(conversation),
   names.GetConJName(conversation),
-  facesOf(conversation).map(faceMarkup).join(""),
+  portraitUserIdsOf(conversation).map(makePortraitMarkup).join(""),
 ];

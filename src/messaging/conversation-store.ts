@@ -43,68 +43,70 @@ export interface NameOptions {
 export abstract class ConversationStore extends Service {
   path = "/KVB/GEN/IM";
   /** Lists of conversations in display order: recent ones, those with a history, and those of an audited user. */
-  readonly tables = shallowReactive({
+  readonly lists = shallowReactive({
     recent: [] as readonly CConJ[],
     history: [] as readonly CConJ[],
     audit: [] as readonly CConJ[],
   });
   /** The open conversation, which is never removed from the list. */
-  stOpenConJId = "";
+  openConversationId = "";
   /** Returns true if the user has typed text in a conversation, which then stays in the list. Set by `ActiveConversation`. */
   hasUnsavedInput: (id: string) => boolean = () => false;
-  protected nMaxMsgs = 20;
+  protected maxMessageCount = 20;
   /** Number of changes to groups so far. Tells whether a response is older than a change. */
-  protected groupChanges = 0;
+  protected groupChangeCount = 0;
   /** `groupChanges` when a conversation was removed, by id: older responses must not bring it back. */
-  protected readonly removedAt = new Map<string, number>();
-  private readonly messages = new Map<string, CImMsg>();
+  protected readonly changeCountsAtRemoval = new Map<string, number>();
+  private readonly messagesById = new Map<string, CImMsg>();
 
   ConJIDIsGrpID = ConJIDIsGrpID;
 
   // ---- conversations ----
 
-  protected recent(id: ConversationId): CConJ | undefined {
-    return this.tables.recent.find((conversation) => conversation.stId === String(id));
+  protected findRecent(id: ConversationId): CConJ | undefined {
+    return this.lists.recent.find((conversation) => conversation.stId === String(id));
   }
 
-  IsConJModelExist = (id: ConversationId): boolean => this.recent(id) !== undefined;
+  IsConJModelExist = (id: ConversationId): boolean => this.findRecent(id) !== undefined;
 
   GetConJById(id: ConversationId): CConJ | undefined {
-    const { history, audit } = this.tables;
-    return this.recent(id) ?? [...history, ...audit].find((conversation) => conversation.stId === String(id));
+    const { history, audit } = this.lists;
+    return this.findRecent(id) ?? [...history, ...audit].find((conversation) => conversation.stId === String(id));
   }
 
   AddConJ(given: NewConversation): CConJ {
     const conversation = new CConJ(given.stConJId);
     conversation.setMembers(parseIds(given.stMembers ?? ""), given.nLeader);
     conversation.stTime = given.stTime ?? "";
-    conversation.lastChange = this.removedAt.get(conversation.stId) ?? 0;
-    this.tables.recent = [conversation, ...this.tables.recent.filter(({ stId }) => stId !== conversation.stId)];
+    conversation.lastGroupChange = this.changeCountsAtRemoval.get(conversation.stId) ?? 0;
+    this.lists.recent = [conversation, ...this.lists.recent.filter(({ stId }) => stId !== conversation.stId)];
     return conversation;
   }
 
   ToTop(id: ConversationId): void {
-    const conversation = this.recent(id);
-    if (conversation) this.tables.recent = [conversation, ...this.tables.recent.filter((one) => one !== conversation)];
+    const conversation = this.findRecent(id);
+    if (conversation) this.lists.recent = [conversation, ...this.lists.recent.filter((one) => one !== conversation)];
   }
 
   RemoveTblConJById(id: ConversationId): void {
-    this.tables.recent = this.tables.recent.filter(({ stId }) => stId !== String(id));
-    this.groupChanges += 1;
-    this.removedAt.set(String(id), this.groupChanges);
+    this.lists.recent = this.lists.recent.filter(({ stId }) => stId !== String(id));
+    this.groupChangeCount += 1;
+    this.changeCountsAtRemoval.set(String(id), this.groupChangeCount);
   }
 
-  IsConJOverFlow = (): boolean => this.tables.recent.length > maxConversations;
+  IsConJOverFlow = (): boolean => this.lists.recent.length > maxConversations;
 
   /** Returns the least recently used conversation. New ones without a message are skipped. */
   GetFarContactConJ(): string {
-    const old = this.tables.recent.filter(
-      (conversation) => conversation.stTime !== "" && !this.isProtected(conversation),
+    const removableConversations = this.lists.recent.filter(
+      (conversation) => conversation.stTime !== "" && !this.mustStayListed(conversation),
     );
     // compare times instead of positions, because opening a conversation from the search also moves it to the top
     return (
-      old.reduce((far, conversation) => (far && far.stTime < conversation.stTime ? far : conversation), old[0])?.stId ??
-      ""
+      removableConversations.reduce(
+        (farthest, conversation) => (farthest && farthest.stTime < conversation.stTime ? farthest : conversation),
+        removableConversations[0],
+      )?.stId ?? ""
     );
   }
 
@@ -112,40 +114,49 @@ export abstract class ConversationStore extends Service {
    * Moves a conversation to the top after a message.
    * @param stSent the server's time of the message, because the phone's clock may be wrong
    */
-  Contacted(id: ConversationId, stSent = ""): void {
-    this.change(id, () => ({ stTime: ReadTime(stSent) || GetNowDateTime() }));
+  updateLastContact(id: ConversationId, stSent = ""): void {
+    this.updateConversation(id, () => ({ stTime: ReadTime(stSent) || GetNowDateTime() }));
     this.ToTop(id);
   }
 
-  protected isProtected(conversation: CConJ): boolean {
-    return conversation.stId === this.stOpenConJId || conversation.hasUnsent || this.hasUnsavedInput(conversation.stId);
+  protected mustStayListed(conversation: CConJ): boolean {
+    return (
+      conversation.stId === this.openConversationId || conversation.hasUnsent || this.hasUnsavedInput(conversation.stId)
+    );
   }
 
   UpdateConJInfo(o: GroupUpdate & { stConJId: ConversationId }): void {
     const conversation = this.GetConJById(o.stConJId);
     if (!conversation) return;
-    const members = o.stMembers === undefined ? conversation.gnMembers : parseIds(o.stMembers);
-    const removed = parseIds(o.stRemoveMembers ?? "");
-    const left = [...members, ...parseIds(o.stAddMembers ?? "")].filter((id) => !removed.includes(id));
-    const leader = o.nLeader ?? conversation.nGrpLeader;
+    const currentMemberIds = o.stMembers === undefined ? conversation.gnMembers : parseIds(o.stMembers);
+    const removedIds = parseIds(o.stRemoveMembers ?? "");
+    const newMemberIds = [...currentMemberIds, ...parseIds(o.stAddMembers ?? "")].filter(
+      (id) => !removedIds.includes(id),
+    );
+    const leaderId = o.nLeader ?? conversation.nGrpLeader;
     // while the members aren't loaded, added ones would look like the only members
-    if (members.length > 0) conversation.setMembers(left, removed.includes(leader) ? 0 : leader);
+    if (currentMemberIds.length > 0)
+      conversation.setMembers(newMemberIds, removedIds.includes(leaderId) ? 0 : leaderId);
     conversation.stName = o.stGrpName ?? conversation.stName;
-    this.groupChanges += 1;
-    conversation.lastChange = this.groupChanges;
+    this.groupChangeCount += 1;
+    conversation.lastGroupChange = this.groupChangeCount;
   }
 
   /** Updates a conversation from a row of the server, or creates it. */
-  protected applyRow(row: ConversationRecord, held?: CConJ, changesThen = this.groupChanges): CConJ {
-    const conversation = held ?? new CConJ(row.stConJId);
+  protected applyServerRow(
+    row: ConversationRecord,
+    existingConversation?: CConJ,
+    changeCountAtRequest = this.groupChangeCount,
+  ): CConJ {
+    const conversation = existingConversation ?? new CConJ(row.stConJId);
     // skip name and members if the group has changed since the request was sent
-    if (conversation.lastChange <= changesThen) {
+    if (conversation.lastGroupChange <= changeCountAtRequest) {
       conversation.stName = row.stName;
       conversation.setMembers(parseIds(row.stMembers), row.nLeader);
     }
     conversation.stTime = ReadTime(row.stLast) || conversation.stTime;
-    conversation.unread = conversation.unread.applyServerCount(row.nUnread, row.stLast);
-    conversation.dstUnread = conversation.dstUnread.applyServerCount(row.nDstUnread, row.stLast);
+    conversation.unreadCount = conversation.unreadCount.applyServerCount(row.nUnread, row.stLast);
+    conversation.unreadByOthers = conversation.unreadByOthers.applyServerCount(row.nDstUnread, row.stLast);
     // the counted messages may not be loaded yet
     if (conversation.nUnread > 0) Object.assign(conversation, { bNeedSendAck: true, bNeedRetrive: true });
     return conversation;
@@ -154,12 +165,12 @@ export abstract class ConversationStore extends Service {
   // ---- names ----
 
   /** A group without a name shows its members' names, or its id while they aren't loaded. */
-  GetConJName(asked: NameParts & NameOptions): string {
-    const name = this.nameOf(asked);
-    const { bIsUseAsyn, fnGetConJNameCb, stId } = asked;
+  GetConJName(conversation: NameParts & NameOptions): string {
+    const name = this.nameOf(conversation);
+    const { bIsUseAsyn, fnGetConJNameCb, stId } = conversation;
     if (bIsUseAsyn && fnGetConJNameCb) {
-      const found = name === "" && !ConJIDIsGrpID(stId) ? models().GetUserMgr().fetchName(Number(stId)) : name;
-      void Promise.resolve(found).then((known) => fnGetConJNameCb(known));
+      const finalName = name === "" && !ConJIDIsGrpID(stId) ? models().GetUserMgr().fetchName(Number(stId)) : name;
+      void Promise.resolve(finalName).then((loadedName) => fnGetConJNameCb(loadedName));
     }
     return name;
   }
@@ -174,90 +185,92 @@ export abstract class ConversationStore extends Service {
   // ---- messages ----
 
   SetConJMaxMsgCount(count: number): void {
-    this.nMaxMsgs = count;
+    this.maxMessageCount = count;
   }
 
-  IsMsgExist = (id: string): boolean => this.messages.has(String(id));
-  GetMsgEntityById = (id: string): CImMsg | undefined => this.messages.get(String(id));
+  IsMsgExist = (id: string): boolean => this.messagesById.has(String(id));
+  GetMsgEntityById = (id: string): CImMsg | undefined => this.messagesById.get(String(id));
 
   AddMsgToTbl(message: CImMsg): void {
     // third-party code may pass a plain object, and expects that the store keeps this same object
     if (!(message instanceof CImMsg)) Object.setPrototypeOf(message, CImMsg.prototype);
-    this.messages.set(message.stId, message);
+    this.messagesById.set(message.stId, message);
   }
 
   /** Updates the stored message with the same id, or stores the new one. */
   protected mergeMessage(message: CImMsg): CImMsg {
-    const held = this.messages.get(message.stId)?.AssignFrom(message) ?? message;
-    this.AddMsgToTbl(held);
-    return held;
+    const storedMessage = this.messagesById.get(message.stId)?.AssignFrom(message) ?? message;
+    this.AddMsgToTbl(storedMessage);
+    return storedMessage;
   }
 
-  GetConJMsgs = (id: ConversationId): readonly CImMsg[] => this.recent(id)?.giMsgs ?? [];
+  GetConJMsgs = (id: ConversationId): readonly CImMsg[] => this.findRecent(id)?.giMsgs ?? [];
 
   /** Adds a message. Returns true if an old one was removed to make room. Failed messages are never removed. */
   AddConJMsg({ stConJId, iMsg }: { stConJId: ConversationId; iMsg: CImMsg }): boolean {
     this.AddMsgToTbl(iMsg);
-    const conversation = this.recent(stConJId);
+    const conversation = this.findRecent(stConJId);
     if (!conversation) return false;
-    const tooMany = Math.max(0, conversation.giMsgs.length + 1 - this.nMaxMsgs);
-    const dropped = conversation.giMsgs.filter(({ bSendFailure }) => !bSendFailure).slice(0, tooMany);
-    conversation.giMsgs = [...conversation.giMsgs.filter((one) => !dropped.includes(one)), iMsg];
-    return dropped.length > 0;
+    const excessCount = Math.max(0, conversation.giMsgs.length + 1 - this.maxMessageCount);
+    const droppedMessages = conversation.giMsgs.filter(({ bSendFailure }) => !bSendFailure).slice(0, excessCount);
+    conversation.giMsgs = [...conversation.giMsgs.filter((one) => !droppedMessages.includes(one)), iMsg];
+    return droppedMessages.length > 0;
   }
 
-  FindConJMsg = (id: ConversationId, message: string): CImMsg | undefined =>
-    this.GetConJMsgs(id).find(({ stId }) => stId === message);
+  findMessage = (id: ConversationId, messageId: string): CImMsg | undefined =>
+    this.GetConJMsgs(id).find(({ stId }) => stId === messageId);
 
   /** Finds a file by its attachment id, because this client doesn't know the message id of files that it has sent. */
-  FindConJAtt(id: ConversationId, attachment: string): CImMsg | undefined {
-    if (attachment === "") return undefined;
-    return this.GetConJMsgs(id).find((one) => !one.bSendFailure && one.attachment === attachment);
+  findFileMessage(id: ConversationId, attachmentId: string): CImMsg | undefined {
+    if (attachmentId === "") return undefined;
+    return this.GetConJMsgs(id).find((one) => !one.bSendFailure && one.attachmentId === attachmentId);
   }
 
-  RemoveConJMsg({ stConJId, iMsg }: { stConJId: ConversationId; iMsg: CImMsg }): void {
-    const conversation = this.recent(stConJId);
+  removeMessage({ stConJId, iMsg }: { stConJId: ConversationId; iMsg: CImMsg }): void {
+    const conversation = this.findRecent(stConJId);
     if (conversation) conversation.giMsgs = conversation.giMsgs.filter((one) => one !== iMsg);
   }
 
   // ---- unread messages ----
 
-  private change(id: ConversationId, changed: (conversation: CConJ) => Partial<CConJ>): void {
-    const conversation = this.recent(id);
-    if (conversation) Object.assign(conversation, changed(conversation));
+  private updateConversation(id: ConversationId, makeChanges: (conversation: CConJ) => Partial<CConJ>): void {
+    const conversation = this.findRecent(id);
+    if (conversation) Object.assign(conversation, makeChanges(conversation));
   }
 
   /** @param sent the server's time, to find out whether the count already includes the message */
   AddOneConJUnReadCount(id: ConversationId, sent?: string): void {
-    this.change(id, ({ unread }) => ({ unread: unread.addMessage(sent) }));
+    this.updateConversation(id, ({ unreadCount }) => ({ unreadCount: unreadCount.addMessage(sent) }));
   }
   /** @param isTold true if the server has reported that the messages are read */
   ClearConJUnReadCount({ stConJId, stUpTo, isTold = false }: ReadMessages & { isTold?: boolean }): void {
-    this.change(stConJId, ({ unread }) => ({
-      unread: isTold ? unread.markReadOnServer(stUpTo) : unread.markSeen(stUpTo),
+    this.updateConversation(stConJId, ({ unreadCount }) => ({
+      unreadCount: isTold ? unreadCount.markReadOnServer(stUpTo) : unreadCount.markSeen(stUpTo),
     }));
   }
-  GetConJUnReadCount = (id: ConversationId): number => this.recent(id)?.nUnread ?? 0;
-  HasUnreadMsgForView = (): boolean => this.tables.recent.some(({ nUnread }) => nUnread > 0);
+  GetConJUnReadCount = (id: ConversationId): number => this.findRecent(id)?.nUnread ?? 0;
+  HasUnreadMsgForView = (): boolean => this.lists.recent.some(({ nUnread }) => nUnread > 0);
 
   /** Called after each message that the user has sent. Ignores messages to the user's own account. */
   AddOneConJDstUnReadCount({ stConJId, stSent }: { stConJId: ConversationId; stSent?: string }): void {
     if (String(stConJId) === String(models().GetAppMgr().GetLoginUserId())) return;
-    this.change(stConJId, ({ dstUnread }) => ({ dstUnread: dstUnread.addMessage(stSent) }));
+    this.updateConversation(stConJId, ({ unreadByOthers }) => ({ unreadByOthers: unreadByOthers.addMessage(stSent) }));
   }
   ClearConJDstUnReadCount({ stConJId, stUpTo }: ReadMessages): void {
-    this.change(stConJId, ({ dstUnread }) => ({ dstUnread: dstUnread.markReadOnServer(stUpTo) }));
+    this.updateConversation(stConJId, ({ unreadByOthers }) => ({
+      unreadByOthers: unreadByOthers.markReadOnServer(stUpTo),
+    }));
   }
-  GetConJDstUnReadCount = (id: ConversationId): number => this.recent(id)?.nDstUnread ?? 0;
+  GetConJDstUnReadCount = (id: ConversationId): number => this.findRecent(id)?.nDstUnread ?? 0;
 
   MarkNeedSendAck(id: ConversationId, isNeeded: boolean): void {
-    this.change(id, () => ({ bNeedSendAck: isNeeded }));
+    this.updateConversation(id, () => ({ bNeedSendAck: isNeeded }));
   }
-  IsConJNeedSendAck = (id: ConversationId): boolean => this.recent(id)?.bNeedSendAck ?? false;
-  IsConJNeedRetrive = (id: ConversationId): boolean => this.recent(id)?.bNeedRetrive ?? false;
+  IsConJNeedSendAck = (id: ConversationId): boolean => this.findRecent(id)?.bNeedSendAck ?? false;
+  IsConJNeedRetrive = (id: ConversationId): boolean => this.findRecent(id)?.bNeedRetrive ?? false;
 
-  IsShowSafeTip = (id: ConversationId): boolean => !this.recent(id)?.bSafeTipShown;
+  IsShowSafeTip = (id: ConversationId): boolean => !this.findRecent(id)?.bSafeTipShown;
   SetConJSafeTipShown(id: ConversationId, isShown: boolean): void {
-    this.change(id, () => ({ bSafeTipShown: isShown }));
+    this.updateConversation(id, () => ({ bSafeTipShown: isShown }));
   }
 }

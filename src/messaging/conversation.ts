@@ -44,11 +44,11 @@ export class CImMsg {
 
   AssignFrom(given: Partial<CImMsg>): this {
     const { stId, nFrom, stTo, stTime, stType, stBody, cfgArgs } = given;
-    const known = Object.entries({ stId, nFrom, stTo, stTime, stType, stBody, cfgArgs });
-    return Object.assign(this, Object.fromEntries(known.filter(([, value]) => value !== undefined)));
+    const entries = Object.entries({ stId, nFrom, stTo, stTime, stType, stBody, cfgArgs });
+    return Object.assign(this, Object.fromEntries(entries.filter(([, value]) => value !== undefined)));
   }
 
-  static read(record: MessageRecord): CImMsg {
+  static fromRecord(record: MessageRecord): CImMsg {
     const message = new CImMsg(record.stId, record.cfgArgs);
     message.AssignFrom({ ...record, stTime: ReadTime(record.stSent), stType: record.stType || BASE_IMSG_BASETYPE.TXT });
     message.stSent = record.stSent;
@@ -63,7 +63,7 @@ export class CImMsg {
     this.stErrId = text;
   }
 
-  get attachment(): string {
+  get attachmentId(): string {
     return this.stType === BASE_IMSG_BASETYPE.ATT ? this.cfgArgs.ReadQWord("", "ID") : "";
   }
 }
@@ -77,11 +77,11 @@ export class CConJ {
   /** Name of a group; "" if it has none. */
   stName = "";
   /** Value of `groupChanges` at the latest change of this group. Older responses must not overwrite it. */
-  lastChange = 0;
+  lastGroupChange = 0;
   /** Messages that the user hasn't seen. */
-  unread = new UnreadCount();
+  unreadCount = new UnreadCount();
   /** The user's messages that the other side hasn't seen. */
-  dstUnread = new UnreadCount();
+  unreadByOthers = new UnreadCount();
   bNeedSendAck = false;
   bNeedRetrive = true;
   bSafeTipShown = false;
@@ -100,15 +100,15 @@ export class CConJ {
   }
 
   get nUnread(): number {
-    return this.unread.count;
+    return this.unreadCount.count;
   }
   get nDstUnread(): number {
-    return this.dstUnread.count;
+    return this.unreadByOthers.count;
   }
 
   /** The server's time of the latest known message. */
-  get latest(): bigint {
-    return latestOf(this.unread.latest, this.dstUnread.latest);
+  get latestTime(): bigint {
+    return latestOf(this.unreadCount.latest, this.unreadByOthers.latest);
   }
 
   /** True if the conversation has a message that couldn't be sent. Removing the conversation would lose it. */
@@ -116,9 +116,9 @@ export class CConJ {
     return this.giMsgs.some(({ bSendFailure }) => bSendFailure);
   }
 
-  setMembers(members: readonly number[], leader = this.nGrpLeader): void {
-    this.nGrpLeader = leader;
-    const others = [...new Set(members)].filter((id) => id !== leader);
-    this.gnMembers = leader !== 0 ? [leader, ...others] : others;
+  setMembers(memberIds: readonly number[], leaderId = this.nGrpLeader): void {
+    this.nGrpLeader = leaderId;
+    const otherIds = [...new Set(memberIds)].filter((id) => id !== leaderId);
+    this.gnMembers = leaderId !== 0 ? [leaderId, ...otherIds] : otherIds;
   }
 }

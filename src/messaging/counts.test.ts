@@ -34,7 +34,7 @@ class Trial {
     this.client = client;
     this.store = messageStoreOf(client.server.company);
     this.delivered = client.server.events.latestNumber;
-    const group = client.manager.tables.recent.find(({ stId }) => ConJIDIsGrpID(stId))!.stId;
+    const group = client.manager.lists.recent.find(({ stId }) => ConJIDIsGrpID(stId))!.stId;
     this.people = [manager, hr, 7];
     this.conversations = [...this.people.map(String), group];
     for (const id of this.conversations) this.seen.set(id, this.firstUnread(id));

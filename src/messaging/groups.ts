@@ -48,7 +48,7 @@ export class GroupEditor {
     const request = this.requests.create({ stMembers: joinedIds, stToken });
     return this.callOrShowFailure("err.im.Failed to create the group", request, ({ stGID: stConJId }) => {
       this.manager.ensureListed({ stConJId, nLeader: this.userId, stMembers: joinedIds });
-      this.manager.Contacted(stConJId);
+      this.manager.updateLastContact(stConJId);
       if (isLatest()) this.onCreated(stConJId);
     });
   }

@@ -58,15 +58,15 @@ export class CInstantMessageMgr extends ConversationRequests {
   RetriveMsgs: Operation<[RequestOptions & { stConJId: ConversationId }]> = (o, ...rest) => {
     const stConJId = String(o.stConJId);
     const before = new Set(this.GetConJMsgs(stConJId));
-    const { unread } = this.recent(stConJId) ?? new CConJ(stConJId);
+    const { unreadCount } = this.findRecent(stConJId) ?? new CConJ(stConJId);
     const ask = this.request("POST GetMsgs", requestColumns.messages, (response) => {
-      const conversation = this.recent(stConJId);
+      const conversation = this.findRecent(stConJId);
       if (!conversation) return;
       const page = readColumns(messagePageColumns, response);
       this.refill(conversation, page, before);
-      this.countFetched(conversation, page, unread);
+      this.countFetched(conversation, page, unreadCount);
     });
-    return ask({ ...o, stConJId, nLimit: this.nMaxMsgs }, ...rest);
+    return ask({ ...o, stConJId, nLimit: this.maxMessageCount }, ...rest);
   };
 
   /** Updates the counts after a fetch. The server marks fetched messages as read, but the user may not have seen them. */
@@ -74,16 +74,17 @@ export class CInstantMessageMgr extends ConversationRequests {
     const last = messages.at(-1)?.stSent ?? "0";
     const userId = models().GetAppMgr().GetLoginUserId();
     const others = messages.filter(({ nFrom }) => nFrom !== userId).map(({ stSent }) => stSent);
-    conversation.unread = conversation.unread.applyFetchedMessages(before, last, others);
-    conversation.dstUnread = conversation.dstUnread.applyServerCount(nDstUnread, last);
+    conversation.unreadCount = conversation.unreadCount.applyFetchedMessages(before, last, others);
+    conversation.unreadByOthers = conversation.unreadByOthers.applyServerCount(nDstUnread, last);
   }
 
   private refill(conversation: CConJ, page: LoadedPage, before: ReadonlySet<CImMsg>): void {
-    const fetched = page.messages.map((row) => this.mergeMessage(CImMsg.read(row)));
+    const fetched = page.messages.map((row) => this.mergeMessage(CImMsg.fromRecord(row)));
     const received = fetched.filter((one) => !before.has(one));
     const isFetched = (message: CImMsg) =>
-      fetched.some((one) => one === message || (one.attachment !== "" && one.attachment === message.attachment)) ||
-      hasArrived(message, received);
+      fetched.some(
+        (one) => one === message || (one.attachmentId !== "" && one.attachmentId === message.attachmentId),
+      ) || hasArrived(message, received);
     const kept = conversation.giMsgs.filter(
       (message) => !isFetched(message) && (message.bSendFailure || !before.has(message)),
     );
@@ -97,7 +98,9 @@ export class CInstantMessageMgr extends ConversationRequests {
     "POST GetHistoryMsgs",
     requestColumns.history,
     (response, { stConJId, nAsUID }) => {
-      const page = readColumns(messagePageColumns, response).messages.map((row) => this.mergeMessage(CImMsg.read(row)));
+      const page = readColumns(messagePageColumns, response).messages.map((row) =>
+        this.mergeMessage(CImMsg.fromRecord(row)),
+      );
       // an empty page means that the end is reached, so the previous page stays on the screen
       if (page.length > 0) this.fetchedPage = page;
       (nAsUID === undefined ? this.historyPages : this.auditPages).set(stConJId, page);
@@ -114,7 +117,7 @@ export class CInstantMessageMgr extends ConversationRequests {
   /** Returns the pictures of a conversation or history page for the picture viewer, and the index of the tapped one. */
   GetConJMsgPicsAndActivePicIndex(o: { bIsFromHistory?: boolean; stActiveAttId: string; stConJId: ConversationId }) {
     const messages = o.bIsFromHistory ? this.fetchedPage : this.GetConJMsgs(o.stConJId);
-    const ids = messages.filter((one) => kindOf(one) === "picture").map(({ attachment }) => attachment);
+    const ids = messages.filter((one) => kindOf(one) === "picture").map(({ attachmentId }) => attachmentId);
     const giPics = ids.map((id) => ({ src: attachmentUrl(id) }));
     return { giPics, nActiveIndex: Math.max(0, ids.indexOf(o.stActiveAttId)) };
   }
@@ -143,11 +146,14 @@ export class CInstantMessageMgr extends ConversationRequests {
 
   /** Marks a conversation as read. The server includes new messages that the client hasn't received yet. */
   AckConj: Operation<[{ stConJId: ConversationId }]> = (o, ...rest) => {
-    const before = this.recent(o.stConJId)?.unread;
+    const before = this.findRecent(o.stConJId)?.unreadCount;
     const ask = this.request("PUT Ack", { stConJId: qword("ConJ") }, (response) => {
-      const conversation = this.recent(o.stConJId);
+      const conversation = this.findRecent(o.stConJId);
       if (conversation && before)
-        conversation.unread = conversation.unread.applyFetchedMessages(before, response.ReadQWord("", "Time"));
+        conversation.unreadCount = conversation.unreadCount.applyFetchedMessages(
+          before,
+          response.ReadQWord("", "Time"),
+        );
     });
     return ask({ stConJId: String(o.stConJId), bShowLoadMask: false }, ...rest);
   };

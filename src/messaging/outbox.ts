@@ -61,7 +61,7 @@ export class Outbox {
 
   private sent({ stTo: stConJId, stSent }: CImMsg): void {
     this.manager.AddOneConJDstUnReadCount({ stConJId, stSent });
-    this.manager.Contacted(stConJId, stSent);
+    this.manager.updateLastContact(stConJId, stSent);
   }
 
   /** Adds a note about encryption, once per conversation and only with HTTPS. */
@@ -87,14 +87,14 @@ export class Outbox {
   }
 
   async sendText(stTo: string, stBody: string): Promise<void> {
-    const stKnown = String(this.manager.GetConJById(stTo)?.latest ?? 0);
+    const stKnown = String(this.manager.GetConJById(stTo)?.latestTime ?? 0);
     const text = { stTo, stBody, stToken: makeToken(), stKnown };
     this.state.sending = text;
     const { iMsg, response } = await this.deliver(text);
     this.state.sending = null;
     if (!response.bOk) Object.assign(iMsg, { stKnown, bSendFailure: true, stErrId: response.stErrId });
     // the message is already listed if the server has pushed it before the response
-    if (!this.manager.FindConJMsg(stTo, iMsg.stId)) this.appendMessage(iMsg);
+    if (!this.manager.findMessage(stTo, iMsg.stId)) this.appendMessage(iMsg);
   }
 
   private deliver({ stTo: stConJId, stBody: stMsg, stToken }: UnsentText) {
@@ -125,7 +125,7 @@ export class Outbox {
     const { cfgArgs, stSent } = readSent(response);
     const message = Object.assign(this.makeMessage(stConJId, BASE_IMSG_BASETYPE.ATT, cfgArgs), { stSent });
     // the message is already listed if the server has pushed it before the response
-    if (!this.manager.FindConJAtt(stConJId, message.attachment)) this.appendMessage(message);
+    if (!this.manager.findFileMessage(stConJId, message.attachmentId)) this.appendMessage(message);
   }
 
   private SendFileFailed({ type, name }: File, again: SendFile | undefined, stConJId: string): CImMsg {
@@ -195,7 +195,7 @@ export class Outbox {
   private async resendText(message: CImMsg): Promise<boolean> {
     const { iMsg, response } = await this.deliver(message);
     message.stErrId = response.bOk ? "" : response.stErrId;
-    if (!response.bOk || this.removeDuplicate(message, this.manager.FindConJMsg(message.stTo, iMsg.stId))) return false;
+    if (!response.bOk || this.removeDuplicate(message, this.manager.findMessage(message.stTo, iMsg.stId))) return false;
     Object.assign(message, { stId: iMsg.stId, stSent: iMsg.stSent });
     this.manager.AddMsgToTbl(message);
     return true;
@@ -203,12 +203,12 @@ export class Outbox {
 
   private async resendFile(message: CImMsg): Promise<boolean> {
     const send = this.failedUploads.get(message);
-    if (!send) this.manager.RemoveConJMsg({ stConJId: message.stTo, iMsg: message });
+    if (!send) this.manager.removeMessage({ stConJId: message.stTo, iMsg: message });
     const response = await send?.();
     if (!response) return false;
     this.failedUploads.delete(message);
     const sent = readSent(response);
-    if (this.removeDuplicate(message, this.manager.FindConJAtt(message.stTo, sent.cfgArgs.ReadQWord("", "ID"))))
+    if (this.removeDuplicate(message, this.manager.findFileMessage(message.stTo, sent.cfgArgs.ReadQWord("", "ID"))))
       return false;
     Object.assign(message, sent);
     return true;
@@ -216,7 +216,7 @@ export class Outbox {
 
   /** Removes a failed message if its first attempt has arrived and is already listed. */
   private removeDuplicate(iMsg: CImMsg, arrived?: CImMsg): boolean {
-    if (arrived) this.manager.RemoveConJMsg({ stConJId: iMsg.stTo, iMsg });
+    if (arrived) this.manager.removeMessage({ stConJId: iMsg.stTo, iMsg });
     return arrived !== undefined;
   }
 }

@@ -28,13 +28,13 @@ export class PanelLists {
       chosen: (user) => this.auditUser(user),
     });
     this.recent = new ConversationList({
-      rows: () => manager.tables.recent,
+      rows: () => manager.lists.recent,
       hasMore: manager.CanLoadSessionConJ,
       startOver: manager.ClearSessionConJCache,
       load: manager.RetriveConJs,
     });
     const audits = {
-      rows: () => manager.tables.audit,
+      rows: () => manager.lists.audit,
       hasMore: manager.CanLoadAuditConJ,
       startOver: manager.ClearAuditConJCache,
       load: async (o: RequestOptions): Promise<Result<unknown>> =>

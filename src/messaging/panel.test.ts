@@ -24,7 +24,7 @@ beforeEach(async () => {
 const call = (name: string) => `POST /KVB/GEN/IM/${name}`;
 const row = (id: number | string) => client.manager.GetConJById(id)!;
 const texts = (id: number | string) => client.manager.GetConJMsgs(id).map(({ stBody }) => stBody);
-const ids = () => client.manager.tables.recent.map(({ stId }) => stId);
+const ids = () => client.manager.lists.recent.map(({ stId }) => stId);
 const open = (id: number | string) => client.panel.OnSessionConJItemClick(id);
 const send = (text: string) => {
   client.panel.activeConversation.state.typedMarkup = text;
@@ -128,7 +128,7 @@ describe("opening a conversation", () => {
   it("shows the one that was tapped last, even if its response comes first", async () => {
     await Promise.all([open(manager), open(hr)]);
     const { activeConversation: talk, state } = client.panel;
-    expect([state.card, talk.state.conversation?.stId, client.manager.stOpenConJId]).toEqual([
+    expect([state.card, talk.state.conversation?.stId, client.manager.openConversationId]).toEqual([
       "talk",
       String(hr),
       String(hr),
@@ -401,7 +401,7 @@ it("auditors can always load newer messages, because they get no events", async 
   await client.panel.LoadAuditUserConJ();
   await client.panel.OnAuditUserConJItemClick(hr);
   const ways = () => Object.values(history.state.possibleTurns);
-  expect([messages.tables.audit.length > 0, history.state.messages.length, ways()]).toEqual([
+  expect([messages.lists.audit.length > 0, history.state.messages.length, ways()]).toEqual([
     true,
     20,
     [true, true, true],
@@ -414,7 +414,7 @@ it("auditors can always load newer messages, because they get no events", async 
 });
 
 describe("groups", () => {
-  const group = () => client.manager.tables.recent.find(({ stId }) => ConJIDIsGrpID(stId))!;
+  const group = () => client.manager.lists.recent.find(({ stId }) => ConJIDIsGrpID(stId))!;
   const candidate = (id: number) => client.panel.state.memberPick!.state.candidates.find((one) => one.id === id)!;
   async function pick(isNew: boolean) {
     client.panel.pickMembers(isNew ? null : group(), isNew ? [employee, manager] : group().gnMembers);

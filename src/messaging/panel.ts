@@ -94,7 +94,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     const isBehind = (id: string) => isSeen(id) && !this.receipts.isReady(id);
     const catchUp = refreshWithRetry((id: string) => this.receipts.catchUp(id, () => isSeen(id)));
     watch(
-      () => (isBehind(this.GetCurConJId()) ? this.activeConversation.state.conversation?.unread : null),
+      () => (isBehind(this.GetCurConJId()) ? this.activeConversation.state.conversation?.unreadCount : null),
       (unread) => unread && void catchUp(this.GetCurConJId()),
     );
     void this.readEmoji();
@@ -268,7 +268,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   OnAuditUserConJItemClick = (id: ConversationId): Promise<void> =>
     this.openHistory(
-      this.manager.tables.audit.find(({ stId }) => stId === String(id)) ?? new CConJ(id),
+      this.manager.lists.audit.find(({ stId }) => stId === String(id)) ?? new CConJ(id),
       this.lists.auditedUserId,
     );
 
@@ -289,7 +289,12 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   // ---- messages ----
 
   openAttachment = (message: CImMsg): void =>
-    this.fnIMsgShowMsgAtt(fileTypeOf(message), message.attachment, fileNameOf(message), this.state.card === "history");
+    this.fnIMsgShowMsgAtt(
+      fileTypeOf(message),
+      message.attachmentId,
+      fileNameOf(message),
+      this.state.card === "history",
+    );
 
   /** Pictures open in a viewer with all pictures of the page. The screen may rotate while it is open. */
   fnIMsgShowMsgAtt = (stAttType: string, stActiveAttId: string, name = "", isFromHistory: unknown = false): void => {

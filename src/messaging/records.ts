@@ -31,7 +31,7 @@ export type GroupChange = Partial<ValuesOf<typeof groupChangeColumns>>;
 /** Smaller ids are ids of users. */
 export const firstGroupId = 4294967295n;
 
-const timeColumn = (wire: string) => qword(wire, String(NOT_VALID_Number));
+const timeColumn = (serverName: string) => qword(serverName, String(NOT_VALID_Number));
 
 /** Columns of a message, in responses and in the pushed event "IM.Msg". */
 export const messageColumns = {

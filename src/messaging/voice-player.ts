@@ -17,7 +17,7 @@ export class VoicePlayer {
 
   private play(message: CImMsg, messagesNow: () => readonly CImMsg[]): void {
     this.audio ??= Object.assign(new Audio(), { preload: "metadata" });
-    this.audio.src = attachmentUrl(message.attachment);
+    this.audio.src = attachmentUrl(message.attachmentId);
     this.state.playing = message;
     const playNext = () => {
       this.stop();
