@@ -39,11 +39,11 @@ import { exposeGlobals } from "../expose-globals.ts";
 import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
 import { callableClass } from "./base-classes.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
-import { CMobileAppCtl, CWfsCtl, contextGlobals } from "./page-context.ts";
-import { addSteps } from "./queue-steps.ts";
+import { CMobileAppCtl, CWfsCtl, makeContextGlobals } from "./page-context.ts";
+import { addQueueSteps } from "./queue-steps.ts";
 import { CAppCtl } from "./registrations.ts";
 import { addRequestOperations } from "./request-operations.ts";
-import { addRequests } from "./task-queue.ts";
+import { addRequestFunctions } from "./task-queue.ts";
 import { TOLM, TOOLS } from "./toolkits.ts";
 import { AttPanel } from "./uploads.ts";
 import { addValueOperations } from "./value-operations.ts";
@@ -123,15 +123,15 @@ interface AppGlobal {
 /** `shell` has globals from the files of `src/shell`. `controllers` has functions that return the controllers. */
 export function exposeAllGlobals(shell: NamedValues, controllers: Record<string, () => unknown>): void {
   addValueOperations();
-  addSteps();
+  addQueueSteps();
   addRequestOperations();
-  addRequests();
+  addRequestFunctions();
   exposeGlobals({
     TOLM,
     TOOLS,
     QXMS,
     BASENS: { MIMETYPE },
-    ...contextGlobals(controllers),
+    ...makeContextGlobals(controllers),
     "QXMS.MODEL": { ...managerClasses, ...recordClasses, CBaseModel: callableClass(CBaseModel) },
     "QXMS.CONTROLLER": {
       CAppCtl,

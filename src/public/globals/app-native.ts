@@ -18,7 +18,7 @@ import { readClip } from "../../device/recorder.ts";
 import { writeSecret } from "../../device/secrets.ts";
 import { CheckUpdate } from "../../device/version-check.ts";
 import { ReadLocalData, SaveLocalData, secretKeys } from "./local-data.ts";
-import { events, listenToVisibility, NotificationClickHandler } from "./phone-events.ts";
+import { eventFunctions, listenToVisibility, NotificationClickHandler } from "./phone-events.ts";
 
 type DoneCallback = (() => void) | undefined;
 
@@ -136,7 +136,7 @@ export async function exposeAppNative(): Promise<void> {
   listenToVisibility();
   const stScheduleIcon = fileUrl("/images/app/logo.png");
   const appNative = {
-    ...events,
+    ...eventFunctions,
     ...storageFunctions,
     ...fileFunctions,
     ...soundFunctions,

@@ -6,7 +6,7 @@ import { AddUTCMonth, GetUTCSecond, NOT_VALID_Number } from "../../core/date-tim
 import { HtmlDecode, MarkGridColumnBg, ReplaceStrToURL } from "../../core/text.ts";
 import { GetAge, GetMicroSecondByHM, GetTimeHourAndMinute, GetTimeSlot } from "./dates.ts";
 import { CalcVersionString, GetBigMoney, GetMicrometerMoney } from "./numbers.ts";
-import { forPickers } from "./picker-dates.ts";
+import { pickerDateFunctions } from "./picker-dates.ts";
 import { RetriveHeaderVarible, Swap32 } from "./texts.ts";
 import { GetThemeIconGen } from "./theme-icons.ts";
 import { CWftValueReader } from "./value-reader.ts";
@@ -29,11 +29,11 @@ it("lists and parses times of day", () => {
 it("gives date pickers the parts of a day", () => {
   const time = GetUTCSecond("2026-03-12");
   const picked = { year: 2026, month: "03", day: 12 };
-  expect(forPickers.ReadDate(time, { bForMobileDatePicker: true })).toEqual(picked);
-  expect([forPickers.ReadDate(time), forPickers.ReadDate("", { bForMobileDatePicker: true })]).toEqual([
-    "2026-03-12",
-    "",
-  ]);
+  expect(pickerDateFunctions.ReadDate(time, { bForMobileDatePicker: true })).toEqual(picked);
+  expect([
+    pickerDateFunctions.ReadDate(time),
+    pickerDateFunctions.ReadDate("", { bForMobileDatePicker: true }),
+  ]).toEqual(["2026-03-12", ""]);
 });
 
 it.each([

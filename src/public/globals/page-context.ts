@@ -24,17 +24,17 @@ import { appCtl } from "./registrations.ts";
 import * as themeIcons from "./theme-icons.ts";
 import { ctlWidgetCreator } from "./widget-creator.ts";
 
-type Members = Record<string, unknown>;
+type NamedValues = Record<string, unknown>;
 
 const context = { ...ownContext, ...locale, ...themeIcons };
 
 /** Creates `GetX` and `SetX`. `GetX` returns the client's own value until third-party code has set another. */
-function getterAndSetter(name: string, ownValue: () => unknown): Members {
-  let stored: unknown;
+function makeGetterAndSetter(name: string, ownValue: () => unknown): NamedValues {
+  let storedValue: unknown;
   return {
-    [`Get${name}`]: () => stored ?? ownValue(),
+    [`Get${name}`]: () => storedValue ?? ownValue(),
     [`Set${name}`]: (next: unknown) => {
-      stored = next;
+      storedValue = next;
     },
   };
 }
@@ -57,10 +57,10 @@ function SetReloadAllWfeFlag(flag: unknown): void {
 }
 
 /** `controllers` has functions that return the controllers. */
-export function contextGlobals(controllers: Record<string, () => unknown>): Record<string, Members> {
-  const tip = new CPageTip({ stMsgDomId: "idInfoTopMsg" });
-  screens.hideInfoTip = () => tip.Hide();
-  const app = {
+export function makeContextGlobals(controllers: Record<string, () => unknown>): Record<string, NamedValues> {
+  const pageTip = new CPageTip({ stMsgDomId: "idInfoTopMsg" });
+  screens.hideInfoTip = () => pageTip.Hide();
+  const appGlobal = {
     ...context,
     nOneDayMs,
     nOneHourMs,
@@ -78,25 +78,25 @@ export function contextGlobals(controllers: Record<string, () => unknown>): Reco
     HideMenu: () => void layers.closeTop("PopMenu"),
   };
   const [options, schemes] = [{}, new CWfsCtl()];
-  const implementation = {
+  const implGlobal = {
     ...context,
     ggDAYS_IN_MONTH,
     GetPageNav: pageNav,
-    GetInfoPageTip: () => tip,
+    GetInfoPageTip: () => pageTip,
     GetPicViewer: picViewer,
     ctlMobileApp: new CMobileAppCtl(),
-    ...getterAndSetter("CtlBmodWinMgr", () => allHooks),
-    ...getterAndSetter("TblCodeMapping", () => null),
-    ...getterAndSetter("IAdvCfgOpt", () => options),
+    ...makeGetterAndSetter("CtlBmodWinMgr", () => allHooks),
+    ...makeGetterAndSetter("TblCodeMapping", () => null),
+    ...makeGetterAndSetter("IAdvCfgOpt", () => options),
   };
-  const base = {
+  const baseGlobal = {
     ...context,
     // evaluated at each call, because modules register their request types later
-    ...getterAndSetter("WfsType", () => allHooks.GetWft({ bSecondEleForDisplay: true })),
+    ...makeGetterAndSetter("WfsType", () => allHooks.GetWft({ bSecondEleForDisplay: true })),
     ...precursor,
     ...controllers,
-    ...getterAndSetter("AppCtl", () => appCtl),
-    ...getterAndSetter("WfsCtl", () => schemes),
+    ...makeGetterAndSetter("AppCtl", () => appCtl),
+    ...makeGetterAndSetter("WfsCtl", () => schemes),
     GetMdlMgr: models,
     SetMdlMgr: setModels,
     tqInitModel: startUpQueue(),
@@ -107,7 +107,7 @@ export function contextGlobals(controllers: Record<string, () => unknown>): Reco
     fnDiscussShowAtt,
   };
   for (const [name, get] of Object.entries(controllers)) {
-    if (/^Get\w+Ctl$/.test(name)) Object.assign(base, getterAndSetter(name.slice("Get".length), get));
+    if (/^Get\w+Ctl$/.test(name)) Object.assign(baseGlobal, makeGetterAndSetter(name.slice("Get".length), get));
   }
-  return { app, "app.IMPL": implementation, "app.IMPL.BASE": base };
+  return { app: appGlobal, "app.IMPL": implGlobal, "app.IMPL.BASE": baseGlobal };
 }

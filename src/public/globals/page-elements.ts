@@ -14,7 +14,7 @@ interface LabelStyle {
   nMiniWidth?: number;
 }
 
-function measure(text: string, { className = "", fontSize = "", fontFamily = "" }: LabelStyle = {}): DOMRect {
+function measureText(text: string, { className = "", fontSize = "", fontFamily = "" }: LabelStyle = {}): DOMRect {
   const label = document.createElement("span");
   label.className = className;
   label.textContent = text;
@@ -32,11 +32,11 @@ function measure(text: string, { className = "", fontSize = "", fontFamily = "" 
 }
 
 export const GetLabelWidth = (texts?: readonly string[] | null, style: LabelStyle = {}): number =>
-  texts ? Math.max(style.nMiniWidth ?? 50, ...texts.map((text) => measure(text, style).width + 1)) : 150;
+  texts ? Math.max(style.nMiniWidth ?? 50, ...texts.map((text) => measureText(text, style).width + 1)) : 150;
 
-export const GetStringHeight = (text: string): number => measure(text).height + 1;
+export const GetStringHeight = (text: string): number => measureText(text).height + 1;
 
-export const GetBtnWidth = (text: string): number => (text === "" ? 150 : Math.max(80, measure(text).width + 20));
+export const GetBtnWidth = (text: string): number => (text === "" ? 150 : Math.max(80, measureText(text).width + 20));
 
 interface KeyValue {
   key: string;
@@ -61,8 +61,8 @@ export function GetListItemTpl(o: { gstLabel?: string[]; gstValue?: string[]; gi
 }
 
 export function ArraySortWithTag(records: { nTag: number | string }[], bDescending = false): void {
-  const tag = (record: { nTag: number | string }) => Number.parseInt(String(record.nTag), 10);
-  records.sort((a, b) => (bDescending ? tag(b) - tag(a) : tag(a) - tag(b)));
+  const readTag = (record: { nTag: number | string }) => Number.parseInt(String(record.nTag), 10);
+  records.sort((a, b) => (bDescending ? readTag(b) - readTag(a) : readTag(a) - readTag(b)));
 }
 
 export const GetTbarIconBtnHtml = ({ cls = "" } = {}): string =>
@@ -90,11 +90,11 @@ export function StopPropagation(event: Event): void {
 
 /** Calls `run` once, at the next touch on the page. */
 export function OnMouseDownCb(run: (event: Event) => void): void {
-  const once = (event: Event) => {
-    StopHookMouseDown(once);
+  const onNextTouch = (event: Event) => {
+    StopHookMouseDown(onNextTouch);
     run(event);
   };
-  StartHookMouseDown(once);
+  StartHookMouseDown(onNextTouch);
 }
 
 export function HookPullDownReloadPage(): void {

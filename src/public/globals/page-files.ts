@@ -8,7 +8,7 @@ import { CLangPack, type LangPackTable } from "../../core/lang-pack.ts";
 import { ParseJson } from "../../core/text.ts";
 
 /** Synchronous, because third-party entry scripts need their texts before they register anything. */
-function readSync(address: string): string {
+function readFileSync(address: string): string {
   const request = new XMLHttpRequest();
   request.open("GET", address, false);
   request.send();
@@ -20,7 +20,7 @@ function readSync(address: string): string {
 /** Returns a file's text by its full address. After a failure it shows an error box and returns undefined. */
 export function LoadFile(address: string, bNoVersion = false): string | undefined {
   try {
-    return readSync(bNoVersion ? address : `${address}?ver=${environment.version}`);
+    return readFileSync(bNoVersion ? address : `${address}?ver=${environment.version}`);
   } catch (error) {
     ShowError(lpk("Error"), String(error));
     return undefined;
@@ -33,8 +33,8 @@ const isLoaded = (url: string): boolean => document.getElementById(url) !== null
 export async function LoadJs(url: string, operation = "LoadJs"): Promise<void> {
   if (isLoaded(url)) return;
   await loadScript(url).catch(({ cause, message }) => {
-    const address = `  url             = ${url}\n  response status = ${cause ?? message}`;
-    throw new Error(`TOLM.IO.${operation} - failed retirve the url\n${address}`);
+    const details = `  url             = ${url}\n  response status = ${cause ?? message}`;
+    throw new Error(`TOLM.IO.${operation} - failed retirve the url\n${details}`);
   });
 }
 
@@ -67,7 +67,7 @@ export const RemoveCss = (url: string): void => document.getElementById(url)?.re
 
 export function LoadPlgHelpLpkInfo(path: string): CLangPack {
   try {
-    return new CLangPack(path === "" ? {} : (ParseJson(readSync(versionedUrl(path))) as LangPackTable));
+    return new CLangPack(path === "" ? {} : (ParseJson(readFileSync(versionedUrl(path))) as LangPackTable));
   } catch {
     return new CLangPack();
   }

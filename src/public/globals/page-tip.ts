@@ -24,15 +24,15 @@ export class CPageTip {
   Show(options: TipOptions): void {
     const { stTitle = "", stContent = "", nPauseTime = 3, nTimeInterval = 1000, stTipCss = "lptoptip" } = options;
     this.Hide();
-    const wrap = document.createElement("div");
-    wrap.id = this.m_stMsgDomId;
-    wrap.className = "pagetopmsg";
-    wrap.style.zIndex = String(options.nZIndex ?? 9992);
-    const tip = document.createElement("div");
-    tip.className = stTipCss;
-    tip.append(...(stTitle ? [stTitle, document.createElement("br"), stContent] : [stContent]));
-    wrap.append(tip);
-    document.body.prepend(wrap);
+    const container = document.createElement("div");
+    container.id = this.m_stMsgDomId;
+    container.className = "pagetopmsg";
+    container.style.zIndex = String(options.nZIndex ?? 9992);
+    const tipElement = document.createElement("div");
+    tipElement.className = stTipCss;
+    tipElement.append(...(stTitle ? [stTitle, document.createElement("br"), stContent] : [stContent]));
+    container.append(tipElement);
+    document.body.prepend(container);
     this.m_bShow = true;
     this.stType = options.stType ?? "";
     const { fnCallBack, iFnCallBackScope } = options;

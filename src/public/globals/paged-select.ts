@@ -7,22 +7,22 @@ import { type SuggestConfig, SuggestSelectField } from "../../ui/suggest-select.
 import { type PagedList, type PageQuery, pageSize } from "../../workflow/forms/paged-lists.ts";
 
 /** The value of the last choice, "More...". */
-export const more = -1;
+export const moreValue = -1;
 
-export interface PagedConfig<Q extends PageQuery> extends SuggestConfig {
+export interface PagedSelectOptions<Q extends PageQuery> extends SuggestConfig {
   /** The field writes the offset of each page into this object. Set `nOffset` to null to load the first page again. */
   iQueryCondition?: Q;
 }
 
 export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSelectField {
   readonly iQueryCondition: Q;
-  private readonly page: PagedList<Q>;
+  private readonly pagedList: PagedList<Q>;
   private readonly onChange: ((field: SuggestSelectField) => void) | undefined;
 
-  constructor({ iQueryCondition, fnChange, ...config }: PagedConfig<Q>, page: PagedList<Q>) {
+  constructor({ iQueryCondition, fnChange, ...config }: PagedSelectOptions<Q>, pagedList: PagedList<Q>) {
     super(config);
     this.iQueryCondition = iQueryCondition ?? ({} as Q);
-    this.page = page;
+    this.pagedList = pagedList;
     this.onChange = fnChange;
   }
 
@@ -37,23 +37,23 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
   private async load(): Promise<boolean> {
     const query = this.iQueryCondition;
     query.nLimit ||= pageSize;
-    const before = query.nOffset;
-    query.nOffset = typeof before === "number" ? before + query.nLimit : 0;
-    const result = await this.page.load(query);
+    const previousOffset = query.nOffset;
+    query.nOffset = typeof previousOffset === "number" ? previousOffset + query.nLimit : 0;
+    const result = await this.pagedList.load(query);
     if (!result.bOk) {
       // the next call loads the same page again
-      query.nOffset = before;
-      showFailure(this.page.errorKey, result);
+      query.nOffset = previousOffset;
+      showFailure(this.pagedList.errorKey, result);
       return false;
     }
-    const known = this.rows.filter((row) => this.valueOf(row) !== more);
-    const rest: PickRow[] = result.value.length >= pageSize ? [[more, lpk("More..."), ""]] : [];
-    this.setData([...known, ...result.value, ...rest]);
+    const loadedRows = this.rows.filter((row) => this.valueOf(row) !== moreValue);
+    const moreRows: PickRow[] = result.value.length >= pageSize ? [[moreValue, lpk("More..."), ""]] : [];
+    this.setData([...loadedRows, ...result.value, ...moreRows]);
     return true;
   }
 
   override choose(row: PickRow): void {
-    if (this.valueOf(row) !== more) {
+    if (this.valueOf(row) !== moreValue) {
       super.choose(row);
       this.onChange?.(this);
       return;

@@ -12,12 +12,12 @@ const tapListeners: Listener[] = [];
 /** A tapped notification without a listener. Third-party modules add their listeners later, and these are called with it. */
 let unhandledTap: TappedNotification | null = null;
 
-const add =
+const makeAddListener =
   (list: Listener[]) =>
   (fn?: Listener | null): void => {
     if (fn) list.push(fn);
   };
-const empty = (list: unknown[]) => (): void => {
+const makeRemoveAll = (list: unknown[]) => (): void => {
   list.length = 0;
 };
 
@@ -33,9 +33,9 @@ export function listenToVisibility(): void {
 
 /** Handles a tap. If the handler for the notification's type returns false, the other listeners aren't called. */
 export function NotificationClickHandler(notification: TappedNotification): void {
-  const isTaken = hasTapHandler(notification.id);
+  const hasHandler = hasTapHandler(notification.id);
   if (OnNotificationClick(notification) === false) return;
-  unhandledTap = tapListeners.length === 0 && !isTaken ? notification : null;
+  unhandledTap = tapListeners.length === 0 && !hasHandler ? notification : null;
   for (const listener of tapListeners) void attempt(() => listener(notification as never));
 }
 
@@ -46,7 +46,7 @@ function RegistNotificationCb(fn?: Listener | null): void {
 }
 
 /** Members of the global `appNative`, with which third-party modules add and remove their listeners. */
-export const events = {
+export const eventFunctions = {
   // always true: the page starts only when the phone is ready
   bIsReady: true,
   gfnBackButtonCb: buttons.listeners.back,
@@ -58,18 +58,18 @@ export const events = {
   RegistDeviceReadyCb: (fn?: Listener) => fn?.(),
   ResetDeviceReadyHandler() {},
   ExecuteEventHandler,
-  RegistBackButtonCb: add(buttons.listeners.back),
-  ResetBackButtonEventHandler: empty(buttons.listeners.back),
-  RegistKeyBoardShowOrHideCb: add(buttons.listeners.keyboard as Listener[]),
-  ResetKeyBoardShowOrHideEventHandler: empty(buttons.listeners.keyboard),
-  RegistOnBackgroundActiveCb: add(hideListeners),
-  ResetOnBackgroundActiveEventHandler: empty(hideListeners),
-  RegistOnBackgroundDeActiveCb: add(showListeners),
-  ResetOnBackgroundDeActiveEventHandler: empty(showListeners),
+  RegistBackButtonCb: makeAddListener(buttons.listeners.back),
+  ResetBackButtonEventHandler: makeRemoveAll(buttons.listeners.back),
+  RegistKeyBoardShowOrHideCb: makeAddListener(buttons.listeners.keyboard as Listener[]),
+  ResetKeyBoardShowOrHideEventHandler: makeRemoveAll(buttons.listeners.keyboard),
+  RegistOnBackgroundActiveCb: makeAddListener(hideListeners),
+  ResetOnBackgroundActiveEventHandler: makeRemoveAll(hideListeners),
+  RegistOnBackgroundDeActiveCb: makeAddListener(showListeners),
+  ResetOnBackgroundDeActiveEventHandler: makeRemoveAll(showListeners),
   RegistNotificationCb,
-  ResetNotificationHandler: empty(tapListeners),
-  RegistAfterGetLocationCb: add(afterLocation as Listener[]),
-  ResetAfterGetLocationHandler: empty(afterLocation),
+  ResetNotificationHandler: makeRemoveAll(tapListeners),
+  RegistAfterGetLocationCb: makeAddListener(afterLocation as Listener[]),
+  ResetAfterGetLocationHandler: makeRemoveAll(afterLocation),
   ResetAllEventHandler() {
     for (const list of [
       buttons.listeners.back,

@@ -1,14 +1,14 @@
 /** Date functions with an option for third-party date pickers: it returns year, month and day as an object. */
 import { FormatUTCDate, ReadDate } from "../../core/date-time.ts";
 
-const shown = (day: string, { bForMobileDatePicker = false } = {}) => {
+const formatForPicker = (day: string, { bForMobileDatePicker = false } = {}) => {
   if (day === "" || !bForMobileDatePicker) return day;
   const [year, month, date] = day.split("-").map((part) => (part.startsWith("0") ? part : Number(part)));
   return { year, month, day: date };
 };
 
-type Options = Parameters<typeof shown>[1];
-export const forPickers = {
-  FormatUTCDate: (date: Date, o?: Options) => shown(FormatUTCDate(date), o),
-  ReadDate: (time: Parameters<typeof ReadDate>[0], o?: Options) => shown(ReadDate(time), o),
+type PickerOptions = Parameters<typeof formatForPicker>[1];
+export const pickerDateFunctions = {
+  FormatUTCDate: (date: Date, o?: PickerOptions) => formatForPicker(FormatUTCDate(date), o),
+  ReadDate: (time: Parameters<typeof ReadDate>[0], o?: PickerOptions) => formatForPicker(ReadDate(time), o),
 };

@@ -33,48 +33,50 @@ export function AdjustImgSize(o: {
   });
 }
 
-const turnsOf = (picture: HTMLElement): number => Number(picture.dataset.turns ?? 0);
+const quarterTurnsOf = (picture: HTMLElement): number => Number(picture.dataset.turns ?? 0);
 
-function turn(picture: HTMLElement, turns: number): void {
+function setQuarterTurns(picture: HTMLElement, turns: number): void {
   picture.dataset.turns = String(turns);
   picture.style.transform = turns ? `rotate(${turns * 90}deg)` : "";
 }
 
-export const GetImgRotateStatus = turnsOf;
+export const GetImgRotateStatus = quarterTurnsOf;
 
 export const ImgRotate = (picture: HTMLElement, bLeft = false): void =>
-  turn(picture, (turnsOf(picture) + (bLeft ? 3 : 1)) % 4);
+  setQuarterTurns(picture, (quarterTurnsOf(picture) + (bLeft ? 3 : 1)) % 4);
 
-export const ClearImgRotate = (picture: HTMLElement): void => turn(picture, 0);
+export const ClearImgRotate = (picture: HTMLElement): void => setQuarterTurns(picture, 0);
 
 /** Lets the user move a picture with one finger, scale it with two, and hide it with a tap. */
 export function RegistZoomImg(picture: HTMLElement): void {
-  const fingers = new Map<number, PointerEvent>();
-  const fingerDistance = ([a, b] = [...fingers.values()]) => (a && b ? Math.hypot(a.x - b.x, a.y - b.y) : 0);
+  const fingerEvents = new Map<number, PointerEvent>();
+  const measureFingerDistance = ([a, b] = [...fingerEvents.values()]) =>
+    a && b ? Math.hypot(a.x - b.x, a.y - b.y) : 0;
   let [x, y, scale, movedBy] = [0, 0, 1, 0];
   picture.style.touchAction = "none";
   picture.addEventListener("pointerdown", (event) => {
-    if (fingers.size === 0) movedBy = 0;
-    fingers.set(event.pointerId, event);
+    if (fingerEvents.size === 0) movedBy = 0;
+    fingerEvents.set(event.pointerId, event);
   });
   picture.addEventListener("pointermove", (event) => {
-    const last = fingers.get(event.pointerId);
-    if (!last) return;
-    const previousDistance = fingerDistance();
-    fingers.set(event.pointerId, event);
-    const [right, down] = [event.x - last.x, event.y - last.y];
+    const lastEvent = fingerEvents.get(event.pointerId);
+    if (!lastEvent) return;
+    const previousDistance = measureFingerDistance();
+    fingerEvents.set(event.pointerId, event);
+    const [right, down] = [event.x - lastEvent.x, event.y - lastEvent.y];
     movedBy += Math.hypot(right, down);
-    if (previousDistance > 0) scale *= fingerDistance() / previousDistance;
+    if (previousDistance > 0) scale *= measureFingerDistance() / previousDistance;
     else [x, y] = [x + right, y + down];
     // `translate` and `scale`, because `transform` has the rotation
     Object.assign(picture.style, { translate: `${x}px ${y}px`, scale: String(scale) });
   });
-  const lift = (event: PointerEvent): void => {
-    const isLast = fingers.delete(event.pointerId) && fingers.size === 0;
+  const onFingerUp = (event: PointerEvent): void => {
+    const isLast = fingerEvents.delete(event.pointerId) && fingerEvents.size === 0;
     // a finger that has hardly moved is still a tap
     if (isLast && movedBy < 8 && event.type === "pointerup") picture.style.display = "none";
   };
-  for (const type of ["pointerup", "pointercancel", "pointerleave"] as const) picture.addEventListener(type, lift);
+  for (const type of ["pointerup", "pointercancel", "pointerleave"] as const)
+    picture.addEventListener(type, onFingerUp);
 }
 
 export function SetScaledBackground(url: string, element: HTMLElement = document.body): void {

@@ -1,16 +1,16 @@
 /** Listeners for each touch on the page, called before all others. */
 import { IsMobileRuntime } from "../../app/page.ts";
 
-const pointer = (touch: string, mouse: string) => {
-  const name = () => (IsMobileRuntime() ? touch : mouse);
+const makePointerHooks = (touch: string, mouse: string) => {
+  const getEventName = () => (IsMobileRuntime() ? touch : mouse);
   return {
-    start: (run: (event: Event) => void): void => document.addEventListener(name(), run, true),
-    stop: (run: (event: Event) => void): void => document.removeEventListener(name(), run, true),
+    start: (run: (event: Event) => void): void => document.addEventListener(getEventName(), run, true),
+    stop: (run: (event: Event) => void): void => document.removeEventListener(getEventName(), run, true),
   };
 };
-const down = pointer("touchstart", "mousedown");
-const up = pointer("touchend", "mouseup");
-export const StartHookMouseDown = down.start;
-export const StopHookMouseDown = down.stop;
-export const StartHookMouseUp = up.start;
-export const StopHookMouseUp = up.stop;
+const pressHooks = makePointerHooks("touchstart", "mousedown");
+const releaseHooks = makePointerHooks("touchend", "mouseup");
+export const StartHookMouseDown = pressHooks.start;
+export const StopHookMouseDown = pressHooks.stop;
+export const StartHookMouseUp = releaseHooks.start;
+export const StopHookMouseUp = releaseHooks.stop;

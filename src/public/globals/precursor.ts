@@ -3,7 +3,7 @@ import type { CConfig } from "../../core/config.ts";
 import { linkRequests, type RequestPicker } from "../../workflow/forms/request-picker.ts";
 import type { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 
-interface FieldName {
+interface PrecursorField {
   stPrecursorId?: string;
 }
 
@@ -13,7 +13,7 @@ const pickerOf = (panel: CWorkFlowPanel, name: string): RequestPicker | undefine
 };
 
 /** For "OnSave" and "OnSubmit": links the chosen precursor, and then continues the action. */
-export function GetSaveOrSubmitCb({ stPrecursorId }: FieldName) {
+export function GetSaveOrSubmitCb({ stPrecursorId }: PrecursorField) {
   if (!stPrecursorId) return undefined;
   return async function (this: CWorkFlowPanel, next: () => void): Promise<boolean> {
     const picker = pickerOf(this, stPrecursorId);
@@ -23,16 +23,16 @@ export function GetSaveOrSubmitCb({ stPrecursorId }: FieldName) {
   };
 }
 
-type Preset = [panel: CWorkFlowPanel, name: string, id: string];
+type PresetArguments = [panel: CWorkFlowPanel, name: string, id: string];
 
 /** Chooses a precursor. Third-party forms pass the panel as the first argument, or call the function on the panel. */
-export function SetWfePrecursorFromModel(this: unknown, ...args: Preset | [name: string, id: string]): void {
-  const [panel, name, id] = (args.length < 3 ? [this, ...args] : args) as Preset;
+export function SetWfePrecursorFromModel(this: unknown, ...args: PresetArguments | [name: string, id: string]): void {
+  const [panel, name, id] = (args.length < 3 ? [this, ...args] : args) as PresetArguments;
   pickerOf(panel, name)?.preset(id);
 }
 
 /** For "Renew from this": links the new request to the renewed one, or to `stPrecursor`. */
-export function GetCreateFromModelCb({ stPrecursorId, stPrecursor }: FieldName & { stPrecursor?: string }) {
+export function GetCreateFromModelCb({ stPrecursorId, stPrecursor }: PrecursorField & { stPrecursor?: string }) {
   if (!stPrecursorId) return undefined;
   return function (this: CWorkFlowPanel, { nModelWfeId }: { nModelWfeId: string; cfgModelForm: CConfig }): void {
     SetWfePrecursorFromModel(this, stPrecursorId, stPrecursor || nModelWfeId);

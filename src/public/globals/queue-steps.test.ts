@@ -2,7 +2,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { employee, hr, manager, startClient, type TestClient } from "../../../server/for-tests/in-process-messages.ts";
 import { models } from "../../app/models.ts";
-import { addSteps, StartRecording } from "./queue-steps.ts";
+import { addQueueSteps, StartRecording } from "./queue-steps.ts";
 import { RequestQueue } from "./task-queue.ts";
 
 /** The manager with the methods that only third-party code uses. */
@@ -13,7 +13,7 @@ type Manager = TestClient["manager"] & {
 let client: TestClient;
 let messages: Manager;
 beforeEach(async () => {
-  addSteps();
+  addQueueSteps();
   client = await startClient();
   messages = client.manager as Manager;
 });

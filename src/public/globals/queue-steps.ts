@@ -20,13 +20,13 @@ export async function StartRecording(queue: RequestQueue, { nDuration = 60 } = {
   queue.GoNext();
 }
 
-type Step<G> = (manager: CInstantMessageMgr, queue: RequestQueue, args: G) => Promise<void>;
+type QueueStep<G> = (manager: CInstantMessageMgr, queue: RequestQueue, args: G) => Promise<void>;
 
 /** Makes a step that sends a request. Calls `done` after a success. */
-function step<G, V>(
+function makeStep<G, V>(
   send: (args: G) => Promise<Result<V>>,
   done?: (manager: CInstantMessageMgr, args: G, value: V, queue: RequestQueue) => void,
-): Step<G> {
+): QueueStep<G> {
   return async (manager, queue, args) => {
     const result = await send(args);
     queue.SetAjaxOk(result.bOk);
@@ -40,23 +40,23 @@ function step<G, V>(
   };
 }
 
-const calls = new GroupRequests();
+const groupCalls = new GroupRequests();
 
-interface OptionName {
+interface UserOptionName {
   nUserId: number;
   stKey: string;
   stName: string;
 }
 
 /** Adds methods to the managers that only third-party code calls. */
-export function addSteps(): void {
+export function addQueueSteps(): void {
   addPrototypeMethods(CUserMgr.prototype, {
     async RetriveUserPortraitByIds(users: CUserMgr, queue: RequestQueue, ids: number[]) {
       await Promise.all(ids.map((id) => users.fetchName(id)));
       queue.GoNext();
     },
     /** Stores the option's value in the variable "mixValue" of the queue. */
-    async GetUserFendOptValue(users: CUserMgr, queue: RequestQueue, option: OptionName) {
+    async GetUserFendOptValue(users: CUserMgr, queue: RequestQueue, option: UserOptionName) {
       const result = await users.GetUserForTempUse({ nId: option.nUserId });
       const options = result.bOk ? result.value.cfgFendOpt : new CConfig();
       queue.SetVar("mixValue", options.ReadRawValue(option.stKey, option.stName) ?? "");
@@ -68,10 +68,10 @@ export function addSteps(): void {
     AppendTask(manager: CInstantMessageMgr, task: () => unknown) {
       void manager.queue(async () => {
         const { Ajax } = manager;
-        let sent: Promise<unknown> | undefined;
+        let requestPromise: Promise<unknown> | undefined;
         manager.Ajax = (options) => {
           const result = Ajax.call(manager, options);
-          sent = result;
+          requestPromise = result;
           return result;
         };
         try {
@@ -79,19 +79,19 @@ export function addSteps(): void {
         } finally {
           manager.Ajax = Ajax;
         }
-        await sent;
+        await requestPromise;
         await pause(0);
       });
     },
-    Create: step(
-      ({ stMembers }: { stMembers: string }) => calls.create({ stMembers, stToken: makeToken() }),
+    Create: makeStep(
+      ({ stMembers }: { stMembers: string }) => groupCalls.create({ stMembers, stToken: makeToken() }),
       (_mdl, _given, { stGID }, queue) => queue.SetVar("stGID", stGID),
     ),
-    AddMembers: step(calls.addMembers),
-    RemoveMembers: step(calls.removeMembers),
-    Rename: step(calls.rename, (manager, { stGID, stName }) =>
+    AddMembers: makeStep(groupCalls.addMembers),
+    RemoveMembers: makeStep(groupCalls.removeMembers),
+    Rename: makeStep(groupCalls.rename, (manager, { stGID, stName }) =>
       manager.UpdateConJInfo({ stConJId: stGID, stGrpName: stName }),
     ),
-    ChangeLeader: step(calls.changeLeader),
+    ChangeLeader: makeStep(groupCalls.changeLeader),
   });
 }

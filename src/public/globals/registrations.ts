@@ -4,13 +4,13 @@ import { CApiNexus, type MessageProcessor } from "../../core/api-nexus.ts";
 import { allHooks as hooks } from "./desktop-hooks.ts";
 
 // biome-ignore lint/suspicious/noExplicitAny: third-party code passes any values
-type Operation = (this: any, ...args: any[]) => unknown;
+type RegisterFunction = (this: any, ...args: any[]) => unknown;
 
 const addGeneralMenuItem = (name: string, items: unknown): unknown =>
   hooks.GetBModSelfMgrCb(name).push(...[items].flat());
 
 /** For a message `name`, `store` is called with the values in `args`, unless a value in `needs` is missing. */
-const registrations: readonly [name: string, needs: string, store: Operation, args: string][] = [
+const registrations: readonly [name: string, needs: string, store: RegisterFunction, args: string][] = [
   ["Desktop/BeforeShortcutLoaded", "bInnerExt", hooks.AddBModDesktopShortcutItems, "iconInfo"],
   ["Desktop/BeforeShortcutLoaded", "bInnerExt", hooks.AddDeskTopShortcutClick, "fnIconClick"],
   ["StartMenu/BeforeLoaded", "bInnerExt", hooks.AddBModStartMenuItem, "mixMenuItem"],
@@ -44,13 +44,13 @@ const registrations: readonly [name: string, needs: string, store: Operation, ar
   ["IMsg/IMsgItemClick", "stType callback", hooks.AddIMsgTypeForShowEditor, "stType callback"],
 ];
 
-function store(message: Message): void {
+function storeRegistration(message: Message): void {
   const values: Record<string, unknown> = { ...message, ...message.options, ...message.iOption };
   // numbers may be passed as strings
-  const argument = (name: string) => (/^n[A-Z]/.test(name) ? Number(values[name]) : values[name]);
+  const readArgument = (name: string) => (/^n[A-Z]/.test(name) ? Number(values[name]) : values[name]);
   for (const [name, needs, operation, args] of registrations) {
-    const applies = name === message.type && needs.split(" ").every((one) => values[one]);
-    if (applies) operation.apply(hooks, args.split(" ").map(argument));
+    const isMatch = name === message.type && needs.split(" ").every((one) => values[one]);
+    if (isMatch) operation.apply(hooks, args.split(" ").map(readArgument));
   }
 }
 
@@ -70,6 +70,6 @@ export class CAppCtl {
 export const appCtl = new CAppCtl();
 
 export function handleRegistrations(): void {
-  for (const [name] of registrations) appCtl.RegisterProcessor(name, store);
+  for (const [name] of registrations) appCtl.RegisterProcessor(name, storeRegistration);
   g_rootApiNexus.RegisterProcessor("Base", appCtl.BaseMsgProcessor, appCtl);
 }

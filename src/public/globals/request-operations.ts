@@ -13,7 +13,7 @@ import { addPrototypeGetters, addPrototypeMethods } from "./add-to-prototype.ts"
 type Queue = { GoNext(): void } | null;
 type LoadOptions = PageOptions & { fnInvokeCb?: () => void };
 
-async function load(
+async function loadRequestList(
   { requestLists }: CWorkFlowPanel,
   name: RequestListName,
   queue: Queue,
@@ -24,48 +24,52 @@ async function load(
   o?.fnInvokeCb?.();
 }
 
-type Panel = CWorkFlowPanel;
+type RequestsPanel = CWorkFlowPanel;
 
-const revocable = new Map<number, () => boolean>();
+const revocableTestsByType = new Map<number, () => boolean>();
 
 export function addRequestOperations(): void {
   addPrototypeGetters(CWorkFlowPanel.prototype, {
-    m_mdlWorkFlow: (panel: Panel) => panel.mdlWorkFlow,
+    m_mdlWorkFlow: (panel: RequestsPanel) => panel.mdlWorkFlow,
     mdlWfsMgr: () => models().GetWFSMgr(),
     mdlAppMgr: () => models().GetAppMgr(),
     mdlTodoMgr: () => models().GetTodoMgr(),
-    bReqAdv: ({ requestLists }: Panel) => requestLists.requests.filter.isActive,
-    bApprovalAdv: ({ requestLists }: Panel) => requestLists.approvals.filter.isActive,
+    bReqAdv: ({ requestLists }: RequestsPanel) => requestLists.requests.filter.isActive,
+    bApprovalAdv: ({ requestLists }: RequestsPanel) => requestLists.approvals.filter.isActive,
   });
   addPrototypeMethods(CWorkFlowPanel.prototype, {
     // operations on the visible request
-    ClearEdit: ({ shownRequest }: Panel) => shownRequest.forms.clear(),
-    StartJudgeAuth: ({ shownRequest }: Panel) => shownRequest.forms.build(),
-    _GenerateWFTRequestForm: ({ shownRequest }: Panel, type: number, form: CConfig, args: FormBuilderOptions) =>
+    ClearEdit: ({ shownRequest }: RequestsPanel) => shownRequest.forms.clear(),
+    StartJudgeAuth: ({ shownRequest }: RequestsPanel) => shownRequest.forms.build(),
+    _GenerateWFTRequestForm: ({ shownRequest }: RequestsPanel, type: number, form: CConfig, args: FormBuilderOptions) =>
       shownRequest.forms.buildRequestForm(type, form, args),
-    _GenerateWFTApproveForm: ({ shownRequest }: Panel) => shownRequest.forms.buildApprovalForms(),
-    GetSubmitValue: ({ shownRequest, pnlRequestInfoForm }: Panel) =>
+    _GenerateWFTApproveForm: ({ shownRequest }: RequestsPanel) => shownRequest.forms.buildApprovalForms(),
+    GetSubmitValue: ({ shownRequest, pnlRequestInfoForm }: RequestsPanel) =>
       shownRequest.makeSubmission({ read: pnlRequestInfoForm.DoGetFormValueCb }),
-    GetCurApproveFormInfo: ({ pnlApproveInfoForm }: Panel) => pnlApproveInfoForm.DoGetFormValueCb(),
-    ActiveEdit: ({ shownRequest }: Panel) => shownRequest.showInfo(),
+    GetCurApproveFormInfo: ({ pnlApproveInfoForm }: RequestsPanel) => pnlApproveInfoForm.DoGetFormValueCb(),
+    ActiveEdit: ({ shownRequest }: RequestsPanel) => shownRequest.showInfo(),
     // operations on the lists
-    ActiveMyRequest: ({ requestLists }: Panel) => requestLists.showList("requests"),
-    ActiveMyApproval: ({ requestLists }: Panel) => requestLists.showList("approvals"),
-    ShowReqSearch: ({ requestLists }: Panel, isShown: boolean) =>
+    ActiveMyRequest: ({ requestLists }: RequestsPanel) => requestLists.showList("requests"),
+    ActiveMyApproval: ({ requestLists }: RequestsPanel) => requestLists.showList("approvals"),
+    ShowReqSearch: ({ requestLists }: RequestsPanel, isShown: boolean) =>
       Object.assign(requestLists.requests.filter, { isFormShown: isShown }),
-    ShowApprovalSearch: ({ requestLists }: Panel, isShown: boolean) =>
+    ShowApprovalSearch: ({ requestLists }: RequestsPanel, isShown: boolean) =>
       Object.assign(requestLists.approvals.filter, { isFormShown: isShown }),
-    CancelMyReqSearch: ({ requestLists }: Panel) => requestLists.requests.clearQuery(),
-    CancelMyApprovalSearch: ({ requestLists }: Panel) => requestLists.approvals.clearQuery(),
-    LoadMyRequest: (panel: Panel, queue: Queue, o?: LoadOptions) => load(panel, "requests", queue, o),
-    LoadMyApprove: (panel: Panel, queue: Queue, o?: LoadOptions) => load(panel, "approvals", queue, o),
-    GetNextOperRender: (_: Panel, row: RequestRow) => nextOperatorNameOf(row),
+    CancelMyReqSearch: ({ requestLists }: RequestsPanel) => requestLists.requests.clearQuery(),
+    CancelMyApprovalSearch: ({ requestLists }: RequestsPanel) => requestLists.approvals.clearQuery(),
+    LoadMyRequest: (panel: RequestsPanel, queue: Queue, o?: LoadOptions) =>
+      loadRequestList(panel, "requests", queue, o),
+    LoadMyApprove: (panel: RequestsPanel, queue: Queue, o?: LoadOptions) =>
+      loadRequestList(panel, "approvals", queue, o),
+    GetNextOperRender: (_: RequestsPanel, row: RequestRow) => nextOperatorNameOf(row),
   });
   addPrototypeMethods(CWorkflowCtl.prototype, {
     /** Does nothing here. Desktop pages open a window for the request. */
     EditWorkFlow() {},
-    RegistWftEntityIsCanRevoke: (_ctl, type: number, test: () => boolean): unknown => revocable.set(type, test),
-    GetCurWftEntityIsCanRevoke: () => revocable.get(models().GetWorkFlowMgr().GetCurWf().nSchemeType)?.() ?? true,
+    RegistWftEntityIsCanRevoke: (_ctl, type: number, test: () => boolean): unknown =>
+      revocableTestsByType.set(type, test),
+    GetCurWftEntityIsCanRevoke: () =>
+      revocableTestsByType.get(models().GetWorkFlowMgr().GetCurWf().nSchemeType)?.() ?? true,
   });
   addPrototypeMethods(CWorkFlowMgr.prototype, {
     SaveFormDraftByCopyData: (manager: CWorkFlowMgr, from: { cfgModelForm: CConfig; stWfeId: string }, ...rest: []) =>

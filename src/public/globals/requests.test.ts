@@ -8,7 +8,7 @@ import { CBaseModel } from "../../net/base-model.ts";
 import { type Reply, setTransport } from "../../net/transport.ts";
 import { callableClass } from "./base-classes.ts";
 import { RetryAutoLogin, SynAjax } from "./blocking-requests.ts";
-import { addRequests, GetXhrByTqTask, type RequestQueue } from "./task-queue.ts";
+import { addRequestFunctions, GetXhrByTqTask, type RequestQueue } from "./task-queue.ts";
 
 const reply = (status: number, text = "", id: string | null = null): Reply => ({ status, text, header: () => id });
 const named = (name: string): CConfig => {
@@ -28,7 +28,7 @@ describe("a task queue", () => {
   const queue = startUpQueue() as RequestQueue;
   beforeEach(() => {
     queue.Clear();
-    addRequests();
+    addRequestFunctions();
   });
   const outcome = (url = "/a") =>
     new Promise<unknown[]>((resolve) => {

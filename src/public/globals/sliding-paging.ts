@@ -37,9 +37,9 @@ export class SlidingPagingStruct extends PagingStatus {
   }
 
   SetScrollDirection(y: number): number {
-    const last = this.nLastScrollY;
+    const lastY = this.nLastScrollY;
     this.nScrollDirection =
-      y < last || (y === 0 && last === 0) ? this.SCROLLUP : y > last ? this.SCROLLDOWN : this.NOSCROLL;
+      y < lastY || (y === 0 && lastY === 0) ? this.SCROLLUP : y > lastY ? this.SCROLLDOWN : this.NOSCROLL;
     return this.nScrollDirection;
   }
   IsScrollInit = (): boolean => this.nScrollDirection === this.INIT_NOSCROLL;
@@ -65,17 +65,17 @@ export class SlidingPagingStruct extends PagingStatus {
   IsFirstPage = (): boolean => this.nBottomOffset === 0;
 
   GetRemoveTopCount(): number {
-    const excess = Math.max(0, this.nDisplayCount - this.nMaxSize);
-    this.nDisplayCount -= excess;
-    return excess;
+    const excessCount = Math.max(0, this.nDisplayCount - this.nMaxSize);
+    this.nDisplayCount -= excessCount;
+    return excessCount;
   }
   GetRemoveBottomCount(): number {
-    const excess = this.GetRemoveTopCount();
-    if (excess > 0) {
-      this.nBottomOffset -= excess;
+    const excessCount = this.GetRemoveTopCount();
+    if (excessCount > 0) {
+      this.nBottomOffset -= excessCount;
       this.bHasNext = true;
     }
-    return excess;
+    return excessCount;
   }
 
   OnScrollChange({ nMinTop, nMaxBottom, nCurrentY }: { nMinTop: number; nMaxBottom: number; nCurrentY: number }): void {

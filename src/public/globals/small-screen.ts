@@ -8,9 +8,10 @@ export function CheckIsInMobile(path = "/mobile/login.html"): void {
   const { width, height } = window.screen;
   const isPortrait = width < height;
   // iPhones report the same width in portrait and landscape
-  const isSideways = window.matchMedia("(orientation: landscape)").matches;
-  const ratio = window.devicePixelRatio;
-  const isDense = IsOnAndroid() && navigator.userAgent.includes("HUAWEI") && (ratio >= 3 || (ratio > 2 && isPortrait));
-  const [long, short] = isSideways ? [Math.max(width, height), Math.min(width, height)] : [width, height];
-  if (isDense || long < 900 || short < 500) screens.goTo(location.origin + path);
+  const isLandscape = window.matchMedia("(orientation: landscape)").matches;
+  const pixelRatio = window.devicePixelRatio;
+  const isDenseHuaweiScreen =
+    IsOnAndroid() && navigator.userAgent.includes("HUAWEI") && (pixelRatio >= 3 || (pixelRatio > 2 && isPortrait));
+  const [long, short] = isLandscape ? [Math.max(width, height), Math.min(width, height)] : [width, height];
+  if (isDenseHuaweiScreen || long < 900 || short < 500) screens.goTo(location.origin + path);
 }

@@ -12,14 +12,14 @@ import { type ExchangeOptions, exchange } from "../../net/exchange.ts";
  * original members of `request` return when third-party code opens it.
  */
 function showStateIn(request: XMLHttpRequest, shown: Partial<XMLHttpRequest>): void {
-  const members: Partial<XMLHttpRequest> = {
+  const shownMembers: Partial<XMLHttpRequest> = {
     ...shown,
     open(...args: [string, string]) {
-      for (const name of Object.keys(members)) Reflect.deleteProperty(request, name);
+      for (const name of Object.keys(shownMembers)) Reflect.deleteProperty(request, name);
       request.open(...args);
     },
   };
-  for (const [name, value] of Object.entries(members)) {
+  for (const [name, value] of Object.entries(shownMembers)) {
     Object.defineProperty(request, name, { value, configurable: true });
   }
 }
@@ -65,9 +65,9 @@ export class RequestQueue extends CTaskQueue {
 
   /** Returns the pause in ms before the next retry. It gets longer with each call. */
   GetRetryWaitTime(): number {
-    const wait = Number(this.GetVar("nRetryWaitTime")) || 50;
-    this.SetVar("nRetryWaitTime", wait < 100 ? 200 : wait < 1600 ? wait * 2 : 65535);
-    return wait;
+    const waitMs = Number(this.GetVar("nRetryWaitTime")) || 50;
+    this.SetVar("nRetryWaitTime", waitMs < 100 ? 200 : waitMs < 1600 ? waitMs * 2 : 65535);
+    return waitMs;
   }
 
   IsNeedRetry(): boolean {
@@ -80,7 +80,7 @@ export class RequestQueue extends CTaskQueue {
   }
 }
 
-export function addRequests(): void {
-  const { constructor: _, ...operations } = Object.getOwnPropertyDescriptors(RequestQueue.prototype);
-  Object.defineProperties(CTaskQueue.prototype, operations);
+export function addRequestFunctions(): void {
+  const { constructor: _, ...requestFunctions } = Object.getOwnPropertyDescriptors(RequestQueue.prototype);
+  Object.defineProperties(CTaskQueue.prototype, requestFunctions);
 }

@@ -37,7 +37,7 @@ import * as pageElements from "./page-elements.ts";
 import * as pageFiles from "./page-files.ts";
 import { CPageTip } from "./page-tip.ts";
 import { ShowNotification } from "./phone-notification.ts";
-import { forPickers } from "./picker-dates.ts";
+import { pickerDateFunctions } from "./picker-dates.ts";
 import * as pictures from "./pictures.ts";
 import * as pointerHooks from "./pointer-hooks.ts";
 import { StartRecording } from "./queue-steps.ts";
@@ -105,7 +105,7 @@ const { ShowError, ShowInfo, Confirm, ...otherBoxes } = boxes;
 export const TOOLS = {
   ...dates,
   ...moreDates,
-  ...forPickers,
+  ...pickerDateFunctions,
   ...numbers,
   ...moreNumbers,
   ...text,

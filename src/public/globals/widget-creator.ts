@@ -14,7 +14,7 @@ import {
   type PagedList,
   type PageQuery,
 } from "../../workflow/forms/paged-lists.ts";
-import { more, type PagedConfig, PagedSelectField } from "./paged-select.ts";
+import { moreValue, PagedSelectField, type PagedSelectOptions } from "./paged-select.ts";
 
 const withNone = (config: SuggestConfig & { bAddNone?: boolean }): SuggestConfig => ({
   ...config,
@@ -38,7 +38,7 @@ export class RequestSelectField extends PagedSelectField<PrecursorQuery> {
   bNeedSetRefBy = false;
 
   override choose(row: PickRow): void {
-    this.bNeedSetRefBy = this.valueOf(row) !== more;
+    this.bNeedSetRefBy = this.valueOf(row) !== moreValue;
     super.choose(row);
   }
   /** Loads one more page each time the field gets the focus. */
@@ -68,7 +68,7 @@ export class CMobileWidgetCreator {
   GetTimeEditor = (config: SuggestConfig = {}): TimeSelectField =>
     new TimeSelectField(withNone({ fnTransDsiplayValue: String, ...config }));
 
-  GetWfeEditor(config: PagedConfig<PrecursorQuery> & { bAddNone?: boolean } = {}): RequestSelectField {
+  GetWfeEditor(config: PagedSelectOptions<PrecursorQuery> & { bAddNone?: boolean } = {}): RequestSelectField {
     const { value = "" } = config;
     const stored: PickRow[] = isNoneId(value) ? [] : [[value, FormatBigId(String(value)), String(value)]];
     const own = {
@@ -78,11 +78,12 @@ export class CMobileWidgetCreator {
     return new RequestSelectField(withNone({ ...config, ...own }), earlierRequests);
   }
 
-  GetLessonEditor = (config: PagedConfig<PageQuery> = {}): PagedSelectField => this.paged(config, lessons);
-  GetJobPostingEditor = (config: PagedConfig<PageQuery> = {}): PagedSelectField => this.paged(config, jobPostings);
+  GetLessonEditor = (config: PagedSelectOptions<PageQuery> = {}): PagedSelectField => this.paged(config, lessons);
+  GetJobPostingEditor = (config: PagedSelectOptions<PageQuery> = {}): PagedSelectField =>
+    this.paged(config, jobPostings);
 
   /** Creates a picker and loads its first page at once. */
-  private paged(config: PagedConfig<PageQuery>, list: PagedList<PageQuery>): PagedSelectField {
+  private paged(config: PagedSelectOptions<PageQuery>, list: PagedList<PageQuery>): PagedSelectField {
     const fnTransDsiplayValue = (id: string | number) => (isNoneId(id) ? "" : FormatBigId(String(id)));
     const field = new PagedSelectField(withNone({ ...config, fnTransDsiplayValue }), list);
     void field.loadMore();
