@@ -5,7 +5,7 @@ import { lazyComponent } from "../ui/lazy-view.ts";
 import type { Workflow } from "../workflow/forms/field.ts";
 import { registerWorkflow } from "../workflow/forms/register-workflow.ts";
 import { exposeGlobals } from "./expose-globals.ts";
-import { completeView, requestCategory } from "./module.ts";
+import { completeView, requestCategoryOf } from "./module.ts";
 import type { Panel } from "./module-view.ts";
 
 export { isAllowed } from "../app/phone.ts";
@@ -68,7 +68,7 @@ interface ViewDeclaration {
 
 /** Called once by a module's view script. */
 export function defineView(module: string, view: ViewDeclaration): void {
-  const category = requestCategory(module);
+  const category = requestCategoryOf(module);
   exposeGlobals(view.globals ?? {});
   for (const type of view.requests ?? []) registerWorkflow({ category, ...type } as Workflow);
   const panel = view.panel?.();

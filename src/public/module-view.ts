@@ -21,15 +21,15 @@ export class ModuleView<P extends Panel = Panel> {
   isDefined = false;
   private readonly status = new CContainerStatus();
   private panel: P | undefined;
-  private hasLoaded = false;
-  private afterOpening: PanelAction<P> | undefined;
+  private hasLoadedFirstData = false;
+  private actionAfterOpening: PanelAction<P> | undefined;
   private readonly waitingActions: PanelAction<P>[] = [];
 
   GetContainerStatus = (): CContainerStatus => this.status;
 
   /** Shows the panel and calls `next`, for example to open the record of a to-do. Only the latest call counts. */
   open(next?: PanelAction<P>): void {
-    this.afterOpening = next;
+    this.actionAfterOpening = next;
     this.status.open(() => this.show());
   }
 
@@ -44,7 +44,7 @@ export class ModuleView<P extends Panel = Panel> {
     this.isDefined = true;
     this.panel = panel;
     if (panel) panel.GoBack ??= () => mainPage()?.ActiveMain();
-    if (loadsNow) await this.load();
+    if (loadsNow) await this.loadFirstData();
     this.status.complete();
     for (const run of this.waitingActions.splice(0)) this.runWithPanel(run);
   }
@@ -57,18 +57,18 @@ export class ModuleView<P extends Panel = Panel> {
   private show(): void {
     if (!this.panel) return;
     viewport.show(this.panel);
-    void this.load();
-    if (this.afterOpening) this.runWithPanel(this.afterOpening);
+    void this.loadFirstData();
+    if (this.actionAfterOpening) this.runWithPanel(this.actionAfterOpening);
   }
 
   private runWithPanel(run: PanelAction<P>): void {
     if (this.panel) runSafely(() => run(this.panel!));
   }
 
-  private readonly load = shareInFlight(async () => {
-    if (this.hasLoaded || !this.panel) return;
+  private readonly loadFirstData = shareInFlight(async () => {
+    if (this.hasLoadedFirstData || !this.panel) return;
     try {
-      this.hasLoaded = (await this.panel.LoadFirst()) !== false;
+      this.hasLoadedFirstData = (await this.panel.LoadFirst()) !== false;
     } catch (error) {
       showException("Unable to accomplish the specified operation", error);
     }

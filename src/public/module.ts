@@ -20,7 +20,7 @@ import { exposeGlobals } from "./expose-globals.ts";
 import { ModuleView, type Panel } from "./module-view.ts";
 import { loadView, viewLoader } from "./view-loader.ts";
 
-interface MainRow<P = never> {
+interface MainListRow<P = never> {
   id: string;
   title: string;
   /** A class from `ui/style/icons.css`. */
@@ -42,7 +42,7 @@ export interface ModuleDeclaration<P extends Panel = Panel> {
   models?(): Partial<ModuleModels>;
   /** Functions that send the first requests. All modules send theirs in parallel. The start-up queue waits for them. */
   startUp?: (() => Promise<unknown> | undefined)[];
-  mainRow?: MainRow<P>;
+  mainRow?: MainListRow<P>;
   /**
    * Makes the summary that the lists show for requests of these types, from a text that the server stores. Amounts are
    * right-aligned.
@@ -64,28 +64,28 @@ export interface ModuleDeclaration<P extends Panel = Panel> {
   view?: string;
 }
 
-interface RunningModule {
+interface DefinedModule {
   view: ModuleView;
   declaration: ModuleDeclaration;
 }
 
-export const moduleFolder = (name: string): string => `/DRes/Plugin/${encodeURIComponent(name)}/fend`;
+export const moduleFolderOf = (name: string): string => `/DRes/Plugin/${encodeURIComponent(name)}/fend`;
 
-const running = new Map<string, RunningModule>();
-export const registeredModules = (): ReadonlySet<string> => new Set(running.keys());
+const definedModules = new Map<string, DefinedModule>();
+export const listDefinedModules = (): ReadonlySet<string> => new Set(definedModules.keys());
 
 /** Returns the module's view, so that its managers can open it. */
 export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<P>): ModuleView<P> {
   const view = new ModuleView<P>();
   const { name, mainRow } = module;
-  running.set(name, { view, declaration: module } as unknown as RunningModule);
+  definedModules.set(name, { view, declaration: module } as unknown as DefinedModule);
   exposeModuleGlobals(module);
   if (module.models) Object.assign(models() as Models, module.models());
-  for (const send of module.startUp ?? []) waitFor(name, send);
+  for (const send of module.startUp ?? []) sendAtStartUp(name, send);
   if (mainRow) addMainRow(mainRow, () => view.open());
   registerHooks(module, view);
   if (module.view) {
-    const address = buildFileUrl(`${moduleFolder(name)}/mobile/js/view/${module.view}.js`);
+    const address = buildFileUrl(`${moduleFolderOf(name)}/mobile/js/view/${module.view}.js`);
     viewLoader.views.set(address, view);
     RegistViewportReadyCb(async (queue) => {
       await loadView(address);
@@ -105,7 +105,7 @@ function exposeModuleGlobals<P extends Panel>({ id, name, globals: names = {} }:
 }
 
 /** Sends a request at once. The start-up queue waits for the response, and continues even after a failure. */
-function waitFor(name: string, send: () => Promise<unknown> | undefined): void {
+function sendAtStartUp(name: string, send: () => Promise<unknown> | undefined): void {
   const response = Promise.resolve(runSafely(send));
   startUpQueue().AppendTask(async (queue) => {
     await response.catch((error) => showException("err.tq.bmod.model_init", `${name}: ${error}`));
@@ -113,14 +113,14 @@ function waitFor(name: string, send: () => Promise<unknown> | undefined): void {
   });
 }
 
-const mayUse = ({ rights }: MainRow): boolean =>
+const mayUseRow = ({ rights }: MainListRow): boolean =>
   !rights || rights.some((right) => models().GetAppMgr().HasPermission(right, BITS_READ));
 
-function addMainRow(row: MainRow, open: () => void): void {
+function addMainRow(row: MainListRow, open: () => void): void {
   const { id, title, order, icon, window } = row;
   RegistInitMainViewCb(({ ggstMainListData }) => {
     const item: MainListItem = [id, lpk(title), "", order, icon, window];
-    if (mayUse(row)) ggstMainListData.push(item);
+    if (mayUseRow(row)) ggstMainListData.push(item);
   });
   RegistMainNavListClickCb((tapped) => {
     if (tapped === id) open();
@@ -154,19 +154,19 @@ function addSummary(stCategory: string, { types, text, isAmount }: NonNullable<M
   hooks.AddWftExtInfoTransObj({ stCategory, bAlignRight: isAmount === true, fnTransCb }, types);
 }
 
-function moduleOf(name: string): RunningModule {
-  const found = running.get(name);
-  if (!found) throw new Error(`${name} has not been defined`);
-  return found;
+function moduleOf(name: string): DefinedModule {
+  const definedModule = definedModules.get(name);
+  if (!definedModule) throw new Error(`${name} has not been defined`);
+  return definedModule;
 }
 
 /** Returns the category under which a module's `summary` is registered, or "" if the module has none. */
-export const requestCategory = (name: string): string => (moduleOf(name).declaration.summary ? name : "");
+export const requestCategoryOf = (name: string): string => (moduleOf(name).declaration.summary ? name : "");
 
-function markRow({ id, hasNews }: MainRow<Panel>, panel: Panel): void {
+function watchForNews({ id, hasNews }: MainListRow<Panel>, panel: Panel): void {
   watchEffect(() => {
-    const isMarked = hasNews!(panel);
-    mainPage()?.markRow(id, isMarked);
+    const hasNewsNow = hasNews!(panel);
+    mainPage()?.markRow(id, hasNewsNow);
   });
 }
 
@@ -174,7 +174,7 @@ function markRow({ id, hasNews }: MainRow<Panel>, panel: Panel): void {
 export function completeView(name: string, panel?: Panel): void {
   const { view, declaration } = moduleOf(name);
   const { mainRow } = declaration;
-  const isOffered = mainRow !== undefined && models().GetAppMgr().CanShowWin(mainRow.window) && mayUse(mainRow);
-  void view.complete(panel, isOffered);
-  if (panel && isOffered && mainRow.hasNews) markRow(mainRow, panel);
+  const isInMainList = mainRow !== undefined && models().GetAppMgr().CanShowWin(mainRow.window) && mayUseRow(mainRow);
+  void view.complete(panel, isInMainList);
+  if (panel && isInMainList && mainRow.hasNews) watchForNews(mainRow, panel);
 }

@@ -28,16 +28,16 @@ export function GetCursorLeftTop(o: { txt: HTMLTextAreaElement; nLineHeight?: nu
   const style = getComputedStyle(o.txt);
   const [size, padding] = [pixels(style.fontSize, 16), pixels(style.paddingLeft)];
   const lineWidth = Math.max(size, pixels(style.width) - 2 * padding);
-  const widths = o.txt.value
+  const lineWidths = o.txt.value
     .slice(0, o.txt.selectionStart)
     .split("\n")
     .map((line) => [...line].reduce((sum, character) => sum + (character > "\u00ff" ? size : size / 2), 0));
-  const last = widths.pop()!;
-  const rows = widths.reduce(
+  const lastLineWidth = lineWidths.pop()!;
+  const rowCount = lineWidths.reduce(
     (sum, width) => sum + Math.max(1, Math.ceil(width / lineWidth)),
-    Math.floor(last / lineWidth),
+    Math.floor(lastLineWidth / lineWidth),
   );
-  return { left: padding + (last % lineWidth), top: rows * pixels(style.lineHeight, o.nLineHeight ?? 20) };
+  return { left: padding + (lastLineWidth % lineWidth), top: rowCount * pixels(style.lineHeight, o.nLineHeight ?? 20) };
 }
 
 export const CursorIsLineEnd = ({ txt }: { txt: TextBox }): boolean =>

@@ -1,18 +1,18 @@
 /** Third-party modules have two sets of icons: "gen1" and "gen2". */
 import { modelsIfAny } from "../../app/models.ts";
 
-let chosen = "";
+let iconSet = "";
 
 export const SetThemeIconPath = (generation: string): void => {
-  chosen = generation;
+  iconSet = generation;
 };
 
 /** Returns the set of icons for the user's theme, or "" before the settings have loaded. */
 export function GetThemeIconGen(): string {
   const settings = modelsIfAny()?.GetBrowserMgr();
-  if (chosen === "" && settings) {
+  if (iconSet === "" && settings) {
     const theme = settings.GetCustString("Mobile", "theme");
-    chosen = ["", "cupertino", "mountainview", "tizen"].includes(theme) ? "gen2" : "gen1";
+    iconSet = ["", "cupertino", "mountainview", "tizen"].includes(theme) ? "gen2" : "gen1";
   }
-  return chosen;
+  return iconSet;
 }

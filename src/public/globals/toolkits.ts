@@ -78,8 +78,8 @@ export const TOLM = {
 
 /** Adds a string to the field's choices if it isn't one of them. A number is an index in the language pack. */
 function SetCmbValueByLpkIndexOrString(field: SuggestSelectField, value: string | number): void {
-  const isKnown = field.rows.some((row) => String(field.valueOf(row)) === value);
-  if (typeof value === "string" && value !== "" && !isKnown) field.setData([...field.rows, [value, value, value]]);
+  const hasChoice = field.rows.some((row) => String(field.valueOf(row)) === value);
+  if (typeof value === "string" && value !== "" && !hasChoice) field.setData([...field.rows, [value, value, value]]);
   field.setValue(value);
 }
 
@@ -88,7 +88,7 @@ function RemoveSegBtnPressedCls(buttons: Iterable<Element>): void {
 }
 
 /** Functions for text fields. They return undefined if the caller passes no field, except the last two. */
-const forTextBoxes = {
+const textBoxFunctions = {
   ...Object.fromEntries(
     Object.entries({ ...textEdit, ...moreTextEdit }).map(([name, run]) => [
       name,
@@ -145,7 +145,7 @@ export const TOOLS = {
     RemoveSegBtnPressedCls,
   },
   TransRevOperator,
-  TEXT: forTextBoxes,
+  TEXT: textBoxFunctions,
   TextAreaAutoHeight: textEdit.TextAreaAutoHeight,
   RegistTextAreaAutoHeight: moreTextEdit.RegistTextAreaAutoHeight,
   UI: { CPageTip },

@@ -47,9 +47,9 @@ export class CFileUpload extends FileUpload {
       useBrowserDialog: options.bUseNativeFileSystem === false,
       camera: options.nCameraDirection,
       headers: options.iHeader,
-      mayChoose: () => this.fnBeforeClickCb?.call(this.scope, this) !== false,
+      mayChoose: () => this.fnBeforeClickCb?.call(this.callbackScope, this) !== false,
       address: () => this.stUrl,
-      sent: (result, stUrl) => this.fnSuccessCb?.call(this.scope, { result, stUrl }),
+      sent: (result, stUrl) => this.fnSuccessCb?.call(this.callbackScope, { result, stUrl }),
       failed: (iFile, send) => {
         const fnUpload: FailedUpload["fnUpload"] = async ({ fnUploadSuccess }) => {
           const response = await send();
@@ -62,7 +62,7 @@ export class CFileUpload extends FileUpload {
     if (this.stDomId && this.bCreateRegist) this.RegistFileUpload();
   }
 
-  private get scope(): never {
+  private get callbackScope(): never {
     return (this.fnCbScope ?? this) as never;
   }
 
@@ -76,7 +76,7 @@ export class CFileUpload extends FileUpload {
   }
 
   ShowError(text: string, { fnCb }: { fnCb?: () => unknown } = {}): void {
-    void showUploadError(text).then(fnCb ?? (() => this.fnFailureCb?.call(this.scope, this)));
+    void showUploadError(text).then(fnCb ?? (() => this.fnFailureCb?.call(this.callbackScope, this)));
   }
 
   override async upload(chosen: File): Promise<boolean> {

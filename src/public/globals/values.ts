@@ -49,7 +49,7 @@ export function Format(date: Date, pattern: string): string {
 
 /** Makes two lists equally long: appends the excess members of the longer one alternately to both, beginning with `first`. */
 export function AvgMaxArr(first: unknown[], second: unknown[]): void {
-  const shorter = Math.min(first.length, second.length);
-  const rest = [...first.splice(shorter), ...second.splice(shorter)];
-  for (const [index, member] of rest.entries()) (index % 2 === 0 ? first : second).push(member);
+  const shorterLength = Math.min(first.length, second.length);
+  const excessMembers = [...first.splice(shorterLength), ...second.splice(shorterLength)];
+  for (const [index, member] of excessMembers.entries()) (index % 2 === 0 ? first : second).push(member);
 }

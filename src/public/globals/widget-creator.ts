@@ -16,7 +16,7 @@ import {
 } from "../../workflow/forms/paged-lists.ts";
 import { moreValue, PagedSelectField, type PagedSelectOptions } from "./paged-select.ts";
 
-const withNone = (config: SuggestConfig & { bAddNone?: boolean }): SuggestConfig => ({
+const addNoneRow = (config: SuggestConfig & { bAddNone?: boolean }): SuggestConfig => ({
   ...config,
   ggmixData: [...noneRowIfWanted(config), ...(config.ggmixData ?? [])],
 });
@@ -61,31 +61,32 @@ export class CMobileWidgetCreator {
   GetSchemeEditor = companyPickerFactories.scheme;
   GetCostCenterEditor = (config: SuggestConfig & { bAddNone?: boolean } = {}): SuggestSelectField =>
     new SuggestSelectField(
-      withNone({ ...config, ggmixData: models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo() }),
+      addNoneRow({ ...config, ggmixData: models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo() }),
     );
   /** Creates a field for a working schedule rule. The caller passes the rules in `ggmixData`. */
-  GetSchuleRuleEditor = (config: SuggestConfig = {}): SuggestSelectField => new SuggestSelectField(withNone(config));
+  GetSchuleRuleEditor = (config: SuggestConfig = {}): SuggestSelectField => new SuggestSelectField(addNoneRow(config));
   GetTimeEditor = (config: SuggestConfig = {}): TimeSelectField =>
-    new TimeSelectField(withNone({ fnTransDsiplayValue: String, ...config }));
+    new TimeSelectField(addNoneRow({ fnTransDsiplayValue: String, ...config }));
 
   GetWfeEditor(config: PagedSelectOptions<PrecursorQuery> & { bAddNone?: boolean } = {}): RequestSelectField {
     const { value = "" } = config;
-    const stored: PickRow[] = isNoneId(value) ? [] : [[value, FormatBigId(String(value)), String(value)]];
-    const own = {
+    const storedRows: PickRow[] = isNoneId(value) ? [] : [[value, FormatBigId(String(value)), String(value)]];
+    const defaultOptions = {
       fnTransDsiplayValue: (id: string | number) => (isNoneId(id) ? lpk("<None>") : String(id)),
-      ...(stored.length > 0 ? { readOnly: true, ggmixData: stored } : {}),
+      ...(storedRows.length > 0 ? { readOnly: true, ggmixData: storedRows } : {}),
     };
-    return new RequestSelectField(withNone({ ...config, ...own }), earlierRequests);
+    return new RequestSelectField(addNoneRow({ ...config, ...defaultOptions }), earlierRequests);
   }
 
-  GetLessonEditor = (config: PagedSelectOptions<PageQuery> = {}): PagedSelectField => this.paged(config, lessons);
+  GetLessonEditor = (config: PagedSelectOptions<PageQuery> = {}): PagedSelectField =>
+    this.makePagedField(config, lessons);
   GetJobPostingEditor = (config: PagedSelectOptions<PageQuery> = {}): PagedSelectField =>
-    this.paged(config, jobPostings);
+    this.makePagedField(config, jobPostings);
 
   /** Creates a picker and loads its first page at once. */
-  private paged(config: PagedSelectOptions<PageQuery>, list: PagedList<PageQuery>): PagedSelectField {
+  private makePagedField(config: PagedSelectOptions<PageQuery>, list: PagedList<PageQuery>): PagedSelectField {
     const fnTransDsiplayValue = (id: string | number) => (isNoneId(id) ? "" : FormatBigId(String(id)));
-    const field = new PagedSelectField(withNone({ ...config, fnTransDsiplayValue }), list);
+    const field = new PagedSelectField(addNoneRow({ ...config, fnTransDsiplayValue }), list);
     void field.loadMore();
     return field;
   }

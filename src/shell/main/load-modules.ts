@@ -17,7 +17,7 @@ import { startUpQueue } from "../../app/start-up.ts";
 import { userButtons } from "../../app/user-buttons.ts";
 import type { LangPackTable } from "../../core/lang-pack.ts";
 import type { InstalledModule } from "../../model/app-mgr.ts";
-import { moduleFolder, registeredModules } from "../../public/module.ts";
+import { listDefinedModules, moduleFolderOf } from "../../public/module.ts";
 import { retryFailedViews, viewLoader } from "../../public/view-loader.ts";
 import { moduleBatchUrl, moduleFiles } from "../boot/batch-url.ts";
 import { runningScript, scriptErrorOf } from "../boot/loaders.ts";
@@ -43,7 +43,7 @@ class ModuleNotLoaded extends Error {}
 
 /** Address of the script that registers the module. */
 const entryOf = (module: InstalledModule): string => {
-  const folder = moduleFolder(module.stBModName);
+  const folder = moduleFolderOf(module.stBModName);
   if (isBuiltWithClient(module)) return buildFileUrl(`${folder}/${moduleFiles.entry}`);
   return versionedUrl(`${folder}/mobile/js/entry.js`, module.stVer);
 };
@@ -65,13 +65,13 @@ async function loadInOneRequest(modules: readonly InstalledModule[]): Promise<vo
 
 /** Ignores failures, because `runEntries` reports them. */
 async function loadSeparately(module: InstalledModule): Promise<void> {
-  const texts = buildFileUrl(`${moduleFolder(module.stBModName)}/${moduleFiles.texts(GetLocale())}`);
+  const texts = buildFileUrl(`${moduleFolderOf(module.stBModName)}/${moduleFiles.texts(GetLocale())}`);
   await Promise.allSettled([texts, entryOf(module)].map((address) => retryLoading(() => loadScript(address))));
 }
 
 /** A company that has added a language to the client may also have translated some modules. */
 async function loadTranslation({ stBModName, stVer }: InstalledModule): Promise<void> {
-  const address = versionedUrl(`${moduleFolder(stBModName)}/lpk/${GetLocale()}/main.json`, stVer);
+  const address = versionedUrl(`${moduleFolderOf(stBModName)}/lpk/${GetLocale()}/main.json`, stVer);
   const pack = await loadPack(address).catch(() => null);
   if (pack) mobileModule(stBModName, { texts: { ...loaded.get(stBModName)?.texts, ...pack.GetJsonValue() } });
 }
@@ -94,7 +94,7 @@ async function runBuiltModule(module: InstalledModule): Promise<void> {
   }
   mainPack().Merge(texts);
   run();
-  if (!registeredModules().has(module.stBModName)) throw new Error("The module has not registered");
+  if (!listDefinedModules().has(module.stBModName)) throw new Error("The module has not registered");
 }
 
 /** Returns the lists to which entry scripts add callbacks and tasks. */
