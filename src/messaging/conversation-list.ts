@@ -23,11 +23,11 @@ export class ConversationList {
     ready: false,
     failed: null as LoadOptions | null,
     /** Number of rows above the visible ones. */
-    above: 0,
+    countAbove: 0,
     /** Number of refreshes by the user; after each, the view scrolls to the top. */
     refreshCount: 0,
   });
-  private readonly shown = computed(() => this.source.rows().slice(this.above, this.above + maxRows));
+  private readonly shown = computed(() => this.source.rows().slice(this.countAbove, this.countAbove + maxRows));
   private readonly queue = makeSerialQueue();
   private readonly reload = refreshWithRetry((o: LoadOptions, isAgain) =>
     this.queue(() => this.loadOrScroll(isAgain ? { bShowLoadMask: false } : o, isAgain)),
@@ -42,8 +42,8 @@ export class ConversationList {
     return this.shown.value;
   }
   /** Number of rows above the visible ones. Limited, because the list may have become shorter. */
-  private get above(): number {
-    return Math.min(this.state.above, this.maxAbove);
+  private get countAbove(): number {
+    return Math.min(this.state.countAbove, this.maxAbove);
   }
   private get maxAbove(): number {
     return Math.max(0, this.source.rows().length - maxRows);
@@ -55,10 +55,10 @@ export class ConversationList {
     return this.state.failed;
   }
   get hasPrevious(): boolean {
-    return this.above > 0;
+    return this.countAbove > 0;
   }
   private get hasBelow(): boolean {
-    return this.above < this.maxAbove;
+    return this.countAbove < this.maxAbove;
   }
   get bHasNext(): boolean {
     return this.hasBelow || this.source.hasMore();
@@ -82,19 +82,19 @@ export class ConversationList {
   /** Reloads and scrolls to the top. */
   async refresh(): Promise<boolean> {
     const bOk = await this.load();
-    if (bOk) Object.assign(this.state, { above: 0, refreshCount: this.refreshCount + 1 });
+    if (bOk) Object.assign(this.state, { countAbove: 0, refreshCount: this.refreshCount + 1 });
     return bOk;
   }
 
   /** Shows the next rows. Requests them only if they aren't loaded yet, or for a refresh. */
   private async loadOrScroll(o: LoadOptions, isAgain = isPageLoad(o)): Promise<RetryResult> {
-    const { above } = this;
+    const { countAbove } = this;
     const { bIsTopLoad = false, bIsBottomLoad = false } = o;
     const hasRows = bIsTopLoad || (bIsBottomLoad && (this.hasBelow || !this.bHasNext));
     const response = hasRows ? { bOk: true } : await this.requestRows(o, isAgain);
     if (!response.bOk) return response;
-    if (bIsBottomLoad) this.state.above = Math.min(above + pageSize, this.maxAbove);
-    if (bIsTopLoad) this.state.above = Math.max(0, above - pageSize);
+    if (bIsBottomLoad) this.state.countAbove = Math.min(countAbove + pageSize, this.maxAbove);
+    if (bIsTopLoad) this.state.countAbove = Math.max(0, countAbove - pageSize);
     return response;
   }
 
