@@ -12,7 +12,7 @@ export class CFINModelMgr extends TablesMgr {
   readonly mdlCurrencyMgr = new CCurrencyMgr();
   GetCurrencyMgr = () => this.mdlCurrencyMgr;
 
-  private readonly loadCurrencies = this.setLoadAll((o) => this.mdlCurrencyMgr.RetriveList(null, null, o));
+  private readonly loadCurrencies = this.setFullLoad((o) => this.mdlCurrencyMgr.RetriveList(null, null, o));
 
   RefreshAll = asStartUpTask(async () => {
     const result = await this.loadCurrencies({ bShowLoadMask: false });

@@ -35,7 +35,7 @@ export abstract class TablesMgr extends Service {
   protected loadAllInOneRequest(tableFillers: TableFillers): LoadTables {
     this.tableFillers = tableFillers;
     const send = this.request("GET BatchRetriveList", undefined, (response) => this.fillTables(response));
-    return this.setLoadAll((o) => send(null, null, o));
+    return this.setFullLoad((o) => send(null, null, o));
   }
   /** Returns a module's `BatchRetriveList`, which loads all its tables. Failures are shown only with an `errorKey`. */
   protected loadAllTables(tableFillers: TableFillers, errorKey?: string): LoadTables {
@@ -52,7 +52,7 @@ export abstract class TablesMgr extends Service {
   }
 
   /** Sets the operation that loads all tables. `ensureLoaded` repeats it after a failure. */
-  protected setLoadAll(send: LoadTables): LoadTables {
+  protected setFullLoad(send: LoadTables): LoadTables {
     this.loadAll = (o) => {
       const load = send(o);
       this.trackLoad(load);
