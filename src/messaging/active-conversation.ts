@@ -118,7 +118,7 @@ export class ActiveConversation {
   restore({ texts = {}, unsent = [], clips = [] }: Partial<UnsavedMessages>): void {
     for (const [id, text] of Object.entries(texts)) {
       this.unsavedTexts.set(id, text);
-      this.manager.KeepListed(id);
+      this.manager.keepListed(id);
     }
     for (const text of unsent) this.outbox.restoreText(text);
     for (const file of clips) void this.outbox.restoreFile(file);

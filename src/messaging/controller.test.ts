@@ -50,7 +50,7 @@ const onPhone = () => {
 const write = async (from: number, text: string, to: number | string = employee) => {
   await client.as(from, (messages) => messages.SendTxt({ nFrom: from, stConJId: to, stMsg: text }));
   await client.receive();
-  await client.manager.queue(async () => {});
+  await client.manager.enqueue(async () => {});
 };
 const row = (id: number | string) => client.manager.GetConJById(id)!;
 const acks = () => client.server.calls.filter((call) => call.endsWith("/Ack")).length;
@@ -63,7 +63,7 @@ it("a message in a conversation that wasn't listed loads the conversation's unre
     messageStoreOf(company).sendMessage({ user, session: "", push() {} }, String(employee), { stBody: "missed" });
   }
   // one of these conversations has unsaved text, so it is listed before the message arrives
-  client.manager.KeepListed(far[1]!.id);
+  client.manager.keepListed(far[1]!.id);
   for (const { id } of far) {
     await write(id, "news");
     await vi.waitFor(() => expect(row(id).nUnread).toBe(2));

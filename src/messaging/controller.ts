@@ -101,7 +101,7 @@ export class CInstantMessagerCtl {
     const change = readColumns(groupChangeColumns, cfgArgs);
     const { nAction, stMembers } = change;
     const isOut = stMembers === "" && (nAction === GroupAction.removed || nAction === GroupAction.left);
-    if (!isOut) this.manager.changeGroup(stConJId, change);
+    if (!isOut) this.manager.applyGroupChange(stConJId, change);
     else if (nAction === GroupAction.removed) this.panel?.lostGroup(stConJId);
     else this.panel?.ExitGroupSuccess(stConJId);
     return !isOut;
@@ -111,7 +111,7 @@ export class CInstantMessagerCtl {
     const { manager } = this;
     manager.ensureListed({ stConJId });
     const isCounted = manager.GetConJById(stConJId)!.latestTime > 0n;
-    if (!isCounted && manager.CanLoadSessionConJ()) this.queueOnce("recount", () => manager.RecountNewest());
+    if (!isCounted && manager.CanLoadSessionConJ()) this.queueOnce("recount", () => manager.refreshNewestCounts());
     manager.AddConJMsg({ stConJId, iMsg });
     manager.updateLastContact(stConJId, iMsg.stSent);
     if (isOwn) manager.AddOneConJDstUnReadCount({ stConJId, stSent: iMsg.stSent });
@@ -129,7 +129,7 @@ export class CInstantMessagerCtl {
   private queueOnce(name: string, request: () => Promise<unknown>): void {
     if (this.queued.has(name)) return;
     this.queued.add(name);
-    void this.manager.queue(() => {
+    void this.manager.enqueue(() => {
       this.queued.delete(name);
       return request();
     });

@@ -27,19 +27,19 @@ export class ConversationList {
     /** Number of refreshes by the user; after each, the view scrolls to the top. */
     refreshCount: 0,
   });
-  private readonly shown = computed(() => this.source.rows().slice(this.countAbove, this.countAbove + maxRows));
-  private readonly queue = makeSerialQueue();
+  private readonly visibleRows = computed(() => this.source.rows().slice(this.countAbove, this.countAbove + maxRows));
+  private readonly enqueue = makeSerialQueue();
   private readonly reload = refreshWithRetry((o: LoadOptions, isAgain) =>
-    this.queue(() => this.loadOrScroll(isAgain ? { bShowLoadMask: false } : o, isAgain)),
+    this.enqueue(() => this.loadOrScroll(isAgain ? { bShowLoadMask: false } : o, isAgain)),
   );
 
-  constructor(source: ConversationSource, ready = false) {
+  constructor(source: ConversationSource, isReady = false) {
     this.source = source;
-    this.state.ready = ready;
+    this.state.ready = isReady;
   }
 
   get rows(): readonly CConJ[] {
-    return this.shown.value;
+    return this.visibleRows.value;
   }
   /** Number of rows above the visible ones. Limited, because the list may have become shorter. */
   private get countAbove(): number {
@@ -71,7 +71,7 @@ export class ConversationList {
 
   /** Loads more rows or refreshes the list. Without a load mask, a failure shows in the list instead of a message box. */
   async load(o: LoadOptions = {}): Promise<boolean> {
-    const { bOk } = await (isPageLoad(o) ? this.queue(() => this.loadOrScroll(o)) : this.reload(o));
+    const { bOk } = await (isPageLoad(o) ? this.enqueue(() => this.loadOrScroll(o)) : this.reload(o));
     return bOk;
   }
 
@@ -81,17 +81,17 @@ export class ConversationList {
 
   /** Reloads and scrolls to the top. */
   async refresh(): Promise<boolean> {
-    const bOk = await this.load();
-    if (bOk) Object.assign(this.state, { countAbove: 0, refreshCount: this.refreshCount + 1 });
-    return bOk;
+    const isRefreshed = await this.load();
+    if (isRefreshed) Object.assign(this.state, { countAbove: 0, refreshCount: this.refreshCount + 1 });
+    return isRefreshed;
   }
 
   /** Shows the next rows. Requests them only if they aren't loaded yet, or for a refresh. */
   private async loadOrScroll(o: LoadOptions, isAgain = isPageLoad(o)): Promise<RetryResult> {
     const { countAbove } = this;
     const { bIsTopLoad = false, bIsBottomLoad = false } = o;
-    const hasRows = bIsTopLoad || (bIsBottomLoad && (this.hasBelow || !this.bHasNext));
-    const response = hasRows ? { bOk: true } : await this.requestRows(o, isAgain);
+    const isAlreadyLoaded = bIsTopLoad || (bIsBottomLoad && (this.hasBelow || !this.bHasNext));
+    const response = isAlreadyLoaded ? { bOk: true } : await this.requestRows(o, isAgain);
     if (!response.bOk) return response;
     if (bIsBottomLoad) this.state.countAbove = Math.min(countAbove + pageSize, this.maxAbove);
     if (bIsTopLoad) this.state.countAbove = Math.max(0, countAbove - pageSize);
@@ -101,11 +101,11 @@ export class ConversationList {
   private async requestRows(o: LoadOptions, isAgain: boolean): Promise<RetryResult> {
     if (!o.bIsBottomLoad) this.source.startOver();
     const response = await this.source.load({ bShowLoadMask: o.bShowLoadMask });
-    const isAwaited = o.bShowLoadMask !== false;
+    const isUserWaiting = o.bShowLoadMask !== false;
     if (response.bOk) Object.assign(this.state, { ready: true, failed: null });
     // the first failure of an automatic refresh shows no error, because the automatic retry usually succeeds
-    else if (isAwaited || isAgain || response.isFinal || !this.ready) this.state.failed = o;
-    if (!response.bOk && isAwaited) showFailure("err.im.loadconj", response);
+    else if (isUserWaiting || isAgain || response.isFinal || !this.ready) this.state.failed = o;
+    if (!response.bOk && isUserWaiting) showFailure("err.im.loadconj", response);
     return response;
   }
 }

@@ -99,7 +99,7 @@ export class GroupEditor {
 
   /** Applies a change and adds the system message that the other members get from the server. */
   private applyOwnChange(stConJId: string, change: GroupChange): void {
-    this.manager.changeGroup(stConJId, change);
+    this.manager.applyGroupChange(stConJId, change);
     const messageArguments = writeColumns(groupChangeColumns, new CConfig(), change);
     this.manager.AddConJMsg({
       stConJId,

@@ -63,7 +63,7 @@ export class History {
       ...page,
       ...(auditedUserId === 0 ? {} : { nAsUID: auditedUserId }),
     };
-    const response = await this.manager.queue(() => this.manager.RetriveHistoryMsgs(pageRequest));
+    const response = await this.manager.enqueue(() => this.manager.RetriveHistoryMsgs(pageRequest));
     if (response.bOk) return response.value;
     showFailure("err.im.loadlist", response);
     return null;

@@ -46,7 +46,7 @@ function hasArrived({ stKnown, nFrom, stBody }: CImMsg, received: CImMsg[]): boo
 
 export class CInstantMessageMgr extends ConversationRequests {
   /** Runs requests one after the other, because each depends on the state that the previous one leaves. */
-  readonly queue = makeSerialQueue();
+  readonly enqueue = makeSerialQueue();
   /** The last loaded history page of each conversation, by its id. `auditPages` has those of audited users. */
   private readonly historyPages = new Map<string, readonly CImMsg[]>();
   private readonly auditPages = new Map<string, readonly CImMsg[]>();

@@ -53,7 +53,7 @@ export class Outbox {
   private appendMessage(iMsg: CImMsg): void {
     const stConJId = iMsg.stTo;
     iMsg.bIsSendTxtSyn = true;
-    this.manager.KeepListed(stConJId);
+    this.manager.keepListed(stConJId);
     this.AddSessionTempSysMsgIfNeeded(stConJId);
     this.manager.AddConJMsg({ stConJId, iMsg });
     if (!iMsg.bSendFailure) this.sent(iMsg);
@@ -98,7 +98,7 @@ export class Outbox {
   }
 
   private deliver({ stTo: stConJId, stBody: stMsg, stToken }: UnsentText) {
-    return this.manager.queue(() => this.manager.SendTxt({ nFrom: this.userId, stConJId, stMsg, stToken }));
+    return this.manager.enqueue(() => this.manager.SendTxt({ nFrom: this.userId, stConJId, stMsg, stToken }));
   }
 
   // ---- files and voice ----

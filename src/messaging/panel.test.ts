@@ -447,7 +447,7 @@ describe("groups", () => {
     const created = picked.save();
     await open(hr);
     expect(await created).toBe(true);
-    await client.manager.queue(async () => {});
+    await client.manager.enqueue(async () => {});
     expect([client.panel.GetCurConJId(), group().gnMembers]).toEqual([String(hr), [employee, manager, 9]]);
   });
 

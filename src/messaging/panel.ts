@@ -75,7 +75,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     this.history = new History(manager);
     this.groups = new GroupEditor(manager, this.activeConversation.outbox);
     this.lists = new PanelLists(manager, (id) => this.writeTo(id));
-    manager.lostGroup = (id) => this.lostGroup(id);
+    manager.onRemovedFromGroup = (id) => this.lostGroup(id);
     const restored = registerUnsavedInput("message", () => this.unsavedInput);
     this.restoredId = restored?.to ?? "";
     this.activeConversation.restore({ ...restored });
@@ -221,7 +221,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   /** Opens the conversation that was open before a reload. */
   async restoreConversation(isLatest: () => boolean): Promise<void> {
     if (this.restoredId === "" || !isLatest()) return;
-    this.manager.KeepListed(this.restoredId);
+    this.manager.keepListed(this.restoredId);
     await this.openConversation(this.restoredId, isLatest);
   }
 
@@ -251,12 +251,12 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   private async findHistory(conversation: CConJ, isLatest: () => boolean): Promise<void> {
     if (!this.hasHistoryList) {
-      const list = await this.manager.queue(() => this.manager.RetriveHistoryConJs());
+      const list = await this.manager.enqueue(() => this.manager.RetriveHistoryConJs());
       this.hasHistoryList = list.bOk;
       if (!list.bOk) showFailure("err.im.loadconj", list);
     }
     if (!isLatest()) return;
-    const response = await this.manager.queue(() => this.manager.IsConJExist({ stBuddy2: conversation.stId }));
+    const response = await this.manager.enqueue(() => this.manager.IsConJExist({ stBuddy2: conversation.stId }));
     if (!response.bOk) showFailure("err.im.loadconj", response);
     if (!response.bOk || !response.value.bExist || !isLatest()) return;
     this.manager.AddHistoryConJ({ stConJId: conversation.stId });

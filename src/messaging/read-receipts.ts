@@ -22,7 +22,7 @@ export class ReadReceipts {
 
   /** Loads and acknowledges the messages before a conversation opens. The load mask shows only if `onFailure` is given. */
   async prepare(id: string, mayContinue: () => boolean, onFailure?: typeof showFailure): Promise<RetryResult> {
-    return this.isReady(id) ? read : this.manager.queue(() => this.loadAndAcknowledge(id, mayContinue, onFailure));
+    return this.isReady(id) ? read : this.manager.enqueue(() => this.loadAndAcknowledge(id, mayContinue, onFailure));
   }
 
   private async loadAndAcknowledge(
@@ -53,7 +53,7 @@ export class ReadReceipts {
   /** Like `prepare`, for a conversation that is already on the screen. Failures aren't shown. */
   async catchUp(id: string, isReading: () => boolean): Promise<RetryResult> {
     if (this.isReady(id)) return read;
-    return this.manager.queue(async () => {
+    return this.manager.enqueue(async () => {
       const tried = await this.loadAndAcknowledge(id, isReading);
       if (tried.bOk && isReading()) this.markShown(id);
       return tried;

@@ -29,7 +29,7 @@ it("requests of the message manager are sent one after the other", async () => {
       void messages.SendTxt({ nFrom: employee, stConJId: manager, stMsg: text }, () => order.push(`received ${text}`));
     });
   }
-  await messages.queue(async () => {});
+  await messages.enqueue(async () => {});
   expect(order).toEqual(["send one", "received one", "send two", "received two"]);
 });
 
@@ -41,7 +41,7 @@ it("an exception in a task of the message manager is reported, and the next task
   });
   messages.AppendTask(next);
   expect(await reported).toBe("broken");
-  await messages.queue(async () => {});
+  await messages.enqueue(async () => {});
   expect(next).toHaveBeenCalledOnce();
 });
 

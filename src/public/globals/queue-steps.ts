@@ -66,7 +66,7 @@ export function addQueueSteps(): void {
   addPrototypeMethods(CInstantMessageMgr.prototype, {
     /** Runs a task that sends one request. The next task starts after the callback of this request. */
     AppendTask(manager: CInstantMessageMgr, task: () => unknown) {
-      void manager.queue(async () => {
+      void manager.enqueue(async () => {
         const { Ajax } = manager;
         let requestPromise: Promise<unknown> | undefined;
         manager.Ajax = (options) => {
