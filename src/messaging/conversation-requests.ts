@@ -70,8 +70,9 @@ export abstract class ConversationRequests extends ConversationStore {
       if (!isLatest()) return;
       const { rows, bMore: hasMore } = readColumns(conversationPageColumns, response);
       this.applyPage(listName, rows, nOffset === 0, groupChangeCount);
-      const offset = nOffset + rows.length;
-      Object.assign(paging, { offset, addedLocally: this.lists[listName].length - offset, hasMore });
+      paging.hasMore = hasMore;
+      paging.nextOffset = nOffset + rows.length;
+      paging.localRowCount = this.lists[listName].length - paging.nextOffset;
     });
     return (o, ...rest) => requestPage({ nOffset, nLimit: Math.max(pageSize, loadedCount), ...o }, ...rest);
   }
@@ -85,12 +86,8 @@ export abstract class ConversationRequests extends ConversationStore {
     const currentRows = this.lists[listName];
     const newRows = rows.flatMap((row) => {
       const knownConversation = currentRows.find(({ stId }) => stId === row.stConJId);
-      if (
-        listName === "recent" &&
-        !knownConversation &&
-        (this.changeCountsAtRemoval.get(row.stConJId) ?? 0) > changeCountAtRequest
-      )
-        return [];
+      const isRemovedSince = (this.changeCountsAtRemoval.get(row.stConJId) ?? 0) > changeCountAtRequest;
+      if (listName === "recent" && !knownConversation && isRemovedSince) return [];
       const conversation = this.applyServerRow(row, knownConversation, changeCountAtRequest);
       // events may have been missed before this refresh, so the conversation must load its messages again
       if (isFirstPage) conversation.bNeedRetrive = true;

@@ -55,7 +55,7 @@ export abstract class ConversationStore extends Service {
   protected maxMessageCount = 20;
   /** Number of changes to groups so far. Tells whether a response is older than a change. */
   protected groupChangeCount = 0;
-  /** `groupChanges` when a conversation was removed, by id: older responses must not bring it back. */
+  /** `groupChangeCount` when a conversation was removed, by id: older responses must not bring it back. */
   protected readonly changeCountsAtRemoval = new Map<string, number>();
   private readonly messagesById = new Map<string, CImMsg>();
 

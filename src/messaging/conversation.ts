@@ -76,7 +76,7 @@ export class CConJ {
   gnMembers: number[] = [];
   /** Name of a group; "" if it has none. */
   stName = "";
-  /** Value of `groupChanges` at the latest change of this group. Older responses must not overwrite it. */
+  /** Value of `groupChangeCount` at the latest change of this group. Older responses must not overwrite it. */
   lastGroupChange = 0;
   /** Messages that the user hasn't seen. */
   unreadCount = new UnreadCount();
