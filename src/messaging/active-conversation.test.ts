@@ -37,7 +37,7 @@ beforeEach(async () => {
   };
   setPhone(phone as Phone);
   talk = new ActiveConversation(messages);
-  talk.show(messages.GetConJById(manager)!);
+  talk.showConversation(messages.GetConJById(manager)!);
 });
 
 const last = (id: number) => messages.GetConJMsgs(id).at(-1);
@@ -58,7 +58,7 @@ it("a recording is sent with its duration, and deleted from the phone after it h
 it.each(["refused", "lost"] as const)("Retry delivers a recording once, to its conversation: %s", async (fault) => {
   server[fault].add(upload);
   const recorded = talk.outbox.StartRecording(talk.conversationId);
-  talk.show(messages.GetConJById(hr)!);
+  talk.showConversation(messages.GetConJById(hr)!);
   await recorded;
   await waitForUpload();
   const failed = last(manager)!;
@@ -79,7 +79,7 @@ it("a recording that was in flight during a reload can be sent again and shows o
   messages = new CInstantMessageMgr();
   await messages.RetriveConJs();
   talk = new ActiveConversation(messages);
-  talk.restore(unsaved);
+  talk.restoreUnsaved(unsaved);
   await vi.waitFor(() => expect(last(manager)?.bSendFailure).toBe(true));
   await talk.outbox.retry(last(manager)!);
   expect([kindOf(last(manager)!), talk.unsavedMessages.clips, deleted.length]).toEqual(["voice", [], 1]);
@@ -112,7 +112,7 @@ it("the note about encryption shows once per conversation", async () => {
   vi.stubGlobal("location", { protocol: "https:", href: "https://localhost/" });
   for (const text of ["one", "two"]) {
     talk.state.typedMarkup = text;
-    await talk.SendTxt();
+    await talk.sendTypedText();
   }
   vi.unstubAllGlobals();
   expect(messages.GetConJMsgs(manager).map(kindOf)).toEqual(["system", "text", "text"]);

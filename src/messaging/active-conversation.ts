@@ -30,25 +30,25 @@ export class ActiveConversation {
   });
   readonly outbox: Outbox;
   /** Typed texts of the other conversations. */
-  private readonly unsavedTexts = new Map<string, string>();
+  private readonly typedTextsById = new Map<string, string>();
   private readonly manager: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
 
   constructor(manager: CInstantMessageMgr) {
     this.manager = manager;
     this.outbox = new Outbox(manager);
-    manager.hasUnsavedInput = (id) => Boolean(this.unsavedTexts.get(id));
+    manager.hasUnsavedInput = (id) => Boolean(this.typedTextsById.get(id));
   }
 
   get conversationId(): string {
     return this.state.conversation?.stId ?? "";
   }
 
-  show(conversation: CConJ): void {
+  showConversation(conversation: CConJ): void {
     if (this.conversationId !== conversation.stId) {
-      this.unsavedTexts.set(this.conversationId, this.state.typedMarkup);
-      this.state.typedMarkup = this.unsavedTexts.get(conversation.stId) ?? "";
-      this.unsavedTexts.delete(conversation.stId);
+      this.typedTextsById.set(this.conversationId, this.state.typedMarkup);
+      this.state.typedMarkup = this.typedTextsById.get(conversation.stId) ?? "";
+      this.typedTextsById.delete(conversation.stId);
     }
     this.state.conversation = conversation;
     this.state.hiddenMessages = new Set();
@@ -57,7 +57,7 @@ export class ActiveConversation {
 
   /** Called when the user is no longer a member of a group. */
   removeConversation(stConJId: string): void {
-    this.unsavedTexts.delete(stConJId);
+    this.typedTextsById.delete(stConJId);
     this.outbox.dropFiles(stConJId);
     if (this.conversationId !== stConJId) return;
     Object.assign(this.state, { conversation: null, typedMarkup: "" });
@@ -68,56 +68,64 @@ export class ActiveConversation {
     return (this.state.conversation?.giMsgs ?? []).filter((message) => !this.state.hiddenMessages.has(message));
   }
 
-  get flags(): Map<CImMsg, ReadFlag> {
+  get readFlags(): Map<CImMsg, ReadFlag> {
     const { conversation } = this.state;
     return computeReadFlags(conversation?.giMsgs ?? [], conversation?.nDstUnread ?? 0, this.userId);
   }
 
-  ClearSessionMsg(): void {
+  hideMessages(): void {
     this.state.hiddenMessages = new Set(this.state.conversation?.giMsgs);
   }
 
   get unsavedMessages(): UnsavedMessages {
-    const typedTexts = [...this.unsavedTexts, [this.conversationId, this.state.typedMarkup] as const];
-    const texts = Object.fromEntries(typedTexts.filter(([id, text]) => id !== "" && text !== ""));
+    const textEntries = [...this.typedTextsById, [this.conversationId, this.state.typedMarkup] as const];
+    const texts = Object.fromEntries(textEntries.filter(([id, text]) => id !== "" && text !== ""));
     const { files, state } = this.outbox;
     // the session has ended, so the server has refused the text: it returns to the input field
-    const refused = sessionLost.isSet && state.sending?.stBody ? state.sending : null;
-    if (refused) {
-      const typed = texts[refused.stTo];
-      texts[refused.stTo] = escapeHtml(refused.stBody) + (typed ? `<br>${typed}` : "");
+    const refusedMessage = sessionLost.isSet && state.sending?.stBody ? state.sending : null;
+    if (refusedMessage) {
+      const typedMarkup = texts[refusedMessage.stTo];
+      texts[refusedMessage.stTo] = escapeHtml(refusedMessage.stBody) + (typedMarkup ? `<br>${typedMarkup}` : "");
     }
-    const unsent = this.unsent.filter(({ stToken }) => stToken !== refused?.stToken);
-    return { texts, unsent, clips: [...files] };
+    const remainingUnsent = this.unsentTexts.filter(({ stToken }) => stToken !== refusedMessage?.stToken);
+    return { texts, unsent: remainingUnsent, clips: [...files] };
   }
 
   /** True if the open conversation has unsaved input. It then opens again after a reload. */
   get hasUnsavedInput(): boolean {
     const { conversationId, state, outbox } = this;
-    return state.typedMarkup !== "" || [...this.unsent, ...outbox.files].some(({ stTo }) => stTo === conversationId);
+    return (
+      state.typedMarkup !== "" || [...this.unsentTexts, ...outbox.files].some(({ stTo }) => stTo === conversationId)
+    );
   }
 
-  private get failed(): CImMsg[] {
+  private get failedMessages(): CImMsg[] {
     return this.manager.lists.recent.flatMap(({ giMsgs }) => giMsgs).filter(({ bSendFailure }) => bSendFailure);
   }
 
-  private get unsent(): UnsentText[] {
+  private get unsentTexts(): UnsentText[] {
     const { sending } = this.outbox.state;
-    const failed = this.failed.filter((one) => kindOf(one) === "text");
-    const all: UnsentText[] = sending?.stBody ? [...failed, sending] : failed;
-    return all.map(({ stTo, stBody, stToken, stKnown, stErrId }) => ({ stTo, stBody, stToken, stKnown, stErrId }));
+    const failedTexts = this.failedMessages.filter((one) => kindOf(one) === "text");
+    const allUnsent: UnsentText[] = sending?.stBody ? [...failedTexts, sending] : failedTexts;
+    return allUnsent.map(({ stTo, stBody, stToken, stKnown, stErrId }) => ({
+      stTo,
+      stBody,
+      stToken,
+      stKnown,
+      stErrId,
+    }));
   }
 
   /** Returns the unsent and the typed text of a conversation as plain text. */
-  unsentTextTo(id: string): string {
-    const typed = id === this.conversationId ? this.state.typedMarkup : (this.unsavedTexts.get(id) ?? "");
-    const failed = this.unsent.filter(({ stTo }) => stTo === id).map(({ stBody }) => stBody);
-    return [...failed, toPlainText(typed)].filter((text) => text !== "").join("\n");
+  unsentTextOf(id: string): string {
+    const typedMarkup = id === this.conversationId ? this.state.typedMarkup : (this.typedTextsById.get(id) ?? "");
+    const failedTexts = this.unsentTexts.filter(({ stTo }) => stTo === id).map(({ stBody }) => stBody);
+    return [...failedTexts, toPlainText(typedMarkup)].filter((text) => text !== "").join("\n");
   }
 
-  restore({ texts = {}, unsent = [], clips = [] }: Partial<UnsavedMessages>): void {
+  restoreUnsaved({ texts = {}, unsent = [], clips = [] }: Partial<UnsavedMessages>): void {
     for (const [id, text] of Object.entries(texts)) {
-      this.unsavedTexts.set(id, text);
+      this.typedTextsById.set(id, text);
       this.manager.keepListed(id);
     }
     for (const text of unsent) this.outbox.restoreText(text);
@@ -125,7 +133,7 @@ export class ActiveConversation {
   }
 
   /** Empties the input field at once, so that the user can type the next message. */
-  async SendTxt(): Promise<void> {
+  async sendTypedText(): Promise<void> {
     const { conversationId } = this;
     if (this.outbox.state.sending || conversationId === "") return;
     const text = toPlainText(this.state.typedMarkup);

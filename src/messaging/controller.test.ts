@@ -307,9 +307,9 @@ describe("the notification", () => {
 
 it("read marks show for both sides, also for messages sent from another device", async () => {
   await client.panel.OnSessionConJItemClick(hr);
-  const flags = () => [...client.panel.activeConversation.flags.values()].slice(-2);
+  const flags = () => [...client.panel.activeConversation.readFlags.values()].slice(-2);
   client.panel.activeConversation.state.typedMarkup = "mine";
-  await client.panel.activeConversation.SendTxt();
+  await client.panel.activeConversation.sendTypedText();
   await write(employee, "from elsewhere", hr);
   expect(flags()).toEqual(["im.Unread", "im.Unread"]);
   await client.as(hr, (messages) => messages.AckConj({ stConJId: employee }));

@@ -27,11 +27,11 @@ type PushedEvent = readonly (string | undefined)[];
 /** What the controller needs from the panel. */
 export interface MessageScreen {
   /** True if the conversation is on the screen. */
-  isReading(id: string): boolean;
+  isConversationVisible(id: string): boolean;
   /** True if the lists of conversations are on the screen. */
-  isListing(): boolean;
+  areListsVisible(): boolean;
   /** Called when the user was removed from a group. */
-  lostGroup(id: string): void;
+  onRemovedFromGroup(id: string): void;
   /** Called when the user has left a group, on this or another device. */
   ExitGroupSuccess(id: string): void;
 }
@@ -39,32 +39,32 @@ export interface MessageScreen {
 export class CInstantMessagerCtl {
   panel: MessageScreen | null = null;
   private readonly manager: CInstantMessageMgr;
-  private readonly status = new CContainerStatus();
+  private readonly panelStatus = new CContainerStatus();
   private readonly userId = models().GetAppMgr().GetLoginUserId();
   /** Id of the open conversation if it got messages while the page was hidden. */
-  private acknowledgeLater = "";
+  private unacknowledgedId = "";
   /** Names of the requests that are waiting in the queue. */
-  private readonly queued = new Set<string>();
+  private readonly queuedRequestNames = new Set<string>();
   /** Ids of the conversations whose messages the notification reports. */
-  private readonly notifiedIds = new Set<string>();
+  private readonly notifiedConversationIds = new Set<string>();
 
   constructor(manager: CInstantMessageMgr) {
     this.manager = manager;
     this.RegistLoingPollingMsgCb();
-    RegistNotificationClickCb({ mixType: NotificationType.MSG, fnCb: ({ data }) => this.openNotified(data) });
+    RegistNotificationClickCb({ mixType: NotificationType.MSG, fnCb: ({ data }) => this.onNotificationTap(data) });
     globalThis.document?.addEventListener("visibilitychange", () => {
       if (!isPageHidden()) void this.AppBackToFrontSendAck();
     });
   }
 
   /** The panel's loading state; its `open` shows the panel as soon as it is ready. */
-  GetContainerStatus = (): CContainerStatus => this.status;
+  GetContainerStatus = (): CContainerStatus => this.panelStatus;
 
   RegistLoingPollingMsgCb(): void {
-    const events = models().GetLpWaitMessageMgr();
-    events.RegistLpCallback({ stKey: "IM.Msg", fnCallback: (event) => this.LongPollingImMsg(event) });
-    events.RegistLpCallback({ stKey: "IM.Read", fnCallback: (event) => this.LoingPollingImRead(event) });
-    events.RegistLpCallback({ stKey: "IM.DstRead", fnCallback: (event) => this.LoingPollingDstRead(event) });
+    const eventMgr = models().GetLpWaitMessageMgr();
+    eventMgr.RegistLpCallback({ stKey: "IM.Msg", fnCallback: (event) => this.LongPollingImMsg(event) });
+    eventMgr.RegistLpCallback({ stKey: "IM.Read", fnCallback: (event) => this.LoingPollingImRead(event) });
+    eventMgr.RegistLpCallback({ stKey: "IM.DstRead", fnCallback: (event) => this.LoingPollingDstRead(event) });
   }
 
   // ---- a new message ----
@@ -72,65 +72,66 @@ export class CInstantMessagerCtl {
   LongPollingImMsg([, payload = ""]: PushedEvent): void {
     const tree = new CConfig();
     tree.OpenIni(payload);
-    const read = CImMsg.fromRecord(readColumns(messageColumns, tree));
-    const message = this.manager.GetMsgEntityById(read.stId) ?? read;
+    const receivedMessage = CImMsg.fromRecord(readColumns(messageColumns, tree));
+    const message = this.manager.GetMsgEntityById(receivedMessage.stId) ?? receivedMessage;
     const isOwn = message.nFrom === this.userId;
-    const id = isOwn || ConJIDIsGrpID(message.stTo) ? message.stTo : String(message.nFrom);
+    const conversationId = isOwn || ConJIDIsGrpID(message.stTo) ? message.stTo : String(message.nFrom);
     // true if the message was already sent or received here; loading it from the server doesn't set this
     if (message.bIsSendTxtSyn) return;
     // this client has sent the file and already shows it
-    if (isOwn && this.manager.findFileMessage(id, message.attachmentId)) return;
-    const isFetched = this.manager.findMessage(id, message.stId) !== undefined;
+    if (isOwn && this.manager.findFileMessage(conversationId, message.attachmentId)) return;
+    const isAlreadyFetched = this.manager.findMessage(conversationId, message.stId) !== undefined;
     message.bIsSendTxtSyn = true;
     const isGroupChange = message.stType === BASE_IMSG_BASETYPE.GRP;
     // also change the group if the message was already fetched: fetching messages changes no group
-    if (isGroupChange && !this.changeGroup(id, message)) return;
-    if (isFetched) {
+    if (isGroupChange && !this.applyReportedChange(conversationId, message)) return;
+    if (isAlreadyFetched) {
       // the message is already in the conversation, but the unread count may not include it
-      if (!isOwn) this.manager.AddOneConJUnReadCount(id, message.stSent);
+      if (!isOwn) this.manager.AddOneConJUnReadCount(conversationId, message.stSent);
       return;
     }
-    const isReading = this.panel?.isReading(id) ?? false;
-    if (this.panel) this.appendMessage(id, message, { isOwn, isReading });
+    const isVisible = this.panel?.isConversationVisible(conversationId) ?? false;
+    if (this.panel) this.appendMessage(conversationId, message, { isOwn, isReading: isVisible });
     else this.manager.AddMsgToTbl(message);
-    if (!isOwn && !isGroupChange) this.notifyUser(id, message, isReading);
+    if (!isOwn && !isGroupChange) this.notifyUser(conversationId, message, isVisible);
   }
 
   /** Applies the change that a message reports. Returns false if the user is no longer a member of the group. */
-  private changeGroup(stConJId: string, { cfgArgs }: CImMsg): boolean {
+  private applyReportedChange(groupId: string, { cfgArgs }: CImMsg): boolean {
     const change = readColumns(groupChangeColumns, cfgArgs);
     const { nAction, stMembers } = change;
-    const isOut = stMembers === "" && (nAction === GroupAction.removed || nAction === GroupAction.left);
-    if (!isOut) this.manager.applyGroupChange(stConJId, change);
-    else if (nAction === GroupAction.removed) this.panel?.lostGroup(stConJId);
-    else this.panel?.ExitGroupSuccess(stConJId);
-    return !isOut;
+    const isNoLongerMember = stMembers === "" && (nAction === GroupAction.removed || nAction === GroupAction.left);
+    if (!isNoLongerMember) this.manager.applyGroupChange(groupId, change);
+    else if (nAction === GroupAction.removed) this.panel?.onRemovedFromGroup(groupId);
+    else this.panel?.ExitGroupSuccess(groupId);
+    return !isNoLongerMember;
   }
 
-  private appendMessage(stConJId: string, iMsg: CImMsg, { isOwn = false, isReading = false }): void {
+  private appendMessage(stConJId: string, iMsg: CImMsg, { isOwn = false, isReading: isVisible = false }): void {
     const { manager } = this;
     manager.ensureListed({ stConJId });
-    const isCounted = manager.GetConJById(stConJId)!.latestTime > 0n;
-    if (!isCounted && manager.CanLoadSessionConJ()) this.queueOnce("recount", () => manager.refreshNewestCounts());
+    const isServerCountLoaded = manager.GetConJById(stConJId)!.latestTime > 0n;
+    if (!isServerCountLoaded && manager.CanLoadSessionConJ())
+      this.enqueueOnce("recount", () => manager.refreshNewestCounts());
     manager.AddConJMsg({ stConJId, iMsg });
     manager.updateLastContact(stConJId, iMsg.stSent);
     if (isOwn) manager.AddOneConJDstUnReadCount({ stConJId, stSent: iMsg.stSent });
     else manager.AddOneConJUnReadCount(stConJId, iMsg.stSent);
-    if (!isReading) {
+    if (!isVisible) {
       if (!isOwn) manager.MarkNeedSendAck(stConJId, true);
       return;
     }
     manager.ClearConJUnReadCount({ stConJId, stUpTo: iMsg.stSent });
-    if (isPageHidden()) this.acknowledgeLater = stConJId;
-    else this.queueOnce(stConJId, () => this.acknowledge(stConJId));
+    if (isPageHidden()) this.unacknowledgedId = stConJId;
+    else this.enqueueOnce(stConJId, () => this.acknowledgeConversation(stConJId));
   }
 
   /** Queues a request, unless one with this name is already waiting: many messages may arrive together. */
-  private queueOnce(name: string, request: () => Promise<unknown>): void {
-    if (this.queued.has(name)) return;
-    this.queued.add(name);
+  private enqueueOnce(name: string, request: () => Promise<unknown>): void {
+    if (this.queuedRequestNames.has(name)) return;
+    this.queuedRequestNames.add(name);
     void this.manager.enqueue(() => {
-      this.queued.delete(name);
+      this.queuedRequestNames.delete(name);
       return request();
     });
   }
@@ -139,58 +140,59 @@ export class CInstantMessagerCtl {
    * Tells the server that the user has read a conversation. If this fails, it is repeated when the conversation opens or gets a
    * message.
    */
-  async acknowledge(stConJId: string): Promise<Result<unknown>> {
+  async acknowledgeConversation(stConJId: string): Promise<Result<unknown>> {
     const response = await this.manager.AckConj({ stConJId });
     if (!response.bOk) this.manager.MarkNeedSendAck(stConJId, true);
     return response;
   }
 
   async AppBackToFrontSendAck(): Promise<void> {
-    const id = this.acknowledgeLater;
-    if (id === "") return;
+    const conversationId = this.unacknowledgedId;
+    if (conversationId === "") return;
     // keep the notification if it also reports messages of other conversations
-    this.notifiedIds.delete(id);
-    if (this.notifiedIds.size === 0) this.CancelNotification();
-    await this.acknowledge(id);
-    if (this.acknowledgeLater === id) this.acknowledgeLater = "";
+    this.notifiedConversationIds.delete(conversationId);
+    if (this.notifiedConversationIds.size === 0) this.CancelNotification();
+    await this.acknowledgeConversation(conversationId);
+    if (this.unacknowledgedId === conversationId) this.unacknowledgedId = "";
   }
 
   // ---- sounds and notifications ----
 
-  private notifyUser(id: string, message: CImMsg, isReading: boolean): void {
-    const isSeen = isReading || this.panel?.isListing();
-    if (phone() && (isPageHidden() || !isSeen)) this.showNotification(id, message);
-    else if (!isReading || isPageHidden()) PlaySound();
+  private notifyUser(conversationId: string, message: CImMsg, isVisible: boolean): void {
+    const isSeen = isVisible || this.panel?.areListsVisible();
+    if (phone() && (isPageHidden() || !isSeen)) this.showNotification(conversationId, message);
+    else if (!isVisible || isPageHidden()) PlaySound();
   }
 
-  private showNotification(id: string, message: CImMsg): void {
-    this.notifiedIds.add(id);
-    const several = (COUNT: number) => lpk("im.'{COUNT}' unread messages", { COUNT });
-    const text = (count: number) => (count > 1 ? several(count) : this.notificationText(message));
-    raiseNotification(NotificationType.MSG, "", text, id);
+  private showNotification(conversationId: string, message: CImMsg): void {
+    this.notifiedConversationIds.add(conversationId);
+    const makeCountText = (messageCount: number) => lpk("im.'{COUNT}' unread messages", { COUNT: messageCount });
+    const makeText = (messageCount: number) =>
+      messageCount > 1 ? makeCountText(messageCount) : this.makeNotificationText(message);
+    raiseNotification(NotificationType.MSG, "", makeText, conversationId);
   }
 
-  private async notificationText(message: CImMsg): Promise<string> {
+  private async makeNotificationText(message: CImMsg): Promise<string> {
     const { nFrom, stType, stBody, cfgArgs } = message;
-    const BUDDY = (await models().GetUserMgr().fetchName(nFrom)) || String(nFrom);
-    if (stType === BASE_IMSG_BASETYPE.TXT) return lpk("im.{BUDDY}: '{MSG}'", { BUDDY, MSG: stBody });
+    const senderName = (await models().GetUserMgr().fetchName(nFrom)) || String(nFrom);
+    if (stType === BASE_IMSG_BASETYPE.TXT) return lpk("im.{BUDDY}: '{MSG}'", { BUDDY: senderName, MSG: stBody });
     if (stType !== BASE_IMSG_BASETYPE.ATT) return messageTextOf(message);
     const isVoice = cfgArgs.ObtainSubkeyIfExist("Supplements").GetAllValues().length > 0;
-    if (isVoice) return lpk("im.{BUDDY}: Sent a voice message to you", { BUDDY });
-    return lpk("im.{BUDDY}: Sent a file '{FILENAME}'", { BUDDY, FILENAME: fileNameOf(message) });
+    if (isVoice) return lpk("im.{BUDDY}: Sent a voice message to you", { BUDDY: senderName });
+    return lpk("im.{BUDDY}: Sent a file '{FILENAME}'", { BUDDY: senderName, FILENAME: fileNameOf(message) });
   }
 
-  /** Also clears `notifiedIds`, so that the next notification opens only its own conversation. */
+  /** Also clears `notifiedConversationIds`, so that the next notification opens only its own conversation. */
   CancelNotification(): void {
-    this.notifiedIds.clear();
+    this.notifiedConversationIds.clear();
     CancelNotification(NotificationType.MSG);
   }
 
   /** Handles a tap on the notification. Returns false if its messages have already been seen. */
-  private openNotified(data?: string): boolean {
+  private onNotificationTap(data?: string): boolean {
     const isSeen = notificationCount(NotificationType.MSG) === 0;
-    // after a restart of the app `notifiedIds` is empty; then `data`, the id of the last conversation, is used
-    const [only = data, ...others] = this.notifiedIds;
+    // after a restart of the app `notifiedConversationIds` is empty; then `data`, the id of the last conversation, is used
+    const [only = data, ...others] = this.notifiedConversationIds;
     this.CancelNotification();
     if (!isSeen) mainPage()?.ActiveMsgPnl(others.length === 0 ? only : undefined);
     return !isSeen;

@@ -80,12 +80,12 @@ class Trial {
       this.store.sendMessage(this.as(employee, "other"), this.pick(this.conversations), { stBody: "from elsewhere" }),
     opens: () => void this.client.panel.OnSessionConJItemClick(this.pick(this.conversations)),
     "goes back": () => this.client.panel.showLists(),
-    refreshes: () => this.client.panel.isListing() && void this.client.panel.lists.refresh(),
+    refreshes: () => this.client.panel.areListsVisible() && void this.client.panel.lists.refresh(),
     sends: () => {
       const { activeConversation: talk, state } = this.client.panel;
       if (state.card !== "talk") return;
       talk.state.typedMarkup = "mine";
-      void talk.SendTxt();
+      void talk.sendTypedText();
     },
     "an event arrives": () => this.deliver(1 + this.roll(3)),
     "a response arrives": () => this.waiting.splice(this.roll(this.waiting.length), 1)[0]?.(),
@@ -113,7 +113,7 @@ class Trial {
     for (let turn = 0; turn < 3; turn += 1) await setImmediate();
     const shown = this.client.panel.GetCurConJId();
     const last = this.client.manager.GetConJMsgs(shown).findLast(({ nFrom }) => nFrom !== employee);
-    if (last && this.client.panel.isReading(shown)) this.see(shown, last.stSent);
+    if (last && this.client.panel.isConversationVisible(shown)) this.see(shown, last.stSent);
   }
 
   /** Does random steps. Returns them with the counts that show after everything has arrived, and with the right counts. */

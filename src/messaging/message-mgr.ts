@@ -38,10 +38,11 @@ export interface HistoryPageRequest extends RequestOptions {
  * Returns true if a failed text is among the newly received messages, so it did arrive. Removes the found message from
  * `received`, because it can match only one failed text.
  */
-function hasArrived({ stKnown, nFrom, stBody }: CImMsg, received: CImMsg[]): boolean {
-  const isSame = (one: CImMsg) => one.nFrom === nFrom && one.stBody === stBody && BigInt(one.stSent) > BigInt(stKnown);
-  const index = stKnown === "" ? -1 : received.findIndex(isSame);
-  return index >= 0 && received.splice(index, 1).length > 0;
+function hasArrived({ stKnown, nFrom, stBody }: CImMsg, receivedMessages: CImMsg[]): boolean {
+  const isSameText = (one: CImMsg) =>
+    one.nFrom === nFrom && one.stBody === stBody && BigInt(one.stSent) > BigInt(stKnown);
+  const index = stKnown === "" ? -1 : receivedMessages.findIndex(isSameText);
+  return index >= 0 && receivedMessages.splice(index, 1).length > 0;
 }
 
 export class CInstantMessageMgr extends ConversationRequests {
@@ -50,65 +51,65 @@ export class CInstantMessageMgr extends ConversationRequests {
   /** The last loaded history page of each conversation, by its id. `auditPages` has those of audited users. */
   private readonly historyPages = new Map<string, readonly CImMsg[]>();
   private readonly auditPages = new Map<string, readonly CImMsg[]>();
-  private fetchedPage: readonly CImMsg[] = [];
+  private lastHistoryPage: readonly CImMsg[] = [];
 
   // ---- messages ----
 
   /** Loads the latest messages. Keeps messages that arrived while the request was in flight, and failed ones. */
   RetriveMsgs: Operation<[RequestOptions & { stConJId: ConversationId }]> = (o, ...rest) => {
-    const stConJId = String(o.stConJId);
-    const before = new Set(this.GetConJMsgs(stConJId));
-    const { unreadCount } = this.findRecent(stConJId) ?? new CConJ(stConJId);
-    const ask = this.request("POST GetMsgs", requestColumns.messages, (response) => {
-      const conversation = this.findRecent(stConJId);
+    const conversationId = String(o.stConJId);
+    const earlierMessages = new Set(this.GetConJMsgs(conversationId));
+    const { unreadCount } = this.findRecent(conversationId) ?? new CConJ(conversationId);
+    const requestMessages = this.request("POST GetMsgs", requestColumns.messages, (response) => {
+      const conversation = this.findRecent(conversationId);
       if (!conversation) return;
       const page = readColumns(messagePageColumns, response);
-      this.refill(conversation, page, before);
-      this.countFetched(conversation, page, unreadCount);
+      this.replaceMessages(conversation, page, earlierMessages);
+      this.updateCounts(conversation, page, unreadCount);
     });
-    return ask({ ...o, stConJId, nLimit: this.maxMessageCount }, ...rest);
+    return requestMessages({ ...o, stConJId: conversationId, nLimit: this.maxMessageCount }, ...rest);
   };
 
   /** Updates the counts after a fetch. The server marks fetched messages as read, but the user may not have seen them. */
-  private countFetched(conversation: CConJ, { messages, nDstUnread }: LoadedPage, before: UnreadCount): void {
-    const last = messages.at(-1)?.stSent ?? "0";
+  private updateCounts(conversation: CConJ, { messages, nDstUnread }: LoadedPage, countAtRequest: UnreadCount): void {
+    const lastTime = messages.at(-1)?.stSent ?? "0";
     const userId = models().GetAppMgr().GetLoginUserId();
-    const others = messages.filter(({ nFrom }) => nFrom !== userId).map(({ stSent }) => stSent);
-    conversation.unreadCount = conversation.unreadCount.applyFetchedMessages(before, last, others);
-    conversation.unreadByOthers = conversation.unreadByOthers.applyServerCount(nDstUnread, last);
+    const timesFromOthers = messages.filter(({ nFrom }) => nFrom !== userId).map(({ stSent }) => stSent);
+    conversation.unreadCount = conversation.unreadCount.applyFetchedMessages(countAtRequest, lastTime, timesFromOthers);
+    conversation.unreadByOthers = conversation.unreadByOthers.applyServerCount(nDstUnread, lastTime);
   }
 
-  private refill(conversation: CConJ, page: LoadedPage, before: ReadonlySet<CImMsg>): void {
-    const fetched = page.messages.map((row) => this.mergeMessage(CImMsg.fromRecord(row)));
-    const received = fetched.filter((one) => !before.has(one));
+  private replaceMessages(conversation: CConJ, page: LoadedPage, earlierMessages: ReadonlySet<CImMsg>): void {
+    const fetchedMessages = page.messages.map((row) => this.mergeMessage(CImMsg.fromRecord(row)));
+    const newMessages = fetchedMessages.filter((one) => !earlierMessages.has(one));
     const isFetched = (message: CImMsg) =>
-      fetched.some(
+      fetchedMessages.some(
         (one) => one === message || (one.attachmentId !== "" && one.attachmentId === message.attachmentId),
-      ) || hasArrived(message, received);
-    const kept = conversation.giMsgs.filter(
-      (message) => !isFetched(message) && (message.bSendFailure || !before.has(message)),
+      ) || hasArrived(message, newMessages);
+    const keptMessages = conversation.giMsgs.filter(
+      (message) => !isFetched(message) && (message.bSendFailure || !earlierMessages.has(message)),
     );
-    const sent = kept.filter(({ bSendFailure }) => !bSendFailure);
-    conversation.giMsgs = [...fetched, ...kept];
+    const arrivedMeanwhile = keptMessages.filter(({ bSendFailure }) => !bSendFailure);
+    conversation.giMsgs = [...fetchedMessages, ...keptMessages];
     conversation.bNeedRetrive = false;
-    conversation.bNeedSendAck = sent.some(({ nFrom }) => nFrom !== models().GetAppMgr().GetLoginUserId());
+    conversation.bNeedSendAck = arrivedMeanwhile.some(({ nFrom }) => nFrom !== models().GetAppMgr().GetLoginUserId());
   }
 
-  private readonly askHistory = this.request(
+  private readonly requestHistoryPage = this.request(
     "POST GetHistoryMsgs",
     requestColumns.history,
     (response, { stConJId, nAsUID }) => {
-      const page = readColumns(messagePageColumns, response).messages.map((row) =>
+      const messages = readColumns(messagePageColumns, response).messages.map((row) =>
         this.mergeMessage(CImMsg.fromRecord(row)),
       );
       // an empty page means that the end is reached, so the previous page stays on the screen
-      if (page.length > 0) this.fetchedPage = page;
-      (nAsUID === undefined ? this.historyPages : this.auditPages).set(stConJId, page);
-      return page;
+      if (messages.length > 0) this.lastHistoryPage = messages;
+      (nAsUID === undefined ? this.historyPages : this.auditPages).set(stConJId, messages);
+      return messages;
     },
   );
   RetriveHistoryMsgs: Operation<[HistoryPageRequest], CImMsg[]> = (o, ...rest) =>
-    this.askHistory({ ...o, stConJId: String(o.stConJId) }, ...rest);
+    this.requestHistoryPage({ ...o, stConJId: String(o.stConJId) }, ...rest);
   RetriveAuditUserMsgs = this.RetriveHistoryMsgs;
 
   GetHistoryConJMsgs = (id: ConversationId): readonly CImMsg[] => this.historyPages.get(String(id)) ?? [];
@@ -116,13 +117,13 @@ export class CInstantMessageMgr extends ConversationRequests {
 
   /** Returns the pictures of a conversation or history page for the picture viewer, and the index of the tapped one. */
   GetConJMsgPicsAndActivePicIndex(o: { bIsFromHistory?: boolean; stActiveAttId: string; stConJId: ConversationId }) {
-    const messages = o.bIsFromHistory ? this.fetchedPage : this.GetConJMsgs(o.stConJId);
-    const ids = messages.filter((one) => kindOf(one) === "picture").map(({ attachmentId }) => attachmentId);
-    const giPics = ids.map((id) => ({ src: attachmentUrl(id) }));
-    return { giPics, nActiveIndex: Math.max(0, ids.indexOf(o.stActiveAttId)) };
+    const messages = o.bIsFromHistory ? this.lastHistoryPage : this.GetConJMsgs(o.stConJId);
+    const attachmentIds = messages.filter((one) => kindOf(one) === "picture").map(({ attachmentId }) => attachmentId);
+    const pictures = attachmentIds.map((id) => ({ src: attachmentUrl(id) }));
+    return { giPics: pictures, nActiveIndex: Math.max(0, attachmentIds.indexOf(o.stActiveAttId)) };
   }
 
-  private readonly askSend = this.request("POST SendTxt", requestColumns.text, {
+  private readonly requestSending = this.request("POST SendTxt", requestColumns.text, {
     stId: text("ID"),
     stSent: qword("Time"),
   });
@@ -134,27 +135,32 @@ export class CInstantMessageMgr extends ConversationRequests {
     scope?: unknown,
   ): Promise<{ iMsg: CImMsg; response: Result<unknown> }> {
     const { nFrom, stMsg, stToken = makeToken() } = o;
-    const stTo = String(o.stConJId);
-    const response = await this.askSend({ stConJId: stTo, stMsg, stToken, bShowLoadMask: false });
+    const conversationId = String(o.stConJId);
+    const response = await this.requestSending({ stConJId: conversationId, stMsg, stToken, bShowLoadMask: false });
     const { stId, stSent } = response.bOk ? response.value : { stId: makeToken(), stSent: "" };
-    const iMsg = new CImMsg(stId, new CConfig());
-    iMsg.AssignFrom({ nFrom, stTo, stTime: ReadTime(stSent || null) || GetNowDateTime(), stBody: stMsg });
-    Object.assign(iMsg, { stToken, stSent });
-    runSafely(() => fnCb?.call(scope as never, iMsg, response.bOk, response.bOk ? "" : response.stErrId));
-    return { iMsg, response };
+    const newMessage = new CImMsg(stId, new CConfig());
+    newMessage.AssignFrom({
+      nFrom,
+      stTo: conversationId,
+      stTime: ReadTime(stSent || null) || GetNowDateTime(),
+      stBody: stMsg,
+    });
+    Object.assign(newMessage, { stToken, stSent });
+    runSafely(() => fnCb?.call(scope as never, newMessage, response.bOk, response.bOk ? "" : response.stErrId));
+    return { iMsg: newMessage, response };
   }
 
   /** Marks a conversation as read. The server includes new messages that the client hasn't received yet. */
   AckConj: Operation<[{ stConJId: ConversationId }]> = (o, ...rest) => {
-    const before = this.findRecent(o.stConJId)?.unreadCount;
-    const ask = this.request("PUT Ack", { stConJId: qword("ConJ") }, (response) => {
+    const countAtRequest = this.findRecent(o.stConJId)?.unreadCount;
+    const sendAcknowledgement = this.request("PUT Ack", { stConJId: qword("ConJ") }, (response) => {
       const conversation = this.findRecent(o.stConJId);
-      if (conversation && before)
+      if (conversation && countAtRequest)
         conversation.unreadCount = conversation.unreadCount.applyFetchedMessages(
-          before,
+          countAtRequest,
           response.ReadQWord("", "Time"),
         );
     });
-    return ask({ stConJId: String(o.stConJId), bShowLoadMask: false }, ...rest);
+    return sendAcknowledgement({ stConJId: String(o.stConJId), bShowLoadMask: false }, ...rest);
   };
 }

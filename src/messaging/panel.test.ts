@@ -28,7 +28,7 @@ const ids = () => client.manager.lists.recent.map(({ stId }) => stId);
 const open = (id: number | string) => client.panel.OnSessionConJItemClick(id);
 const send = (text: string) => {
   client.panel.activeConversation.state.typedMarkup = text;
-  return client.panel.activeConversation.SendTxt();
+  return client.panel.activeConversation.sendTypedText();
 };
 const write = async (from: number, text: string, to: number | string = employee) => {
   await client.as(from, (messages) => messages.SendTxt({ nFrom: from, stConJId: to, stMsg: text }));
@@ -66,7 +66,9 @@ describe("the list of conversations", () => {
     while (client.manager.CanLoadSessionConJ()) await client.panel.LoadSessionConJ(null, { bLoadMore: true });
     const others = ids().slice(-3);
     client = await startClient(employee, client.server);
-    client.panel.activeConversation.restore({ texts: Object.fromEntries(others.map((id) => [id, "half a word"])) });
+    client.panel.activeConversation.restoreUnsaved({
+      texts: Object.fromEntries(others.map((id) => [id, "half a word"])),
+    });
     await client.panel.LoadSessionConJ();
     const before = ids();
     for (let times = 0; times < 3; times += 1) await client.panel.LoadSessionConJ();
@@ -215,7 +217,7 @@ describe("sending", () => {
     await open(manager);
     const sent = send("for the manager");
     client.panel.activeConversation.state.typedMarkup = "next";
-    void client.panel.activeConversation.SendTxt(); // a second tap
+    void client.panel.activeConversation.sendTypedText(); // a second tap
     await Promise.all([sent, open(hr)]);
     expect([texts(manager).at(-1), texts(hr)]).toEqual(["for the manager", expect.not.arrayContaining(["next"])]);
     expect([client.panel.activeConversation.outbox.state.sending, (await stored(manager)).at(-1)]).toEqual([

@@ -75,10 +75,10 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     this.history = new History(manager);
     this.groups = new GroupEditor(manager, this.activeConversation.outbox);
     this.lists = new PanelLists(manager, (id) => this.writeTo(id));
-    manager.onRemovedFromGroup = (id) => this.lostGroup(id);
+    manager.onRemovedFromGroup = (id) => this.onRemovedFromGroup(id);
     const restored = registerUnsavedInput("message", () => this.unsavedInput);
     this.restoredId = restored?.to ?? "";
-    this.activeConversation.restore({ ...restored });
+    this.activeConversation.restoreUnsaved({ ...restored });
     this.groups.onCreated = (id) => void this.OnSessionConJItemClick(id);
     this.groups.onLeft = (id) => this.ExitGroupSuccess(id);
     layers.open({ kind: "sheet", name: "IMsgEmoji", isOpen: this.IsIMsgShowEmoji, close: this.HideIMsgShowEmoji });
@@ -90,7 +90,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
       (isShown) => (isShown ? controller.CancelNotification() : this.player.stop()),
     );
     // when the conversation becomes visible again, load and acknowledge the messages that have arrived since
-    const isSeen = (id: string) => !isPageHidden() && this.isReading(id);
+    const isSeen = (id: string) => !isPageHidden() && this.isConversationVisible(id);
     const isBehind = (id: string) => isSeen(id) && !this.receipts.isReady(id);
     const catchUp = refreshWithRetry((id: string) => this.receipts.catchUp(id, () => isSeen(id)));
     watch(
@@ -112,9 +112,9 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   }
 
   private isOnScreen = (card: string): boolean => viewport.active === this && this.state.card === card;
-  isReading = (id: string): boolean =>
+  isConversationVisible = (id: string): boolean =>
     this.isOnScreen("talk") && !this.state.memberPick && !this.state.groupPage && this.IsConJActive(id);
-  isListing = (): boolean => this.isOnScreen("lists");
+  areListsVisible = (): boolean => this.isOnScreen("lists");
   IsTalkPanelActive = (): boolean => this.state.card === "talk";
   IsConJPanelActive = (): boolean => this.state.card === "lists";
   IsConJActive = (id: ConversationId): boolean => this.GetCurConJId() === String(id);
@@ -186,9 +186,9 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   }
 
   /** Called when the user was removed from a group. Shows their unsent text, which would be lost otherwise. */
-  lostGroup(id: ConversationId): void {
+  onRemovedFromGroup(id: ConversationId): void {
     const isReading = this.isOnScreen("talk") && this.IsConJActive(id);
-    const [title, unsent] = [this.GetConJName(id), this.activeConversation.unsentTextTo(String(id))];
+    const [title, unsent] = [this.GetConJName(id), this.activeConversation.unsentTextOf(String(id))];
     this.ExitGroupSuccess(id);
     if (!isReading && unsent === "") return;
     const reason = lpkMarkup("im.You are no longer in this group");
@@ -230,14 +230,14 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     const conversation = this.manager.GetConJById(id);
     if (!bOk || !isLatest() || !conversation) return;
     this.receipts.markShown(id);
-    this.activeConversation.show(conversation);
+    this.activeConversation.showConversation(conversation);
     this.enter("talk");
   }
 
   clearScreen(): void {
     this.player.stop();
     if (this.state.card === "history") this.history.clearMessages();
-    else this.activeConversation.ClearSessionMsg();
+    else this.activeConversation.hideMessages();
   }
 
   // ---- history ----

@@ -44,7 +44,7 @@ export class ReadReceipts {
     const last = () => this.manager.GetConJMsgs(stConJId).at(-1);
     const before = last();
     // repeated below for messages that arrive while this request is in flight, because it may not include them
-    const response = await this.controller.acknowledge(stConJId);
+    const response = await this.controller.acknowledgeConversation(stConJId);
     // if the user has just been removed from the group, `onRemovedFromGroup` reports that
     if (!response.bOk && this.manager.IsConJModelExist(stConJId)) onFailure?.("err.im.ackconj", response);
     return response.bOk && last() !== before ? this.loadAndAcknowledge(stConJId, mayContinue, onFailure) : response;
