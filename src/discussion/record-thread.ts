@@ -14,7 +14,7 @@ import type { Result } from "../model/service.ts";
 import { CMarkDownEditor } from "../ui/markdown-editor.ts";
 import { CDiscuss, type Post } from "./discuss.ts";
 
-/** Longest time in ms until a response arrives. Each response contains the local changes that are older than this. */
+/** Longest time until a response arrives. Each response contains the local changes that are older than this. */
 const maxResponseTimeMs = 70_000;
 
 /** The last try to post. If it has failed and the user posts the same content again, the retry has the same token. */

@@ -43,7 +43,6 @@ export class CTodoTaskCtl {
     failed: (result) => showFailure("err.todo.loadlist", result),
   });
 
-  /** Number of pages that are loading. */
   private loadingPageCount = 0;
   // once for all events of a response, because after a long absence it may have many
   private readonly updateRequests = oncePerTask(() => mainPage()?.UpdateWorkFlow());

@@ -72,7 +72,7 @@ export class CBaseWft {
   /** The trees from which the sections were read last. */
   readonly sectionTrees: Record<string, CConfig> = makeDictionary();
   private precursorOwner = "";
-  /** Sections that third-party code has filled in. They have all fields, also those without a column in the form. */
+  /** These sections have all fields, also those without a column in the form. */
   protected readonly sectionsFilledByThirdParty = new Set<string>();
 
   /** Sets the record, such as "iAppeal", that has the precursor. For third-party models, and if several records have one. */

@@ -49,7 +49,7 @@ export class LiveForm extends FormContextBase implements Form {
   readonly task = this.runningRules.task;
   private whenBuilt: Promise<void> = Promise.resolve();
   state: Form["state"] = "loading";
-  /** Rules are still loading the initial values, so empty fields don't show "<None>" yet. */
+  /** Until then, empty fields don't show "<None>". */
   isLoadingInitialValues = false;
   fieldGroups: readonly FieldGroup[] = [];
   /** The first invalid field of the last check, which got the focus. */
@@ -71,12 +71,6 @@ export class LiveForm extends FormContextBase implements Form {
   get title(): string {
     const [, approver = 0, absent = 0] = this.step ?? [];
     return this.step ? formatApprover(approver || this.models.GetAppMgr().GetLoginUserId(), absent) : "";
-  }
-  /** True for the step in which the request was rejected or revoked. */
-  get isRejection(): boolean {
-    const { request } = this;
-    const isRejectedOrRevoked = request.SelectStateIsRejected() || request.SelectStateIsRevoke();
-    return isRejectedOrRevoked && this.level === request.iApr.gApprovals.length;
   }
 
   get tree(): CConfig {

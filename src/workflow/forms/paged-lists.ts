@@ -42,7 +42,7 @@ async function loadChoices<R>(answer: Promise<Result<readonly R[]>>, choice: (re
   return page.bOk ? { ...page, value: page.value.map(choice) } : page;
 }
 
-/** Earlier requests; the search also finds an id without its hyphens. */
+/** The search also finds an id without its hyphens. */
 export const earlierRequests: PagedList<PrecursorQuery> = {
   errorKey: "err.wfe.load",
   load: (query) => loadChoices(models().GetWorkFlowMgr().RetriveList(query), ({ ID }) => [ID, FormatBigId(ID), ID]),

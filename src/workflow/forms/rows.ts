@@ -40,7 +40,6 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   private readonly options: RowOptions<C>;
   private readonly context: FieldContext;
   private readonly rowContexts = new WeakMap<FieldsOf<C>, FieldContext>();
-  /** The names of saved rows. */
   private readonly savedRowNames = new WeakMap<FieldsOf<C>, string>();
   /** The values of each row before the user has entered anything: start values, and values that rules have set. */
   private readonly initialValues = new WeakMap<FieldsOf<C>, unknown[]>();

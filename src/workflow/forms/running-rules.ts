@@ -89,7 +89,7 @@ export class RunningRules {
     }
   }
 
-  /** Creates the `ask` of a run, which throws as soon as `cancelled` resolves. */
+  /** Creates the `ask` of a run, which throws as soon as `whenCancelled` resolves. */
   createAsk(whenCancelled: Promise<void> = this.whenClosed, onFailure = () => {}): Ask {
     let isCancelled = false;
     void whenCancelled.then(() => {

@@ -62,7 +62,6 @@ export class OpenRequest {
   pendingCreation: Promise<boolean> | null = null;
   /** The call that creates this request got no response, so the request may exist on the server. */
   mayExistOnServer = false;
-  /** The running action. */
   runningAction: Action | null = null;
   /** The type's hook that is running. If the user starts another action meanwhile, the hook's result is ignored. */
   readonly latestHook = new LatestOnly();

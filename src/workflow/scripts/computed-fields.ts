@@ -15,7 +15,7 @@ export interface Computation<F extends ComputedField> {
   show(field: F, result: unknown): unknown;
 }
 
-/** In ms, for all formulas together: each has its own timeout, but many passes could still block the page for minutes. */
+/** For all formulas together: each has its own timeout, but many passes could still block the page for minutes. */
 const timeoutMs = 2000;
 
 /**

@@ -21,7 +21,6 @@ import sandboxRuntime from "./sandbox-runtime.ts?as-script";
 import { type Outcome, type RunOptions, type ScriptInputs, type Scripts, ScriptTimeout } from "./scripts.ts";
 import { isSerializedTree, parseTree, treeKey } from "./tree-json.ts";
 
-/** In ms. */
 const timeoutsMs = { formula: 200, script: 1000 };
 const megabyte = 1024 * 1024;
 /** The interpreter's own count of memory is rough; the size of the WebAssembly memory, in pages of 64 KB, is the hard limit. */

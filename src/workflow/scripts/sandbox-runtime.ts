@@ -12,7 +12,6 @@ Object.assign(CConfig.prototype, {
   },
 });
 
-/** The names of the values that the script has read. */
 const namesReadByScript = new Set<string>();
 const configPrototype = CConfig.prototype as unknown as { record(path: string, name: string): unknown };
 const { record } = configPrototype;
