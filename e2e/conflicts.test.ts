@@ -1,6 +1,6 @@
 /** Settings or a request are changed on another device while a page that shows them is open. */
 import { expect, it } from "vitest";
-import { requestStoreOf, State } from "../server/requests.ts";
+import { RequestState, requestStoreOf } from "../server/requests.ts";
 import { CConfig } from "../src/core/config.ts";
 import { withPhones } from "./phones.ts";
 
@@ -29,7 +29,7 @@ it("approving a request that was already decided elsewhere shows one message and
   requests.decide({ user, push() {} }, id, { result: 1, step, comments: "not now", form: new CConfig() });
   await page.click('.approve-page >> text="OK"');
   await page.click(".message-box button.main");
-  expect(request!.state).toBe(State.rejected);
+  expect(request!.state).toBe(RequestState.rejected);
   await page.waitForSelector(".approve-page", { state: "detached" });
   await page.waitForSelector(".request-view .remarks");
   expect(await page.locator('.request-view >> text="Approve..."').count()).toBe(0);

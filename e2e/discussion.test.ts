@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { requestStoreOf, State } from "../server/requests.ts";
+import { RequestState, requestStoreOf } from "../server/requests.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
@@ -78,7 +78,10 @@ it("wide tables scroll instead of breaking words", async () => {
 it("pictures that load above the visible posts don't move these", async () => {
   const { company } = phones.server;
   const [author, manager] = [company.people.get(1)!, company.people.get(2)!];
-  const { thread } = requestStoreOf(company).listRequests(author, { nExportFor: 0, nState: State.submitted })[0]!;
+  const { thread } = requestStoreOf(company).listRequests(author, {
+    nExportFor: 0,
+    nState: RequestState.submitted,
+  })[0]!;
   for (let index = 1; index <= 30; index += 1) {
     thread.addPost(manager, { content: `![plan](/images/${index > 20 ? "new" : "old"}.svg?${index})` });
   }

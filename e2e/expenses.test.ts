@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { requestStoreOf, State } from "../server/requests.ts";
+import { RequestState, requestStoreOf } from "../server/requests.ts";
 import { FormatBigId } from "../src/core/numbers.ts";
 import { withPhones } from "./phones.ts";
 import { approve, begin, field, pick, tapBar } from "./request-forms.ts";
@@ -105,7 +105,7 @@ it("the finance step sets how a loan is paid, and the repayment is linked to the
   const applicant = phones.server.company.people.get(1)!;
   const newest = (type: number) => requests.listRequests(applicant, { nExportFor: 0, nWfType: type })[0]!;
   const [loan, expenses] = [newest(131346), newest(131345)];
-  expect([loan.state, loan.decisions[1]!.form.ReadDWord("Subtotal", "Pay Type")]).toEqual([State.approved, 1]);
+  expect([loan.state, loan.decisions[1]!.form.ReadDWord("Subtotal", "Pay Type")]).toEqual([RequestState.approved, 1]);
 
   const repayment = await open("employee");
   await begin(repayment, "员工还款");
@@ -121,10 +121,10 @@ it("the finance step sets how a loan is paid, and the repayment is linked to the
   expenses.successorId = loan.id;
   await tapBar(repayment, "Submit");
   await repayment.click(".message-box button.main");
-  expect([newest(131347).state, linked()]).toEqual([State.preparing, [loan]]);
+  expect([newest(131347).state, linked()]).toEqual([RequestState.preparing, [loan]]);
   expenses.successorId = "0";
   await tapBar(repayment, "Submit");
   await repayment.waitForSelector(".request-lists");
-  expect([newest(131347).state, new Set(linked())]).toEqual([State.submitted, new Set([loan, expenses])]);
+  expect([newest(131347).state, new Set(linked())]).toEqual([RequestState.submitted, new Set([loan, expenses])]);
   expect(phones.complaints()).toEqual([expect.stringContaining("409 (Conflict)")]);
 });

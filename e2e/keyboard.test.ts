@@ -1,7 +1,7 @@
 /** Uses the client with a keyboard and the browser's accessibility tree only, as users of screen readers do. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { requestStoreOf, State } from "../server/requests.ts";
+import { RequestState, requestStoreOf } from "../server/requests.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
@@ -76,7 +76,7 @@ it("a leave request can be submitted and approved with keyboard and screen reade
   });
   expect([request!.scheme.name, request!.state, (await employee.readFocused()).name]).toEqual([
     "请假",
-    State.submitted,
+    RequestState.submitted,
     expect.stringContaining("State: Submitted"),
   ]);
 

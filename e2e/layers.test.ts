@@ -1,7 +1,7 @@
 /** When another view comes to the front, the sheets and questions over the previous view close without an answer. */
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { requestStoreOf, State } from "../server/requests.ts";
+import { RequestState, requestStoreOf } from "../server/requests.ts";
 import { names } from "./conversations.ts";
 import { hostOf, logIn, PhoneApp, patience, submitLogin } from "./phone-app.ts";
 import { withPhones } from "./phones.ts";
@@ -51,7 +51,7 @@ interface TestedLayer {
 const testedLayers: Record<string, TestedLayer> = {
   "a question": {
     async open() {
-      await openRequest(State.preparing, "Submit");
+      await openRequest(RequestState.preparing, "Submit");
       await page.click(".request-view .icon-more");
       await page.click(".choice-sheet >> text=Remove");
     },
@@ -102,7 +102,7 @@ const triggers: Record<string, () => Promise<string>> = {
   },
   async "a request that loads slowly"() {
     phones.server.faults.add({ path: "/KVB/GEN/WFE/Get", delayMs: 800 });
-    await openRequest(State.rejected, "Renew from this");
+    await openRequest(RequestState.rejected, "Renew from this");
     return ".request-view";
   },
   async "a push"() {
@@ -172,7 +172,7 @@ it.each(Object.keys(triggers))(
 );
 
 it("an error that the user hasn't read yet stays over another view, and back closes it first", async () => {
-  await openRequest(State.preparing, "Submit");
+  await openRequest(RequestState.preparing, "Submit");
   phones.server.faults.add({ path: "/KVB/GEN/WFE/SaveDraft", status: 500 });
   await page.click('.bottom-bar >> visible=true >> text="Save"');
   const box = page.locator(".message-box");
@@ -195,7 +195,7 @@ it("the phone's back button closes a box over the main list instead of leaving t
 });
 
 it("a reload on the main list doesn't reopen a request that a conversation has covered", async () => {
-  await openRequest(State.rejected, "Renew from this");
+  await openRequest(RequestState.rejected, "Renew from this");
   await openConversation("hr");
   await toMainList();
   // wait, because a step in the browser's history would cancel the reload
@@ -207,11 +207,11 @@ it("a reload on the main list doesn't reopen a request that a conversation has c
 });
 
 it("the question whether to save closes when another request opens, and the input stays", async () => {
-  await openRequest(State.preparing, "Submit");
+  await openRequest(RequestState.preparing, "Submit");
   await page.fill("textarea[name=Remarks]", typedText);
   await app.pressBack();
   await page.waitForSelector(".message-box >> text=Don't save");
-  await openRequest(State.rejected, "Renew from this");
+  await openRequest(RequestState.rejected, "Renew from this");
   await page.waitForSelector(".message-box", { state: "detached" });
   await app.pressBack();
   await page.waitForSelector('.bottom-bar >> visible=true >> text="Submit"');

@@ -1,7 +1,7 @@
 /** Checks that no task of the page is so long that it would delay a tap. These tests run alone, because they measure time. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { requestStoreOf, State } from "../server/requests.ts";
+import { RequestState, requestStoreOf } from "../server/requests.ts";
 import { letViewsMove } from "./harness.ts";
 import { withPhones } from "./phones.ts";
 
@@ -72,7 +72,7 @@ async function scrollUp(distance: number): Promise<number> {
 it("a thread of 1,000 posts opens in order, without a task over 100 ms", async () => {
   const { company } = phones.server;
   const [author, manager] = [company.people.get(1)!, company.people.get(2)!];
-  const request = requestStoreOf(company).listRequests(author, { nExportFor: 0, nState: State.submitted })[0]!;
+  const request = requestStoreOf(company).listRequests(author, { nExportFor: 0, nState: RequestState.submitted })[0]!;
   for (let index = 1; index <= 1000; index += 1)
     request.thread.addPost(manager, { content: `**${index}** words\n\n- of a list` });
   const page = await phones.open("employee");

@@ -2,7 +2,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, it } from "vitest";
-import { requestStoreOf, State } from "../server/requests.ts";
+import { RequestState, requestStoreOf } from "../server/requests.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
@@ -23,7 +23,7 @@ it("an old web view starts the client and shows Markdown", async () => {
   const { company } = phones.server;
   const [request] = requestStoreOf(company).listRequests(company.people.get(1)!, {
     nExportFor: 0,
-    nState: State.submitted,
+    nState: RequestState.submitted,
   });
   request!.thread.addPost(company.people.get(2)!, {
     content: "![a](/images/msg/avatar.png) **read me**, www.example.com",

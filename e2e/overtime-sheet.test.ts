@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { requestStoreOf, State } from "../server/requests.ts";
+import { RequestState, requestStoreOf } from "../server/requests.ts";
 import { withPhones } from "./phones.ts";
 import { begin, field, pick, pickDay, pickFound, pickTime, tapBar } from "./request-forms.ts";
 
@@ -45,6 +45,6 @@ it("batch overtime with common times can be saved, opened again and submitted", 
   const [submitted] = requestStoreOf(company).listRequests(company.people.get(1)!, { nExportFor: 0 });
   const sheet = submitted!.form.ObtainSubkey("OT Sheet");
   const stored = ["0000", "0001"].map((row) => [sheet.ReadDWord(row, "End Offset"), sheet.ReadDWord(row, "Duration")]);
-  expect([submitted!.state, ...stored]).toEqual([State.submitted, [1260, 180], [1260, 180]]);
+  expect([submitted!.state, ...stored]).toEqual([RequestState.submitted, [1260, 180], [1260, 180]]);
   expect(phones.complaints()).toEqual([]);
 });

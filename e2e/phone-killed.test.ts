@@ -1,7 +1,7 @@
 /** Phones kill apps when they need memory. Unsaved input must be there after the next start, but only for the same user. */
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { requestStoreOf, State } from "../server/requests.ts";
+import { RequestState, requestStoreOf } from "../server/requests.ts";
 import { names, openWith, write } from "./conversations.ts";
 import { chooseHost, hostOf, logIn, logInAs, PhoneApp, patience } from "./phone-app.ts";
 import { withPhones } from "./phones.ts";
@@ -141,7 +141,7 @@ test("restores changes of a draft, also on a full phone and after a failed 'Subm
   await page.waitForSelector(".request-lists");
   const own = requestStoreOf(phones.server.company).listRequests(phones.server.company.people.get(1)!, {
     nExportFor: 0,
-    nState: State.submitted,
+    nState: RequestState.submitted,
   });
   expect(own.filter((one) => one.remarks === "whole").length).toBe(1);
   // without unsaved input the app starts with the main list

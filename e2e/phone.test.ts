@@ -5,7 +5,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { PracticeServer } from "../server/practice.ts";
-import { requestStoreOf, State } from "../server/requests.ts";
+import { RequestState, requestStoreOf } from "../server/requests.ts";
 import { names, openWith } from "./conversations.ts";
 import { closeBrowser, startServer } from "./harness.ts";
 import { hostOf, logIn, PhoneApp, patience } from "./phone-app.ts";
@@ -123,7 +123,10 @@ test("a tapped notification opens its conversation, also when the tap starts the
 test("a tapped notification opens its request; back leads to the lists", async () => {
   const page = await app.start();
   await mainList(page);
-  const [own] = requestStoreOf(server.company).listRequests(employee(), { nExportFor: 0, nState: State.rejected });
+  const [own] = requestStoreOf(server.company).listRequests(employee(), {
+    nExportFor: 0,
+    nState: RequestState.rejected,
+  });
   await app.tapNotification({ id: 4, extra: { data: own!.id } });
   await page.waitForSelector("#idEditWorkFlowPnl");
   await app.pressBack();

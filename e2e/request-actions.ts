@@ -1,7 +1,7 @@
 /** Actions on requests, for tests in which the last tap or its HTTP request fails. */
 import type { Page } from "playwright-core";
 import { expect } from "vitest";
-import { type Request, requestStoreOf, State } from "../server/requests.ts";
+import { RequestState, requestStoreOf, type StoredRequest } from "../server/requests.ts";
 import { noPush } from "../server/todos.ts";
 import { values } from "../server/trees.ts";
 import { CConfig } from "../src/core/config.ts";
@@ -55,14 +55,14 @@ export function requestActions(phones: Phones): Record<string, Action> {
   const person = (id: number) => phones.server.company.people.get(id)!;
   const ownRequests = () => requests().listRequests(person(1), { nExportFor: 0 });
 
-  let request: Request;
-  function createRequest(state: number): Request {
+  let request: StoredRequest;
+  function createRequest(state: number): StoredRequest {
     const acting = { user: person(1), push: noPush };
     const scheme = requests().schemes.find(({ name }) => name === "办公用品申请")!;
     request = requests().create(acting, scheme.id);
-    const saveOrSubmit = state === State.preparing ? "save" : "submit";
+    const saveOrSubmit = state === RequestState.preparing ? "saveDraft" : "submit";
     requests()[saveOrSubmit](acting, request.id, values({ 用品: { 名称: "打印纸", 数量: 1 } }));
-    if (state !== State.preparing) request.state = state;
+    if (state !== RequestState.preparing) request.state = state;
     return request;
   }
 
@@ -82,7 +82,7 @@ export function requestActions(phones: Phones): Record<string, Action> {
     account: "manager",
     path: "/KVB/GEN/WFE/Approve",
     async prepare(page) {
-      await open(page, State.submitted);
+      await open(page, RequestState.submitted);
       await tapBar(page, "Approve...");
       await page.click(`.results >> text=${result}`);
       await page.fill(".approve-page textarea", typedText);
@@ -122,7 +122,7 @@ export function requestActions(phones: Phones): Record<string, Action> {
     save: {
       path: "/KVB/GEN/WFE/SaveDraft",
       async prepare(page) {
-        await open(page, State.preparing);
+        await open(page, RequestState.preparing);
         await page.fill("textarea[name=Remarks]", typedText);
       },
       tap: (page) => tapBar(page, "Save"),
@@ -133,19 +133,19 @@ export function requestActions(phones: Phones): Record<string, Action> {
     submit: {
       path: "/KVB/GEN/WFE/Submit",
       async prepare(page) {
-        await open(page, State.preparing);
+        await open(page, RequestState.preparing);
         await page.fill("textarea[name=Remarks]", typedText);
       },
       tap: submit,
       inputSelector: "textarea[name=Remarks]",
       doneSelector: lists,
-      count: () => Number(request.state === State.submitted && request.remarks === typedText),
+      count: () => Number(request.state === RequestState.submitted && request.remarks === typedText),
     },
     approve: decide("Approve"),
     reject: decide("Reject"),
     remove: {
       path: "/KVB/GEN/WFE/Remove",
-      prepare: (page) => open(page, State.preparing),
+      prepare: (page) => open(page, RequestState.preparing),
       async tap(page) {
         await page.click(".request-view .icon-more");
         await page.click(".choice-sheet >> text=Remove");
@@ -158,7 +158,7 @@ export function requestActions(phones: Phones): Record<string, Action> {
     renew: {
       path: "/KVB/GEN/WFE/Create",
       async prepare(page) {
-        await open(page, State.rejected);
+        await open(page, RequestState.rejected);
         countBefore = ownRequests().length;
       },
       tap: (page) => tapBar(page, "Renew from this"),
@@ -168,7 +168,7 @@ export function requestActions(phones: Phones): Record<string, Action> {
     comment: {
       path: "/KVB/GEN/WFE/DIZ/PostMsg",
       async prepare(page) {
-        await open(page, State.submitted);
+        await open(page, RequestState.submitted);
         await page.click(".request-view .title-bar >> text=Diz");
         await page.fill(".thread textarea", typedText);
       },
@@ -180,7 +180,7 @@ export function requestActions(phones: Phones): Record<string, Action> {
     upload: {
       path: "/KVB/GEN/WFE/ATT/AddTo",
       async prepare(page) {
-        await open(page, State.preparing);
+        await open(page, RequestState.preparing);
         await page.fill("textarea[name=Remarks]", typedText);
       },
       async tap(page) {

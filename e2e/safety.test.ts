@@ -1,7 +1,7 @@
 /** Hostile texts and files do no harm, and a repeated request has no second effect. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { requestStoreOf, State } from "../server/requests.ts";
+import { RequestState, requestStoreOf } from "../server/requests.ts";
 import { CConfig } from "../src/core/config.ts";
 import { tapUntilTimeout } from "./network-failures.ts";
 import { withPhones } from "./phones.ts";
@@ -10,7 +10,10 @@ const phones = withPhones();
 
 const submitted = () => {
   const { company } = phones.server;
-  return requestStoreOf(company).listRequests(company.people.get(1)!, { nExportFor: 0, nState: State.submitted })[0]!;
+  return requestStoreOf(company).listRequests(company.people.get(1)!, {
+    nExportFor: 0,
+    nState: RequestState.submitted,
+  })[0]!;
 };
 
 async function openThread(): Promise<Page> {

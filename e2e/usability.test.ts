@@ -1,7 +1,7 @@
 /** Details of the screens that would annoy or confuse users if they were wrong. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { requestStoreOf, State } from "../server/requests.ts";
+import { RequestState, requestStoreOf } from "../server/requests.ts";
 import { pressBack } from "./harness.ts";
 import { withPhones } from "./phones.ts";
 import { begin, field, pickFound } from "./request-forms.ts";
@@ -31,7 +31,7 @@ it("a rejected request has a red cross beside its approver", async () => {
   const { company } = phones.server;
   const rejected = requestStoreOf(company).listRequests(company.people.get(1)!, {
     nExportFor: 0,
-    nState: State.rejected,
+    nState: RequestState.rejected,
   });
   expect(rejected.length).toBeGreaterThan(0);
   await page.click("#idListRequestAndApproval");

@@ -9,7 +9,7 @@ import { timeoutReply } from "../src/net/transport.ts";
 import type { Person } from "./company.ts";
 import type { SimulatedFault } from "./faults.ts";
 import { createPracticeServer, type PracticeServer } from "./practice.ts";
-import { type Request, type RequestStore, requestStoreOf, State } from "./requests.ts";
+import { RequestState, type RequestStore, requestStoreOf, type StoredRequest } from "./requests.ts";
 import { noPush } from "./todos.ts";
 import { type ValueTree, values } from "./trees.ts";
 
@@ -53,7 +53,7 @@ async function ask(user: number, method: string, call: string, body: ValueTree):
   return result.bOk ? "done" : result.stErrId;
 }
 
-async function upload(request: Request, token: string): Promise<string> {
+async function upload(request: StoredRequest, token: string): Promise<string> {
   cookie = server.sessions.open(person(1)).split(";")[0]!;
   const body = new FormData();
   body.append("fileupload", new File(["x"], "a.txt"));
@@ -64,8 +64,8 @@ async function upload(request: Request, token: string): Promise<string> {
 }
 
 /** Returns a function that sends a call, and one that counts how often the server has executed it. */
-type Step = (draft: Request, sent: Request) => { run(): Promise<string>; count(): number };
-const decision = (result: number) => (_: Request, sent: Request) => ({
+type Step = (draft: StoredRequest, sent: StoredRequest) => { run(): Promise<string>; count(): number };
+const decision = (result: number) => (_: StoredRequest, sent: StoredRequest) => ({
   run: () => ask(2, "POST", "Approve", { ID: BigInt(sent.id), Result: result, Step: 0, Comments: "so" }),
   count: () => sent.decisions.length,
 });
@@ -121,7 +121,7 @@ describe.each(Object.entries(steps))("%s", (_, step) => {
     const acting = { user: person(1), push: noPush };
     const [draft, sent] = [requests.create(acting, 2), requests.create(acting, 2)];
     requests.submit(acting, sent.id, values(form()).ObtainSubkey("Form"));
-    expect([draft.state, sent.approverId]).toEqual([State.preparing, 2]);
+    expect([draft.state, sent.approverId]).toEqual([RequestState.preparing, 2]);
     const { run, count } = step(draft, sent);
     server.faults.add({ path: "/KVB/GEN/WFE/", ...fault });
     const result = fault.staysUnanswered ? await withShortTimeout(run) : await run();

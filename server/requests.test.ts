@@ -1,7 +1,8 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "../src/core/config.ts";
 import { type Company, makeCompany, type Person } from "./company.ts";
-import { type Acting, type RequestStore, requestStoreOf, State } from "./requests.ts";
+import { writeRequest } from "./request-record.ts";
+import { type CallContext, RequestState, type RequestStore, requestStoreOf } from "./requests.ts";
 import type { Scheme } from "./schemes.ts";
 import { noPush } from "./todos.ts";
 import { columns, values } from "./trees.ts";
@@ -11,7 +12,7 @@ let requests: RequestStore;
 let leave: Scheme;
 const approved = vi.fn();
 const person = (id: number): Person => company.people.get(id)!;
-const as = (id: number): Acting => ({ user: person(id), push: noPush });
+const as = (id: number): CallContext => ({ user: person(id), push: noPush });
 const yes = { result: 0, step: 0, comments: "", form: new CConfig() };
 const no = { ...yes, result: 1, comments: "too long" };
 const form = (days: number) => values({ "Leave Info": { Employee: 5, Days: days } }, leave.columns);
@@ -39,8 +40,7 @@ function submitted(days = 1): string {
 }
 
 /** Returns the values from which the client makes a request's summary for lists. */
-const infoOf = (id: string) =>
-  requests.writeRequest(requests.findRequest(id, person(1)), person(1)).ReadString("", "ExtInfo");
+const infoOf = (id: string) => writeRequest(requests.findRequest(id, person(1)), person(1)).ReadString("", "ExtInfo");
 
 it("calls `approved` once, when the last step is approved", () => {
   const id = submitted(2);
@@ -126,7 +126,7 @@ it("a request can be created for a user, with a to-do that stays until it is sub
   requests.removeNewsTodos(as(3), request);
   expect(requests.todoStore.of(person(3))).toHaveLength(1);
   requests.submit(as(3), request.id, request.form);
-  expect([request.state, request.targetId, requests.todoStore.of(person(3))]).toEqual([State.approved, 9, []]);
+  expect([request.state, request.targetId, requests.todoStore.of(person(3))]).toEqual([RequestState.approved, 9, []]);
 });
 
 it("writes the cells of rows in the types of their section's columns", () => {

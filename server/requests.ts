@@ -6,13 +6,13 @@ import { DiscussionThread } from "./discussions.ts";
 import { memoizeByOwner } from "./memoize-by-owner.ts";
 import { type CallContext, RequestState, type StoredRequest } from "./request.ts";
 import { ApprovalProcess, TodoCause } from "./request-path.ts";
-import { filterRequests, mayDecide, mayReadRequest, type RequestListQuery, writeRequest } from "./request-record.ts";
+import { filterRequests, mayDecide, mayReadRequest, type RequestListQuery } from "./request-record.ts";
 import { say } from "./say.ts";
 import { fillForm, type GivenDecision, makeScheme, type Scheme, type SchemeDeclaration } from "./schemes.ts";
 import { noPush, type Todos, todosOf } from "./todos.ts";
 import { sameTree, type ValueTree, values } from "./trees.ts";
 
-export { type CallContext as Acting, RequestState as State, type StoredRequest as Request };
+export { type CallContext, RequestState, type StoredRequest };
 
 export class RequestStore {
   readonly schemes: Scheme[] = [];
@@ -61,10 +61,6 @@ export class RequestStore {
 
   listRequests(user: Person, query: RequestListQuery): StoredRequest[] {
     return filterRequests(this.company, this.requestById.values(), user, query);
-  }
-
-  writeRequest(request: StoredRequest, user: Person): CConfig {
-    return writeRequest(request, user);
   }
 
   approverOf({ approverId }: StoredRequest): Person | undefined {

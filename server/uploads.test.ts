@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { CConfig } from "../src/core/config.ts";
 import { createPracticeServer, type PracticeServer } from "./practice.ts";
-import { requestStoreOf, State } from "./requests.ts";
+import { RequestState, requestStoreOf } from "./requests.ts";
 
 let server: PracticeServer;
 const cookies: Record<string, string> = {};
@@ -51,7 +51,7 @@ it.each([
   ["text/html", "attachment", "application/octet-stream", /^sandbox/],
   ["text/javascript", "attachment", "application/octet-stream", /^sandbox/],
 ])("a file of type %s is sent as %s", async (type, disposition, served, policy) => {
-  const { answer } = await upload(`/KVB/GEN/WFE/ATT/AddTo?wf_id=${ownRequest(State.preparing).id}`, type);
+  const { answer } = await upload(`/KVB/GEN/WFE/ATT/AddTo?wf_id=${ownRequest(RequestState.preparing).id}`, type);
   const { headers } = await read(idIn(answer), "employee");
   expect(headers.get("content-disposition")).toMatch(new RegExp(`^${disposition};`));
   expect([headers.get("content-type"), headers.get("x-content-type-options")]).toEqual([served, "nosniff"]);
@@ -59,10 +59,10 @@ it.each([
 });
 
 it("only users who may read a record can read its files", async () => {
-  const draft = await upload(`/KVB/GEN/WFE/ATT/AddTo?wf_id=${ownRequest(State.preparing).id}`);
+  const draft = await upload(`/KVB/GEN/WFE/ATT/AddTo?wf_id=${ownRequest(RequestState.preparing).id}`);
   expect(await readers(idIn(draft.answer))).toEqual([true, false, false]);
 
-  const request = ownRequest(State.submitted);
+  const request = ownRequest(RequestState.submitted);
   const pending = idIn((await upload(`/KVB/GEN/WFE/DIZ/AddPendAtt?wf_id=${request.id}`)).answer);
   expect(await readers(pending)).toEqual([true, false, false]);
   request.thread.addPost(request.applicant, { content: "look" });
@@ -83,7 +83,7 @@ it("a cached file is revalidated, which needs a session", async () => {
 });
 
 it("uploads with the same token store one file", async () => {
-  const request = ownRequest(State.preparing);
+  const request = ownRequest(RequestState.preparing);
   const path = `/KVB/GEN/WFE/ATT/AddTo?wf_id=${request.id}`;
   const before = request.files.length;
   const answers = [await upload(path, "a/b", "t1"), await upload(path, "a/b", "t1"), await upload(path, "a/b", "t2")];
@@ -92,7 +92,7 @@ it("uploads with the same token store one file", async () => {
 });
 
 it("a refused upload has the error id in its body", async () => {
-  const path = `/KVB/GEN/WFE/ATT/AddTo?wf_id=${ownRequest(State.submitted).id}`;
+  const path = `/KVB/GEN/WFE/ATT/AddTo?wf_id=${ownRequest(RequestState.submitted).id}`;
   const refused = { success: false, helpid: "err.wfe.already_submitted" };
   expect(await upload(path)).toEqual({ status: 409, answer: JSON.stringify(refused) });
   server.faults.add({ path: "/KVB/GEN/WFE/ATT", status: 600, helpId: "err.websvo.busy" });

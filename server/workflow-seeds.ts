@@ -1,7 +1,7 @@
 /** Company-defined schemes, and sample requests. */
 import { CConfig } from "../src/core/config.ts";
 import { openListMarker } from "../src/workflow/model/records.ts";
-import { type RequestStore, State } from "./requests.ts";
+import { RequestState, type RequestStore } from "./requests.ts";
 import { say } from "./say.ts";
 import type { Scheme } from "./schemes.ts";
 import { noPush } from "./todos.ts";
@@ -77,10 +77,10 @@ export function addSampleRequests(requests: RequestStore): void {
     "Additional Fields": { [sealType]: contractSeal },
   });
   for (let number = 110; number > 0; number -= 1) {
-    const state = number % 10 === 0 ? State.rejected : State.approved;
+    const state = number % 10 === 0 ? RequestState.rejected : RequestState.approved;
     requests.addSampleRequest({ scheme: office, applicant: employee, state, days: 10 + number, form: order(number) });
   }
-  const { submitted, approved, revoked, preparing } = State;
+  const { submitted, approved, revoked, preparing } = RequestState;
   requests.addSampleRequest({
     scheme: seal,
     applicant: employee,

@@ -1,7 +1,7 @@
 /** A sample of a company-defined form on the practice server. The module needs no calls besides those of all requests. */
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
-import { requestStoreOf, State } from "../../server/requests.ts";
+import { RequestState, requestStoreOf } from "../../server/requests.ts";
 import { say } from "../../server/say.ts";
 import { eventSchemeOptions, springOutingForm } from "./practice/scheme.ts";
 
@@ -15,6 +15,6 @@ export default function createCompanyFormsArea(company: Company): Area {
     options: eventSchemeOptions,
     steps: [{ path: "M,1" }, { path: "R,2" }],
   });
-  requests.addSampleRequest({ scheme, applicant: 1, state: State.rejected, days: 30, form: springOutingForm });
+  requests.addSampleRequest({ scheme, applicant: 1, state: RequestState.rejected, days: 30, form: springOutingForm });
   return {};
 }

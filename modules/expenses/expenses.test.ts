@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { RevisionQuery } from "#client";
-import { requestStoreOf, State } from "../../server/requests.ts";
+import { RequestState, requestStoreOf } from "../../server/requests.ts";
 import { models } from "../../src/app/models.ts";
 import type { CCurrencyMgr } from "./currencies.ts";
 import { type Practice, startPractice } from "./for-tests/start-practice.ts";
@@ -160,7 +160,7 @@ it("desktop grids get the company's currency, and lose totals without rows", () 
 it("the practice server refuses totals that don't match the rows", async () => {
   const requests = requestStoreOf(practice.server.company);
   const user = practice.server.company.people.get(1)!;
-  const draft = requests.listRequests(user, { nExportFor: 0, nWfType: 131348, nState: State.preparing })[0]!;
+  const draft = requests.listRequests(user, { nExportFor: 0, nWfType: 131348, nState: RequestState.preparing })[0]!;
   const submit = (total: string, id = 4) => {
     const form = draft.form.Export();
     form.RemoveSubkey("Subtotal\\Currency");
@@ -169,5 +169,5 @@ it("the practice server refuses totals that don't match the rows", async () => {
   };
   for (const wrong of [submit("879"), submit(""), submit("880", 1)]) expect(wrong).toThrow();
   submit("880")();
-  expect(draft.state).toBe(State.submitted);
+  expect(draft.state).toBe(RequestState.submitted);
 });

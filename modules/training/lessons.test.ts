@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from "vitest";
 import { CConfig, GetNowDateTime } from "#records";
 import type { Call } from "../../server/area.ts";
 import { answerInProcess } from "../../server/for-tests/in-process.ts";
-import { requestStoreOf, State } from "../../server/requests.ts";
+import { RequestState, requestStoreOf } from "../../server/requests.ts";
 import { todosOf } from "../../server/todos.ts";
 import { models } from "../../src/app/models.ts";
 import { lines, type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
@@ -199,14 +199,14 @@ it("a registration is refused without a lesson, for a full lesson, after the dea
   };
   const errors = { [full]: "full", [late]: "deadline", "0": "none" };
   for (const [id, reason] of Object.entries(errors)) {
-    expect(file(id, State.submitted)).toThrow(expect.objectContaining({ helpId: `err.trn.lesson.${reason}` }));
+    expect(file(id, RequestState.submitted)).toThrow(expect.objectContaining({ helpId: `err.trn.lesson.${reason}` }));
   }
   Object.assign(lessons.GetCurLesson(true)!, { nCourse: 1, nMaxRegistrable: 1 });
   await lessons.Create();
   await lessons.Submit();
-  expect(file(lessons.GetCurLesson()!.nId, State.submitted), "without a deadline").not.toThrow();
-  file(open, State.approved)();
-  expect(file(open, State.submitted)).toThrow(expect.objectContaining({ helpId: "err.trn.lesson.registered" }));
+  expect(file(lessons.GetCurLesson()!.nId, RequestState.submitted), "without a deadline").not.toThrow();
+  file(open, RequestState.approved)();
+  expect(file(open, RequestState.submitted)).toThrow(expect.objectContaining({ helpId: "err.trn.lesson.registered" }));
   await lessons.GetById(open);
   const { nRegistrated, gmixParticipants } = lessons.GetCurLesson()!;
   expect([nRegistrated, gmixParticipants.map(([, user]) => user)]).toEqual([1, [12]]);

@@ -14,7 +14,8 @@ import { approverCodeNames as namesOfPaths } from "../approval-path.ts";
 import type { Area, Call } from "../area.ts";
 import type { Company, Person } from "../company.ts";
 import { createDiscussionRoutes } from "../discussions.ts";
-import { type Request, requestStoreOf } from "../requests.ts";
+import { writeRequest } from "../request-record.ts";
+import { requestStoreOf, type StoredRequest } from "../requests.ts";
 import { extInfoOf, type Scheme, schemeInfo } from "../schemes.ts";
 import { takeUpload } from "../uploads.ts";
 import { addSampleRequests } from "../workflow-seeds.ts";
@@ -36,7 +37,7 @@ function writePaths({ header }: Call, tree: CConfig): CConfig {
   return tree;
 }
 
-function writeList(requests: readonly Request[]): CConfig {
+function writeList(requests: readonly StoredRequest[]): CConfig {
   const list = requests.map((request) => ({
     ID: request.id,
     Applicant: request.applicant.id,
@@ -99,11 +100,11 @@ export default function workflowArea(company: Company): Area {
     "POST /KVB/GEN/WFE/Get": (call) => {
       const request = requests.findRequest(id(call), call.user);
       if (call.body.ReadBool("", "WithPermInfo")) requests.removeNewsTodos(call, request);
-      return requests.writeRequest(request, call.user);
+      return writeRequest(request, call.user);
     },
     "POST /KVB/GEN/WFE/Create": (call) => {
       const { nWfsID, nFromTmpl, stToken } = readColumns(newRequestColumns, call.body);
-      return requests.writeRequest(requests.create(call, nWfsID, nFromTmpl, stToken), call.user);
+      return writeRequest(requests.create(call, nWfsID, nFromTmpl, stToken), call.user);
     },
     "PUT /KVB/GEN/WFE/SaveDraft": (call) => {
       requests.saveDraft(call, id(call), formIn(call));

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { InProcess } from "../../server/for-tests/in-process.ts";
 import { startPractice } from "../../server/for-tests/try-forms.ts";
-import { requestStoreOf, State } from "../../server/requests.ts";
+import { RequestState, requestStoreOf } from "../../server/requests.ts";
 import { defaultWft, hooks } from "../app/hook-registry.ts";
 import { setMainPage } from "../app/main-page.ts";
 import { models } from "../app/models.ts";
@@ -197,7 +197,7 @@ it("OnFinished is called for approved and rejected requests only", async () => {
   const finished = vi.fn();
   hooks.AddWftEventCb(defaultWft, "OnFinished", finished);
   const people = server.company.people;
-  for (const state of [State.approved, State.rejected, State.submitted]) {
+  for (const state of [RequestState.approved, RequestState.rejected, RequestState.submitted]) {
     const [request] = requestStoreOf(server.company).listRequests(people.get(1)!, { nExportFor: 0, nState: state });
     await workflow.ExeOnFinishedCallBack(request!.id, defaultWft);
   }

@@ -1,7 +1,7 @@
 /** Corrections of leave balances on the practice server: manual, after a leave or trip, or as compensation. */
 import type { CConfig } from "#records";
 import type { Company } from "../../../server/company.ts";
-import { type Request, requestStoreOf } from "../../../server/requests.ts";
+import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import type { ColumnTree } from "../../../server/trees.ts";
 import { requestTypeIds } from "../request-types.ts";
@@ -47,7 +47,7 @@ const adjustmentSchemes: { name: string; phrase: string; sections: ColumnTree }[
 ];
 
 /** Returns the section with the adjustment: the latest approver's, or the applicant's if no approver has entered one. */
-function findLatestAdjustment({ form, decisions }: Request): CConfig {
+function findLatestAdjustment({ form, decisions }: StoredRequest): CConfig {
   const forms = [form, ...decisions.map((decision) => decision.form)];
   return forms.findLast((one) => one.IsSubkeyExist("Vacation Adj."))?.ObtainSubkey("Vacation Adj.") ?? form;
 }

@@ -1,7 +1,7 @@
 /** Functions that several attendance requests on the practice server use. */
 import { CConfig } from "#records";
 import type { Company, Person } from "../../../server/company.ts";
-import type { Request } from "../../../server/requests.ts";
+import type { StoredRequest } from "../../../server/requests.ts";
 import { extInfoOf } from "../../../server/schemes.ts";
 import type { AttendanceDays } from "./days.ts";
 import type { MinuteSpan } from "./working-time.ts";
@@ -21,7 +21,7 @@ export const spanOf = (section: CConfig): MinuteSpan => [
   readMinutes(section, "End Day", "End Offset"),
 ];
 
-export function addRequestToDays(days: AttendanceDays, person: Person, request: Request, span: MinuteSpan): void {
+export function addRequestToDays(days: AttendanceDays, person: Person, request: StoredRequest, span: MinuteSpan): void {
   days.addRequest(person, { id: request.id, type: request.scheme.type, info: extInfoOf(request), span });
 }
 

@@ -1,6 +1,6 @@
 /** Overtime and special attendance on the practice server. */
 import type { Company } from "../../../server/company.ts";
-import { type Request, requestStoreOf, State } from "../../../server/requests.ts";
+import { RequestState, requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
@@ -20,7 +20,7 @@ const confirmationSteps = [
 ] as const;
 
 /** The duration that the latest approver has confirmed, or the requested one. */
-function confirmedMinutesOf({ form, decisions }: Request, section: string): number {
+function confirmedMinutesOf({ form, decisions }: StoredRequest, section: string): number {
   const confirmations = decisions.flatMap((decision) => [
     decision.form.ReadString("Manager Confirm", "!MCDuration"),
     decision.form.ReadString("HR Confirm", "!HRCDuration"),
@@ -30,7 +30,7 @@ function confirmedMinutesOf({ form, decisions }: Request, section: string): numb
 }
 
 /** The time that the manager has confirmed, or the requested one. An end before the begin is on the next day. */
-function confirmedSpanOf({ form, decisions }: Request, section: string): MinuteSpan {
+function confirmedSpanOf({ form, decisions }: StoredRequest, section: string): MinuteSpan {
   const confirmations = decisions.map((decision) => decision.form.ObtainSubkeyIfExist("Manager Confirm"));
   const timeSection = confirmations.find((one) => one.IsValueExist("", "Date")) ?? form.ObtainSubkey(section);
   const [from, to] = [readMinutes(timeSection, "Date", "Begin Offset"), readMinutes(timeSection, "Date", "End Offset")];
@@ -68,7 +68,7 @@ export function addOvertimeScheme(company: Company, days: AttendanceDays) {
       const info = request.form.ObtainSubkeyIfExist("OT Info");
       const type = info.ReadDWord("", "OT Type");
       const vacationTypeOrPayRate =
-        request.state === State.approved ? (type === timeOffOvertimeType ? timeOffVacationType : 1.5) : 0;
+        request.state === RequestState.approved ? (type === timeOffOvertimeType ? timeOffVacationType : 1.5) : 0;
       const minutes = confirmedMinutesOf(request, "OT Info");
       return [
         info.ReadQWord("", "Date"),

@@ -2,7 +2,7 @@
 import { FormatUTCDate, GetUTCSecond } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
-import { type Request, requestStoreOf, State } from "../../../server/requests.ts";
+import { RequestState, requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
@@ -18,7 +18,7 @@ import {
 import { minutesPerDay } from "./working-time.ts";
 
 /** Minutes that were requested, and those that HR has confirmed; without a confirmation, both are equal. */
-function durationsOf({ form, decisions }: Request): { requested: number; confirmed: number; dayLength: number } {
+function durationsOf({ form, decisions }: StoredRequest): { requested: number; confirmed: number; dayLength: number } {
   // the values of imported requests have the names of earlier versions
   const importedMinutes = form.ReadDWord("Leave Info", "~LeaveInfo_LeaveDurationSaveValue");
   const [requested = 0, dayLength = 0] = form
@@ -31,7 +31,7 @@ function durationsOf({ form, decisions }: Request): { requested: number; confirm
   return { requested, confirmed: Number.parseInt(confirmedDurations.at(-1) ?? String(requested), 10), dayLength };
 }
 
-function requireBalance(person: Person, type: number, request: Request): void {
+function requireBalance(person: Person, type: number, request: StoredRequest): void {
   const { requested } = durationsOf(request);
   if (requested <= 0) throw new Refusal("err.hr.am.leave.zero_duration", "", 400);
   const remainingMinutes = remainingMinutesOf(person, type);
@@ -40,7 +40,7 @@ function requireBalance(person: Person, type: number, request: Request): void {
   }
 }
 
-function takeFromBalance(person: Person, type: number, request: Request): void {
+function takeFromBalance(person: Person, type: number, request: StoredRequest): void {
   const { confirmed } = durationsOf(request);
   addToBalance(person, type, {
     "_Remaining Minutes": -confirmed,
@@ -53,17 +53,17 @@ function takeFromBalance(person: Person, type: number, request: Request): void {
 }
 
 /** Returns the cells from which the client builds the request's one-line summary. */
-function summaryCellsOf(request: Request): (string | number)[] {
+function summaryCellsOf(request: StoredRequest): (string | number)[] {
   const leave = request.form.ObtainSubkeyIfExist("Leave Info");
   const { requested, confirmed, dayLength } = durationsOf(request);
-  const approvedCells = request.state === State.approved ? [confirmed, 1] : [0, 0];
+  const approvedCells = request.state === RequestState.approved ? [confirmed, 1] : [0, 0];
   const [day, type] = [leave.ReadQWord("", "Begin Day"), leave.ReadDWord("", "Vacation Type")];
   return [day, type, requested, ...approvedCells, `${requested}/${dayLength * 60}`, leave.ReadString("", "Reason")];
 }
 
 export function addLeaveScheme(company: Company, days: AttendanceDays): void {
   const typeApprovalArguments = { "Binding Vacation Type": { "Binding Vacation Type": true } };
-  const leaveDetailsOf = ({ form }: Request) => {
+  const leaveDetailsOf = ({ form }: StoredRequest) => {
     const leave = form.ObtainSubkey("Leave Info");
     return { leave, person: employeeOf(company, leave), type: leave.ReadDWord("", "Vacation Type") };
   };
@@ -119,7 +119,7 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
     requestStoreOf(company).addSampleRequest({
       scheme,
       applicant: id,
-      state: State.approved,
+      state: RequestState.approved,
       days: 40,
       form: { "Leave Info": leaveValues },
     });

@@ -2,7 +2,7 @@
 import type { CConfig } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
-import { type Request, requestStoreOf, State } from "../../../server/requests.ts";
+import { RequestState, requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { columns } from "../../../server/trees.ts";
 import { openListMarker } from "../../../src/workflow/model/records.ts";
@@ -11,7 +11,7 @@ import type { AttendanceDays } from "./days.ts";
 import { addRequestToDays, addToBalance, employeeOf, makeEmployeeIdReader } from "./requests-common.ts";
 import { minutesPerDay } from "./working-time.ts";
 
-const rowsOf = ({ form }: Request, section: string): CConfig[] => {
+const rowsOf = ({ form }: StoredRequest, section: string): CConfig[] => {
   const sheet = form.ObtainSubkeyIfExist(section);
   return sheet.GetAllSubkeys(false).map((name) => sheet.ObtainSubkey(name));
 };
@@ -19,7 +19,7 @@ const toMinutes = (microseconds: string): number => Number(microseconds) / 60_00
 
 export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): void {
   const [timeOffOvertimeType, timeOffVacationType] = [1, 4];
-  const sheetOf = (request: Request) => rowsOf(request, "OT Sheet");
+  const sheetOf = (request: StoredRequest) => rowsOf(request, "OT Sheet");
   requestStoreOf(company).addScheme({
     name: say("批量加班|Group Overtime"),
     phrase: "group overtime several people",
@@ -47,7 +47,7 @@ export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): 
       const minutes = sheet.reduce((sum, row) => sum + row.ReadDWord("", "Duration"), 0);
       const [type, meal] = ["OT Type", "MA Type"].map((name) => sheet[0]?.ReadDWord("", name) ?? 0);
       const vacationTypeOrPayRate =
-        request.state === State.approved ? (type === timeOffOvertimeType ? timeOffVacationType : 1.5) : 0;
+        request.state === RequestState.approved ? (type === timeOffOvertimeType ? timeOffVacationType : 1.5) : 0;
       return [info.ReadQWord("", "Date"), type!, minutes, vacationTypeOrPayRate, meal!, info.ReadString("", "Reason")];
     },
     approved(request) {
@@ -65,7 +65,7 @@ export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): 
 }
 
 export function addSimpleAttendanceScheme(company: Company, days: AttendanceDays): void {
-  const infoOf = ({ form }: Request) => form.ObtainSubkeyIfExist("Attend Info");
+  const infoOf = ({ form }: StoredRequest) => form.ObtainSubkeyIfExist("Attend Info");
   requestStoreOf(company).addScheme({
     name: say("考勤确认|Attendance Confirmation"),
     phrase: "attendance confirmation",

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { GetUTCSecond } from "#records";
 import { type Company, makeCompany } from "../../../server/company.ts";
-import { requestStoreOf, State } from "../../../server/requests.ts";
+import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import type { ValueTree } from "../../../server/trees.ts";
 import createAttendanceArea from "../practice.ts";
 import { requestTypeIds } from "../request-types.ts";
@@ -20,7 +20,7 @@ function file(type: number, form: ValueTree) {
   return requestStoreOf(company).addSampleRequest({
     scheme,
     applicant: employee,
-    state: State.approved,
+    state: RequestState.approved,
     days: 1,
     form,
   });

@@ -2,7 +2,7 @@
 import type { CConfig } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
-import { type Request, requestStoreOf } from "../../../server/requests.ts";
+import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { requestTypes } from "../request-types.ts";
@@ -49,8 +49,8 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
   const makeEmployeeReader = (section: string) => (form: CConfig) => form.ReadDWord(section, "Employee");
   const makeAmountRules = (section: string, amountColumn = "Amount", areTotalsOptional = false) => ({
     target: makeEmployeeReader(section),
-    check: ({ form }: Request) => requireMatchingTotals(form, amountColumn, areTotalsOptional),
-    extInfo({ form }: Request) {
+    check: ({ form }: StoredRequest) => requireMatchingTotals(form, amountColumn, areTotalsOptional),
+    extInfo({ form }: StoredRequest) {
       const convertedTotals = totalsOfRows(form, amountColumn).map(([currency, total]) => total * rateOf(currency));
       return [Math.round(convertedTotals.reduce((all, one) => all + one, 0) * 100) / 100];
     },

@@ -1,6 +1,6 @@
 /** Expense requests that the practice company starts with: approved, rejected and drafts. */
 import type { Company } from "../../../server/company.ts";
-import { requestStoreOf, State } from "../../../server/requests.ts";
+import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { columns, type ValueTree } from "../../../server/trees.ts";
@@ -165,7 +165,7 @@ function makeSampleForms(company: Company) {
 }
 
 export function seedRequests(company: Company, schemes: Record<ExpenseType, Scheme>): void {
-  const { approved, rejected, preparing } = State;
+  const { approved, rejected, preparing } = RequestState;
   const sampleForms = makeSampleForms(company);
   const sampleRequests: [type: ExpenseType, state: number, days: number, form: ValueTree][] = [
     ["claim", approved, 20, sampleForms.makeClaim(3)],

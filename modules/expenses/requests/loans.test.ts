@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from "vitest";
-import { requestStoreOf, State } from "../../../server/requests.ts";
+import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { findRequestsToLink, type RequestPicker } from "../../../src/workflow/forms/request-picker.ts";
 import { type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftLoan, loan } from "./loan.ts";
@@ -197,9 +197,9 @@ it("a payment request can refer to payment requests and approved purchases; the 
   const reader = practice.server.company.people.get(1)!;
   const offered = head.Precursor.choices.map(({ value }) => requests.findRequest(String(value), reader));
   expect(offered.map(({ scheme, state }) => [scheme.type, state])).toEqual([
-    [131349, State.approved],
-    [131348, State.approved],
-    [131348, State.rejected],
+    [131349, RequestState.approved],
+    [131348, RequestState.approved],
+    [131348, RequestState.rejected],
   ]);
   head.Type.input("押金");
   head.Telephone.input("");

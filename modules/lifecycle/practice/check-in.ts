@@ -2,7 +2,7 @@
 import { type CConfig, ReadDate, readColumns } from "#records";
 import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
-import { type Request, requestStoreOf } from "../../../server/requests.ts";
+import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { values } from "../../../server/trees.ts";
 import { contractColumns } from "../sections.ts";
@@ -20,7 +20,7 @@ function findFormerEmployee(company: Company, form: CConfig): Person | undefined
   return formerEmployee;
 }
 
-function createEmployee(company: Company, request: Request, push: Push): CConfig {
+function createEmployee(company: Company, request: StoredRequest, push: Push): CConfig {
   const { form, id } = request;
   const findSection = (name: string) => form.ObtainSubkeyIfExist(name);
   const [recruitment, contract] = [findSection("Recruitment"), findSection("Contract")];

@@ -2,7 +2,7 @@
 import { type CConfig, ReadDate, readColumns } from "#records";
 import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
-import { type Request, requestStoreOf } from "../../../server/requests.ts";
+import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { contractColumns } from "../sections.ts";
 import { createCheckOut, exitType } from "./exits.ts";
@@ -26,13 +26,13 @@ const scoreColumns = {
 const approvalByHr = [{ path: "R,2" }];
 const employeeIdIn = (form: CConfig) => form.ReadDWord("Employee", "UID");
 
-function employeeOf(company: Company, { form }: Request): Person {
+function employeeOf(company: Company, { form }: StoredRequest): Person {
   const person = company.people.get(employeeIdIn(form));
   if (!person) throw new Refusal("err.basic.user.not_exist", "", 400);
   return person;
 }
 
-function applyTransfer(company: Company, request: Request): void {
+function applyTransfer(company: Company, request: StoredRequest): void {
   const { form, id } = request;
   const person = employeeOf(company, request);
   const readEmployeeText = (name: string) => form.ReadString("Employee", name);
@@ -64,8 +64,8 @@ export function addEmploymentSchemes(company: Company): void {
   const mayApply = (person: Person) =>
     mayEditHrData(person) || company.groups.some(({ manager }) => manager === person.id);
   const commonOptions = { mayApply, target: employeeIdIn, steps: approvalByHr };
-  const requireEmployee = (request: Request) => void employeeOf(company, request);
-  const makeCheckOutHandler = (type: number) => (request: Request, push: Push) =>
+  const requireEmployee = (request: StoredRequest) => void employeeOf(company, request);
+  const makeCheckOutHandler = (type: number) => (request: StoredRequest, push: Push) =>
     createCheckOut(company, request, type, push);
 
   requests.addScheme({

@@ -2,7 +2,7 @@
 import { GetNowDate, GetUTCSecond, ReadDate } from "#records";
 import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
-import { type Request, requestStoreOf } from "../../../server/requests.ts";
+import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { endEmployment, hrUserId, runOnDay, userStatus } from "./people.ts";
 
@@ -10,7 +10,7 @@ export const exitType = { onProbation: 0, dismissed: 1, resigned: 2, contractEnd
 const checkOutType = 66306;
 
 /** Creates a check-out request. Its data about the employee comes from the earlier request, such as a resignation. */
-export function createCheckOut(company: Company, request: Request, type: number, push: Push): void {
+export function createCheckOut(company: Company, request: StoredRequest, type: number, push: Push): void {
   const { id, form, targetId } = request;
   const scheme = requestStoreOf(company).schemes.find((one) => one.type === checkOutType)!;
   const readEmployeeText = (name: string) => form.ReadString("Employee", name);
@@ -28,7 +28,7 @@ export function createCheckOut(company: Company, request: Request, type: number,
   requestStoreOf(company).createFor(hrUserId, scheme, { "Check Out": employeeData }, push, targetId);
 }
 
-function completeCheckOut(company: Company, { id, form, targetId, decisions }: Request, push: Push): void {
+function completeCheckOut(company: Company, { id, form, targetId, decisions }: StoredRequest, push: Push): void {
   const findLatestSection = (name: string) =>
     [form, ...decisions.map((decision) => decision.form)]
       .findLast((tree) => tree.IsSubkeyExist(name))

@@ -1,7 +1,7 @@
 /** Effects of approved requests on the practice server, and the contract data that the client reads. */
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
-import { requestStoreOf, State } from "../../../server/requests.ts";
+import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { noPush, todosOf } from "../../../server/todos.ts";
 import { type ValueTree, values } from "../../../server/trees.ts";
 import { CHREMUserExtMgr, CUserExt } from "../extensions.ts";
@@ -15,7 +15,7 @@ beforeEach(async () => {
 const serverRequests = () => requestStoreOf(practice.server.company);
 function addApproved(type: number, form: ValueTree, applicant = 3) {
   const scheme = serverRequests().schemes.find((one) => one.type === type)!;
-  return serverRequests().addSampleRequest({ scheme, applicant, state: State.approved, days: 0, form });
+  return serverRequests().addSampleRequest({ scheme, applicant, state: RequestState.approved, days: 0, form });
 }
 const todos = (type: number) =>
   todosOf(practice.server.company)

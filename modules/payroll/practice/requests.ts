@@ -2,7 +2,7 @@
 import type { CConfig } from "#records";
 import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
-import { requestStoreOf, State } from "../../../server/requests.ts";
+import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { baseSalaryName } from "./tables.ts";
 
@@ -49,7 +49,7 @@ export function addSalarySchemes(company: Company): (form: CConfig, creator: num
       Reason: say("转正|End of probation"),
     },
   };
-  requests.addSampleRequest({ scheme: adjustmentScheme, applicant: 1, state: State.approved, days: 200, form });
+  requests.addSampleRequest({ scheme: adjustmentScheme, applicant: 1, state: RequestState.approved, days: 200, form });
 
   const planScheme = requests.addScheme({
     name: say("薪资方案调整|Salary Plan Adjustment"),

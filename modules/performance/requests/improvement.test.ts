@@ -3,7 +3,7 @@ import { CConfig } from "#records";
 import type { InProcess } from "../../../server/for-tests/in-process.ts";
 import { lines, tree } from "../../../server/for-tests/ini.ts";
 import { openForm } from "../../../server/for-tests/open-form.ts";
-import { requestStoreOf, State } from "../../../server/requests.ts";
+import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { models } from "../../../src/app/models.ts";
 import type { FormContext } from "../../../src/workflow/forms/field.ts";
 import { listFieldEntries } from "../../../src/workflow/forms/field-entries.ts";
@@ -84,7 +84,7 @@ it("choosing another employee replaces department, manager and earlier plans; af
     requestStoreOf(server.company).addSampleRequest({
       scheme,
       applicant: 3,
-      state: State.rejected,
+      state: RequestState.rejected,
       days: 3,
       form: { PIP: { Indictee } },
     });

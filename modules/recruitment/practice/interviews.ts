@@ -2,7 +2,7 @@
 import { GetNowDate } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
-import { type Request, requestStoreOf, State } from "../../../server/requests.ts";
+import { RequestState, requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { candidateState } from "../posting-records.ts";
@@ -22,7 +22,7 @@ const interviewRecordColumns = {
 } as const;
 
 /** The interview's candidate, average score and decision. */
-function interviewResultOf({ form, decisions }: Request) {
+function interviewResultOf({ form, decisions }: StoredRequest) {
   const scores = decisions.flatMap(({ form: step }) => {
     const score = step.ReadDouble("Interview Record", "Score");
     return score > 0 ? [score] : [];
@@ -125,7 +125,7 @@ export function addHireScheme(company: Company, postings: PracticePostings): Sch
       const interview = requestStoreOf(company).findRequest(form.ReadQWord("Interview Info", "Precursor"), applicant);
       const { posting, candidate, isHired } = interviewResultOf(interview);
       const isApprovedInterview =
-        candidate === form.ReadQWord("Hire Info", "CandiID") && interview.state === State.approved;
+        candidate === form.ReadQWord("Hire Info", "CandiID") && interview.state === RequestState.approved;
       if (!isApprovedInterview || !isHired || posting !== form.ReadQWord("Hire Info", "JobPosting")) {
         throw new Refusal("err.hr.stf.wf.hire.interview", interview.id, 409);
       }

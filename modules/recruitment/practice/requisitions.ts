@@ -1,7 +1,7 @@
 /** Job requisitions on the practice server. An approved one becomes a job posting. */
 import { CConfig } from "#records";
 import type { Company } from "../../../server/company.ts";
-import { type Request, requestStoreOf } from "../../../server/requests.ts";
+import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { values } from "../../../server/trees.ts";
@@ -12,8 +12,8 @@ import type { Quotas } from "./quotas.ts";
 import { requireValues } from "./required-values.ts";
 
 export function addRequisitionScheme(company: Company, quotas: Quotas, postings: PracticePostings): Scheme {
-  const supplementsByRequest = new WeakMap<Request, CConfig>();
-  const readRequestedJob = ({ form }: Request) => {
+  const supplementsByRequest = new WeakMap<StoredRequest, CConfig>();
+  const readRequestedJob = ({ form }: StoredRequest) => {
     const jobSection = form.ObtainSubkeyIfExist("Job Requstion");
     return {
       job: jobSection,

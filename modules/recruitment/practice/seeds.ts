@@ -1,6 +1,6 @@
 /** Sample requests: a requisition, two passed interviews and a hire. */
 import type { Company } from "../../../server/company.ts";
-import { type Request, requestStoreOf, State } from "../../../server/requests.ts";
+import { RequestState, requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { noPush } from "../../../server/todos.ts";
@@ -22,11 +22,11 @@ export function seedRequests(
     "Hire Count": 1,
     Reason: say("新产品线|New product line"),
   };
-  const approvedRequisition = { scheme: requisition, applicant: managerId, state: State.approved, days: 40 };
+  const approvedRequisition = { scheme: requisition, applicant: managerId, state: RequestState.approved, days: 40 };
   const { id } = requests.addSampleRequest({ ...approvedRequisition, form: { "Job Requstion": requestedJob } });
   const posting = postings.successorOf(id);
 
-  function addPassedInterview(name: string, days: number): Request {
+  function addPassedInterview(name: string, days: number): StoredRequest {
     const candidateId = postings.addApplicant(posting.nId, name);
     const workplace = { Department: "12", "Dpt. Path": posting.stDptPath, Site: 3, "Site Path": posting.stSitePath };
     const jobData = {
@@ -48,7 +48,7 @@ export function seedRequests(
     const request = requests.addSampleRequest({
       scheme: interview,
       applicant: hrUserId,
-      state: State.submitted,
+      state: RequestState.submitted,
       days,
       form,
     });
@@ -89,7 +89,7 @@ export function seedRequests(
   const hireRequest = requests.addSampleRequest({
     scheme: hire,
     applicant: hrUserId,
-    state: State.approved,
+    state: RequestState.approved,
     days: 5,
     form: {
       "Hire Info": { ...candidateData, ...workplace, ...employmentTerms },

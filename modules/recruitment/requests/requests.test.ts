@@ -1,6 +1,6 @@
 /** Fields of requisition, interview and hire that depend on other fields, also when HTTP requests fail or overlap. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { requestStoreOf, State } from "../../../server/requests.ts";
+import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { models } from "../../../src/app/models.ts";
 import type { Field } from "../../../src/workflow/forms/field.ts";
 import { asFormField } from "../../../src/workflow/forms/form-field.ts";
@@ -304,7 +304,7 @@ describe("a hire", () => {
       requestStoreOf(practice.server.company).addSampleRequest({
         scheme,
         applicant: 3,
-        state: State.approved,
+        state: RequestState.approved,
         days: 1,
         form: form as never,
       }).id;

@@ -2,14 +2,14 @@
 import { GetNowDateTime, GetUTCSecondByDateTime, TimeFormat } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
-import { type Request, requestStoreOf, State } from "../../../server/requests.ts";
+import { RequestState, requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { type CLesson, lessonState } from "../lesson-records.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { type LessonList, requireLessonState } from "./lessons.ts";
 
-const lessonIdIn = ({ form }: Request) => form.ReadQWord("Register Info", "LessonID");
-const employeeIdIn = ({ form }: Pick<Request, "form">) => form.ReadDWord("Register Info", "Employee");
+const lessonIdIn = ({ form }: StoredRequest) => form.ReadQWord("Register Info", "LessonID");
+const employeeIdIn = ({ form }: Pick<StoredRequest, "form">) => form.ReadDWord("Register Info", "Employee");
 
 function requireFreePlace(lesson: CLesson, employee: number): void {
   requireLessonState(lesson, lessonState.registering);
@@ -73,7 +73,7 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
   };
   const payerInfo = { "Pay Department": "11", "Cost Center": 2 };
   const openLessons = lessons.entries().filter(([, lesson]) => lesson.IsRegistering() && lesson.nMaxRegistrable > 2);
-  for (const [index, state] of [State.rejected, State.approved].entries()) {
+  for (const [index, state] of [RequestState.rejected, RequestState.approved].entries()) {
     const [LessonID, { stDepartment, nGeoSite }] = openLessons.at(-1 - index)!;
     const hostInfo = {
       "!HostDpt": company.group(stDepartment).name,

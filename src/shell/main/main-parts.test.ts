@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { computed } from "vue";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, holdNextReply, type InProcess } from "../../../server/for-tests/in-process.ts";
-import { requestStoreOf, State } from "../../../server/requests.ts";
+import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { showFailure } from "../../app/boxes.ts";
 import { type MainListItem, RegistInitMainViewCb, RegistMainNavListClickCb } from "../../app/context.ts";
 import { inFlight } from "../../app/in-flight.ts";
@@ -181,7 +181,7 @@ it("a tap uses lists of requests that are still loading; a pushed event loads th
   const { id } = requests.addSampleRequest({
     scheme: requests.schemes[0]!,
     applicant: employee,
-    state: State.submitted,
+    state: RequestState.submitted,
     days: 0,
   });
   app.ActiveWorkFlowPnl();

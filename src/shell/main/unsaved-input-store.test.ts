@@ -3,7 +3,7 @@ import { expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess } from "../../../server/for-tests/in-process.ts";
 import { openPanel } from "../../../server/for-tests/open-panel.ts";
-import { requestStoreOf, State } from "../../../server/requests.ts";
+import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { screens } from "../../app/screens.ts";
 import { readUnsavedInput } from "../../app/unsaved-input.ts";
 import type { MainApp } from "./main-app.ts";
@@ -17,7 +17,7 @@ it.each(["a stored draft", "a new request"])(
     vi.spyOn(screens, "showBox").mockReturnValue();
     const own = () =>
       requestStoreOf(server.company).listRequests(server.company.people.get(employee)!, { nExportFor: 0 });
-    const draft = () => own().find(({ state }) => state === State.preparing)!;
+    const draft = () => own().find(({ state }) => state === RequestState.preparing)!;
     const begin = async (isSlow = false) => {
       const app = { iMain: {}, iMsgPnl: null } as unknown as MainApp;
       const saved = await readUnsavedInput(employee);

@@ -5,7 +5,7 @@ import { Refusal } from "../../../server/area.ts";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, holdNextReply, type InProcess } from "../../../server/for-tests/in-process.ts";
 import { openPanel } from "../../../server/for-tests/open-panel.ts";
-import { requestStoreOf, State } from "../../../server/requests.ts";
+import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { values } from "../../../server/trees.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
@@ -80,7 +80,7 @@ beforeEach(() => {
   serverRequests().addScheme({ name: "Trip by train", type, columns, steps: [{ path: "M,1" }] });
 });
 
-const { preparing, submitted, approved } = State;
+const { preparing, submitted, approved } = RequestState;
 const actions = {
   SaveRequest: () => panel.SaveRequest(),
   OnSubmitBtn: () => panel.OnSubmitBtn(),

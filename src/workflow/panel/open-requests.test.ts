@@ -4,7 +4,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, holdNextReply, type InProcess } from "../../../server/for-tests/in-process.ts";
 import { openPanel } from "../../../server/for-tests/open-panel.ts";
-import { requestStoreOf, State } from "../../../server/requests.ts";
+import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { restoreUnsavedInput } from "../../app/unsaved-input.ts";
@@ -110,13 +110,13 @@ describe("an action that fails after the user has left the request", () => {
     await acted;
     await vi.waitFor(() => expect(boxes).toHaveLength(1));
     expect([boxes[0]!.title, boxes[0]!.markup]).toEqual(["Trip by train", "err.practice.refused"]);
-    expect(own()[0]!.state).toBe(State.preparing);
+    expect(own()[0]!.state).toBe(RequestState.preparing);
     boxes[0]!.done!("ok");
     await vi.waitFor(() => expect([panel.currentPage, to().value]).toEqual(["edit", "Kunming"]));
   });
 
   it("shows no error for the upload of a request that was closed without saving", async () => {
-    await panel.OnEditWfe(seeded(State.preparing).id);
+    await panel.OnEditWfe(seeded(RequestState.preparing).id);
     server.refused.add(`POST ${call}ATT/AddTo`);
     const sent = panel.shownRequest.files.upload.upload(new File(["x"], "a.txt"));
     panel.GoBack();
@@ -127,7 +127,7 @@ describe("an action that fails after the user has left the request", () => {
   it.each(["stays", "goes back"])(
     "shows no error for the upload of a request that was removed; the user %s",
     async (how) => {
-      await panel.OnEditWfe(seeded(State.preparing).id);
+      await panel.OnEditWfe(seeded(RequestState.preparing).id);
       server.refused.add(`POST ${call}ATT/AddTo`);
       const sendResponse = delayResponse("Remove");
       const removed = panel.RemoveWfe();
@@ -143,7 +143,7 @@ describe("an action that fails after the user has left the request", () => {
   );
 
   it("shows an error if somebody else has submitted the request, and can open that version", async () => {
-    const { id } = seeded(State.preparing);
+    const { id } = seeded(RequestState.preparing);
     await panel.OnEditWfe(id);
     serverRequests().submit({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
     const removed = panel.RemoveWfe();
@@ -153,12 +153,12 @@ describe("an action that fails after the user has left the request", () => {
     await removed;
     expect(boxes).toEqual([expect.objectContaining({ markup: expect.stringContaining("err.wfe.already_submitted") })]);
     boxes[0]!.done!("ok");
-    await vi.waitFor(() => expect([panel.currentPage, panel.iCurWf.nState]).toEqual(["edit", State.submitted]));
+    await vi.waitFor(() => expect([panel.currentPage, panel.iCurWf.nState]).toEqual(["edit", RequestState.submitted]));
   });
 });
 
 it("a draft that was removed elsewhere while it was being saved opens again as a new request, with its links", async () => {
-  const rejected = seeded(State.rejected);
+  const rejected = seeded(RequestState.rejected);
   await write("Kunming");
   (panel.findField("Trip_Precursor") as Field).input(rejected.id);
   await panel.SaveRequest();
@@ -177,7 +177,7 @@ it("a draft that was removed elsewhere while it was being saved opens again as a
 });
 
 it("a request with an unsaved decision shows again after the user has closed the request that they opened next", async () => {
-  const [first, second, third] = [1, 2, 3].map(() => seeded(State.submitted)) as [Seeded, Seeded, Seeded];
+  const [first, second, third] = [1, 2, 3].map(() => seeded(RequestState.submitted)) as [Seeded, Seeded, Seeded];
   panel = await openPanel(server, manager);
   await panel.OnEditWfe(first.id);
   panel.ActiveApprove();
@@ -189,7 +189,7 @@ it("a request with an unsaved decision shows again after the user has closed the
   expect([panel.currentPage, panel.iCurWf.stId, state.comments, state.decision]).toEqual(["edit", second.id, "", 1]);
   panel.shownRequest.setDecision(0);
   await panel.OnApproveWfe();
-  expect([second.state, first.state]).toEqual([State.approved, State.submitted]);
+  expect([second.state, first.state]).toEqual([RequestState.approved, RequestState.submitted]);
   const decision = () => [
     panel.currentPage,
     panel.iCurWf.stId,
@@ -214,11 +214,11 @@ it("a request with an unsaved decision shows again after the user has closed the
   // after the decision was submitted, its choice isn't kept any more
   panel.shownRequest.setDecision(0);
   await panel.OnApproveWfe();
-  expect([first.state, panel.openRequests.savedDecisions.has(first.id)]).toEqual([State.approved, false]);
+  expect([first.state, panel.openRequests.savedDecisions.has(first.id)]).toEqual([RequestState.approved, false]);
 });
 
 it("a request that is changed while it is being opened again is open only once", async () => {
-  const { id } = seeded(State.preparing);
+  const { id } = seeded(RequestState.preparing);
   await panel.OnEditWfe(id);
   const sendResponse = delayResponse("Get");
   const opened = panel.OnEditWfe(id);
@@ -229,7 +229,7 @@ it("a request that is changed while it is being opened again is open only once",
 });
 
 it("back leads to the view from which the request was opened last", async () => {
-  const { id } = seeded(State.preparing);
+  const { id } = seeded(RequestState.preparing);
   const toTodos = vi.fn();
   await panel.OnEditWfe(id);
   to().input("Lhasa");
@@ -240,7 +240,7 @@ it("back leads to the view from which the request was opened last", async () => 
 });
 
 it("if a type's hook allows a submit late, another request that the user has opened since doesn't change", async () => {
-  const other = seeded(State.preparing, "Lhasa");
+  const other = seeded(RequestState.preparing, "Lhasa");
   await write("Kunming");
   let agree = () => {};
   hooks.AddWftEventCb(type, "OnSubmit", (goOn) => {
@@ -254,7 +254,7 @@ it("if a type's hook allows a submit late, another request that the user has ope
   agree();
   await submitted;
   expect([own().find(({ id }) => id === stId)!.state, panel.iCurWf.stId, panel.shownRequest.state.remarks]).toEqual([
-    State.submitted,
+    RequestState.submitted,
     other.id,
     "by night",
   ]);
@@ -280,7 +280,7 @@ it("choosing the same scheme again keeps the form, also while it is loading", as
 });
 
 it("a request that was created from a rejected one is still linked to it after it was closed at once", async () => {
-  const old = seeded(State.rejected);
+  const old = seeded(RequestState.rejected);
   await panel.OnEditWfe(old.id);
   await panel.OnCreateFromModel();
   const { stId } = panel.iCurWf;
@@ -294,7 +294,7 @@ it("a request that was created from a rejected one is still linked to it after i
 });
 
 it("a request that was created from a rejected one can be linked later if saving it fails in the background", async () => {
-  const old = seeded(State.rejected);
+  const old = seeded(RequestState.rejected);
   await panel.OnEditWfe(old.id);
   const sendResponse = delayResponse("Create");
   server.refused.add(`PUT ${call}SaveDraft`);
@@ -314,7 +314,7 @@ it("a request that was created from a rejected one can be linked later if saving
 it("attachments need a scheme, and each shows once, also if a response is late or lost", async () => {
   await panel.OnEditWfe();
   expect(panel.shownRequest.files.state.canAdd).toBe(false);
-  const { id } = seeded(State.preparing);
+  const { id } = seeded(RequestState.preparing);
   const names = () => panel.shownRequest.files.state.rows.map(([, name]) => name);
   await panel.OnEditWfe(id);
   const { upload } = panel.shownRequest.files;
@@ -332,7 +332,7 @@ it("attachments need a scheme, and each shows once, also if a response is late o
 });
 
 it("a file that is uploaded while the request is being refreshed stays in the list, as after taking a photo", async () => {
-  const { id } = seeded(State.preparing);
+  const { id } = seeded(RequestState.preparing);
   await panel.OnEditWfe(id);
   const names = () => panel.shownRequest.files.state.rows.map(([, name]) => name);
   const { isHandled: isMade, send: arrive } = holdNextReply(server);
@@ -350,14 +350,14 @@ it("a file that is uploaded while the request is being refreshed stays in the li
 });
 
 it("a failed upload to a request that was submitted elsewhere shows the submitted version", async () => {
-  const { id } = seeded(State.preparing);
+  const { id } = seeded(RequestState.preparing);
   await panel.OnEditWfe(id);
   serverRequests().submit({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
   server.refused.add(`POST ${call}ATT/AddTo`);
   void panel.shownRequest.files.upload.upload(new File(["x"], "a.txt"));
   await vi.waitFor(() => expect(boxes).toHaveLength(1));
   boxes[0]!.done!("ok");
-  await vi.waitFor(() => expect(panel.iCurWf.nState).toBe(State.submitted));
+  await vi.waitFor(() => expect(panel.iCurWf.nState).toBe(RequestState.submitted));
 });
 
 it("submitting waits for the uploads, also of a new request, and stops if one fails", async () => {
@@ -382,10 +382,10 @@ it("submitting waits for the uploads, also of a new request, and stops if one fa
   expect(countCalls("Submit")).toBe(0);
   arrive();
   await submitted;
-  expect([own()[0]!.state, panel.currentPage]).toEqual([State.preparing, "edit"]);
+  expect([own()[0]!.state, panel.currentPage]).toEqual([RequestState.preparing, "edit"]);
   // the user knows about the failed upload now, so the next attempt submits
   await panel.OnSubmitBtn();
-  expect(own()[0]!.state).toBe(State.submitted);
+  expect(own()[0]!.state).toBe(RequestState.submitted);
 });
 
 it("after saving with a failed upload the form has no unsaved input", async () => {
@@ -431,44 +431,44 @@ it("the scheme can't be changed while the first upload creates the request", asy
 });
 
 it("opening a request updates its row in the list", async () => {
-  const { id } = seeded(State.submitted);
+  const { id } = seeded(RequestState.submitted);
   await panel.requestLists.reload();
   const row = () => panel.requestLists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
-  serverRequests().findRequest(id, server.company.people.get(employee)!).state = State.approved;
+  serverRequests().findRequest(id, server.company.people.get(employee)!).state = RequestState.approved;
   await panel.OnEditWfe(id);
-  await vi.waitFor(() => expect(row().State).toBe(State.approved));
+  await vi.waitFor(() => expect(row().State).toBe(RequestState.approved));
   expect(row().SubmitTime).toMatch(/\d/);
 });
 
 it("the row of a submitted request is updated, also if the response got lost", async () => {
-  const { id } = seeded(State.preparing);
+  const { id } = seeded(RequestState.preparing);
   await panel.requestLists.reload();
   await panel.OnEditWfe(id);
   server.lost.add(`POST ${call}Submit`);
   await panel.OnSubmitBtn();
   const row = () => panel.requestLists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
-  await vi.waitFor(() => expect(row().State).toBe(State.submitted));
+  await vi.waitFor(() => expect(row().State).toBe(RequestState.submitted));
 });
 
 it("an old response doesn't overwrite a newer row", async () => {
-  const { id } = seeded(State.submitted);
+  const { id } = seeded(RequestState.submitted);
   const result = await panel.mdlWorkFlow.loadWithRights(id);
-  serverRequests().findRequest(id, server.company.people.get(employee)!).state = State.approved;
+  serverRequests().findRequest(id, server.company.people.get(employee)!).state = RequestState.approved;
   await panel.requestLists.reload();
   if (result.bOk) await panel.requestLists.updateRow(result.value);
   expect(panel.requestLists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!.State).toBe(
-    State.approved,
+    RequestState.approved,
   );
 });
 
 it("the row of a submitted draft has a submit time, also if the list isn't reloaded because the user has scrolled", async () => {
-  const { id } = seeded(State.preparing);
+  const { id } = seeded(RequestState.preparing);
   await panel.requestLists.reload();
   panel.requestLists.requests.reachTop(false);
   await panel.OnEditWfe(id);
   await panel.OnSubmitBtn();
   const row = () => panel.requestLists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
-  await vi.waitFor(() => expect(row().State).toBe(State.submitted));
+  await vi.waitFor(() => expect(row().State).toBe(RequestState.submitted));
   expect(row().SubmitTime).toMatch(/\d/);
 });
 
@@ -488,14 +488,14 @@ describe("after a reload", () => {
     await write("Kunming");
     delayResponse("Submit");
     void panel.OnSubmitBtn();
-    await vi.waitFor(() => expect(own()[0]!.state).toBe(State.submitted));
+    await vi.waitFor(() => expect(own()[0]!.state).toBe(RequestState.submitted));
     const [saved] = saveInput();
     const [request] = own();
     for (const isDeleted of [false, true]) {
       await reloadPage([{ ...saved!, ...(isDeleted && { id: "12" }) }]);
       expect([own().length, request!.state, boxes, panel.currentPage, panel.collectUnsavedInput().length]).toEqual([
         before + 1,
-        State.submitted,
+        RequestState.submitted,
         [],
         isDeleted ? "main" : "edit",
         isDeleted ? 0 : 1,
@@ -504,7 +504,7 @@ describe("after a reload", () => {
   });
 
   it("a new request is restored, and sent only when the user saves it", async () => {
-    const rejected = seeded(State.rejected);
+    const rejected = seeded(RequestState.rejected);
     const count = own().length;
     await write("Kunming");
     (panel.findField("Trip_Precursor") as Field).input(rejected.id);
@@ -536,7 +536,7 @@ describe("after a reload", () => {
   });
 
   it("an unsaved decision is restored with its comments and choice", async () => {
-    const { id } = seeded(State.submitted);
+    const { id } = seeded(RequestState.submitted);
     await reloadPage([], manager);
     await panel.OnEditWfe(id);
     panel.ActiveApprove();
@@ -552,12 +552,12 @@ describe("after a reload", () => {
     ["saved", "cancel", "Dali"],
     ["submitted", "cancel", "Dali"],
   ])("a draft that was %s elsewhere asks the user or tells them: %s", async (change, response, value) => {
-    const draft = seeded(State.preparing);
+    const draft = seeded(RequestState.preparing);
     await panel.OnEditWfe(draft.id);
     to().input("Lhasa");
     const [saved] = saveInput();
     draft.form.WriteString("Trip", "To", "Dali");
-    if (change === "submitted") draft.state = State.submitted;
+    if (change === "submitted") draft.state = RequestState.submitted;
     const opened = reloadPage([saved!]);
     await vi.waitFor(() => expect(boxes).toHaveLength(1));
     // the input stays saved while the question is open
@@ -572,12 +572,12 @@ describe("after a reload", () => {
   });
 
   it.each([
-    [State.preparing, 0, "Lhasa"],
-    [State.submitted, 1, "Dali"],
+    [RequestState.preparing, 0, "Lhasa"],
+    [RequestState.submitted, 1, "Dali"],
   ])(
     "unsaved input from earlier versions of the client has only the step of the known versions: %s",
     async (state, boxCount, value) => {
-      const draft = seeded(State.preparing, "Dali");
+      const draft = seeded(RequestState.preparing, "Dali");
       await panel.OnEditWfe(draft.id);
       to().input("Lhasa");
       const [saved] = saveInput();
@@ -589,7 +589,7 @@ describe("after a reload", () => {
   );
 
   it("a draft that was saved without a response isn't a conflict", async () => {
-    const draft = seeded(State.preparing);
+    const draft = seeded(RequestState.preparing);
     await panel.OnEditWfe(draft.id);
     // phone keyboards add a space after each word, which the server removes
     to().input("Lhasa ");
@@ -603,7 +603,7 @@ describe("after a reload", () => {
   });
 
   it("a request that the user has started since stays open; other input is restored when its request is opened", async () => {
-    const { id } = seeded(State.preparing);
+    const { id } = seeded(RequestState.preparing);
     await panel.OnEditWfe(id);
     to().input("Lhasa");
     const [saved] = saveInput();
@@ -621,7 +621,7 @@ describe("after a reload", () => {
   it.each(["Create", "SaveDraft", "SetRefBy"])(
     '"Renew from this" is finished once: reloaded during %s',
     async (end) => {
-      const old = seeded(State.rejected);
+      const old = seeded(RequestState.rejected);
       const before = own().length;
       await panel.OnEditWfe(old.id);
       const sendResponse = delayResponse(end);
@@ -660,7 +660,7 @@ describe("after a reload", () => {
   });
 
   it("unsaved input of all requests is available before the first one has opened", async () => {
-    const [first, second] = [seeded(State.preparing), seeded(State.preparing)];
+    const [first, second] = [seeded(RequestState.preparing), seeded(RequestState.preparing)];
     for (const { id } of [first, second]) {
       await panel.OnEditWfe(id);
       to().input(`to ${id}`);
@@ -677,7 +677,7 @@ describe("after a reload", () => {
   });
 
   it("input whose request can't be loaded is restored when the user opens the request", async () => {
-    const { id } = seeded(State.preparing);
+    const { id } = seeded(RequestState.preparing);
     await panel.OnEditWfe(id);
     to().input("Lhasa");
     const [saved] = saveInput();

@@ -4,7 +4,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/for-tests/in-process.ts";
 import { openPanel } from "../../../server/for-tests/open-panel.ts";
-import { requestStoreOf, State } from "../../../server/requests.ts";
+import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { restoreUnsavedInput } from "../../app/unsaved-input.ts";
@@ -69,7 +69,7 @@ async function draft(declared: Partial<Workflow>) {
   const request = requestStoreOf(server.company).addSampleRequest({
     scheme,
     applicant: employee,
-    state: State.preparing,
+    state: RequestState.preparing,
     days: 0,
     form: { Trip: { To: "Xi'an", Days: 2 } },
   });
@@ -110,13 +110,13 @@ describe("submitting", () => {
     await panel.OnSubmitBtn();
     expect([eventValues, request.state, panel.currentPage, panel.shownRequest.state.isBusy]).toEqual([
       [true, 9],
-      State.preparing,
+      RequestState.preparing,
       "edit",
       false,
     ]);
     field("Trip_To").input("Kunming");
     await panel.OnSubmitBtn();
-    expect([request.state, request.form.ReadString("Trip", "To")]).toEqual([State.submitted, "by script"]);
+    expect([request.state, request.form.ReadString("Trip", "To")]).toEqual([RequestState.submitted, "by script"]);
   });
 
   it("calls the later events with the form that was sent, and ignores their errors", async () => {
@@ -130,7 +130,7 @@ describe("submitting", () => {
     const { SubmitWorkFlow } = panel.mdlWorkFlow;
     panel.mdlWorkFlow.SubmitWorkFlow = async (...given) => {
       const result = await SubmitWorkFlow(...given);
-      request.state = State.approved;
+      request.state = RequestState.approved;
       // the user has opened another request meanwhile
       await panel.OnEditWfe();
       return result;
@@ -295,7 +295,7 @@ it("fields that only the scheme's options define show in the request form or in 
   await panel.OnEditWfe(request!.id);
   await settled();
   expect([request!.state, field("First_Value").value, field("Second_Value").value]).toEqual([
-    State.approved,
+    RequestState.approved,
     "First is fine",
     "Second is fine",
   ]);

@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/for-tests/in-process.ts";
 import { openPanel } from "../../../server/for-tests/open-panel.ts";
-import { requestStoreOf, State } from "../../../server/requests.ts";
+import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { GetAddFlag } from "../../app/context.ts";
 import { defaultWft, hooks, type RequestEvents } from "../../app/hook-registry.ts";
 import { screens } from "../../app/screens.ts";
@@ -89,7 +89,7 @@ describe("submitting a request", () => {
     await panel.OnSubmitBtn();
     expect(order).toEqual(["BeforeSubmit", true, true, "笔"]);
     expect([own()[0]!.state, panel.currentPage, panel.shownRequest.state.isBusy, GetAddFlag("bAddWorkFlow")]).toEqual([
-      State.preparing,
+      RequestState.preparing,
       "edit",
       false,
       false,
@@ -111,7 +111,7 @@ describe("submitting a request", () => {
       "笔",
       "OnSubmit",
       "OnAfterSubmit",
-      State.submitted,
+      RequestState.submitted,
       "笔",
     ]);
     expect([countCalls("Create"), countCalls("Submit"), panel.currentPage]).toEqual([1, 1, "main"]);
@@ -160,10 +160,10 @@ describe("submitting a request", () => {
   });
 
   it.each([
-    ["SaveRequest", State.preparing],
-    ["OnSubmitBtn", State.submitted],
+    ["SaveRequest", RequestState.preparing],
+    ["OnSubmitBtn", RequestState.submitted],
   ] as const)("continues with its own input if the user starts another request during %s", async (act, end) => {
-    const rejected = own().find(({ state, successorId }) => state === State.rejected && successorId === "0")!;
+    const rejected = own().find(({ state, successorId }) => state === RequestState.rejected && successorId === "0")!;
     for (const event of ["OnSave", "OnSubmit"] as const) {
       hooks.AddWftEventCb(defaultWft, event, async function (this: CWorkFlowPanel, goOn: () => void) {
         if (await linkRequests(this.pnlRequestInfoForm.editedForm!.requestPickers, this.mdlWorkFlow.GetCurWf().stId))
@@ -187,11 +187,11 @@ describe("submitting a request", () => {
 
   it("doesn't submit another request that was opened meanwhile", async () => {
     await write("笔");
-    const other = own().find(({ state }) => state === State.preparing)!;
+    const other = own().find(({ state }) => state === RequestState.preparing)!;
     const before = other.form.SaveIni();
     panel.shownRequest.files.upload.whenDone = () => panel.OnEditWfe(other.id).then(() => true);
     await panel.OnSubmitBtn();
-    expect([panel.iCurWf.stId, other.form.SaveIni(), other.state]).toEqual([other.id, before, State.preparing]);
+    expect([panel.iCurWf.stId, other.form.SaveIni(), other.state]).toEqual([other.id, before, RequestState.preparing]);
   });
 
   it.each([
@@ -260,7 +260,7 @@ it("a form that could not be built doesn't overwrite the saved one", async () =>
   const stored = serverRequests().addSampleRequest({
     scheme,
     applicant: employee,
-    state: State.preparing,
+    state: RequestState.preparing,
     days: 0,
     form,
   });
@@ -291,7 +291,7 @@ describe("opening a request", () => {
     const old = serverRequests().addSampleRequest({
       scheme: unknownScheme(),
       applicant: employee,
-      state: State.submitted,
+      state: RequestState.submitted,
       days: 0,
     });
     for (const id of ["7", old.id]) {
@@ -311,7 +311,12 @@ describe("opening a request", () => {
   it("waits for the modules that register the request types", async () => {
     const type = 772;
     const scheme = serverRequests().addScheme({ name: "", type, columns: new CConfig(), steps: [{ path: "M,1" }] });
-    const { id } = serverRequests().addSampleRequest({ scheme, applicant: employee, state: State.submitted, days: 0 });
+    const { id } = serverRequests().addSampleRequest({
+      scheme,
+      applicant: employee,
+      state: RequestState.submitted,
+      days: 0,
+    });
     const lateController = new CWorkflowCtl();
     lateController.requestTypesLoaded = new Promise((resolve) => setTimeout(resolve, 60)).then(() =>
       hooks.AddWfsTypeRenderFormCallback(type, () => {}),
@@ -341,7 +346,7 @@ describe("opening a request", () => {
   });
 
   it("shows the step that has no approver", async () => {
-    const stuck = own().find(({ approverId, state }) => state === State.submitted && approverId === 0)!;
+    const stuck = own().find(({ approverId, state }) => state === RequestState.submitted && approverId === 0)!;
     await panel.OnEditWfe(stuck.id);
     expect(approvalStepsOf(panel.iCurWf).map((step) => [step[1], step[4], step[7]])).toEqual([
       [0, expect.stringContaining(" - "), "err.wf.invalid_approver"],
@@ -366,7 +371,7 @@ describe("approving", () => {
     const { id } = serverRequests().addSampleRequest({
       scheme,
       applicant: employee,
-      state: State.submitted,
+      state: RequestState.submitted,
       days: 0,
       form: noted("mine"),
     });
@@ -442,10 +447,10 @@ describe("the lists", () => {
     const [listed, open] = [serverRequests().create(acting, office).id, serverRequests().create(acting, office).id];
     panel.requestLists.invalidateLoaded();
     await vi.waitFor(() => expect(rowOf(listed)).toBeDefined());
-    const waiting = own().find(({ state }) => state === State.submitted)!;
-    waiting.state = State.approved;
+    const waiting = own().find(({ state }) => state === RequestState.submitted)!;
+    waiting.state = RequestState.approved;
     panel.requestLists.invalidateLoaded();
-    await vi.waitFor(() => expect(rowOf(waiting.id)?.State).toBe(State.approved));
+    await vi.waitFor(() => expect(rowOf(waiting.id)?.State).toBe(RequestState.approved));
     // the list isn't reloaded while the user has scrolled down
     panel.requestLists.requests.reachTop(false);
     await panel.OnEditWfe(open);
@@ -457,7 +462,7 @@ describe("the lists", () => {
 });
 
 describe('"Renew from this" and removing', () => {
-  const revoked = () => own().find(({ state }) => state === State.revoked)!;
+  const revoked = () => own().find(({ state }) => state === RequestState.revoked)!;
   const menu = () => availableActionsOf(panel).map(({ key }) => key);
 
   it("creates one new request, which is linked to the rejected one", async () => {
@@ -529,14 +534,14 @@ it("a filter becomes active when the filtered list has loaded, and inactive when
   const list = `POST ${call}RetriveList`;
   const { requestLists } = panel;
   requestLists.requests.filter.isFormShown = true;
-  requestLists.requests.filter.query.nState = State.rejected;
+  requestLists.requests.filter.query.nState = RequestState.rejected;
   server.refused.add(list);
   await requestLists.requests.applyQuery();
   expect([requestLists.requests.filter.isActive, requestLists.requests.filter.isFormShown]).toEqual([false, true]);
   server.refused.clear();
   await requestLists.requests.applyQuery();
   expect([requestLists.requests.filter.isActive, requestLists.requests.filter.isFormShown]).toEqual([true, false]);
-  expect(new Set(requestLists.requests.rows.map((row) => row.State))).toEqual(new Set([State.rejected]));
+  expect(new Set(requestLists.requests.rows.map((row) => row.State))).toEqual(new Set([RequestState.rejected]));
   server.refused.add(list);
   await requestLists.requests.clearQuery();
   expect(requestLists.requests.filter.isActive).toBe(true);
@@ -548,11 +553,14 @@ it("a filter becomes active when the filtered list has loaded, and inactive when
 it("a filter becomes inactive if the full list is loaded by a retry", async () => {
   const list = `POST ${call}RetriveList`;
   const { requests } = panel.requestLists;
-  requests.filter.query.nState = State.rejected;
+  requests.filter.query.nState = RequestState.rejected;
   await requests.applyQuery();
   server.lost.add(list);
   await requests.clearQuery();
-  expect([requests.filter.isActive, requests.rows.every((row) => row.State === State.rejected)]).toEqual([true, true]);
+  expect([requests.filter.isActive, requests.rows.every((row) => row.State === RequestState.rejected)]).toEqual([
+    true,
+    true,
+  ]);
   server.lost.clear();
   await vi.waitFor(() => expect([requests.filter.isActive, requests.rows.length]).toEqual([false, 20]), 3000);
 });
@@ -560,9 +568,11 @@ it("a filter becomes inactive if the full list is loaded by a retry", async () =
 it("closing the filter form discards values that weren't applied, also if the list was refreshed with them", async () => {
   const { requestLists } = panel;
   requestLists.requests.filter.isFormShown = true;
-  requestLists.requests.filter.query.nState = State.rejected;
+  requestLists.requests.filter.query.nState = RequestState.rejected;
   panel.UpdateWorkFlow();
-  await vi.waitFor(() => expect(requestLists.requests.rows.every((row) => row.State === State.rejected)).toBe(true));
+  await vi.waitFor(() =>
+    expect(requestLists.requests.rows.every((row) => row.State === RequestState.rejected)).toBe(true),
+  );
   await requestLists.requests.clearQuery();
   expect([requestLists.requests.filter.isActive, requestLists.requests.rows.length]).toEqual([false, 20]);
 });
@@ -570,13 +580,13 @@ it("closing the filter form discards values that weren't applied, also if the li
 it("the latest of several overlapping filter changes counts", async () => {
   const { requestLists } = panel;
   const ask = () => {
-    requestLists.requests.filter.query.nState = State.rejected;
+    requestLists.requests.filter.query.nState = RequestState.rejected;
     return requestLists.requests.applyQuery();
   };
   await Promise.all([ask(), requestLists.requests.clearQuery(), ask()]);
   expect([requestLists.requests.filter.isActive, new Set(requestLists.requests.rows.map((row) => row.State))]).toEqual([
     true,
-    new Set([State.rejected]),
+    new Set([RequestState.rejected]),
   ]);
   await requestLists.requests.clearQuery();
   await Promise.all([ask(), requestLists.requests.clearQuery()]);
