@@ -91,7 +91,7 @@ export class CInstantMessagerCtl {
       return;
     }
     const isVisible = this.panel?.isConversationVisible(conversationId) ?? false;
-    if (this.panel) this.appendMessage(conversationId, message, { isOwn, isReading: isVisible });
+    if (this.panel) this.appendMessage(conversationId, message, { isOwn, isVisible });
     else this.manager.AddMsgToTbl(message);
     if (!isOwn && !isGroupChange) this.notifyUser(conversationId, message, isVisible);
   }
@@ -107,7 +107,7 @@ export class CInstantMessagerCtl {
     return !isNoLongerMember;
   }
 
-  private appendMessage(stConJId: string, iMsg: CImMsg, { isOwn = false, isReading: isVisible = false }): void {
+  private appendMessage(stConJId: string, iMsg: CImMsg, { isOwn = false, isVisible = false }): void {
     const { manager } = this;
     manager.ensureListed({ stConJId });
     const isServerCountLoaded = manager.GetConJById(stConJId)!.latestTime > 0n;
