@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { beforeEach, expect, it } from "vitest";
 import { messageStoreOf } from "../server/areas/messages.ts";
-import { requestStoreOf, State } from "../server/requests.ts";
+import { RequestState, requestStoreOf } from "../server/requests.ts";
 import { names, openWith, write } from "./conversations.ts";
 import { pressBack } from "./harness.ts";
 import { withPhones } from "./phones.ts";
@@ -104,11 +104,11 @@ it.each([
   expect(await page.inputValue('[data-field="用品_名称"] input')).toBe(typedText);
   expect([own().length, own()[0]!.state, await page.locator(".message-box").count()]).toEqual([
     before + 1,
-    State.preparing,
+    RequestState.preparing,
     0,
   ]);
   await tapBar(page, "Submit");
-  await expect.poll(() => own()[0]!.state).toBe(State.submitted);
+  await expect.poll(() => own()[0]!.state).toBe(RequestState.submitted);
   expect(
     own()[0]!
       .files.map(([, name]) => name)
@@ -207,7 +207,7 @@ it("a request that was submitted during the reload opens as submitted, without a
   await page.fill('[data-field="用品_数量"] input', "1");
   phones.server.faults.add({ path: "/KVB/GEN/WFE/Submit", staysUnanswered: true, isExecutedFirst: true });
   await tapBar(page, "Submit");
-  await expect.poll(() => own()[0]!.state).toBe(State.submitted);
+  await expect.poll(() => own()[0]!.state).toBe(RequestState.submitted);
   await page.reload();
   await page.waitForSelector(`.request-view >> text="${typedText}"`);
   expect(await page.locator(".message-box").count()).toBe(0);
