@@ -47,7 +47,7 @@ const waitForUpload = async () => {
 };
 
 it("a recording is sent with its duration, and deleted from the phone after it has arrived", async () => {
-  await talk.outbox.StartRecording(talk.conversationId);
+  await talk.outbox.recordAndSendVoice(talk.conversationId);
   await waitForUpload();
   const message = last(manager)!;
   expect([kindOf(message), voiceSecondsOf(message), deleted]).toEqual(["voice", 7, ["/data/AudioRecords/clip.m4a"]]);
@@ -57,7 +57,7 @@ it("a recording is sent with its duration, and deleted from the phone after it h
 
 it.each(["refused", "lost"] as const)("Retry delivers a recording once, to its conversation: %s", async (fault) => {
   server[fault].add(upload);
-  const recorded = talk.outbox.StartRecording(talk.conversationId);
+  const recorded = talk.outbox.recordAndSendVoice(talk.conversationId);
   talk.showConversation(messages.GetConJById(hr)!);
   await recorded;
   await waitForUpload();
@@ -73,7 +73,7 @@ it.each(["refused", "lost"] as const)("Retry delivers a recording once, to its c
 
 it("a recording that was in flight during a reload can be sent again and shows once", async () => {
   server.lost.add(upload);
-  await talk.outbox.StartRecording(talk.conversationId);
+  await talk.outbox.recordAndSendVoice(talk.conversationId);
   const unsaved = JSON.parse(JSON.stringify(talk.unsavedMessages));
   server.lost.clear();
   messages = new CInstantMessageMgr();
@@ -90,7 +90,7 @@ it("a recording that was in flight during a reload can be sent again and shows o
 it("a pending recording doesn't bring back a group that the user has left", async () => {
   server.refused.add(upload);
   const group = messages.lists.recent.find(({ isGroup }) => isGroup)!;
-  await talk.outbox.StartRecording(group.stId);
+  await talk.outbox.recordAndSendVoice(group.stId);
   expect(talk.unsavedMessages.clips).toHaveLength(1);
   talk.removeConversation(group.stId);
   expect([talk.unsavedMessages.clips, deleted.length]).toEqual([[], 1]);
@@ -98,13 +98,13 @@ it("a pending recording doesn't bring back a group that the user has left", asyn
 
 it("a recording without a duration isn't sent", async () => {
   seconds = null;
-  await talk.outbox.StartRecording(talk.conversationId);
+  await talk.outbox.recordAndSendVoice(talk.conversationId);
   expect(server.calls).not.toContain(upload);
 });
 
 it("an invalid response doesn't block the next message", async () => {
   setTransport(async () => ({ status: 200, header: () => null, text: '{ "success": true }' }));
-  await expect(talk.outbox.uploadFrom(talk.conversationId).upload(new File(["x"], "a.png"))).rejects.toThrow();
+  await expect(talk.outbox.makeFileUpload(talk.conversationId).upload(new File(["x"], "a.png"))).rejects.toThrow();
   expect(talk.outbox.state.sending).toBeNull();
 });
 

@@ -58,7 +58,7 @@ export class ActiveConversation {
   /** Called when the user is no longer a member of a group. */
   removeConversation(stConJId: string): void {
     this.typedTextsById.delete(stConJId);
-    this.outbox.dropFiles(stConJId);
+    this.outbox.deletePendingFiles(stConJId);
     if (this.conversationId !== stConJId) return;
     Object.assign(this.state, { conversation: null, typedMarkup: "" });
     this.manager.openConversationId = "";
@@ -80,7 +80,7 @@ export class ActiveConversation {
   get unsavedMessages(): UnsavedMessages {
     const textEntries = [...this.typedTextsById, [this.conversationId, this.state.typedMarkup] as const];
     const texts = Object.fromEntries(textEntries.filter(([id, text]) => id !== "" && text !== ""));
-    const { files, state } = this.outbox;
+    const { pendingFiles, state } = this.outbox;
     // the session has ended, so the server has refused the text: it returns to the input field
     const refusedMessage = sessionLost.isSet && state.sending?.stBody ? state.sending : null;
     if (refusedMessage) {
@@ -88,14 +88,15 @@ export class ActiveConversation {
       texts[refusedMessage.stTo] = escapeHtml(refusedMessage.stBody) + (typedMarkup ? `<br>${typedMarkup}` : "");
     }
     const remainingUnsent = this.unsentTexts.filter(({ stToken }) => stToken !== refusedMessage?.stToken);
-    return { texts, unsent: remainingUnsent, clips: [...files] };
+    return { texts, unsent: remainingUnsent, clips: [...pendingFiles] };
   }
 
   /** True if the open conversation has unsaved input. It then opens again after a reload. */
   get hasUnsavedInput(): boolean {
     const { conversationId, state, outbox } = this;
     return (
-      state.typedMarkup !== "" || [...this.unsentTexts, ...outbox.files].some(({ stTo }) => stTo === conversationId)
+      state.typedMarkup !== "" ||
+      [...this.unsentTexts, ...outbox.pendingFiles].some(({ stTo }) => stTo === conversationId)
     );
   }
 

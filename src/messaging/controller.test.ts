@@ -170,7 +170,10 @@ describe("a message that arrives", () => {
 
   it.each([
     ["changes its group", (group: CConJ) => renamed(group.stId)],
-    ["isn't necessary after the user's own change", (group: CConJ) => client.panel.groups.renameGroup(group, "Moving")],
+    [
+      "isn't necessary after the user's own change",
+      (group: CConJ) => client.panel.groupEditor.renameGroup(group, "Moving"),
+    ],
   ])("%s, even if an outdated list arrives later", async (_, rename) => {
     const group = client.manager.lists.recent.find(({ isGroup }) => isGroup)!;
     await duringRefresh(() => rename(group));
@@ -183,7 +186,7 @@ describe("a message that arrives", () => {
       const group = client.manager.lists.recent.find(({ isGroup }) => isGroup)!;
       if (!isTheirs) await renamed(group.stId);
       const reply = holdNextReply(client.server);
-      const done = client.panel.groups.renameGroup(group, "Ours");
+      const done = client.panel.groupEditor.renameGroup(group, "Ours");
       await reply.isHandled;
       if (isTheirs) {
         await renamed(group.stId);

@@ -9,11 +9,11 @@ interface MenuChoice {
 
 /** Returns the menu of the open conversation. It has more entries for groups, and also for their leaders. */
 export function makeConversationMenu(panel: IMsgIFramePanel): MenuChoice[] {
-  const { activeConversation, groups, userId, state } = panel;
+  const { activeConversation, groupEditor, userId, state } = panel;
   const { conversation } = activeConversation.state;
   if (!conversation) return [];
   const { nGrpLeader, gnMembers, stId, isGroup } = conversation;
-  const mayManageGroup = groups.mayManageGroup(conversation);
+  const mayManageGroup = groupEditor.mayManageGroup(conversation);
   const membersText = lpk(mayManageGroup ? "im.Management Group Member..." : "im.Add New Member...");
   const makePageOpener = (kind: GroupSettingsPage["kind"]) => () => {
     state.groupPage = { kind, conversation };
@@ -26,7 +26,7 @@ export function makeConversationMenu(panel: IMsgIFramePanel): MenuChoice[] {
     { value: makePageOpener("leader"), text: lpk("im.Change Leader..."), isShown: isGroup && mayManageGroup },
     { value: makePageOpener("members"), text: lpk("im.View Members..."), isShown: isGroup },
     {
-      value: () => groups.leaveGroup(conversation),
+      value: () => groupEditor.leaveGroup(conversation),
       text: lpk("im.Exit The Group"),
       isShown: isGroup && nGrpLeader !== userId,
     },

@@ -14,10 +14,10 @@ import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { BASE_IMSG_BASETYPE } from "./records.ts";
 import { type MessageUpload, makeSendMessageFile, recordVoiceMessage } from "./voice.ts";
 
-const safeTip = "The chat connection is guarded by SSL/TLS strong encryption";
+const encryptionTipKey = "The chat connection is guarded by SSL/TLS strong encryption";
 
 /** Reads the file's data from the response to an upload. Not every server returns the time. */
-function readSent({ result }: UploadResult): Pick<CImMsg, "cfgArgs" | "stSent"> {
+function readUploadedFile({ result }: UploadResult): Pick<CImMsg, "cfgArgs" | "stSent"> {
   const cfgArgs = new CConfig();
   cfgArgs.OpenCsv(result);
   return { cfgArgs, stSent: cfgArgs.IsValueExist("", "Time") ? cfgArgs.ReadQWord("", "Time") : "" };
@@ -26,7 +26,7 @@ function readSent({ result }: UploadResult): Pick<CImMsg, "cfgArgs" | "stSent"> 
 /** A text that may not have arrived. */
 export type UnsentText = Pick<CImMsg, "stTo" | "stBody" | "stToken" | "stKnown"> & Partial<Pick<CImMsg, "stErrId">>;
 
-const uploadTo = (stConJId: string): string => uploadUrl(`/KVB/GEN/IM/SendAtt?to_id=${stConJId}`);
+const uploadUrlOf = (conversationId: string): string => uploadUrl(`/KVB/GEN/IM/SendAtt?to_id=${conversationId}`);
 
 export class Outbox {
   readonly state = shallowReactive({
@@ -37,40 +37,40 @@ export class Outbox {
   private readonly manager: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
   /** Files that haven't arrived yet, including failed ones. */
-  readonly files = new PendingUploads<MessageUpload>();
-  private readonly failedUploads = new Map<CImMsg, SendFile>();
+  readonly pendingFiles = new PendingUploads<MessageUpload>();
+  private readonly retriesOfFailedFiles = new Map<CImMsg, SendFile>();
 
   constructor(manager: CInstantMessageMgr) {
     this.manager = manager;
   }
 
   makeMessage(stTo: string, stType: string, cfgArgs = new CConfig()): CImMsg {
-    const given = { nFrom: this.userId, stTo, stType, stTime: GetNowDateTime(), cfgArgs };
-    return new CImMsg(makeToken(), cfgArgs).AssignFrom(given);
+    const values = { nFrom: this.userId, stTo, stType, stTime: GetNowDateTime(), cfgArgs };
+    return new CImMsg(makeToken(), cfgArgs).AssignFrom(values);
   }
 
   /** Adds a message of the user to its conversation. */
   private appendMessage(iMsg: CImMsg): void {
-    const stConJId = iMsg.stTo;
+    const conversationId = iMsg.stTo;
     iMsg.bIsSendTxtSyn = true;
-    this.manager.keepListed(stConJId);
-    this.AddSessionTempSysMsgIfNeeded(stConJId);
-    this.manager.AddConJMsg({ stConJId, iMsg });
-    if (!iMsg.bSendFailure) this.sent(iMsg);
+    this.manager.keepListed(conversationId);
+    this.addEncryptionTipOnce(conversationId);
+    this.manager.AddConJMsg({ stConJId: conversationId, iMsg });
+    if (!iMsg.bSendFailure) this.countSentMessage(iMsg);
   }
 
-  private sent({ stTo: stConJId, stSent }: CImMsg): void {
+  private countSentMessage({ stTo: stConJId, stSent }: CImMsg): void {
     this.manager.AddOneConJDstUnReadCount({ stConJId, stSent });
     this.manager.updateLastContact(stConJId, stSent);
   }
 
   /** Adds a note about encryption, once per conversation and only with HTTPS. */
-  AddSessionTempSysMsgIfNeeded(stConJId: string): void {
-    if (globalThis.location?.protocol !== "https:" || !this.manager.IsShowSafeTip(stConJId)) return;
-    this.manager.SetConJSafeTipShown(stConJId, true);
-    const tip = this.makeMessage(stConJId, BASE_IMSG_BASETYPE.TEMPSYS);
-    tip.AssignFrom({ stTime: "0", stBody: lpk(safeTip) });
-    this.manager.AddConJMsg({ stConJId, iMsg: tip });
+  addEncryptionTipOnce(conversationId: string): void {
+    if (globalThis.location?.protocol !== "https:" || !this.manager.IsShowSafeTip(conversationId)) return;
+    this.manager.SetConJSafeTipShown(conversationId, true);
+    const tipMessage = this.makeMessage(conversationId, BASE_IMSG_BASETYPE.TEMPSYS);
+    tipMessage.AssignFrom({ stTime: "0", stBody: lpk(encryptionTipKey) });
+    this.manager.AddConJMsg({ stConJId: conversationId, iMsg: tipMessage });
   }
 
   // ---- texts ----
@@ -80,40 +80,44 @@ export class Outbox {
     this.appendMessage(Object.assign(this.makeMessage(stTo, BASE_IMSG_BASETYPE.TXT), { ...text, bSendFailure: true }));
   }
   async restoreFile(upload: MessageUpload): Promise<void> {
-    const prepared = await this.prepareUpload(upload);
-    const message = this.SendFileFailed(prepared?.file ?? new File([], upload.name), prepared?.send, upload.stTo);
+    const preparedUpload = await this.prepareUpload(upload);
+    const failedMessage = this.addFailedFile(
+      preparedUpload?.file ?? new File([], upload.name),
+      preparedUpload?.send,
+      upload.stTo,
+    );
     // the file is missing, because the previous page was closed before it was stored
-    if (!prepared) message.stErrId = "err.att.no_file";
+    if (!preparedUpload) failedMessage.stErrId = "err.att.no_file";
   }
 
   async sendText(stTo: string, stBody: string): Promise<void> {
-    const stKnown = String(this.manager.GetConJById(stTo)?.latestTime ?? 0);
-    const text = { stTo, stBody, stToken: makeToken(), stKnown };
-    this.state.sending = text;
-    const { iMsg, response } = await this.deliver(text);
+    const latestKnownTime = String(this.manager.GetConJById(stTo)?.latestTime ?? 0);
+    const unsentText = { stTo, stBody, stToken: makeToken(), stKnown: latestKnownTime };
+    this.state.sending = unsentText;
+    const { iMsg, response } = await this.enqueueText(unsentText);
     this.state.sending = null;
-    if (!response.bOk) Object.assign(iMsg, { stKnown, bSendFailure: true, stErrId: response.stErrId });
+    if (!response.bOk) Object.assign(iMsg, { stKnown: latestKnownTime, bSendFailure: true, stErrId: response.stErrId });
     // the message is already listed if the server has pushed it before the response
     if (!this.manager.findMessage(stTo, iMsg.stId)) this.appendMessage(iMsg);
   }
 
-  private deliver({ stTo: stConJId, stBody: stMsg, stToken }: UnsentText) {
+  private enqueueText({ stTo: stConJId, stBody: stMsg, stToken }: UnsentText) {
     return this.manager.enqueue(() => this.manager.SendTxt({ nFrom: this.userId, stConJId, stMsg, stToken }));
   }
 
   // ---- files and voice ----
 
   /** Returns the upload that the file button of a conversation starts. */
-  uploadFrom(stTo: string): FileUpload {
+  makeFileUpload(stTo: string): FileUpload {
     const { state } = this;
     return new FileUpload({
       customSend: async (file) => {
         if (state.sending) return false;
-        const upload = { stTo, stToken: makeToken(), name: file.name };
-        state.sending = { ...upload, stBody: "", stKnown: "" };
-        this.files.start(upload, file);
+        const messageUpload = { stTo, stToken: makeToken(), name: file.name };
+        state.sending = { ...messageUpload, stBody: "", stKnown: "" };
+        this.pendingFiles.start(messageUpload, file);
         try {
-          return await this.sendFile(upload, file);
+          return await this.sendFile(messageUpload, file);
         } finally {
           state.sending = null;
         }
@@ -121,60 +125,60 @@ export class Outbox {
     });
   }
 
-  SendFileSuccess(response: UploadResult, stConJId: string): void {
-    const { cfgArgs, stSent } = readSent(response);
+  addSentFile(response: UploadResult, stConJId: string): void {
+    const { cfgArgs, stSent } = readUploadedFile(response);
     const message = Object.assign(this.makeMessage(stConJId, BASE_IMSG_BASETYPE.ATT, cfgArgs), { stSent });
     // the message is already listed if the server has pushed it before the response
     if (!this.manager.findFileMessage(stConJId, message.attachmentId)) this.appendMessage(message);
   }
 
-  private SendFileFailed({ type, name }: File, again: SendFile | undefined, stConJId: string): CImMsg {
+  private addFailedFile({ type, name }: File, retry: SendFile | undefined, stConJId: string): CImMsg {
     const cfgArgs = new CConfig();
     cfgArgs.WriteQWord("", "ID", String(Math.floor(Math.random() * 1e9)));
     cfgArgs.WriteString("", "Type", type || "file");
     cfgArgs.WriteString("", "Name", name || "temp.file");
     const message = this.makeMessage(stConJId, BASE_IMSG_BASETYPE.ATT, cfgArgs);
     message.bSendFailure = true;
-    if (again) this.failedUploads.set(message, again);
+    if (retry) this.retriesOfFailedFiles.set(message, retry);
     this.appendMessage(message);
     return message;
   }
 
   /** Records and sends a voice message, in the phone app only. */
-  async StartRecording(stConJId: string): Promise<void> {
+  async recordAndSendVoice(stConJId: string): Promise<void> {
     if (!phone()?.record) {
       ShowAppDownloadTips();
       return;
     }
-    const clip = await recordVoiceMessage(stConJId);
-    if (clip && !this.files.has(clip)) await this.sendFile(clip);
+    const voiceMessage = await recordVoiceMessage(stConJId);
+    if (voiceMessage && !this.pendingFiles.has(voiceMessage)) await this.sendFile(voiceMessage);
   }
 
   private async sendFile(upload: MessageUpload, chosen?: File): Promise<boolean> {
-    const prepared = await this.prepareUpload(upload, chosen);
-    if (!prepared) return false;
-    const response = await prepared.send();
-    if (response) this.SendFileSuccess(response, upload.stTo);
-    else this.SendFileFailed(prepared.file, prepared.send, upload.stTo);
+    const preparedUpload = await this.prepareUpload(upload, chosen);
+    if (!preparedUpload) return false;
+    const response = await preparedUpload.send();
+    if (response) this.addSentFile(response, upload.stTo);
+    else this.addFailedFile(preparedUpload.file, preparedUpload.send, upload.stTo);
     return response !== null;
   }
 
   /** Returns the file and a function that sends it. The file stays stored until it has arrived. */
   private async prepareUpload(upload: MessageUpload, chosen?: File): Promise<{ file: File; send: SendFile } | null> {
-    const file = chosen ?? (await this.files.resume(upload));
+    const file = chosen ?? (await this.pendingFiles.resume(upload));
     if (!file) return null;
-    const post = makeSendMessageFile(file, uploadTo(upload.stTo), upload);
+    const uploadFile = makeSendMessageFile(file, uploadUrlOf(upload.stTo), upload);
     const send = async () => {
-      const response = await post();
-      if (response) this.files.finish(upload);
+      const response = await uploadFile();
+      if (response) this.pendingFiles.finish(upload);
       return response;
     };
     return { file, send };
   }
 
   /** Deletes the pending files of a conversation that the user has left. */
-  dropFiles(stConJId: string): void {
-    for (const file of this.files) if (file.stTo === stConJId) this.files.finish(file);
+  deletePendingFiles(stConJId: string): void {
+    for (const file of this.pendingFiles) if (file.stTo === stConJId) this.pendingFiles.finish(file);
   }
 
   // ---- retry ----
@@ -189,11 +193,11 @@ export class Outbox {
     if (!isSent) return;
     message.stTime = GetNowDateTime();
     message.bSendFailure = false;
-    this.sent(message);
+    this.countSentMessage(message);
   }
 
   private async resendText(message: CImMsg): Promise<boolean> {
-    const { iMsg, response } = await this.deliver(message);
+    const { iMsg, response } = await this.enqueueText(message);
     message.stErrId = response.bOk ? "" : response.stErrId;
     if (!response.bOk || this.removeDuplicate(message, this.manager.findMessage(message.stTo, iMsg.stId))) return false;
     Object.assign(message, { stId: iMsg.stId, stSent: iMsg.stSent });
@@ -202,21 +206,26 @@ export class Outbox {
   }
 
   private async resendFile(message: CImMsg): Promise<boolean> {
-    const send = this.failedUploads.get(message);
-    if (!send) this.manager.removeMessage({ stConJId: message.stTo, iMsg: message });
-    const response = await send?.();
+    const sendFile = this.retriesOfFailedFiles.get(message);
+    if (!sendFile) this.manager.removeMessage({ stConJId: message.stTo, iMsg: message });
+    const response = await sendFile?.();
     if (!response) return false;
-    this.failedUploads.delete(message);
-    const sent = readSent(response);
-    if (this.removeDuplicate(message, this.manager.findFileMessage(message.stTo, sent.cfgArgs.ReadQWord("", "ID"))))
+    this.retriesOfFailedFiles.delete(message);
+    const uploadedFile = readUploadedFile(response);
+    if (
+      this.removeDuplicate(
+        message,
+        this.manager.findFileMessage(message.stTo, uploadedFile.cfgArgs.ReadQWord("", "ID")),
+      )
+    )
       return false;
-    Object.assign(message, sent);
+    Object.assign(message, uploadedFile);
     return true;
   }
 
   /** Removes a failed message if its first attempt has arrived and is already listed. */
-  private removeDuplicate(iMsg: CImMsg, arrived?: CImMsg): boolean {
-    if (arrived) this.manager.removeMessage({ stConJId: iMsg.stTo, iMsg });
-    return arrived !== undefined;
+  private removeDuplicate(iMsg: CImMsg, arrivedMessage?: CImMsg): boolean {
+    if (arrivedMessage) this.manager.removeMessage({ stConJId: iMsg.stTo, iMsg });
+    return arrivedMessage !== undefined;
   }
 }

@@ -8,32 +8,32 @@ import type { CInstantMessageMgr } from "./message-mgr.ts";
 
 export class PanelLists {
   readonly state = shallowReactive({ tab: "recent" as "recent" | "audit" });
-  readonly recent: ConversationList;
-  readonly audit: ConversationList;
-  readonly contacts: PeopleSearch;
-  readonly audits: PeopleSearch;
+  readonly recentList: ConversationList;
+  readonly auditList: ConversationList;
+  readonly contactSearch: PeopleSearch;
+  readonly auditSearch: PeopleSearch;
   /** Id of the audited user, or 0. */
   auditedUserId = 0;
   private readonly manager: CInstantMessageMgr;
 
-  /** @param writeTo opens the conversation with a user found by the search */
-  constructor(manager: CInstantMessageMgr, writeTo: (id: string) => void) {
+  /** @param openConversationWith opens the conversation with a user found by the search */
+  constructor(manager: CInstantMessageMgr, openConversationWith: (id: string) => void) {
     this.manager = manager;
-    this.contacts = new PeopleSearch({
+    this.contactSearch = new PeopleSearch({
       placeHolder: lpk("im.Search Contact"),
-      chosen: (user) => writeTo(String(user)),
+      chosen: (userId) => openConversationWith(String(userId)),
     });
-    this.audits = new PeopleSearch({
+    this.auditSearch = new PeopleSearch({
       placeHolder: lpk("Search the User you want to Audit"),
-      chosen: (user) => this.auditUser(user),
+      chosen: (userId) => this.auditUser(userId),
     });
-    this.recent = new ConversationList({
+    this.recentList = new ConversationList({
       rows: () => manager.lists.recent,
       hasMore: manager.CanLoadSessionConJ,
       startOver: manager.ClearSessionConJCache,
       load: manager.RetriveConJs,
     });
-    const audits = {
+    const auditSource = {
       rows: () => manager.lists.audit,
       hasMore: manager.CanLoadAuditConJ,
       startOver: manager.ClearAuditConJCache,
@@ -44,22 +44,22 @@ export class PanelLists {
           : manager.RetriveAuditUserConJs({ ...o, nAsUID: this.auditedUserId }),
     };
     // the list starts empty and ready, because no user is selected yet
-    this.audit = new ConversationList(audits, true);
+    this.auditList = new ConversationList(auditSource, true);
   }
 
-  private auditUser(user: number): void {
-    this.auditedUserId = user;
-    void this.audit.load();
+  private auditUser(userId: number): void {
+    this.auditedUserId = userId;
+    void this.auditList.load();
   }
 
   clearAudit(): void {
     this.auditedUserId = 0;
-    this.audits.clear();
+    this.auditSearch.clear();
     this.manager.ClearAuditConJCache();
   }
 
   refresh(): Promise<boolean> {
     this.state.tab = "recent";
-    return this.recent.refresh();
+    return this.recentList.refresh();
   }
 }

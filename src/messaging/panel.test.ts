@@ -50,15 +50,15 @@ describe("the list of conversations", () => {
   });
 
   it("shows at most 100 rows and scrolls in both directions", async () => {
-    const { recent } = client.panel.lists;
+    const { recentList } = client.panel.lists;
     for (let id = 1000; id < 1200; id += 1) client.manager.AddConJ({ stConJId: id });
-    const first = () => [recent.rows[0]!.stId, recent.rows.length, recent.hasPrevious];
+    const first = () => [recentList.rows[0]!.stId, recentList.rows.length, recentList.hasPrevious];
     expect(first()).toEqual(["1199", 100, false]);
-    await recent.load({ bIsBottomLoad: true });
+    await recentList.load({ bIsBottomLoad: true });
     expect(first()).toEqual(["1179", 100, true]);
-    while (recent.bHasNext) await recent.load({ bIsBottomLoad: true });
-    expect(recent.rows.at(-1)!.stId).toBe(ids().at(-1));
-    while (recent.hasPrevious) await recent.load({ bIsTopLoad: true });
+    while (recentList.bHasNext) await recentList.load({ bIsBottomLoad: true });
+    expect(recentList.rows.at(-1)!.stId).toBe(ids().at(-1));
+    while (recentList.hasPrevious) await recentList.load({ bIsTopLoad: true });
     expect(first()).toEqual(["1199", 100, false]);
   });
 
@@ -88,10 +88,10 @@ describe("the list of conversations", () => {
 
   it("keeps failed messages and newly opened conversations during a refresh", async () => {
     client.server.refused.add(call("SendTxt"));
-    client.panel.writeTo("70");
+    client.panel.openConversationWith("70");
     await vi.waitFor(() => expect(client.panel.GetCurConJId()).toBe("70"));
     await send("unsent");
-    client.panel.writeTo("71");
+    client.panel.openConversationWith("71");
     await vi.waitFor(() => expect(client.panel.GetCurConJId()).toBe("71"));
     await client.panel.lists.refresh();
     expect(ids().slice(0, 2)).toEqual(["71", "70"]);
@@ -190,7 +190,7 @@ describe("opening a conversation", () => {
     await open(hr);
     await client.as(71, (messages) => messages.SendTxt({ nFrom: 71, stConJId: employee, stMsg: "unseen" }));
     const messages = holdNextReply(client.server);
-    const opened = client.panel.writeTo("71");
+    const opened = client.panel.openConversationWith("71");
     await messages.isHandled;
     await open(hr);
     messages.send();
@@ -263,7 +263,7 @@ describe("sending", () => {
     await open(manager);
     client.server.refused.add(call("SendAtt"));
     await client.panel.activeConversation.outbox
-      .uploadFrom(String(manager))
+      .makeFileUpload(String(manager))
       .upload(new File(["x"], "a.png", { type: "image/png" }));
     restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
     client = await startClient(employee);
@@ -272,7 +272,7 @@ describe("sending", () => {
   });
 
   it("failed texts are never removed, even if there are many", async () => {
-    await client.panel.writeTo("71");
+    await client.panel.openConversationWith("71");
     client.server.refused.add(call("SendTxt"));
     for (let index = 0; index < 21; index += 1) await send(`unsent ${index}`);
     client.server.refused.clear();
@@ -282,7 +282,7 @@ describe("sending", () => {
 
   it("a failed text stays, even if a refresh has removed its conversation from the list", async () => {
     await open(hr);
-    await client.panel.writeTo("71");
+    await client.panel.openConversationWith("71");
     const list = holdNextReply(client.server);
     const refreshed = client.panel.lists.refresh();
     await list.isHandled;
@@ -504,10 +504,12 @@ describe("groups", () => {
     const conversation = group();
     client.server.refused.add("PUT /KVB/GEN/IM/Rename");
     // the same name as before needs no request
-    expect(await client.panel.groups.renameGroup(conversation, client.panel.GetConJName(conversation.stId))).toBe(true);
-    expect(await client.panel.groups.renameGroup(conversation, "Moving")).toBe(false);
+    expect(await client.panel.groupEditor.renameGroup(conversation, client.panel.GetConJName(conversation.stId))).toBe(
+      true,
+    );
+    expect(await client.panel.groupEditor.renameGroup(conversation, "Moving")).toBe(false);
     client.server.refused.clear();
-    expect(await client.panel.groups.renameGroup(conversation, "Moving")).toBe(true);
+    expect(await client.panel.groupEditor.renameGroup(conversation, "Moving")).toBe(true);
     expect(client.panel.GetConJName(conversation.stId)).toBe("Moving");
   });
 
@@ -545,16 +547,16 @@ describe("groups", () => {
 
 it("a conversation with typed text stays in the list, also after a reload", async () => {
   const newcomer = "9";
-  await client.panel.writeTo(newcomer);
+  await client.panel.openConversationWith(newcomer);
   client.panel.activeConversation.state.typedMarkup = "half a word";
   await open(hr);
-  await client.panel.lists.recent.refresh();
+  await client.panel.lists.recentList.refresh();
   expect(ids()).toContain(newcomer);
   // wait for the last request, because a page that unloads gets no responses
   await vi.waitFor(() => expect(client.manager.IsConJNeedRetrive(hr)).toBe(false));
   restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
   client = await startClient(employee, client.server);
-  await client.panel.lists.recent.refresh();
+  await client.panel.lists.recentList.refresh();
   expect(ids()).toContain(newcomer);
   await open(newcomer);
   expect(client.panel.activeConversation.state.typedMarkup).toBe("half a word");

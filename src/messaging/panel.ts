@@ -58,50 +58,50 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   readonly manager: CInstantMessageMgr;
   readonly activeConversation: ActiveConversation;
   readonly history: History;
-  readonly groups: GroupEditor;
-  readonly player = new VoicePlayer();
+  readonly groupEditor: GroupEditor;
+  readonly voicePlayer = new VoicePlayer();
   readonly lists: PanelLists;
   readonly userId = models().GetAppMgr().GetLoginUserId();
   readonly mayAudit = models().GetAppMgr().EntityCanRead("#instmsg.audit.");
-  private readonly receipts: ReadReceipts;
-  private hasHistoryList = false;
+  private readonly readReceipts: ReadReceipts;
+  private isHistoryListLoaded = false;
   /** Id of the conversation that was open with unsaved input before the reload, or "". */
-  private readonly restoredId: string;
+  private readonly restoredConversationId: string;
 
   constructor(manager: CInstantMessageMgr, controller: CInstantMessagerCtl) {
     this.manager = manager;
-    this.receipts = new ReadReceipts(manager, controller);
+    this.readReceipts = new ReadReceipts(manager, controller);
     this.activeConversation = new ActiveConversation(manager);
     this.history = new History(manager);
-    this.groups = new GroupEditor(manager, this.activeConversation.outbox);
-    this.lists = new PanelLists(manager, (id) => this.writeTo(id));
+    this.groupEditor = new GroupEditor(manager, this.activeConversation.outbox);
+    this.lists = new PanelLists(manager, (id) => this.openConversationWith(id));
     manager.onRemovedFromGroup = (id) => this.onRemovedFromGroup(id);
-    const restored = registerUnsavedInput("message", () => this.unsavedInput);
-    this.restoredId = restored?.to ?? "";
-    this.activeConversation.restoreUnsaved({ ...restored });
-    this.groups.onCreated = (id) => void this.OnSessionConJItemClick(id);
-    this.groups.onLeft = (id) => this.ExitGroupSuccess(id);
+    const restoredInput = registerUnsavedInput("message", () => this.unsavedInput);
+    this.restoredConversationId = restoredInput?.to ?? "";
+    this.activeConversation.restoreUnsaved({ ...restoredInput });
+    this.groupEditor.onCreated = (id) => void this.OnSessionConJItemClick(id);
+    this.groupEditor.onLeft = (id) => this.ExitGroupSuccess(id);
     layers.open({ kind: "sheet", name: "IMsgEmoji", isOpen: this.IsIMsgShowEmoji, close: this.HideIMsgShowEmoji });
     models()
       .GetLpWaitMessageMgr()
       .RegistUpLimitCb(() => void this.LoadSessionConJ(null, { bShowLoadMask: false }));
     watch(
       () => viewport.state.active === this,
-      (isShown) => (isShown ? controller.CancelNotification() : this.player.stop()),
+      (isShown) => (isShown ? controller.CancelNotification() : this.voicePlayer.stop()),
     );
     // when the conversation becomes visible again, load and acknowledge the messages that have arrived since
-    const isSeen = (id: string) => !isPageHidden() && this.isConversationVisible(id);
-    const isBehind = (id: string) => isSeen(id) && !this.receipts.isReady(id);
-    const catchUp = refreshWithRetry((id: string) => this.receipts.catchUp(id, () => isSeen(id)));
+    const isVisible = (id: string) => !isPageHidden() && this.isConversationVisible(id);
+    const isVisibleButBehind = (id: string) => isVisible(id) && !this.readReceipts.isUpToDate(id);
+    const catchUp = refreshWithRetry((id: string) => this.readReceipts.catchUp(id, () => isVisible(id)));
     watch(
-      () => (isBehind(this.GetCurConJId()) ? this.activeConversation.state.conversation?.unreadCount : null),
+      () => (isVisibleButBehind(this.GetCurConJId()) ? this.activeConversation.state.conversation?.unreadCount : null),
       (unread) => unread && void catchUp(this.GetCurConJId()),
     );
-    void this.readEmoji();
+    void this.loadEmojiOnce();
   }
 
   /** Failures are ignored: opening the emoji panel loads the list again. */
-  private async readEmoji(): Promise<void> {
+  private async loadEmojiOnce(): Promise<void> {
     if (this.state.emoji.length === 0) this.state.emoji = await loadEmojiNames().catch(() => this.state.emoji);
   }
 
@@ -111,16 +111,16 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     return Number(this.state.card !== "lists");
   }
 
-  private isOnScreen = (card: string): boolean => viewport.active === this && this.state.card === card;
+  private isCardVisible = (card: string): boolean => viewport.active === this && this.state.card === card;
   isConversationVisible = (id: string): boolean =>
-    this.isOnScreen("talk") && !this.state.memberPick && !this.state.groupPage && this.IsConJActive(id);
-  areListsVisible = (): boolean => this.isOnScreen("lists");
+    this.isCardVisible("talk") && !this.state.memberPick && !this.state.groupPage && this.IsConJActive(id);
+  areListsVisible = (): boolean => this.isCardVisible("lists");
   IsTalkPanelActive = (): boolean => this.state.card === "talk";
   IsConJPanelActive = (): boolean => this.state.card === "lists";
   IsConJActive = (id: ConversationId): boolean => this.GetCurConJId() === String(id);
   GetCurConJId = (): string => this.activeConversation.conversationId;
   DisabledSearchField = (isDisabled: boolean): void => {
-    for (const { field } of [this.lists.contacts, this.lists.audits]) field.DisabledTxt(isDisabled);
+    for (const { field } of [this.lists.contactSearch, this.lists.auditSearch]) field.DisabledTxt(isDisabled);
   };
   GetConJName = (id: ConversationId, o?: NameOptions): string =>
     this.manager.GetConJName({ ...(this.manager.GetConJById(id) ?? new CConJ(id)), ...o });
@@ -132,10 +132,10 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   ShowEmoji(): void {
     cancelNavigation();
     this.state.showsEmoji = true;
-    void this.readEmoji();
+    void this.loadEmojiOnce();
   }
 
-  private enter(card: "talk" | "history"): void {
+  private showCard(card: "talk" | "history"): void {
     cancelNavigation();
     viewport.show(this);
     Object.assign(this.state, { card, groupPage: null, memberPick: null });
@@ -160,9 +160,9 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   // ---- lists ----
 
   LoadSessionConJ = (queue?: TaskQueue, o?: ListLoadOptions): Promise<void> =>
-    this.loadList(this.lists.recent, queue, o);
+    this.loadList(this.lists.recentList, queue, o);
   LoadAuditUserConJ = (queue?: TaskQueue, o?: ListLoadOptions): Promise<void> =>
-    this.loadList(this.lists.audit, queue, o);
+    this.loadList(this.lists.auditList, queue, o);
 
   private async loadList(
     list: ConversationList,
@@ -180,17 +180,17 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   private get unsavedInput(): UnsavedPanelInput {
     const { unsavedMessages, hasUnsavedInput } = this.activeConversation;
-    const unsaved = Object.entries(unsavedMessages).filter(([, list]) => Object.keys(list).length > 0);
-    const to = hasUnsavedInput && this.isOnScreen("talk") && { to: this.GetCurConJId() };
-    return { ...Object.fromEntries(unsaved), ...to };
+    const nonEmptyEntries = Object.entries(unsavedMessages).filter(([, list]) => Object.keys(list).length > 0);
+    const openConversation = hasUnsavedInput && this.isCardVisible("talk") && { to: this.GetCurConJId() };
+    return { ...Object.fromEntries(nonEmptyEntries), ...openConversation };
   }
 
   /** Called when the user was removed from a group. Shows their unsent text, which would be lost otherwise. */
   onRemovedFromGroup(id: ConversationId): void {
-    const isReading = this.isOnScreen("talk") && this.IsConJActive(id);
+    const isVisible = this.isCardVisible("talk") && this.IsConJActive(id);
     const [title, unsent] = [this.GetConJName(id), this.activeConversation.unsentTextOf(String(id))];
     this.ExitGroupSuccess(id);
-    if (!isReading && unsent === "") return;
+    if (!isVisible && unsent === "") return;
     const reason = lpkMarkup("im.You are no longer in this group");
     const text = unsent && `<br/><br/>${lpkMarkup("im.Not sent:")}<br/>${escapeHtml(unsent)}`;
     ShowInfo(title, reason + text);
@@ -208,10 +208,10 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   // ---- a conversation ----
 
   /** Opens the conversation with a user, and creates it if necessary. */
-  writeTo(stConJId: string): Promise<void> {
-    this.lists.contacts.clear();
-    this.AddSessionConJIfNotExist({ stConJId });
-    return this.OnSessionConJItemClick(stConJId);
+  openConversationWith(conversationId: string): Promise<void> {
+    this.lists.contactSearch.clear();
+    this.AddSessionConJIfNotExist({ stConJId: conversationId });
+    return this.OnSessionConJItemClick(conversationId);
   }
 
   /** Opens a conversation after it has loaded. Until then, the current page stays. */
@@ -220,22 +220,22 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   /** Opens the conversation that was open before a reload. */
   async restoreConversation(isLatest: () => boolean): Promise<void> {
-    if (this.restoredId === "" || !isLatest()) return;
-    this.manager.keepListed(this.restoredId);
-    await this.openConversation(this.restoredId, isLatest);
+    if (this.restoredConversationId === "" || !isLatest()) return;
+    this.manager.keepListed(this.restoredConversationId);
+    await this.openConversation(this.restoredConversationId, isLatest);
   }
 
   private async openConversation(id: string, isLatest: () => boolean, onFailure?: typeof showFailure): Promise<void> {
-    const { bOk } = await this.receipts.prepare(id, isLatest, onFailure);
+    const { bOk } = await this.readReceipts.prepareOpening(id, isLatest, onFailure);
     const conversation = this.manager.GetConJById(id);
     if (!bOk || !isLatest() || !conversation) return;
-    this.receipts.markShown(id);
+    this.readReceipts.markLoadedAsSeen(id);
     this.activeConversation.showConversation(conversation);
-    this.enter("talk");
+    this.showCard("talk");
   }
 
   clearScreen(): void {
-    this.player.stop();
+    this.voicePlayer.stop();
     if (this.state.card === "history") this.history.clearMessages();
     else this.activeConversation.hideMessages();
   }
@@ -246,14 +246,14 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     const { conversation } = this.activeConversation.state;
     if (!conversation) return;
     this.lists.state.tab = "recent";
-    await runCancellable((isLatest) => this.findHistory(conversation, isLatest));
+    await runCancellable((isLatest) => this.openHistoryIfAny(conversation, isLatest));
   }
 
-  private async findHistory(conversation: CConJ, isLatest: () => boolean): Promise<void> {
-    if (!this.hasHistoryList) {
-      const list = await this.manager.enqueue(() => this.manager.RetriveHistoryConJs());
-      this.hasHistoryList = list.bOk;
-      if (!list.bOk) showFailure("err.im.loadconj", list);
+  private async openHistoryIfAny(conversation: CConJ, isLatest: () => boolean): Promise<void> {
+    if (!this.isHistoryListLoaded) {
+      const listResponse = await this.manager.enqueue(() => this.manager.RetriveHistoryConJs());
+      this.isHistoryListLoaded = listResponse.bOk;
+      if (!listResponse.bOk) showFailure("err.im.loadconj", listResponse);
     }
     if (!isLatest()) return;
     const response = await this.manager.enqueue(() => this.manager.IsConJExist({ stBuddy2: conversation.stId }));
@@ -274,7 +274,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   private openHistory(conversation: CConJ, auditedUserId = 0): Promise<void> {
     return runCancellable(async (isLatest) => {
-      if (await this.history.open(conversation, auditedUserId, isLatest)) this.enter("history");
+      if (await this.history.open(conversation, auditedUserId, isLatest)) this.showCard("history");
     });
   }
 
@@ -283,7 +283,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     const { conversation } = this.history.state;
     if (!conversation) return;
     this.lists.state.tab = "recent";
-    void this.writeTo(conversation.stId);
+    void this.openConversationWith(conversation.stId);
   }
 
   // ---- messages ----
@@ -302,8 +302,8 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
       ShowAttDetail({ stAttType, stAttId: stActiveAttId, fileName: name });
       return;
     }
-    const wanted = { bIsFromHistory: Boolean(isFromHistory), stActiveAttId, stConJId: this.GetCurConJId() };
-    const { giPics: gitems, nActiveIndex } = this.manager.GetConJMsgPicsAndActivePicIndex(wanted);
+    const pictureRequest = { bIsFromHistory: Boolean(isFromHistory), stActiveAttId, stConJId: this.GetCurConJId() };
+    const { giPics: gitems, nActiveIndex } = this.manager.GetConJMsgPicsAndActivePicIndex(pictureRequest);
     ShowPic("", {
       gitems,
       nActiveIndex,
@@ -314,14 +314,14 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   };
 
   showSender(nUserId: number): void {
-    const fnBack = () => viewport.show(this, "back");
-    mainPage()?.showUser({ nUserId, bShowSendMsgBtn: true, fnBack });
+    const returnToPanel = () => viewport.show(this, "back");
+    mainPage()?.showUser({ nUserId, bShowSendMsgBtn: true, fnBack: returnToPanel });
   }
 
   // ---- groups ----
 
-  pickMembers(conversation: CConJ | null, members: readonly number[]): void {
-    this.state.memberPick = new MemberPick(this.groups, conversation, members);
+  pickMembers(conversation: CConJ | null, memberIds: readonly number[]): void {
+    this.state.memberPick = new MemberPick(this.groupEditor, conversation, memberIds);
     void this.state.memberPick.loadCandidates();
   }
 }

@@ -5,8 +5,8 @@ import type { RetryResult } from "../app/retry.ts";
 import type { CInstantMessagerCtl } from "./controller.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 
-const read: RetryResult = { bOk: true };
-const cancelled: RetryResult = { bOk: false, isFinal: true };
+const successResult: RetryResult = { bOk: true };
+const cancelledResult: RetryResult = { bOk: false, isFinal: true };
 
 export class ReadReceipts {
   private readonly manager: CInstantMessageMgr;
@@ -18,11 +18,13 @@ export class ReadReceipts {
     this.controller = controller;
   }
 
-  isReady = (id: string): boolean => !this.manager.IsConJNeedRetrive(id) && !this.manager.IsConJNeedSendAck(id);
+  isUpToDate = (id: string): boolean => !this.manager.IsConJNeedRetrive(id) && !this.manager.IsConJNeedSendAck(id);
 
   /** Loads and acknowledges the messages before a conversation opens. The load mask shows only if `onFailure` is given. */
-  async prepare(id: string, mayContinue: () => boolean, onFailure?: typeof showFailure): Promise<RetryResult> {
-    return this.isReady(id) ? read : this.manager.enqueue(() => this.loadAndAcknowledge(id, mayContinue, onFailure));
+  async prepareOpening(id: string, mayContinue: () => boolean, onFailure?: typeof showFailure): Promise<RetryResult> {
+    return this.isUpToDate(id)
+      ? successResult
+      : this.manager.enqueue(() => this.loadAndAcknowledge(id, mayContinue, onFailure));
   }
 
   private async loadAndAcknowledge(
@@ -30,7 +32,7 @@ export class ReadReceipts {
     mayContinue: () => boolean,
     onFailure?: typeof showFailure,
   ): Promise<RetryResult> {
-    if (!mayContinue()) return cancelled;
+    if (!mayContinue()) return cancelledResult;
     if (this.manager.IsConJNeedRetrive(stConJId)) {
       const response = await this.manager.RetriveMsgs({ stConJId, bShowLoadMask: Boolean(onFailure) });
       if (!response.bOk) {
@@ -39,31 +41,33 @@ export class ReadReceipts {
       }
     }
     // the user has cancelled the opening, so don't mark the messages as read
-    if (!mayContinue()) return cancelled;
-    if (!this.manager.IsConJNeedSendAck(stConJId)) return read;
-    const last = () => this.manager.GetConJMsgs(stConJId).at(-1);
-    const before = last();
+    if (!mayContinue()) return cancelledResult;
+    if (!this.manager.IsConJNeedSendAck(stConJId)) return successResult;
+    const getLastMessage = () => this.manager.GetConJMsgs(stConJId).at(-1);
+    const previousLastMessage = getLastMessage();
     // repeated below for messages that arrive while this request is in flight, because it may not include them
     const response = await this.controller.acknowledgeConversation(stConJId);
     // if the user has just been removed from the group, `onRemovedFromGroup` reports that
     if (!response.bOk && this.manager.IsConJModelExist(stConJId)) onFailure?.("err.im.ackconj", response);
-    return response.bOk && last() !== before ? this.loadAndAcknowledge(stConJId, mayContinue, onFailure) : response;
+    return response.bOk && getLastMessage() !== previousLastMessage
+      ? this.loadAndAcknowledge(stConJId, mayContinue, onFailure)
+      : response;
   }
 
   /** Like `prepare`, for a conversation that is already on the screen. Failures aren't shown. */
-  async catchUp(id: string, isReading: () => boolean): Promise<RetryResult> {
-    if (this.isReady(id)) return read;
+  async catchUp(id: string, isVisible: () => boolean): Promise<RetryResult> {
+    if (this.isUpToDate(id)) return successResult;
     return this.manager.enqueue(async () => {
-      const tried = await this.loadAndAcknowledge(id, isReading);
-      if (tried.bOk && isReading()) this.markShown(id);
-      return tried;
+      const result = await this.loadAndAcknowledge(id, isVisible);
+      if (result.bOk && isVisible()) this.markLoadedAsSeen(id);
+      return result;
     });
   }
 
   /** Marks the loaded messages of others as seen. */
-  markShown(stConJId: string): void {
-    const last = this.manager.GetConJMsgs(stConJId).findLast(({ nFrom }) => nFrom !== this.userId);
-    this.manager.ClearConJUnReadCount({ stConJId, stUpTo: last?.stSent });
+  markLoadedAsSeen(stConJId: string): void {
+    const lastFromOthers = this.manager.GetConJMsgs(stConJId).findLast(({ nFrom }) => nFrom !== this.userId);
+    this.manager.ClearConJUnReadCount({ stConJId, stUpTo: lastFromOthers?.stSent });
     this.manager.MarkNeedSendAck(stConJId, false);
   }
 }

@@ -71,7 +71,7 @@ export class MainApp {
     void openWhenLoaded(this.AdvanceLoadMsgPnl(), ({ controller, panel }) => {
       controller.GetContainerStatus().open(() => {
         if (stConJId) {
-          void panel.writeTo(stConJId);
+          void panel.openConversationWith(stConJId);
           return;
         }
         panel.showLists();
