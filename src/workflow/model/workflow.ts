@@ -68,12 +68,6 @@ export class CWorkFlow extends record({
   SelectStateCanRead = (): boolean => this.bCanRead;
   DizCanEnable = (): boolean => this.bDizEnabled;
 
-  /** The state of a finished approval step. Steps are counted from 1. Only the last one can have rejected the request. */
-  stateOfStep(number: number): number {
-    const isRejection = this.SelectStateIsRejected() && number === this.gApprovals.length;
-    return isRejection ? requestState.rejected : requestState.approved;
-  }
-
   GetRequestFormInfo(): CConfig {
     return this.cfgForm;
   }
