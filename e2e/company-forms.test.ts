@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestStoreOf } from "../server/requests.ts";
-import { columns } from "../server/trees.ts";
+import { makeColumnTree } from "../server/trees.ts";
 import { withPhones } from "./phones.ts";
 import { approve, begin, tapBar } from "./request-forms.ts";
 
@@ -80,7 +80,7 @@ it("form scripts that loop for ever or access the page are stopped, and the form
     name: "坏脚本",
     type: 769,
     columns: {},
-    options: columns({ Fields: { 0: { 测试: fields } } }),
+    options: makeColumnTree({ Fields: { 0: { 测试: fields } } }),
     steps: [{ path: "M,1" }],
   });
   const employee = await open("employee");

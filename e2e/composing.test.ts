@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestStoreOf } from "../server/requests.ts";
-import { columns } from "../server/trees.ts";
+import { makeColumnTree } from "../server/trees.ts";
 import { names, openWith } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
 import { begin, field, tapBar } from "./request-forms.ts";
@@ -99,7 +99,7 @@ it("a company's form script changes a word only after it is confirmed", async ()
     name: "改写",
     type: 769,
     columns: {},
-    options: columns({ Fields: { 0: { 测试: fields } } } as never),
+    options: makeColumnTree({ Fields: { 0: { 测试: fields } } } as never),
     steps: [{ path: "M,1" }],
   });
   const page = await phones.open("employee");

@@ -116,7 +116,7 @@ const triggers: Record<string, () => Promise<string>> = {
   async "the session's end"() {
     const employee = person("employee");
     phones.server.company.openAccount(employee, "employee", "another one");
-    phones.server.sessions.endAll();
+    phones.server.sessions.endAllSessions();
     phones.server.events.push(employee.id, "Test", "");
     await page.locator("#idLoginUserName").waitFor();
     phones.server.company.openAccount(employee, "employee", "practice");

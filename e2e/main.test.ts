@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { describe, expect, it } from "vitest";
 import type { Area } from "../server/area.ts";
-import { todosOf } from "../server/todos.ts";
+import { todoStoreOf } from "../server/todos.ts";
 import { CConfig } from "../src/core/config.ts";
 import { type Phone, pressBack, startServer } from "./harness.ts";
 import { withPhones } from "./phones.ts";
@@ -87,7 +87,7 @@ describe("the main page", () => {
   it("counts a to-do that was pushed before the start once, and a later one at once", async () => {
     const { company, events } = phones.server;
     const todo = { owner: 3, type: 9, target: 3, content: {} };
-    const add = () => todosOf(company).add(todo, (...event) => events.push(...event));
+    const add = () => todoStoreOf(company).add(todo, (...event) => events.push(...event));
     add();
     phone = await phones.openPhone({ account: "hr" });
     const { page, context } = phone;

@@ -2,7 +2,7 @@
 import { appendFile, mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
 import { request as httpRequest } from "node:http";
 import { basename, dirname, join } from "node:path";
-import { samplePicture } from "../server/sample-picture.ts";
+import { getSamplePicture } from "../server/sample-picture.ts";
 
 /** The options of all plugin calls. */
 interface Options {
@@ -121,7 +121,7 @@ export class PhoneState {
   /** The user has allowed notifications. */
   mayNotify = false;
   /** The only picture or film in the phone's gallery. */
-  photo: Buffer = samplePicture();
+  photo: Buffer = getSamplePicture();
   position: { longitude: number; latitude: number } | null = null;
   /** Failing plugins, or single calls such as "FileOpener.open". */
   trouble: { plugins: readonly string[]; how: Trouble } | null = null;

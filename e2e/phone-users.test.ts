@@ -98,7 +98,7 @@ test("logging out removes files and notifications, and each host has its own fil
   // the session ends, and there is no saved login
   app.state.notifications.push({ id: 1, body: "Your salary" });
   app.state.secrets.clear();
-  servers[1]!.sessions.endAll();
+  servers[1]!.sessions.endAllSessions();
   // fails if the page has already gone to the login form
   await page.click("#idMainNavWrap", { timeout: 2000 }).catch(() => {});
   await page.locator("#idLoginUserName").waitFor();
@@ -119,7 +119,7 @@ test("an unsent voice message stays when the session ends, and is deleted at log
   await page.locator(".message-retry").waitFor();
   const clip = join(app.state.disk, "CACHE/AudioRecords/clip.m4a");
   app.state.secrets.clear();
-  server.sessions.endAll();
+  server.sessions.endAllSessions();
   page = await start();
   await submitLogin(page, "employee");
   // the page restores the conversation

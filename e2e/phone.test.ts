@@ -75,7 +75,7 @@ test("pictures load with the session, and an expired session is renewed silently
   const page = await app.start();
   const portrait = page.locator("#idMainNavLoginUserPortraitImg");
   await eventually(() => portrait.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(1);
-  server.sessions.endAll();
+  server.sessions.endAllSessions();
   await page.click("#idMainNavWrap");
   const isLive = () => server.sessions.userOf(app.state.http.cookies.get("QXFE_SID") ?? "") === employee();
   await eventually(isLive).toBe(true);

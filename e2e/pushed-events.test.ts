@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { createPracticeServer, type PracticeServer } from "../server/practice.ts";
-import { noPush, todosOf } from "../server/todos.ts";
+import { skipPush, todoStoreOf } from "../server/todos.ts";
 import { closeBrowser, openPhone, startServer } from "./harness.ts";
 
 const longPoll = "/KVB/LCore/Wait";
@@ -11,7 +11,7 @@ const todo = { owner: employee, type: 66307, target: employee, content: {} };
 const badge = (page: Page) => page.locator("#idMainNavLoginUserTodoCount");
 const countOf = async (page: Page): Promise<number> => Number(await badge(page).textContent());
 /** Removes all to-dos, because the badge shows large numbers as "20+". */
-const removeTodos = ({ company }: PracticeServer) => todosOf(company).remove(() => true, noPush);
+const removeTodos = ({ company }: PracticeServer) => todoStoreOf(company).remove(() => true, skipPush);
 
 async function withServer(run: (server: PracticeServer) => Promise<void>): Promise<void> {
   const server = await startServer();
@@ -30,7 +30,7 @@ it("a long poll on a dead connection times out, and the next one receives the ev
     const isPolling = page.waitForRequest((request) => request.url().includes(longPoll));
     await page.goto(`${server.url}/mobile/main.html`);
     await isPolling;
-    todosOf(server.company).add(todo, (...event) => server.events.push(...event));
+    todoStoreOf(server.company).add(todo, (...event) => server.events.push(...event));
     await page.waitForTimeout(500);
     expect(await countOf(page)).toBe(0);
     await page.clock.runFor(70_000);
@@ -46,10 +46,10 @@ it("after a restart of the server, whose event numbers start again, the lists re
     await server.close();
     const restarted = await createPracticeServer({ port: Number(new URL(server.url).port), webRoots: ["dist"] });
     const session = (await context.cookies()).find(({ name }) => name === "QXFE_SID")!.value;
-    restarted.sessions.open(restarted.company.people.get(employee)!, false, session);
+    restarted.sessions.openSession(restarted.company.people.get(employee)!, false, session);
     removeTodos(restarted);
     // pushes no event, so that only a refresh can show the to-do
-    todosOf(restarted.company).add(todo, noPush);
+    todoStoreOf(restarted.company).add(todo, skipPush);
     await expect.poll(() => countOf(page)).toBe(1);
     await page.close();
     await restarted.close();

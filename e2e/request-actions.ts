@@ -2,8 +2,8 @@
 import type { Page } from "playwright-core";
 import { expect } from "vitest";
 import { RequestState, requestStoreOf, type StoredRequest } from "../server/requests.ts";
-import { noPush } from "../server/todos.ts";
-import { values } from "../server/trees.ts";
+import { skipPush } from "../server/todos.ts";
+import { makeTree } from "../server/trees.ts";
 import { CConfig } from "../src/core/config.ts";
 import type { Phones } from "./phones.ts";
 import { tapBar } from "./request-forms.ts";
@@ -57,11 +57,11 @@ export function requestActions(phones: Phones): Record<string, Action> {
 
   let request: StoredRequest;
   function createRequest(state: number): StoredRequest {
-    const acting = { user: person(1), push: noPush };
+    const acting = { user: person(1), push: skipPush };
     const scheme = requests().schemes.find(({ name }) => name === "办公用品申请")!;
     request = requests().create(acting, scheme.id);
     const saveOrSubmit = state === RequestState.preparing ? "saveDraft" : "submit";
-    requests()[saveOrSubmit](acting, request.id, values({ 用品: { 名称: "打印纸", 数量: 1 } }));
+    requests()[saveOrSubmit](acting, request.id, makeTree({ 用品: { 名称: "打印纸", 数量: 1 } }));
     if (state !== RequestState.preparing) request.state = state;
     return request;
   }

@@ -29,7 +29,7 @@ async function endSessionBefore(page: Page, act: () => Promise<void>): Promise<v
   const earlier = (await page.requests()).filter((one) => /\/KVB\/(?!LCore\/Wait)/.test(one.url()));
   for (const one of earlier) void one.response().finally(() => settled.add(one));
   await expect.poll(() => earlier.every((one) => settled.has(one))).toBe(true);
-  phones.server.sessions.endAll();
+  phones.server.sessions.endAllSessions();
   await act();
   await page.unroute(automaticRequests);
 }

@@ -3,7 +3,7 @@ import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { messageStoreOf } from "../server/areas/messages.ts";
 import type { SimulatedFault } from "../server/faults.ts";
-import { todosOf } from "../server/todos.ts";
+import { todoStoreOf } from "../server/todos.ts";
 import { names, openWith } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
 import { requestActions } from "./request-actions.ts";
@@ -29,7 +29,7 @@ async function disturb(page: Page): Promise<void> {
   const push = events.push.bind(events);
   const sender = { user: company.people.get(manager)!, push, session: "" };
   messageStoreOf(company).sendMessage(sender, String(employee), { stBody: "news" });
-  todosOf(company).add({ owner: employee, type: 66307, target: employee, content: {} }, push);
+  todoStoreOf(company).add({ owner: employee, type: 66307, targetId: employee, content: {} }, push);
   // shows a message box
   await page.evaluate("void setTimeout(() => { throw new Error('broken'); })");
   await page.waitForSelector(".message-box");
@@ -136,7 +136,7 @@ it("when the session ends, the page stays until the user stops typing", async ()
   await page.focus(".message-field");
   await page.keyboard.type("begun ", { delay: 40 });
   const sessionEnds = page.waitForResponse((response) => response.status() === 401);
-  phones.server.sessions.endAll();
+  phones.server.sessions.endAllSessions();
   phones.server.events.push(employee, "Test", "");
   await sessionEnds;
   await page.keyboard.type("and gone on", { delay: 100 });

@@ -4,7 +4,7 @@ import { CConfig } from "../src/core/config.ts";
 import { GetNowDate } from "../src/core/date-time.ts";
 import { type Call, permissionBitsOf, Refusal } from "./area.ts";
 import { makeAccount, makePerson } from "./people.ts";
-import { say } from "./say.ts";
+import { localize } from "./say.ts";
 
 export interface Person {
   id: number;
@@ -97,12 +97,12 @@ export interface Company {
 }
 
 const groups: Group[] = [
-  { id: "1", name: say("恒远精密|Hengyuan Precision"), parent: "", manager: 4, costCenter: 1 },
-  { id: "11", name: say("销售部|Sales"), parent: "1", manager: 2, costCenter: 2 },
-  { id: "12", name: say("研发部|Research & Development"), parent: "1", manager: 12, costCenter: 3 },
-  { id: "13", name: say("人事部|Human Resources"), parent: "1", manager: 3, costCenter: 1 },
-  { id: "14", name: say("生产部|Production"), parent: "1", manager: 14, costCenter: 4 },
-  { id: "141", name: say("装配车间|Assembly"), parent: "14", manager: 15, costCenter: 4 },
+  { id: "1", name: localize("恒远精密|Hengyuan Precision"), parent: "", manager: 4, costCenter: 1 },
+  { id: "11", name: localize("销售部|Sales"), parent: "1", manager: 2, costCenter: 2 },
+  { id: "12", name: localize("研发部|Research & Development"), parent: "1", manager: 12, costCenter: 3 },
+  { id: "13", name: localize("人事部|Human Resources"), parent: "1", manager: 3, costCenter: 1 },
+  { id: "14", name: localize("生产部|Production"), parent: "1", manager: 14, costCenter: 4 },
+  { id: "141", name: localize("装配车间|Assembly"), parent: "14", manager: 15, costCenter: 4 },
 ];
 
 /** Gives accounts permissions and rows of the client's main list. */
@@ -131,30 +131,30 @@ export function makeCompany(schemeTag: string): Company {
     people,
     groups: own,
     sites: [
-      { id: 1, name: say("上海|Shanghai") },
-      { id: 2, name: say("苏州|Suzhou") },
-      { id: 3, name: say("深圳|Shenzhen") },
+      { id: 1, name: localize("上海|Shanghai") },
+      { id: 2, name: localize("苏州|Suzhou") },
+      { id: 3, name: localize("深圳|Shenzhen") },
     ],
     places: [
-      { id: 101, name: say("中国|China") },
-      { id: 102, name: say("北京|Beijing"), parent: 101 },
-      { id: 103, name: say("杭州|Hangzhou"), parent: 101 },
-      { id: 104, name: say("广州|Guangzhou"), parent: 101 },
+      { id: 101, name: localize("中国|China") },
+      { id: 102, name: localize("北京|Beijing"), parent: 101 },
+      { id: 103, name: localize("杭州|Hangzhou"), parent: 101 },
+      { id: 104, name: localize("广州|Guangzhou"), parent: 101 },
     ],
     costCenters: [
-      { id: 1, name: say("管理费用|Administration") },
-      { id: 2, name: say("销售费用|Sales") },
-      { id: 3, name: say("研发费用|Research & Development") },
-      { id: 4, name: say("制造费用|Production") },
+      { id: 1, name: localize("管理费用|Administration") },
+      { id: 2, name: localize("销售费用|Sales") },
+      { id: 3, name: localize("研发费用|Research & Development") },
+      { id: 4, name: localize("制造费用|Production") },
     ],
     roles: [
-      { id: 1, name: say("部门经理|Department Manager") },
-      { id: 2, name: say("人事专员|HR Specialist"), holder: 3 },
-      { id: 3, name: say("总经理|General Manager"), holder: 4 },
+      { id: 1, name: localize("部门经理|Department Manager") },
+      { id: 2, name: localize("人事专员|HR Specialist"), holder: 3 },
+      { id: 3, name: localize("总经理|General Manager"), holder: 4 },
     ],
     userTypes: [
-      { id: 1, name: say("全职|Full-time") },
-      { id: 2, name: say("合同工|Contractor") },
+      { id: 1, name: localize("全职|Full-time") },
+      { id: 2, name: localize("合同工|Contractor") },
     ],
     files: new Map(),
     lists: {},

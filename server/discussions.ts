@@ -6,7 +6,7 @@ import { type Area, type Call, Refusal } from "./area.ts";
 import { messageStoreOf } from "./areas/messages.ts";
 import type { Person } from "./company.ts";
 import type { ValueTree } from "./trees.ts";
-import { type FileRow, type ReadCheck, takeUpload } from "./uploads.ts";
+import { type FileReadCheck, type FileRow, storeUpload } from "./uploads.ts";
 
 interface StoredPost {
   stTitle: string;
@@ -46,7 +46,7 @@ export class DiscussionThread {
   }
 
   /** Returns a function that decides who may read the sender's files. Until a file is posted, only the sender may. */
-  readCheckFor(sender: Person): ReadCheck {
+  readCheckFor(sender: Person): FileReadCheck {
     const isPostedFile = (id: string) => this.posts.some(({ gAtt }) => gAtt.some(([file]) => file === id));
     return (user, id) => this.mayRead(user) && (user === sender || isPostedFile(id));
   }
@@ -143,7 +143,7 @@ export function createDiscussionRoutes(options: {
     },
     [`POST ${options.apiPath}/AddPendAtt`]: (call) => {
       const thread = options.threadOf(call.query.get(options.recordIdParameter) ?? "", call.user);
-      return takeUpload(call, thread.readCheckFor(call.user), (row) => thread.addPendingFile(call.user, row));
+      return storeUpload(call, thread.readCheckFor(call.user), (row) => thread.addPendingFile(call.user, row));
     },
     [`DELETE ${options.apiPath}/RemovePendAtt`]: (call) => {
       const fileId = call.body.ReadQWord("", "AttID");

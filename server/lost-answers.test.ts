@@ -10,8 +10,8 @@ import type { Person } from "./company.ts";
 import type { SimulatedFault } from "./faults.ts";
 import { createPracticeServer, type PracticeServer } from "./practice.ts";
 import { RequestState, type RequestStore, requestStoreOf, type StoredRequest } from "./requests.ts";
-import { noPush } from "./todos.ts";
-import { type ValueTree, values } from "./trees.ts";
+import { skipPush } from "./todos.ts";
+import { makeTree, type ValueTree } from "./trees.ts";
 
 let server: PracticeServer;
 let requests: RequestStore;
@@ -47,14 +47,14 @@ const form = () => ({ Form: { 用品: { 名称: "纸", 数量: 2 } } });
 const own = () => requests.listRequests(person(1), { nExportFor: 0 });
 
 async function ask(user: number, method: string, call: string, body: ValueTree): Promise<string> {
-  cookie = server.sessions.open(person(user)).split(";")[0]!;
+  cookie = server.sessions.openSession(person(user)).split(";")[0]!;
   const url = `/KVB/GEN/WFE/${call}`;
-  const result = await exchange({ url, method, cfgSendData: values(body), bNeedDealWith401: false });
+  const result = await exchange({ url, method, cfgSendData: makeTree(body), bNeedDealWith401: false });
   return result.bOk ? "done" : result.stErrId;
 }
 
 async function upload(request: StoredRequest, token: string): Promise<string> {
-  cookie = server.sessions.open(person(1)).split(";")[0]!;
+  cookie = server.sessions.openSession(person(1)).split(";")[0]!;
   const body = new FormData();
   body.append("fileupload", new File(["x"], "a.txt"));
   const url = `${server.url}/KVB/GEN/WFE/ATT/AddTo?wf_id=${request.id}&result_format=ext`;
@@ -82,7 +82,7 @@ const steps: Record<string, Step> = {
   submit: (draft) => ({
     run: () => ask(1, "POST", "Submit", { ID: BigInt(draft.id), ...form() }),
     count: () =>
-      requests.todoStore.of(person(2)).filter(({ content }) => content.ReadQWord("", "WfID") === draft.id).length,
+      requests.todoStore.listFor(person(2)).filter(({ content }) => content.ReadQWord("", "WfID") === draft.id).length,
   }),
   approve: decision(0),
   reject: decision(1),
@@ -118,9 +118,9 @@ const faults: [name: string, fault: SimulatedFault, isExecuted: boolean | "after
 
 describe.each(Object.entries(steps))("%s", (_, step) => {
   it.each(faults)("%s", async (__, fault, isExecuted) => {
-    const acting = { user: person(1), push: noPush };
+    const acting = { user: person(1), push: skipPush };
     const [draft, sent] = [requests.create(acting, 2), requests.create(acting, 2)];
-    requests.submit(acting, sent.id, values(form()).ObtainSubkey("Form"));
+    requests.submit(acting, sent.id, makeTree(form()).ObtainSubkey("Form"));
     expect([draft.state, sent.approverId]).toEqual([RequestState.preparing, 2]);
     const { run, count } = step(draft, sent);
     server.faults.add({ path: "/KVB/GEN/WFE/", ...fault });

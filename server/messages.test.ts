@@ -9,7 +9,7 @@ import messagesArea from "./areas/messages-area.ts";
 import workflowArea from "./areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "./for-tests/in-process.ts";
 import { requestStoreOf } from "./requests.ts";
-import { type ValueTree, values } from "./trees.ts";
+import { makeTree, type ValueTree } from "./trees.ts";
 
 const [employee, manager, hr, admin, stranger] = [1, 2, 3, 4, 60];
 let server: InProcess;
@@ -19,7 +19,7 @@ async function ask(userId: number, call: string, given: ValueTree): Promise<CCon
   server.userId = userId;
   const [method, name] = call.split(" ");
   const url = `/KVB/GEN/IM/${name}`;
-  const result = await exchange({ method, url, cfgSendData: values(given), bShowLoadMask: false });
+  const result = await exchange({ method, url, cfgSendData: makeTree(given), bShowLoadMask: false });
   return result.bOk ? result.cfgResult : result.stErrId;
 }
 
@@ -81,7 +81,7 @@ it("participants of a request's discussion get one message about a new post", as
   const { people } = server.company;
   const [request] = requestStoreOf(server.company).listRequests(people.get(manager)!, { nExportFor: 1 });
   server.userId = manager;
-  const cfgSendData = values({ WfID: BigInt(request!.id), Content: "Why?", Token: "t1" });
+  const cfgSendData = makeTree({ WfID: BigInt(request!.id), Content: "Why?", Token: "t1" });
   const post = { method: "POST", url: "/KVB/GEN/WFE/DIZ/PostMsg", cfgSendData, bShowLoadMask: false };
   for (const _ of [1, 2]) expect((await exchange(post)).bOk).toBe(true);
   const messages = messageStoreOf(server.company).listMessages(request!.applicant.id, String(manager));

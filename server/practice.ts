@@ -16,7 +16,7 @@ import { EventQueue } from "./events.ts";
 import { SimulatedFaults } from "./faults.ts";
 import { ClientFileServer } from "./files.ts";
 import { applyETag, compressReply, makeErrorReply, readBody, replyToError, toReply } from "./http.ts";
-import { cookieName, Sessions } from "./sessions.ts";
+import { cookieName, SessionStore } from "./sessions.ts";
 
 export interface PracticeOptions {
   port?: number;
@@ -29,7 +29,7 @@ export interface PracticeServer {
   url: string;
   company: Company;
   faults: SimulatedFaults;
-  sessions: Sessions;
+  sessions: SessionStore;
   events: EventQueue;
   close(): Promise<void>;
 }
@@ -70,7 +70,7 @@ function sessionCookieOf(request: IncomingMessage): string {
 
 export async function createPracticeServer(options: PracticeOptions): Promise<PracticeServer> {
   const company = makeCompany(defaultSettings.schemeTag);
-  const sessions = new Sessions(company);
+  const sessions = new SessionStore(company);
   const events = new EventQueue();
   const faults = new SimulatedFaults();
   const files = new ClientFileServer(options.webRoots);
@@ -86,15 +86,15 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
 
   const loginRoutes: Record<string, (call: PublicCall, cookie: string) => Reply> = {
     "GET /KVB/Auth/LoginBegin": ({ header }) => {
-      const { id, cookie } = sessions.begin(header("x-stayloggedin") === "yes");
+      const { id, cookie } = sessions.beginLogin(header("x-stayloggedin") === "yes");
       return { headers: { "X-SID": id, "Set-Cookie": cookie }, body: "" };
     },
     "GET /KVB/Auth/LoginAnswer": ({ header }, cookie) => {
-      const sessionCookie = sessions.answer(cookie, header("x-user") ?? "", header("x-answer") ?? "");
+      const sessionCookie = sessions.finishLogin(cookie, header("x-user") ?? "", header("x-answer") ?? "");
       return { headers: { "Set-Cookie": sessionCookie }, body: "" };
     },
     "POST /KVB/Auth/Logout": (_, cookie) => {
-      sessions.end(cookie);
+      sessions.endSession(cookie);
       return { headers: { "Set-Cookie": `${cookieName}=; Path=/; Max-Age=0` }, body: "" };
     },
     "GET /KVB/CLI/VerifySession": (_, cookie) => {
@@ -122,7 +122,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     if (path.startsWith("/practice/as/")) {
       const user = [...company.people.values()].find((one) => one.account?.login === path.slice(13));
       if (!user) throw new Refusal("err.websvo.invalid_user", "", 404);
-      return { headers: { "Set-Cookie": sessions.open(user) }, body: "" };
+      return { headers: { "Set-Cookie": sessions.openSession(user) }, body: "" };
     }
     const user = sessions.userOf(cookie);
     if (path.startsWith("/KVB/")) {

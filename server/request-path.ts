@@ -5,7 +5,7 @@ import { findApprover } from "./approval-path.ts";
 import type { Push } from "./area.ts";
 import type { Company } from "./company.ts";
 import { RequestState, type StoredRequest } from "./request.ts";
-import { type Todo, todosOf } from "./todos.ts";
+import { type Todo, todoStoreOf } from "./todos.ts";
 
 export const TodoCause = { waitsForApproval: 1, rejected: 2, waitsForSubmit: 3, revoked: 4 } as const;
 const requestTodoType = 1;
@@ -55,13 +55,13 @@ export class ApprovalProcess {
     requestTodoColumn.write(tree, { nCause, nScheme: scheme.id, stRequest: id }, true);
     const content = tree.ObtainSubkey("Content");
     const todo = { owner: ownerId, type: requestTodoType, target: applicant.id, time: this.now(), content };
-    todosOf(this.company).add(todo, push);
+    todoStoreOf(this.company).add(todo, push);
   }
 
   /** Removes the to-dos for a request: all of them, or those of one owner. */
   removeTodos({ id }: StoredRequest, push: Push, owner?: number): void {
     const isForRequest = ({ type, content }: Todo) => type === requestTodoType && content.ReadQWord("", "WfID") === id;
     const isObsolete = (todo: Todo) => isForRequest(todo) && (owner === undefined || todo.owner === owner);
-    todosOf(this.company).remove(isObsolete, push);
+    todoStoreOf(this.company).remove(isObsolete, push);
   }
 }

@@ -5,7 +5,7 @@ import { writeColumns } from "../src/core/record.ts";
 import { requestColumns } from "../src/workflow/model/records.ts";
 import type { Company, Person } from "./company.ts";
 import { RequestState, type StoredRequest } from "./request.ts";
-import { extInfoOf, schemeInfo } from "./schemes.ts";
+import { schemeInfo, summaryOf } from "./schemes.ts";
 
 export interface RequestListQuery {
   nExportFor: number;
@@ -83,7 +83,7 @@ export function writeRequest(request: StoredRequest, user: Person): CConfig {
     nState: state,
     nNextStep: request.step,
     stRemarks: request.remarks,
-    stExtInfo: extInfoOf(request),
+    stExtInfo: summaryOf(request),
     stDraftComments: draft?.comments ?? "",
     bCanManage: mayDecide(user, request),
     bCanRead: state !== RequestState.preparing,

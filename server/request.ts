@@ -3,12 +3,12 @@ import type { CConfig } from "../src/core/config.ts";
 import type { Push } from "./area.ts";
 import type { Person } from "./company.ts";
 import type { DiscussionThread } from "./discussions.ts";
-import type { GivenDecision, Scheme } from "./schemes.ts";
+import type { NewDecision, Scheme } from "./schemes.ts";
 import type { FileRow } from "./uploads.ts";
 
 export const RequestState = { preparing: 1, submitted: 2, approved: 3, rejected: 4, revoked: 5 } as const;
 
-interface Decision extends GivenDecision {
+interface Decision extends NewDecision {
   id: string;
   time: number;
   approver: number;

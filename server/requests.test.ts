@@ -4,18 +4,18 @@ import { type Company, makeCompany, type Person } from "./company.ts";
 import { writeRequest } from "./request-record.ts";
 import { type CallContext, RequestState, type RequestStore, requestStoreOf } from "./requests.ts";
 import type { Scheme } from "./schemes.ts";
-import { noPush } from "./todos.ts";
-import { columns, values } from "./trees.ts";
+import { skipPush } from "./todos.ts";
+import { makeColumnTree, makeTree } from "./trees.ts";
 
 let company: Company;
 let requests: RequestStore;
 let leave: Scheme;
 const approved = vi.fn();
 const person = (id: number): Person => company.people.get(id)!;
-const as = (id: number): CallContext => ({ user: person(id), push: noPush });
+const as = (id: number): CallContext => ({ user: person(id), push: skipPush });
 const yes = { result: 0, step: 0, comments: "", form: new CConfig() };
 const no = { ...yes, result: 1, comments: "too long" };
-const form = (days: number) => values({ "Leave Info": { Employee: 5, Days: days } }, leave.columns);
+const form = (days: number) => makeTree({ "Leave Info": { Employee: 5, Days: days } }, leave.columns);
 
 beforeEach(() => {
   approved.mockReset();
@@ -124,12 +124,16 @@ it("a request can be created for a user, with a to-do that stays until it is sub
   expect(request.form.ReadQWord("Check Out", "Proposed LWD")).toBe("5");
   expect(pushed).toHaveBeenCalledWith(3, "Todo.Add", expect.stringContaining(request.id));
   requests.removeNewsTodos(as(3), request);
-  expect(requests.todoStore.of(person(3))).toHaveLength(1);
+  expect(requests.todoStore.listFor(person(3))).toHaveLength(1);
   requests.submit(as(3), request.id, request.form);
-  expect([request.state, request.targetId, requests.todoStore.of(person(3))]).toEqual([RequestState.approved, 9, []]);
+  expect([request.state, request.targetId, requests.todoStore.listFor(person(3))]).toEqual([
+    RequestState.approved,
+    9,
+    [],
+  ]);
 });
 
 it("writes the cells of rows in the types of their section's columns", () => {
-  const sheet = columns({ Sheet: { Amount: "double" } });
-  expect(values({ Sheet: { "0000": { Amount: 40 } } }, sheet).ReadDouble("Sheet\\0000", "Amount")).toBe(40);
+  const sheet = makeColumnTree({ Sheet: { Amount: "double" } });
+  expect(makeTree({ Sheet: { "0000": { Amount: 40 } } }, sheet).ReadDouble("Sheet\\0000", "Amount")).toBe(40);
 });

@@ -7,10 +7,10 @@ import { memoizeByOwner } from "./memoize-by-owner.ts";
 import { type CallContext, RequestState, type StoredRequest } from "./request.ts";
 import { ApprovalProcess, TodoCause } from "./request-path.ts";
 import { filterRequests, mayDecide, mayReadRequest, type RequestListQuery } from "./request-record.ts";
-import { say } from "./say.ts";
-import { fillForm, type GivenDecision, makeScheme, type Scheme, type SchemeDeclaration } from "./schemes.ts";
-import { noPush, type Todos, todosOf } from "./todos.ts";
-import { sameTree, type ValueTree, values } from "./trees.ts";
+import { localize } from "./say.ts";
+import { fillForm, makeScheme, type NewDecision, type Scheme, type SchemeDeclaration } from "./schemes.ts";
+import { skipPush, type TodoStore, todoStoreOf } from "./todos.ts";
+import { isSameTree, makeTree, type ValueTree } from "./trees.ts";
 
 export { type CallContext, RequestState, type StoredRequest };
 
@@ -32,8 +32,8 @@ export class RequestStore {
     return this.approvalProcess.trusteeIdByApprover;
   }
 
-  get todoStore(): Todos {
-    return todosOf(this.company);
+  get todoStore(): TodoStore {
+    return todoStoreOf(this.company);
   }
 
   addScheme(declaration: SchemeDeclaration): Scheme {
@@ -87,7 +87,7 @@ export class RequestStore {
 
   /** Creates a request on behalf of a user, and adds a to-do to submit it. `target` is the employee whom it concerns. */
   createFor(userId: number, scheme: Scheme, form: ValueTree | CConfig, push: Push, targetId = userId): StoredRequest {
-    const filledForm = fillForm(scheme.columns, values(form, scheme.columns));
+    const filledForm = fillForm(scheme.columns, makeTree(form, scheme.columns));
     const request = this.addDraft(this.company.people.get(userId)!, scheme, { form: filledForm, targetId });
     this.approvalProcess.addTodo(request, userId, TodoCause.waitsForSubmit, push);
     return request;
@@ -134,7 +134,7 @@ export class RequestStore {
   submit(context: CallContext, id: string, sentForm: CConfig): CConfig | undefined {
     const storedRequest = this.findRequest(id, context.user);
     const { submission } = storedRequest;
-    if (submission && storedRequest.applicant === context.user && sameTree(submission.sent, sentForm))
+    if (submission && storedRequest.applicant === context.user && isSameTree(submission.sent, sentForm))
       return submission.answer;
     const request = this.saveDraft(context, id, sentForm);
     request.scheme.check?.(request);
@@ -183,7 +183,7 @@ export class RequestStore {
 
   // ---- the approvers' actions ----
 
-  decide(context: CallContext, id: string, decision: GivenDecision): void {
+  decide(context: CallContext, id: string, decision: NewDecision): void {
     const { user, push } = context;
     const { result, comments, form } = decision;
     if (this.isRepeatedDecision(user, id, decision)) return;
@@ -208,18 +208,18 @@ export class RequestStore {
   }
 
   /** True if the client repeats a decision, because the response got lost. */
-  private isRepeatedDecision(user: Person, id: string, { result, step, comments, form }: GivenDecision): boolean {
+  private isRepeatedDecision(user: Person, id: string, { result, step, comments, form }: NewDecision): boolean {
     return this.findRequest(id, user).decisions.some(
       (earlierDecision) =>
         earlierDecision.approver === user.id &&
         earlierDecision.step === step &&
         earlierDecision.result === result &&
         earlierDecision.comments === comments &&
-        sameTree(earlierDecision.form, form),
+        isSameTree(earlierDecision.form, form),
     );
   }
 
-  saveDraftDecision({ user }: CallContext, id: string, { step, comments, form }: Omit<GivenDecision, "result">): void {
+  saveDraftDecision({ user }: CallContext, id: string, { step, comments, form }: Omit<NewDecision, "result">): void {
     this.findRequestToDecide(user, id, step).draftDecisions.set(user.id, { comments, form: form.Export() });
   }
 
@@ -247,10 +247,10 @@ export class RequestStore {
     days: number;
     form?: ValueTree | CConfig;
   }): StoredRequest {
-    const context = { user: this.company.people.get(sample.applicant)!, push: noPush };
+    const context = { user: this.company.people.get(sample.applicant)!, push: skipPush };
     this.approvalProcess.clockOffsetMs = sample.days * 86_400_000;
     const request = this.create(context, sample.scheme.id);
-    const form = fillForm(sample.scheme.columns, values(sample.form ?? {}, sample.scheme.columns));
+    const form = fillForm(sample.scheme.columns, makeTree(sample.form ?? {}, sample.scheme.columns));
     if (sample.state === RequestState.preparing) this.saveDraft(context, request.id, form);
     else this.submit(context, request.id, form);
     while (
@@ -260,13 +260,13 @@ export class RequestStore {
     ) {
       const user = this.company.people.get(request.approverId)!;
       const result = sample.state === RequestState.rejected ? 1 : 0;
-      const comments = result === 1 ? say("请补充说明|Please add more details") : say("同意|Approved");
+      const comments = result === 1 ? localize("请补充说明|Please add more details") : localize("同意|Approved");
       const { step } = request;
-      this.decide({ user, push: noPush }, request.id, { result, step, comments, form: new CConfig() });
+      this.decide({ user, push: skipPush }, request.id, { result, step, comments, form: new CConfig() });
     }
     if (sample.state === RequestState.revoked) {
       request.state = RequestState.revoked;
-      this.approvalProcess.addTodo(request, sample.applicant, TodoCause.revoked, noPush);
+      this.approvalProcess.addTodo(request, sample.applicant, TodoCause.revoked, skipPush);
     }
     this.approvalProcess.clockOffsetMs = 0;
     return request;

@@ -7,17 +7,17 @@ export type RestrictedPart = string | readonly [part: string, ...names: string[]
 
 /** Returns a copy of the record without the values that the user may not read. */
 export function redactForReader(call: Call, right: string, parts: readonly RestrictedPart[], record: CConfig): CConfig {
-  const tree = record.Export();
+  const visibleRecord = record.Export();
   const includesPermissions = call.body.ReadBool("", "WithPermInfo");
   for (const [part, ...names] of parts.map((one) => [one].flat() as string[])) {
-    const key = `${right}${part}.`;
-    const bits = permissionBitsOf(call, key);
-    if (includesPermissions) tree.WriteDWord("_PermInfo", key, bits);
+    const permissionKey = `${right}${part}.`;
+    const bits = permissionBitsOf(call, permissionKey);
+    if (includesPermissions) visibleRecord.WriteDWord("_PermInfo", permissionKey, bits);
     if (bits !== 0) continue;
     for (const name of part === "cust" ? ["CUST"] : names) {
-      tree.RemoveValue("", name);
-      tree.RemoveSubkey(name);
+      visibleRecord.RemoveValue("", name);
+      visibleRecord.RemoveSubkey(name);
     }
   }
-  return tree;
+  return visibleRecord;
 }

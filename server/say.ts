@@ -2,7 +2,7 @@
 export const isEnglish = process.env.COMPANY === "en";
 
 /** Returns the text in the company's language, from both texts: `say("请假|Leave")`. */
-export function say(both: string): string {
-  const [chinese = "", english = chinese] = both.split("|");
+export function localize(bothTexts: string): string {
+  const [chinese = "", english = chinese] = bothTexts.split("|");
   return isEnglish ? english : chinese;
 }

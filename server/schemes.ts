@@ -4,9 +4,9 @@ import { CSV, type CsvCell } from "../src/core/csv.ts";
 import type { Push } from "./area.ts";
 import type { Person } from "./company.ts";
 import { RequestState, type StoredRequest } from "./request.ts";
-import { type ColumnTree, columns, type ValueTree, values } from "./trees.ts";
+import { type ColumnTree, makeColumnTree, makeTree, type ValueTree } from "./trees.ts";
 
-export interface GivenDecision {
+export interface NewDecision {
   /** 0: approved, 1: rejected. */
   result: number;
   /** Index of the step that the approver saw. The decision is refused if the request has reached another step since. */
@@ -33,7 +33,7 @@ interface SchemeBase {
   /** Throws a `Refusal` if the request may not be submitted. */
   check?(request: StoredRequest): void;
   /** Throws a `Refusal` if the decision isn't acceptable. */
-  checkDecision?(request: StoredRequest, decision: GivenDecision): void;
+  checkDecision?(request: StoredRequest, decision: NewDecision): void;
   /** Called when a request was submitted. Returns the response to the client. */
   submitted?(request: StoredRequest, push: Push): CConfig | undefined;
   /** Applies an approved request to the company's data, for example to a leave balance. */
@@ -41,7 +41,7 @@ interface SchemeBase {
   rejected?(request: StoredRequest, push: Push): void;
 }
 
-interface StepOf<Columns, Values> {
+interface ApprovalStepOf<Columns, Values> {
   /** Code of the approver, such as "M,1"; see approval-path.ts. "S," calls the scheme's `approver`. */
   path: string;
   args?: Values;
@@ -49,39 +49,39 @@ interface StepOf<Columns, Values> {
   fields?: Columns;
   comments?: string;
 }
-export type Step = StepOf<CConfig, CConfig>;
+export type ApprovalStep = ApprovalStepOf<CConfig, CConfig>;
 
 export interface Scheme extends SchemeBase {
   id: number;
   /** Fields of the request form; each subkey is a section. */
   columns: CConfig;
-  steps: Step[];
+  steps: ApprovalStep[];
   /** Settings of the request type. The client gets them in the subkey "CUST". */
   options: CConfig;
 }
 
 export interface SchemeDeclaration extends SchemeBase {
   columns: ColumnTree | CConfig;
-  steps: StepOf<ColumnTree | CConfig, ValueTree | CConfig>[];
+  steps: ApprovalStepOf<ColumnTree | CConfig, ValueTree | CConfig>[];
   options?: ValueTree | CConfig;
 }
 
-export const makeScheme = (id: number, declared: SchemeDeclaration): Scheme => ({
-  ...declared,
+export const makeScheme = (id: number, declaration: SchemeDeclaration): Scheme => ({
+  ...declaration,
   id,
-  columns: columns(declared.columns),
-  options: values(declared.options ?? {}),
-  steps: declared.steps.map(({ args, fields, ...step }) => ({
+  columns: makeColumnTree(declaration.columns),
+  options: makeTree(declaration.options ?? {}),
+  steps: declaration.steps.map(({ args, fields, ...step }) => ({
     ...step,
-    args: args && values(args),
-    fields: fields && columns(fields),
+    args: args && makeTree(args),
+    fields: fields && makeColumnTree(fields),
   })),
 });
 
 /** Returns the summary for lists. A draft has none: it may lack the values for it. */
-export function extInfoOf(request: StoredRequest): string {
-  const info = request.state === RequestState.preparing ? "" : (request.scheme.extInfo?.(request) ?? "");
-  return typeof info === "string" ? info : CSV.Export([info]);
+export function summaryOf(request: StoredRequest): string {
+  const summary = request.state === RequestState.preparing ? "" : (request.scheme.extInfo?.(request) ?? "");
+  return typeof summary === "string" ? summary : CSV.Export([summary]);
 }
 
 /**
@@ -90,17 +90,18 @@ export function extInfoOf(request: StoredRequest): string {
  */
 export function fillForm(columns: CConfig, sent: CConfig): CConfig {
   const form = columns.Export();
-  const extra = form.ObtainSubkeyIfExist("Additional Fields");
+  const additionalFields = form.ObtainSubkeyIfExist("Additional Fields");
   // the scheme stores choices or a formula in these columns: in a new form they are empty
-  extra.EnumValue((_, name) => {
-    const type = extra.GetValueType("", name);
-    if (type === CConfig.TYPE_STRING_SET || type === CConfig.TYPE_STRING_EXP) extra.WriteString("", name, "");
+  additionalFields.EnumValue((_, name) => {
+    const type = additionalFields.GetValueType("", name);
+    if (type === CConfig.TYPE_STRING_SET || type === CConfig.TYPE_STRING_EXP)
+      additionalFields.WriteString("", name, "");
   });
   for (const section of sent.GetAllSubkeys(false)) {
     const [own, given] = [form.GainSubkey(section), sent.ObtainSubkey(section)];
-    for (const list of given.GetAllSubkeys(false)) {
-      if (given.ObtainSubkey(list).IsEmpty()) given.RemoveSubkey(list);
-      else own.RemoveSubkey(list);
+    for (const listName of given.GetAllSubkeys(false)) {
+      if (given.ObtainSubkey(listName).IsEmpty()) given.RemoveSubkey(listName);
+      else own.RemoveSubkey(listName);
     }
     own.Import("", given);
   }
@@ -113,11 +114,11 @@ export function schemeInfo({ options, steps, columns }: Scheme): CConfig {
   tree.Replace("CUST", options);
   tree.Replace("Additional Fields", columns.ObtainSubkeyIfExist("Additional Fields"));
   steps.forEach(({ path, args, fields, comments }, index) => {
-    const name = String(index).padStart(2, "0");
-    tree.WriteString(`Approver Path\\${name}`, "Def.", path);
-    tree.Replace(`Approver Path\\${name}\\Args`, args ?? new CConfig());
-    if (fields) tree.Replace(`Step Fields\\${name}`, fields);
-    if (comments) tree.WriteString("Default Comments", name, comments);
+    const stepKey = String(index).padStart(2, "0");
+    tree.WriteString(`Approver Path\\${stepKey}`, "Def.", path);
+    tree.Replace(`Approver Path\\${stepKey}\\Args`, args ?? new CConfig());
+    if (fields) tree.Replace(`Step Fields\\${stepKey}`, fields);
+    if (comments) tree.WriteString("Default Comments", stepKey, comments);
   });
   return tree;
 }

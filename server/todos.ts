@@ -5,7 +5,7 @@ import { todoColumns } from "../src/workflow/model/records.ts";
 import type { Push } from "./area.ts";
 import type { Company, Person } from "./company.ts";
 import { memoizeByOwner } from "./memoize-by-owner.ts";
-import { type ValueTree, values } from "./trees.ts";
+import { makeTree, type ValueTree } from "./trees.ts";
 
 export interface Todo {
   id: string;
@@ -13,21 +13,21 @@ export interface Todo {
   /** 1 is a request; business modules have their own types. */
   type: number;
   /** Id of the person whom the to-do is about. */
-  target: number;
+  targetId: number;
   time: number;
   content: CConfig;
 }
 
 /** A `Push` that sends no event, for sample data. */
-export const noPush: Push = () => {};
+export const skipPush: Push = () => {};
 
-function write({ id, owner, type, target, time, content }: Todo, tree: CConfig): CConfig {
-  const values = { stId: id, stTime: String(time * 1000), nOwner: owner, nType: type, nTarget: target };
+function writeTodo({ id, owner, type, targetId, time, content }: Todo, tree: CConfig): CConfig {
+  const values = { stId: id, stTime: String(time * 1000), nOwner: owner, nType: type, nTarget: targetId };
   return writeColumns(todoColumns, tree, { ...values, cfgContent: content }, true);
 }
 
-export class Todos {
-  private all: Todo[] = [];
+export class TodoStore {
+  private todos: Todo[] = [];
   private readonly company: Company;
 
   constructor(company: Company) {
@@ -35,31 +35,33 @@ export class Todos {
   }
 
   add(todo: Omit<Todo, "id" | "time" | "content"> & { time?: number; content: ValueTree | CConfig }, push: Push): Todo {
-    const added: Todo = { time: Date.now(), ...todo, content: values(todo.content), id: this.company.nextId() };
-    this.all.push(added);
-    push(added.owner, "Todo.Add", write(added, new CConfig()).SaveIni());
-    return added;
+    const newTodo: Todo = { time: Date.now(), ...todo, content: makeTree(todo.content), id: this.company.nextId() };
+    this.todos.push(newTodo);
+    push(newTodo.owner, "Todo.Add", writeTodo(newTodo, new CConfig()).SaveIni());
+    return newTodo;
   }
 
   remove(isObsolete: (todo: Todo) => boolean, push: Push): void {
-    const removed = this.all.filter(isObsolete);
-    this.all = this.all.filter((todo) => !removed.includes(todo));
-    for (const { owner, id } of removed) push(owner, "Todo.Remove", id);
+    const removedTodos = this.todos.filter(isObsolete);
+    this.todos = this.todos.filter((todo) => !removedTodos.includes(todo));
+    for (const { owner, id } of removedTodos) push(owner, "Todo.Remove", id);
   }
 
   /** Returns a user's to-dos, the newest first. */
-  of(user: Person): Todo[] {
-    return this.all.filter(({ owner }) => owner === user.id).sort((a, b) => b.time - a.time || (a.id < b.id ? 1 : -1));
+  listFor(user: Person): Todo[] {
+    return this.todos
+      .filter(({ owner }) => owner === user.id)
+      .sort((a, b) => b.time - a.time || (a.id < b.id ? 1 : -1));
   }
 
-  write(user: Person, tree: CConfig, offset = 0, limit = 0): CConfig {
-    const own = this.of(user);
-    tree.WriteDWord("", "Total", own.length);
-    own.slice(offset, offset + limit).forEach((todo, index) => {
-      write(todo, tree.GainSubkey(`Content\\${String(index).padStart(4, "0")}`));
+  writeTodosOf(user: Person, tree: CConfig, offset = 0, limit = 0): CConfig {
+    const ownTodos = this.listFor(user);
+    tree.WriteDWord("", "Total", ownTodos.length);
+    ownTodos.slice(offset, offset + limit).forEach((todo, index) => {
+      writeTodo(todo, tree.GainSubkey(`Content\\${String(index).padStart(4, "0")}`));
     });
     return tree;
   }
 }
 
-export const todosOf = memoizeByOwner((company: Company) => new Todos(company));
+export const todoStoreOf = memoizeByOwner((company: Company) => new TodoStore(company));

@@ -1,9 +1,9 @@
 /** Builds config trees from plain objects: the columns of forms, options of schemes, and filled forms. */
 import { CConfig } from "../src/core/config.ts";
 
-export const sameTree = (a: CConfig, b: CConfig): boolean => a.SaveIni() === b.SaveIni();
+export const isSameTree = (a: CConfig, b: CConfig): boolean => a.SaveIni() === b.SaveIni();
 
-const writers = {
+const valueWriters = {
   text: (tree: CConfig, name: string, value: unknown = "") => tree.WriteString("", name, value),
   dword: (tree: CConfig, name: string, value: unknown = 0) => tree.WriteDWord("", name, value),
   qword: (tree: CConfig, name: string, value: unknown = "0") => tree.WriteQWord("", name, String(value)),
@@ -13,7 +13,7 @@ const writers = {
   formula: (tree: CConfig, name: string, value: unknown = "") => tree.WriteString("", name, value, true),
 };
 
-const typeNames: Record<number, keyof typeof writers> = {
+const typeByNumber: Record<number, keyof typeof valueWriters> = {
   [CConfig.TYPE_STRING]: "text",
   [CConfig.TYPE_DWORD]: "dword",
   [CConfig.TYPE_QWORD]: "qword",
@@ -21,19 +21,19 @@ const typeNames: Record<number, keyof typeof writers> = {
   [CConfig.TYPE_BOOL]: "bool",
 };
 
-type ValueType = keyof typeof writers;
+type ValueType = keyof typeof valueWriters;
 /** Columns by their names: a type, `[type, initial value]`, or a subkey with columns of its own. */
 export interface ColumnTree {
   [name: string]: ValueType | readonly [type: ValueType, initial: unknown] | ColumnTree;
 }
 
 /** Builds the columns of a form from `{ "Leave Info": { Employee: "dword", Days: ["double", 0.5] } }`. */
-export function columns(given: ColumnTree | CConfig, tree = new CConfig()): CConfig {
-  if (given instanceof CConfig) return given;
-  for (const [name, column] of Object.entries(given)) {
-    if (typeof column === "string") writers[column](tree, name);
-    else if (Array.isArray(column)) writers[column[0] as ValueType](tree, name, column[1]);
-    else columns(column as ColumnTree, tree.GainSubkey(name));
+export function makeColumnTree(source: ColumnTree | CConfig, tree = new CConfig()): CConfig {
+  if (source instanceof CConfig) return source;
+  for (const [name, column] of Object.entries(source)) {
+    if (typeof column === "string") valueWriters[column](tree, name);
+    else if (Array.isArray(column)) valueWriters[column[0] as ValueType](tree, name, column[1]);
+    else makeColumnTree(column as ColumnTree, tree.GainSubkey(name));
   }
   return tree;
 }
@@ -42,7 +42,7 @@ export interface ValueTree {
   [name: string]: string | number | bigint | boolean | readonly string[] | ValueTree | CConfig;
 }
 
-function typeOf(value: unknown): ValueType {
+function valueTypeOf(value: unknown): ValueType {
   if (Array.isArray(value)) return "texts";
   if (typeof value === "bigint") return "qword";
   if (typeof value === "boolean") return "bool";
@@ -54,17 +54,17 @@ function typeOf(value: unknown): ValueType {
  * Builds a tree of values: `{ "Appeal Types": ["考勤", "薪资"], Days: 3 }`. Where `types` has a value of the same name, its
  * type is used. Cells of a list's rows have the types of the columns in their section.
  */
-export function values(given: ValueTree | CConfig, types = new CConfig(), tree = new CConfig()): CConfig {
-  if (given instanceof CConfig) return given;
-  for (const [name, value] of Object.entries(given)) {
+export function makeTree(source: ValueTree | CConfig, types = new CConfig(), tree = new CConfig()): CConfig {
+  if (source instanceof CConfig) return source;
+  for (const [name, value] of Object.entries(source)) {
     if (value instanceof CConfig) {
       tree.Replace(name, value);
     } else if (typeof value === "object" && !Array.isArray(value)) {
       const innerTypes = types.IsSubkeyExist(name) ? types.ObtainSubkeyIfExist(name) : types;
-      values(value as ValueTree, innerTypes, tree.GainSubkey(name));
+      makeTree(value as ValueTree, innerTypes, tree.GainSubkey(name));
     } else {
-      const definedType = types.IsValueExist("", name) ? typeNames[types.GetValueType("", name)] : undefined;
-      writers[definedType ?? typeOf(value)](tree, name, value);
+      const definedType = types.IsValueExist("", name) ? typeByNumber[types.GetValueType("", name)] : undefined;
+      valueWriters[definedType ?? valueTypeOf(value)](tree, name, value);
     }
   }
   return tree;

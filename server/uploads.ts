@@ -5,29 +5,33 @@ import type { CConfig } from "../src/core/config.ts";
 import { type Call, Refusal, type Reply } from "./area.ts";
 import type { Company, Person, StoredFile } from "./company.ts";
 import { memoizeByOwner } from "./memoize-by-owner.ts";
-import { values } from "./trees.ts";
+import { makeTree } from "./trees.ts";
 
 export type FileRow = [id: string, name: string, type: string];
 /** True if the user may read the file. Called for each download, because permissions and owners change. */
-export type ReadCheck = (user: Person, fileId: string) => boolean;
+export type FileReadCheck = (user: Person, fileId: string) => boolean;
 
 /** Reads the file from a multipart form. */
 function parseUpload({ rawBody, header }: Call): Pick<StoredFile, "name" | "type" | "content"> {
   const boundary = /boundary="?([^";]+)/.exec(header("content-type") ?? "")?.[1];
   const headEnd = rawBody.indexOf("\r\n\r\n");
   if (!boundary || headEnd < 0) throw new Refusal("err.att.no_file", "", 400);
-  const head = rawBody.subarray(0, headEnd).toString();
-  const end = rawBody.indexOf(`\r\n--${boundary}`, headEnd);
-  const name = /filename="((?:[^"\\]|\\.)*)"/.exec(head)?.[1] ?? "";
-  const type = /^content-type:\s*(.+)$/im.exec(head)?.[1]?.trim() ?? "application/octet-stream";
+  const partHeaders = rawBody.subarray(0, headEnd).toString();
+  const contentEnd = rawBody.indexOf(`\r\n--${boundary}`, headEnd);
+  const name = /filename="((?:[^"\\]|\\.)*)"/.exec(partHeaders)?.[1] ?? "";
+  const type = /^content-type:\s*(.+)$/im.exec(partHeaders)?.[1]?.trim() ?? "application/octet-stream";
   // browsers write quotes and line breaks in names as %22, %0D and %0A
-  return { name: name.replace(/%(22|0D|0A)/g, decodeURIComponent), type, content: rawBody.subarray(headEnd + 4, end) };
+  return {
+    name: name.replace(/%(22|0D|0A)/g, decodeURIComponent),
+    type,
+    content: rawBody.subarray(headEnd + 4, contentEnd),
+  };
 }
 
 export function storeFile(
   company: Company,
   file: Pick<StoredFile, "name" | "type" | "content">,
-  mayRead: ReadCheck,
+  mayRead: FileReadCheck,
 ): FileRow {
   const id = company.nextId();
   company.files.set(id, { ...file, id, mayRead: (user) => mayRead(user, id) });
@@ -35,17 +39,21 @@ export function storeFile(
 }
 
 /** Responses to a user's uploads by token. Clients repeat an upload with the same token if the response got lost. */
-const repliesTo = memoizeByOwner((_: Person) => new Map<string, Reply>());
+const uploadRepliesOf = memoizeByOwner((_: Person) => new Map<string, Reply>());
 
 /** Stores the uploaded file, and returns its id and name. `attach` adds it to its record. */
-export function takeUpload(call: Call, mayRead: ReadCheck, attach: (row: FileRow, response: CConfig) => void): Reply {
+export function storeUpload(
+  call: Call,
+  mayRead: FileReadCheck,
+  attach: (row: FileRow, response: CConfig) => void,
+): Reply {
   const token = call.header("x-token") ?? "";
-  const responses = repliesTo(call.user);
+  const responses = uploadRepliesOf(call.user);
   const earlierReply = responses.get(token);
   if (earlierReply) return earlierReply;
   const row = storeFile(call.company, parseUpload(call), mayRead);
   const [ID, Name, Type] = row;
-  const tree = values({ ID: BigInt(ID), Name, Type });
+  const tree = makeTree({ ID: BigInt(ID), Name, Type });
   attach(row, tree);
   const body = JSON.stringify({ success: true, result: tree.SaveCsv() });
   const reply = { headers: { "Content-Type": "application/json" }, body };
@@ -53,9 +61,9 @@ export function takeUpload(call: Call, mayRead: ReadCheck, attach: (row: FileRow
   return reply;
 }
 
-const isMedia = /^(audio|video)\//i;
+const mediaTypePattern = /^(audio|video)\//i;
 
-export function sendFile({ company, query, user }: Call): Reply {
+export function serveAttachment({ company, query, user }: Call): Reply {
   const file = company.files.get(query.get("att_id") ?? "");
   if (!file?.mayRead(user)) throw new Refusal("err.att.not_exist", "", 404);
   const type = file.type.split(";")[0]!.trim();
@@ -69,7 +77,7 @@ export function sendFile({ company, query, user }: Call): Reply {
       "Content-Type": canOpenInPage(type) || isPicture ? type + charset : "application/octet-stream",
       "Content-Disposition": `${isInline ? "inline" : "attachment"}; filename*=UTF-8''${encodeURIComponent(file.name)}`,
       // scripts in a file must not run with the reader's session; audio and video don't play in a sandbox
-      "Content-Security-Policy": isMedia.test(type)
+      "Content-Security-Policy": mediaTypePattern.test(type)
         ? "default-src 'none'; media-src 'self'"
         : "sandbox; default-src 'none'",
       // the browser has to revalidate: without a session it gets no file

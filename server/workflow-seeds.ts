@@ -2,43 +2,46 @@
 import { CConfig } from "../src/core/config.ts";
 import { openListMarker } from "../src/workflow/model/records.ts";
 import { RequestState, type RequestStore } from "./requests.ts";
-import { say } from "./say.ts";
+import { localize } from "./say.ts";
 import type { Scheme } from "./schemes.ts";
-import { noPush } from "./todos.ts";
+import { skipPush } from "./todos.ts";
 import type { ColumnTree } from "./trees.ts";
 
 /** Type of company-defined requests: the client builds the form from the scheme. */
 const plainForm = 4294967295;
 
-const details = say("用印信息|Document Details");
-const documentName = say("文件名称|Document");
-const purpose = say("用途|Purpose");
-const sealType = say("*印章|*Seal");
-const contractSeal = say("合同章|Contract seal");
-const unitPrice = say("单价|Price per Parcel");
-const parcels = say("件数|Parcels");
+const details = localize("用印信息|Document Details");
+const documentName = localize("文件名称|Document");
+const purpose = localize("用途|Purpose");
+const sealType = localize("*印章|*Seal");
+const contractSeal = localize("合同章|Contract seal");
+const unitPrice = localize("单价|Price per Parcel");
+const parcels = localize("件数|Parcels");
 
 function sealUse(requests: RequestStore): Scheme {
   return requests.addScheme({
-    name: say("用印申请|Company Seal"),
+    name: localize("用印申请|Company Seal"),
     phrase: "company seal stamp",
     type: plainForm,
     columns: {
-      [details]: { [documentName]: "text", [say("份数|Copies")]: ["dword", 1], [purpose]: "text" },
+      [details]: { [documentName]: "text", [localize("份数|Copies")]: ["dword", 1], [purpose]: "text" },
       "Additional Fields": {
-        [sealType]: ["texts", [say("公章|Company seal"), contractSeal, say("财务章|Finance seal")]],
-        [say("快递公司|Courier")]: ["texts", [say("顺丰|SF Express"), say("中通|ZTO Express"), openListMarker]],
+        [sealType]: ["texts", [localize("公章|Company seal"), contractSeal, localize("财务章|Finance seal")]],
+        [localize("快递公司|Courier")]: [
+          "texts",
+          [localize("顺丰|SF Express"), localize("中通|ZTO Express"), openListMarker],
+        ],
         [unitPrice]: "double",
         [parcels]: "dword",
-        [say("运费|Postage")]: ["formula", `iAdValues['${unitPrice}'] * iAdValues['${parcels}']`],
+        [localize("运费|Postage")]: ["formula", `iAdValues['${unitPrice}'] * iAdValues['${parcels}']`],
       },
     },
     steps: [
       { path: "M,1" },
       {
         path: "R,2",
-        fields: { [say("用印登记|Seal Register")]: { [say("登记编号|Entry Number")]: "text" } },
-        comments: say("已核对文件|Documents checked"),
+        fields: { [localize("用印登记|Seal Register")]: { [localize("登记编号|Entry Number")]: "text" } },
+        comments: localize("已核对文件|Documents checked"),
       },
     ],
   });
@@ -46,14 +49,18 @@ function sealUse(requests: RequestStore): Scheme {
 
 export function addSampleRequests(requests: RequestStore): void {
   const seal = sealUse(requests);
-  const supplies = say("用品|Supplies");
-  const [item, quantity] = [say("名称|Item"), say("数量|Quantity")];
+  const supplies = localize("用品|Supplies");
+  const [item, quantity] = [localize("名称|Item"), localize("数量|Quantity")];
   const columns: ColumnTree = { [supplies]: { [item]: "text", [quantity]: ["dword", 1] } };
   const plain = { type: plainForm, columns, steps: [{ path: "M,1" }] };
-  const office = requests.addScheme({ ...plain, name: say("办公用品申请|Office Supplies"), phrase: "office supplies" });
+  const office = requests.addScheme({
+    ...plain,
+    name: localize("办公用品申请|Office Supplies"),
+    phrase: "office supplies",
+  });
   const car = requests.addScheme({
     ...plain,
-    name: say("车辆申请|Company Car"),
+    name: localize("车辆申请|Company Car"),
     phrase: "company car vehicle",
     // a role that no employee has: nobody can approve the request
     steps: [{ path: "R,1" }],
@@ -68,12 +75,12 @@ export function addSampleRequests(requests: RequestStore): void {
     "打印纸|Printer paper",
     "白板|Whiteboards",
     "鼠标|Mice",
-  ].map(say);
+  ].map(localize);
   const order = (number: number) => ({
     [supplies]: { [item]: things[number % things.length]!, [quantity]: 1 + (number % 9) },
   });
   const letter = (name: string) => ({
-    [details]: { [documentName]: say(name), [purpose]: say("签约|Signing") },
+    [details]: { [documentName]: localize(name), [purpose]: localize("签约|Signing") },
     "Additional Fields": { [sealType]: contractSeal },
   });
   for (let number = 110; number > 0; number -= 1) {
@@ -112,8 +119,13 @@ export function addSampleRequests(requests: RequestStore): void {
     days: 1,
     form: letter("授权书|Power of attorney"),
   });
-  const acting = { user: requests.approverOf(halfApproved)!, push: noPush };
-  requests.decide(acting, halfApproved.id, { result: 0, step: 0, comments: say("同意|Approved"), form: new CConfig() });
+  const acting = { user: requests.approverOf(halfApproved)!, push: skipPush };
+  requests.decide(acting, halfApproved.id, {
+    result: 0,
+    step: 0,
+    comments: localize("同意|Approved"),
+    form: new CConfig(),
+  });
   for (let number = 24; number > 0; number -= 1) {
     const applicant = number % 8 === 0 ? developer : colleague;
     requests.addSampleRequest({ scheme: office, applicant, state: submitted, days: 3 + number, form: order(number) });

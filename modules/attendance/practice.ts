@@ -2,8 +2,8 @@
 import { BIT_MANAGE, BIT_VIEW, CConfig } from "#records";
 import { type Area, requirePermission } from "../../server/area.ts";
 import { allow, type Company, type Person } from "../../server/company.ts";
-import { PracticeTable, tableCalls } from "../../server/setting-table.ts";
-import { values } from "../../server/trees.ts";
+import { createTableRoutes, PracticeTable } from "../../server/setting-table.ts";
+import { makeTree } from "../../server/trees.ts";
 import { createDayCalls } from "./practice/day-calls.ts";
 import { AttendanceDays } from "./practice/days.ts";
 import { addRequests } from "./practice/requests.ts";
@@ -22,7 +22,7 @@ const createTables = () => ({
     restrictedParts: ["basic", "cust", "further"],
     row: CPartSchdRule,
     record: CSchdRule,
-    seeds: sampleRules,
+    sampleRecords: sampleRules,
   }),
   periods: new PracticeTable({
     path: `${apiPath}/VA/Period`,
@@ -30,7 +30,7 @@ const createTables = () => ({
     restrictedParts: ["basic", "cust"],
     row: CPartAmPrd,
     record: CAmPrd,
-    seeds: samplePeriods,
+    sampleRecords: samplePeriods,
   }),
   types: new PracticeTable({
     path: `${apiPath}/VA/Type`,
@@ -38,13 +38,13 @@ const createTables = () => ({
     restrictedParts: ["basic", "further", "cust"],
     row: CPartVacationType,
     record: CVacationType,
-    seeds: sampleVacationTypes,
+    sampleRecords: sampleVacationTypes,
   }),
 });
 
 /** The attendance type of each job grade. */
 function createGradeTypeTable() {
-  let typeTree = values({ Grade: { 0: 2, 10: 1 } });
+  let typeTree = makeTree({ Grade: { 0: 2, 10: 1 } });
   const calls: Area = {
     [`GET ${apiPath}/DftAT/RetriveList`]: () => typeTree,
     [`POST ${apiPath}/DftAT/ResetAll`]: (call) => {
@@ -69,8 +69,8 @@ export default function createAttendanceArea(company: Company): Area {
   addRequests(company, attendanceDays);
 
   return {
-    ...tableCalls(apiPath, { SchdRule: rules, Period: periods, Type: types, DftAT: createGradeTypeTable() }),
-    [`POST ${apiPath}/VA/Type/RetriveList`]: () => types.list(),
+    ...createTableRoutes(apiPath, { SchdRule: rules, Period: periods, Type: types, DftAT: createGradeTypeTable() }),
+    [`POST ${apiPath}/VA/Type/RetriveList`]: () => types.writeRows(),
     ...createWorkingTimeCalls(`${apiPath}/SchdRule`, (employee) => scheduleRuleOf(company.person(employee))),
     ...createDayCalls(`${apiPath}/SVO/Attend`, company, attendanceDays),
   };

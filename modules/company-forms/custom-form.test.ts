@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
-import { columns } from "../../server/trees.ts";
+import { makeColumnTree } from "../../server/trees.ts";
 import type { Field } from "../../src/workflow/forms/field.ts";
 import { CWftCustom } from "./custom-form.ts";
 import { emitEvent, openBlankForm, openCustomForm, startPracticePage } from "./for-tests/open-form.ts";
@@ -128,19 +128,19 @@ describe("a company-defined form", () => {
     const step = await openCustomForm(new CConfig(), { level: 2 });
     expect(step.openedForm.fieldGroups.map(({ title }) => title)).toEqual(["行政登记"]);
     expect(step.openedForm.check()).toBe(true);
-    const old = columns({ Fields: { Gone: { Type: "dword", Vars: { Sum: ["double", 0.123456789] } } } });
+    const old = makeColumnTree({ Fields: { Gone: { Type: "dword", Vars: { Sum: ["double", 0.123456789] } } } });
     const { openedForm } = await openCustomForm(old, { options: new CConfig() });
     expect(openedForm.export().SaveIni()).toBe(old.SaveIni());
   });
 
   it("sends only the type of a group without fields", async () => {
     const hidden = { Type: ["dword", 2], "~Note": { Value: "text" } } as const;
-    const { openedForm } = await openBlankForm(columns({ Fields: { 0: { Hidden: hidden } } }));
+    const { openedForm } = await openBlankForm(makeColumnTree({ Fields: { 0: { Hidden: hidden } } }));
     expect(openedForm.export().SaveIni().trim()).toBe("[Fields]\r\n\r\n[Fields\\Hidden]\r\nType:DWORD=2");
   });
 
   it("is sent unchanged if it wasn't edited", async () => {
-    const stored = columns({
+    const stored = makeColumnTree({
       Fields: {
         活动: { Type: "dword", Vars: { 人均: ["double", 0.123456789], 预算: ["double", 7.125] } },
         采购: {
@@ -159,7 +159,9 @@ describe("a company-defined form", () => {
 
 it("the model returns the effective day and the precursor to third-party code", () => {
   expect([new CWftCustom().GetDay(), new CWftCustom().GetPrecursorTxt()]).toEqual(["", "〈None〉"]);
-  const model = new CWftCustom(columns({ "Basic Info": { Day: ["qword", "1709596800000000"], Precursor: "qword" } }));
+  const model = new CWftCustom(
+    makeColumnTree({ "Basic Info": { Day: ["qword", "1709596800000000"], Precursor: "qword" } }),
+  );
   expect(model.GetDayTxt()).toBe("2024-03-05");
   (model.ResetBasicInfo as () => void)();
   expect([model.GetDayTxt(), model.GetPrecursor()]).toEqual(["", "0"]);

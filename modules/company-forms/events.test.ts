@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
-import { columns } from "../../server/trees.ts";
+import { makeColumnTree } from "../../server/trees.ts";
 import { eventHandlers } from "./events.ts";
 import { openBlankForm, startPracticePage } from "./for-tests/open-form.ts";
 
@@ -18,14 +18,14 @@ beforeEach(async () => {
 
 const formWith = (scripts: Record<string, string>) => {
   const texts = Object.entries(scripts).map(([name, script]) => [name, ["text", script]]);
-  return { options: columns({ "Fend Processor": Object.fromEntries(texts) }) } as never;
+  return { options: makeColumnTree({ "Fend Processor": Object.fromEntries(texts) }) } as never;
 };
 
 it("a script that stops a request shows which fields it has read", async () => {
   const { openedForm, findField } = await openBlankForm();
   const value = {
     nWfID: "",
-    cfgFormData: columns({ Fields: { 活动: { Vars: { 合计: ["double", 2], 预算: ["double", 1] } } } }),
+    cfgFormData: makeColumnTree({ Fields: { 活动: { Vars: { 合计: ["double", 2], 预算: ["double", 1] } } } }),
   };
   expect(await eventHandlers.BeforeSubmit!(openedForm as never, value)).toBe(false);
   expect(boxes[0]).toMatch(/<br\/>.*合计/);
@@ -39,7 +39,7 @@ it("a script that stops a request shows which fields it has read", async () => {
 });
 
 it("a field that a script has marked doesn't block the next attempt, because other changes may solve the problem", async () => {
-  const options = columns({ Fields: { 0: { One: { Total: { Value: "double" } } } } });
+  const options = makeColumnTree({ Fields: { 0: { One: { Total: { Value: "double" } } } } });
   options.WriteString(
     "Fend Processor",
     "Before Submit",
@@ -72,7 +72,10 @@ describe("the script that runs before a request is sent", () => {
   });
 
   it("can change the data that is sent, and gets the decision", async () => {
-    const value = { cfgFormData: columns({ Fields: { One: { Vars: { A: ["double", 2] } } } }), bIsApprove: true };
+    const value = {
+      cfgFormData: makeColumnTree({ Fields: { One: { Vars: { A: ["double", 2] } } } }),
+      bIsApprove: true,
+    };
     const script = `({ cfgFormData, bIsApprove }) => {
       const path = "Fields\\\\One\\\\Vars";
       cfgFormData.WriteDouble(path, "A", cfgFormData.ReadDouble(path, "A") * 2);

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { type ColumnTree, columns } from "../../server/trees.ts";
+import { type ColumnTree, makeColumnTree } from "../../server/trees.ts";
 import { models } from "../../src/app/models.ts";
 import { ScriptTimeout } from "../../src/workflow/scripts/scripts.ts";
 import { emitEvent, openBlankForm, openCustomForm, startPracticePage } from "./for-tests/open-form.ts";
@@ -33,7 +33,7 @@ const schemeOf = (set: string, script: string, text: string) => {
     List: { Type: ["dword", 1], ...fields },
   };
   sets[set]!.B = field(script, text);
-  return columns({ Fields: { 0: sets } });
+  return makeColumnTree({ Fields: { 0: sets } });
 };
 
 it('the script "On Outer Updated" runs after changes in other groups and lists, not in its own', async () => {
@@ -57,7 +57,7 @@ describe("a list that is computed from a group of fields", () => {
   });
   const total = (set: string) => `form.One.B = form.${set}.reduce((sum, line) => sum + line.Sum, 0)`;
   const schemeWith = (list: ColumnTree, total: string) =>
-    columns({
+    makeColumnTree({
       Fields: {
         0: {
           One: { A: field("On Inner Updated", "0"), Rate: field(), B: field("On Outer Updated", total) },
@@ -104,7 +104,7 @@ describe("a value that can't be sent", () => {
   ])("shows the reason and the source fields: a result %s", async (_, formula, problem) => {
     const isNeeded: ColumnTree = { Value: "dword", AllowBlank: "bool", Readonly: ["bool", true] };
     const result = { ...field("On Inner Updated", formula), ...isNeeded };
-    const options = columns({ Fields: { 0: { One: { Hour: field(), Hours: field(), Result: result } } } });
+    const options = makeColumnTree({ Fields: { 0: { One: { Hour: field(), Hours: field(), Result: result } } } });
     const { openedForm, findField: at } = await openBlankForm(options);
     at("One_Hours").input(0);
     expect([openedForm.check(), openedForm.focused?.error]).toEqual([false, problem]);

@@ -2,13 +2,13 @@
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { RequestState, requestStoreOf } from "../../server/requests.ts";
-import { say } from "../../server/say.ts";
+import { localize } from "../../server/say.ts";
 import { eventSchemeOptions, springOutingForm } from "./practice/scheme.ts";
 
 export default function createCompanyFormsArea(company: Company): Area {
   const requests = requestStoreOf(company);
   const scheme = requests.addScheme({
-    name: say("活动申请|Company Event"),
+    name: localize("活动申请|Company Event"),
     phrase: "company event activity",
     type: 769,
     columns: { "Basic Info": { Precursor: "qword", Day: "qword" } },

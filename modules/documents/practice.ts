@@ -3,10 +3,10 @@ import { BIT_VIEW, BITS_READ, BITS_WRITE, CAttMgr, dword, joinSegments, rows, sa
 import { type Area, type Call, idIn, Refusal, requirePermission } from "../../server/area.ts";
 import { allow, type Company } from "../../server/company.ts";
 import { PracticeList } from "../../server/practice-list.ts";
-import { samplePicture } from "../../server/sample-picture.ts";
-import { say } from "../../server/say.ts";
+import { getSamplePicture } from "../../server/sample-picture.ts";
+import { localize } from "../../server/say.ts";
 import { PracticeTable } from "../../server/setting-table.ts";
-import { values } from "../../server/trees.ts";
+import { makeTree } from "../../server/trees.ts";
 import { storeFile } from "../../server/uploads.ts";
 import { CDoc, CDocTree, CPartDoc, CPartDocTree } from "./records.ts";
 
@@ -17,8 +17,8 @@ const makeFolder = (segments: string[], otherValues: Partial<CDocTree> = {}) => 
   ...otherValues,
 });
 
-const rulesFolderName = say("规章制度|Company Rules");
-const [customersFolderName, contractsFolderName] = [say("客户|Customers"), say("合同|Contracts")];
+const rulesFolderName = localize("规章制度|Company Rules");
+const [customersFolderName, contractsFolderName] = [localize("客户|Customers"), localize("合同|Contracts")];
 
 const makeFolderTable = () =>
   new PracticeTable({
@@ -28,17 +28,17 @@ const makeFolderTable = () =>
     row: CPartDocTree,
     record: CDocTree,
     notFoundError: "err.doctree.notexist",
-    seeds: [
+    sampleRecords: [
       makeFolder([rulesFolderName], { _stSeq: "01" }),
-      makeFolder([rulesFolderName, say("人事|Human Resources")]),
-      makeFolder([rulesFolderName, say("财务|Finance")]),
-      makeFolder([say("产品资料|Products")], { _stSeq: "02" }),
+      makeFolder([rulesFolderName, localize("人事|Human Resources")]),
+      makeFolder([rulesFolderName, localize("财务|Finance")]),
+      makeFolder([localize("产品资料|Products")], { _stSeq: "02" }),
       // a name with a backslash, which isn't the path of a subfolder
       makeFolder([`${customersFolderName}\\${contractsFolderName}`]),
       makeFolder([customersFolderName]),
       makeFolder([customersFolderName, contractsFolderName]),
-      makeFolder([say("2019 归档|Archive 2019")], { stDeprecated: "1609459200000000" }),
-      makeFolder([say("会议纪要|Minutes")], { _stSeq: "03" }),
+      makeFolder([localize("2019 归档|Archive 2019")], { stDeprecated: "1609459200000000" }),
+      makeFolder([localize("会议纪要|Minutes")], { _stSeq: "03" }),
     ],
   });
 
@@ -46,15 +46,15 @@ const [rulesFolderId, staffRulesFolderId, productsFolderId, backslashFolderId, c
   1, 2, 4, 5, 7, 9,
 ];
 
-const leaveRulesHtml = say(`<h3>一、适用范围</h3>
+const leaveRulesHtml = localize(`<h3>一、适用范围</h3>
 <p>本制度适用于<b>全体员工</b>，自发布之日起执行。</p>
 <table border="1"><tr><th>工龄</th><th>年假</th></tr><tr><td>1–10 年</td><td>5 天</td></tr><tr><td>10–20 年</td><td>10 天</td></tr></table>|<h3>1. Scope</h3>
 <p>These rules apply to <b>all employees</b> from the day on which they are published.</p>
 <table border="1"><tr><th>Years of service</th><th>Annual leave</th></tr><tr><td>1–10 years</td><td>5 days</td></tr><tr><td>10–20 years</td><td>10 days</td></tr></table>`);
 
-const safetyRulesTitle = say("安全须知|Safety rules");
+const safetyRulesTitle = localize("安全须知|Safety rules");
 /** Contains scripts, which the client must remove before it shows the document. */
-const htmlWithScripts = `<p onclick="document.title = 'clicked'">${say("请先阅读安全须知。|Read the safety rules first.")}</p>
+const htmlWithScripts = `<p onclick="document.title = 'clicked'">${localize("请先阅读安全须知。|Read the safety rules first.")}</p>
 <script>document.title = "script"</script><img src="nowhere" onerror="document.title = 'error'" alt="">
 <p><a href="javascript:document.title = 'link'">${safetyRulesTitle}</a></p>`;
 
@@ -62,15 +62,15 @@ function seedDocuments(company: Company, documents: PracticeList<CDoc>): void {
   const allowEverybody = () => true;
   const pictureFile = storeFile(
     company,
-    { name: say("厂区.png|Plant.png"), type: "image/png", content: samplePicture() },
+    { name: localize("厂区.png|Plant.png"), type: "image/png", content: getSamplePicture() },
     allowEverybody,
   );
   const leaveGuideFile = storeFile(
     company,
     {
-      name: say("请假流程.txt|How to take leave.txt"),
+      name: localize("请假流程.txt|How to take leave.txt"),
       type: "text/plain",
-      content: Buffer.from(say("提前三天申请|Apply three days ahead")),
+      content: Buffer.from(localize("提前三天申请|Apply three days ahead")),
     },
     allowEverybody,
   );
@@ -86,38 +86,38 @@ function seedDocuments(company: Company, documents: PracticeList<CDoc>): void {
   ) => documents.add({ nTreeNode, nAuthor: 3, stTitle, stContent, ...otherValues }, Date.now() - ageInDays * dayMs);
   addDocument(
     rulesFolderId,
-    say("制度总则|About these rules"),
-    say("<p>各项制度由人事部和财务部解释。</p>|<p>Ask Human Resources or Finance about any of the rules.</p>"),
+    localize("制度总则|About these rules"),
+    localize("<p>各项制度由人事部和财务部解释。</p>|<p>Ask Human Resources or Finance about any of the rules.</p>"),
   );
-  addDocument(staffRulesFolderId, say("员工休假制度|Leave rules"), leaveRulesHtml, { stSeq: "01", iAttInfo });
+  addDocument(staffRulesFolderId, localize("员工休假制度|Leave rules"), leaveRulesHtml, { stSeq: "01", iAttInfo });
   addDocument(staffRulesFolderId, safetyRulesTitle, htmlWithScripts, { stSeq: "02" });
   addDocument(
     productsFolderId,
-    say("厂区参观路线 <2026>|Plant tour <2026>"),
-    `<p>${say("参观路线如图：|The way through the plant:")}</p><p><img src="/KVB/GEN/ATT/Retrive?att_id=${pictureFile[0]}" alt="${say("厂区|Plant")}"></p>`,
+    localize("厂区参观路线 <2026>|Plant tour <2026>"),
+    `<p>${localize("参观路线如图：|The way through the plant:")}</p><p><img src="/KVB/GEN/ATT/Retrive?att_id=${pictureFile[0]}" alt="${localize("厂区|Plant")}"></p>`,
   );
   addDocument(
     backslashFolderId,
-    say("合同模板|Contract template"),
-    say("<p>新客户用此模板。</p>|<p>Use this template for new customers.</p>"),
+    localize("合同模板|Contract template"),
+    localize("<p>新客户用此模板。</p>|<p>Use this template for new customers.</p>"),
   );
   addDocument(
     contractsFolderId,
-    say("合同归档说明|Filing contracts"),
-    say("<p>合同签订后三天内归档。</p>|<p>File contracts within three days after signing.</p>"),
+    localize("合同归档说明|Filing contracts"),
+    localize("<p>合同签订后三天内归档。</p>|<p>File contracts within three days after signing.</p>"),
   );
   for (let week = 1; week <= 130; week += 1)
     addDocument(
       minutesFolderId,
-      say(`第 ${week} 次周会|Weekly meeting ${week}`),
-      say(`<p>第 ${week} 次周会的纪要。</p>|<p>Minutes of weekly meeting ${week}.</p>`),
+      localize(`第 ${week} 次周会|Weekly meeting ${week}`),
+      localize(`<p>第 ${week} 次周会的纪要。</p>|<p>Minutes of weekly meeting ${week}.</p>`),
       {},
       7 * (131 - week),
     );
 }
 
 const foldersOf = (table: PracticeTable<CDocTree>): CPartDocTree[] =>
-  rows("Content", CPartDocTree).read(table.list(), "") as CPartDocTree[];
+  rows("Content", CPartDocTree).read(table.writeRows(), "") as CPartDocTree[];
 
 export default function createDocumentsArea(company: Company): Area {
   allow(company, ["employee", "manager", "hr", "admin"], {
@@ -161,7 +161,7 @@ export default function createDocumentsArea(company: Company): Area {
     ...documents.area,
     [`POST ${apiPath}/SVO/Doc/Create`]: (call) => {
       requireWriteRight(call);
-      return values({ ID: BigInt(documents.add(readSentDocument(call))) });
+      return makeTree({ ID: BigInt(documents.add(readSentDocument(call))) });
     },
     [`POST ${apiPath}/SVO/Doc/Update`]: (call) => {
       requireWriteRight(call);

@@ -2,7 +2,7 @@
 
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
-import { say } from "../../server/say.ts";
+import { localize } from "../../server/say.ts";
 import { PracticeTable } from "../../server/setting-table.ts";
 import { addExpenseSchemes } from "./practice/requests.ts";
 import { seedRequests } from "./practice/seeds.ts";
@@ -11,11 +11,11 @@ import { CCurrency, CPartCurrency } from "./records.ts";
 const apiPath = "/KVB/DAPI/FIN/EXP/Currency";
 
 const sampleCurrencies: Partial<CCurrency>[] = [
-  { stName: say("人民币|CNY"), stAbbreviative: "CNY", nExchangeRate: 1, stSequence: "01" },
-  { stName: say("美元|USD"), stAbbreviative: "USD", nExchangeRate: 7.1, stSequence: "02" },
-  { stName: say("日元|JPY"), stAbbreviative: "JPY", nExchangeRate: 0.0482, stSequence: "03" },
+  { stName: localize("人民币|CNY"), stAbbreviative: "CNY", nExchangeRate: 1, stSequence: "01" },
+  { stName: localize("美元|USD"), stAbbreviative: "USD", nExchangeRate: 7.1, stSequence: "02" },
+  { stName: localize("日元|JPY"), stAbbreviative: "JPY", nExchangeRate: 0.0482, stSequence: "03" },
   {
-    stName: say("马克|DEM"),
+    stName: localize("马克|DEM"),
     stAbbreviative: "DEM",
     nExchangeRate: 3.6,
     stSequence: "09",
@@ -30,7 +30,7 @@ export default function createExpensesArea(company: Company): Area {
     restrictedParts: ["basic", "cust"],
     row: CPartCurrency,
     record: CCurrency,
-    seeds: sampleCurrencies,
+    sampleRecords: sampleCurrencies,
   });
   seedRequests(
     company,

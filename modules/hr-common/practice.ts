@@ -3,9 +3,9 @@ import { writeColumns } from "#records";
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { requestStoreOf } from "../../server/requests.ts";
-import { say } from "../../server/say.ts";
-import { PracticeTable, tableCalls } from "../../server/setting-table.ts";
-import { values } from "../../server/trees.ts";
+import { localize } from "../../server/say.ts";
+import { createTableRoutes, PracticeTable } from "../../server/setting-table.ts";
+import { makeTree } from "../../server/trees.ts";
 import { sampleJobs } from "./practice/jobs.ts";
 import {
   CBankAcct,
@@ -21,10 +21,10 @@ import { userSections } from "./sections.ts";
 
 function addAppealScheme(company: Company): void {
   requestStoreOf(company).addScheme({
-    name: say("员工申诉|Employee Appeal"),
+    name: localize("员工申诉|Employee Appeal"),
     phrase: "appeal complaint",
     type: 65808,
-    options: { "Appeal Types": ["考勤|Attendance", "薪资|Pay", "绩效|Performance"].map(say) },
+    options: { "Appeal Types": ["考勤|Attendance", "薪资|Pay", "绩效|Performance"].map(localize) },
     columns: {
       Appeal: { Precursor: "qword", Type: "text", Desc: "text", Request: "text", Indictee: "dword", Arbiter: "dword" },
     },
@@ -49,11 +49,11 @@ const makeJobTable = () =>
     restrictedParts: ["basic", ["paygrd", "PayGrd"], "cust"],
     row: CPartJobPosition,
     record: CJobPosition,
-    names: ({ stNumber, stTitle }) => [stNumber, stTitle],
+    searchTexts: ({ stNumber, stTitle }) => [stNumber, stTitle],
     notFoundError: "err.jobpos.notexist",
     duplicateError: "err.jobpos.duplicated",
-    seeds: sampleJobs,
-    advOpt: values({ "Hide Range": "X*" }),
+    sampleRecords: sampleJobs,
+    advancedOptions: makeTree({ "Hide Range": "X*" }),
   });
 
 const makeGradeTable = () =>
@@ -63,10 +63,10 @@ const makeGradeTable = () =>
     restrictedParts: ["basic", ["salary", "Low", "Middle", "High"], "cust"],
     row: CPartPayGrd,
     record: CPayGrd,
-    names: ({ stCategory, stGrade }) => [`${stCategory}-${stGrade}`],
-    seeds: [
-      { stCategory: say("管理|Management"), stGrade: "M1", nLow: 20000, nMiddle: 30000, nHigh: 40000 },
-      { stCategory: say("专业|Professional"), stGrade: "P1", nLow: 8000, nMiddle: 12000, nHigh: 16000 },
+    searchTexts: ({ stCategory, stGrade }) => [`${stCategory}-${stGrade}`],
+    sampleRecords: [
+      { stCategory: localize("管理|Management"), stGrade: "M1", nLow: 20000, nMiddle: 30000, nHigh: 40000 },
+      { stCategory: localize("专业|Professional"), stGrade: "P1", nLow: 8000, nMiddle: 12000, nHigh: 16000 },
     ],
   });
 
@@ -77,24 +77,29 @@ const makeCompetencyTable = () =>
     restrictedParts: ["basic", "cust"],
     row: CPartCmpMdl,
     record: CCmpMdl,
-    names: ({ stNum, stName }) => [stNum, stName],
-    seeds: [
+    searchTexts: ({ stNum, stName }) => [stNum, stName],
+    sampleRecords: [
       {
         nType: 0,
         stNum: "C01",
-        stName: say("沟通|Communication"),
+        stName: localize("沟通|Communication"),
         gLvList: [
-          [1, say("能表达清楚|Speaks clearly")],
-          [2, say("能说服他人|Convinces others")],
+          [1, localize("能表达清楚|Speaks clearly")],
+          [2, localize("能说服他人|Convinces others")],
         ],
       },
-      { nType: 2, stNum: "C02", stName: say("谈判|Negotiation"), gLvList: [[1, say("了解流程|Knows the process")]] },
+      {
+        nType: 2,
+        stNum: "C02",
+        stName: localize("谈判|Negotiation"),
+        gLvList: [[1, localize("了解流程|Knows the process")]],
+      },
     ],
   });
 
-const [salaryCard, expensesCard] = [say("工资卡|Salary card"), say("报销卡|Expenses card")];
-const industrialBank = say("工商银行|ICBC");
-const merchantsBank = say("招商银行|China Merchants Bank");
+const [salaryCard, expensesCard] = [localize("工资卡|Salary card"), localize("报销卡|Expenses card")];
+const industrialBank = localize("工商银行|ICBC");
+const merchantsBank = localize("招商银行|China Merchants Bank");
 
 const makeAccountTable = () =>
   new PracticeTable({
@@ -103,17 +108,17 @@ const makeAccountTable = () =>
     restrictedParts: ["basic", "further", "cust"],
     row: CPartBankAcct,
     record: CBankAcct,
-    seeds: [
+    sampleRecords: [
       {
-        stName: say("标准账套|Standard Accounts"),
+        stName: localize("标准账套|Standard Accounts"),
         ggstCards: [
           [salaryCard, industrialBank, ""],
           [expensesCard, merchantsBank, ""],
         ],
       },
-      { stName: say("工资账套|Salary Account Only"), ggstCards: [[salaryCard, industrialBank, ""]] },
+      { stName: localize("工资账套|Salary Account Only"), ggstCards: [[salaryCard, industrialBank, ""]] },
     ],
-    advOpt: values({ Banks: [merchantsBank, industrialBank, say("建设银行|China Construction Bank")] }),
+    advancedOptions: makeTree({ Banks: [merchantsBank, industrialBank, localize("建设银行|China Construction Bank")] }),
   });
 
 /** Gives everybody a job, a salary and two bank cards. */
@@ -132,13 +137,20 @@ function seedUserSections(company: Company): void {
       iBankAcct: {
         nAccountSet: 1,
         ggstCards: [
-          [salaryCard, industrialBank, `622202100100${cardNumberEnd}`, "", say("上海分行|Shanghai Branch"), "ICBKCNBJ"],
+          [
+            salaryCard,
+            industrialBank,
+            `622202100100${cardNumberEnd}`,
+            "",
+            localize("上海分行|Shanghai Branch"),
+            "ICBKCNBJ",
+          ],
           [
             expensesCard,
             merchantsBank,
             `621483210000${cardNumberEnd}`,
             "",
-            say("上海分行|Shanghai Branch"),
+            localize("上海分行|Shanghai Branch"),
             "CMBCCNBS",
           ],
         ],
@@ -159,13 +171,13 @@ export default function createHrCommonArea(company: Company): Area {
     BankAcct: makeAccountTable(),
   };
   return {
-    ...tableCalls("/KVB/DAPI/HR/CMN", tables),
+    ...createTableRoutes("/KVB/DAPI/HR/CMN", tables),
     "POST /KVB/DAPI/HR/JobPos/QueryUsersTakeJob": ({ body }) => {
       const jobId = body.ReadDWord("", "ID");
       const jobHolders = [...company.people.values()].filter(
         ({ ext }) => ext.ReadDWord("#user.hr.jobpos.", "Job Position") === jobId,
       );
-      return values({ "UID List": jobHolders.map(({ id }) => id).join(",") });
+      return makeTree({ "UID List": jobHolders.map(({ id }) => id).join(",") });
     },
   };
 }

@@ -4,7 +4,7 @@ import { type Area, idIn, Refusal, requirePermission } from "../../server/area.t
 import { allow, type Company } from "../../server/company.ts";
 import { createDiscussionRoutes } from "../../server/discussions.ts";
 import { PracticeList } from "../../server/practice-list.ts";
-import { values } from "../../server/trees.ts";
+import { makeTree } from "../../server/trees.ts";
 import { NoticeBoard } from "./practice/board.ts";
 import { seedNotices } from "./practice/seeds.ts";
 import { CInfo, CPartInfo } from "./records.ts";
@@ -58,7 +58,7 @@ export default function createNoticesArea(company: Company): Area {
       return notice;
     },
     [`POST ${apiPath}/Create`]: requireWriteRightFor(({ body, user }) =>
-      values({ ID: BigInt(board.createDraft(body, user)) }),
+      makeTree({ ID: BigInt(board.createDraft(body, user)) }),
     ),
     [`POST ${apiPath}/SaveDraft`]: requireWriteRightFor((call) => board.edit(idIn(call), call.body)),
     [`POST ${apiPath}/Submit`]: requireWriteRightFor((call) => {

@@ -2,8 +2,8 @@
 import { BIT_MANAGE, BIT_VIEW, CConfig, double, nested, text } from "#records";
 import { type Area, type Call, idIn, Refusal, requirePermission } from "../../server/area.ts";
 import { allow, type Company } from "../../server/company.ts";
-import { tableCalls } from "../../server/setting-table.ts";
-import { columns, values } from "../../server/trees.ts";
+import { createTableRoutes } from "../../server/setting-table.ts";
+import { makeColumnTree, makeTree } from "../../server/trees.ts";
 import { STATUS } from "./payslip-records.ts";
 import { Payroll, payslipPath, StoredPayslip, sumOf } from "./practice/payslips.ts";
 import { addSalarySchemes } from "./practice/requests.ts";
@@ -58,16 +58,16 @@ export default function createPayrollArea(company: Company): Area {
 
   const { [`DELETE ${payslipPath}/Remove`]: _, ...readHandlers } = payroll.payslips.area;
   return {
-    ...tableCalls(apiPath, { Period: tables.periods, SoSec: tables.ruleSets, SSoB: tables.books }),
+    ...createTableRoutes(apiPath, { Period: tables.periods, SoSec: tables.ruleSets, SSoB: tables.books }),
     [`POST ${apiPath}/SSoB/CalcSalary`]: requireManageRightFor((call) => {
       const rules = payroll.calculateItems(findPerson(call), readNumber(call, "ID"), readNumber(call, "CompDays"));
       const payValue = ["double", sumOf(rules)] as const;
-      const response = columns({ "Net Pay": payValue, "Remit Pay": payValue });
+      const response = makeColumnTree({ "Net Pay": payValue, "Remit Pay": payValue });
       response.Replace("Rules", rules);
       return response;
     }),
     [`POST ${apiPath}/SalGrdAdj/Create`]: requireManageRightFor(({ body, user, push }) =>
-      values({ ID: BigInt(createPlanRequest(body, user.id, push)) }),
+      makeTree({ ID: BigInt(createPlanRequest(body, user.id, push)) }),
     ),
 
     ...readHandlers,

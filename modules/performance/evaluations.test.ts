@@ -2,7 +2,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
 import type { InProcess } from "../../server/for-tests/in-process.ts";
-import { todosOf } from "../../server/todos.ts";
+import { todoStoreOf } from "../../server/todos.ts";
 import type { Result } from "../../src/model/service.ts";
 import { HREMPCHECKSTATUS } from "./codes.ts";
 import { startPractice } from "./for-tests/start-practice.ts";
@@ -25,8 +25,8 @@ async function as(user: number, run: () => Promise<Result<unknown>>): Promise<st
 /** Returns [owner, cause] of each to-do of this type. Sample to-dos, which have no evaluation, are left out. */
 const todosOfType = (wanted: number) =>
   [employee, manager, director].flatMap((owner) =>
-    todosOf(server.company)
-      .of(server.company.people.get(owner)!)
+    todoStoreOf(server.company)
+      .listFor(server.company.people.get(owner)!)
       .filter(({ type, content }) => type === wanted && content.ReadQWord("", "ProcID") !== "0")
       .map(({ content }) => [owner, content.ReadDWord("", "Caused By")]),
   );

@@ -3,8 +3,8 @@
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { requestStoreOf } from "../../server/requests.ts";
-import { say } from "../../server/say.ts";
-import { noPush, todosOf } from "../../server/todos.ts";
+import { localize } from "../../server/say.ts";
+import { skipPush, todoStoreOf } from "../../server/todos.ts";
 import { makeDepartmentHandlers } from "./practice/departments.ts";
 import { EmployeeEvaluations } from "./practice/employees.ts";
 import { makeFeedbackHandlers } from "./practice/feedback-360.ts";
@@ -13,7 +13,7 @@ import { type EvaluationSettings, makeSettings } from "./practice/tables.ts";
 function addImprovementScheme(company: Company): void {
   const resultColumns = { Result: "dword", Conclusion: "text" } as const;
   requestStoreOf(company).addScheme({
-    name: say("绩效改进|Performance Improvement Plan"),
+    name: localize("绩效改进|Performance Improvement Plan"),
     phrase: "performance improvement",
     type: 66081,
     columns: {
@@ -35,9 +35,9 @@ function seedTodos(company: Company): void {
     for (const [type, count] of Object.entries(causeCountByType)) {
       for (let cause = 1; cause <= count; cause += 1) {
         const content = { "Caused By": cause, DptID: "11", ProcID: 0n, SchdID: 0 };
-        todosOf(company).add(
-          { owner, type: Number(type), target: 5, time: latestTime - cause * 60_000, content },
-          noPush,
+        todoStoreOf(company).add(
+          { owner, type: Number(type), targetId: 5, time: latestTime - cause * 60_000, content },
+          skipPush,
         );
       }
     }

@@ -2,9 +2,9 @@
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import type { RestrictedPart } from "../../server/restricted-parts.ts";
-import { say } from "../../server/say.ts";
-import { PracticeTable, tableCalls } from "../../server/setting-table.ts";
-import { values } from "../../server/trees.ts";
+import { localize } from "../../server/say.ts";
+import { createTableRoutes, PracticeTable } from "../../server/setting-table.ts";
+import { makeTree } from "../../server/trees.ts";
 import { addHireScheme, addInterviewScheme } from "./practice/interviews.ts";
 import { makeSamplePostings } from "./practice/postings.ts";
 import { makeQuotas } from "./practice/quotas.ts";
@@ -24,10 +24,10 @@ export default function createRecruitmentArea(company: Company): Area {
     row: CPartExamPro,
     record: CExamPro,
     notFoundError: "err.exampro.notexist",
-    seeds: [
+    sampleRecords: [
       {
-        stName: say("标准测评|Standard Assessment"),
-        stCategory: say("性格|Personality"),
+        stName: localize("标准测评|Standard Assessment"),
+        stCategory: localize("性格|Personality"),
         stURL: "https://exam.example.com",
         nScore: 4,
       },
@@ -40,9 +40,9 @@ export default function createRecruitmentArea(company: Company): Area {
     row: CPartTalPro,
     record: CTalPro,
     notFoundError: "err.talpro.notexist",
-    seeds: [
-      { stName: say("校园招聘|Campus Recruiting"), nScore: 4 },
-      { stName: say("人才网|Talent Network"), stURL: "https://jobs.example.com", nScore: 3 },
+    sampleRecords: [
+      { stName: localize("校园招聘|Campus Recruiting"), nScore: 4 },
+      { stName: localize("人才网|Talent Network"), stURL: "https://jobs.example.com", nScore: 3 },
     ],
   });
   const talents = makeSampleTalents(company);
@@ -55,11 +55,11 @@ export default function createRecruitmentArea(company: Company): Area {
   });
 
   return {
-    ...tableCalls(recruitmentPath, { TalentProvider: talentProviders, ExamProvider: examProviders }),
+    ...createTableRoutes(recruitmentPath, { TalentProvider: talentProviders, ExamProvider: examProviders }),
     ...talents.area,
     ...postings.area,
     [`POST ${recruitmentPath}/DptExt/CalcUnscheduledHireCount`]: ({ body }) =>
-      values({
+      makeTree({
         "Unscheduled Count": quotas.unscheduled(body.ReadString("", "Dpt."), body.ReadDWord("", "Hire Count")),
       }),
   };

@@ -1,6 +1,6 @@
 /** Managers and records for desktop pages: postings, talents, providers, and the module's data of departments and users. */
 import { beforeEach, describe, expect, it } from "vitest";
-import { todosOf } from "../../server/todos.ts";
+import { todoStoreOf } from "../../server/todos.ts";
 import { models } from "../../src/app/models.ts";
 import { CConfig } from "../../src/core/config.ts";
 import { setTransport } from "../../src/net/transport.ts";
@@ -79,7 +79,7 @@ describe("job postings", () => {
       [["00", "Sell", "much"]],
       candidates + 1,
     ]);
-    const [todo] = todosOf(practice.server.company).of(practice.server.company.people.get(3)!);
+    const [todo] = todoStoreOf(practice.server.company).listFor(practice.server.company.people.get(3)!);
     expect([todo!.type, todo!.content.ReadQWord("", "JobpostID")]).toEqual([67088, nId]);
     for (const [act, state] of [
       ["Close", 3],

@@ -3,7 +3,7 @@ import { CConfig, GetNowDateTime } from "#records";
 import type { Call } from "../../server/area.ts";
 import { answerInProcess } from "../../server/for-tests/in-process.ts";
 import { RequestState, requestStoreOf } from "../../server/requests.ts";
-import { todosOf } from "../../server/todos.ts";
+import { todoStoreOf } from "../../server/todos.ts";
 import { models } from "../../src/app/models.ts";
 import { lines, type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
 import { type CLesson, lessonState } from "./lesson-records.ts";
@@ -47,8 +47,8 @@ const evaluation = {
 };
 
 const feedbackOf = (user: number, course = 2) =>
-  todosOf(practice.server.company)
-    .of(practice.server.company.people.get(user)!)
+  todoStoreOf(practice.server.company)
+    .listFor(practice.server.company.people.get(user)!)
     .filter(({ type, content }) => type === 67344 && content.ReadDWord("", "CourseID") === course);
 
 it("a lesson goes through all its states, and each change of its state needs a permission", async () => {

@@ -2,7 +2,7 @@
 import { BIT_VIEW, type CConfig } from "#records";
 import type { Area, Call } from "../../server/area.ts";
 import { allow, type Company } from "../../server/company.ts";
-import { tableCalls } from "../../server/setting-table.ts";
+import { createTableRoutes } from "../../server/setting-table.ts";
 import { Evaluations } from "./practice/evaluations.ts";
 import { makeLessonCalls } from "./practice/lessons.ts";
 import { makeParticipantCalls } from "./practice/participants.ts";
@@ -18,7 +18,7 @@ export default function createTrainingArea(company: Company): Area {
   addRegistrationScheme(company, lessons);
   const evaluations = new Evaluations();
   return {
-    ...tableCalls("/KVB/DAPI/HR/TRN", { TrnInst: institutions, Course: courses }),
+    ...createTableRoutes("/KVB/DAPI/HR/TRN", { TrnInst: institutions, Course: courses }),
     ...makeLessonCalls(lessons, evaluations),
     ...makeParticipantCalls(lessons, evaluations),
     ...makeTeacherCalls(company),

@@ -1,16 +1,16 @@
 /** Routes for downloading files and changing one's portrait. */
 import type { Area } from "../area.ts";
 import { Refusal } from "../area.ts";
-import { sendFile, takeUpload } from "../uploads.ts";
+import { serveAttachment, storeUpload } from "../uploads.ts";
 
 const allowEverybody = () => true;
 
 export default function attachmentsArea(): Area {
   return {
-    "GET /KVB/GEN/ATT/Retrive": sendFile,
+    "GET /KVB/GEN/ATT/Retrive": serveAttachment,
     "POST /KVB/LCore/User/ResetPortrait": (call) => {
       if (call.query.get("uid") !== String(call.user.id)) throw new Refusal("err.websvo.no_right", "", 403);
-      return takeUpload(call, allowEverybody, ([id]) => {
+      return storeUpload(call, allowEverybody, ([id]) => {
         call.user.portrait = id;
       });
     },

@@ -2,8 +2,8 @@
 import type { CConfig } from "../../src/core/config.ts";
 import type { Reply } from "../area.ts";
 import type { Company } from "../company.ts";
-import { say } from "../say.ts";
-import { values } from "../trees.ts";
+import { localize } from "../say.ts";
+import { makeTree } from "../trees.ts";
 
 /** The number for version 3.7.1-0000. The build number is added to it: 432015772 is version 3.7.1-0412. */
 const baseVersionNumber = 432015360;
@@ -19,8 +19,8 @@ export const localeOf = (acceptLanguage = ""): string => (/^zh/i.test(acceptLang
 const makeDesktopPage = (): Reply => ({
   headers: { "Content-Type": "text/html; charset=utf-8" },
   body: `<!doctype html><meta name="viewport" content="width=device-width"><title>Desktop</title>
-<p>${say("练习服务器没有桌面版。|The practice server has no desktop version.")}
-<p><a href="/mobile/main.html">${say("返回手机版|Back to the mobile version")}</a>`,
+<p>${localize("练习服务器没有桌面版。|The practice server has no desktop version.")}
+<p><a href="/mobile/main.html">${localize("返回手机版|Back to the mobile version")}</a>`,
 });
 
 /** `build` returns a number that changes with each build of the client, because browsers cache its files by the version. */
@@ -32,7 +32,7 @@ export function createPublicRoutes(
     "GET /main": makeDesktopPage,
     "GET /login": makeDesktopPage,
     "GET /KVB/CLI/GetAppVersion": ({ header }) => {
-      const tree = values({ App: "QXERP", Version: baseVersionNumber + (getBuildNumber() % 10000) });
+      const tree = makeTree({ App: "QXERP", Version: baseVersionNumber + (getBuildNumber() % 10000) });
       const isJson = header("accept") === "application/json";
       return isJson ? { headers: { "Content-Type": "application/json" }, body: tree.SaveJson() } : tree;
     },
@@ -41,6 +41,6 @@ export function createPublicRoutes(
       body: "",
     }),
     "GET /KVB/CLI/GetTitle": ({ header }) =>
-      values({ Title: company.title[header("x-locale") ?? ""] ?? company.title.en }),
+      makeTree({ Title: company.title[header("x-locale") ?? ""] ?? company.title.en }),
   };
 }

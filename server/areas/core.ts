@@ -15,8 +15,8 @@ import { browserSettingsColumns } from "../../src/model/records/settings.ts";
 import { type Area, permissionBitsOf, Refusal } from "../area.ts";
 import type { Company, Group, Named, Person } from "../company.ts";
 import type { EventQueue } from "../events.ts";
-import { say } from "../say.ts";
-import { type ValueTree, values } from "../trees.ts";
+import { localize } from "../say.ts";
+import { makeTree, type ValueTree } from "../trees.ts";
 import { localeOf } from "./client.ts";
 
 const longPollTimeoutMs = 50_000;
@@ -79,7 +79,7 @@ export function coreArea(company: Company, events: EventQueue, listModules: () =
       const selfValues = {
         nId: user.id,
         bSuper: isSuper,
-        cfgRights: values(rights),
+        cfgRights: makeTree(rights),
         gstWindows: windows,
         gstReadable: readable,
         gModules: await listModules(),
@@ -139,10 +139,14 @@ export function coreArea(company: Company, events: EventQueue, listModules: () =
       return tree;
     },
     "GET /KVB/LCore/User/GetAdvOpt": () =>
-      values({
+      makeTree({
         HR: {
-          "Exit Reasons": ["个人发展|Career change", "家庭原因|Family reasons", "合同到期|End of contract"].map(say),
-          "Cert. Category": { [say("技能|Skills")]: ["电工证|Electrician", "叉车证|Forklift operator"].map(say) },
+          "Exit Reasons": ["个人发展|Career change", "家庭原因|Family reasons", "合同到期|End of contract"].map(
+            localize,
+          ),
+          "Cert. Category": {
+            [localize("技能|Skills")]: ["电工证|Electrician", "叉车证|Forklift operator"].map(localize),
+          },
         },
         "Default Enable NEI Wizard": true,
       }),
@@ -180,7 +184,7 @@ export function coreArea(company: Company, events: EventQueue, listModules: () =
       const eventEntries = news.events.map(({ type: Key, data: Data, time }, index): [string, ValueTree] => {
         return [String(index).padStart(3, "0"), { Key, Data, ...(time && { Time: BigInt(time) }) }];
       });
-      return values({
+      return makeTree({
         Last: BigInt(news.lastNumber),
         Limit: news.mayLackEvents,
         Events: Object.fromEntries(eventEntries),

@@ -5,7 +5,7 @@
 import gcoord from "gcoord";
 import { defaultSettings, type Settings } from "../../src/app/settings.ts";
 import type { Reply } from "../area.ts";
-import { say } from "../say.ts";
+import { localize } from "../say.ts";
 import type { PublicCall } from "./client.ts";
 
 interface Place {
@@ -19,17 +19,22 @@ interface Place {
 /** The company's sites, and a station near them. */
 export const samplePlaces: readonly Place[] = [
   {
-    name: say("Head Office 总部|Head Office"),
+    name: localize("Head Office 总部|Head Office"),
     longitude: 121.4737,
     latitude: 31.2304,
-    street: say("人民大道|People's Avenue"),
+    street: localize("人民大道|People's Avenue"),
   },
-  { name: say("Plant 工厂|Plant"), longitude: 121.5012, latitude: 31.2418, street: say("世纪大道|Century Avenue") },
   {
-    name: say("Station 车站|Station"),
+    name: localize("Plant 工厂|Plant"),
+    longitude: 121.5012,
+    latitude: 31.2418,
+    street: localize("世纪大道|Century Avenue"),
+  },
+  {
+    name: localize("Station 车站|Station"),
     longitude: 121.4803,
     latitude: 31.2361,
-    street: say("北京东路|East Beijing Road"),
+    street: localize("北京东路|East Beijing Road"),
   },
 ];
 
@@ -86,9 +91,9 @@ function findAddress(query: URLSearchParams): Reply {
   const distanceTo = (place: Place) => Math.hypot(toMapPoint(place)[0] - longitude, toMapPoint(place)[1] - latitude);
   const [nearest] = [...samplePlaces].sort((one, other) => distanceTo(one) - distanceTo(other));
   const { street: road } = nearest!;
-  const city = say("上海市|Shanghai");
+  const city = localize("上海市|Shanghai");
   return makeJsonReply({
-    address: { state: city, city, city_district: say("黄浦区|Huangpu"), road, house_number: say("1号|1") },
+    address: { state: city, city, city_district: localize("黄浦区|Huangpu"), road, house_number: localize("1号|1") },
   });
 }
 

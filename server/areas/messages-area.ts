@@ -11,8 +11,8 @@ import {
 } from "../../src/messaging/records.ts";
 import { type Area, type Call, Refusal } from "../area.ts";
 import type { Company } from "../company.ts";
-import { type ValueTree, values } from "../trees.ts";
-import { takeUpload } from "../uploads.ts";
+import { makeTree, type ValueTree } from "../trees.ts";
+import { storeUpload } from "../uploads.ts";
 import { messageStoreOf } from "./messages.ts";
 import { addSampleMessages } from "./messages-seeds.ts";
 
@@ -70,7 +70,7 @@ export default function messagesArea(company: Company): Area {
     "POST /KVB/GEN/IM/IsConJExist": (call) => {
       const { stBuddy2 } = readColumns(requestColumns.existence, call.body);
       const lastMessage = messageStore.listMessages(readerIdOf(call), stBuddy2).at(-1);
-      return values({ Exist: lastMessage !== undefined, Time: BigInt(lastMessage?.stSent ?? 0) });
+      return makeTree({ Exist: lastMessage !== undefined, Time: BigInt(lastMessage?.stSent ?? 0) });
     },
     "POST /KVB/GEN/IM/GetMsgs": (call) => {
       const { stConJId, nLimit } = readColumns(requestColumns.messages, call.body);
@@ -101,14 +101,14 @@ export default function messagesArea(company: Company): Area {
         const { stConJId, stMsg } = readColumns(requestColumns.text, call.body);
         if (stMsg.trim() === "") throw new Refusal("err.im.empty", "", 400);
         const { stId, stSent } = messageStore.sendMessage(call, stConJId, { stBody: stMsg });
-        return values({ ID: stId, Time: BigInt(stSent) });
+        return makeTree({ ID: stId, Time: BigInt(stSent) });
       }),
     "POST /KVB/GEN/IM/SendAtt": (call) => {
       const id = call.query.get("to_id") ?? "";
       const supplements = readSupplements(call);
       // throws if the user isn't in the conversation
       const conversationKey = messageStore.keyOf(call.user.id, id);
-      return takeUpload(
+      return storeUpload(
         call,
         (user) => messageStore.mayRead(user, conversationKey),
         ([ID, Name, Type], tree) => {
@@ -122,12 +122,12 @@ export default function messagesArea(company: Company): Area {
     "PUT /KVB/GEN/IM/Ack": (call) => {
       const id = call.body.ReadQWord("", "ConJ");
       messageStore.markAsRead(call, id);
-      return values({ Time: BigInt(messageStore.makeRow(call.user.id, id).stLast) });
+      return makeTree({ Time: BigInt(messageStore.makeRow(call.user.id, id).stLast) });
     },
     "POST /KVB/GEN/IM/GetGroup": ({ user, body }) =>
       writeResponse(conversationColumns, messageStore.makeRow(user.id, body.ReadQWord("", "GID"))),
     "POST /KVB/GEN/IM/Create": (call) =>
-      runOnce(call, () => values({ GID: BigInt(messageStore.createGroup(call, readGroup(call).members).id) })),
+      runOnce(call, () => makeTree({ GID: BigInt(messageStore.createGroup(call, readGroup(call).members).id) })),
     "PUT /KVB/GEN/IM/AddMembers": (call) =>
       void messageStore.addMembers(call, readGroup(call).id, readGroup(call).members),
     "PUT /KVB/GEN/IM/RemoveMembers": (call) =>

@@ -1,7 +1,7 @@
 /** Sample messages of every type, with long conversations and a group. */
 import type { Company } from "../company.ts";
-import { say } from "../say.ts";
-import { noPush } from "../todos.ts";
+import { localize } from "../say.ts";
+import { skipPush } from "../todos.ts";
 import type { ValueTree } from "../trees.ts";
 import { storeFile } from "../uploads.ts";
 import type { MessageStore } from "./messages.ts";
@@ -55,52 +55,52 @@ export function addSampleMessages(store: MessageStore, company: Company): void {
     ...storeAttachment("20261222081600.m4a", "audio/mpeg", makeTone(seconds), employee, manager),
     Supplements: { Duration: seconds },
   });
-  const contextOf = (id: number) => ({ user: company.people.get(id)!, push: noPush, session: "" });
+  const contextOf = (id: number) => ({ user: company.people.get(id)!, push: skipPush, session: "" });
 
   const sampleTexts = [
     "考勤表收到了|I've got the timesheet",
     "请补一下材料|Please send the missing documents",
     "好的|OK",
     "明天上午可以吗|Would tomorrow morning suit you?",
-  ].map(say);
+  ].map(localize);
   const longConversation: SampleMessage[] = Array.from({ length: 120 }, (_, index) => ({
     from: index % 3 === 0 ? employee : hr,
     to: index % 3 === 0 ? hr : employee,
     minutesAgo: 40 * dayMinutes - index * 300,
-    stBody: `${say(`第 ${index + 1} 条：|No. ${index + 1}: `)}${sampleTexts[index % sampleTexts.length]}`,
+    stBody: `${localize(`第 ${index + 1} 条：|No. ${index + 1}: `)}${sampleTexts[index % sampleTexts.length]}`,
   }));
   // enough conversations for a second page of the list
   const colleagueMessages: SampleMessage[] = Array.from({ length: 26 }, (_, index) => ({
     from: 10 + index,
     to: employee,
     minutesAgo: 50 * dayMinutes - index * 60,
-    stBody: say("你好，很高兴认识你！|Hello, nice to meet you!"),
+    stBody: localize("你好，很高兴认识你！|Hello, nice to meet you!"),
   }));
   const unreadMessages: SampleMessage[] = Array.from({ length: 31 }, (_, index) => ({
     from: 7,
     to: employee,
     minutesAgo: 3 * dayMinutes - index,
-    stBody: say(`样品 ${index + 1} 已寄出|Sample ${index + 1} has been sent`),
+    stBody: localize(`样品 ${index + 1} 已寄出|Sample ${index + 1} has been sent`),
   }));
   const todaysMessages: SampleMessage[] = [
     {
       from: manager,
       to: employee,
       minutesAgo: 95,
-      stBody: say("早上好！新的量具到了。[##D20-sun]|Good morning! The new gauges have arrived. [##D20-sun]"),
+      stBody: localize("早上好！新的量具到了。[##D20-sun]|Good morning! The new gauges have arrived. [##D20-sun]"),
     },
     {
       from: manager,
       to: employee,
       minutesAgo: 94,
       stType: "ATT",
-      args: storeAttachment(say("量具.svg|Gauges.svg"), "image/svg+xml", landscapeSvg, employee, manager),
+      args: storeAttachment(localize("量具.svg|Gauges.svg"), "image/svg+xml", landscapeSvg, employee, manager),
     },
     {
       from: employee,
       to: manager,
       minutesAgo: 90,
-      stBody: say(
+      stBody: localize(
         "太好了。开线前能校准一下吗？\r\n说明在 www.example.com/gauges?id=1&lang=zh|Great. Can you calibrate them before the line starts?\r\nThe manual is at www.example.com/gauges?id=1&lang=en",
       ),
     },
@@ -112,15 +112,15 @@ export function addSampleMessages(store: MessageStore, company: Company): void {
       minutesAgo: 80,
       stType: "ATT",
       args: storeAttachment(
-        say("校准记录.txt|Calibration.txt"),
+        localize("校准记录.txt|Calibration.txt"),
         "text/plain",
-        say("2026-12-22 合格|2026-12-22 passed"),
+        localize("2026-12-22 合格|2026-12-22 passed"),
         employee,
         manager,
       ),
     },
     { from: manager, to: employee, minutesAgo: 70, stType: "WF/Diz", args: { WfScheme: 2 } },
-    { from: employee, to: manager, minutesAgo: 60, stBody: say("谢谢 [##D00-up]|Thanks [##D00-up]") },
+    { from: employee, to: manager, minutesAgo: 60, stBody: localize("谢谢 [##D00-up]|Thanks [##D00-up]") },
   ];
   const moduleMessages: SampleMessage[] = [
     {
@@ -128,14 +128,14 @@ export function addSampleMessages(store: MessageStore, company: Company): void {
       to: employee,
       minutesAgo: 2 * dayMinutes,
       stType: "IPub/Msg/Diz",
-      args: { Title: say("春节放假通知|Spring Festival holidays") },
+      args: { Title: localize("春节放假通知|Spring Festival holidays") },
     },
     {
       from: 5,
       to: employee,
       minutesAgo: 2 * dayMinutes - 1,
       stType: "PE/Emp/Diz",
-      args: { Name: say("2026 年度考核|Annual review 2026") },
+      args: { Name: localize("2026 年度考核|Annual review 2026") },
     },
     {
       from: 5,
@@ -148,7 +148,7 @@ export function addSampleMessages(store: MessageStore, company: Company): void {
       from: 5,
       to: employee,
       minutesAgo: 2 * dayMinutes - 3,
-      stBody: say(
+      stBody: localize(
         '<img src=x onerror="alert(1)"> <b>不是粗体</b> [##x" onerror="alert(2)]|On the web page it has to be <b>Closed on Friday</b>',
       ),
     },
@@ -171,15 +171,15 @@ export function addSampleMessages(store: MessageStore, company: Company): void {
   allMessages.sort((a, b) => b.minutesAgo - a.minutesAgo);
   allMessages.filter(isOlderThan(groupAgeMinutes)).forEach(sendMessage);
   const { id } = store.createGroup(contextOf(manager), [employee, hr, 5, 6, 8], groupAgeMinutes);
-  store.renameGroup(contextOf(manager), id, say("新车间搬迁|Move to the new workshop"), groupAgeMinutes - 1);
+  store.renameGroup(contextOf(manager), id, localize("新车间搬迁|Move to the new workshop"), groupAgeMinutes - 1);
   const groupMessages: SampleMessage[] = [
     {
       from: 6,
       to: id,
       minutesAgo: 4 * dayMinutes,
-      stBody: say("设备清单周五前给大家。|You'll get the equipment list by Friday."),
+      stBody: localize("设备清单周五前给大家。|You'll get the equipment list by Friday."),
     },
-    { from: employee, to: id, minutesAgo: 4 * dayMinutes - 3, stBody: say("收到！|Got it!") },
+    { from: employee, to: id, minutesAgo: 4 * dayMinutes - 3, stBody: localize("收到！|Got it!") },
   ];
   const laterMessages = [...groupMessages, ...allMessages.filter((seed) => !isOlderThan(groupAgeMinutes)(seed))];
   laterMessages.sort((a, b) => b.minutesAgo - a.minutesAgo).forEach(sendMessage);

@@ -12,7 +12,7 @@ import {
 import { type Call, Refusal } from "../area.ts";
 import type { Company, Person } from "../company.ts";
 import { memoizeByOwner } from "../memoize-by-owner.ts";
-import { type ValueTree, values } from "../trees.ts";
+import { makeTree, type ValueTree } from "../trees.ts";
 
 export interface ChatGroup {
   id: string;
@@ -139,7 +139,7 @@ export class MessageStore {
       stSent: String(this.lastSentMicros),
       stType,
       stBody,
-      cfgArgs: values(args),
+      cfgArgs: makeTree(args),
     };
     this.messages.set(key, [...(this.messages.get(key) ?? []), message]);
     const readerIds = this.memberIdsOf(key).filter((one) => !exceptIds.includes(one));
@@ -207,7 +207,7 @@ export class MessageStore {
     );
     group.members = group.members.filter((one) => !removedIds.includes(one));
     // a message without members tells a client that its own user was removed
-    const ownRemoval = { ...message, stId: this.company.nextId(), cfgArgs: values({ Action, Members: "" }) };
+    const ownRemoval = { ...message, stId: this.company.nextId(), cfgArgs: makeTree({ Action, Members: "" }) };
     for (const one of removedIds) push(one, "IM.Msg", toTree(ownRemoval), session);
   }
 

@@ -16,8 +16,8 @@ import type { Company, Person } from "../company.ts";
 import { createDiscussionRoutes } from "../discussions.ts";
 import { writeRequest } from "../request-record.ts";
 import { requestStoreOf, type StoredRequest } from "../requests.ts";
-import { extInfoOf, type Scheme, schemeInfo } from "../schemes.ts";
-import { takeUpload } from "../uploads.ts";
+import { type Scheme, schemeInfo, summaryOf } from "../schemes.ts";
+import { storeUpload } from "../uploads.ts";
 import { addSampleRequests } from "../workflow-seeds.ts";
 
 const maxPageSize = 200;
@@ -50,7 +50,7 @@ function writeList(requests: readonly StoredRequest[]): CConfig {
     Type: request.scheme.type,
     Scheme: request.scheme.id,
     TargetUID: request.targetId,
-    ExtInfo: extInfoOf(request),
+    ExtInfo: summaryOf(request),
     EffectiveDay: request.effectiveAtMs === 0 ? "" : new Date(request.effectiveAtMs).toISOString().slice(0, 10),
   }));
   const tree = new CConfig();
@@ -66,7 +66,7 @@ export default function workflowArea(company: Company): Area {
     writePaths(call, tree);
   };
   company.lists.Todo = ({ user }, tree) => {
-    requests.todoStore.write(user, tree);
+    requests.todoStore.writeTodosOf(user, tree);
   };
 
   const offered = ({ user }: Call) => requests.schemes.filter(({ mayApply }) => !mayApply || mayApply(user));
@@ -89,7 +89,7 @@ export default function workflowArea(company: Company): Area {
 
     "POST /KVB/LCore/Todo/RetriveList": ({ user, body }) => {
       const limit = Math.min(body.ReadDWord("", "Limit", 20), maxPageSize);
-      return requests.todoStore.write(user, new CConfig(), body.ReadDWord("", "Offset"), limit);
+      return requests.todoStore.writeTodosOf(user, new CConfig(), body.ReadDWord("", "Offset"), limit);
     },
 
     "POST /KVB/GEN/WFE/RetriveList": ({ user, body }) => {
@@ -126,7 +126,7 @@ export default function workflowArea(company: Company): Area {
     "POST /KVB/GEN/WFE/ATT/AddTo": (call) => {
       const request = requests.findOwnDraft(call.query.get("wf_id") ?? "", call.user);
       const mayRead = (user: Person) => requests.mayRead(user, request);
-      return takeUpload(call, mayRead, (row) => request.files.push(row));
+      return storeUpload(call, mayRead, (row) => request.files.push(row));
     },
     "DELETE /KVB/GEN/WFE/ATT/Remove": ({ body, user }) => {
       const request = requests.findOwnDraft(body.ReadQWord("", "WfID"), user);

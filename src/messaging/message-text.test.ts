@@ -1,10 +1,10 @@
 import { expect, it } from "vitest";
-import { type ValueTree, values } from "../../server/trees.ts";
+import { makeTree, type ValueTree } from "../../server/trees.ts";
 import { CImMsg } from "./conversation.ts";
 import { computeReadFlags, fileNameOf, formatMessageTime, kindOf } from "./message-text.ts";
 
 const message = (given: Partial<CImMsg>, args: ValueTree = {}) =>
-  new CImMsg("1", values(args)).AssignFrom({ nFrom: 1, stTo: "2", ...given });
+  new CImMsg("1", makeTree(args)).AssignFrom({ nFrom: 1, stTo: "2", ...given });
 
 it.each([
   ["2026-12-23 08:05:59", "08:05"],

@@ -47,7 +47,7 @@ describe("to-dos", () => {
     todos.UpdateMainPanelTodoCount();
     expect(badge).toBe("20+");
     await todos.list.load();
-    const removed = requestStoreOf(server.company).todoStore.of(server.company.people.get(manager)!)[3]!;
+    const removed = requestStoreOf(server.company).todoStore.listFor(server.company.people.get(manager)!)[3]!;
     requestStoreOf(server.company).todoStore.remove(
       (todo) => todo === removed,
       () => {},
@@ -77,7 +77,7 @@ describe("to-dos", () => {
   it("changes that are pushed while the list is loading are in the list and the count", async () => {
     const mgr = models().GetTodoMgr();
     const lists = requestStoreOf(server.company).todoStore;
-    const own = () => lists.of(server.company.people.get(manager)!);
+    const own = () => lists.listFor(server.company.people.get(manager)!);
     const tell = (_: number, key: string, payload: unknown) =>
       todos[key === "Todo.Add" ? "AddTask" : "RemoveTask"]([key, String(payload)]);
     const ask = mgr.RetriveList;
@@ -88,7 +88,7 @@ describe("to-dos", () => {
       const [, removed] = own();
       lists.remove((todo) => todo === removed, tell);
       for (const time of [1, 2]) {
-        lists.add({ owner: manager, type: 9, target: 1, content: {}, time: Date.now() + time }, tell);
+        lists.add({ owner: manager, type: 9, targetId: 1, content: {}, time: Date.now() + time }, tell);
       }
       return result;
     };
@@ -159,10 +159,10 @@ describe("to-dos", () => {
   it("the list has the names of people who are newer than the page", async () => {
     const nameOf = (id: number) => models().GetUserMgr().GetUserNameById(id);
     const tell = (_: number, key: string, payload: unknown) => todos.AddTask([key, String(payload)]);
-    const join = (target: number, name: string, push: typeof tell) => {
-      server.company.people.set(target, { ...server.company.people.get(manager)!, id: target, name });
+    const join = (targetId: number, name: string, push: typeof tell) => {
+      server.company.people.set(targetId, { ...server.company.people.get(manager)!, id: targetId, name });
       requestStoreOf(server.company).todoStore.add(
-        { owner: manager, type: 9, target, content: {}, time: Date.now() },
+        { owner: manager, type: 9, targetId, content: {}, time: Date.now() },
         push,
       );
     };

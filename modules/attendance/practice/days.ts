@@ -1,7 +1,7 @@
 /** Attendance days on the practice server: punches, requests, and the state that follows from them. */
 import { type CConfig, GetUTCSecond, ReadDate, serve, type ValuesOf } from "#records";
 import type { Person } from "../../../server/company.ts";
-import { say } from "../../../server/say.ts";
+import { localize } from "../../../server/say.ts";
 import { CPartAttendantLog, missingTime } from "../day-record.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { CSchdRule } from "../schedule-rule.ts";
@@ -41,7 +41,7 @@ const getCurrentTime = (): { day: number; minutes: number } => {
 /** Made-up punches: on some days people are late, leave early or stay away. */
 function makeSamplePunches({ id }: Person, day: number): Punch[] {
   const now = getCurrentTime();
-  const device = say("前台|Front desk");
+  const device = localize("前台|Front desk");
   const dayVariant = (day + id) % 11;
   const beginMinutes = dayVariant === 3 ? 575 : 520 + ((day * 7 + id) % 19);
   const endMinutes = dayVariant === 6 ? 1040 : 1080 + ((day * 5 + id) % 25);

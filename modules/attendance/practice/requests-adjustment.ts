@@ -2,7 +2,7 @@
 import type { CConfig } from "#records";
 import type { Company } from "../../../server/company.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
-import { say } from "../../../server/say.ts";
+import { localize } from "../../../server/say.ts";
 import type { ColumnTree } from "../../../server/trees.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { addToBalance, employeeOf, makeEmployeeIdReader, remainingTimesOf } from "./requests-common.ts";
@@ -25,22 +25,22 @@ const spanColumns = {
 /** In a manual correction, the applicant enters the amounts. In all others, the approver does. */
 const adjustmentSchemes: { name: string; phrase: string; sections: ColumnTree }[] = [
   {
-    name: say("假期调整|Leave Balance Adjustment"),
+    name: localize("假期调整|Leave Balance Adjustment"),
     phrase: "vacation balance adjustment",
     sections: adjustmentColumns,
   },
   {
-    name: say("销假|Early Return from Leave"),
+    name: localize("销假|Early Return from Leave"),
     phrase: "back from leave early",
     sections: { "Leave Info": { "Actual Dur.": "qword", Precursor: "qword", ...spanColumns } },
   },
   {
-    name: say("出差补休|Time Off after a Trip"),
+    name: localize("出差补休|Time Off after a Trip"),
     phrase: "days off after a business trip",
     sections: { "Travel Info": { Precursor: "qword", Days: "dword" } },
   },
   {
-    name: say("假期补偿|Leave Compensation"),
+    name: localize("假期补偿|Leave Compensation"),
     phrase: "vacation compensation",
     sections: { "Compensation Info": { "Comp. Minutes": "dword" } },
   },

@@ -2,7 +2,7 @@
 import { CConfig } from "#records";
 import type { Company, Person } from "../../../server/company.ts";
 import type { StoredRequest } from "../../../server/requests.ts";
-import { extInfoOf } from "../../../server/schemes.ts";
+import { summaryOf } from "../../../server/schemes.ts";
 import type { AttendanceDays } from "./days.ts";
 import type { MinuteSpan } from "./working-time.ts";
 
@@ -22,7 +22,7 @@ export const spanOf = (section: CConfig): MinuteSpan => [
 ];
 
 export function addRequestToDays(days: AttendanceDays, person: Person, request: StoredRequest, span: MinuteSpan): void {
-  days.addRequest(person, { id: request.id, type: request.scheme.type, info: extInfoOf(request), span });
+  days.addRequest(person, { id: request.id, type: request.scheme.type, info: summaryOf(request), span });
 }
 
 const balancePathOf = (type: number): string => `#user.hr.vacation.\\${type}`;

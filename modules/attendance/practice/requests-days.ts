@@ -3,14 +3,14 @@ import { nOneDayMs as microsecondsPerDay } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { requestStoreOf } from "../../../server/requests.ts";
-import { say } from "../../../server/say.ts";
+import { localize } from "../../../server/say.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
 import { addRequestToDays, employeeOf, makeEmployeeIdReader, spanOf } from "./requests-common.ts";
 
 export function addTravelScheme(company: Company, days: AttendanceDays) {
   return requestStoreOf(company).addScheme({
-    name: say("出差|Business Trip"),
+    name: localize("出差|Business Trip"),
     phrase: "business trip travel",
     type: requestTypeIds.nTravelWftId,
     columns: {
@@ -57,7 +57,7 @@ const [ruleKey, scheduleSection] = ["_Schd Rule", "#user.hr.scheduling."];
 
 export function addScheduleChangeScheme(company: Company, days: AttendanceDays): void {
   requestStoreOf(company).addScheme({
-    name: say("排班变更|Change of Shift"),
+    name: localize("排班变更|Change of Shift"),
     phrase: "schedule change shift",
     type: requestTypeIds.nChangeSchdRuleWftId,
     columns: {

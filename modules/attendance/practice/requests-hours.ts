@@ -1,7 +1,7 @@
 /** Overtime and special attendance on the practice server. */
 import type { Company } from "../../../server/company.ts";
 import { RequestState, requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
-import { say } from "../../../server/say.ts";
+import { localize } from "../../../server/say.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
 import { addRequestToDays, addToBalance, employeeOf, makeEmployeeIdReader, readMinutes } from "./requests-common.ts";
@@ -51,12 +51,12 @@ const workTimeColumns = {
 export function addOvertimeScheme(company: Company, days: AttendanceDays) {
   const timeOffVacationType = 4;
   return requestStoreOf(company).addScheme({
-    name: say("加班|Overtime"),
+    name: localize("加班|Overtime"),
     phrase: "overtime",
     type: requestTypeIds.nOvertimeWftId,
     options: {
       "OT Type": "SP",
-      "Present Type": ["在公司 [P]|At the office [P]", "在家|At home"].map(say),
+      "Present Type": ["在公司 [P]|At the office [P]", "在家|At home"].map(localize),
       "Enable double end OT": true,
       "Pour off vacation type": timeOffVacationType,
     },
@@ -92,10 +92,10 @@ export function addOvertimeScheme(company: Company, days: AttendanceDays) {
 
 export function addSpecialAttendanceScheme(company: Company, days: AttendanceDays): void {
   requestStoreOf(company).addScheme({
-    name: say("特殊考勤|Attendance Correction"),
+    name: localize("特殊考勤|Attendance Correction"),
     phrase: "special attendance",
     type: requestTypeIds.nAttendWftId,
-    options: { "Present Type": [say("忘记打卡 [P]|Forgot to punch [P]")] },
+    options: { "Present Type": [localize("忘记打卡 [P]|Forgot to punch [P]")] },
     columns: { "Attend Info": workTimeColumns },
     steps: [...confirmationSteps],
     target: makeEmployeeIdReader("Attend Info"),

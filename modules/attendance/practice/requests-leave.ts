@@ -3,7 +3,7 @@ import { FormatUTCDate, GetUTCSecond } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { RequestState, requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
-import { say } from "../../../server/say.ts";
+import { localize } from "../../../server/say.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
 import {
@@ -68,7 +68,7 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
     return { leave, person: employeeOf(company, leave), type: leave.ReadDWord("", "Vacation Type") };
   };
   const scheme = requestStoreOf(company).addScheme({
-    name: say("请假|Leave"),
+    name: localize("请假|Leave"),
     phrase: "leave vacation absence",
     type: requestTypeIds.nLeaveWftId,
     options: { "Holiday Algorithm": 0 },
@@ -114,7 +114,7 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
       "Vacation Type": 3,
       ...spanValues,
       "!Duration": "480,8",
-      Reason: say("搬家|Moving house"),
+      Reason: localize("搬家|Moving house"),
     };
     requestStoreOf(company).addSampleRequest({
       scheme,

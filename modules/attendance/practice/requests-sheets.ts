@@ -3,8 +3,8 @@ import type { CConfig } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { RequestState, requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
-import { say } from "../../../server/say.ts";
-import { columns } from "../../../server/trees.ts";
+import { localize } from "../../../server/say.ts";
+import { makeColumnTree } from "../../../server/trees.ts";
 import { openListMarker } from "../../../src/workflow/model/records.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
@@ -21,13 +21,13 @@ export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): 
   const [timeOffOvertimeType, timeOffVacationType] = [1, 4];
   const sheetOf = (request: StoredRequest) => rowsOf(request, "OT Sheet");
   requestStoreOf(company).addScheme({
-    name: say("批量加班|Group Overtime"),
+    name: localize("批量加班|Group Overtime"),
     phrase: "group overtime several people",
     type: requestTypeIds.nBatchOtWftId,
     options: {
       "Lock OT Time": true,
       "Enable double end OT": false,
-      "Present Type": ["在公司 [P]|At the office [P]", "在家|At home"].map(say),
+      "Present Type": ["在公司 [P]|At the office [P]", "在家|At home"].map(localize),
     },
     columns: {
       "OT Info": { Precursor: "qword", Date: "qword", Reason: "text" },
@@ -67,7 +67,7 @@ export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): 
 export function addSimpleAttendanceScheme(company: Company, days: AttendanceDays): void {
   const infoOf = ({ form }: StoredRequest) => form.ObtainSubkeyIfExist("Attend Info");
   requestStoreOf(company).addScheme({
-    name: say("考勤确认|Attendance Confirmation"),
+    name: localize("考勤确认|Attendance Confirmation"),
     phrase: "attendance confirmation",
     type: requestTypeIds.nSimpleCheckWftId,
     columns: {
@@ -93,7 +93,7 @@ export function addSimpleAttendanceScheme(company: Company, days: AttendanceDays
 }
 
 const workStartMinutes = 540;
-const [hoursColumn, overtimeColumn, totalColumn] = ["工时|Hours", "加班|Overtime", "合计|Total"].map(say) as [
+const [hoursColumn, overtimeColumn, totalColumn] = ["工时|Hours", "加班|Overtime", "合计|Total"].map(localize) as [
   string,
   string,
   string,
@@ -102,19 +102,19 @@ const [hoursColumn, overtimeColumn, totalColumn] = ["工时|Hours", "加班|Over
 /** Floating attendance: working hours of people who don't punch. */
 export function addFloatingAttendanceScheme(company: Company, days: AttendanceDays): void {
   requestStoreOf(company).addScheme({
-    name: say("浮动考勤|Flexible Attendance"),
+    name: localize("浮动考勤|Flexible Attendance"),
     phrase: "floating attendance",
     type: requestTypeIds.nFlowCheckWftId,
-    options: columns({
+    options: makeColumnTree({
       Vars: {
         [hoursColumn]: ["double", 8],
         [overtimeColumn]: "double",
-        [say("班组|Shift")]: ["texts", [...["早班|Early shift", "晚班|Late shift"].map(say), openListMarker]],
+        [localize("班组|Shift")]: ["texts", [...["早班|Early shift", "晚班|Late shift"].map(localize), openListMarker]],
         [totalColumn]: ["formula", `row['${hoursColumn}'] + row['${overtimeColumn}']`],
-        [say("工资|Pay")]: ["formula", `row['${totalColumn}'] * cfgWfs.ReadDWord('CUST', 'Rate')`],
-        [say("评语|Remark")]: [
+        [localize("工资|Pay")]: ["formula", `row['${totalColumn}'] * cfgWfs.ReadDWord('CUST', 'Rate')`],
+        [localize("评语|Remark")]: [
           "formula",
-          `//datatype_string\nrow['${totalColumn}'] > 10 ? '${say("注意休息|Needs a rest")}' : '${say("正常|Normal")}'`,
+          `//datatype_string\nrow['${totalColumn}'] > 10 ? '${localize("注意休息|Needs a rest")}' : '${localize("正常|Normal")}'`,
         ],
       },
       Rate: ["dword", 30],
@@ -137,18 +137,18 @@ export function addFloatingAttendanceScheme(company: Company, days: AttendanceDa
   });
 }
 
-const [taskColumn, assemblyTask] = [say("工序|Task"), say("组装|Assembly")];
+const [taskColumn, assemblyTask] = [localize("工序|Task"), localize("组装|Assembly")];
 
 export function addFreeStatisticsScheme(company: Company): void {
   requestStoreOf(company).addScheme({
-    name: say("计件统计|Piecework Statistics"),
+    name: localize("计件统计|Piecework Statistics"),
     phrase: "piecework free statistics",
     type: requestTypeIds.nFreeStatisticsWftId,
-    options: columns({
+    options: makeColumnTree({
       Vars: {
-        [taskColumn]: ["texts", [assemblyTask, say("包装|Packing")]],
-        [say("件数|Pieces")]: "dword",
-        [say("等级|Grade")]: [
+        [taskColumn]: ["texts", [assemblyTask, localize("包装|Packing")]],
+        [localize("件数|Pieces")]: "dword",
+        [localize("等级|Grade")]: [
           "formula",
           `//type choice_box\nrow['${taskColumn}'] === '${assemblyTask}' ? ['A', 'B', 'C'] : ['A', 'B']`,
         ],

@@ -2,8 +2,8 @@
 import { CConfig, writeColumns } from "#records";
 import { samplePlaces } from "../../../server/areas/map.ts";
 import type { Company } from "../../../server/company.ts";
-import { say } from "../../../server/say.ts";
-import { values } from "../../../server/trees.ts";
+import { localize } from "../../../server/say.ts";
+import { makeTree } from "../../../server/trees.ts";
 import type { BalanceValues } from "../balances.ts";
 import type { CAmPrd } from "../records.ts";
 import type { CSchdRule } from "../schedule-rule.ts";
@@ -30,30 +30,30 @@ const punchRule = {
   },
 };
 const holidays: [string, number, number, boolean, string][] = [
-  ["00", 1, 3, false, say("元旦|New Year's Day")],
-  ["01", 2, 3, false, say("劳动节|Labor Day")],
-  ["02", 3, 3, true, say("国庆节|National Day")],
+  ["00", 1, 3, false, localize("元旦|New Year's Day")],
+  ["01", 2, 3, false, localize("劳动节|Labor Day")],
+  ["02", 3, 3, true, localize("国庆节|National Day")],
 ];
 const commonRuleValues = { gHolidays: holidays, iPunchRule: punchRule, iWorkday: { nOvertimePayRate: 1.5 } };
-const roundingOptions = values({ "Minimal Step": 30, "Minimal OT": 30 });
+const roundingOptions = makeTree({ "Minimal Step": 30, "Minimal OT": 30 });
 
 export const sampleRules: Partial<CSchdRule>[] = [
   {
-    stName: say("标准工时|Standard Hours"),
+    stName: localize("标准工时|Standard Hours"),
     nDayLen: 8,
     gSchedule: makeWeek(5, "09:00", "12:00", "13:00", "18:00"),
     cfgCust: roundingOptions,
     ...commonRuleValues,
   },
   {
-    stName: say("夜班|Night Shift"),
+    stName: localize("夜班|Night Shift"),
     nDayLen: 7.5,
     gSchedule: makeWeek(5, "22:00", "02:00", "02:30", "06:00"),
     cfgCust: roundingOptions,
     ...commonRuleValues,
   },
   {
-    stName: say("六天工时|Six-Day Week"),
+    stName: localize("六天工时|Six-Day Week"),
     nDayLen: 7,
     gSchedule: makeWeek(6, "08:30", "12:00", "13:00", "16:30"),
     cfgCust: roundingOptions,
@@ -64,14 +64,14 @@ export const sampleRules: Partial<CSchdRule>[] = [
 const thisYear = new Date().getFullYear();
 export const samplePeriods: Partial<CAmPrd>[] = [
   {
-    stName: say(`${thisYear}年度|Year ${thisYear}`),
+    stName: localize(`${thisYear}年度|Year ${thisYear}`),
     stBegin: `${thisYear}-01-01`,
     stEnd: `${thisYear}-12-31`,
     stScope: "D,",
     _stState: 1,
   },
   {
-    stName: say("装配车间夏季|Assembly Summer Hours"),
+    stName: localize("装配车间夏季|Assembly Summer Hours"),
     stBegin: `${thisYear}-07-01`,
     stEnd: `${thisYear}-08-31`,
     stScope: "D,141",
@@ -82,13 +82,13 @@ export const samplePeriods: Partial<CAmPrd>[] = [
 const automaticTypeValues = { _bAutoBinding: true, _bCanUse: true, nHolidayAlgorithm: -1 };
 const quarterlyStaging = { nStepMonth: 3, nReleaseDay: 1, nAlgorithm: 2, nPAAlgm: 0 };
 export const sampleVacationTypes: Partial<CVacationType>[] = [
-  { stName: say("年假|Annual Leave"), ...automaticTypeValues, bEnableStaging: true, iStaging: quarterlyStaging },
-  { stName: say("婚假|Marriage Leave"), ...automaticTypeValues, bWithNatureDay: true },
-  { stName: say("事假|Personal Leave"), ...automaticTypeValues },
-  { stName: say("调休|Time Off in Lieu"), ...automaticTypeValues },
-  { stName: say("内部奖励假|Internal Reward Leave"), ...automaticTypeValues, bHidden: true, _bCanUse: false },
-  { stName: say("往年积假|Leave from Earlier Years"), ...automaticTypeValues, nPrecursor: 1 },
-  { stName: say("路程假|Travel Time Leave"), ...automaticTypeValues, _bAutoBinding: false, _bCanUse: false },
+  { stName: localize("年假|Annual Leave"), ...automaticTypeValues, bEnableStaging: true, iStaging: quarterlyStaging },
+  { stName: localize("婚假|Marriage Leave"), ...automaticTypeValues, bWithNatureDay: true },
+  { stName: localize("事假|Personal Leave"), ...automaticTypeValues },
+  { stName: localize("调休|Time Off in Lieu"), ...automaticTypeValues },
+  { stName: localize("内部奖励假|Internal Reward Leave"), ...automaticTypeValues, bHidden: true, _bCanUse: false },
+  { stName: localize("往年积假|Leave from Earlier Years"), ...automaticTypeValues, nPrecursor: 1 },
+  { stName: localize("路程假|Travel Time Leave"), ...automaticTypeValues, _bAutoBinding: false, _bCanUse: false },
 ];
 
 const makeBalance = (type: number, knownValues: Partial<BalanceValues>): BalanceValues => ({

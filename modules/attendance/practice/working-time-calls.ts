@@ -1,7 +1,7 @@
 /** The practice server's calls that compute working time and overtime. */
 import type { CConfig } from "#records";
 import type { Area, Call } from "../../../server/area.ts";
-import { values } from "../../../server/trees.ts";
+import { makeTree } from "../../../server/trees.ts";
 import type { CSchdRule } from "../schedule-rule.ts";
 import { readDayNumber } from "./days.ts";
 import {
@@ -19,7 +19,7 @@ export function createWorkingTimeCalls(
 ): Area {
   const respondWithDuration = (call: Call, countMinutes: (rule: CSchdRule) => number): CConfig => {
     const rule = scheduleRuleOf(call.body.ReadDWord("", "UID"));
-    return values({ Duration: rule ? countMinutes(rule) : 0 });
+    return makeTree({ Duration: rule ? countMinutes(rule) : 0 });
   };
   const spanOf = (call: Call, firstDay: string, lastDay: string): MinuteSpan => [
     readDayNumber(call.body, firstDay) * minutesPerDay + call.body.ReadDWord("", "BeginOffset"),

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { values } from "../../../server/trees.ts";
+import { makeTree } from "../../../server/trees.ts";
 import { models } from "../../../src/app/models.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { batchOvertime } from "./batch-overtime.ts";
@@ -14,7 +14,7 @@ const rules = () => models().mdlHRAMMgr!.GetSchdRuleMgr();
 
 async function begin(options?: object) {
   const { model, open, columns } = tryForms(practice, batchOvertime, CWftBatchOtInfo);
-  const form = await open(columns(), { isBlank: true, ...(options && { options: values(options as never) }) });
+  const form = await open(columns(), { isBlank: true, ...(options && { options: makeTree(options as never) }) });
   const {
     "OT Info": info,
     "OT Sheet": { Grid: sheet },

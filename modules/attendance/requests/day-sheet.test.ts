@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
-import { type ColumnTree, columns } from "../../../server/trees.ts";
+import { type ColumnTree, makeColumnTree } from "../../../server/trees.ts";
 import type { Field, Rows } from "../../../src/workflow/forms/field.ts";
 import { asFormField } from "../../../src/workflow/forms/form-field.ts";
 import { loadScripts, ScriptTimeout } from "../../../src/workflow/scripts/scripts.ts";
@@ -18,7 +18,7 @@ beforeEach(async () => {
 
 async function begin(vars?: ColumnTree) {
   const { model, open, columns: asked } = tryForms(practice, floatingAttendance, CWftFloatCheckAttend);
-  const form = await open(asked(), { isBlank: true, ...(vars && { options: columns({ Vars: vars }) }) });
+  const form = await open(asked(), { isBlank: true, ...(vars && { options: makeColumnTree({ Vars: vars }) }) });
   const sheet = model.fields["Attend Sheet"]!.Grid as unknown as Rows;
   const cell = (row: number, name: string) => (sheet.rows[row] as Record<string, Field>)[name]!;
   return { form, model, sheet, cell, info: model.fields["Attend Info"] as Record<string, Field> };

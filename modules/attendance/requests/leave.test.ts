@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { requestStoreOf } from "../../../server/requests.ts";
-import { values } from "../../../server/trees.ts";
+import { makeTree } from "../../../server/trees.ts";
 import { models } from "../../../src/app/models.ts";
 import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { CWftLeave, leave } from "./leave.ts";
@@ -153,7 +153,7 @@ it("without a balance no types are offered, unless an approver decides on the ty
   };
   expect(await offered()).toEqual(["事假"]);
   const { steps } = requestStoreOf(practice.server.company).schemes.find(({ type }) => type === leave.id)!;
-  steps[0]!.args = values({ "Binding Vacation Type": true });
+  steps[0]!.args = makeTree({ "Binding Vacation Type": true });
   expect(await offered()).toEqual(["事假"]);
   steps[0]!.args = undefined;
   expect(await offered()).toEqual([]);

@@ -1,6 +1,6 @@
 /** Overtime and special attendance, which share the steps in which the manager and HR confirm the hours. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { values } from "../../../server/trees.ts";
+import { makeTree } from "../../../server/trees.ts";
 import { models } from "../../../src/app/models.ts";
 import type { LiveForm } from "../../../src/workflow/forms/live-form.ts";
 import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
@@ -69,7 +69,7 @@ describe("an overtime request", () => {
     ["x", null, []],
   ])("with the scheme's types %j can't be submitted with %j minutes", async (letters, minutes, offered) => {
     const { model, open, columns } = tryOvertime();
-    const options = values({ "OT Type": letters, "Present Type": ["At Company [P]", ""] });
+    const options = makeTree({ "OT Type": letters, "Present Type": ["At Company [P]", ""] });
     const stored = `${columns()}!Duration:STRING=${minutes ?? ""}`;
     rules().CalcOvertimeDuration = async () =>
       minutes === null ? { bOk: false, stErrId: "", stErrMsg: "" } : { bOk: true, value: minutes };
@@ -227,7 +227,7 @@ describe("special attendance", () => {
 
   it("can't be submitted if the scheme has no presence types", async () => {
     const { open, columns } = tryAttendance();
-    const form = await open(columns(), { isBlank: true, options: values({}) });
+    const form = await open(columns(), { isBlank: true, options: makeTree({}) });
     expect([form.check(), form.focused?.name]).toEqual([false, "Attend Info_Present Type"]);
   });
 });

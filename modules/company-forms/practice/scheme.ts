@@ -1,6 +1,6 @@
 /** Sample of a company-defined form: a company event with a budget and two approval steps. It has a script of each kind. */
-import { say } from "../../../server/say.ts";
-import { type ColumnTree, columns } from "../../../server/trees.ts";
+import { localize } from "../../../server/say.ts";
+import { type ColumnTree, makeColumnTree } from "../../../server/trees.ts";
 import { openListMarker } from "../../../src/workflow/model/records.ts";
 
 type ColumnValue = ColumnTree[string];
@@ -28,31 +28,31 @@ const optionalField: ColumnTree = { AllowBlank: ["bool", true] };
 /** In lists, only a bool makes a column read-only. In groups, a number does, too. */
 const readOnlyField: ColumnTree = { Readonly: ["bool", true], ...optionalField };
 
-const eventLabel = say("活动|Event");
-const purchasesLabel = say("采购|Purchases");
-const travelLabel = say("差旅|Travel");
-const approvalLabel = say("经理审批|Manager Approval");
-const dateLabel = say("日期|Date");
-const organiserLabel = say("负责人|Organizer");
-const subjectLabel = say("主题|Subject");
-const typeLabel = say("类型|Type");
-const peopleLabel = say("人数|People");
-const perPersonLabel = say("人均|Cost per Person");
-const budgetLabel = say("预算|Budget");
-const totalLabel = say("合计|Total");
-const eventCodeLabel = say("编号|Event Code");
-const descriptionLabel = say("说明|Description");
-const teamBuildingLabel = say("团建|Team building");
-const trainingLabel = say("培训|Training");
-const itemLabel = say("物品|Item");
-const oneEachLabel = say("按人数|One Each");
-const quantityLabel = say("数量|Quantity");
-const priceLabel = say("单价|Price");
-const amountLabel = say("金额|Amount");
-const approvedAmountLabel = say("批准金额|Approved Amount");
-const companyShareLabel = say("承担比例|Company Share (%)");
-const paidByCompanyLabel = say("公司承担|Paid by the Company");
-const [yes, no] = [say("是|Yes"), say("否|No")];
+const eventLabel = localize("活动|Event");
+const purchasesLabel = localize("采购|Purchases");
+const travelLabel = localize("差旅|Travel");
+const approvalLabel = localize("经理审批|Manager Approval");
+const dateLabel = localize("日期|Date");
+const organiserLabel = localize("负责人|Organizer");
+const subjectLabel = localize("主题|Subject");
+const typeLabel = localize("类型|Type");
+const peopleLabel = localize("人数|People");
+const perPersonLabel = localize("人均|Cost per Person");
+const budgetLabel = localize("预算|Budget");
+const totalLabel = localize("合计|Total");
+const eventCodeLabel = localize("编号|Event Code");
+const descriptionLabel = localize("说明|Description");
+const teamBuildingLabel = localize("团建|Team building");
+const trainingLabel = localize("培训|Training");
+const itemLabel = localize("物品|Item");
+const oneEachLabel = localize("按人数|One Each");
+const quantityLabel = localize("数量|Quantity");
+const priceLabel = localize("单价|Price");
+const amountLabel = localize("金额|Amount");
+const approvedAmountLabel = localize("批准金额|Approved Amount");
+const companyShareLabel = localize("承担比例|Company Share (%)");
+const paidByCompanyLabel = localize("公司承担|Paid by the Company");
+const [yes, no] = [localize("是|Yes"), localize("否|No")];
 
 /** Returns script code for a field of the section "event". */
 const codeOfEventField = (name: string): string => `form['${eventLabel}']['${name}']`;
@@ -64,19 +64,19 @@ const eventFields = makeSection(1, 0, {
     "On Blur": `${codeOfEventField(subjectLabel)} = ${codeOfEventField(subjectLabel)}.trim()`,
   }),
   [typeLabel]: makeField(
-    ["texts", [teamBuildingLabel, trainingLabel, say("客户会议|Customer meeting"), openListMarker]],
+    ["texts", [teamBuildingLabel, trainingLabel, localize("客户会议|Customer meeting"), openListMarker]],
     {
       "On Changed": `${codeOfEventField(perPersonLabel)} = { '${teamBuildingLabel}': 200, '${trainingLabel}': 80 }[${codeOfEventField(typeLabel)}] ?? ${codeOfEventField(perPersonLabel)}`,
     },
   ),
   [dateLabel]: makeField("text", makeEditorScript("date")),
   [organiserLabel]: makeField("dword", makeEditorScript("employee")),
-  [say("部门|Department")]: makeField("text", makeEditorScript("department"), optionalField),
-  [say("城市|City")]: makeField("dword", makeEditorScript("site"), optionalField),
-  [say("场地|Venue")]: makeField("dword", makeEditorScript("place"), optionalField),
+  [localize("部门|Department")]: makeField("text", makeEditorScript("department"), optionalField),
+  [localize("城市|City")]: makeField("dword", makeEditorScript("site"), optionalField),
+  [localize("场地|Venue")]: makeField("dword", makeEditorScript("place"), optionalField),
   [peopleLabel]: makeField(["dword", 10]),
   [perPersonLabel]: makeField(["double", 200]),
-  [say("汇率|Exchange Rate")]: makeField(["double", 0.1375], {}, { Precision: ["dword", 4], ...optionalField }),
+  [localize("汇率|Exchange Rate")]: makeField(["double", 0.1375], {}, { Precision: ["dword", 4], ...optionalField }),
   [budgetLabel]: makeField(
     "double",
     {
@@ -99,7 +99,7 @@ const eventFields = makeSection(1, 0, {
   ),
   [descriptionLabel]: makeField(
     "text",
-    { "On Focus": `${codeOfEventField(descriptionLabel)} ||= ${codeOfEventField(typeLabel)} + '${say("：|: ")}'` },
+    { "On Focus": `${codeOfEventField(descriptionLabel)} ||= ${codeOfEventField(typeLabel)} + '${localize("：|: ")}'` },
     optionalField,
   ),
 });
@@ -111,11 +111,11 @@ const amountFieldDefinition = makeField(
   { "On Inner Updated": `${codeOfOwnField(quantityLabel)} * ${codeOfOwnField(priceLabel)}` },
   readOnlyField,
 );
-const [piece, set, bottle, box] = ["件|Piece", "套|Set", "瓶|Bottle", "箱|Box"].map(say);
+const [piece, set, bottle, box] = ["件|Piece", "套|Set", "瓶|Bottle", "箱|Box"].map(localize);
 
 const purchaseRows = makeSection(2, 1, {
   [itemLabel]: makeField("text"),
-  [say("规格|Unit")]: makeField(
+  [localize("规格|Unit")]: makeField(
     ["texts", [piece, set]],
     {
       "On Inner Updated": `/水|饮料|water|drink/i.test(${codeOfOwnField(itemLabel)}) ? ['${bottle}', '${box}'] : ['${piece}', '${set}']`,
@@ -129,7 +129,7 @@ const purchaseRows = makeSection(2, 1, {
 });
 
 const travelRows = makeSection(3, 1, {
-  [say("行程|Trip")]: makeField("text"),
+  [localize("行程|Trip")]: makeField("text"),
   [oneEachLabel]: makeField(["texts", [yes, no]], {}, optionalField),
   [quantityLabel]: makeField("dword", { "On Outer Updated": makeQuantityScript(travelLabel) }),
   [priceLabel]: makeField("double"),
@@ -147,19 +147,19 @@ const approvalFields = makeSection(1, 0, {
 });
 
 const bookingFields = makeSection(1, 0, {
-  [say("场地确认|Venue")]: makeField(["texts", [say("已预订|Booked"), say("待预订|To be booked")]]),
-  [say("联系人|Contact")]: makeField("dword", makeEditorScript("employee"), optionalField),
+  [localize("场地确认|Venue")]: makeField(["texts", [localize("已预订|Booked"), localize("待预订|To be booked")]]),
+  [localize("联系人|Contact")]: makeField("dword", makeEditorScript("employee"), optionalField),
 });
 
 const eventValuesPath = `Fields\\\\${eventLabel}\\\\Vars`;
 
-export const eventSchemeOptions = columns({
+export const eventSchemeOptions = makeColumnTree({
   "Could be Revoked": ["bool", true],
   "Bend Processor": "text",
   Fields: {
     0: { [eventLabel]: eventFields, [purchasesLabel]: purchaseRows, [travelLabel]: travelRows },
     1: { [approvalLabel]: approvalFields },
-    2: { [say("行政登记|Booking")]: bookingFields },
+    2: { [localize("行政登记|Booking")]: bookingFields },
   },
   "Fend Processor": {
     "Before Submit": [
@@ -186,13 +186,13 @@ export const eventSchemeOptions = columns({
 });
 
 /** A stored event request. */
-export const springOutingForm = columns({
+export const springOutingForm = makeColumnTree({
   "Basic Info": { Day: ["qword", "1709596800000000"] },
   Fields: {
     [eventLabel]: {
       Type: "dword",
       Vars: {
-        [subjectLabel]: ["text", say("春季团建|Spring outing")],
+        [subjectLabel]: ["text", localize("春季团建|Spring outing")],
         [typeLabel]: ["text", teamBuildingLabel],
         [dateLabel]: ["text", "2024-03-20"],
         [organiserLabel]: ["dword", 5],
@@ -206,7 +206,7 @@ export const springOutingForm = columns({
       Type: ["dword", 1],
       "0000": {
         Vars: {
-          [itemLabel]: ["text", say("饮料|Drinks")],
+          [itemLabel]: ["text", localize("饮料|Drinks")],
           [quantityLabel]: ["dword", 30],
           [priceLabel]: ["double", 3.5],
           [amountLabel]: ["double", 105],

@@ -3,19 +3,19 @@ import type { CConfig } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
-import { say } from "../../../server/say.ts";
+import { localize } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { requestTypes } from "../request-types.ts";
 import { type CurrencyTotal, totalsOf } from "../requests/amounts.ts";
 
 /** Exchange rate to the company's currency. */
 type ExchangeRateLookup = (currency: number) => number;
-export const travelCategory = say("差旅 [T]|Travel [T]");
-export const travelItems = ["高铁票|Train ticket", "出租车|Taxi", "酒店|Hotel"].map(say);
-export const pettyCash = say("备用金|Petty cash");
-export const deposit = say("押金|Deposit");
-export const [electronics, monitor] = [say("电子设备|Electronics"), say("显示器|Monitor")];
-export const [meetingEquipment, projector] = [say("会议设备|Meeting equipment"), say("投影仪|Projector")];
+export const travelCategory = localize("差旅 [T]|Travel [T]");
+export const travelItems = ["高铁票|Train ticket", "出租车|Taxi", "酒店|Hotel"].map(localize);
+export const pettyCash = localize("备用金|Petty cash");
+export const deposit = localize("押金|Deposit");
+export const [electronics, monitor] = [localize("电子设备|Electronics"), localize("显示器|Monitor")];
+export const [meetingEquipment, projector] = [localize("会议设备|Meeting equipment"), localize("投影仪|Projector")];
 
 function totalsOfRows(form: CConfig, amountColumn: string): CurrencyTotal[] {
   const detailRows = form.ObtainSubkeyIfExist("Details");
@@ -57,14 +57,14 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
   });
   return {
     claim: requests.addScheme({
-      name: say("费用报销|Expense Claim"),
+      name: localize("费用报销|Expense Claim"),
       phrase: "expense claim reimbursement",
       type: requestTypes.nExpenseWftId,
       options: {
         "Expense Categories": {
           [travelCategory]: travelItems,
-          [say("办公|Office")]: [say("文具|Stationery"), say("快递|Courier")],
-          [say("招待|Entertainment")]: say("餐费|Meals"),
+          [localize("办公|Office")]: [localize("文具|Stationery"), localize("快递|Courier")],
+          [localize("招待|Entertainment")]: localize("餐费|Meals"),
         },
       },
       columns: {
@@ -85,10 +85,10 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
       ...makeAmountRules("Expense Info", "Amount", true),
     }),
     loan: requests.addScheme({
-      name: say("员工借款|Cash Advance"),
+      name: localize("员工借款|Cash Advance"),
       phrase: "loan advance",
       type: requestTypes.nLoanWftId,
-      options: { "Loan Type": [pettyCash, say("差旅借款|Travel advance")] },
+      options: { "Loan Type": [pettyCash, localize("差旅借款|Travel advance")] },
       columns: {
         "Loan Info": { ...payerColumns, Type: "text", Telephone: "text" },
         Details: { Currency: "dword", Amount: "double", Purpose: "text" },
@@ -99,7 +99,7 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
       ...makeAmountRules("Loan Info"),
     }),
     repayment: requests.addScheme({
-      name: say("员工还款|Repayment of an Advance"),
+      name: localize("员工还款|Repayment of an Advance"),
       phrase: "repayment",
       type: requestTypes.nRepaymentWftId,
       columns: {
@@ -111,10 +111,10 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
       ...makeAmountRules("Repayment Info"),
     }),
     payment: requests.addScheme({
-      name: say("对外付款|Payment to a Third Party"),
+      name: localize("对外付款|Payment to a Third Party"),
       phrase: "payment request",
       type: requestTypes.nPaymentWftId,
-      options: { "Payment Type": [say("货款|Goods"), say("服务费|Services"), deposit] },
+      options: { "Payment Type": [localize("货款|Goods"), localize("服务费|Services"), deposit] },
       columns: {
         "Payment Info": { ...payerColumns, Type: "text", Telephone: "text" },
         Details: { Currency: "dword", Amount: "double", Desc: "text" },
@@ -124,13 +124,13 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
       ...makeAmountRules("Payment Info"),
     }),
     purchase: requests.addScheme({
-      name: say("采购申请|Purchase Request"),
+      name: localize("采购申请|Purchase Request"),
       phrase: "purchase",
       type: requestTypes.nPurchaseWftId,
       options: {
         "Product Categories": {
-          [electronics]: [say("笔记本电脑|Laptop"), monitor, say("手机|Phone")],
-          [say("办公家具|Office furniture")]: [say("桌椅|Desk and chair"), say("文件柜|Filing cabinet")],
+          [electronics]: [localize("笔记本电脑|Laptop"), monitor, localize("手机|Phone")],
+          [localize("办公家具|Office furniture")]: [localize("桌椅|Desk and chair"), localize("文件柜|Filing cabinet")],
         },
       },
       columns: {
@@ -150,11 +150,13 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
       ...makeAmountRules("Purchase Info", "Sum", true),
     }),
     usage: requests.addScheme({
-      name: say("设备领用|Equipment Loan"),
+      name: localize("设备领用|Equipment Loan"),
       phrase: "equipment",
       type: 131350,
       options: {
-        "Equipment Categories": { [meetingEquipment]: [projector, say("音响|Loudspeakers"), say("摄像机|Camera")] },
+        "Equipment Categories": {
+          [meetingEquipment]: [projector, localize("音响|Loudspeakers"), localize("摄像机|Camera")],
+        },
       },
       columns: {
         "Usage Info": { ...applicantColumns, ...dayColumns, "Owner Dpt.": "text", Category: "text" },

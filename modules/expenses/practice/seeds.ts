@@ -1,9 +1,9 @@
 /** Expense requests that the practice company starts with: approved, rejected and drafts. */
 import type { Company } from "../../../server/company.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
-import { say } from "../../../server/say.ts";
+import { localize } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
-import { columns, type ValueTree } from "../../../server/trees.ts";
+import { makeColumnTree, type ValueTree } from "../../../server/trees.ts";
 import { totalsOf } from "../requests/amounts.ts";
 import {
   deposit,
@@ -34,7 +34,7 @@ const toNumberedRows = (items: readonly ValueTree[]): ValueTree =>
 function makeTotals(items: readonly DetailRow[], amountColumn = "Amount", payout?: string): ValueTree {
   const sums = totalsOf(items.map((item) => [item.Currency, Number(item[amountColumn])]));
   const rows = sums.map(([currency, sum]) => {
-    return [currency, columns({ Subtotal: ["double", sum], ...(payout && { [payout]: ["double", sum] }) })];
+    return [currency, makeColumnTree({ Subtotal: ["double", sum], ...(payout && { [payout]: ["double", sum] }) })];
   });
   return Object.fromEntries(rows);
 }
@@ -77,7 +77,7 @@ function makeSampleForms(company: Company) {
           Vouchers: 1,
           Currency: companyCurrencyId,
           Amount: 35.5 + index * 12,
-          Desc: index % 5 === 0 ? say("客户拜访|Customer visit") : "",
+          Desc: index % 5 === 0 ? localize("客户拜访|Customer visit") : "",
         };
       });
       return {
@@ -97,13 +97,13 @@ function makeSampleForms(company: Company) {
     },
 
     makePayment(currency = companyCurrencyId): ValueTree {
-      const items = [{ Currency: currency, Amount: 880, Desc: say("展位押金|Deposit for the booth") }];
+      const items = [{ Currency: currency, Amount: 880, Desc: localize("展位押金|Deposit for the booth") }];
       return {
         "Payment Info": { ...payerValues, Type: deposit },
         Details: toNumberedRows(items),
         Subtotal: {
-          Payee: say("会展中心|Exhibition Center"),
-          "Account Info": say("工商银行 1001|ICBC 1001"),
+          Payee: localize("会展中心|Exhibition Center"),
+          "Account Info": localize("工商银行 1001|ICBC 1001"),
           Currency: makeTotals(items),
         },
       };
@@ -112,7 +112,7 @@ function makeSampleForms(company: Company) {
     makePurchase(): ValueTree {
       const item: DetailRow = {
         "Sub-Category": monitor,
-        Name: say("27 寸显示器|27-inch monitor"),
+        Name: localize("27 寸显示器|27-inch monitor"),
         Price: 1299.9,
         Amount: 2,
         Sum: 2599.8,
@@ -134,7 +134,7 @@ function makeSampleForms(company: Company) {
     },
 
     makeRepayment(): ValueTree {
-      const items = [{ Currency: companyCurrencyId, Amount: 300, Desc: say("退回余款|Unused money") }];
+      const items = [{ Currency: companyCurrencyId, Amount: 300, Desc: localize("退回余款|Unused money") }];
       return {
         "Repayment Info": { ...employeeValues, Telephone: telephone, "Receive Dpt.": "11" },
         Details: toNumberedRows(items),
@@ -145,9 +145,9 @@ function makeSampleForms(company: Company) {
     makeUsage(): ValueTree {
       const item = {
         "Sub-Category": projector,
-        Name: say("便携投影仪|Portable projector"),
+        Name: localize("便携投影仪|Portable projector"),
         Amount: 1,
-        Purpose: say("客户演示|Customer demo"),
+        Purpose: localize("客户演示|Customer demo"),
       };
       return {
         "Usage Info": {
@@ -169,18 +169,18 @@ export function seedRequests(company: Company, schemes: Record<ExpenseType, Sche
   const sampleForms = makeSampleForms(company);
   const sampleRequests: [type: ExpenseType, state: number, days: number, form: ValueTree][] = [
     ["claim", approved, 20, sampleForms.makeClaim(3)],
-    ["loan", approved, 21, sampleForms.makeLoan(3000, say("展会备用金|Petty cash for the trade fair"))],
-    ["loan", approved, 22, sampleForms.makeLoan(800.5, say("客户接待|Customer reception"))],
+    ["loan", approved, 21, sampleForms.makeLoan(3000, localize("展会备用金|Petty cash for the trade fair"))],
+    ["loan", approved, 22, sampleForms.makeLoan(800.5, localize("客户接待|Customer reception"))],
     ["purchase", approved, 23, sampleForms.makePurchase()],
     ["payment", approved, 24, sampleForms.makePayment()],
     ["claim", rejected, 31, sampleForms.makeClaim(1)],
-    ["loan", rejected, 32, sampleForms.makeLoan(50000, say("购车|New car"))],
+    ["loan", rejected, 32, sampleForms.makeLoan(50000, localize("购车|New car"))],
     ["repayment", rejected, 33, sampleForms.makeRepayment()],
     ["payment", rejected, 34, sampleForms.makePayment()],
     ["purchase", rejected, 35, sampleForms.makePurchase()],
     ["usage", rejected, 36, sampleForms.makeUsage()],
     ["claim", preparing, 41, sampleForms.makeClaim(101)],
-    ["loan", preparing, 42, sampleForms.makeLoan(120, say("出差|Business trip"), sampleForms.legacyPayer)],
+    ["loan", preparing, 42, sampleForms.makeLoan(120, localize("出差|Business trip"), sampleForms.legacyPayer)],
     ["payment", preparing, 43, sampleForms.makePayment(deprecatedCurrencyId)],
   ];
   for (const [type, state, days, form] of sampleRequests) {

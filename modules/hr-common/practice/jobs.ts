@@ -1,13 +1,13 @@
-import { say } from "../../../server/say.ts";
+import { localize } from "../../../server/say.ts";
 import type { CJobPosition } from "../records.ts";
 
 const makeJob = (stNumber: string, stTitle: string, nGrade: number, stPromoteJob = ""): Partial<CJobPosition> => ({
   stNumber,
-  stTitle: say(stTitle),
+  stTitle: localize(stTitle),
   nGrade,
   stPromoteJob,
-  stCategory: nGrade < 8 ? say("管理类|Management") : say("专业类|Professional"),
-  stFamily: stNumber.startsWith("S") ? say("销售|Sales") : say("职能|Operations"),
+  stCategory: nGrade < 8 ? localize("管理类|Management") : localize("专业类|Professional"),
+  stFamily: stNumber.startsWith("S") ? localize("销售|Sales") : localize("职能|Operations"),
   stLevel: `P${20 - nGrade}`,
   nPayGrd: nGrade < 8 ? 1 : 2,
 });

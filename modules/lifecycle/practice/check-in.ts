@@ -3,8 +3,8 @@ import { type CConfig, ReadDate, readColumns } from "#records";
 import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
-import { say } from "../../../server/say.ts";
-import { values } from "../../../server/trees.ts";
+import { localize } from "../../../server/say.ts";
+import { makeTree } from "../../../server/trees.ts";
 import { contractColumns } from "../sections.ts";
 import { addContract, assignPosition, mayEditHrData, setStatus, userStatus } from "./people.ts";
 
@@ -46,12 +46,12 @@ function createEmployee(company: Company, request: StoredRequest, push: Push): C
   request.targetId = person.id;
   const firstPassword = makePassword();
   company.openAccount(person, person.number, firstPassword);
-  return values({ ID: person.id, Number: person.number, PW: firstPassword });
+  return makeTree({ ID: person.id, Number: person.number, PW: firstPassword });
 }
 
 export function addCheckInScheme(company: Company): void {
   requestStoreOf(company).addScheme({
-    name: say("员工入职|New Employee"),
+    name: localize("员工入职|New Employee"),
     phrase: "check-in entry new employee",
     type: 66305,
     mayApply: mayEditHrData,

@@ -3,7 +3,7 @@ import { type CConfig, ReadDate, readColumns } from "#records";
 import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
-import { say } from "../../../server/say.ts";
+import { localize } from "../../../server/say.ts";
 import { contractColumns } from "../sections.ts";
 import { createCheckOut, exitType } from "./exits.ts";
 import {
@@ -70,7 +70,7 @@ export function addEmploymentSchemes(company: Company): void {
 
   requests.addScheme({
     ...commonOptions,
-    name: say("试用期转正|End of Probation"),
+    name: localize("试用期转正|End of Probation"),
     phrase: "probation",
     type: 66307,
     columns: {
@@ -90,7 +90,7 @@ export function addEmploymentSchemes(company: Company): void {
 
   requests.addScheme({
     ...commonOptions,
-    name: say("合同续签|Contract Renewal"),
+    name: localize("合同续签|Contract Renewal"),
     phrase: "contract renewal",
     type: 66308,
     columns: {
@@ -109,7 +109,7 @@ export function addEmploymentSchemes(company: Company): void {
 
   requests.addScheme({
     ...commonOptions,
-    name: say("员工调动|Transfer"),
+    name: localize("员工调动|Transfer"),
     phrase: "transfer",
     type: 66309,
     columns: {
@@ -129,7 +129,7 @@ export function addEmploymentSchemes(company: Company): void {
 
   requests.addScheme({
     ...commonOptions,
-    name: say("员工辞退|Dismissal"),
+    name: localize("员工辞退|Dismissal"),
     phrase: "dismissal",
     type: 66311,
     columns: {
@@ -147,7 +147,7 @@ export function addEmploymentSchemes(company: Company): void {
   const approvalByManager = { steps: [{ path: "M,1" }] };
   requests.addScheme({
     ...approvalByManager,
-    name: say("辞职申请|Resignation"),
+    name: localize("辞职申请|Resignation"),
     phrase: "resignation",
     type: 66310,
     columns: { Employee: { Precursor: "qword", Reason: "text" } },
@@ -155,7 +155,7 @@ export function addEmploymentSchemes(company: Company): void {
   });
   requests.addScheme({
     ...approvalByManager,
-    name: say("退休申请|Retirement"),
+    name: localize("退休申请|Retirement"),
     phrase: "retirement",
     type: 66312,
     columns: { Employee: { Precursor: "qword", "Early retirement": "bool", Reason: "text" } },

@@ -3,7 +3,7 @@ import { GetNowDate, GetUTCSecond, ReadDate } from "#records";
 import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
-import { say } from "../../../server/say.ts";
+import { localize } from "../../../server/say.ts";
 import { endEmployment, hrUserId, runOnDay, userStatus } from "./people.ts";
 
 export const exitType = { onProbation: 0, dismissed: 1, resigned: 2, contractEnded: 3, retired: 4 } as const;
@@ -55,7 +55,7 @@ function completeCheckOut(company: Company, { id, form, targetId, decisions }: S
 
 export function addCheckOutScheme(company: Company): void {
   requestStoreOf(company).addScheme({
-    name: say("离职手续|Employee Check-Out"),
+    name: localize("离职手续|Employee Check-Out"),
     phrase: "check-out exit",
     type: checkOutType,
     // only the server creates check-outs

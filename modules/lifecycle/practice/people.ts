@@ -2,7 +2,7 @@
 import { AddUTCMonth, BITS_WRITE, GetNowDate, GetUTCSecond, writeColumns } from "#records";
 import { type Push, permissionBitsOf } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
-import { noPush, todosOf } from "../../../server/todos.ts";
+import { skipPush, todoStoreOf } from "../../../server/todos.ts";
 import { userSections as commonSections } from "../../hr-common/sections.ts";
 import { runAt } from "../run-at.ts";
 import { userSections } from "../sections.ts";
@@ -25,7 +25,7 @@ const isWithinReminderPeriod = (day = ""): boolean =>
 
 /** Adds to-dos for HR when a probation or a contract ends soon, and removes outdated ones. */
 function updateReminders(company: Company, { id, status, ext }: Person, push: Push): void {
-  const todos = todosOf(company);
+  const todos = todoStoreOf(company);
   const latestContract = userSections.gCtList.read(ext, "").at(-1);
   const hasLeft = status === userStatus.terminated || status === userStatus.retired;
   const dueReminders = {
@@ -34,8 +34,8 @@ function updateReminders(company: Company, { id, status, ext }: Person, push: Pu
   };
   for (const [name, isDue] of Object.entries(dueReminders)) {
     const todoType = Number(name);
-    todos.remove((todo) => todo.type === todoType && todo.target === id, push);
-    if (isDue) todos.add({ owner: hrUserId, type: todoType, target: id, content: {} }, push);
+    todos.remove((todo) => todo.type === todoType && todo.targetId === id, push);
+    if (isDue) todos.add({ owner: hrUserId, type: todoType, targetId: id, content: {} }, push);
   }
 }
 
@@ -106,6 +106,6 @@ export function seedContracts(company: Company): void {
       _Enddate: endDateAfter(36),
       ...probationTerms,
     };
-    addContract(company, person, { ...contract, ...employerTerms }, noPush);
+    addContract(company, person, { ...contract, ...employerTerms }, skipPush);
   }
 }

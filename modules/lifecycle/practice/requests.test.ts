@@ -2,8 +2,8 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
-import { noPush, todosOf } from "../../../server/todos.ts";
-import { type ValueTree, values } from "../../../server/trees.ts";
+import { skipPush, todoStoreOf } from "../../../server/todos.ts";
+import { makeTree, type ValueTree } from "../../../server/trees.ts";
 import { CHREMUserExtMgr, CUserExt } from "../extensions.ts";
 import { type Practice, startPractice } from "../for-tests/start-practice.ts";
 
@@ -18,10 +18,10 @@ function addApproved(type: number, form: ValueTree, applicant = 3) {
   return serverRequests().addSampleRequest({ scheme, applicant, state: RequestState.approved, days: 0, form });
 }
 const todos = (type: number) =>
-  todosOf(practice.server.company)
-    .of(practice.server.company.people.get(3)!)
+  todoStoreOf(practice.server.company)
+    .listFor(practice.server.company.people.get(3)!)
     .filter((todo) => todo.type === type)
-    .map(({ target }) => target);
+    .map(({ targetId }) => targetId);
 
 describe("the server refuses a request", () => {
   it.each([
@@ -67,10 +67,10 @@ it.each([
       "林悦",
       1,
     ]);
-    const hr = { user: company.people.get(3)!, push: noPush };
+    const hr = { user: company.people.get(3)!, push: skipPush };
     serverRequests().submit(hr, checkOut!.id, checkOut!.form);
     for (const id of [4, 3]) {
-      const acting = { user: company.people.get(id)!, push: noPush };
+      const acting = { user: company.people.get(id)!, push: skipPush };
       const decision = { comments: "no", form: new CConfig() };
       expect(() => serverRequests().decide(acting, checkOut!.id, { ...decision, result: 1 })).toThrow();
       serverRequests().decide(acting, checkOut!.id, { ...decision, result: 0 });
@@ -85,7 +85,7 @@ it.each([
 it("the client reads a user's contracts, and writes only columns that are set", () => {
   const users = new CHREMUserExtMgr();
   const read = (tree: ValueTree) =>
-    users.SetCurSelUserExtInfo({ cfgExt: values(tree), cfgPermInfo: new CConfig() }).GetLastContractEndDate();
+    users.SetCurSelUserExtInfo({ cfgExt: makeTree(tree), cfgPermInfo: new CConfig() }).GetLastContractEndDate();
   expect([users.GetCurUserExt(), read({})]).toEqual([undefined, undefined]);
   const ended = { "End Date": 1609372800000000n };
   expect(read({ "#user.hr.contractinfo.": { "00": ended, "01": { Number: "2" } } })).toBe("");

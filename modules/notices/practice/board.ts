@@ -4,7 +4,7 @@ import { type Call, type Push, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { DiscussionThread } from "../../../server/discussions.ts";
 import type { PracticeList } from "../../../server/practice-list.ts";
-import { values } from "../../../server/trees.ts";
+import { makeTree } from "../../../server/trees.ts";
 import { type CInfo, draftColumns } from "../records.ts";
 import { noticeState } from "../states.ts";
 
@@ -90,7 +90,7 @@ export class NoticeBoard {
     const stAudienceList = audience.map(({ name }) => name).join(", ");
     const notice = this.notices.change(id, (one) => void Object.assign(one, { stSubmitTime, stAudienceList }));
     const { stTitle: Title, nAuthor: Author } = notice;
-    const pushedNotice = values({ ID: BigInt(id), Title, Author, PendingState: noticeState.unread });
+    const pushedNotice = makeTree({ ID: BigInt(id), Title, Author, PendingState: noticeState.unread });
     for (const reader of audience) if (reader.id !== notice.nAuthor) push(reader.id, "IPubMsg.Add", pushedNotice);
     // the author has the notice already; only its state changes
     push(notice.nAuthor, "IPubMsg.Status", id);

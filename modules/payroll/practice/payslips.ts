@@ -3,7 +3,7 @@ import { AddUTCMonth, BITS_READ, CConfig, dword, GetNowDate, qword, ReadTime, re
 import { permissionBitsOf, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
-import { say } from "../../../server/say.ts";
+import { localize } from "../../../server/say.ts";
 import { CPartPayRoll, fullPayslipColumns, STATUS } from "../payslip-records.ts";
 import { lastDayOfMonthCode } from "../tables/records.ts";
 import { allowanceName, baseSalaryName, type PayrollTables, socialInsuranceName } from "./tables.ts";
@@ -80,10 +80,14 @@ export class Payroll {
     const writeItem = (name: string, value: number) => rules.WriteDouble("", `[${setOfBooks.stName}]:${name}`, value);
     writeItem(baseSalaryName, baseSalary);
     writeItem(allowanceName, readSalaryItem(person, allowanceName));
-    writeItem(say("补偿|Compensation"), ToFixed((baseSalary / 21.75) * compensationDays));
+    writeItem(localize("补偿|Compensation"), ToFixed((baseSalary / 21.75) * compensationDays));
     writeItem(socialInsuranceName, -ToFixed(baseSalary * 0.1));
-    rules.WriteString("", say("考勤说明|Attendance"), say("全勤|Full attendance"));
-    rules.WriteVStr("", say("福利|Benefits"), ["", say("餐补|Meal allowance"), say("交通卡|Travel card")]);
+    rules.WriteString("", localize("考勤说明|Attendance"), localize("全勤|Full attendance"));
+    rules.WriteVStr("", localize("福利|Benefits"), [
+      "",
+      localize("餐补|Meal allowance"),
+      localize("交通卡|Travel card"),
+    ]);
     return rules;
   }
 

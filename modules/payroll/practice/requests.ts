@@ -3,7 +3,7 @@ import type { CConfig } from "#records";
 import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
-import { say } from "../../../server/say.ts";
+import { localize } from "../../../server/say.ts";
 import { baseSalaryName } from "./tables.ts";
 
 const baseSalaryPath = `#user.hr.pr.ssob.\\Salary Structure\\${baseSalaryName}`;
@@ -15,7 +15,7 @@ export function addSalarySchemes(company: Company): (form: CConfig, creator: num
   const requests = requestStoreOf(company);
   const baseSalaryOf = (person: number) => company.people.get(person)?.ext.ReadDouble(baseSalaryPath, "Value") ?? 0;
   const adjustmentScheme = requests.addScheme({
-    name: say("调薪申请|Salary Adjustment"),
+    name: localize("调薪申请|Salary Adjustment"),
     phrase: "salary adjustment raise",
     type: 66849,
     columns: {
@@ -46,13 +46,13 @@ export function addSalarySchemes(company: Company): (form: CConfig, creator: num
       UID: 1,
       "Current Salary": baseSalaryOf(1),
       "After Adj.": baseSalaryOf(1) + 500,
-      Reason: say("转正|End of probation"),
+      Reason: localize("转正|End of probation"),
     },
   };
   requests.addSampleRequest({ scheme: adjustmentScheme, applicant: 1, state: RequestState.approved, days: 200, form });
 
   const planScheme = requests.addScheme({
-    name: say("薪资方案调整|Salary Plan Adjustment"),
+    name: localize("薪资方案调整|Salary Plan Adjustment"),
     phrase: "salary plan grid adjustment",
     type: 66850,
     columns: {

@@ -1,8 +1,8 @@
 /** Sample salaries and payslips. */
 import { AddUTCMonth, CConfig, GetNowDate } from "#records";
 import type { Company } from "../../../server/company.ts";
-import { say } from "../../../server/say.ts";
-import { values } from "../../../server/trees.ts";
+import { localize } from "../../../server/say.ts";
+import { makeTree } from "../../../server/trees.ts";
 import { STATUS } from "../payslip-records.ts";
 import { type Payroll, StoredPayslip } from "./payslips.ts";
 import { allowanceName, baseSalaryName, standardBooksName } from "./tables.ts";
@@ -18,13 +18,13 @@ export function seedSalaries({ people, sites, privateSections }: Company): void 
     salaryStructure.WriteDouble(allowanceName, "Value", 600.5);
     ext.Replace(
       "#user.hr.pr.settings.",
-      values({ "Payroll Period": 1, "Social Security": site === 1 ? 1 : 2, CCenter: 1 }),
+      makeTree({ "Payroll Period": 1, "Social Security": site === 1 ? 1 : 2, CCenter: 1 }),
     );
-    ext.Replace("#user.hr.pr.ssob.", values({ SSoB: 1, "Salary Structure": salaryStructure }));
+    ext.Replace("#user.hr.pr.ssob.", makeTree({ SSoB: 1, "Salary Structure": salaryStructure }));
   }
   for (const site of sites) {
     site.ext ??= new CConfig();
-    site.ext.Replace("#site.hr.payroll.", values({ DftPrd: 1, DftSoSec: site.id === 1 ? 1 : 2 }));
+    site.ext.Replace("#site.hr.payroll.", makeTree({ DftPrd: 1, DftSoSec: site.id === 1 ? 1 : 2 }));
   }
 }
 
@@ -32,9 +32,9 @@ export function seedSalaries({ people, sites, privateSections }: Company): void 
 function makeSalary(month: number): StoredPayslip["iSalary"] {
   const { iSalary } = new StoredPayslip();
   if (month % 3 !== 2) return iSalary;
-  iSalary.cfgComments.WriteString("", `[${standardBooksName}]:${baseSalaryName}`, say("按新标准|New rate"));
-  iSalary.iNetPayAdj = { nAdjValue: 200, stRemarks: say("优秀员工|Employee of the month") };
-  iSalary.iRemitPayAdj = { nAdjValue: -50.5, stRemarks: say("工会费|Union fee") };
+  iSalary.cfgComments.WriteString("", `[${standardBooksName}]:${baseSalaryName}`, localize("按新标准|New rate"));
+  iSalary.iNetPayAdj = { nAdjValue: 200, stRemarks: localize("优秀员工|Employee of the month") };
+  iSalary.iRemitPayAdj = { nAdjValue: -50.5, stRemarks: localize("工会费|Union fee") };
   return iSalary;
 }
 

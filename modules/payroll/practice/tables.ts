@@ -1,5 +1,5 @@
 /** Setting tables of payroll: periods, social insurance and salary formulas. */
-import { say } from "../../../server/say.ts";
+import { localize } from "../../../server/say.ts";
 import { PracticeTable } from "../../../server/setting-table.ts";
 import {
   CPartPayRollPrd,
@@ -15,11 +15,11 @@ const apiPath = "/KVB/DAPI/HR/PR";
 const deprecationTime = "1609459200000000";
 const [allMonths, onlyDecember] = [4095, 2048];
 
-export const standardBooksName = say("标准账套|Standard Scheme");
-export const baseSalaryName = say("基本工资|Base Salary");
-export const allowanceName = say("岗位津贴|Job Allowance");
-export const socialInsuranceName = say("社保|Social Insurance");
-const [pensionName, medicalInsuranceName] = [say("养老|Pension"), say("医疗|Medical")];
+export const standardBooksName = localize("标准账套|Standard Scheme");
+export const baseSalaryName = localize("基本工资|Base Salary");
+export const allowanceName = localize("岗位津贴|Job Allowance");
+export const socialInsuranceName = localize("社保|Social Insurance");
+const [pensionName, medicalInsuranceName] = [localize("养老|Pension"), localize("医疗|Medical")];
 
 const makeContributionRule = (rate: number) => ({ stFormula: `base * ${rate}`, stRemarks: "" });
 const makePayRule = (stFormula: string, nActiveMonths = allMonths, bHideFromReview = false) => ({
@@ -36,10 +36,10 @@ export const makePayrollTables = () => ({
     restrictedParts: ["basic", "cust"],
     row: CPartPayRollPrd,
     record: CPayRollPrd,
-    seeds: [
-      { stName: say("每月 25 日|25th of the month"), stSettlementDay: 25 },
-      { stName: say("月末|End of month"), stSettlementDay: lastDayOfMonthCode },
-      { stName: say("每月 5 日|5th of the month"), stSettlementDay: 5, stDeprecated: deprecationTime },
+    sampleRecords: [
+      { stName: localize("每月 25 日|25th of the month"), stSettlementDay: 25 },
+      { stName: localize("月末|End of month"), stSettlementDay: lastDayOfMonthCode },
+      { stName: localize("每月 5 日|5th of the month"), stSettlementDay: 5, stDeprecated: deprecationTime },
     ],
   }),
   ruleSets: new PracticeTable({
@@ -48,21 +48,24 @@ export const makePayrollTables = () => ({
     restrictedParts: ["basic", ["further", "Rules"], "cust"],
     row: CPartPayRollSosec,
     record: CPayRollSosec,
-    seeds: [
+    sampleRecords: [
       {
-        stName: say("上海社保|Shanghai Social Insurance"),
+        stName: localize("上海社保|Shanghai Social Insurance"),
         nCity: 1,
         iRules: { [pensionName]: makeContributionRule(0.08), [medicalInsuranceName]: makeContributionRule(0.02) },
       },
       {
-        stName: say("苏州社保|Suzhou Social Insurance"),
+        stName: localize("苏州社保|Suzhou Social Insurance"),
         nCity: 2,
-        iRules: { [pensionName]: makeContributionRule(0.08), [say("失业|Unemployment")]: makeContributionRule(0.005) },
+        iRules: {
+          [pensionName]: makeContributionRule(0.08),
+          [localize("失业|Unemployment")]: makeContributionRule(0.005),
+        },
       },
       {
-        stName: say("深圳社保|Shenzhen Social Insurance"),
+        stName: localize("深圳社保|Shenzhen Social Insurance"),
         nCity: 3,
-        iRules: { [say("生育|Maternity")]: makeContributionRule(0) },
+        iRules: { [localize("生育|Maternity")]: makeContributionRule(0) },
         stDeprecated: deprecationTime,
       },
     ],
@@ -73,20 +76,23 @@ export const makePayrollTables = () => ({
     restrictedParts: ["basic", ["further", "Rules", "Net Pay Formula", "Remit Formula"], "cust"],
     row: CPartSsob,
     record: CPayRollSsob,
-    seeds: [
+    sampleRecords: [
       {
         stName: standardBooksName,
         stNetPayFormula: `#("${baseSalaryName}") + #("${allowanceName}") - #("${socialInsuranceName}")`,
         stRemitFormula: "net",
-        iSalaryStructure: { [baseSalaryName]: { stRemarks: say("每月|Monthly") }, [allowanceName]: { stRemarks: "" } },
+        iSalaryStructure: {
+          [baseSalaryName]: { stRemarks: localize("每月|Monthly") },
+          [allowanceName]: { stRemarks: "" },
+        },
         iRules: {
           [baseSalaryName]: makePayRule(`$("${baseSalaryName}")`),
           [allowanceName]: makePayRule(`$("${allowanceName}")`),
           [socialInsuranceName]: makePayRule(`SoSec("${pensionName}") + SoSec("${medicalInsuranceName}")`),
-          [say("年终奖|Year-End Bonus")]: makePayRule(`$("${baseSalaryName}")`, onlyDecember, true),
+          [localize("年终奖|Year-End Bonus")]: makePayRule(`$("${baseSalaryName}")`, onlyDecember, true),
         },
       },
-      { stName: say("计件账套|Piecework Scheme"), stDesc: say("装配车间|Assembly") },
+      { stName: localize("计件账套|Piecework Scheme"), stDesc: localize("装配车间|Assembly") },
     ],
   }),
 });

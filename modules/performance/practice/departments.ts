@@ -2,7 +2,7 @@
 import { BIT_MANAGE, type CConfig } from "#records";
 import { type Area, type Call, Refusal, requirePermission } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
-import { values } from "../../../server/trees.ts";
+import { makeTree } from "../../../server/trees.ts";
 import { HRDPTCHECKSTATUS } from "../codes.ts";
 import { CPartDptCheck } from "../evaluations/records.ts";
 import { copyReviewers, ReviewedEvaluations } from "./reviewed-evaluations.ts";
@@ -57,7 +57,7 @@ export function makeDepartmentHandlers(company: Company, settings: EvaluationSet
       const department = company.groups.find(({ id }) => id === body.ReadString("", "DptID"));
       const manager = department && company.people.get(department.manager);
       if (!manager) throw new Refusal("err.websvo.no_record", "", 404);
-      const tree = values({
+      const tree = makeTree({
         "Under Evaluation": department.id,
         Manager: manager.id,
         "2rd Manager": company.managerOf(manager),
@@ -68,7 +68,7 @@ export function makeDepartmentHandlers(company: Company, settings: EvaluationSet
       const id = evaluations.evaluations.add({ tree });
       body.WriteQWord("", "ID", id);
       addTodos(call, tree, [manager.id], submitCause);
-      return values({ ID: BigInt(id) });
+      return makeTree({ ID: BigInt(id) });
     },
     [`PUT ${apiPath}/SaveReportDraft`]: (call) => saveReport(call),
     [`PUT ${apiPath}/Submit`]: (call) =>

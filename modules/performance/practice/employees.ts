@@ -3,8 +3,8 @@ import { BIT_MANAGE, type CConfig } from "#records";
 import { type Area, type Call, idIn, Refusal, requirePermission } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import type { PracticeList } from "../../../server/practice-list.ts";
-import { todosOf } from "../../../server/todos.ts";
-import { values } from "../../../server/trees.ts";
+import { todoStoreOf } from "../../../server/todos.ts";
+import { makeTree } from "../../../server/trees.ts";
 import { HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, phaseOf } from "../codes.ts";
 import { CPartEmployeCheck } from "../evaluations/records.ts";
 import { goalIdsOf, makeGoalResponse } from "./goal-responses.ts";
@@ -45,7 +45,7 @@ interface StateChange extends StateTransition {
 }
 
 export class EmployeeEvaluations {
-  companyOptions = values({ "Final Score Adjust Limit": 5, "Default Ration Routine": true, "Warning Level": 0 });
+  companyOptions = makeTree({ "Final Score Adjust Limit": 5, "Default Ration Routine": true, "Warning Level": 0 });
   private readonly company: Company;
   private readonly getSettings: () => EvaluationSettings;
   private readonly evaluations: PracticeList<StoredEvaluation>;
@@ -69,7 +69,7 @@ export class EmployeeEvaluations {
     if (this.evaluations.entries().some(([, evaluation]) => isOfEmployee(evaluation) && evaluation.period === period)) {
       throw new Refusal("err.websvo.duplicated", employee.name);
     }
-    const tree = values({
+    const tree = makeTree({
       Employee: employee.id,
       Department: employee.department,
       "1rd Manager": manager?.id ?? 0,
@@ -103,7 +103,7 @@ export class EmployeeEvaluations {
     const entry = evaluation.GainSubkey(`Operations\\${findNextKey(evaluation, "Operations")}`);
     entry.Import(
       "",
-      values({ Type: type, Operator: call.user.id, Timestamp: BigInt(getTimestamp()), Comments: comments }),
+      makeTree({ Type: type, Operator: call.user.id, Timestamp: BigInt(getTimestamp()), Comments: comments }),
     );
     evaluation.WriteDWord("", "Last Hand Op. State", evaluation.ReadDWord("", "State"));
   }
@@ -121,7 +121,7 @@ export class EmployeeEvaluations {
 
   private updateTodo(evaluation: CConfig, { body, push }: Call, isRejected = false): void {
     const id = idIn({ body });
-    const todos = todosOf(this.company);
+    const todos = todoStoreOf(this.company);
     todos.remove(({ type, content }) => type === todoType && content.ReadQWord("", "ProcID") === id, push);
     const nextActor = nextActorByState[evaluation.ReadDWord("", "State")];
     if (!nextActor) return;
@@ -131,7 +131,7 @@ export class EmployeeEvaluations {
       {
         owner: ownerColumn ? evaluation.ReadDWord("", ownerColumn) : clerkId,
         type: todoType,
-        target: evaluation.ReadDWord("", "Employee"),
+        targetId: evaluation.ReadDWord("", "Employee"),
         content: { "Caused By": isRejected ? rejectedCause : cause, ProcID: BigInt(id) },
       },
       push,
@@ -208,7 +208,7 @@ export class EmployeeEvaluations {
         const id = this.beginEvaluation(employee);
         call.body.WriteQWord("", "ID", id);
         this.updateTodo(this.evaluations.get(id).tree, call);
-        return values({ ID: BigInt(id) });
+        return makeTree({ ID: BigInt(id) });
       },
       [`PUT ${apiPath}/BackToState`]: (call) =>
         this.editAsClerk(call, (evaluation) => {

@@ -1,7 +1,7 @@
 import { BIT_MANAGE } from "#records";
 import { type Area, Refusal, requirePermission } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
-import { values } from "../../../server/trees.ts";
+import { makeTree } from "../../../server/trees.ts";
 import { HR360CHECKSTATUS } from "../codes.ts";
 import { CPart360Check } from "../evaluations/records.ts";
 import { copyReviewers, ReviewedEvaluations } from "./reviewed-evaluations.ts";
@@ -31,7 +31,7 @@ export function makeFeedbackHandlers(company: Company, settings: EvaluationSetti
       const employee = company.people.get(body.ReadDWord("", "UID"));
       if (!employee) throw new Refusal("err.websvo.invalid_user", "", 404);
       if (!company.isManagerOf(user, employee)) requirePermission({ user }, right, BIT_MANAGE);
-      const tree = values({
+      const tree = makeTree({
         "Under Evaluation": employee.id,
         JobPos: body.ReadDWord("", "JobPos"),
         Creator: user.id,
@@ -40,7 +40,7 @@ export function makeFeedbackHandlers(company: Company, settings: EvaluationSetti
         CmpMdl: sampleCompetencies,
       });
       copyReviewers(tree, body);
-      return values({ ID: BigInt(evaluations.evaluations.add({ tree })) });
+      return makeTree({ ID: BigInt(evaluations.evaluations.add({ tree })) });
     },
     [`POST ${apiPath}/SaveDraft`]: (call) =>
       evaluations.edit(call, [nPREPARING], ["creator", "clerk"], (tree) => copyReviewers(tree, call.body)),

@@ -1,7 +1,7 @@
 /** Goals and plans of employees' evaluations, on the practice server. */
 import { CConfig } from "#records";
 import { type Area, type Call, Refusal } from "../../../server/area.ts";
-import { values } from "../../../server/trees.ts";
+import { makeTree } from "../../../server/trees.ts";
 import {
   HREMPCHECK_OPERATE_TYPE,
   HREMPCHECKSTATUS,
@@ -64,7 +64,7 @@ function createGoal(evaluation: CConfig, _: CConfig, body: CConfig): CConfig {
   goal.Import("", body.ObtainSubkeyIfExist("Goal"));
   if (goal.ReadString("", "Number") === "") goal.WriteString("", "Number", `G${id}`);
   goal.WriteDWord("", "State", PREPARING);
-  return values({ ID: id, Number: goal.ReadString("", "Number") });
+  return makeTree({ ID: id, Number: goal.ReadString("", "Number") });
 }
 
 const makePlanCreator = (type: "Project" | "Routine") => (evaluation: CConfig, _: CConfig, body: CConfig) => {
@@ -78,7 +78,7 @@ const makePlanCreator = (type: "Project" | "Routine") => (evaluation: CConfig, _
   plan.WriteDWord("", "_Type", type === "Project" ? HREMPPLANTYPE.PROJECT : HREMPPLANTYPE.ROUTINE);
   plan.WriteDWord("", "_State", isOngoing(evaluation) ? ONGOING : PREPARING);
   plan.WriteQWord("", "_CreateTime", getTimestamp());
-  return values({ ID: id, Number: number });
+  return makeTree({ ID: id, Number: number });
 };
 
 function removeGoal(evaluation: CConfig, _: CConfig, body: CConfig): void {
@@ -238,6 +238,6 @@ export function makeGoalHandlers(path: string, evaluations: EvaluationStore): Ar
     [`POST ${path}/RetriveProject`]: readPlan,
     [`POST ${path}/RetriveRoutine`]: readPlan,
     [`POST ${path}/GetScheduleType`]: (call) =>
-      values({ Type: findRequestedPlan(evaluations.read(call), call.body).ReadDWord("", "_Type") }),
+      makeTree({ Type: findRequestedPlan(evaluations.read(call), call.body).ReadDWord("", "_Type") }),
   };
 }

@@ -1,7 +1,7 @@
 /** The list of plans that the user manages, on the practice server. */
 import { CConfig } from "#records";
 import type { Call } from "../../../server/area.ts";
-import { values } from "../../../server/trees.ts";
+import { makeTree } from "../../../server/trees.ts";
 import { HREMPPLANTYPE, HREMPPROJECTSTATUS } from "../codes.ts";
 import { plansOf } from "./goal-responses.ts";
 import { listPeriodEnds } from "./plans.ts";
@@ -67,7 +67,7 @@ export function listPendingPlans(
         Name: content.ReadString("", "Name"),
       },
     };
-    response.Replace(String(index), values(entry));
+    response.Replace(String(index), makeTree(entry));
   });
   return response;
 }

@@ -3,7 +3,7 @@ import type { CConfig, RecordClass, Row } from "#records";
 import { type Area, type Call, idIn, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import type { PracticeList } from "../../../server/practice-list.ts";
-import { todosOf } from "../../../server/todos.ts";
+import { todoStoreOf } from "../../../server/todos.ts";
 import type { ValueTree } from "../../../server/trees.ts";
 import { makePeopleGroupsColumn } from "../goals/plans.ts";
 import {
@@ -79,13 +79,13 @@ export class ReviewedEvaluations {
   }
 
   /** Removes the evaluation's to-dos and adds new ones for the people who act next. */
-  replaceTodos(call: Call, owners: readonly number[], content: ValueTree, target = 0): void {
-    const todos = todosOf(this.company);
+  replaceTodos(call: Call, owners: readonly number[], content: ValueTree, targetId = 0): void {
+    const todos = todoStoreOf(this.company);
     const id = idIn(call);
     const todoType = this.type.todo;
     todos.remove((todo) => todo.type === todoType && todo.content.ReadQWord("", "ProcID") === id, call.push);
     for (const owner of owners)
-      todos.add({ owner, type: todoType, target, content: { ...content, ProcID: BigInt(id) } }, call.push);
+      todos.add({ owner, type: todoType, targetId, content: { ...content, ProcID: BigInt(id) } }, call.push);
   }
 
   /** Stores the user's sheet. The last reviewer's sheet closes the evaluation. */

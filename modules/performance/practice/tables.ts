@@ -1,7 +1,7 @@
 /** Setting tables of performance evaluations on the practice server: periods, targets, goal templates and samples. */
 import { CConfig } from "#records";
-import { say } from "../../../server/say.ts";
-import { PracticeTable, tableCalls } from "../../../server/setting-table.ts";
+import { localize } from "../../../server/say.ts";
+import { createTableRoutes, PracticeTable } from "../../../server/setting-table.ts";
 import { type EntryMap, entriesOf } from "../goals/plans.ts";
 import { CPartDptPeTarget, CPartGoalModel, CPartPePrd, CPartPersonPeTarget } from "../tables/list-rows.ts";
 import { CDptPeTarget, CPePrd } from "../tables/setting-records.ts";
@@ -17,7 +17,7 @@ const makeDateRange = (stBegin: string, stEnd: string) => ({ stBegin, stEnd });
 function makeYearPeriod(year: number): Partial<CPePrd> {
   const [spring, summer, winter] = [`${year}-03-01`, `${year}-07-01`, `${year}-12-01`];
   return {
-    stName: say(`${year} 年度|Year ${year}`),
+    stName: localize(`${year} 年度|Year ${year}`),
     ...makeDateRange(`${year}-01-01`, `${year}-12-31`),
     iEmployeePePrdDef: {
       stCutoffday: `${year}-06-30`,
@@ -73,7 +73,7 @@ function makePeriodTable() {
     row: CPartPePrd,
     record: StoredPeriod,
     notFoundError: "err.peprd.notexist",
-    seeds: [makeYearPeriod(currentYear - 1), makeYearPeriod(currentYear), makeYearPeriod(currentYear + 1)],
+    sampleRecords: [makeYearPeriod(currentYear - 1), makeYearPeriod(currentYear), makeYearPeriod(currentYear + 1)],
   });
   const currentPeriodId = 2; // id of this year's period
   const writeTo = (tree: CConfig) => {
@@ -96,7 +96,7 @@ class StoredTarget extends CDptPeTarget {
 }
 
 const makeLevels = (...descriptions: string[]) =>
-  descriptions.map((description): [string, string, number] => ["", say(description), 0]);
+  descriptions.map((description): [string, string, number] => ["", localize(description), 0]);
 
 const makeTargetTable = () =>
   new PracticeTable({
@@ -105,30 +105,30 @@ const makeTargetTable = () =>
     restrictedParts: ["basic", "cust"],
     row: CPartDptPeTarget,
     record: StoredTarget,
-    names: ({ stTarget, stCategory }) => [stTarget, stCategory],
+    searchTexts: ({ stTarget, stCategory }) => [stTarget, stCategory],
     notFoundError: "err.pe.dpttar.notexist",
-    seeds: [
+    sampleRecords: [
       {
-        stCategory: say("销售|Sales"),
-        stTarget: say("新客户|New customers"),
+        stCategory: localize("销售|Sales"),
+        stTarget: localize("新客户|New customers"),
         nSignificance: 5,
         gCriteria: makeLevels("少于计划|Below plan", "完成计划|As planned", "超过计划|Above plan"),
       },
       {
-        stCategory: say("销售|Sales"),
-        stTarget: say("回款|Payments received"),
+        stCategory: localize("销售|Sales"),
+        stTarget: localize("回款|Payments received"),
         nSignificance: 4,
         gCriteria: makeLevels("逾期|Late", "按时|On time"),
       },
       {
-        stCategory: say("研发|Development"),
-        stTarget: say("按时交付|Delivery on time"),
+        stCategory: localize("研发|Development"),
+        stTarget: localize("按时交付|Delivery on time"),
         nSignificance: 4,
         gCriteria: makeLevels("延期|Delayed", "按时|On time"),
       },
       {
-        stCategory: say("研发|Development"),
-        stTarget: say("纸质归档|Paper archive"),
+        stCategory: localize("研发|Development"),
+        stTarget: localize("纸质归档|Paper archive"),
         nSignificance: 1,
         stDeprecated: "1609459200000000",
       },
@@ -174,18 +174,22 @@ const makeTemplateTable = () =>
     row: CPartPersonPeTarget,
     record: StoredTemplate,
     notFoundError: "err.goaltmpl.notexist",
-    seeds: [
+    sampleRecords: [
       {
-        stName: say("销售\\季度\\回款|Sales\\Quarterly\\Payments"),
-        stGoal: say("按时收回应收账款|Collect receivables on time"),
+        stName: localize("销售\\季度\\回款|Sales\\Quarterly\\Payments"),
+        stGoal: localize("按时收回应收账款|Collect receivables on time"),
         nPercentage: 40,
       },
       {
-        stName: say("销售\\新客户|Sales\\New Customers"),
-        stGoal: say("拓展新客户|Win new customers"),
+        stName: localize("销售\\新客户|Sales\\New Customers"),
+        stGoal: localize("拓展新客户|Win new customers"),
         nPercentage: 30,
       },
-      { stName: say("研发\\质量|Development\\Quality"), stGoal: say("减少缺陷|Fewer defects"), nPercentage: 50 },
+      {
+        stName: localize("研发\\质量|Development\\Quality"),
+        stGoal: localize("减少缺陷|Fewer defects"),
+        nPercentage: 50,
+      },
     ],
   });
 
@@ -197,9 +201,9 @@ const makeSampleTable = () =>
     row: CPartGoalModel,
     record: StoredSample,
     notFoundError: "err.empsample.notexist",
-    seeds: [
-      { stName: say("销售\\客户经理|Sales\\Account Manager") },
-      { stName: say("研发\\工程师|Development\\Engineer") },
+    sampleRecords: [
+      { stName: localize("销售\\客户经理|Sales\\Account Manager") },
+      { stName: localize("研发\\工程师|Development\\Engineer") },
     ],
   });
 
@@ -216,14 +220,14 @@ export function makeSettings(advOpt: () => CConfig) {
   /** The active targets of a category, as evaluations store them. */
   const targetsOf = (category: string): CConfig => {
     const tree = new CConfig();
-    const rows = targetTable.list().ObtainSubkeyIfExist("Content");
+    const rows = targetTable.writeRows().ObtainSubkeyIfExist("Content");
     for (const id of rows.GetAllSubkeys(false)) {
       const target = targetTable.get(Number(id));
       if (target?.stCategory === category && !target.bIsDeprecated) target.write(tree.GainSubkey(id), true);
     }
     return tree;
   };
-  const area = tableCalls(apiPath, { ...tables, EmpSvoAdvOpt: optionsTable });
+  const area = createTableRoutes(apiPath, { ...tables, EmpSvoAdvOpt: optionsTable });
   return { area, targetsOf, period: periodTable.current, periodOf: (id: number) => periodTable.table.get(id) };
 }
 export type EvaluationSettings = ReturnType<typeof makeSettings>;

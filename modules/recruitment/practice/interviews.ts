@@ -3,7 +3,7 @@ import { GetNowDate } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { RequestState, requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
-import { say } from "../../../server/say.ts";
+import { localize } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { candidateState } from "../posting-records.ts";
 import { requestTypeIds } from "../request-types.ts";
@@ -40,7 +40,7 @@ function interviewResultOf({ form, decisions }: StoredRequest) {
 
 export function addInterviewScheme(company: Company, postings: PracticePostings): Scheme {
   return requestStoreOf(company).addScheme({
-    name: say("面试流程|Interview"),
+    name: localize("面试流程|Interview"),
     phrase: "interview",
     type: requestTypeIds.nInterviewWftId,
     columns: {
@@ -54,7 +54,7 @@ export function addInterviewScheme(company: Company, postings: PracticePostings)
       },
       "Special Interviewer": { Interviewer: "dword" },
     },
-    options: { "Scoring Items": ["专业能力|Expertise", "沟通|Communication", "态度|Attitude"].map(say) },
+    options: { "Scoring Items": ["专业能力|Expertise", "沟通|Communication", "态度|Attitude"].map(localize) },
     steps: [
       { path: "M,1" },
       { path: "S,", args: { "Special Approver": "S," }, fields: interviewRecordColumns },
@@ -100,7 +100,7 @@ export function addInterviewScheme(company: Company, postings: PracticePostings)
 
 export function addHireScheme(company: Company, postings: PracticePostings): Scheme {
   return requestStoreOf(company).addScheme({
-    name: say("录用申请|Job Offer"),
+    name: localize("录用申请|Job Offer"),
     phrase: "job offer hire",
     type: requestTypeIds.nHireWftId,
     columns: {

@@ -3,7 +3,7 @@ import { BITS_WRITE, dword } from "#records";
 import { type Area, type Call, idIn, Refusal, requirePermission } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
-import { todosOf } from "../../../server/todos.ts";
+import { todoStoreOf } from "../../../server/todos.ts";
 import { sampleJobs } from "../../hr-common/practice/jobs.ts";
 import { CPartJobPos, candidateState, JobPosting, postingState } from "../posting-records.ts";
 import type { PracticeTalents } from "./talents.ts";
@@ -98,7 +98,10 @@ function makePostingArea(company: Company, postings: PostingList, talents: Pract
         ggmixCandidates.push(makeCandidate(talent, user.name));
       });
       const content = { CandiName: user.name, JobName: posting.stJobName, JobpostID: BigInt(id) };
-      todosOf(company).add({ owner: posting.nCreator, type: applicationTodoType, target: user.id, content }, push);
+      todoStoreOf(company).add(
+        { owner: posting.nCreator, type: applicationTodoType, targetId: user.id, content },
+        push,
+      );
     },
   };
 }

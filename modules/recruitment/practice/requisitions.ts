@@ -2,9 +2,9 @@
 import { CConfig } from "#records";
 import type { Company } from "../../../server/company.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
-import { say } from "../../../server/say.ts";
+import { localize } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
-import { values } from "../../../server/trees.ts";
+import { makeTree } from "../../../server/trees.ts";
 import { sampleJobs } from "../../hr-common/practice/jobs.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { PracticePostings } from "./postings.ts";
@@ -22,7 +22,7 @@ export function addRequisitionScheme(company: Company, quotas: Quotas, postings:
     };
   };
   return requestStoreOf(company).addScheme({
-    name: say("招聘申请|Job Requisition"),
+    name: localize("招聘申请|Job Requisition"),
     phrase: "recruitment hiring requisition",
     type: requestTypeIds.nJobRequstionWftId,
     columns: {
@@ -65,7 +65,7 @@ export function addRequisitionScheme(company: Company, quotas: Quotas, postings:
         gAllocations: allocation,
       });
       const supplements = { Successor: BigInt(postingId), "JobCount Alloc.": Object.fromEntries(allocation) };
-      supplementsByRequest.set(request, values(supplements));
+      supplementsByRequest.set(request, makeTree(supplements));
     },
   });
 }

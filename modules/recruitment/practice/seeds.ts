@@ -1,10 +1,10 @@
 /** Sample requests: a requisition, two passed interviews and a hire. */
 import type { Company } from "../../../server/company.ts";
 import { RequestState, requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
-import { say } from "../../../server/say.ts";
+import { localize } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
-import { noPush } from "../../../server/todos.ts";
-import { values } from "../../../server/trees.ts";
+import { skipPush } from "../../../server/todos.ts";
+import { makeTree } from "../../../server/trees.ts";
 import type { PracticePostings } from "./postings.ts";
 
 const [hrUserId, managerId] = [3, 2];
@@ -20,7 +20,7 @@ export function seedRequests(
     JobPos: 5,
     Site: 3,
     "Hire Count": 1,
-    Reason: say("新产品线|New product line"),
+    Reason: localize("新产品线|New product line"),
   };
   const approvedRequisition = { scheme: requisition, applicant: managerId, state: RequestState.approved, days: 40 };
   const { id } = requests.addSampleRequest({ ...approvedRequisition, form: { "Job Requstion": requestedJob } });
@@ -53,24 +53,24 @@ export function seedRequests(
       form,
     });
     const interviewResult = {
-      "Interview Record": { Score: 4.5, Remarks: say("基础扎实|Solid knowledge") },
+      "Interview Record": { Score: 4.5, Remarks: localize("基础扎实|Solid knowledge") },
       "Final Decision": { Hire: true },
     };
     for (let step = 0; step < interview.steps.length; step += 1) {
-      const approverSession = { user: requests.approverOf(request)!, push: noPush };
+      const approverSession = { user: requests.approverOf(request)!, push: skipPush };
       requests.decide(approverSession, request.id, {
         result: 0,
         step,
-        comments: say("同意|Approved"),
-        form: values(step === 0 ? {} : interviewResult),
+        comments: localize("同意|Approved"),
+        form: makeTree(step === 0 ? {} : interviewResult),
       });
     }
     return request;
   }
 
-  postings.addApplicant(posting.nId, say("夏禾|He Xia"));
-  addPassedInterview(say("林沐|Mu Lin"), 12);
-  const interviewOfHired = addPassedInterview(say("秦川|Chuan Qin"), 20);
+  postings.addApplicant(posting.nId, localize("夏禾|He Xia"));
+  addPassedInterview(localize("林沐|Mu Lin"), 12);
+  const interviewOfHired = addPassedInterview(localize("秦川|Chuan Qin"), 20);
   const interviewInfo = interviewOfHired.form.ObtainSubkey("Interview Info");
   const readInterviewText = (name: string) => interviewInfo.ReadString("", name);
   const candidateData = {

@@ -3,9 +3,9 @@ import { BITS_WRITE, CConfig, text } from "#records";
 import { type Area, type Call, idIn, requirePermission } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
-import { samplePicture } from "../../../server/sample-picture.ts";
-import { say } from "../../../server/say.ts";
-import { values } from "../../../server/trees.ts";
+import { getSamplePicture } from "../../../server/sample-picture.ts";
+import { localize } from "../../../server/say.ts";
+import { makeTree } from "../../../server/trees.ts";
 import { storeFile } from "../../../server/uploads.ts";
 import { CPartTalent, CTalent } from "../talent-records.ts";
 
@@ -25,7 +25,7 @@ const talentNames = [
   "叶蓁|Zhen Ye",
   "程野|Ye Cheng",
   "乔安|An Qiao",
-].map(say);
+].map(localize);
 
 const requireWriteRight = (call: Call) => requirePermission(call, talentRight, BITS_WRITE);
 
@@ -60,7 +60,7 @@ export function makeSampleTalents(company: Company) {
     requireWriteRight(call);
     const id = talents.add({});
     importTalent(id, tree);
-    return values({ ID: BigInt(id) });
+    return makeTree({ ID: BigInt(id) });
   };
   const updateTalent = (call: Call, tree: CConfig) => {
     requireWriteRight(call);
@@ -75,12 +75,12 @@ export function makeSampleTalents(company: Company) {
     [`PUT ${talentPath}/EditPortrait`]: (call) => {
       requireWriteRight(call);
       const id = idIn(call, "TalentID");
-      const picture = { name: "portrait.png", type: "image/png", content: samplePicture() };
+      const picture = { name: "portrait.png", type: "image/png", content: getSamplePicture() };
       const [file] = storeFile(company, picture, (user) => talents.mayRead(id, user));
       talents.change(id, (talent) => {
         talent.stPortrait = file;
       });
-      return values({ ID: BigInt(file) });
+      return makeTree({ ID: BigInt(file) });
     },
     [`POST ${talentTablePath}/Add`]: (call) => createTalent(call, call.body),
     [`POST ${talentTablePath}/Reset`]: (call) => updateTalent(call, call.body),

@@ -11,8 +11,8 @@ import {
 } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
-import { type Todo, todosOf } from "../../../server/todos.ts";
-import { values } from "../../../server/trees.ts";
+import { type Todo, todoStoreOf } from "../../../server/todos.ts";
+import { makeTree } from "../../../server/trees.ts";
 import { CLesson, CPartLesson, lessonState } from "../lesson-records.ts";
 import type { Evaluations } from "./evaluations.ts";
 
@@ -67,7 +67,7 @@ export function addFeedbackTodos(
   const content = { CourseID: nCourse, LessonID: BigInt(nId) };
   for (const [, owner] of gmixParticipants) {
     if (!evaluations.has(owner))
-      todosOf(company).add({ owner, type: feedbackTodoType, target: owner, time, content }, push);
+      todoStoreOf(company).add({ owner, type: feedbackTodoType, targetId: owner, time, content }, push);
   }
 }
 
@@ -76,7 +76,7 @@ export function removeFeedbackTodos({ company, push }: Call, lesson: string, isO
   const isAboutLesson = (tree: CConfig) => tree.ReadQWord("", "LessonID") === lesson;
   const isMatchingTodo = ({ owner, type, content }: Todo) =>
     type === feedbackTodoType && isOwner(owner) && isAboutLesson(content);
-  todosOf(company).remove(isMatchingTodo, push);
+  todoStoreOf(company).remove(isMatchingTodo, push);
 }
 
 export function makeLessonCalls(lessons: LessonList, evaluations: Evaluations): Area {
@@ -135,7 +135,7 @@ export function makeLessonCalls(lessons: LessonList, evaluations: Evaluations): 
       requirePermission(call, `${lessonRight}basic.`, BITS_WRITE);
       const id = lessons.add({ nStatus: planning, nCreator: call.user.id });
       lessons.change(id, (lesson) => updateLesson(lesson, call));
-      return values({ ID: BigInt(id) });
+      return makeTree({ ID: BigInt(id) });
     },
     [`POST ${lessonPath}/SaveDraft`]: makeSaveHandler(() => {}),
     [`POST ${lessonPath}/Submit`]: makeSaveHandler((lesson) => {

@@ -1,7 +1,7 @@
 /** Calls about a lesson's participants on the practice server: attendance and evaluations. */
 import { BITS_WRITE } from "#records";
 import { type Area, type Call, idIn, Refusal, requirePermission } from "../../../server/area.ts";
-import { values } from "../../../server/trees.ts";
+import { makeTree } from "../../../server/trees.ts";
 import { lessonState } from "../lesson-records.ts";
 import type { Evaluations } from "./evaluations.ts";
 import {
@@ -48,7 +48,7 @@ export function makeParticipantCalls(lessons: LessonList, evaluations: Evaluatio
     },
     [`PUT ${lessonPath}/BatchSignedIn`]: (call) => {
       const users = call.body.ReadString("", "UidList").split(",").filter(Boolean).map(Number);
-      return values({ InvUidList: recordAttendance(call, users).join(",") });
+      return makeTree({ InvUidList: recordAttendance(call, users).join(",") });
     },
   };
 }

@@ -3,7 +3,7 @@ import { GetNowDateTime, GetUTCSecondByDateTime, TimeFormat } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { RequestState, requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
-import { say } from "../../../server/say.ts";
+import { localize } from "../../../server/say.ts";
 import { type CLesson, lessonState } from "../lesson-records.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { type LessonList, requireLessonState } from "./lessons.ts";
@@ -26,7 +26,7 @@ function requireBeforeDeadline({ stRegistrationdeadline }: CLesson): void {
 
 export function addRegistrationScheme(company: Company, lessons: LessonList): void {
   const scheme = requestStoreOf(company).addScheme({
-    name: say("培训报名|Training Registration"),
+    name: localize("培训报名|Training Registration"),
     phrase: "training course registration",
     type: requestTypeIds.nLessonRegistWftId,
     columns: {
@@ -83,7 +83,7 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
       Employee: 1,
       LessonID,
       ...payerInfo,
-      Reason: say("客户回访|Follow-up visits to customers"),
+      Reason: localize("客户回访|Follow-up visits to customers"),
       ...employeeTexts,
       ...hostInfo,
     };

@@ -1,8 +1,8 @@
 /** Sample lessons: one in each state, and more than a page of open ones. */
 import { ReadTime, TimeFormat } from "#records";
 import type { Company } from "../../../server/company.ts";
-import { say } from "../../../server/say.ts";
-import { noPush } from "../../../server/todos.ts";
+import { localize } from "../../../server/say.ts";
+import { skipPush } from "../../../server/todos.ts";
 import { type CLesson, lessonState } from "../lesson-records.ts";
 import { addFeedbackTodos, type LessonList, makeLessonList } from "./lessons.ts";
 
@@ -23,14 +23,14 @@ const makeLesson = (nCourse: number, days: number, nStatus: number = lessonState
     nStatus,
     stDepartment,
     nGeoSite,
-    stTeacherName: say("许静|Jing Xu"),
+    stTeacherName: localize("许静|Jing Xu"),
     stRegistrationdeadline: formatTimeInDays(days - 1, 18),
     stBegin: formatTimeInDays(days, 9),
     stEnd: formatTimeInDays(days, 17),
     nHours: 6,
     nMaxRegistrable: 20,
     nMinRegistrable: 5,
-    stVenue: say("三楼培训室|Training room, 3rd floor"),
+    stVenue: localize("三楼培训室|Training room, 3rd floor"),
     fExpenses: nCourse * 100.5,
     nCreator: 3,
   };
@@ -47,7 +47,7 @@ export function makeSampleLessons(company: Company): LessonList {
   lessons.add(makeLesson(1, 60, planning));
   lessons.add({ ...makeLesson(2, 0, executing), ...participation });
   const finishedLessonId = lessons.add({ ...makeLesson(3, -92, evaluating), ...participation });
-  addFeedbackTodos(company, lessons.get(finishedLessonId), noPush, undefined, Date.now() - 91 * oneDayMs);
+  addFeedbackTodos(company, lessons.get(finishedLessonId), skipPush, undefined, Date.now() - 91 * oneDayMs);
   lessons.add({ ...makeLesson(6, -400, closed), ...participation });
   lessons.add(makeLesson(4, -30, canceled));
   lessons.add({ ...makeLesson(5, 3), nMaxRegistrable: 2, ...participation });

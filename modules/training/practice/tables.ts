@@ -1,5 +1,5 @@
 /** The practice server's tables of courses and training institutions. */
-import { say } from "../../../server/say.ts";
+import { localize } from "../../../server/say.ts";
 import { PracticeTable } from "../../../server/setting-table.ts";
 import { CCourse } from "../course-record.ts";
 import { CPartCourse } from "../course-row.ts";
@@ -7,12 +7,12 @@ import { CPartTrnOrg, CTrnOrg } from "../institution-records.ts";
 
 const makeCourse = (stNumber: string, stCategory: string, stTitle: string, nHours: number): Partial<CCourse> => ({
   stNumber,
-  stCategory: say(stCategory),
-  stTitle: say(stTitle),
+  stCategory: localize(stCategory),
+  stTitle: localize(stTitle),
   nHours,
-  stLevel: say("初级|Beginner"),
-  stTargets: say("全体员工|All employees"),
-  stExpenses: say("按场次|Per lesson"),
+  stLevel: localize("初级|Beginner"),
+  stTargets: localize("全体员工|All employees"),
+  stExpenses: localize("按场次|Per lesson"),
 });
 
 export const makeCourseTable = () =>
@@ -22,8 +22,8 @@ export const makeCourseTable = () =>
     restrictedParts: ["basic", ["records", "Records"], "cust"],
     row: CPartCourse,
     record: CCourse,
-    names: ({ stNumber, stTitle }) => [stNumber, stTitle],
-    seeds: [
+    searchTexts: ({ stNumber, stTitle }) => [stNumber, stTitle],
+    sampleRecords: [
       makeCourse("T-101", "通用|General", "高效沟通|Effective Communication", 6),
       makeCourse("T-102", "通用|General", "时间管理|Time Management", 4),
       makeCourse("M-201", "制造|Production", "精益生产|Lean Manufacturing", 12),
@@ -43,16 +43,16 @@ export const makeInstitutionTable = () =>
     restrictedParts: ["basic", ["contact", "Contact"], ["account", "Account"], "cust"],
     row: CPartTrnOrg,
     record: CTrnOrg,
-    seeds: [
+    sampleRecords: [
       {
-        stName: say("知行学院|Zhixing Academy"),
-        stCategory: say("管理|Management"),
+        stName: localize("知行学院|Zhixing Academy"),
+        stCategory: localize("管理|Management"),
         stURL: "https://zhixing.example.com",
         nScore: 90,
       },
       {
-        stName: say("匠心技能中心|Jiangxin Skills Center"),
-        stCategory: say("制造|Production"),
+        stName: localize("匠心技能中心|Jiangxin Skills Center"),
+        stCategory: localize("制造|Production"),
         stURL: "https://jiangxin.example.com",
         nScore: 85,
       },

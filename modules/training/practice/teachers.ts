@@ -3,8 +3,8 @@ import { BITS_WRITE, CConfig, dword, text } from "#records";
 import { type Area, type Call, idIn, requirePermission } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
-import { say } from "../../../server/say.ts";
-import { values } from "../../../server/trees.ts";
+import { localize } from "../../../server/say.ts";
+import { makeTree } from "../../../server/trees.ts";
 import { CPartTeacher, CTeacher } from "../teacher-records.ts";
 
 const teacherPath = "/KVB/DAPI/HR/TRN/SVO/Teacher";
@@ -29,15 +29,15 @@ export function makeTeacherCalls(company: Company): Area {
   const employee = company.people.get(13)!;
   teachers.add({
     stName: employee.name,
-    stCategory: say("内部|Internal"),
+    stCategory: localize("内部|Internal"),
     nUID: employee.id,
     nGeoSite: 1,
     stRspDpt: "13",
     gnCourseIds: [1, 2],
   });
   teachers.add({
-    stName: say("顾明|Ming Gu"),
-    stCategory: say("外部|External"),
+    stName: localize("顾明|Ming Gu"),
+    stCategory: localize("外部|External"),
     nInstitution: 2,
     nGeoSite: 2,
     stRspDpt: "14",
@@ -60,7 +60,7 @@ export function makeTeacherCalls(company: Company): Area {
       requireWriteRight(call);
       const id = teachers.add({});
       updateTeacher(id, call);
-      return values({ ID: BigInt(id) });
+      return makeTree({ ID: BigInt(id) });
     },
     [`POST ${teacherPath}/Update`]: (call) => {
       requireWriteRight(call);
@@ -68,7 +68,7 @@ export function makeTeacherCalls(company: Company): Area {
     },
     [`PUT ${teacherPath}/EditPortrait`]: (call) => {
       requireWriteRight(call);
-      return values({ ID: BigInt(teachers.get(idIn(call, "TeacherID")).stPortrait) });
+      return makeTree({ ID: BigInt(teachers.get(idIn(call, "TeacherID")).stPortrait) });
     },
   };
 }

@@ -6,7 +6,7 @@ import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, holdNextReply, type InProcess } from "../../../server/for-tests/in-process.ts";
 import { openPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
-import { values } from "../../../server/trees.ts";
+import { makeTree } from "../../../server/trees.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { viewport } from "../../ui/viewport.ts";
@@ -62,7 +62,7 @@ async function open(user: number, state: number): Promise<void> {
   await panel.OnEditWfe(id);
 }
 
-const form = (To: string) => values({ Trip: { To } });
+const form = (To: string) => makeTree({ Trip: { To } });
 const elsewhere = {
   save: () => void serverRequests().saveDraft(acting(employee), id, form("Dali")),
   submit: () => void serverRequests().submit(acting(employee), id, form("Dali")),
