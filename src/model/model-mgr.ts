@@ -37,9 +37,9 @@ export class CModelMgr extends TablesMgr {
   async BatchRetriveList(
     fnDone?: (() => void) | null,
     scope?: unknown,
-    o?: { bShowLoadMask?: boolean },
+    options?: { bShowLoadMask?: boolean },
   ): Promise<void> {
-    const result = await this.requestLists(o);
+    const result = await this.requestLists(options);
     if (!result.bOk) whenTextsLoaded(() => showFailure("Unable to accomplish the specified operation", result));
     fnDone?.call(scope ?? this);
   }

@@ -50,12 +50,12 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     filters: C,
     {
       call = "POST RetriveList",
-      take: onRows = this.setPage,
+      take = this.setPage,
     }: { call?: string; take?: OnRows<R, RequestValues<C> & PageRange> } = {},
   ): Operation<[query?: RequestValues<C> & PageRange], R[]> {
     const send = this.request(call, { ...pageColumns, ...(filters as typeof pageColumns) }, (response, query) => {
       const newRows = this.rowsOf(response);
-      onRows(newRows, query as unknown as RequestValues<C> & PageRange);
+      take(newRows, query as unknown as RequestValues<C> & PageRange);
       return newRows;
     }) as unknown as Operation<[object], R[]>;
     return (givenQuery, ...rest) => {
@@ -146,8 +146,8 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   }
 
   /** Loads a record and the rights on it into the current record, which several screens share. See also `read`. */
-  GetById: Operation<[id: Id], F> = this.currentRecord.loadWith((take) =>
-    this.request("POST Get", recordIdColumn, (response, id) => take(id, response)),
+  GetById: Operation<[id: Id], F> = this.currentRecord.loadWith((readResponse) =>
+    this.request("POST Get", recordIdColumn, (response, id) => readResponse(id, response)),
   );
 
   /** Loads a record and the rights on it into a new object. The current record doesn't change. */
@@ -155,12 +155,12 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
 
   protected remove = this.request("DELETE Remove", qword("ID"));
 
-  /** Loads the record `{ nId }` into the member `out` of the query object. The current record doesn't change. */
+  /** Loads the record `{ nId }` into the member `target` of the query object. The current record doesn't change. */
   protected loadSeparately<const M extends string, const I extends string = "nId">(
-    out: M,
+    target: M,
     id = "nId" as I,
   ): Operation<[LoadTarget<M, F, I>], F> {
-    return this.loadInto(() => new this.record(), { call: "POST Get", sends: recordIdColumn, id, out });
+    return this.loadInto(() => new this.record(), { call: "POST Get", idColumn: recordIdColumn, id, target });
   }
 
   /** Sends a request with the current record's id. With `part`, the record itself is sent in that subkey. */

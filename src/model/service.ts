@@ -29,7 +29,7 @@ export type Result<V = void> = { bOk: true; value: V } | Failure;
  */
 export type Callback = (...args: never[]) => void;
 export type Operation<A extends unknown[], V = void> = (
-  ...args: [...A, fnCb?: Callback | null, scope?: unknown, o?: RequestOptions]
+  ...args: [...A, fnCb?: Callback | null, scope?: unknown, options?: RequestOptions]
 ) => Promise<Result<V>>;
 
 export type RequestValues<C, F = ValuesOf<C>> = RequestOptions &
@@ -58,22 +58,22 @@ export type LoadTarget<M extends string, F, I extends string = "nId"> = { [K in 
 type RequestContent = Column<never> | Column<unknown> | Columns | (() => CConfig) | undefined;
 type ResponseReader = ((response: CConfig, ...args: never[]) => unknown) | Columns | undefined;
 
-const isColumn = (sends: RequestContent): sends is Column<unknown> =>
-  typeof sends === "object" && typeof (sends as Column<unknown>).read === "function";
+const isColumn = (content: RequestContent): content is Column<unknown> =>
+  typeof content === "object" && typeof (content as Column<unknown>).read === "function";
 
-function bodyOf(sends: RequestContent, argument: unknown): CConfig | undefined {
-  if (!sends) return undefined;
-  if (typeof sends === "function") return sends();
+function bodyOf(content: RequestContent, argument: unknown): CConfig | undefined {
+  if (!content) return undefined;
+  if (typeof content === "function") return content();
   const tree = new CConfig();
-  if (isColumn(sends)) sends.write(tree, argument as never);
-  else writeColumns(sends, tree, (argument ?? {}) as object);
+  if (isColumn(content)) content.write(tree, argument as never);
+  else writeColumns(content, tree, (argument ?? {}) as object);
   return tree;
 }
 
-function readResponse(takes: ResponseReader, response: CConfig, args: unknown[]): unknown {
-  if (typeof takes === "function") return takes(response, ...(args as never[]));
-  if (!takes) return undefined;
-  const values = readColumns(takes, response);
+function readResponse(reader: ResponseReader, response: CConfig, args: unknown[]): unknown {
+  if (typeof reader === "function") return reader(response, ...(args as never[]));
+  if (!reader) return undefined;
+  const values = readColumns(reader, response);
   if (args[0]) Object.assign(args[0], values);
   return values;
 }
@@ -86,29 +86,32 @@ export abstract class Service extends CBaseModel {
   /**
    * Declares a request.
    * @param call method and name, such as "POST Get"
-   * @param sends columns of the argument, or a function that returns the body
-   * @param takes a function that reads a successful response, or columns that are read into the argument
-   * @param none if set, the callback gets the value as its first argument, or `none` after a failure
+   * @param content columns of the argument, or a function that returns the body
+   * @param reader a function that reads a successful response, or columns that are read into the argument
+   * @param valueAfterFailure if set, the callback gets the value as its first argument, or this one after a failure
    */
   protected request<const S extends RequestContent = undefined, V = void>(
     call: string,
-    sends?: S,
-    takes?: (response: CConfig, ...args: OperationArguments<S>) => V,
-    none?: V,
+    content?: S,
+    reader?: (response: CConfig, ...args: OperationArguments<S>) => V,
+    valueAfterFailure?: V,
   ): Operation<OperationArguments<S>, V>;
   protected request<const S extends Columns, const R extends Columns>(
     call: string,
-    sends: S,
-    takes: R,
+    content: S,
+    reader: R,
   ): Operation<[RequestValues<S> & Partial<ValuesOf<R>>], ValuesOf<R>>;
-  protected request(call: string, sends?: unknown, takes?: unknown, none?: unknown): never {
+  protected request(call: string, content?: RequestContent, reader?: unknown, valueAfterFailure?: unknown): never {
     const [method = "GET", name = ""] = call.split(" ");
-    const [content, reader] = [sends as RequestContent, takes as ResponseReader];
-    const argumentCount = sends === undefined || typeof sends === "function" ? 0 : 1;
+    const argumentCount = content === undefined || typeof content === "function" ? 0 : 1;
     return (async (...args: unknown[]) => {
       const operationArguments = args.slice(0, argumentCount);
-      const [fnCb, scope, o] = args.slice(argumentCount) as [Callback | undefined, unknown, RequestOptions | undefined];
-      const { bShowLoadMask } = o ?? (isColumn(content) ? {} : ((operationArguments[0] ?? {}) as RequestOptions));
+      const [fnCb, scope, options] = args.slice(argumentCount) as [
+        Callback | undefined,
+        unknown,
+        RequestOptions | undefined,
+      ];
+      const { bShowLoadMask } = options ?? (isColumn(content) ? {} : ((operationArguments[0] ?? {}) as RequestOptions));
       const response = await this.Ajax({
         stUrl: this.urlOf(name),
         stMethod: method,
@@ -121,7 +124,7 @@ export abstract class Service extends CBaseModel {
         result = { bOk, stErrId, stErrMsg, isFinal };
       } else {
         try {
-          result = { bOk, value: readResponse(reader, cfgResult, operationArguments) };
+          result = { bOk, value: readResponse(reader as ResponseReader, cfgResult, operationArguments) };
         } catch (error) {
           // the server has carried out the request, so don't report a network error
           result = { bOk: false, stErrId: "err.answer_not_read", stErrMsg: String(error), isFinal: true };
@@ -129,21 +132,23 @@ export abstract class Service extends CBaseModel {
       }
       const errorInfo = result.bOk ? { stErrId: "", stErrMsg: "" } : result;
       const callbackArguments: unknown[] = [result.bOk, errorInfo.stErrId, errorInfo.stErrMsg, cfgResult];
-      if (none !== undefined) callbackArguments.unshift(result.bOk ? result.value : none);
+      if (valueAfterFailure !== undefined) {
+        callbackArguments.unshift(result.bOk ? result.value : valueAfterFailure);
+      }
       runSafely(() => fnCb?.apply(scope ?? this, callbackArguments as never[]));
       return result;
     }) as never;
   }
 
-  /** Loads a record into the member `out` of the query object. After a failure, that member is an empty record. */
+  /** Loads a record into the member `target` of the query object. After a failure, that member is an empty record. */
   protected loadInto<F extends Row, const M extends string, const I extends string>(
     makeRecord: () => F,
-    request: { call: string; sends: Column<Id>; id: I; out: M },
+    request: { call: string; idColumn: Column<Id>; id: I; target: M },
   ): Operation<[LoadTarget<M, F, I>], F> {
     return (query, ...rest) => {
       const record = makeRecord();
-      Object.assign(query, { [request.out]: record });
-      const send = this.request(request.call, request.sends, (response: CConfig, id: Id) => {
+      Object.assign(query, { [request.target]: record });
+      const send = this.request(request.call, request.idColumn, (response: CConfig, id: Id) => {
         record.Import(id, response);
         return record;
       });

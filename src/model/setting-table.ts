@@ -96,15 +96,15 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   }
 
   /** Loads a record into the current record, which several screens share. See also `read`. */
-  protected load: Operation<[Id], F> = this.currentRecord.loadWith((take) =>
-    this.request("POST Get", recordIdColumn, (response, id) => take(id, response)),
+  protected load: Operation<[Id], F> = this.currentRecord.loadWith((readResponse) =>
+    this.request("POST Get", recordIdColumn, (response, id) => readResponse(id, response)),
   );
   /** Loads a record and the rights on it into a new object. The current record doesn't change. */
   readonly read = this.request("POST Get", recordIdColumn, (response, id) => new this.record(id, response));
 
-  /** Loads the record `{ nId }` into the member `out` of the query object. The current record doesn't change. */
-  protected loadSeparately<const M extends string>(out: M): Operation<[LoadTarget<M, F>], F> {
-    return this.loadInto(() => new this.record(), { call: "POST Get", sends: recordIdColumn, id: "nId", out });
+  /** Loads the record `{ nId }` into the member `target` of the query object. The current record doesn't change. */
+  protected loadSeparately<const M extends string>(target: M): Operation<[LoadTarget<M, F>], F> {
+    return this.loadInto(() => new this.record(), { call: "POST Get", idColumn: recordIdColumn, id: "nId", target });
   }
 
   private readonly exportCurrent = (): CConfig => this.getCurrent().Export();
@@ -173,8 +173,8 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     const record = this.currentRecord.replace(this.getCurrent());
     record.Import(nId, new CConfig());
     markAsPast(record);
-    const send = this.currentRecord.loadWith((take) =>
-      this.request("POST GetRev", pastRecordColumns, (response) => markAsPast(take(nId, response))),
+    const send = this.currentRecord.loadWith((readResponse) =>
+      this.request("POST GetRev", pastRecordColumns, (response) => markAsPast(readResponse(nId, response))),
     );
     return send(query, ...rest);
   };

@@ -10,7 +10,7 @@ import { type RequestOptions, type Result, Service } from "./service.ts";
 /** Functions that fill tables from a response. The key is the name of the table's subkey. */
 export type TableFillers = Record<string, (part: CConfig) => void>;
 
-type LoadTables = (o?: RequestOptions) => Promise<Result<unknown>>;
+type LoadTables = (options?: RequestOptions) => Promise<Result<unknown>>;
 
 export abstract class TablesMgr extends Service {
   private loadAll: LoadTables = async () => ({ bOk: true, value: undefined });
@@ -35,13 +35,13 @@ export abstract class TablesMgr extends Service {
   protected loadAllInOneRequest(tableFillers: TableFillers): LoadTables {
     this.tableFillers = tableFillers;
     const send = this.request("GET BatchRetriveList", undefined, (response) => this.fillTables(response));
-    return this.setFullLoad((o) => send(null, null, o));
+    return this.setFullLoad((options) => send(null, null, options));
   }
   /** Returns a module's `BatchRetriveList`, which loads all its tables. Failures are shown only with an `errorKey`. */
   protected loadAllTables(tableFillers: TableFillers, errorKey?: string): LoadTables {
     const load = this.loadAllInOneRequest(tableFillers);
-    return asStartUpTask(async (o) => {
-      const result = await load(o);
+    return asStartUpTask(async (options) => {
+      const result = await load(options);
       if (!result.bOk && errorKey) showFailure(errorKey, result);
       return result;
     });
@@ -53,8 +53,8 @@ export abstract class TablesMgr extends Service {
 
   /** Sets the operation that loads all tables. `ensureLoaded` repeats it after a failure. */
   protected setFullLoad(send: LoadTables): LoadTables {
-    this.loadAll = (o) => {
-      const load = send(o);
+    this.loadAll = (options) => {
+      const load = send(options);
       this.trackLoad(load);
       return load;
     };

@@ -218,7 +218,12 @@ export class CUserMgr extends GroupTable {
   /** Loads a user into `iOutUser`. The current user record doesn't change. */
   GetUserForTempUse: Operation<[{ nId: number; iOutUser?: CUser }], CUser> = (query, fnCb, scope) => {
     const makeRecord = () => query.iOutUser ?? new CUser();
-    const send = this.loadInto(makeRecord, { call: "POST User/Get", sends: userIdColumn, id: "nId", out: "iOutUser" });
+    const send = this.loadInto(makeRecord, {
+      call: "POST User/Get",
+      idColumn: userIdColumn,
+      id: "nId",
+      target: "iOutUser",
+    });
     return send(query, fnCb, scope, { bShowLoadMask: false });
   };
 }

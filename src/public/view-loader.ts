@@ -12,13 +12,16 @@ export const viewLoader = {
 /** Loads a view. After a failure, the next tap on the module retries. */
 export async function loadView(address: string): Promise<RetryResult> {
   const view = viewLoader.views.get(address)!;
+  let hasRun = false;
   try {
     await viewLoader.load(address);
+    hasRun = true;
     if (!view.isDefined) throw new Error(`The view has not registered: ${address}`);
     return { bOk: true };
   } catch (error) {
     view.fail(error, () => void loadView(address));
-    return loadingFailure(error);
+    // a script runs only once
+    return hasRun ? { bOk: false, isFinal: true } : loadingFailure(error);
   }
 }
 

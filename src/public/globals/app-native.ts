@@ -60,22 +60,24 @@ const fileFunctions = {
     const writeResult = await attempt(() => Filesystem.writeFile({ path: entry.toURL(), data: content }));
     if (writeResult) fn?.();
   },
-  async DownLoadFile(o: { url: string; fileName: string; fileFullPath?: string; fnDownLoadCb?: DoneCallback }) {
-    if (!o.url) return;
+  async DownLoadFile(options: { url: string; fileName: string; fileFullPath?: string; fnDownLoadCb?: DoneCallback }) {
+    if (!options.url) return;
     try {
-      o.fileFullPath = await (o.fileFullPath ? files.download(o.url, o.fileFullPath) : files.fileOnPhone(o));
+      options.fileFullPath = await (options.fileFullPath
+        ? files.download(options.url, options.fileFullPath)
+        : files.fileOnPhone(options));
     } catch (error) {
       screens.alert(String(error));
       return;
     }
-    o.fnDownLoadCb?.();
+    options.fnDownLoadCb?.();
   },
   async ViewAtt({ fnCb, ...file }: AttachedFile & { fnCb?: DoneCallback }) {
     await files.viewFile(file);
     fnCb?.();
   },
-  AddFilePathToLocalStorage: (o: { attId: string; fileFullPath: string }) =>
-    files.rememberFile(o.attId, o.fileFullPath),
+  AddFilePathToLocalStorage: (options: { attId: string; fileFullPath: string }) =>
+    files.rememberFile(options.attId, options.fileFullPath),
   CheckAndRemoveCacheAttFile: () => files.removeOldFiles(),
 };
 
@@ -110,9 +112,9 @@ const otherFunctions = {
   bIsInstallPermissions: true,
   IsAndroid: isAndroid,
   IsIOS: isIos,
-  async CheckPermission(o: { permission: string; fnCb?: DoneCallback; fnFailedCb?: DoneCallback }) {
-    if (isIos() || (await isAllowed(o.permission))) o.fnCb?.();
-    else o.fnFailedCb?.();
+  async CheckPermission(options: { permission: string; fnCb?: DoneCallback; fnFailedCb?: DoneCallback }) {
+    if (isIos() || (await isAllowed(options.permission))) options.fnCb?.();
+    else options.fnFailedCb?.();
   },
   CheckUpdate: () => CheckUpdate(),
   HideKey: hideKeyboard,

@@ -44,15 +44,15 @@ interface BlockingRequest {
 
 const makeFailure = (iReturnData = ""): RequestResult => ({ bReqIsOk: false, stErrorId: "", iReturnData });
 
-function sendSync(request: XMLHttpRequest, o: BlockingRequest): void {
-  const { url, method = "POST", contentType = MIMETYPE.INI, iHeader = {} } = o;
+function sendSync(request: XMLHttpRequest, options: BlockingRequest): void {
+  const { url, method = "POST", contentType = MIMETYPE.INI, iHeader = {} } = options;
   const headers = new Headers({ "Content-Type": contentType, Accept: MIMETYPE.INI });
   for (const [name, value] of Object.entries(iHeader)) headers.set(name, value);
   request.open(method, serverUrl(url) + GetXhrQueryString(), false);
   headers.forEach((value, name) => {
     request.setRequestHeader(name, value);
   });
-  request.send(bodyOf(o) || null);
+  request.send(bodyOf(options) || null);
 }
 
 /** True after the alert about the host has been shown. It shows only once on a page. */
@@ -62,17 +62,17 @@ function reportRefusedHost(): void {
   hasReportedHost = true;
 }
 
-function requestSync(o: BlockingRequest, request: XMLHttpRequest): RequestResult {
+function requestSync(options: BlockingRequest, request: XMLHttpRequest): RequestResult {
   for (let tries = 0; tries < 21; tries += 1) {
-    sendSync(request, o);
+    sendSync(request, options);
     if (request.status !== 600) break;
     const retryTime = Date.now() + 500;
     while (Date.now() < retryTime);
   }
   const { status } = request;
   if (status === 410) reportRefusedHost();
-  const result = GetReqResult(request, o.bLoginInvoke);
-  const isReported = status === 410 || status === 600 || (status === 401 && !o.bLoginInvoke);
+  const result = GetReqResult(request, options.bLoginInvoke);
+  const isReported = status === 410 || status === 600 || (status === 401 && !options.bLoginInvoke);
   return isReported ? makeFailure() : result;
 }
 
@@ -89,9 +89,9 @@ export function SynAjax(options: BlockingRequest): RequestResult {
 }
 
 /** Only the phone app has a saved login. In a browser neither callback is called. */
-export async function RetryAutoLogin(o: { fnSuccess?: () => void; fnFailure?: () => void }): Promise<void> {
+export async function RetryAutoLogin(options: { fnSuccess?: () => void; fnFailure?: () => void }): Promise<void> {
   if (!environment.isNative) return;
-  (await relogin()) ? o.fnSuccess?.() : o.fnFailure?.();
+  (await relogin()) ? options.fnSuccess?.() : options.fnFailure?.();
 }
 
 export async function Process401RetryIfNeed({ fnSuccess }: { fnSuccess?: () => void }): Promise<void> {

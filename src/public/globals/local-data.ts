@@ -29,13 +29,13 @@ function readInBrowser(key: string): string {
   return storage ? (storage.getItem(key) ?? "") : readCookie(key);
 }
 
-export async function SaveLocalData(o: {
+export async function SaveLocalData(options: {
   stKey: string;
   mixValue: string | number | boolean;
   fnCb?: () => void;
   bIsUseCookie?: boolean;
 }): Promise<void> {
-  const { stKey, mixValue, fnCb, bIsUseCookie = true } = o;
+  const { stKey, mixValue, fnCb, bIsUseCookie = true } = options;
   if (stKey === "") return;
   const device = phone();
   const isSecret = secretKeys.includes(stKey);
@@ -48,18 +48,18 @@ export async function SaveLocalData(o: {
 }
 
 /** Returns "" for a missing key. Only in the phone app the callback also gets whether the key exists. */
-export async function ReadLocalData(o: {
+export async function ReadLocalData(options: {
   stKey: string;
   fnCb?: (value: string, bExists?: boolean) => void;
 }): Promise<string> {
   const device = phone();
   let value: string | null = null;
   try {
-    if (!device) value = readInBrowser(o.stKey);
-    else if (secretKeys.includes(o.stKey)) value = (await device.readSecret(o.stKey)) || null;
-    else value = await device.readLocal(o.stKey);
+    if (!device) value = readInBrowser(options.stKey);
+    else if (secretKeys.includes(options.stKey)) value = (await device.readSecret(options.stKey)) || null;
+    else value = await device.readLocal(options.stKey);
   } catch {}
-  o.fnCb?.(value ?? "", device ? value !== null : undefined);
+  options.fnCb?.(value ?? "", device ? value !== null : undefined);
   return value ?? "";
 }
 

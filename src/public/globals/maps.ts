@@ -6,20 +6,20 @@ import type { MapPoint } from "../../device/map/map-point.ts";
 import { addressOf } from "../../device/map/places.ts";
 
 /** Calls `fnCb` when the map has stopped moving. */
-export function SetViewportOnMap(o: { iMap?: GeoMap; giViewportPoints?: MapPoint[]; fnCb?(): void }): void {
-  if (!o.iMap || !o.giViewportPoints?.length) return;
-  o.iMap.fit(o.giViewportPoints);
-  if (o.fnCb) setTimeout(o.fnCb, 500);
+export function SetViewportOnMap(options: { iMap?: GeoMap; giViewportPoints?: MapPoint[]; fnCb?(): void }): void {
+  if (!options.iMap || !options.giViewportPoints?.length) return;
+  options.iMap.fit(options.giViewportPoints);
+  if (options.fnCb) setTimeout(options.fnCb, 500);
 }
 
 export const SetCenterAndZoomOnMap = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): void => iMap.center(point);
 
-export const AddCircleToMap = (o: { iMap: GeoMap; iPoint: MapPoint; nPunchRange: number }): Drawing =>
-  o.iMap.circle(o.iPoint, o.nPunchRange);
+export const AddCircleToMap = (options: { iMap: GeoMap; iPoint: MapPoint; nPunchRange: number }): Drawing =>
+  options.iMap.circle(options.iPoint, options.nPunchRange);
 
 export const AddMarkerToMap = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): Drawing => iMap.marker(point);
 
-export async function OpenInfoWindowOnMap(o: { iMap: GeoMap; iPoint: MapPoint; stCnt?: string }): Promise<void> {
-  const text = o.stCnt || (await addressOf(await loadSettings(), o.iPoint));
-  if (!o.iMap.isClosed) o.iMap.info(o.iPoint, lpk("Address:"), text);
+export async function OpenInfoWindowOnMap(options: { iMap: GeoMap; iPoint: MapPoint; stCnt?: string }): Promise<void> {
+  const text = options.stCnt || (await addressOf(await loadSettings(), options.iPoint));
+  if (!options.iMap.isClosed) options.iMap.info(options.iPoint, lpk("Address:"), text);
 }

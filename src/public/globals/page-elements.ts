@@ -44,8 +44,8 @@ interface KeyValue {
 }
 
 /** Returns the HTML of a table of labels and values, with as many pairs in a row as fit. Empties `giKeyValue`. */
-export function GetListItemTpl(o: { gstLabel?: string[]; gstValue?: string[]; giKeyValue?: KeyValue[] }): string {
-  const { gstLabel, gstValue, giKeyValue } = o;
+export function GetListItemTpl(options: { gstLabel?: string[]; gstValue?: string[]; giKeyValue?: KeyValue[] }): string {
+  const { gstLabel, gstValue, giKeyValue } = options;
   if (!gstLabel || !gstValue || !giKeyValue) return "";
   const style = { className: "calcTableTd" };
   const [label, value] = [GetLabelWidth(gstLabel, style), GetLabelWidth(gstValue, style)];

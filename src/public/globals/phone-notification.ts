@@ -2,7 +2,7 @@ import { GlobalErrorHandler } from "../../app/boxes.ts";
 import { phone } from "../../app/phone.ts";
 
 /** Shows a notification of the phone at once. */
-export function ShowNotification(o: {
+export function ShowNotification(options: {
   id?: string;
   text?: string;
   icon?: string;
@@ -10,11 +10,11 @@ export function ShowNotification(o: {
   fnCb?: () => void;
 }): void {
   const device = phone();
-  const { id = String(Math.floor(Math.random() * 1e9)), text, data } = o;
+  const { id = String(Math.floor(Math.random() * 1e9)), text, data } = options;
   if (!device || !text) return;
   try {
     device.notify({ id, title: "", text, data });
-    o.fnCb?.();
+    options.fnCb?.();
   } catch (error) {
     GlobalErrorHandler(String(error));
   }

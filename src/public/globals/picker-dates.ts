@@ -9,6 +9,6 @@ const formatForPicker = (day: string, { bForMobileDatePicker = false } = {}) => 
 
 type PickerOptions = Parameters<typeof formatForPicker>[1];
 export const pickerDateFunctions = {
-  FormatUTCDate: (date: Date, o?: PickerOptions) => formatForPicker(FormatUTCDate(date), o),
-  ReadDate: (time: Parameters<typeof ReadDate>[0], o?: PickerOptions) => formatForPicker(ReadDate(time), o),
+  FormatUTCDate: (date: Date, options?: PickerOptions) => formatForPicker(FormatUTCDate(date), options),
+  ReadDate: (time: Parameters<typeof ReadDate>[0], options?: PickerOptions) => formatForPicker(ReadDate(time), options),
 };

@@ -13,7 +13,7 @@ export function LoadImage(address: string, fn: (picture: HTMLImageElement) => vo
   picture.src = address;
 }
 
-export function AdjustImgSize(o: {
+export function AdjustImgSize(options: {
   domImg: HTMLImageElement;
   nMaxWidth?: number;
   nMaxHeight?: number;
@@ -21,7 +21,7 @@ export function AdjustImgSize(o: {
   fnCb?: (done: { domImg: HTMLImageElement }) => void;
 }): void {
   const { clientWidth, clientHeight } = document.body;
-  const { domImg, nMaxWidth = clientWidth, nMaxHeight = clientHeight, bCustCenter, fnCb } = o;
+  const { domImg, nMaxWidth = clientWidth, nMaxHeight = clientHeight, bCustCenter, fnCb } = options;
   LoadImage(domImg.src, ({ naturalWidth, naturalHeight }) => {
     const [width, height] = fitSize(naturalWidth, naturalHeight, nMaxWidth, nMaxHeight);
     Object.assign(domImg.style, { width: `${width}px`, height: `${height}px` });

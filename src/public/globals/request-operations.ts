@@ -17,11 +17,11 @@ async function loadRequestList(
   { requestLists }: CWorkFlowPanel,
   name: RequestListName,
   queue: Queue,
-  o?: LoadOptions,
+  options?: LoadOptions,
 ): Promise<void> {
-  if (!(await requestLists[name].load(o))) return;
+  if (!(await requestLists[name].load(options))) return;
   queue?.GoNext();
-  o?.fnInvokeCb?.();
+  options?.fnInvokeCb?.();
 }
 
 type RequestsPanel = CWorkFlowPanel;
@@ -57,10 +57,10 @@ export function addRequestOperations(): void {
       Object.assign(requestLists.approvals.filter, { isFormShown: isShown }),
     CancelMyReqSearch: ({ requestLists }: RequestsPanel) => requestLists.requests.clearQuery(),
     CancelMyApprovalSearch: ({ requestLists }: RequestsPanel) => requestLists.approvals.clearQuery(),
-    LoadMyRequest: (panel: RequestsPanel, queue: Queue, o?: LoadOptions) =>
-      loadRequestList(panel, "requests", queue, o),
-    LoadMyApprove: (panel: RequestsPanel, queue: Queue, o?: LoadOptions) =>
-      loadRequestList(panel, "approvals", queue, o),
+    LoadMyRequest: (panel: RequestsPanel, queue: Queue, options?: LoadOptions) =>
+      loadRequestList(panel, "requests", queue, options),
+    LoadMyApprove: (panel: RequestsPanel, queue: Queue, options?: LoadOptions) =>
+      loadRequestList(panel, "approvals", queue, options),
     GetNextOperRender: (_: RequestsPanel, row: RequestRow) => nextOperatorNameOf(row),
   });
   addPrototypeMethods(CWorkflowCtl.prototype, {

@@ -13,7 +13,7 @@ class PagingStatus {
   nLastScrollY = 0;
 }
 
-type LoadMore = (o: { bIsTopLoad?: boolean; bIsBottomLoad?: boolean }) => void;
+type LoadMore = (options: { bIsTopLoad?: boolean; bIsBottomLoad?: boolean }) => void;
 
 /** Keeps at most 100 rows of a longer list on the page. */
 export class SlidingPagingStruct extends PagingStatus {

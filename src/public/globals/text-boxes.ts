@@ -20,16 +20,19 @@ export const GetEndPos = (box: TextBox): number => box.selectionEnd;
 export const GetStyle = ({ txt, stAtt }: { txt?: Element; stAtt?: string }): unknown =>
   txt && stAtt ? getComputedStyle(txt)[stAtt as keyof CSSStyleDeclaration] : {};
 
-export const IsSingleLineExistSelectText = (o: { txt: TextBox }): boolean =>
-  IsExistSelectText(o) && !IsMultiLineExistSelectText(o);
+export const IsSingleLineExistSelectText = (options: { txt: TextBox }): boolean =>
+  IsExistSelectText(options) && !IsMultiLineExistSelectText(options);
 
 /** Estimates the caret's position: wide characters count as one font size, others as half of it. */
-export function GetCursorLeftTop(o: { txt: HTMLTextAreaElement; nLineHeight?: number }): { left: number; top: number } {
-  const style = getComputedStyle(o.txt);
+export function GetCursorLeftTop(options: { txt: HTMLTextAreaElement; nLineHeight?: number }): {
+  left: number;
+  top: number;
+} {
+  const style = getComputedStyle(options.txt);
   const [size, padding] = [pixels(style.fontSize, 16), pixels(style.paddingLeft)];
   const lineWidth = Math.max(size, pixels(style.width) - 2 * padding);
-  const lineWidths = o.txt.value
-    .slice(0, o.txt.selectionStart)
+  const lineWidths = options.txt.value
+    .slice(0, options.txt.selectionStart)
     .split("\n")
     .map((line) => [...line].reduce((sum, character) => sum + (character > "\u00ff" ? size : size / 2), 0));
   const lastLineWidth = lineWidths.pop()!;
@@ -37,7 +40,10 @@ export function GetCursorLeftTop(o: { txt: HTMLTextAreaElement; nLineHeight?: nu
     (sum, width) => sum + Math.max(1, Math.ceil(width / lineWidth)),
     Math.floor(lastLineWidth / lineWidth),
   );
-  return { left: padding + (lastLineWidth % lineWidth), top: rowCount * pixels(style.lineHeight, o.nLineHeight ?? 20) };
+  return {
+    left: padding + (lastLineWidth % lineWidth),
+    top: rowCount * pixels(style.lineHeight, options.nLineHeight ?? 20),
+  };
 }
 
 export const CursorIsLineEnd = ({ txt }: { txt: TextBox }): boolean =>

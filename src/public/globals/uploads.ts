@@ -71,8 +71,8 @@ export class CFileUpload extends FileUpload {
 
   FormatUrl = (url: string, { bAddQueryString = true } = {}): string => (bAddQueryString ? uploadUrl(url) : url);
 
-  SetUrl(url: string, o?: { bAddQueryString?: boolean }): void {
-    this.stUrl = this.FormatUrl(url, o);
+  SetUrl(url: string, options?: { bAddQueryString?: boolean }): void {
+    this.stUrl = this.FormatUrl(url, options);
   }
 
   ShowError(text: string, { fnCb }: { fnCb?: () => unknown } = {}): void {
