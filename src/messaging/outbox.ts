@@ -212,13 +212,8 @@ export class Outbox {
     if (!response) return false;
     this.retriesOfFailedFiles.delete(message);
     const uploadedFile = readUploadedFile(response);
-    if (
-      this.removeDuplicate(
-        message,
-        this.manager.findFileMessage(message.stTo, uploadedFile.cfgArgs.ReadQWord("", "ID")),
-      )
-    )
-      return false;
+    const arrivedMessage = this.manager.findFileMessage(message.stTo, uploadedFile.cfgArgs.ReadQWord("", "ID"));
+    if (this.removeDuplicate(message, arrivedMessage)) return false;
     Object.assign(message, uploadedFile);
     return true;
   }
