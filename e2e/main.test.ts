@@ -86,7 +86,7 @@ describe("the main page", () => {
 
   it("counts a to-do that was pushed before the start once, and a later one at once", async () => {
     const { company, events } = phones.server;
-    const todo = { owner: 3, type: 9, target: 3, content: {} };
+    const todo = { ownerId: 3, type: 9, targetId: 3, content: {} };
     const add = () => todoStoreOf(company).add(todo, (...event) => events.push(...event));
     add();
     phone = await phones.openPhone({ account: "hr" });

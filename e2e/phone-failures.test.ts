@@ -18,7 +18,7 @@ beforeAll(async () => {
   const content = Buffer.from("A plan");
   server.company.files.set("88", { id: "88", name: "plan.pdf", type: "application/pdf", content, mayRead: () => true });
   // sessions never end, as if all logout requests got lost
-  vi.spyOn(server.sessions, "end").mockReturnValue();
+  vi.spyOn(server.sessions, "endSession").mockReturnValue();
 });
 afterAll(async () => {
   await closeBrowser();

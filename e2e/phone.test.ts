@@ -252,7 +252,7 @@ test("a link to an attachment opens the file", async () => {
 });
 
 test("logging out removes the saved login, and the user can choose another host", async () => {
-  const [begin, end] = [vi.spyOn(server.sessions, "begin"), vi.spyOn(server.sessions, "end")];
+  const [begin, end] = [vi.spyOn(server.sessions, "beginLogin"), vi.spyOn(server.sessions, "endSession")];
   const asksForNews = () => app.state.http.sent.filter((body) => body.startsWith("Last:")).length;
   const before = asksForNews();
   // the long poll gets a 401 before the logout request gets its response

@@ -7,7 +7,7 @@ import { closeBrowser, openPhone, startServer } from "./harness.ts";
 
 const longPoll = "/KVB/LCore/Wait";
 const employee = 1;
-const todo = { owner: employee, type: 66307, target: employee, content: {} };
+const todo = { ownerId: employee, type: 66307, targetId: employee, content: {} };
 const badge = (page: Page) => page.locator("#idMainNavLoginUserTodoCount");
 const countOf = async (page: Page): Promise<number> => Number(await badge(page).textContent());
 /** Removes all to-dos, because the badge shows large numbers as "20+". */

@@ -29,7 +29,7 @@ async function disturb(page: Page): Promise<void> {
   const push = events.push.bind(events);
   const sender = { user: company.people.get(manager)!, push, session: "" };
   messageStoreOf(company).sendMessage(sender, String(employee), { stBody: "news" });
-  todoStoreOf(company).add({ owner: employee, type: 66307, targetId: employee, content: {} }, push);
+  todoStoreOf(company).add({ ownerId: employee, type: 66307, targetId: employee, content: {} }, push);
   // shows a message box
   await page.evaluate("void setTimeout(() => { throw new Error('broken'); })");
   await page.waitForSelector(".message-box");

@@ -54,14 +54,14 @@ export class ApprovalProcess {
     const tree = new CConfig();
     requestTodoColumn.write(tree, { nCause, nScheme: scheme.id, stRequest: id }, true);
     const content = tree.ObtainSubkey("Content");
-    const todo = { owner: ownerId, type: requestTodoType, target: applicant.id, time: this.now(), content };
+    const todo = { ownerId, type: requestTodoType, targetId: applicant.id, time: this.now(), content };
     todoStoreOf(this.company).add(todo, push);
   }
 
   /** Removes the to-dos for a request: all of them, or those of one owner. */
   removeTodos({ id }: StoredRequest, push: Push, owner?: number): void {
     const isForRequest = ({ type, content }: Todo) => type === requestTodoType && content.ReadQWord("", "WfID") === id;
-    const isObsolete = (todo: Todo) => isForRequest(todo) && (owner === undefined || todo.owner === owner);
+    const isObsolete = (todo: Todo) => isForRequest(todo) && (owner === undefined || todo.ownerId === owner);
     todoStoreOf(this.company).remove(isObsolete, push);
   }
 }

@@ -9,7 +9,7 @@ import { makeTree, type ValueTree } from "./trees.ts";
 
 export interface Todo {
   id: string;
-  owner: number;
+  ownerId: number;
   /** 1 is a request; business modules have their own types. */
   type: number;
   /** Id of the person whom the to-do is about. */
@@ -21,8 +21,8 @@ export interface Todo {
 /** A `Push` that sends no event, for sample data. */
 export const skipPush: Push = () => {};
 
-function writeTodo({ id, owner, type, targetId, time, content }: Todo, tree: CConfig): CConfig {
-  const values = { stId: id, stTime: String(time * 1000), nOwner: owner, nType: type, nTarget: targetId };
+function writeTodo({ id, ownerId, type, targetId, time, content }: Todo, tree: CConfig): CConfig {
+  const values = { stId: id, stTime: String(time * 1000), nOwner: ownerId, nType: type, nTarget: targetId };
   return writeColumns(todoColumns, tree, { ...values, cfgContent: content }, true);
 }
 
@@ -37,20 +37,20 @@ export class TodoStore {
   add(todo: Omit<Todo, "id" | "time" | "content"> & { time?: number; content: ValueTree | CConfig }, push: Push): Todo {
     const newTodo: Todo = { time: Date.now(), ...todo, content: makeTree(todo.content), id: this.company.nextId() };
     this.todos.push(newTodo);
-    push(newTodo.owner, "Todo.Add", writeTodo(newTodo, new CConfig()).SaveIni());
+    push(newTodo.ownerId, "Todo.Add", writeTodo(newTodo, new CConfig()).SaveIni());
     return newTodo;
   }
 
   remove(isObsolete: (todo: Todo) => boolean, push: Push): void {
     const removedTodos = this.todos.filter(isObsolete);
     this.todos = this.todos.filter((todo) => !removedTodos.includes(todo));
-    for (const { owner, id } of removedTodos) push(owner, "Todo.Remove", id);
+    for (const { ownerId, id } of removedTodos) push(ownerId, "Todo.Remove", id);
   }
 
   /** Returns a user's to-dos, the newest first. */
   listFor(user: Person): Todo[] {
     return this.todos
-      .filter(({ owner }) => owner === user.id)
+      .filter(({ ownerId }) => ownerId === user.id)
       .sort((a, b) => b.time - a.time || (a.id < b.id ? 1 : -1));
   }
 

@@ -31,12 +31,12 @@ function addImprovementScheme(company: Company): void {
 function seedTodos(company: Company): void {
   const causeCountByType = { 66064: 4, 66065: 1, 66066: 6 };
   const latestTime = Date.now() - 90 * 86_400_000;
-  for (const owner of [1, 2]) {
+  for (const ownerId of [1, 2]) {
     for (const [type, count] of Object.entries(causeCountByType)) {
       for (let cause = 1; cause <= count; cause += 1) {
         const content = { "Caused By": cause, DptID: "11", ProcID: 0n, SchdID: 0 };
         todoStoreOf(company).add(
-          { owner, type: Number(type), targetId: 5, time: latestTime - cause * 60_000, content },
+          { ownerId, type: Number(type), targetId: 5, time: latestTime - cause * 60_000, content },
           skipPush,
         );
       }

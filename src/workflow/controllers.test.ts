@@ -88,7 +88,7 @@ describe("to-dos", () => {
       const [, removed] = own();
       lists.remove((todo) => todo === removed, tell);
       for (const time of [1, 2]) {
-        lists.add({ owner: manager, type: 9, targetId: 1, content: {}, time: Date.now() + time }, tell);
+        lists.add({ ownerId: manager, type: 9, targetId: 1, content: {}, time: Date.now() + time }, tell);
       }
       return result;
     };
@@ -110,7 +110,7 @@ describe("to-dos", () => {
   it("loading the list updates the badge", async () => {
     const lists = requestStoreOf(server.company).todoStore;
     lists.remove(
-      ({ owner }) => owner === manager,
+      ({ ownerId }) => ownerId === manager,
       () => {},
     );
     await todos.list.load();
@@ -162,7 +162,7 @@ describe("to-dos", () => {
     const join = (targetId: number, name: string, push: typeof tell) => {
       server.company.people.set(targetId, { ...server.company.people.get(manager)!, id: targetId, name });
       requestStoreOf(server.company).todoStore.add(
-        { owner: manager, type: 9, targetId, content: {}, time: Date.now() },
+        { ownerId: manager, type: 9, targetId, content: {}, time: Date.now() },
         push,
       );
     };

@@ -35,7 +35,7 @@ function updateReminders(company: Company, { id, status, ext }: Person, push: Pu
   for (const [name, isDue] of Object.entries(dueReminders)) {
     const todoType = Number(name);
     todos.remove((todo) => todo.type === todoType && todo.targetId === id, push);
-    if (isDue) todos.add({ owner: hrUserId, type: todoType, targetId: id, content: {} }, push);
+    if (isDue) todos.add({ ownerId: hrUserId, type: todoType, targetId: id, content: {} }, push);
   }
 }
 

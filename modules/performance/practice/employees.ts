@@ -129,7 +129,7 @@ export class EmployeeEvaluations {
     const ownerColumn = { employee: "Employee", manager: "1rd Manager", second: "2rd Manager", clerk: "" }[role];
     todos.add(
       {
-        owner: ownerColumn ? evaluation.ReadDWord("", ownerColumn) : clerkId,
+        ownerId: ownerColumn ? evaluation.ReadDWord("", ownerColumn) : clerkId,
         type: todoType,
         targetId: evaluation.ReadDWord("", "Employee"),
         content: { "Caused By": isRejected ? rejectedCause : cause, ProcID: BigInt(id) },

@@ -84,8 +84,8 @@ export class ReviewedEvaluations {
     const id = idIn(call);
     const todoType = this.type.todo;
     todos.remove((todo) => todo.type === todoType && todo.content.ReadQWord("", "ProcID") === id, call.push);
-    for (const owner of owners)
-      todos.add({ owner, type: todoType, targetId, content: { ...content, ProcID: BigInt(id) } }, call.push);
+    for (const ownerId of owners)
+      todos.add({ ownerId, type: todoType, targetId, content: { ...content, ProcID: BigInt(id) } }, call.push);
   }
 
   /** Stores the user's sheet. The last reviewer's sheet closes the evaluation. */

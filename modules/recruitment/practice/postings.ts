@@ -99,7 +99,7 @@ function makePostingArea(company: Company, postings: PostingList, talents: Pract
       });
       const content = { CandiName: user.name, JobName: posting.stJobName, JobpostID: BigInt(id) };
       todoStoreOf(company).add(
-        { owner: posting.nCreator, type: applicationTodoType, targetId: user.id, content },
+        { ownerId: posting.nCreator, type: applicationTodoType, targetId: user.id, content },
         push,
       );
     },

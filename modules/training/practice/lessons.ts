@@ -65,17 +65,17 @@ export function addFeedbackTodos(
   time = Date.now(),
 ): void {
   const content = { CourseID: nCourse, LessonID: BigInt(nId) };
-  for (const [, owner] of gmixParticipants) {
-    if (!evaluations.has(owner))
-      todoStoreOf(company).add({ owner, type: feedbackTodoType, targetId: owner, time, content }, push);
+  for (const [, ownerId] of gmixParticipants) {
+    if (!evaluations.has(ownerId))
+      todoStoreOf(company).add({ ownerId, type: feedbackTodoType, targetId: ownerId, time, content }, push);
   }
 }
 
 /** Removes the lesson's feedback to-dos, optionally only those of some people. */
 export function removeFeedbackTodos({ company, push }: Call, lesson: string, isOwner = (_owner: number) => true): void {
   const isAboutLesson = (tree: CConfig) => tree.ReadQWord("", "LessonID") === lesson;
-  const isMatchingTodo = ({ owner, type, content }: Todo) =>
-    type === feedbackTodoType && isOwner(owner) && isAboutLesson(content);
+  const isMatchingTodo = ({ ownerId, type, content }: Todo) =>
+    type === feedbackTodoType && isOwner(ownerId) && isAboutLesson(content);
   todoStoreOf(company).remove(isMatchingTodo, push);
 }
 
