@@ -1,5 +1,5 @@
 /** Base classes of records: lists of columns plus methods. */
-import { type MemberValues, readColumns, writeColumns } from "./column-groups.ts";
+import { readColumns, writeColumns } from "./column-groups.ts";
 import { type Columns, type Id, qword, type RecordClass, text, type ValuesOf } from "./columns.ts";
 import { CConfig } from "./config.ts";
 import { NOT_VALID_Number, ReadTime } from "./date-time.ts";
@@ -56,7 +56,7 @@ export class Row extends RecordBase {
   /** Updates a list row after its full record was saved: copies the members that both have. */
   AssignFrom(full: Row): void {
     for (const member of Object.keys(this.columns)) {
-      if (member in full) (this as unknown as MemberValues)[member] = (full as unknown as MemberValues)[member];
+      if (member in full) Reflect.set(this, member, Reflect.get(full, member));
     }
   }
 }

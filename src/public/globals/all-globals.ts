@@ -163,7 +163,7 @@ export function exposeAllGlobals(shell: NamedValues, controllers: Record<string,
     g_stServerBaseUrl: () => environment.serverBase,
     g_stFendRootDir: () => environment.fendRoot,
   });
-  const appGlobal = (globalThis as unknown as { app: AppGlobal }).app;
+  const appGlobal = (globalThis as { app?: AppGlobal }).app!;
   defineGetters(appGlobal, {
     stLoginPageUrl: loginPageUrl,
     iGeoLocation: () => context.geo.last,

@@ -56,7 +56,7 @@ export function GetBigMoney(amount?: string | number | null): string {
     return "";
   }
   const whole = formatWholeAmount(signed.replace("-", ""));
-  const [tenth, cent] = decimals.padEnd(2, "0") as unknown as [string, string];
+  const [tenth = "0", cent = "0"] = decimals;
   const tenths = tenth === "0" ? (cent !== "0" && whole ? "零" : "") : `${financialDigits[Number(tenth)]}角`;
   const cents = cent === "0" ? "整" : `${financialDigits[Number(cent)]}分`;
   const text = (whole && `${whole}元`) + tenths + cents;

@@ -5,10 +5,11 @@ import { afterLocation } from "../../device/location-timer.ts";
 import { attempt } from "../../device/native.ts";
 
 type Listener = (...args: never[]) => unknown;
+type TapListener = (notification: TappedNotification) => unknown;
 
 const hideListeners: Listener[] = [];
 const showListeners: Listener[] = [];
-const tapListeners: Listener[] = [];
+const tapListeners: TapListener[] = [];
 /** A tapped notification without a listener. Third-party modules add their listeners later, and these are called with it. */
 let unhandledTap: TappedNotification | null = null;
 
@@ -36,13 +37,14 @@ export function NotificationClickHandler(notification: TappedNotification): void
   const hasHandler = hasTapHandler(notification.id);
   if (OnNotificationClick(notification) === false) return;
   unhandledTap = tapListeners.length === 0 && !hasHandler ? notification : null;
-  for (const listener of tapListeners) void attempt(() => listener(notification as never));
+  for (const listener of tapListeners) void attempt(() => listener(notification));
 }
 
-function RegistNotificationCb(fn?: Listener | null): void {
+function RegistNotificationCb(fn?: TapListener | null): void {
   if (!fn) return;
   tapListeners.push(fn);
-  if (unhandledTap) void attempt(() => fn(unhandledTap as never));
+  const tap = unhandledTap;
+  if (tap) void attempt(() => fn(tap));
 }
 
 /** Members of the global `appNative`, with which third-party modules add and remove their listeners. */

@@ -62,8 +62,8 @@ export class CFileUpload extends FileUpload {
     if (this.stDomId && this.bCreateRegist) this.RegistFileUpload();
   }
 
-  private get callbackScope(): never {
-    return (this.fnCbScope ?? this) as never;
+  private get callbackScope(): unknown {
+    return this.fnCbScope ?? this;
   }
 
   GetMimetypeByFileName = GetMimetypeByFileName;
