@@ -15,6 +15,6 @@ export function createMessagePanel(): MessagePanelParts {
   const panel = new IMsgIFramePanel(manager, controller);
   controller.panel = panel;
   watchEffect(() => mainPage()?.MarkHaveNewMsgTip(manager.HasUnreadMsgForView()));
-  void panel.lists.recentList.load({ bShowLoadMask: false }).then(() => controller.GetContainerStatus().complete());
+  void panel.lists.recentList.load({ bShowLoadMask: false }).then(() => controller.GetContainerStatus().markAsLoaded());
   return { controller, panel };
 }

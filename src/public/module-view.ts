@@ -30,7 +30,7 @@ export class ModuleView<P extends Panel = Panel> {
   /** Shows the panel and calls `next`, for example to open the record of a to-do. Only the latest call counts. */
   open(next?: PanelAction<P>): void {
     this.actionAfterOpening = next;
-    this.status.open(() => this.show());
+    this.status.runWhenLoaded(() => this.show());
   }
 
   /** Calls `run` with the panel when it has loaded. Used for pushed events. */
@@ -45,13 +45,13 @@ export class ModuleView<P extends Panel = Panel> {
     this.panel = panel;
     if (panel) panel.GoBack ??= () => mainPage()?.ActiveMain();
     if (loadsNow) await this.loadFirstData();
-    this.status.complete();
+    this.status.markAsLoaded();
     for (const run of this.waitingActions.splice(0)) this.runWithPanel(run);
   }
 
   /** Called when the script couldn't be loaded. The next tap on the module calls `retry`. */
   fail(error: unknown, retry?: () => void): void {
-    this.status.fail(error, retry);
+    this.status.markAsFailed(error, retry);
   }
 
   private show(): void {

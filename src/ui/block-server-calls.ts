@@ -5,40 +5,40 @@
 import DOMPurify from "dompurify";
 import { environment, serverUrl } from "../app/address.ts";
 
-const callFolder = "/kvb/";
-const attachments = "/kvb/gen/att/retrive";
+const serverCallPath = "/kvb/";
+const allowedAttachmentPath = "/kvb/gen/att/retrive";
 
 /** Returns the path as the server may read it, without the encodings and extra slashes that could hide it. */
-function plainPath(path: string): string {
-  let plain = path;
+function normalizePath(path: string): string {
+  let normalPath = path;
   for (let round = 0; round < 3; round += 1) {
     try {
-      plain = decodeURIComponent(plain);
+      normalPath = decodeURIComponent(normalPath);
     } catch {
       // the path has a "%" that isn't part of a valid encoding
     }
-    plain = new URL(plain.replace(/[\\/]+/g, "/").replace(/[?#]/g, "_"), "http://host/").pathname;
+    normalPath = new URL(normalPath.replace(/[\\/]+/g, "/").replace(/[?#]/g, "_"), "http://host/").pathname;
   }
-  return plain.toLowerCase();
+  return normalPath.toLowerCase();
 }
 
 /** Returns the addresses that the phone app's media proxy would request, with the user's session. */
-const proxiedAddresses = ({ searchParams }: URL, path: string): string[] =>
+const findProxiedAddresses = ({ searchParams }: URL, path: string): string[] =>
   environment.mediaProxy !== "" && path.startsWith(environment.mediaProxy.split("?")[0]!)
     ? searchParams.getAll("u")
     : [];
 
-function isForbidden(address: string): boolean {
-  const bases = [location.href, new URL(serverUrl("/"), location.href).href];
+function isForbiddenAddress(address: string): boolean {
+  const baseUrls = [location.href, new URL(serverUrl("/"), location.href).href];
   // ignore the ports, because browsers send cookies to all ports of a host
-  const hosts = bases.map((base) => new URL(base).hostname);
-  return bases.some((base) => {
+  const hostNames = baseUrls.map((base) => new URL(base).hostname);
+  return baseUrls.some((base) => {
     if (!URL.canParse(address, base)) return false;
     const url = new URL(address, base);
     const { hostname, pathname } = url;
-    const path = plainPath(pathname);
-    if (proxiedAddresses(url, path).some(isForbidden)) return true;
-    return hosts.includes(hostname) && path.startsWith(callFolder) && path !== attachments;
+    const path = normalizePath(pathname);
+    if (findProxiedAddresses(url, path).some(isForbiddenAddress)) return true;
+    return hostNames.includes(hostname) && path.startsWith(serverCallPath) && path !== allowedAttachmentPath;
   });
 }
 
@@ -49,8 +49,9 @@ const isLink = (element: Element): boolean => /^(a|area)$/i.test(element.tagName
 if (DOMPurify.isSupported) {
   DOMPurify.addHook("uponSanitizeAttribute", (element, attribute) => {
     const { attrName, attrValue } = attribute;
-    const isLoaded = mediaAttributes.includes(attrName) || (/^(xlink:)?href$/.test(attrName) && !isLink(element));
+    const isLoadedAutomatically =
+      mediaAttributes.includes(attrName) || (/^(xlink:)?href$/.test(attrName) && !isLink(element));
     const addresses = attrName === "srcset" ? attrValue.split(/[\s,]+/) : [attrValue];
-    if (isLoaded && addresses.some(isForbidden)) attribute.keepAttr = false;
+    if (isLoadedAutomatically && addresses.some(isForbiddenAddress)) attribute.keepAttr = false;
   });
 }

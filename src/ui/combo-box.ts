@@ -2,7 +2,7 @@
 import { shallowReactive } from "vue";
 import { type SuggestConfig, SuggestSelectField } from "./suggest-select.ts";
 
-export interface ComboConfig extends Omit<SuggestConfig, "fnChange" | "fnRender"> {
+export interface ComboBoxConfig extends Omit<SuggestConfig, "fnChange" | "fnRender"> {
   placeHolder?: string;
   /** Called once, after the field has been created. */
   fnRender?(field: ComboBoxField): void;
@@ -11,16 +11,16 @@ export interface ComboConfig extends Omit<SuggestConfig, "fnChange" | "fnRender"
 }
 
 export class ComboBoxField {
-  readonly config: ComboConfig;
+  readonly config: ComboBoxConfig;
   readonly state = shallowReactive({ text: "", readOnly: false });
-  private readonly list: SuggestSelectField;
+  private readonly selectField: SuggestSelectField;
 
-  constructor(config: ComboConfig = {}) {
+  constructor(config: ComboBoxConfig = {}) {
     this.config = config;
     this.state.readOnly = config.readOnly ?? false;
     this.state.text = String(config.value ?? "");
     const { gstFields, bUseSimpleFields, displayField, valueField, nSpFieldIndex, readOnly } = config;
-    this.list = new SuggestSelectField({
+    this.selectField = new SuggestSelectField({
       ...{ gstFields, bUseSimpleFields, displayField, valueField, nSpFieldIndex, readOnly },
       // use the chosen row's value, which can differ from its text in the list
       fnChange: (list) => this.setValue(String(list.getValue())),
@@ -38,16 +38,16 @@ export class ComboBoxField {
   ShowPicker(): void {
     const rows = this.config.ggmixData ?? [];
     if (rows.length === 0 || this.state.readOnly) return;
-    this.list.setData(rows);
-    this.list.setValue(this.state.text);
-    this.list.open();
+    this.selectField.setData(rows);
+    this.selectField.setValue(this.state.text);
+    this.selectField.open();
   }
 
   setReadOnly(readOnly: boolean): void {
     this.state.readOnly = readOnly;
-    this.list.state.readOnly = readOnly;
+    this.selectField.state.readOnly = readOnly;
   }
 
   GetTxt = (): { text: string; readOnly: boolean } => this.state;
-  GetSelectField = (): SuggestSelectField => this.list;
+  GetSelectField = (): SuggestSelectField => this.selectField;
 }

@@ -5,43 +5,43 @@
  */
 
 /** Pause in ms after which Enter and Space work again. People need this time to read a new button and press a key. */
-const readingTime = 500;
-const buttonRoles = ["button", "radio", "checkbox", "switch"].map((role) => `[role=${role}]`).join();
-const controls = `button, a, select, input, ${buttonRoles}`;
+const readingTimeMs = 500;
+const buttonRoleSelector = ["button", "radio", "checkbox", "switch"].map((role) => `[role=${role}]`).join();
+const controlSelector = `button, a, select, input, ${buttonRoleSelector}`;
 
 /** The control that `moveFocus` has focused; null after the pause. */
-let guarded: Element | null = null;
+let guardedControl: Element | null = null;
 /** Time of the last key, or of the last `moveFocus`. */
-let lastActivity = 0;
+let lastActivityTime = 0;
 
 /** Sets the focus when the user hasn't asked for it, for example to a box that has opened. */
-export function moveFocus(to: HTMLElement): void {
-  to.focus({ preventScroll: true });
-  guarded = to;
-  lastActivity = performance.now();
+export function moveFocus(element: HTMLElement): void {
+  element.focus({ preventScroll: true });
+  guardedControl = element;
+  lastActivityTime = performance.now();
 }
 
-const isPress = ({ key }: KeyboardEvent): boolean => key === "Enter" || key === " ";
+const isEnterOrSpace = ({ key }: KeyboardEvent): boolean => key === "Enter" || key === " ";
 
-function guard(event: KeyboardEvent): void {
+function ignoreEarlyKey(event: KeyboardEvent): void {
   const now = performance.now();
-  if (now - lastActivity >= readingTime) guarded = null;
-  lastActivity = now;
+  if (now - lastActivityTime >= readingTimeMs) guardedControl = null;
+  lastActivityTime = now;
   const control = event.target as Element;
-  if (!isPress(event) || !control.matches(controls) || control.matches(":read-write")) return;
-  if (!event.repeat && control !== guarded) return;
+  if (!isEnterOrSpace(event) || !control.matches(controlSelector) || control.matches(":read-write")) return;
+  if (!event.repeat && control !== guardedControl) return;
   event.preventDefault();
   event.stopPropagation();
 }
 
 /** Browsers turn keys into clicks only for real buttons, not for Vant's cells and switches, which have just a role. */
-function clickByKey(event: KeyboardEvent): void {
+function clickWithKey(event: KeyboardEvent): void {
   const control = event.target as HTMLElement;
-  if (!isPress(event) || event.repeat || event.defaultPrevented) return;
-  if (!control.matches(buttonRoles) || control.matches("button, input")) return;
+  if (!isEnterOrSpace(event) || event.repeat || event.defaultPrevented) return;
+  if (!control.matches(buttonRoleSelector) || control.matches("button, input")) return;
   event.preventDefault();
   control.click();
 }
 
-globalThis.window?.addEventListener("keydown", guard, true);
-globalThis.window?.addEventListener("keydown", clickByKey);
+globalThis.window?.addEventListener("keydown", ignoreEarlyKey, true);
+globalThis.window?.addEventListener("keydown", clickWithKey);

@@ -1,10 +1,10 @@
 import { lpk } from "../app/lpk.ts";
 
 /** "State" becomes "State:", with the colon of the user's language. */
-export const withColon = (title: string): string => lpk("{LABEL}:", { LABEL: title });
+export const addColon = (title: string): string => lpk("{LABEL}:", { LABEL: title });
 
 /** "State:" becomes "State", for labels without a value. */
-export const withoutColon = (label: string): string => label.replace(/\s*[:：]$/, "");
+export const removeColon = (label: string): string => label.replace(/\s*[:：]$/, "");
 
 /** Adds the space between a label and its value, except after a Chinese colon, which includes it. */
-export const labelBeforeValue = (label: string): string => (label.endsWith("：") ? label : `${label} `);
+export const addSpaceAfterLabel = (label: string): string => (label.endsWith("：") ? label : `${label} `);

@@ -97,16 +97,16 @@ describe("a tap on a view that is still loading", () => {
     screens.loadMask = { Show: () => (holders += 1), Hide: () => (holders -= 1), EnsureHide() {} };
     const [good, bad] = [new CContainerStatus(), new CContainerStatus()];
     const calls: string[] = [];
-    good.open(() => calls.push("first"));
-    good.open(() => calls.push("second"));
+    good.runWhenLoaded(() => calls.push("first"));
+    good.runWhenLoaded(() => calls.push("second"));
     await vi.runAllTimersAsync();
     expect([holders, calls]).toEqual([1, []]);
-    good.complete();
-    good.open(() => calls.push("later"));
-    bad.open(() => calls.push("never"));
+    good.markAsLoaded();
+    good.runWhenLoaded(() => calls.push("later"));
+    bad.runWhenLoaded(() => calls.push("never"));
     screens.showBox = () => void calls.push("failed");
-    bad.fail("no view");
-    bad.open(() => calls.push("never"));
+    bad.markAsFailed("no view");
+    bad.runWhenLoaded(() => calls.push("never"));
     await vi.runAllTimersAsync();
     expect([holders, calls]).toEqual([0, ["first", "later", "failed", "failed"]]);
   });
@@ -124,7 +124,7 @@ describe("a tap on a view that is still loading", () => {
       [1, false, true],
     ]);
     status.nCurStatus = 0;
-    status.open(open);
+    status.runWhenLoaded(open);
     status.nCurStatus = 2;
     expect(open).toHaveBeenCalledOnce();
   });
@@ -132,9 +132,9 @@ describe("a tap on a view that is still loading", () => {
   it("opens a view that has loaded after a failure, without a further retry", () => {
     const status = new CContainerStatus();
     const calls: string[] = [];
-    status.fail("no view", () => calls.push("retry"));
-    status.complete();
-    status.open(() => calls.push("open"));
+    status.markAsFailed("no view", () => calls.push("retry"));
+    status.markAsLoaded();
+    status.runWhenLoaded(() => calls.push("open"));
     expect(calls).toEqual(["open"]);
   });
 
@@ -143,11 +143,11 @@ describe("a tap on a view that is still loading", () => {
     screens.loadMask = mask;
     const status = new CContainerStatus();
     const calls: string[] = [];
-    status.open(() => calls.push("list"));
+    status.runWhenLoaded(() => calls.push("list"));
     goBack();
-    status.open(() => calls.push("one of its records"));
+    status.runWhenLoaded(() => calls.push("one of its records"));
     expect(mask.nRC).toBe(1);
-    status.complete();
+    status.markAsLoaded();
     await vi.runAllTimersAsync();
     expect([calls, mask.nRC]).toEqual([["one of its records"], 0]);
   });
@@ -155,10 +155,10 @@ describe("a tap on a view that is still loading", () => {
   it("is cancelled by a tap on another view", () => {
     const [slow, quick] = [new CContainerStatus(), new CContainerStatus()];
     const calls: string[] = [];
-    slow.open(() => calls.push("slow"));
-    quick.open(() => calls.push("quick"));
-    quick.complete();
-    slow.complete();
+    slow.runWhenLoaded(() => calls.push("slow"));
+    quick.runWhenLoaded(() => calls.push("quick"));
+    quick.markAsLoaded();
+    slow.markAsLoaded();
     expect(calls).toEqual(["quick"]);
   });
 });

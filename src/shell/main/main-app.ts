@@ -69,7 +69,7 @@ export class MainApp {
   /** Opens the list of conversations, or one conversation by the id of its user or group. */
   ActiveMsgPnl(stConJId?: string): void {
     void openWhenLoaded(this.AdvanceLoadMsgPnl(), ({ controller, panel }) => {
-      controller.GetContainerStatus().open(() => {
+      controller.GetContainerStatus().runWhenLoaded(() => {
         if (stConJId) {
           void panel.openConversationWith(stConJId);
           return;
@@ -92,12 +92,12 @@ export class MainApp {
 
   ActiveWorkFlowPnl(): void {
     this.requests.invalidateLoaded();
-    this.workflow.open(() => this.pnlWorkFlow!.openRequests.showPanel());
+    this.workflow.runWhenLoaded(() => this.pnlWorkFlow!.openRequests.showPanel());
   }
 
   /** With `bReturn`, "back" leads to the view from which the request was opened, otherwise to the lists of requests. */
   private openRequest(id: string, bReturn = false): void {
-    this.workflow.open(() => {
+    this.workflow.runWhenLoaded(() => {
       const previousView = viewport.active;
       const canReturn = bReturn && previousView && previousView !== this.pnlWorkFlow;
       const fnCustEditGoBack = canReturn ? () => viewport.show(previousView, "back") : undefined;
@@ -109,9 +109,9 @@ export class MainApp {
     try {
       const { CWorkFlowPanel } = await import("../../workflow/panel/workflow-panel.ts");
       this.pnlWorkFlow = new CWorkFlowPanel(this.controllers.workflow, this.requests);
-      this.workflow.complete();
+      this.workflow.markAsLoaded();
     } catch (error) {
-      this.workflow.fail(error, () => void this.AdvanceLoadWorkFlowPnl());
+      this.workflow.markAsFailed(error, () => void this.AdvanceLoadWorkFlowPnl());
     }
   }
 

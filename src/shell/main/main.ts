@@ -13,7 +13,7 @@ import { installErrorHandler } from "../../app/boxes.ts";
 import { entriesBelow, screens } from "../../app/screens.ts";
 import * as client from "../../public/client.ts";
 import * as records from "../../public/records.ts";
-import { loadBoxes, showNativeBox } from "../../ui/fallback-box.ts";
+import { loadMessageBoxes, showNativeBox } from "../../ui/fallback-box.ts";
 import { layers } from "../../ui/layers.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { makeApp } from "../../ui/make-app.ts";
@@ -32,7 +32,7 @@ reloadWhenRestored();
 screens.loadMask = new CLoadMask();
 screens.showBox = async (box) => {
   const isSameView = layers.peekView();
-  const boxes = await loadBoxes();
+  const boxes = await loadMessageBoxes();
   if (box.isQuestion && !isSameView()) box.dismissed?.();
   else if (!boxes) showNativeBox(box);
   else boxes.showBox(box);

@@ -6,7 +6,7 @@ import { SetExtLocale } from "../../app/context.ts";
 import { GetLocale } from "../../app/locale.ts";
 import * as forms from "../../public/forms.ts";
 import * as vue from "../../public/vue.ts";
-import { loadBoxes } from "../../ui/fallback-box.ts";
+import { loadMessageBoxes } from "../../ui/fallback-box.ts";
 import { readLanguages } from "./languages.ts";
 
 /** Sets the language of Vant's own texts: Chinese, which is Vant's default, or English for all other languages. */
@@ -18,7 +18,7 @@ async function chooseVantTexts(): Promise<void> {
 
 export function exposeSharedLibraries(): void {
   // load the message boxes early, because they must also report a lost connection
-  void loadBoxes();
+  void loadMessageBoxes();
   // Vant's pickers and swipes handle only touch events. On a desktop, this library creates them from mouse events.
   if (!("ontouchstart" in globalThis)) void import("@vant/touch-emulator").catch(() => {});
   Object.assign(globalThis, { Vue: vue, vant, mobileForms: forms });

@@ -1,7 +1,7 @@
 import { shallowReactive } from "vue";
 import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
-import { withoutColon } from "../../ui/label.ts";
+import { removeColon } from "../../ui/label.ts";
 import type {
   Choice,
   Choices,
@@ -219,7 +219,7 @@ export class FormField<V> implements Field<V> {
   }
   get deletedName(): string {
     const isDeleted = !this.isUnanswered && ["", lpk("<Invalid>")].includes(toPlainText(this.defaultText));
-    return isDeleted ? this.assignedText || withoutColon(this.label) : "";
+    return isDeleted ? this.assignedText || removeColon(this.label) : "";
   }
   get isUnanswered(): boolean {
     const { value } = this;

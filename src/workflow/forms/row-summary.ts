@@ -1,5 +1,5 @@
 /** The summary of a finished row: its title, the amount, and the other values in small type. */
-import { labelBeforeValue } from "../../ui/label.ts";
+import { addSpaceAfterLabel } from "../../ui/label.ts";
 import type { Field, StyledText, SummaryCells } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
 
@@ -9,7 +9,8 @@ function makeDetailTexts(cells: readonly Field[]): string[] {
     const previousCell = cells[index - 1];
     const isEndOfPeriod = cell.control === "day" && previousCell?.control === "day";
     // days need no label; two days one after the other are a period
-    if (!isEndOfPeriod) texts.push(cell.control === "day" ? cell.text : `${labelBeforeValue(cell.label)}${cell.text}`);
+    if (!isEndOfPeriod)
+      texts.push(cell.control === "day" ? cell.text : `${addSpaceAfterLabel(cell.label)}${cell.text}`);
     else if (cell.text !== previousCell.text) texts.push(`${texts.pop()} – ${cell.text}`);
   });
   return texts;

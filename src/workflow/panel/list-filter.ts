@@ -2,7 +2,7 @@
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { labelBeforeValue } from "../../ui/label.ts";
+import { addSpaceAfterLabel } from "../../ui/label.ts";
 import type { RequestFilter, RequestList, RequestListName } from "./request-lists.ts";
 
 interface FilterChoice {
@@ -46,5 +46,5 @@ export const chosenTextOf = ({ name, choices }: FilterField, query: RequestFilte
 export const describeActiveFilter = ({ name, filter }: RequestList): string[] =>
   makeFilterFields(name).flatMap((field) => {
     const text = chosenTextOf(field, filter.query);
-    return text && text !== lpk("<Any>") ? [labelBeforeValue(field.label) + text] : [];
+    return text && text !== lpk("<Any>") ? [addSpaceAfterLabel(field.label) + text] : [];
   });
