@@ -26,8 +26,8 @@ function keyNamesOf(path: string): string[] {
   return names.includes("") ? names.filter((name) => name !== "") : names;
 }
 
-function copyValue(record: StoredValue): StoredValue {
-  const { eType, mixValue, stNameWithCase } = record;
+function copyValue(value: StoredValue): StoredValue {
+  const { eType, mixValue, stNameWithCase } = value;
   return { eType, mixValue: Array.isArray(mixValue) ? [...mixValue] : mixValue, stNameWithCase };
 }
 

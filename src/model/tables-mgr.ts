@@ -19,17 +19,17 @@ export abstract class TablesMgr extends Service {
 
   /** Fills a view's tables from the response that `StartTables` has already requested. */
   reuseStartupResponse(start?: TablesMgr): this {
-    const load = start?.latestLoadResult?.then((result) => {
+    const loadResult = start?.latestLoadResult?.then((result) => {
       if (result.bOk) this.fillTables(result.value as CConfig);
       return result;
     });
-    if (load) this.trackLoad(load);
+    if (loadResult) this.trackLoad(loadResult);
     return this;
   }
 
-  private trackLoad(load: Promise<Result<unknown>>): void {
-    this.latestLoadResult = load;
-    void load.then((result) => saveLoadResult(this, result));
+  private trackLoad(loadResult: Promise<Result<unknown>>): void {
+    this.latestLoadResult = loadResult;
+    void loadResult.then((result) => saveLoadResult(this, result));
   }
 
   protected loadAllInOneRequest(tableFillers: TableFillers): LoadTables {
@@ -54,9 +54,9 @@ export abstract class TablesMgr extends Service {
   /** Sets the operation that loads all tables. `ensureLoaded` repeats it after a failure. */
   protected setFullLoad(send: LoadTables): LoadTables {
     this.loadAll = (options) => {
-      const load = send(options);
-      this.trackLoad(load);
-      return load;
+      const loadResult = send(options);
+      this.trackLoad(loadResult);
+      return loadResult;
     };
     return this.loadAll;
   }

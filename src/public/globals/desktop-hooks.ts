@@ -90,7 +90,7 @@ function makeOtherFunctions() {
   const dirtyQueryCallbacks = makeCallbackList();
   const shortcutsById: Record<string, unknown> = {};
   const reportEditorParameters: Record<string, unknown> = {};
-  const userSetters: Record<string, unknown> = {};
+  const userValueSetters: Record<string, unknown> = {};
   const menuItemsByName: Record<string, unknown[]> = {};
   const referenceCallbacks = new Map<unknown, Callback>();
   const copyCallbacks = new Hooks<number, Callback>();
@@ -126,8 +126,8 @@ function makeOtherFunctions() {
       for (const { stEditorId, iParams } of [editors].flat()) reportEditorParameters[stEditorId] = iParams;
     },
     GetReportQueryEditorParams: () => reportEditorParameters,
-    AddUserAdvRhsValueFnSetValue: (setters: object): unknown => Object.assign(userSetters, setters),
-    GetUserAdvRhsValueFnSetValue: () => userSetters,
+    AddUserAdvRhsValueFnSetValue: (setters: object): unknown => Object.assign(userValueSetters, setters),
+    GetUserAdvRhsValueFnSetValue: () => userValueSetters,
     GetBModSelfMgrCb(name: string): unknown[] {
       menuItemsByName[name] ??= [];
       return menuItemsByName[name];

@@ -39,8 +39,8 @@ function formatFourDigits(digits: string): string {
 }
 
 function formatWholeAmount(whole: string): string {
-  const padded = whole.padStart(12, "0");
-  const groups = [padded.slice(0, 4), padded.slice(4, 8), padded.slice(8)].map(formatFourDigits);
+  const paddedDigits = whole.padStart(12, "0");
+  const groups = [paddedDigits.slice(0, 4), paddedDigits.slice(4, 8), paddedDigits.slice(8)].map(formatFourDigits);
   const [hundredMillions, tenThousands, ones] = groups as [string, string, string];
   const text = (hundredMillions && `${hundredMillions}亿`) + (tenThousands && `${tenThousands}万`);
   const zeroBetween = hundredMillions && !tenThousands && ones && !ones.startsWith("零") ? "零" : "";

@@ -77,7 +77,7 @@ export function makeContextGlobals(controllers: Record<string, () => unknown>): 
     IsShowMenu: () => layers.isOpen("PopMenu"),
     HideMenu: () => void layers.closeTop("PopMenu"),
   };
-  const [options, schemes] = [{}, new CWfsCtl()];
+  const [advancedOptions, schemeCtl] = [{}, new CWfsCtl()];
   const implGlobal = {
     ...context,
     ggDAYS_IN_MONTH,
@@ -87,7 +87,7 @@ export function makeContextGlobals(controllers: Record<string, () => unknown>): 
     ctlMobileApp: new CMobileAppCtl(),
     ...makeGetterAndSetter("CtlBmodWinMgr", () => allHooks),
     ...makeGetterAndSetter("TblCodeMapping", () => null),
-    ...makeGetterAndSetter("IAdvCfgOpt", () => options),
+    ...makeGetterAndSetter("IAdvCfgOpt", () => advancedOptions),
   };
   const baseGlobal = {
     ...context,
@@ -96,7 +96,7 @@ export function makeContextGlobals(controllers: Record<string, () => unknown>): 
     ...precursor,
     ...controllers,
     ...makeGetterAndSetter("AppCtl", () => appCtl),
-    ...makeGetterAndSetter("WfsCtl", () => schemes),
+    ...makeGetterAndSetter("WfsCtl", () => schemeCtl),
     GetMdlMgr: models,
     SetMdlMgr: setModels,
     tqInitModel: startUpQueue(),

@@ -48,13 +48,15 @@ export function GetListItemTpl(options: { gstLabel?: string[]; gstValue?: string
   const { gstLabel, gstValue, giKeyValue } = options;
   if (!gstLabel || !gstValue || !giKeyValue) return "";
   const style = { className: "calcTableTd" };
-  const [label, value] = [GetLabelWidth(gstLabel, style), GetLabelWidth(gstValue, style)];
-  const pairsInRow = Math.max(1, Math.floor((document.body.clientWidth - 30) / (label + value)));
+  const [labelWidth, valueWidth] = [GetLabelWidth(gstLabel, style), GetLabelWidth(gstValue, style)];
+  const pairsInRow = Math.max(1, Math.floor((document.body.clientWidth - 30) / (labelWidth + valueWidth)));
   const rows: string[] = [];
   while (giKeyValue.length > 0) {
     const cells = giKeyValue
       .splice(0, pairsInRow)
-      .map((pair) => `<td style="width:${label}px">${escapeHtml(pair.key)}</td><td>${escapeHtml(pair.value)}</td>`);
+      .map(
+        (pair) => `<td style="width:${labelWidth}px">${escapeHtml(pair.key)}</td><td>${escapeHtml(pair.value)}</td>`,
+      );
     rows.push(`<tr>${cells.join("")}</tr>`);
   }
   return `<div><table class="tableCls">${rows.join("")}</table></div>`;

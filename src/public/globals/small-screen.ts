@@ -12,6 +12,6 @@ export function CheckIsInMobile(path = "/mobile/login.html"): void {
   const pixelRatio = window.devicePixelRatio;
   const isDenseHuaweiScreen =
     IsOnAndroid() && navigator.userAgent.includes("HUAWEI") && (pixelRatio >= 3 || (pixelRatio > 2 && isPortrait));
-  const [long, short] = isLandscape ? [Math.max(width, height), Math.min(width, height)] : [width, height];
-  if (isDenseHuaweiScreen || long < 900 || short < 500) screens.goTo(location.origin + path);
+  const [longSide, shortSide] = isLandscape ? [Math.max(width, height), Math.min(width, height)] : [width, height];
+  if (isDenseHuaweiScreen || longSide < 900 || shortSide < 500) screens.goTo(location.origin + path);
 }

@@ -11,9 +11,9 @@ import { type ExchangeOptions, exchange } from "../../net/exchange.ts";
  * Shows the state of the client's own request in `request`, because third-party code reads the response from there. The
  * original members of `request` return when third-party code opens it.
  */
-function showStateIn(request: XMLHttpRequest, shown: Partial<XMLHttpRequest>): void {
+function showStateIn(request: XMLHttpRequest, state: Partial<XMLHttpRequest>): void {
   const shownMembers: Partial<XMLHttpRequest> = {
-    ...shown,
+    ...state,
     open(...args: [string, string]) {
       for (const name of Object.keys(shownMembers)) Reflect.deleteProperty(request, name);
       request.open(...args);

@@ -47,7 +47,7 @@ import * as moreTextEdit from "./text-boxes.ts";
 import * as moreTexts from "./texts.ts";
 import { CFileUpload } from "./uploads.ts";
 
-const { RetriveHeaderVarible, Swap16, Swap32, ...otherTexts } = moreTexts;
+const { RetriveHeaderVarible, Swap16, Swap32, ...otherTextFunctions } = moreTexts;
 const { HexSha1, BlobSha1, Sha1UnitTest_, HexHmacSha1, BlobHmacSha1 } = sha1;
 
 /** Third-party code finds these functions in `STR`, `MOB` and `EVT`. */
@@ -100,7 +100,7 @@ const textBoxFunctions = {
   IsInLineHead: textEdit.IsInLineHead,
 };
 
-const { ShowError, ShowInfo, Confirm, ...otherBoxes } = boxes;
+const { ShowError, ShowInfo, Confirm, ...otherBoxFunctions } = boxes;
 
 export const TOOLS = {
   ...dates,
@@ -109,7 +109,7 @@ export const TOOLS = {
   ...numbers,
   ...moreNumbers,
   ...text,
-  ...otherTexts,
+  ...otherTextFunctions,
   ReadLocalData: localData.ReadLocalData,
   SaveLocalData: localData.SaveLocalData,
   GetCookie: localData.GetCookie,
@@ -124,7 +124,7 @@ export const TOOLS = {
   ...pageElements,
   AddServerUrlPrefixForDomEl,
   OpenWindow,
-  ...otherBoxes,
+  ...otherBoxFunctions,
   ...blockingRequests,
   LoadCss(addresses: string[]) {
     for (const address of addresses) pageFiles.LoadCss(address);
