@@ -1,7 +1,7 @@
 /** Public API for the views of modules: `#forms`. */
 
 import { mainPage } from "../app/main-page.ts";
-import { lazyComponent } from "../ui/lazy-view.ts";
+import { makeLazyComponent } from "../ui/lazy-view.ts";
 import type { Workflow } from "../workflow/forms/field.ts";
 import { registerWorkflow } from "../workflow/forms/register-workflow.ts";
 import { exposeGlobals } from "./expose-globals.ts";
@@ -53,8 +53,8 @@ export { loadScripts, type Outcome, type Scripts, tryLoadScripts } from "../work
 export type { Panel } from "./module-view.ts";
 
 // lazy, because the sanitizer and the markdown converter are large and rarely needed
-export const TextPage = lazyComponent(() => import("../attachments/TextPage.vue"));
-export const DiscussThread = lazyComponent(() => import("../discussion/DiscussThread.vue"));
+export const TextPage = makeLazyComponent(() => import("../attachments/TextPage.vue"));
+export const DiscussThread = makeLazyComponent(() => import("../discussion/DiscussThread.vue"));
 
 interface ViewDeclaration {
   requests?: readonly object[];

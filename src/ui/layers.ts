@@ -5,7 +5,7 @@
  * - `open` adds a layer. Only the top one can be used, and it gets the focus. A message box that opens while the user is
  *   typing gets it only after Tab or a tap outside the text.
  * - Back and Escape close the top layer. The focus returns to where it was.
- * - `comeToFront` is called, through `viewport`, when another view shows, or another request or conversation in the same
+ * - `bringToFront` is called, through `viewport`, when another view shows, or another request or conversation in the same
  *   view. It closes the sheets and questions over the previous one.
  */
 import { nextTick, shallowRef } from "vue";
@@ -36,79 +36,84 @@ export interface Layer {
 }
 
 /** Boxes are above sheets, and sheets above pages, in whichever order they opened. */
-const level: Record<LayerKind, number> = { page: 0, "third-party": 1, sheet: 2, question: 3, news: 3 };
-const isBox = ({ kind }: Layer): boolean => level[kind] === level.news;
+const levelsByKind: Record<LayerKind, number> = { page: 0, "third-party": 1, sheet: 2, question: 3, news: 3 };
+const isBox = ({ kind }: Layer): boolean => levelsByKind[kind] === levelsByKind.news;
 
-interface Entry {
+interface OpenLayer {
   layer: Layer;
   view: unknown;
   /** Gets the focus again when the layer closes. */
   focusBefore: Element | null;
 }
 
-const stack = shallowRef<Entry[]>([]);
-let view: unknown = null;
-const views = new LatestOnly();
+const openLayers = shallowRef<OpenLayer[]>([]);
+let currentView: unknown = null;
+const viewChanges = new LatestOnly();
 let inertElements: Element[] = [];
 
 /** The layers that show now, the lowest first. */
-const shown = (): Entry[] =>
-  stack.value.filter(({ layer, view: below }) =>
-    layer.isOpen ? runSafely(() => layer.isOpen?.()) : below === view || layer.kind === "news",
+const findVisibleLayers = (): OpenLayer[] =>
+  openLayers.value.filter(({ layer, view: below }) =>
+    layer.isOpen ? runSafely(() => layer.isOpen?.()) : below === currentView || layer.kind === "news",
   );
 
 // ---- only the top layer can be used ----
 
 /** Also makes elements inert that a view adds while a layer covers it. */
-const observer = globalThis.MutationObserver && new MutationObserver(() => updateInert());
+const addedElementObserver = globalThis.MutationObserver && new MutationObserver(() => updateInertElements());
 
 /** Returns the elements that `top` covers, without the load mask and tips. */
-function elementsBelow(top: Element, others: Element[]): Element[] {
-  const found = [document.getElementById("app"), ...others];
-  for (let at = top; at.parentElement && at.parentElement !== document.body; at = at.parentElement) {
-    found.push(...at.parentElement.children);
-    observer.observe(at.parentElement, { childList: true });
+function findElementsBelow(top: Element, others: Element[]): Element[] {
+  const coveredElements = [document.getElementById("app"), ...others];
+  for (
+    let ancestor = top;
+    ancestor.parentElement && ancestor.parentElement !== document.body;
+    ancestor = ancestor.parentElement
+  ) {
+    coveredElements.push(...ancestor.parentElement.children);
+    addedElementObserver.observe(ancestor.parentElement, { childList: true });
   }
-  return found.filter((one) => one !== null && !one.contains(top)) as Element[];
+  return coveredElements.filter((one) => one !== null && !one.contains(top)) as Element[];
 }
 
-const openBoxes = (): Entry[] => shown().filter(({ layer }) => isBox(layer));
+const findOpenBoxes = (): OpenLayer[] => findVisibleLayers().filter(({ layer }) => isBox(layer));
 /** A message box doesn't take the focus while the user is typing. */
-const focusable = (): Entry[] => shown().filter(({ layer }) => !(isBox(layer) && hasTextFocus()));
+const findFocusableLayers = (): OpenLayer[] =>
+  findVisibleLayers().filter(({ layer }) => !(isBox(layer) && hasTextFocus()));
 
-function updateInert(): void {
-  for (const one of inertElements) one.removeAttribute("inert");
-  observer.disconnect();
-  const elements = focusable().flatMap(({ layer }) => layer.element?.() ?? []);
-  const top = elements.pop();
-  inertElements = top ? elementsBelow(top, elements) : [];
-  for (const one of inertElements) one.setAttribute("inert", "");
-  if (top && !top.contains(document.activeElement)) focusIn(top);
+function updateInertElements(): void {
+  for (const element of inertElements) element.removeAttribute("inert");
+  addedElementObserver.disconnect();
+  const layerElements = findFocusableLayers().flatMap(({ layer }) => layer.element?.() ?? []);
+  const topElement = layerElements.pop();
+  inertElements = topElement ? findElementsBelow(topElement, layerElements) : [];
+  for (const element of inertElements) element.setAttribute("inert", "");
+  if (topElement && !topElement.contains(document.activeElement)) moveFocusInto(topElement);
 }
 
-function focusIn(element: HTMLElement): void {
+function moveFocusInto(element: HTMLElement): void {
   if (element.tabIndex < 0) element.tabIndex = -1;
   moveFocus(element.querySelector<HTMLElement>("[data-first]") ?? element);
 }
 
 /** Moves the focus from a text field into the open message box. Returns false if there is no box. */
-function focusBox(): boolean {
-  const isBoxWaiting = hasTextFocus() && openBoxes().length > 0;
+function focusMessageBox(): boolean {
+  const isBoxWaiting = hasTextFocus() && findOpenBoxes().length > 0;
   if (isBoxWaiting) {
     (document.activeElement as HTMLElement).blur();
-    updateInert();
+    updateInertElements();
   }
   return isBoxWaiting;
 }
 
-function remove(entry: Entry): boolean {
-  if (!stack.value.includes(entry)) return false;
-  stack.value = stack.value.filter((one) => one !== entry);
-  if (!entry.layer.element) return true;
+function removeLayer(openLayer: OpenLayer): boolean {
+  if (!openLayers.value.includes(openLayer)) return false;
+  openLayers.value = openLayers.value.filter((one) => one !== openLayer);
+  if (!openLayer.layer.element) return true;
   const { activeElement } = document;
-  const hadFocus = activeElement === document.body || entry.layer.element()?.contains(activeElement);
-  updateInert();
-  if (hadFocus && entry.focusBefore?.isConnected) moveFocus(entry.focusBefore as HTMLElement);
+  const hadFocus = activeElement === document.body || openLayer.layer.element()?.contains(activeElement);
+  updateInertElements();
+  if (hadFocus && openLayer.focusBefore?.isConnected) moveFocus(openLayer.focusBefore as HTMLElement);
   return true;
 }
 
@@ -116,30 +121,34 @@ export const layers = {
   /** Adds a layer. Returns a function that closes it, and that returns false if the layer was already closed. */
   open(layer: Layer): () => boolean {
     if (!isBox(layer) && !layer.isOpen) cancelNavigation();
-    const entry = { layer, view, focusBefore: layer.element ? document.activeElement : null };
-    const isAbove = (one: Entry) => level[one.layer.kind] > level[layer.kind];
-    stack.value = [...stack.value.filter((one) => !isAbove(one)), entry, ...stack.value.filter(isAbove)];
-    if (layer.element) void nextTick(updateInert);
-    return () => remove(entry);
+    const openLayer = { layer, view: currentView, focusBefore: layer.element ? document.activeElement : null };
+    const isAbove = (one: OpenLayer) => levelsByKind[one.layer.kind] > levelsByKind[layer.kind];
+    openLayers.value = [
+      ...openLayers.value.filter((one) => !isAbove(one)),
+      openLayer,
+      ...openLayers.value.filter(isAbove),
+    ];
+    if (layer.element) void nextTick(updateInertElements);
+    return () => removeLayer(openLayer);
   },
 
   get isEmpty(): boolean {
-    return shown().length === 0;
+    return findVisibleLayers().length === 0;
   },
-  isOpen: (name: string): boolean => shown().some(({ layer }) => layer.name === name),
+  isOpen: (name: string): boolean => findVisibleLayers().some(({ layer }) => layer.name === name),
   /** Number of open layers, without message boxes: these open by themselves. */
-  get openedByUser(): number {
-    return shown().filter(({ layer }) => !isBox(layer)).length;
+  get userLayerCount(): number {
+    return findVisibleLayers().filter(({ layer }) => !isBox(layer)).length;
   },
 
   /** Closes the top layer, or the top one with that name. Returns false if there is none. */
   closeTop(name?: string): boolean {
-    for (const entry of shown().reverse()) {
-      const { layer } = entry;
+    for (const openLayer of findVisibleLayers().reverse()) {
+      const { layer } = openLayer;
       if (name !== undefined && layer.name !== name) continue;
       try {
         if (!isBox(layer)) cancelNavigationAndMask();
-        if (!layer.isOpen) remove(entry);
+        if (!layer.isOpen) removeLayer(openLayer);
         layer.close();
         return true;
       } catch (error) {
@@ -151,22 +160,27 @@ export const layers = {
   },
 
   /** Returns a function that returns true until another view shows. */
-  peekView: views.peek,
+  peekView: viewChanges.peek,
 
-  comeToFront(next: unknown): void {
-    views.cancel();
-    const closing = shown().filter(({ layer }) => layer.kind === "sheet" || layer.kind === "question");
-    view = next;
-    stack.value = stack.value.filter((one) => one.layer.isOpen || !closing.includes(one));
-    for (const { layer } of closing.reverse()) runSafely(() => layer.close());
-    if (inertElements.length > 0 || stack.value.some(({ layer }) => layer.element)) void nextTick(updateInert);
+  bringToFront(nextView: unknown): void {
+    viewChanges.cancel();
+    const closingLayers = findVisibleLayers().filter(
+      ({ layer }) => layer.kind === "sheet" || layer.kind === "question",
+    );
+    currentView = nextView;
+    openLayers.value = openLayers.value.filter((one) => one.layer.isOpen || !closingLayers.includes(one));
+    for (const { layer } of closingLayers.reverse()) runSafely(() => layer.close());
+    if (inertElements.length > 0 || openLayers.value.some(({ layer }) => layer.element))
+      void nextTick(updateInertElements);
   },
 };
 
 globalThis.document?.addEventListener("keydown", (event) => {
   // keyCode 229 means IME composition: this key only ends a word
   if (event.keyCode === 229 || event.defaultPrevented) return;
-  if (event.key === "Escape" ? layers.closeTop() : event.key === "Tab" && focusBox()) event.preventDefault();
+  if (event.key === "Escape" ? layers.closeTop() : event.key === "Tab" && focusMessageBox()) event.preventDefault();
 });
 // after a tap outside the text field, a waiting message box gets the focus
-globalThis.document?.addEventListener("focusout", () => setTimeout(() => openBoxes().length > 0 && updateInert()));
+globalThis.document?.addEventListener("focusout", () =>
+  setTimeout(() => findOpenBoxes().length > 0 && updateInertElements()),
+);

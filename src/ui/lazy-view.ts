@@ -42,34 +42,34 @@ export function openWhenLoaded<T>(loading: Promise<T>, open: (loaded: T) => void
  * A part of a view whose script loads when the part is first shown. A failure shows in its place, with a button "Refresh",
  * and loading is also retried automatically.
  */
-export function lazyComponent<T extends Component>(load: () => Promise<T | { default: T }>): T {
-  const error = shallowRef<unknown>();
+export function makeLazyComponent<T extends Component>(load: () => Promise<T | { default: T }>): T {
+  const loadingError = shallowRef<unknown>();
   let retry = () => {};
 
-  async function refresh(): Promise<void> {
-    const before = error.value;
-    error.value = undefined;
-    if (await isPageOutdated(before)) reloadPage();
+  async function onRefresh(): Promise<void> {
+    const previousError = loadingError.value;
+    loadingError.value = undefined;
+    if (await isPageOutdated(previousError)) reloadPage();
     else retry();
   }
-  const button = () => h("button", { type: "button", class: "link-button", onClick: refresh }, lpk("Refresh"));
+  const renderButton = () => h("button", { type: "button", class: "link-button", onClick: onRefresh }, lpk("Refresh"));
   // looks like EmptyView
-  const failure = () =>
-    h("div", { class: "empty small" }, [h("p", lpk("Unable to accomplish the specified operation")), button()]);
+  const renderFailure = () =>
+    h("div", { class: "empty small" }, [h("p", lpk("Unable to accomplish the specified operation")), renderButton()]);
 
   /** Never rejects, so that Vue keeps showing `loadingComponent`, which contains the error. */
-  const loader = () =>
+  const loadUntilDone = () =>
     new Promise<T | { default: T }>((resolve) => {
-      const attempt = () =>
+      const tryToLoad = () =>
         load().then(resolve, (reason) => {
-          error.value = reason;
+          loadingError.value = reason;
           throw reason;
         });
-      retry = () => void attempt().catch(() => {});
-      void retryLoadingUntilDone(attempt);
+      retry = () => void tryToLoad().catch(() => {});
+      void retryLoadingUntilDone(tryToLoad);
     });
   return defineAsyncComponent({
-    loader: loader as AsyncComponentLoader<T>,
-    loadingComponent: () => error.value && failure(),
+    loader: loadUntilDone as AsyncComponentLoader<T>,
+    loadingComponent: () => loadingError.value && renderFailure(),
   });
 }

@@ -6,12 +6,12 @@ import { runCancellable } from "./lazy-view.ts";
 /** Adds the server's address to attachments, because the phone app's pages don't come from the server. */
 export function AddServerUrlPrefixForDomEl(element?: Element | null): void {
   if (!environment.isNative || !element) return;
-  for (const found of element.querySelectorAll<HTMLAnchorElement | HTMLImageElement>("a[href], img[src]")) {
+  for (const linkOrPicture of element.querySelectorAll<HTMLAnchorElement | HTMLImageElement>("a[href], img[src]")) {
     const [name, atServer] =
-      found instanceof HTMLImageElement ? (["src", mediaUrl] as const) : (["href", serverUrl] as const);
-    const address = found.getAttribute(name) ?? "";
-    const start = address.indexOf(attachmentPath);
-    if (start >= 0) found.setAttribute(name, atServer(address.slice(start)));
+      linkOrPicture instanceof HTMLImageElement ? (["src", mediaUrl] as const) : (["href", serverUrl] as const);
+    const address = linkOrPicture.getAttribute(name) ?? "";
+    const attachmentStart = address.indexOf(attachmentPath);
+    if (attachmentStart >= 0) linkOrPicture.setAttribute(name, atServer(address.slice(attachmentStart)));
   }
 }
 

@@ -9,9 +9,9 @@ export class CLoadMask implements LoadMask {
   nShowDelay = 200;
   nHideDelay = 300;
   /** Callers that named themselves in `Show`. Their `Hide` is ignored if `EnsureHide` has cancelled the `Show`. */
-  private readonly holders = new Set<object>();
+  private readonly namedCallers = new Set<object>();
   /** Unnamed `Show` calls that `EnsureHide` has cancelled; their late `Hide` must not push the counter below 0. */
-  private cancelledHolds = 0;
+  private cancelledCallCount = 0;
 
   constructor() {
     this.domLoadingWrap = document.createElement("div");
@@ -22,30 +22,30 @@ export class CLoadMask implements LoadMask {
   }
 
   Show(holder?: object): void {
-    if (holder) this.holders.add(holder);
-    this.hold(this.nShowDelay);
+    if (holder) this.namedCallers.add(holder);
+    this.showAfterDelay(this.nShowDelay);
   }
 
   ShowWithoutDelay(): void {
-    this.hold(0);
+    this.showAfterDelay(0);
   }
 
   Hide(holder?: object): void {
-    if (holder && !this.holders.delete(holder)) return;
-    if (this.nRC === 0 && this.cancelledHolds > 0) {
-      this.cancelledHolds -= 1;
+    if (holder && !this.namedCallers.delete(holder)) return;
+    if (this.nRC === 0 && this.cancelledCallCount > 0) {
+      this.cancelledCallCount -= 1;
       return;
     }
     this.nRC -= 1;
-    if (this.nRC === 0) this.release();
+    if (this.nRC === 0) this.hideAfterDelay();
   }
 
   EnsureHide(): void {
-    const isHeld = this.nRC > 0;
-    this.cancelledHolds += Math.max(0, this.nRC - this.holders.size);
-    this.holders.clear();
+    const isNeeded = this.nRC > 0;
+    this.cancelledCallCount += Math.max(0, this.nRC - this.namedCallers.size);
+    this.namedCallers.clear();
     this.nRC = 0;
-    if (isHeld) this.release();
+    if (isNeeded) this.hideAfterDelay();
   }
 
   SetShowDelay(milliseconds: number): void {
@@ -56,27 +56,27 @@ export class CLoadMask implements LoadMask {
     this.nHideDelay = milliseconds;
   }
 
-  private hold(delay: number): void {
+  private showAfterDelay(delay: number): void {
     this.nRC += 1;
-    if (this.nRC !== 1 || this.stop("tmrHide")) return;
-    if (delay === 0) this.display(true);
-    else this.tmrShow = setTimeout(() => this.display(true), delay);
+    if (this.nRC !== 1 || this.stopTimer("tmrHide")) return;
+    if (delay === 0) this.setVisible(true);
+    else this.tmrShow = setTimeout(() => this.setVisible(true), delay);
   }
 
-  private release(): void {
-    if (!this.stop("tmrShow")) this.tmrHide = setTimeout(() => this.display(false), this.nHideDelay);
+  private hideAfterDelay(): void {
+    if (!this.stopTimer("tmrShow")) this.tmrHide = setTimeout(() => this.setVisible(false), this.nHideDelay);
   }
 
   /** Returns whether the timer was running. */
-  private stop(timer: "tmrShow" | "tmrHide"): boolean {
-    const running = this[timer];
-    clearTimeout(running ?? undefined);
+  private stopTimer(timer: "tmrShow" | "tmrHide"): boolean {
+    const runningTimer = this[timer];
+    clearTimeout(runningTimer ?? undefined);
     this[timer] = null;
-    return running !== null;
+    return runningTimer !== null;
   }
 
-  private display(shown: boolean): void {
-    this[shown ? "tmrShow" : "tmrHide"] = null;
-    this.domLoadingWrap.classList.toggle("shown", shown);
+  private setVisible(isVisible: boolean): void {
+    this[isVisible ? "tmrShow" : "tmrHide"] = null;
+    this.domLoadingWrap.classList.toggle("shown", isVisible);
   }
 }

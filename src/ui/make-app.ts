@@ -8,8 +8,8 @@ import { rethrowLater } from "../core/rethrow.ts";
 globalThis.window?.addEventListener("compositionstart", (event) => event.stopPropagation(), true);
 
 /** Like Vue's `createApp`, but errors reach the page's error handler; Vue only writes them to the console. */
-export const makeApp: typeof createApp = (...given) => {
-  const app = createApp(...given);
+export const makeApp: typeof createApp = (...createArguments) => {
+  const app = createApp(...createArguments);
   app.config.errorHandler = rethrowLater;
   return app;
 };

@@ -34,14 +34,14 @@ export const viewport = {
   },
   /** Shows a view. */
   show(panel: CardPanel, direction: Direction = "forward"): void {
-    layers.comeToFront(panel);
+    layers.bringToFront(panel);
     if (state.active === panel) return;
     state.direction = state.active ? direction : "none";
     state.active = panel;
   },
   /** Called when a view shows something else, such as another request. */
   changeWithin(panel: CardPanel): void {
-    if (state.active === panel) layers.comeToFront(panel);
+    if (state.active === panel) layers.bringToFront(panel);
   },
 };
 
