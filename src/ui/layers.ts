@@ -65,13 +65,9 @@ const addedElementObserver = globalThis.MutationObserver && new MutationObserver
 /** Returns the elements that `top` covers, without the load mask and tips. */
 function findElementsBelow(top: Element, others: Element[]): Element[] {
   const coveredElements = [document.getElementById("app"), ...others];
-  for (
-    let ancestor = top;
-    ancestor.parentElement && ancestor.parentElement !== document.body;
-    ancestor = ancestor.parentElement
-  ) {
-    coveredElements.push(...ancestor.parentElement.children);
-    addedElementObserver.observe(ancestor.parentElement, { childList: true });
+  for (let node = top; node.parentElement && node.parentElement !== document.body; node = node.parentElement) {
+    coveredElements.push(...node.parentElement.children);
+    addedElementObserver.observe(node.parentElement, { childList: true });
   }
   return coveredElements.filter((one) => one !== null && !one.contains(top)) as Element[];
 }
