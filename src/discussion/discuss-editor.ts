@@ -9,7 +9,7 @@ import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
 import { escapeHtml, makeToken } from "../core/text.ts";
 import type { Result } from "../model/service.ts";
 import type { CMarkDownEditor } from "../ui/markdown-editor.ts";
-import { loadMiniUsers, type MiniUserRow } from "../ui/mini-users.ts";
+import { loadMiniUserRows, type MiniUserRow } from "../ui/mini-users.ts";
 import { replaceRange, SelectText } from "../ui/text-edit.ts";
 import { type CDiscuss, type Post, toPostAttachments } from "./discuss.ts";
 import { RecordThread, threadOf } from "./record-thread.ts";
@@ -154,7 +154,7 @@ export class CDiscussEditor {
     return !!this.owner && !ignoredKeys.includes(key) && value[selectionStart - 1] === "@";
   }
 
-  LoadMiniUser = loadMiniUsers;
+  LoadMiniUser = loadMiniUserRows;
 
   /** Inserts a mention in place of the last "@" and the text after it. */
   DizAtSomeBody(userId: number, { bIsCoverAtTa = true } = {}): void {

@@ -3,7 +3,7 @@ import { afterEach, describe, expect, it, vi } from "vitest";
 import { environment } from "../app/address.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import { AddServerUrlPrefixForDomEl, followLink, OpenWindow } from "./links.ts";
-import { documentMarkup, findAnchor, serverMarkup } from "./markup.ts";
+import { findAnchor, sanitizeDocument, sanitizeServerPage } from "./markup.ts";
 import { cancelNavigation } from "./pending-navigation.ts";
 
 afterEach(() => {
@@ -26,7 +26,7 @@ describe("pictures, links and texts that users have written", () => {
   it("pictures in the server's own pages get its address, and scripts are removed", () => {
     Object.assign(environment, { isNative: true, serverBase: "https://erp.example" });
     const markup = '<img src="/a.png" srcset="/b.png 1x,c.png 2x, d.png" onerror="alert(1)"><script>alert(2)</script>';
-    expect(serverMarkup(markup)).toBe(
+    expect(sanitizeServerPage(markup)).toBe(
       '<img src="https://erp.example/a.png" srcset="https://erp.example/b.png 1x, ' +
         'https://erp.example/c.png 2x, https://erp.example/d.png">',
     );
@@ -39,7 +39,7 @@ describe("pictures, links and texts that users have written", () => {
   ])("the link %s finds its place in the document", (address, name) => {
     vi.stubGlobal("CSS", { escape: (text: string) => text });
     const shown = document.createElement("div");
-    shown.innerHTML = documentMarkup(`<a href="${address}">1</a><a name="${name}">2</a>`);
+    shown.innerHTML = sanitizeDocument(`<a href="${address}">1</a><a name="${name}">2</a>`);
     expect(findAnchor(shown, address)?.textContent).toBe("2");
     vi.unstubAllGlobals();
   });
@@ -48,7 +48,7 @@ describe("pictures, links and texts that users have written", () => {
     const look = "color: red; text-align: center; margin-left: 40px";
     const styled = `<p class="message-box" style="${look}; position: fixed; background-image: url(//spy.example)">A</p>`;
     const shown = document.createElement("div");
-    shown.innerHTML = documentMarkup(
+    shown.innerHTML = sanitizeDocument(
       `${styled}<a href="javascript:alert(1)" onclick="alert(2)">B</a><style>p{}</style><i id="app"></i>`,
     );
     expect(shown.querySelector("#app")).toBeNull();
@@ -59,7 +59,7 @@ describe("pictures, links and texts that users have written", () => {
 
   it("sound and video don't start automatically", () => {
     const shown = document.createElement("div");
-    shown.innerHTML = documentMarkup(
+    shown.innerHTML = sanitizeDocument(
       '<audio autoplay src="/a.mp3"></audio><video autoplay><source src="/b.mp4"></video>',
     );
     expect(shown.querySelectorAll("audio[controls][src], video[controls] > source")).toHaveLength(2);
@@ -69,7 +69,7 @@ describe("pictures, links and texts that users have written", () => {
   it("markup that would become millions of elements shows as plain text", () => {
     const open = Array.from({ length: 400 }, (_, i) => `<b title=${i}></i>`).join("");
     const shown = document.createElement("div");
-    shown.innerHTML = documentMarkup(`<p>${open}</p>${"<p>1 &lt; 2</p>".repeat(4000)}`);
+    shown.innerHTML = sanitizeDocument(`<p>${open}</p>${"<p>1 &lt; 2</p>".repeat(4000)}`);
     expect(shown.querySelectorAll("*")).toHaveLength(1);
     expect(shown.textContent?.trim().slice(0, 11)).toBe("1 < 2\n1 < 2");
   });

@@ -24,7 +24,7 @@ function shown({ value, selectionStart: start, selectionEnd: end }: TEXT.TextBox
 function editorWith(marked: string): CMarkDownEditor {
   const editor = new CMarkDownEditor();
   const box = boxWith(marked);
-  editor.attach(box);
+  editor.attachTextBox(box);
   const { value, selectionStart, selectionEnd } = boxWith(marked);
   Object.assign(box, { value, selectionStart, selectionEnd });
   return editor;
@@ -78,7 +78,7 @@ describe("toolbar", () => {
     const heard: string[] = [];
     editor.on("change", () => heard.push("change")).on("keyup", () => heard.push("keyup"));
     editor.Bold();
-    editor.attach(boxWith("|"));
+    editor.attachTextBox(boxWith("|"));
     expect([heard, editor.GetValue()]).toEqual([["change", "keyup"], "**a**"]);
   });
 });

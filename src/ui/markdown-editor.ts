@@ -20,10 +20,10 @@ export interface EditorOptions {
   fnLoadPic?: () => EditorPicture[];
 }
 
-const n = "\n";
+const newline = "\n";
 
 /** Holds the text while there is no text area. */
-const detachedBox = (): TEXT.TextBox => ({
+const makeDetachedTextBox = (): TEXT.TextBox => ({
   value: "",
   selectionStart: 0,
   selectionEnd: 0,
@@ -38,17 +38,17 @@ export class CMarkDownEditor {
     /** The markdown that the preview shows; null if the preview is off. */
     preview: null as string | null,
   });
-  readonly stEndOfLine = n;
+  readonly stEndOfLine = newline;
   readonly bIsInMobile = IsMobileRuntime();
   readonly placeHodler: string;
   readonly bHideTbar: boolean;
   readonly fnLoadPic: () => EditorPicture[];
   private readonly iEvents = new Map<string, Listener[]>();
-  private box = detachedBox();
+  private textBox = makeDetachedTextBox();
   private adjustHeight: () => void = () => {};
   private isComposing = false;
   /** Changing the text during IME input would break it, so changes wait here. */
-  private afterComposing: (() => void)[] = [];
+  private changesAfterComposing: (() => void)[] = [];
 
   constructor({ placeHodler = "", bHideTbar = false, fnLoadPic = () => [] }: EditorOptions = {}) {
     this.placeHodler = placeHodler;
@@ -57,11 +57,11 @@ export class CMarkDownEditor {
   }
 
   /** Called by the view with its text area, which takes over the current text. */
-  attach(box: TEXT.TextBox, adjustHeight: () => void = () => {}): void {
-    if (box === this.box) return;
+  attachTextBox(box: TEXT.TextBox, adjustHeight: () => void = () => {}): void {
+    if (box === this.textBox) return;
     this.setComposing(false);
-    box.value = this.box.value;
-    this.box = box;
+    box.value = this.textBox.value;
+    this.textBox = box;
     this.adjustHeight = adjustHeight;
     adjustHeight();
   }
@@ -76,10 +76,10 @@ export class CMarkDownEditor {
     this.state.preview = null;
   }
 
-  GetDomTxt = (): TEXT.TextBox => this.box;
-  GetValue = (): string => this.box.value;
+  GetDomTxt = (): TEXT.TextBox => this.textBox;
+  GetValue = (): string => this.textBox.value;
   SetValue(text: string): void {
-    this.box.value = text;
+    this.textBox.value = text;
     if (this.bIsPreview) this.state.preview = text;
   }
   val(text?: string): string {
@@ -93,19 +93,19 @@ export class CMarkDownEditor {
   setComposing(isComposing: boolean): void {
     this.isComposing = isComposing;
     if (isComposing) return;
-    for (const run of this.afterComposing.splice(0)) run();
+    for (const makeChange of this.changesAfterComposing.splice(0)) makeChange();
   }
 
   /** Removes this text from the beginning, and keeps the selection: the user may be typing behind it. */
   removePrefix(text: string): void {
     if (this.isComposing) {
-      this.afterComposing.push(() => this.removePrefix(text));
+      this.changesAfterComposing.push(() => this.removePrefix(text));
       return;
     }
-    const { value, selectionStart, selectionEnd } = this.box;
+    const { value, selectionStart, selectionEnd } = this.textBox;
     if (text === "" || !value.startsWith(text)) return;
     this.val(value.slice(text.length));
-    this.box.setSelectionRange(
+    this.textBox.setSelectionRange(
       ...([selectionStart, selectionEnd].map((at) => Math.max(0, at - text.length)) as [number, number]),
     );
   }
@@ -122,8 +122,8 @@ export class CMarkDownEditor {
     this.FireEvent("change");
     this.FireEvent("keyup");
   }
-  focus = (): void => this.box.focus();
-  blur = (): void => (this.box as Partial<HTMLElement>).blur?.();
+  focus = (): void => this.textBox.focus();
+  blur = (): void => (this.textBox as Partial<HTMLElement>).blur?.();
 
   Bold = (): void => this.TypeTwo("**", "**");
   Italic = (): void => this.TypeTwo("_", "_");
@@ -134,15 +134,18 @@ export class CMarkDownEditor {
   Ref = (): void => this.TypeOne("> ");
 
   Code(): void {
-    const isBlock = TEXT.IsMultiLineExistSelectText({ txt: this.box });
-    if (isBlock) this.TypeTwo(`\`\`\`${n}`, `${n}${n}\`\`\``);
+    const isBlock = TEXT.IsMultiLineExistSelectText({ txt: this.textBox });
+    if (isBlock) this.TypeTwo(`\`\`\`${newline}`, `${newline}${newline}\`\`\``);
     else this.TypeTwo("`", "`");
   }
 
   Grid(): void {
-    const row = (key: string) => [1, 2, 3].map((column) => lpk(key, { COLUMN: column })).join(" | ");
-    const body = `${row("markdown.Grid Column")}  ${n}`;
-    this.TypeTwo(`${row("markdown.Grid Header")}  ${n}------- | ------- | -------  ${n}${body}${body}${body}`, "");
+    const makeRow = (key: string) => [1, 2, 3].map((column) => lpk(key, { COLUMN: column })).join(" | ");
+    const bodyRow = `${makeRow("markdown.Grid Column")}  ${newline}`;
+    this.TypeTwo(
+      `${makeRow("markdown.Grid Header")}  ${newline}------- | ------- | -------  ${newline}${bodyRow}${bodyRow}${bodyRow}`,
+      "",
+    );
   }
 
   Link = (address?: string): void =>
@@ -151,72 +154,78 @@ export class CMarkDownEditor {
     this.TypeThree(`![${lpk("markdown.Pic Alt")}](`, stUrl, lpk("markdown.Pic Addr"));
 
   /** Changes the text, except during a preview. */
-  private edit(change: (txt: TEXT.TextBox) => void): void {
+  private changeText(change: (txt: TEXT.TextBox) => void): void {
     if (this.bIsPreview) return;
-    change(this.box);
+    change(this.textBox);
     this.FireEventTxtEvent();
   }
 
   /** Adds markup such as "**" on both sides of the selection or the caret's line, or removes it. */
   TypeTwo(stBeforeStr: string, stEndStr: string): void {
-    this.edit((txt) => {
-      const pair: Parameters<typeof TEXT.IsOuterExist>[0] = { txt, stBeforeStr, stEndStr };
+    this.changeText((txt) => {
+      const markup: Parameters<typeof TEXT.IsOuterExist>[0] = { txt, stBeforeStr, stEndStr };
       const [start, selected] = [txt.selectionStart, TEXT.GetSelectText(txt)];
-      if (selected !== "" && TEXT.IsSelectExist(pair)) {
-        const text = selected.slice(stBeforeStr.length, selected.length - stEndStr.length);
-        TEXT.CoverStr({ txt, stInsertStr: text });
-      } else if (TEXT.IsOuterExist(pair)) {
-        TEXT.replaceRange(txt, pair.nFindStart!, pair.nFindEnd! + stEndStr.length, selected);
-        TEXT.SelectText(txt, pair.nFindStart!, pair.nFindStart! + selected.length);
+      if (selected !== "" && TEXT.IsSelectExist(markup)) {
+        const unmarkedText = selected.slice(stBeforeStr.length, selected.length - stEndStr.length);
+        TEXT.CoverStr({ txt, stInsertStr: unmarkedText });
+      } else if (TEXT.IsOuterExist(markup)) {
+        TEXT.replaceRange(txt, markup.nFindStart!, markup.nFindEnd! + stEndStr.length, selected);
+        TEXT.SelectText(txt, markup.nFindStart!, markup.nFindStart! + selected.length);
       } else if (selected !== "") {
         TEXT.replaceRange(txt, start, txt.selectionEnd, stBeforeStr + selected + stEndStr);
         TEXT.SelectText(txt, start + stBeforeStr.length, start + stBeforeStr.length + selected.length);
-      } else if (TEXT.IsCursorLineHeadAndEndExist(pair)) {
+      } else if (TEXT.IsCursorLineHeadAndEndExist(markup)) {
         const [caret, line] = [start - TEXT.lineStartOf(txt), TEXT.GetCursorLineCnt(txt)];
         const textLength = Math.max(0, line.length - stBeforeStr.length - stEndStr.length);
-        const nLeftSelectAdj = Math.min(Math.max(0, caret - stBeforeStr.length), textLength) - caret;
-        TEXT.RemoveLineHeadAndEnd({ ...pair, bSelectInsertStr: false, nLeftSelectAdj });
+        const selectionShift = Math.min(Math.max(0, caret - stBeforeStr.length), textLength) - caret;
+        TEXT.RemoveLineHeadAndEnd({ ...markup, bSelectInsertStr: false, nLeftSelectAdj: selectionShift });
       } else {
-        TEXT.InsertLineHeadAndEnd({ ...pair, bSelectInsertStr: false, nLeftSelectAdj: stBeforeStr.length });
+        TEXT.InsertLineHeadAndEnd({ ...markup, bSelectInsertStr: false, nLeftSelectAdj: stBeforeStr.length });
       }
     });
   }
 
   /** Adds the prefix to the selected lines, or removes it. */
   TypeOne(prefix: string): void {
-    this.edit((txt) => {
+    this.changeText((txt) => {
       if (TEXT.IsMultiLineExistSelectText({ txt })) this.markLines(txt, () => prefix);
       else if (!TEXT.IsExistSelectText({ txt })) this.markCaretLine(txt, prefix);
       else if (TEXT.IsWholeLineSelect({ txt, stExcludeHeadStr: prefix })) this.markWholeLine(txt, prefix, false);
-      else this.insertAround(txt, n + n + prefix, n, n.length * 2 + prefix.length);
+      else this.insertAround(txt, newline + newline + prefix, newline, newline.length * 2 + prefix.length);
     });
   }
 
   OrderList(): void {
     const marker = "1. ";
-    this.edit((txt) => {
+    this.changeText((txt) => {
       if (TEXT.IsMultiLineExistSelectText({ txt })) this.markLines(txt, (index) => `${index + 1}. `);
       else if (!TEXT.IsExistSelectText({ txt })) {
-        const stInsertStr = n + n + marker + n + n;
-        TEXT.InsertStrByCursor({ txt, stInsertStr, nLeftSelectAdj: 2, nRightSelectAdj: -2 });
+        const insertedText = newline + newline + marker + newline + newline;
+        TEXT.InsertStrByCursor({ txt, stInsertStr: insertedText, nLeftSelectAdj: 2, nRightSelectAdj: -2 });
       } else if (TEXT.IsWholeLineSelect({ txt, stExcludeHeadStr: marker })) this.markWholeLine(txt, marker, true);
-      else this.insertAround(txt, n + n + marker, n + n, n.length * 2, marker.length);
+      else this.insertAround(txt, newline + newline + marker, newline + newline, newline.length * 2, marker.length);
     });
   }
 
   /** Inserts text on both sides of the selection. Then selects it again, together with `more` characters before it. */
-  private insertAround(txt: TEXT.TextBox, before: string, end: string, skip: number, more = 0): void {
+  private insertAround(
+    txt: TEXT.TextBox,
+    textBefore: string,
+    textAfter: string,
+    selectionOffset: number,
+    extraSelected = 0,
+  ): void {
     const [start, selected] = [txt.selectionStart, TEXT.GetSelectText(txt)];
-    TEXT.replaceRange(txt, start, txt.selectionEnd, before + selected + end);
-    TEXT.SelectText(txt, start + skip, start + skip + more + selected.length);
+    TEXT.replaceRange(txt, start, txt.selectionEnd, textBefore + selected + textAfter);
+    TEXT.SelectText(txt, start + selectionOffset, start + selectionOffset + extraSelected + selected.length);
   }
 
   private markCaretLine(txt: TEXT.TextBox, prefix: string): void {
     const isMarked = TEXT.IsInLineHead({ txt, stStr: prefix });
-    const added = isMarked ? prefix + n + n : prefix;
-    const caret = txt.selectionStart + added.length;
-    TEXT.InsertLineHeadAndEnd({ txt, stBeforeStr: added, bSelectInsertStr: false });
-    TEXT.SelectText(txt, caret, caret);
+    const addedText = isMarked ? prefix + newline + newline : prefix;
+    const newCaret = txt.selectionStart + addedText.length;
+    TEXT.InsertLineHeadAndEnd({ txt, stBeforeStr: addedText, bSelectInsertStr: false });
+    TEXT.SelectText(txt, newCaret, newCaret);
   }
 
   private markWholeLine(txt: TEXT.TextBox, prefix: string, selectMark: boolean): void {
@@ -224,48 +233,48 @@ export class CMarkDownEditor {
     const [start, lineStart] = [txt.selectionStart, TEXT.lineStartOf(txt)];
     const lineEnd = lineStart + line.length;
     if (line.startsWith(prefix)) {
-      const rest = line.slice(prefix.length);
-      TEXT.replaceRange(txt, lineStart, lineEnd, rest);
-      const first = selectMark ? start : lineStart;
-      const length = selectMark ? Math.max(0, selected.length - prefix.length) : rest.length;
-      TEXT.SelectText(txt, first, first + length);
+      const unmarkedLine = line.slice(prefix.length);
+      TEXT.replaceRange(txt, lineStart, lineEnd, unmarkedLine);
+      const selectionStart = selectMark ? start : lineStart;
+      const selectionLength = selectMark ? Math.max(0, selected.length - prefix.length) : unmarkedLine.length;
+      TEXT.SelectText(txt, selectionStart, selectionStart + selectionLength);
       return;
     }
-    const before = (TEXT.IsSelectTextBeforeExistEmptyLine({ txt }) ? "" : n) + prefix;
-    const end = TEXT.IsSelectTextAfterExistEmptyLine({ txt }) ? "" : n;
-    TEXT.replaceRange(txt, lineStart, lineEnd, before + line + end);
-    const textStart = lineStart + before.length;
+    const textBefore = (TEXT.IsSelectTextBeforeExistEmptyLine({ txt }) ? "" : newline) + prefix;
+    const textAfter = TEXT.IsSelectTextAfterExistEmptyLine({ txt }) ? "" : newline;
+    TEXT.replaceRange(txt, lineStart, lineEnd, textBefore + line + textAfter);
+    const textStart = lineStart + textBefore.length;
     TEXT.SelectText(txt, selectMark ? textStart - prefix.length : textStart, textStart + selected.length);
   }
 
-  private markLines(txt: TEXT.TextBox, markOf: (index: number) => string): void {
-    const isWhole = TEXT.IsMultiLineWholeSelect({ txt });
-    let marked = 0;
-    const lines = TEXT.GetSelectText(txt)
-      .split(n)
+  private markLines(txt: TEXT.TextBox, markerOf: (index: number) => string): void {
+    const areWholeLinesSelected = TEXT.IsMultiLineWholeSelect({ txt });
+    let markedCount = 0;
+    const changedLines = TEXT.GetSelectText(txt)
+      .split(newline)
       .map((line, index) => {
-        const mark = markOf(index);
-        if (line.startsWith(mark)) return line.slice(mark.length);
-        marked += 1;
-        return mark + line;
+        const marker = markerOf(index);
+        if (line.startsWith(marker)) return line.slice(marker.length);
+        markedCount += 1;
+        return marker + line;
       });
-    const text = lines.join(n);
-    if (isWhole || marked === 0) {
-      TEXT.CoverStr({ txt, stInsertStr: text });
+    const changedText = changedLines.join(newline);
+    if (areWholeLinesSelected || markedCount === 0) {
+      TEXT.CoverStr({ txt, stInsertStr: changedText });
       return;
     }
     const start = txt.selectionStart;
-    TEXT.replaceRange(txt, start, txt.selectionEnd, n + n + text + n + n);
-    TEXT.SelectText(txt, start === 0 ? 0 : start + 2, start + 2 + text.length);
+    TEXT.replaceRange(txt, start, txt.selectionEnd, newline + newline + changedText + newline + newline);
+    TEXT.SelectText(txt, start === 0 ? 0 : start + 2, start + 2 + changedText.length);
   }
 
   /** Inserts a link or a picture. Its address is the given one, the selected text, or a sample that typing replaces. */
   TypeThree(before: string, address: string | undefined, sample: string): void {
-    this.edit((txt) => {
-      const part = address || TEXT.GetSelectText(txt) || sample;
+    this.changeText((txt) => {
+      const linkAddress = address || TEXT.GetSelectText(txt) || sample;
       const start = txt.selectionStart;
-      TEXT.replaceRange(txt, start, txt.selectionEnd, `${before}${part})`);
-      TEXT.SelectText(txt, start + before.length, start + before.length + part.length);
+      TEXT.replaceRange(txt, start, txt.selectionEnd, `${before}${linkAddress})`);
+      TEXT.SelectText(txt, start + before.length, start + before.length + linkAddress.length);
     });
   }
 }

@@ -6,16 +6,16 @@ import { AddServerUrlPrefixForDomEl } from "./links.ts";
 import { sanitize } from "./markup.ts";
 
 // finds a picture with a size: ![text](address =100x50)
-const sizedImage = /!\[([^\]]{0,300})\]\(([^\s)]{1,2000})\s{1,9}=(\d{0,5})x(\d{0,5})\)/y;
+const sizedImagePattern = /!\[([^\]]{0,300})\]\(([^\s)]{1,2000})\s{1,9}=(\d{0,5})x(\d{0,5})\)/y;
 
 function makeConverter() {
   // HTML in the markdown is shown as text
   const converter = new MarkdownIt({ html: false, breaks: true });
   converter.inline.ruler.before("image", "sized-image", (state, silent) => {
-    sizedImage.lastIndex = state.pos;
-    const found = sizedImage.exec(state.src);
-    if (!found) return false;
-    const [whole, alt = "", address = "", width, height] = found;
+    sizedImagePattern.lastIndex = state.pos;
+    const match = sizedImagePattern.exec(state.src);
+    if (!match) return false;
+    const [whole, alt = "", address = "", width, height] = match;
     if (!converter.validateLink(address)) return false;
     if (!silent) {
       const token = state.push("image", "img", 0);
@@ -25,9 +25,9 @@ function makeConverter() {
       ];
       if (width) token.attrs.push(["width", width]);
       if (height) token.attrs.push(["height", height]);
-      const text = new state.Token("text", "", 0);
-      text.content = alt;
-      token.children = [text];
+      const textToken = new state.Token("text", "", 0);
+      textToken.content = alt;
+      token.children = [textToken];
     }
     state.pos += whole.length;
     return true;
@@ -35,12 +35,13 @@ function makeConverter() {
   // shows boxes for the check list "- [ ] to do" and "- [x] done"
   converter.core.ruler.after("inline", "task-list", (state) => {
     state.tokens.forEach((token, index) => {
-      const first = token.children?.[0];
-      if (token.type !== "inline" || state.tokens[index - 2]?.type !== "list_item_open" || first?.type !== "text")
+      const firstChild = token.children?.[0];
+      if (token.type !== "inline" || state.tokens[index - 2]?.type !== "list_item_open" || firstChild?.type !== "text")
         return;
-      const mark = /^\[([ xX]?)\] /.exec(first.content);
-      if (!mark) return;
-      first.content = (/x/i.test(mark[1]!) ? "☑ " : "☐ ") + first.content.slice(mark[0].length);
+      const checkboxMatch = /^\[([ xX]?)\] /.exec(firstChild.content);
+      if (!checkboxMatch) return;
+      firstChild.content =
+        (/x/i.test(checkboxMatch[1]!) ? "☑ " : "☐ ") + firstChild.content.slice(checkboxMatch[0].length);
       state.tokens[index - 2]!.attrSet("class", "to-do");
     });
   });
@@ -50,7 +51,7 @@ function makeConverter() {
 let converter: ReturnType<typeof makeConverter> | undefined;
 
 /** In the phone app, addresses of attachments need the server's host. */
-function withServer(markup: string): string {
+function addServerUrls(markup: string): string {
   if (!environment.isNative) return markup;
   const { body } = new DOMParser().parseFromString(markup, "text/html");
   AddServerUrlPrefixForDomEl(body);
@@ -61,7 +62,7 @@ function withServer(markup: string): string {
 const [maxLength, maxCells] = [50_000, 5000];
 
 /** Estimates how many table cells the HTML has: each row gets all columns of its table, even if its line is short. */
-function estimateCells(text: string): number {
+function estimateCellCount(text: string): number {
   let [lines, columns, cells] = [0, 1, 0];
   for (const line of text.split("\n")) {
     if (line.trim() === "") {
@@ -84,11 +85,11 @@ function decodeEntities(tokens: readonly Token[]): void {
 }
 
 export function MarkDownMakeHtml({ stStr, bIsEscaped = false }: { stStr: string; bIsEscaped?: boolean }): string {
-  if (stStr.length > maxLength || estimateCells(stStr) > maxCells) {
+  if (stStr.length > maxLength || estimateCellCount(stStr) > maxCells) {
     return `<p class="as-written">${escapeHtml(bIsEscaped ? HtmlDecode(stStr) : stStr)}</p>`;
   }
   converter ??= makeConverter();
   const tokens = converter.parse(stStr, {});
   if (bIsEscaped) decodeEntities(tokens);
-  return sanitize(withServer(converter.renderer.render(tokens, converter.options, {})));
+  return sanitize(addServerUrls(converter.renderer.render(tokens, converter.options, {})));
 }

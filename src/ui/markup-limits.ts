@@ -6,10 +6,10 @@ const maxDepth = 100;
 const tagsPerPiece = 100;
 
 /** Splits markup before tags only, because parsing is slow if plain text comes in many pieces. */
-function* piecesOf(markup: string): Generator<string> {
+function* splitIntoPieces(markup: string): Generator<string> {
   const tags = markup.split("<");
-  for (let first = 0; first < tags.length; first += tagsPerPiece) {
-    yield (first > 0 ? "<" : "") + tags.slice(first, first + tagsPerPiece).join("<");
+  for (let firstIndex = 0; firstIndex < tags.length; firstIndex += tagsPerPiece) {
+    yield (firstIndex > 0 ? "<" : "") + tags.slice(firstIndex, firstIndex + tagsPerPiece).join("<");
   }
 }
 
@@ -25,21 +25,21 @@ function depthOf(body: Element): number {
  * nothing.
  */
 function parseInPieces(markup: string): HTMLElement | null {
-  const page = document.implementation.createHTMLDocument("");
-  const elements = page.getElementsByTagName("*");
-  page.open();
+  const parsedDocument = document.implementation.createHTMLDocument("");
+  const elements = parsedDocument.getElementsByTagName("*");
+  parsedDocument.open();
   let parsedLength = 0;
-  for (const piece of piecesOf(markup)) {
-    page.write(piece);
+  for (const piece of splitIntoPieces(markup)) {
+    parsedDocument.write(piece);
     parsedLength += piece.length;
-    const limit = Math.min(maxElements, parsedLength + tagsPerPiece);
-    if (elements.length > limit || (page.body && depthOf(page.body) > maxDepth)) return null;
+    const elementLimit = Math.min(maxElements, parsedLength + tagsPerPiece);
+    if (elements.length > elementLimit || (parsedDocument.body && depthOf(parsedDocument.body) > maxDepth)) return null;
   }
-  page.close();
-  return page.body;
+  parsedDocument.close();
+  return parsedDocument.body;
 }
 
-const withoutTags = (markup: string): string =>
+const removeTags = (markup: string): string =>
   markup
     .replace(/<(?:br|\/(?:p|div|li|tr|h\d))\b[^<>]*>/gi, "\n")
     .replace(/<\/t[dh]\b[^<>]*>/gi, " ")
@@ -47,4 +47,4 @@ const withoutTags = (markup: string): string =>
     .replaceAll("<", "&lt;");
 
 export const parseWithinLimits = (markup: string): HTMLElement =>
-  parseInPieces(markup) ?? new DOMParser().parseFromString(`<pre>${withoutTags(markup)}</pre>`, "text/html").body;
+  parseInPieces(markup) ?? new DOMParser().parseFromString(`<pre>${removeTags(markup)}</pre>`, "text/html").body;

@@ -4,59 +4,66 @@ import { environment, mediaUrl, serverUrl } from "../app/address.ts";
 import "./block-server-calls.ts";
 import { parseWithinLimits } from "./markup-limits.ts";
 
-const options = { FORBID_TAGS: ["style", "form", "input", "button", "textarea", "select"], FORBID_ATTR: ["style"] };
+const sanitizeOptions = {
+  FORBID_TAGS: ["style", "form", "input", "button", "textarea", "select"],
+  FORBID_ATTR: ["style"],
+};
 
-export const sanitize = (markup: string): string => DOMPurify.sanitize(markup, options);
+export const sanitize = (markup: string): string => DOMPurify.sanitize(markup, sanitizeOptions);
 
-const atServer = (address: string): string => {
-  const base = new URL(serverUrl("/"), location.href);
-  const isComplete = address.startsWith("/") && !environment.serverBase;
-  return isComplete || !URL.canParse(address, base.href) ? address : new URL(address, base).href;
+const toServerUrl = (address: string): string => {
+  const serverBase = new URL(serverUrl("/"), location.href);
+  const isAlreadyComplete = address.startsWith("/") && !environment.serverBase;
+  return isAlreadyComplete || !URL.canParse(address, serverBase.href) ? address : new URL(address, serverBase).href;
 };
 
 /** The address from which the page loads a picture or other media. */
-const loadedFrom = (address: string): string => mediaUrl(atServer(address));
+const mediaUrlOf = (address: string): string => mediaUrl(toServerUrl(address));
 
 /** One entry of `srcset`: an address and its size. Addresses can contain commas, but not at the beginning or end. */
-const sourceSetEntry = /([^\s,](?:\S*[^\s,])?)(\s+[^\s,]+)?\s*(?:,|$)/g;
+const sourceSetEntryPattern = /([^\s,](?:\S*[^\s,])?)(\s+[^\s,]+)?\s*(?:,|$)/g;
 /** The regular expression takes too long for longer lists: its time grows faster than their length. */
 const maxSourceSetLength = 1000;
 
-function sourceSetAtServer(list: string): string {
+function toServerSourceSet(list: string): string {
   if (list.length > maxSourceSetLength) return "";
-  return [...list.matchAll(sourceSetEntry)].map(([, address = "", size = ""]) => loadedFrom(address) + size).join(", ");
+  return [...list.matchAll(sourceSetEntryPattern)]
+    .map(([, address = "", size = ""]) => mediaUrlOf(address) + size)
+    .join(", ");
 }
 
 /** Adds the server's address to pictures and links, because the phone app's pages don't come from the server. */
-function addServerAddress(body: HTMLElement): HTMLElement {
+function addServerAddresses(body: HTMLElement): HTMLElement {
   for (const element of body.querySelectorAll("[src]"))
-    element.setAttribute("src", loadedFrom(element.getAttribute("src")!));
+    element.setAttribute("src", mediaUrlOf(element.getAttribute("src")!));
   for (const element of body.querySelectorAll("[srcset]")) {
-    element.setAttribute("srcset", sourceSetAtServer(element.getAttribute("srcset")!));
+    element.setAttribute("srcset", toServerSourceSet(element.getAttribute("srcset")!));
   }
   for (const link of body.querySelectorAll('a[href^="/"]'))
-    link.setAttribute("href", atServer(link.getAttribute("href")!));
+    link.setAttribute("href", toServerUrl(link.getAttribute("href")!));
   return body;
 }
 
 /** Sanitizes the server's own pages. */
-export const serverMarkup = (markup: string): string =>
-  sanitize(addServerAddress(new DOMParser().parseFromString(markup, "text/html").body).innerHTML);
+export const sanitizeServerPage = (markup: string): string =>
+  sanitize(addServerAddresses(new DOMParser().parseFromString(markup, "text/html").body).innerHTML);
 
 /** Styles that rich text editors write. Excludes those that move an element out of its document. */
-const textStyle =
+const textStylePattern =
   /^(color|background-color|font|text|line-height|vertical-align|width|height|border|padding|margin|list-style)/;
 
 function textStylesOf(style: CSSStyleDeclaration): string {
-  const values = [...style].filter((name) => textStyle.test(name)).map((name) => [name, style.getPropertyValue(name)]);
-  return values.flatMap(([name, value]) => (value?.includes("url(") ? [] : `${name}: ${value}`)).join("; ");
+  const styleValues = [...style]
+    .filter((name) => textStylePattern.test(name))
+    .map((name) => [name, style.getPropertyValue(name)]);
+  return styleValues.flatMap(([name, value]) => (value?.includes("url(") ? [] : `${name}: ${value}`)).join("; ");
 }
 
 /** DOMPurify adds this to the ids and names in a document. */
 const idPrefix = "user-content-";
 
 /** Decodes a text. Returns it unchanged if that fails, because old documents use other encodings or a plain "%". */
-function decoded(text: string): string {
+function decodeIfPossible(text: string): string {
   try {
     return decodeURIComponent(text);
   } catch {
@@ -66,22 +73,22 @@ function decoded(text: string): string {
 
 /** Finds the element that a link such as "#name" refers to. */
 export function findAnchor(document: Element, address: string): Element | null {
-  const name = CSS.escape(idPrefix + decoded(address.slice(1)));
-  return document.querySelector(`[id="${name}"], [name="${name}"]`);
+  const escapedName = CSS.escape(idPrefix + decodeIfPossible(address.slice(1)));
+  return document.querySelector(`[id="${escapedName}"], [name="${escapedName}"]`);
 }
 
 /** Sanitizes a notice or document. Keeps its text styles, but no classes and ids that the client uses itself. */
-export function documentMarkup(markup: string): string {
-  const body = addServerAddress(parseWithinLimits(markup));
+export function sanitizeDocument(markup: string): string {
+  const body = addServerAddresses(parseWithinLimits(markup));
   for (const element of body.querySelectorAll<HTMLElement>("[style]")) {
     element.style.cssText = textStylesOf(element.style);
   }
   // the reader needs the controls, because autoplay is removed
-  for (const player of body.querySelectorAll("audio, video")) player.setAttribute("controls", "");
+  for (const mediaElement of body.querySelectorAll("audio, video")) mediaElement.setAttribute("controls", "");
   for (const picture of body.querySelectorAll("[usemap]")) {
     picture.setAttribute("usemap", picture.getAttribute("usemap")!.replace("#", `#${idPrefix}`));
   }
-  const { FORBID_TAGS } = options;
+  const { FORBID_TAGS } = sanitizeOptions;
   return DOMPurify.sanitize(body.innerHTML, {
     FORBID_TAGS,
     FORBID_ATTR: ["class", "popover", "autoplay"],

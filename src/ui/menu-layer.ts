@@ -9,9 +9,9 @@ function elementOf({ component, type, children, el }: VNode): HTMLElement | null
 
 function useLayer(kind: LayerKind, name: string, close: () => void): { leave: () => void } {
   const instance = getCurrentInstance()!;
-  const remove = layers.open({ kind, name, close, element: () => elementOf(instance.subTree) });
-  onBeforeUnmount(remove);
-  return { leave: () => void (remove() && close()) };
+  const removeLayer = layers.open({ kind, name, close, element: () => elementOf(instance.subTree) });
+  onBeforeUnmount(removeLayer);
+  return { leave: () => void (removeLayer() && close()) };
 }
 
 /** Makes a component a layer over the view. It closes on "back", and when another view comes to the front. */

@@ -6,35 +6,35 @@ import MessageBox from "./MessageBox.vue";
 import { makeApp } from "./make-app.ts";
 import "vant/es/button/index.css";
 
-const open = new Set<Box>();
+const openBoxes = new Set<Box>();
 
 /** Shows a box over everything else. */
-export function showBox(given: Box): void {
-  if ([...open].some((box) => mergeBox(box, given))) return;
-  const box = shallowReactive(given);
+export function showBox(newBox: Box): void {
+  if ([...openBoxes].some((box) => mergeBox(box, newBox))) return;
+  const box = shallowReactive(newBox);
   const element = document.createElement("div");
   const unmount = () => {
-    open.delete(box);
+    openBoxes.delete(box);
     app.unmount();
     element.remove();
   };
-  const close = () => {
+  const dismiss = () => {
     unmount();
     box.dismissed?.();
   };
-  const remove = layers.open({
+  const removeLayer = layers.open({
     kind: box.isQuestion ? "question" : "news",
     name: "ShowError",
-    close,
+    close: dismiss,
     element: () => element,
   });
   const onDone = (id: string) => {
-    if (!remove()) return;
+    if (!removeLayer()) return;
     unmount();
     box.done?.(id);
   };
   const app = makeApp({ render: () => h(MessageBox, { box, onDone }) });
-  open.add(box);
+  openBoxes.add(box);
   document.body.append(element);
   app.mount(element);
 }

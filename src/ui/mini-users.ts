@@ -5,17 +5,17 @@ import { models } from "../app/models.ts";
 export type MiniUserRow = (string | number)[];
 
 /** User managers whose list is complete. */
-const loaded = new WeakSet<object>();
+const completeUserMgrs = new WeakSet<object>();
 
 /** Loads all people to whom the user can write, once per page. Returns false after a failure; the next call tries again. */
 export async function loadPeople(): Promise<boolean> {
-  const users = models().GetUserMgr();
-  if (loaded.has(users)) return true;
-  const response = await users.RetriveMinInfoList(null, null, { bShowLoadMask: false });
-  if (response.bOk) loaded.add(users);
+  const userMgr = models().GetUserMgr();
+  if (completeUserMgrs.has(userMgr)) return true;
+  const response = await userMgr.RetriveMinInfoList(null, null, { bShowLoadMask: false });
+  if (response.bOk) completeUserMgrs.add(userMgr);
   else showFailure("err.basic.user.loadcfg", response);
   return response.bOk;
 }
 
-export const loadMiniUsers = async (): Promise<MiniUserRow[]> =>
+export const loadMiniUserRows = async (): Promise<MiniUserRow[]> =>
   (await loadPeople()) ? models().GetUserMgr().GetMiniUserInfo() : [];

@@ -10,7 +10,7 @@ import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import type { CBrowserMgr } from "../../model/browser-mgr.ts";
 import { send } from "../../net/transport.ts";
-import { serverMarkup } from "../../ui/markup.ts";
+import { sanitizeServerPage } from "../../ui/markup.ts";
 import { type CardPanel, panelComponent, viewport } from "../../ui/viewport.ts";
 import About from "./About.vue";
 import { type Language, readLanguages } from "./languages.ts";
@@ -92,6 +92,6 @@ export class AboutPanel implements CardPanel {
     if (this.state.markup) return;
     const url = serverUrl(`/about/${GetLocale()}.htm`);
     const result = await send({ method: "GET", url, signal: AbortSignal.timeout(3000) });
-    if (result.status === 200) this.state.markup = serverMarkup(result.text);
+    if (result.status === 200) this.state.markup = sanitizeServerPage(result.text);
   }
 }
