@@ -58,7 +58,7 @@ async function namesIn(program: ts.Program): Promise<Names> {
   for (const file of program.getSourceFiles()) if (ownFile.test(pathOf(file))) names.read(file);
   const views = ["src", "modules"].flatMap((folder) => ts.sys.readDirectory(folder, [".vue"]));
   for (const text of await Promise.all(views.map((file) => readFile(file, "utf8"))))
-    names.readText(text.split("<style")[0]!);
+    names.readText(text.split("\n<style")[0]!);
   return names;
 }
 
