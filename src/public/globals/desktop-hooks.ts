@@ -95,17 +95,17 @@ function makeOtherFunctions() {
   const referenceCallbacks = new Map<unknown, Callback>();
   const copyCallbacks = new Hooks<number, Callback>();
   const messageEditorCallbacks = new Hooks<string, Callback>();
-  const [approvedOnce, refusedOnce] = [new Set<number>(), new Set<number>()];
+  const [approvalBlocks, refusalBlocks] = [new Set<number>(), new Set<number>()];
   return {
     AddEditWfeFromModelOnlyCopyDataCallback: copyCallbacks.add,
     IsCreateFromModelOnlyCopyDataWftExist: copyCallbacks.has,
     DoEditWfeFromModelOnlyCopyDataCallback: copyCallbacks.run,
-    AddCanNotOkOnceTimeWft: (type: number): unknown => approvedOnce.add(type),
-    GetCanNotOkOnceTimeWft: () => approvedOnce,
-    ClearCanNotOkOnceTimeWft: () => approvedOnce.clear(),
-    AddCanNotRefuseOnceTimeWft: (type: number): unknown => refusedOnce.add(type),
-    GetCanNotRefuseOnceTimeWft: () => refusedOnce,
-    ClearCanNotRefuseOnceTimeWft: () => refusedOnce.clear(),
+    AddCanNotOkOnceTimeWft: (type: number): unknown => approvalBlocks.add(type),
+    GetCanNotOkOnceTimeWft: () => approvalBlocks,
+    ClearCanNotOkOnceTimeWft: () => approvalBlocks.clear(),
+    AddCanNotRefuseOnceTimeWft: (type: number): unknown => refusalBlocks.add(type),
+    GetCanNotRefuseOnceTimeWft: () => refusalBlocks,
+    ClearCanNotRefuseOnceTimeWft: () => refusalBlocks.clear(),
     AddIMsgTypeForShowEditor: messageEditorCallbacks.add,
     ShowEditorByIMsgType(type: string, id: string): unknown {
       screens.hideInfoTip();

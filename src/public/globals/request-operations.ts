@@ -24,44 +24,46 @@ async function loadRequestList(
   options?.fnInvokeCb?.();
 }
 
-type RequestsPanel = CWorkFlowPanel;
-
 const revocableTestsByType = new Map<number, () => boolean>();
 
 export function addRequestOperations(): void {
   addPrototypeGetters(CWorkFlowPanel.prototype, {
-    m_mdlWorkFlow: (panel: RequestsPanel) => panel.mdlWorkFlow,
+    m_mdlWorkFlow: (panel: CWorkFlowPanel) => panel.mdlWorkFlow,
     mdlWfsMgr: () => models().GetWFSMgr(),
     mdlAppMgr: () => models().GetAppMgr(),
     mdlTodoMgr: () => models().GetTodoMgr(),
-    bReqAdv: ({ requestLists }: RequestsPanel) => requestLists.requests.filter.isActive,
-    bApprovalAdv: ({ requestLists }: RequestsPanel) => requestLists.approvals.filter.isActive,
+    bReqAdv: ({ requestLists }: CWorkFlowPanel) => requestLists.requests.filter.isActive,
+    bApprovalAdv: ({ requestLists }: CWorkFlowPanel) => requestLists.approvals.filter.isActive,
   });
   addPrototypeMethods(CWorkFlowPanel.prototype, {
     // operations on the visible request
-    ClearEdit: ({ shownRequest }: RequestsPanel) => shownRequest.forms.clear(),
-    StartJudgeAuth: ({ shownRequest }: RequestsPanel) => shownRequest.forms.build(),
-    _GenerateWFTRequestForm: ({ shownRequest }: RequestsPanel, type: number, form: CConfig, args: FormBuilderOptions) =>
-      shownRequest.forms.buildRequestForm(type, form, args),
-    _GenerateWFTApproveForm: ({ shownRequest }: RequestsPanel) => shownRequest.forms.buildApprovalForms(),
-    GetSubmitValue: ({ shownRequest, pnlRequestInfoForm }: RequestsPanel) =>
+    ClearEdit: ({ shownRequest }: CWorkFlowPanel) => shownRequest.forms.clear(),
+    StartJudgeAuth: ({ shownRequest }: CWorkFlowPanel) => shownRequest.forms.build(),
+    _GenerateWFTRequestForm: (
+      { shownRequest }: CWorkFlowPanel,
+      type: number,
+      form: CConfig,
+      args: FormBuilderOptions,
+    ) => shownRequest.forms.buildRequestForm(type, form, args),
+    _GenerateWFTApproveForm: ({ shownRequest }: CWorkFlowPanel) => shownRequest.forms.buildApprovalForms(),
+    GetSubmitValue: ({ shownRequest, pnlRequestInfoForm }: CWorkFlowPanel) =>
       shownRequest.makeSubmission({ read: pnlRequestInfoForm.DoGetFormValueCb }),
-    GetCurApproveFormInfo: ({ pnlApproveInfoForm }: RequestsPanel) => pnlApproveInfoForm.DoGetFormValueCb(),
-    ActiveEdit: ({ shownRequest }: RequestsPanel) => shownRequest.showInfo(),
+    GetCurApproveFormInfo: ({ pnlApproveInfoForm }: CWorkFlowPanel) => pnlApproveInfoForm.DoGetFormValueCb(),
+    ActiveEdit: ({ shownRequest }: CWorkFlowPanel) => shownRequest.showInfo(),
     // operations on the lists
-    ActiveMyRequest: ({ requestLists }: RequestsPanel) => requestLists.showList("requests"),
-    ActiveMyApproval: ({ requestLists }: RequestsPanel) => requestLists.showList("approvals"),
-    ShowReqSearch: ({ requestLists }: RequestsPanel, isShown: boolean) =>
+    ActiveMyRequest: ({ requestLists }: CWorkFlowPanel) => requestLists.showList("requests"),
+    ActiveMyApproval: ({ requestLists }: CWorkFlowPanel) => requestLists.showList("approvals"),
+    ShowReqSearch: ({ requestLists }: CWorkFlowPanel, isShown: boolean) =>
       Object.assign(requestLists.requests.filter, { isFormShown: isShown }),
-    ShowApprovalSearch: ({ requestLists }: RequestsPanel, isShown: boolean) =>
+    ShowApprovalSearch: ({ requestLists }: CWorkFlowPanel, isShown: boolean) =>
       Object.assign(requestLists.approvals.filter, { isFormShown: isShown }),
-    CancelMyReqSearch: ({ requestLists }: RequestsPanel) => requestLists.requests.clearQuery(),
-    CancelMyApprovalSearch: ({ requestLists }: RequestsPanel) => requestLists.approvals.clearQuery(),
-    LoadMyRequest: (panel: RequestsPanel, queue: Queue, options?: LoadOptions) =>
+    CancelMyReqSearch: ({ requestLists }: CWorkFlowPanel) => requestLists.requests.clearQuery(),
+    CancelMyApprovalSearch: ({ requestLists }: CWorkFlowPanel) => requestLists.approvals.clearQuery(),
+    LoadMyRequest: (panel: CWorkFlowPanel, queue: Queue, options?: LoadOptions) =>
       loadRequestList(panel, "requests", queue, options),
-    LoadMyApprove: (panel: RequestsPanel, queue: Queue, options?: LoadOptions) =>
+    LoadMyApprove: (panel: CWorkFlowPanel, queue: Queue, options?: LoadOptions) =>
       loadRequestList(panel, "approvals", queue, options),
-    GetNextOperRender: (_: RequestsPanel, row: RequestRow) => nextOperatorNameOf(row),
+    GetNextOperRender: (_: CWorkFlowPanel, row: RequestRow) => nextOperatorNameOf(row),
   });
   addPrototypeMethods(CWorkflowCtl.prototype, {
     /** Does nothing here. Desktop pages open a window for the request. */
