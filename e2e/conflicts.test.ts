@@ -9,10 +9,10 @@ const phones = withPhones();
 it("changing the language keeps settings that were changed on another device", async () => {
   const page = await phones.open("employee");
   const account = phones.server.company.people.get(1)!.account!;
-  account.std = { ...account.std, nPageSize: 47 };
+  account.standardSettings = { ...account.standardSettings, nPageSize: 47 };
   await page.click(".icon-gear");
   await Promise.all([page.waitForEvent("load"), page.click("text=简体中文")]);
-  expect(account.std).toMatchObject({ nPageSize: 47, stLocale: "chs" });
+  expect(account.standardSettings).toMatchObject({ nPageSize: 47, stLocale: "chs" });
 });
 
 it("approving a request that was already decided elsewhere shows one message and then the decided request", async () => {

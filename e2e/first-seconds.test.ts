@@ -96,7 +96,7 @@ it("the requests of modules are prefetched before the account is known; a change
   };
   await page.evaluate(() => localStorage.setItem("locale", "chs"));
   expect(await countPrefetched()).toBeGreaterThan(5);
-  expect(await page.title()).toBe(phones.server.company.title.en);
+  expect(await page.title()).toBe(phones.server.company.titleByLocale.en);
   await context.request.get(`${phones.server.url}/practice/as/manager`);
   await countPrefetched();
   expect(complaints).toEqual([]);

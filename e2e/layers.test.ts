@@ -115,11 +115,11 @@ const triggers: Record<string, () => Promise<string>> = {
   },
   async "the session's end"() {
     const employee = person("employee");
-    phones.server.company.openAccount(employee, "employee", "another one");
+    phones.server.company.createAccount(employee, "employee", "another one");
     phones.server.sessions.endAllSessions();
     phones.server.events.push(employee.id, "Test", "");
     await page.locator("#idLoginUserName").waitFor();
-    phones.server.company.openAccount(employee, "employee", "practice");
+    phones.server.company.createAccount(employee, "employee", "practice");
     await submitLogin(page, "employee");
     // the page may restore the view that was open before, over the main list
     const restoresView = () => page.evaluate(() => sessionStorage.getItem("nextPage"));

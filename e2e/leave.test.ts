@@ -29,8 +29,8 @@ async function expectBalance(remaining: string): Promise<void> {
 
 it("a leave is requested, approved, shortened by HR, shown in balance and journal, and corrected by an adjustment", async () => {
   // the employee has five days left, also if the test runs again
-  const { ext } = phones.server.company.people.get(1)!;
-  ext.WriteDWord("#user.hr.vacation.\\1", "_Remaining Minutes", 2400);
+  const { sections } = phones.server.company.people.get(1)!;
+  sections.WriteDWord("#user.hr.vacation.\\1", "_Remaining Minutes", 2400);
   const employee = await open("employee");
   const day = workingDay();
   await begin(employee, "请假");

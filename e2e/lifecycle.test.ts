@@ -105,7 +105,7 @@ it("an employee is checked in, confirmed, transferred, resigns, and is checked o
     pickAll(clerk, { "HR_Salary Settlement": "Done", "Exit Interview_Reason": "个人发展" }),
   );
   const person = [...phones.server.company.people.values()].find((one) => one.number === number)!;
-  expect([person.status, person.ext.ReadString("#user.hr.exitinfo.\\00", "Reason")]).toEqual([8, "个人发展"]);
+  expect([person.status, person.sections.ReadString("#user.hr.exitinfo.\\00", "Reason")]).toEqual([8, "个人发展"]);
   // on the login page, VerifySession fails as expected: there is no session
   expect(phones.complaints().filter((text) => !text.includes("VerifySession"))).toEqual([]);
 });

@@ -12,7 +12,7 @@ const phones = withPhones();
 const typedText = "See you at";
 // a test may have changed the account's language
 beforeEach(() => {
-  phones.server.company.people.get(1)!.account!.std.stLocale = "en";
+  phones.server.company.people.get(1)!.account!.standardSettings.stLocale = "en";
 });
 const field = (page: Page) => page.locator(".message-field");
 

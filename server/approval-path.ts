@@ -32,7 +32,7 @@ function findManagerAbove(company: Company, userId: number, levels: number): num
   let personId = userId;
   for (let level = 0; level < levels; level += 1) {
     const person = company.people.get(personId);
-    const managerId = person ? company.managerOf(person) : 0;
+    const managerId = person ? company.managerIdOf(person) : 0;
     if (managerId === personId) return 0;
     personId = managerId;
   }
@@ -41,9 +41,9 @@ function findManagerAbove(company: Company, userId: number, levels: number): num
 
 /** Returns the id of a department's manager. With `levels` 1 it is the user's own department, with 2 the one above it. */
 function findDepartmentHead(company: Company, userId: number, levels: number): number {
-  let departmentId = company.people.get(userId)?.department ?? "";
-  for (let level = 1; level < levels; level += 1) departmentId = company.group(departmentId).parent;
-  return departmentId === "" ? 0 : company.group(departmentId).manager;
+  let departmentId = company.people.get(userId)?.departmentId ?? "";
+  for (let level = 1; level < levels; level += 1) departmentId = company.findDepartment(departmentId).parentId;
+  return departmentId === "" ? 0 : company.findDepartment(departmentId).managerId;
 }
 
 /** Returns the id of the person who must approve a step with this code, or 0 if there is none. */
@@ -51,7 +51,7 @@ export function findApprover(company: Company, code: string, applicantId: number
   const [type = "", argument = ""] = code.split(",");
   const isAboutTarget = type.startsWith("T");
   const userId = isAboutTarget ? targetId : applicantId;
-  const branchId = company.branchOf(company.people.get(userId)?.department ?? "");
+  const branchId = company.branchIdOf(company.people.get(userId)?.departmentId ?? "");
   switch (isAboutTarget ? type.slice(1) : type) {
     case "A":
     case "":
@@ -61,15 +61,15 @@ export function findApprover(company: Company, code: string, applicantId: number
     case "O":
       return findDepartmentHead(company, userId, Number(argument));
     case "B":
-      return company.group(branchId).manager;
+      return company.findDepartment(branchId).managerId;
     case "D":
-      return company.groups.find(({ id }) => id === argument)?.manager ?? 0;
+      return company.departments.find(({ id }) => id === argument)?.managerId ?? 0;
     case "C":
-      return company.groups.find(({ costCenter }) => costCenter === Number(argument))?.manager ?? 0;
+      return company.departments.find(({ costCenterId }) => costCenterId === Number(argument))?.managerId ?? 0;
     case "R":
     case "GR":
     case "P":
-      return company.roles.find(({ id }) => id === Number(argument))?.holder ?? 0;
+      return company.roles.find(({ id }) => id === Number(argument))?.holderId ?? 0;
     case "U":
       return company.people.has(Number(argument)) ? Number(argument) : 0;
     default:

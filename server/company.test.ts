@@ -1,10 +1,10 @@
 import { expect, it } from "vitest";
 import { permissionBitsOf } from "./area.ts";
-import { allow, makeCompany } from "./company.ts";
+import { grantPermissions, makeCompany } from "./company.ts";
 
 it("allow() adds rows of the main list and permissions to accounts, and removes none", () => {
   const company = makeCompany("test");
-  allow(company, ["employee", "admin"], { windows: ["#hr.pr.review."], rights: { "#hr.pr.": 1 } });
+  grantPermissions(company, ["employee", "admin"], { windows: ["#hr.pr.review."], rights: { "#hr.pr.": 1 } });
   const [employee, manager, , admin] = [...company.people.values()];
   expect(employee!.account!.windows).toContain("#hr.pr.review.");
   expect(manager!.account!.windows).not.toContain("#hr.pr.review.");
@@ -15,12 +15,12 @@ it("allow() adds rows of the main list and permissions to accounts, and removes 
 
 it("finds direct and indirect managers of an added person", () => {
   const company = makeCompany("test");
-  const added = company.addPerson({ name: "新人", department: "141", login: "New", password: "a" });
+  const added = company.addPerson({ name: "新人", departmentId: "141", login: "New", password: "a" });
   expect([added.number, added.account?.login]).toEqual([String(10000 + added.id), "new"]);
   const above = [...company.people.values()].filter((user) => company.isManagerOf(user, added));
   expect(above.map(({ id }) => id)).toEqual([4, 14, 15]);
   // a circle: 12 and 14 are each other's managers
-  company.people.get(14)!.department = "12";
-  company.people.get(12)!.department = "14";
+  company.people.get(14)!.departmentId = "12";
+  company.people.get(12)!.departmentId = "14";
   expect(company.isManagerOf(company.people.get(1)!, added)).toBe(false);
 });

@@ -73,9 +73,9 @@ export function makeAccount(
     windows: [...(accountData.windows ?? commonMainListKeys)],
     readable: [...(accountData.readable ?? [])],
     rights: { ...accountData.rights },
-    digest: BlobSha1(`${accountData.login}:${schemeTag}:${password}`),
-    std: { nPageSize: 20, nSuggestions: 30, bIgnoreUncaught: false },
-    custom: new CConfig(),
+    passwordDigest: BlobSha1(`${accountData.login}:${schemeTag}:${password}`),
+    standardSettings: { nPageSize: 20, nSuggestions: 30, bIgnoreUncaught: false },
+    customSettings: new CConfig(),
   };
 }
 
@@ -96,15 +96,15 @@ export function makePerson(id: number, schemeTag: string): Person {
     id,
     ...makeNames(id - 1),
     number: String(10000 + id),
-    department: departmentIdByPerson[id] ?? departmentIds[id % departmentIds.length]!,
-    site: 1 + (id % 3),
+    departmentId: departmentIdByPerson[id] ?? departmentIds[id % departmentIds.length]!,
+    siteId: 1 + (id % 3),
     status: id % 17 === 0 ? 2 : 0,
     type: 1 + (id % 2),
-    hired: "2021-03-01",
+    hireDay: "2021-03-01",
     mobile: `1380000${String(id).padStart(4, "0")}`,
     portrait: "",
-    ext: new CConfig(),
-    fendOpt: new CConfig(),
+    sections: new CConfig(),
+    clientSettings: new CConfig(),
     account: accountById[id] && makeAccount(accountById[id], schemeTag),
   };
 }

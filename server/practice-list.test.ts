@@ -3,7 +3,7 @@ import { CConfig } from "../src/core/config.ts";
 import { dword, qword, record, sentIfNonZero, text } from "../src/core/record.ts";
 import { PagedService } from "../src/model/paged-service.ts";
 import { Refusal } from "./area.ts";
-import { allow } from "./company.ts";
+import { grantPermissions } from "./company.ts";
 import { answerInProcess, type InProcess } from "./for-tests/in-process.ts";
 import { PracticeList } from "./practice-list.ts";
 
@@ -88,7 +88,7 @@ it("refuses to read or remove a record without the permission", async () => {
   expect(await manager.GetById(own!)).toMatchObject({ bOk: true, value: { stId: own, stRemarks: "March 0" } });
   expect(await manager.GetById(foreign!)).toMatchObject({ bOk: false, stErrId: "err.websvo.no_record" });
   expect(await manager.Remove(own!)).toMatchObject({ stErrId: "err.websvo.no_right" });
-  allow(server.company, "employee", { rights: { "#hr.slip.": 4 } });
+  grantPermissions(server.company, "employee", { rights: { "#hr.slip.": 4 } });
   expect(await manager.Remove(own!)).toMatchObject({ bOk: true });
   expect(slips.entries()).toHaveLength(44);
 });

@@ -42,7 +42,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
 
   /** Returns the new record's id. */
   add(values: Partial<F>, time = Date.now()): string {
-    const id = this.company.nextId();
+    const id = this.company.createId();
     this.store(id, Object.assign(new this.declaration.record(id), values), time);
     return id;
   }

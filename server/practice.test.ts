@@ -169,7 +169,7 @@ describe("calls", () => {
   });
 
   it("return only those sections of a person that the user may read", async () => {
-    server.company.people.get(5)!.ext.WriteString("#user.hr.secret.", "Salary", "1");
+    server.company.people.get(5)!.sections.WriteString("#user.hr.secret.", "Salary", "1");
     const sections = async (account: string) => {
       const user = await read(await ask("/KVB/LCore/User/Get", await sessionOf(account), "ID:DWORD=5"));
       return [user.IsSubkeyExist("Ext.\\#user.hr.secret."), user.ReadDWord("_PermInfo", "#user.hr.secret.") > 0];
@@ -179,9 +179,9 @@ describe("calls", () => {
       [true, true],
     ];
     // the account "manager" heads this department
-    server.company.people.get(5)!.department = "11";
+    server.company.people.get(5)!.departmentId = "11";
     expect([await sections("employee"), await sections("hr"), await sections("manager")]).toEqual([no, yes, yes]);
-    server.company.people.get(5)!.department = "12";
+    server.company.people.get(5)!.departmentId = "12";
     expect(await sections("manager")).toEqual(no);
   });
 

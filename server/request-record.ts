@@ -25,7 +25,7 @@ export function mayReadRequest(company: Company, user: Person, request: StoredRe
   if (request.state === RequestState.preparing) return false;
   const { targetId, decisions, approverId, trusteeId, applicant } = request;
   const participantIds = [targetId, approverId, trusteeId, ...decisions.map((one) => one.approver)];
-  if (participantIds.includes(user.id) || company.managerOf(applicant) === user.id) return true;
+  if (participantIds.includes(user.id) || company.managerIdOf(applicant) === user.id) return true;
   const rights = user.account?.rights ?? {};
   return ["#", "#user.hr."].some((right) => (rights[right] ?? 0) !== 0);
 }

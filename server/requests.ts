@@ -95,7 +95,7 @@ export class RequestStore {
 
   private addDraft(applicant: Person, scheme: Scheme, initialValues: Partial<StoredRequest>): StoredRequest {
     const request: StoredRequest = {
-      id: this.company.nextId(),
+      id: this.company.createId(),
       clientToken: "",
       scheme,
       applicant,
@@ -194,7 +194,12 @@ export class RequestStore {
     const { step } = request;
     const { path } = request.scheme.steps[step]!;
     const delegation = request.approverId === user.id ? 0 : request.approverId;
-    const decisionData = { id: this.company.nextId(), time: this.approvalProcess.now(), approver: user.id, delegation };
+    const decisionData = {
+      id: this.company.createId(),
+      time: this.approvalProcess.now(),
+      approver: user.id,
+      delegation,
+    };
     request.decisions.push({ ...decisionData, result, step, path, comments, form: form.Export() });
     request.draftDecisions.clear();
     request.changedAtMs = this.approvalProcess.now();

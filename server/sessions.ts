@@ -45,7 +45,7 @@ export class SessionStore {
       throw new Refusal("err.websvo.auth_cd", "", 403);
     }
     const user = [...this.company.people.values()].find((person) => person.account?.login === login);
-    if (!user?.account || HexHmacSha1(user.account.digest, id) !== proof) {
+    if (!user?.account || HexHmacSha1(user.account.passwordDigest, id) !== proof) {
       this.failedLogins.set(login, { count: (failedLogin?.count ?? 0) + 1, at: Date.now() });
       throw new Refusal("err.websvo.auth", "", 403);
     }

@@ -33,7 +33,7 @@ export function storeFile(
   file: Pick<StoredFile, "name" | "type" | "content">,
   mayRead: FileReadCheck,
 ): FileRow {
-  const id = company.nextId();
+  const id = company.createId();
   company.files.set(id, { ...file, id, mayRead: (user) => mayRead(user, id) });
   return [id, file.name, file.type];
 }

@@ -1,7 +1,7 @@
 /** Answers this module's calls on the practice server, and provides sample data. */
 import { BIT_MANAGE, BIT_VIEW, CConfig } from "#records";
 import { type Area, requirePermission } from "../../server/area.ts";
-import { allow, type Company, type Person } from "../../server/company.ts";
+import { type Company, grantPermissions, type Person } from "../../server/company.ts";
 import { createTableRoutes, PracticeTable } from "../../server/setting-table.ts";
 import { makeTree } from "../../server/trees.ts";
 import { createDayCalls } from "./practice/day-calls.ts";
@@ -58,12 +58,12 @@ function createGradeTypeTable() {
 
 export default function createAttendanceArea(company: Company): Area {
   addSampleSections(company);
-  allow(company, ["employee", "manager", "hr", "admin"], {
+  grantPermissions(company, ["employee", "manager", "hr", "admin"], {
     windows: ["#hr.am.attend.", "#hr.am.mobile.user.vacation."],
     rights: { "#hr.am.attend.basic.": BIT_VIEW, "#user.hr.vacation.": BIT_VIEW },
   });
   const { rules, periods, types } = createTables();
-  const scheduleRuleOf = (person: Person, ruleId = person.ext.ReadDWord("#user.hr.scheduling.", "_Schd Rule")) =>
+  const scheduleRuleOf = (person: Person, ruleId = person.sections.ReadDWord("#user.hr.scheduling.", "_Schd Rule")) =>
     rules.get(ruleId);
   const attendanceDays = new AttendanceDays(scheduleRuleOf);
   addRequests(company, attendanceDays);
@@ -71,7 +71,7 @@ export default function createAttendanceArea(company: Company): Area {
   return {
     ...createTableRoutes(apiPath, { SchdRule: rules, Period: periods, Type: types, DftAT: createGradeTypeTable() }),
     [`POST ${apiPath}/VA/Type/RetriveList`]: () => types.writeRows(),
-    ...createWorkingTimeCalls(`${apiPath}/SchdRule`, (employee) => scheduleRuleOf(company.person(employee))),
+    ...createWorkingTimeCalls(`${apiPath}/SchdRule`, (employee) => scheduleRuleOf(company.findPerson(employee))),
     ...createDayCalls(`${apiPath}/SVO/Attend`, company, attendanceDays),
   };
 }

@@ -32,7 +32,7 @@ describe("the server computes", () => {
     ];
     for (const [found, expected] of table) expect(found).toBe(expected);
     // a night shift
-    practice.server.company.people.get(5)!.ext.WriteDWord("#user.hr.scheduling.", "_Schd Rule", 2);
+    practice.server.company.people.get(5)!.sections.WriteDWord("#user.hr.scheduling.", "_Schd Rule", 2);
     expect(await ask(5, "2024-03-01", 1320, "2024-03-02", 360)).toBe(450);
     const rules = attendanceModel().GetSchdRuleMgr();
     const night = { UID: 5, BeginDay: day("2024-03-01"), BeginOffset: 1380, EndDay: day("2024-03-02"), EndOffset: 60 };

@@ -1,7 +1,7 @@
 /** The module's calls and sample data on the practice server. */
 import { BIT_VIEW, BITS_READ, BITS_WRITE, CAttMgr, dword, joinSegments, rows, samePath } from "#records";
 import { type Area, type Call, idIn, Refusal, requirePermission } from "../../server/area.ts";
-import { allow, type Company } from "../../server/company.ts";
+import { type Company, grantPermissions } from "../../server/company.ts";
 import { PracticeList } from "../../server/practice-list.ts";
 import { getSamplePicture } from "../../server/sample-picture.ts";
 import { localize } from "../../server/say.ts";
@@ -120,11 +120,11 @@ const foldersOf = (table: PracticeTable<CDocTree>): CPartDocTree[] =>
   rows("Content", CPartDocTree).read(table.writeRows(), "") as CPartDocTree[];
 
 export default function createDocumentsArea(company: Company): Area {
-  allow(company, ["employee", "manager", "hr", "admin"], {
+  grantPermissions(company, ["employee", "manager", "hr", "admin"], {
     windows: ["#gen_dmgr."],
     rights: { "#gen.dmgr.": BIT_VIEW },
   });
-  allow(company, ["hr", "admin"], { rights: { "#gen.dmgr.": BITS_READ } });
+  grantPermissions(company, ["hr", "admin"], { rights: { "#gen.dmgr.": BITS_READ } });
   const folderTable = makeFolderTable();
   const documents: PracticeList<CDoc> = new PracticeList(company, {
     path: `${apiPath}/SVO/Doc`,

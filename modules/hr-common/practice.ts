@@ -123,9 +123,9 @@ const makeAccountTable = () =>
 
 /** Gives everybody a job, a salary and two bank cards. */
 function seedUserSections(company: Company): void {
-  for (const { id, department, ext } of company.people.values()) {
-    const isManager = company.group(department).manager === id;
-    const jobPositionId = id === 4 ? 1 : isManager ? 2 : ({ 11: 3, 13: 4 }[department] ?? 5);
+  for (const { id, departmentId, sections } of company.people.values()) {
+    const isManager = company.findDepartment(departmentId).managerId === id;
+    const jobPositionId = id === 4 ? 1 : isManager ? 2 : ({ 11: 3, 13: 4 }[departmentId] ?? 5);
     const cardNumberEnd = String(id).padStart(4, "0");
     const sectionData = {
       iJobInfo: {
@@ -157,7 +157,7 @@ function seedUserSections(company: Company): void {
       },
     };
     const { iJobInfo, iBankAcct } = userSections;
-    writeColumns({ iJobInfo, iBankAcct }, ext, sectionData, true);
+    writeColumns({ iJobInfo, iBankAcct }, sections, sectionData, true);
   }
 }
 
@@ -175,7 +175,7 @@ export default function createHrCommonArea(company: Company): Area {
     "POST /KVB/DAPI/HR/JobPos/QueryUsersTakeJob": ({ body }) => {
       const jobId = body.ReadDWord("", "ID");
       const jobHolders = [...company.people.values()].filter(
-        ({ ext }) => ext.ReadDWord("#user.hr.jobpos.", "Job Position") === jobId,
+        ({ sections }) => sections.ReadDWord("#user.hr.jobpos.", "Job Position") === jobId,
       );
       return makeTree({ "UID List": jobHolders.map(({ id }) => id).join(",") });
     },

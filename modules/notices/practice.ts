@@ -1,7 +1,7 @@
 /** The module's calls and sample data on the practice server. */
 import { BIT_VIEW, BITS_READ, BITS_WRITE, type CConfig, dword, GetNowDateTime } from "#records";
 import { type Area, idIn, Refusal, requirePermission } from "../../server/area.ts";
-import { allow, type Company } from "../../server/company.ts";
+import { type Company, grantPermissions } from "../../server/company.ts";
 import { createDiscussionRoutes } from "../../server/discussions.ts";
 import { PracticeList } from "../../server/practice-list.ts";
 import { makeTree } from "../../server/trees.ts";
@@ -12,8 +12,8 @@ import { CInfo, CPartInfo } from "./records.ts";
 const apiPath = "/KVB/DAPI/GEN/IPUB/SVO/Msg";
 
 export default function createNoticesArea(company: Company): Area {
-  allow(company, ["employee", "manager"], { windows: ["#gen.ipub."], rights: { "#gen.ipub.": BIT_VIEW } });
-  allow(company, ["hr", "admin"], { windows: ["#gen.ipub."], rights: { "#gen.ipub.": BITS_READ } });
+  grantPermissions(company, ["employee", "manager"], { windows: ["#gen.ipub."], rights: { "#gen.ipub.": BIT_VIEW } });
+  grantPermissions(company, ["hr", "admin"], { windows: ["#gen.ipub."], rights: { "#gen.ipub.": BITS_READ } });
 
   const notices: PracticeList<CInfo> = new PracticeList(company, {
     path: apiPath,

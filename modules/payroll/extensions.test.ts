@@ -59,7 +59,7 @@ describe("the data of users and sites", () => {
     extensions.SetCurSelUserExtInfo(models().GetUserMgr().ExportCurrentUser());
     expect(extensions.GetCurUserExt()!.GetSalaryStructure()).toEqual({ 基本工资: 8625, 岗位津贴: 600.5 });
     const site = emptyInfo();
-    site.cfgExt = server.company.sites[1]!.ext!;
+    site.cfgExt = server.company.sites[1]!.sections!;
     expect(new CExtSite(site).iPayroll).toEqual({ nDftPrd: 1, nDftSoSec: 2 });
   });
 });

@@ -207,7 +207,7 @@ describe("permissions", () => {
       stSettlementDay: settlementDay,
     });
     await resultOf(managers.GetPrdMgr().Add());
-    company.people.get(20)!.ext.WriteDWord("#user.hr.pr.settings.", "Payroll Period", period.nId);
+    company.people.get(20)!.sections.WriteDWord("#user.hr.pr.settings.", "Payroll Period", period.nId);
     await resultOf(payslips.BatchCreate(period.nId));
     const [row] = await resultOf(payslips.RetriveList({ nPeriod: period.nId }));
     const payslip = await resultOf(payslips.GetById(row!.nId));

@@ -1,7 +1,7 @@
 /** The module's calls and sample data on the practice server. */
 import { BIT_MANAGE, BIT_VIEW, CConfig, double, nested, text } from "#records";
 import { type Area, type Call, idIn, Refusal, requirePermission } from "../../server/area.ts";
-import { allow, type Company } from "../../server/company.ts";
+import { type Company, grantPermissions } from "../../server/company.ts";
 import { createTableRoutes } from "../../server/setting-table.ts";
 import { makeColumnTree, makeTree } from "../../server/trees.ts";
 import { STATUS } from "./payslip-records.ts";
@@ -18,11 +18,11 @@ const [netPayAdjustmentColumn, remitPayAdjustmentColumn] = ["Net Pay Adj.", "Rem
 );
 
 export default function createPayrollArea(company: Company): Area {
-  allow(company, ["employee", "manager"], {
+  grantPermissions(company, ["employee", "manager"], {
     windows: ["#payroll_mgr."],
     rights: { "#hr.pr.payroll.review.": BIT_VIEW },
   });
-  allow(company, ["hr", "admin"], { windows: ["#payroll_mgr."] });
+  grantPermissions(company, ["hr", "admin"], { windows: ["#payroll_mgr."] });
   const tables = makePayrollTables();
   seedSalaries(company);
   const payroll = new Payroll(company, tables);
@@ -30,7 +30,7 @@ export default function createPayrollArea(company: Company): Area {
   const createPlanRequest = addSalarySchemes(company);
 
   const readNumber = ({ body }: Call, name: string) => body.ReadDWord("", name);
-  const findPerson = (call: Call) => company.person(readNumber(call, "UID"));
+  const findPerson = (call: Call) => company.findPerson(readNumber(call, "UID"));
   const requireManageRightFor =
     (run: (call: Call) => unknown, right = "#hr.pr.payroll."): Area[string] =>
     (call) => {

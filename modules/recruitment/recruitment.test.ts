@@ -65,7 +65,7 @@ describe("job postings", () => {
     const candidates = posting.iJobPost.ggmixCandidates.length;
     expect((await postings.SaveDraft()).bOk).toBe(true);
     practice.server.userId = 5;
-    practice.server.company.openAccount(practice.server.company.people.get(5)!, "five");
+    practice.server.company.createAccount(practice.server.company.people.get(5)!, "five");
     expect([
       (await postings.InternalApplyForOnDuty({ nId })).bOk,
       (await postings.InternalApplyForOnDuty({ nId })).bOk,

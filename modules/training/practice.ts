@@ -1,7 +1,7 @@
 /** Answers this module's calls on the practice server, and provides sample data. */
 import { BIT_VIEW, type CConfig } from "#records";
 import type { Area, Call } from "../../server/area.ts";
-import { allow, type Company } from "../../server/company.ts";
+import { type Company, grantPermissions } from "../../server/company.ts";
 import { createTableRoutes } from "../../server/setting-table.ts";
 import { Evaluations } from "./practice/evaluations.ts";
 import { makeLessonCalls } from "./practice/lessons.ts";
@@ -12,7 +12,7 @@ import { makeCourseTable, makeInstitutionTable } from "./practice/tables.ts";
 import { makeTeacherCalls } from "./practice/teachers.ts";
 
 export default function createTrainingArea(company: Company): Area {
-  allow(company, ["employee", "manager"], { rights: { "#hr.trn.lesson.basic.": BIT_VIEW } });
+  grantPermissions(company, ["employee", "manager"], { rights: { "#hr.trn.lesson.basic.": BIT_VIEW } });
   const [courses, institutions] = [makeCourseTable(), makeInstitutionTable()];
   const lessons = makeSampleLessons(company);
   addRegistrationScheme(company, lessons);

@@ -41,6 +41,6 @@ export function createPublicRoutes(
       body: "",
     }),
     "GET /KVB/CLI/GetTitle": ({ header }) =>
-      makeTree({ Title: company.title[header("x-locale") ?? ""] ?? company.title.en }),
+      makeTree({ Title: company.titleByLocale[header("x-locale") ?? ""] ?? company.titleByLocale.en }),
   };
 }

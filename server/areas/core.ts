@@ -13,7 +13,7 @@ import {
 } from "../../src/model/records/company.ts";
 import { browserSettingsColumns } from "../../src/model/records/settings.ts";
 import { type Area, permissionBitsOf, Refusal } from "../area.ts";
-import type { Company, Group, Named, Person } from "../company.ts";
+import type { Company, Group, NamedRecord, Person } from "../company.ts";
 import type { EventQueue } from "../events.ts";
 import { localize } from "../say.ts";
 import { makeTree, type ValueTree } from "../trees.ts";
@@ -22,38 +22,42 @@ import { localeOf } from "./client.ts";
 const longPollTimeoutMs = 50_000;
 
 function writeUserRow(company: Company, person: Person, tree: CConfig): CConfig {
-  const { name, alias, number, phrase, site, department, status, portrait } = person;
+  const { name, alias, number, phrase, siteId, departmentId, status, portrait } = person;
   const workplaceValues = {
-    nSite: site,
-    stDepartment: department,
-    stBranch: company.branchOf(department),
+    nSite: siteId,
+    stDepartment: departmentId,
+    stBranch: company.branchIdOf(departmentId),
     nStatus: status,
   };
   const nameValues = { stName: name, stAlias: alias, stNumber: number, stSp: phrase };
   return serve(CPartUser, { ...nameValues, ...workplaceValues, iBasic: { stPortrait: portrait } }, tree);
 }
 
-function writeGroupRow({ name, parent, manager, costCenter }: Group, tree: CConfig): CConfig {
-  return serve(CPartGroup, { stName: name, stSp: name, stParent: parent, nMgr: manager, nCCenter: costCenter }, tree);
+function writeGroupRow({ name, parentId, managerId, costCenterId }: Group, tree: CConfig): CConfig {
+  return serve(
+    CPartGroup,
+    { stName: name, stSp: name, stParent: parentId, nMgr: managerId, nCCenter: costCenterId },
+    tree,
+  );
 }
 
-const writeNamedRow = ({ name, parent = 0 }: Named, tree: CConfig): CConfig =>
-  serve(CNamed, { stName: name, stSp: name, nParent: parent }, tree);
+const writeNamedRow = ({ name, parentId = 0 }: NamedRecord, tree: CConfig): CConfig =>
+  serve(CNamed, { stName: name, stSp: name, nParent: parentId }, tree);
 
 function writeUserRecord(company: Company, person: Person): CConfig {
-  const { id, name, number, department, site, mobile, type, status, hired } = person;
+  const { id, name, number, departmentId, siteId, mobile, type, status, hireDay } = person;
   return serve(CUser, {
     stName: name,
     stNumber: number,
-    stBranch: company.branchOf(department),
-    stDepartment: department,
-    nSite: site,
-    _nMgr: company.managerOf(person),
+    stBranch: company.branchIdOf(departmentId),
+    stDepartment: departmentId,
+    nSite: siteId,
+    _nMgr: company.managerIdOf(person),
     iBasic: {
       iContact: { stMobile: mobile, stTel: "021-5550100", stExt: String(100 + id) },
-      iRecruitment: { nType: type, nStatus: status, stLastrehireday: hired },
+      iRecruitment: { nType: type, nStatus: status, stLastrehireday: hireDay },
     },
-    cfgFendOpt: person.fendOpt,
+    cfgFendOpt: person.clientSettings,
   });
 }
 
@@ -89,26 +93,26 @@ export function coreArea(company: Company, events: EventQueue, listModules: () =
     },
     "PUT /KVB/LCore/Self/SetPushToken": () => undefined,
     "GET /KVB/LCore/Settings/Get": ({ user, header }) => {
-      const { std, custom } = user.account!;
+      const { standardSettings: std, customSettings } = user.account!;
       const standardSettings = { ...std, stLocale: std.stLocale ?? localeOf(header("accept-language")) };
       return writeColumns(
         browserSettingsColumns,
         new CConfig(),
-        { iStd: standardSettings, cfgCust: custom, cfgInfo: new CConfig() },
+        { iStd: standardSettings, cfgCust: customSettings, cfgInfo: new CConfig() },
         true,
       );
     },
     "PUT /KVB/LCore/Settings/Set": ({ user, body }) => {
       const account = user.account!;
-      if (body.IsSubkeyExist("STD")) account.std = browserSettingsColumns.iStd.read(body, "");
-      if (body.IsSubkeyExist("CUST")) account.custom = body.ObtainSubkey("CUST").Export();
+      if (body.IsSubkeyExist("STD")) account.standardSettings = browserSettingsColumns.iStd.read(body, "");
+      if (body.IsSubkeyExist("CUST")) account.customSettings = body.ObtainSubkey("CUST").Export();
     },
     "GET /KVB/LCore/BatchRetriveList": (call) => {
       const tree = new CConfig();
       for (const person of company.people.values()) {
         writeUserRow(company, person, tree.GainSubkey(`User\\Content\\${person.id}`));
       }
-      for (const group of company.groups) writeGroupRow(group, tree.GainSubkey(`Group\\Content\\${group.id}`));
+      for (const group of company.departments) writeGroupRow(group, tree.GainSubkey(`Group\\Content\\${group.id}`));
       const { sites, places, costCenters, roles, userTypes } = company;
       const recordsByListName = {
         Site: sites,
@@ -120,7 +124,7 @@ export function coreArea(company: Company, events: EventQueue, listModules: () =
       for (const [list, records] of Object.entries(recordsByListName)) {
         for (const record of records) writeNamedRow(record, tree.GainSubkey(`${list}\\Content\\${record.id}`));
       }
-      for (const [name, write] of Object.entries(company.lists)) write(call, tree.GainSubkey(name));
+      for (const [name, write] of Object.entries(company.listWriters)) write(call, tree.GainSubkey(name));
       return tree;
     },
     "GET /KVB/LCore/User/RetriveMinInfoList": () => {
@@ -133,7 +137,7 @@ export function coreArea(company: Company, events: EventQueue, listModules: () =
       const tree = new CConfig();
       for (const person of company.people.values()) {
         const { id, type, mobile } = person;
-        const rowValues = { nType: type, nMgr: company.managerOf(person), stMobile: mobile, stExt: String(100 + id) };
+        const rowValues = { nType: type, nMgr: company.managerIdOf(person), stMobile: mobile, stExt: String(100 + id) };
         serve(CUserTableRow, rowValues, tree.GainSubkey(`Content\\${id}`));
       }
       return tree;
@@ -151,23 +155,23 @@ export function coreArea(company: Company, events: EventQueue, listModules: () =
         "Default Enable NEI Wizard": true,
       }),
     "POST /KVB/LCore/User/GetMinInfo": ({ body }) =>
-      writeUserRow(company, company.person(body.ReadDWord("", "ID")), new CConfig()),
+      writeUserRow(company, company.findPerson(body.ReadDWord("", "ID")), new CConfig()),
     "POST /KVB/LCore/User/Get": ({ body, user }) => {
-      const person = company.person(body.ReadDWord("", "ID"));
+      const person = company.findPerson(body.ReadDWord("", "ID"));
       const isManager = company.isManagerOf(user, person);
-      const isPrivateSection = (name: string) => company.privateSections.some((start) => name.startsWith(start));
+      const isPrivateSection = (name: string) => company.privateSectionPrefixes.some((start) => name.startsWith(start));
       const mayAlwaysRead = (name: string) => user === person || (isManager && !isPrivateSection(name));
       return writeSections(
         writeUserRecord(company, person),
-        person.ext,
+        person.sections,
         (name) => permissionBitsOf({ user }, name) | (mayAlwaysRead(name) ? BIT_VIEW : 0),
       );
     },
     "POST /KVB/LCore/Group/Get": ({ body, user }) => {
-      const group = company.group(body.ReadString("", "ID"));
-      const isManager = group.manager === user.id;
+      const group = company.findDepartment(body.ReadString("", "ID"));
+      const isManager = group.managerId === user.id;
       const permissionsFor = (name: string) => permissionBitsOf({ user }, name) | (isManager ? BIT_VIEW : 0);
-      return writeSections(writeGroupRow(group, new CConfig()), group.ext, permissionsFor);
+      return writeSections(writeGroupRow(group, new CConfig()), group.sections, permissionsFor);
     },
     "POST /KVB/LCore/Site/Get": ({ body, user }) => {
       const site = company.sites.find(({ id }) => id === body.ReadDWord("", "ID"));
@@ -175,7 +179,7 @@ export function coreArea(company: Company, events: EventQueue, listModules: () =
       // every user may read a site's sections, because they contain the rules for its employees
       return writeSections(
         serve(CSite, { stName: site.name }),
-        site.ext,
+        site.sections,
         (name) => permissionBitsOf({ user }, name) | BIT_VIEW,
       );
     },

@@ -45,7 +45,7 @@ export class MessageStore {
       if (!this.groups.get(id)?.members.includes(user)) throw new Refusal("err.websvo.no_right", "", 403);
       return id;
     }
-    return [user, this.company.person(Number(id)).id].sort((a, b) => a - b).join("-");
+    return [user, this.company.findPerson(Number(id)).id].sort((a, b) => a - b).join("-");
   }
 
   private memberIdsOf(key: string): number[] {
@@ -133,7 +133,7 @@ export class MessageStore {
     // times must be unique, because clients compare them to find out which messages have been read
     this.lastSentMicros = Math.max(this.lastSentMicros + 1, (Date.now() - minutesAgo * 60_000) * 1000);
     const message: MessageRecord = {
-      stId: this.company.nextId(),
+      stId: this.company.createId(),
       nFrom: user.id,
       stTo: id,
       stSent: String(this.lastSentMicros),
@@ -164,7 +164,7 @@ export class MessageStore {
     const memberIds = [...new Set([leader, ...otherIds])];
     if (memberIds.length < 3 || memberIds.some((id) => !this.company.people.has(id)))
       throw new Refusal("err.im.members", "", 400);
-    const group = { id: this.company.nextId(), name: "", leader, members: memberIds };
+    const group = { id: this.company.createId(), name: "", leader, members: memberIds };
     this.groups.set(group.id, group);
     this.sendGroupNotice(
       context,
@@ -207,7 +207,7 @@ export class MessageStore {
     );
     group.members = group.members.filter((one) => !removedIds.includes(one));
     // a message without members tells a client that its own user was removed
-    const ownRemoval = { ...message, stId: this.company.nextId(), cfgArgs: makeTree({ Action, Members: "" }) };
+    const ownRemoval = { ...message, stId: this.company.createId(), cfgArgs: makeTree({ Action, Members: "" }) };
     for (const one of removedIds) push(one, "IM.Msg", toTree(ownRemoval), session);
   }
 

@@ -41,7 +41,7 @@ function writeList(requests: readonly StoredRequest[]): CConfig {
   const list = requests.map((request) => ({
     ID: request.id,
     Applicant: request.applicant.id,
-    Department: request.applicant.department,
+    Department: request.applicant.departmentId,
     State: request.state,
     Timestamp: micros(request.changedAtMs),
     SubmitTime: micros(request.submittedAtMs),
@@ -61,11 +61,11 @@ function writeList(requests: readonly StoredRequest[]): CConfig {
 export default function workflowArea(company: Company): Area {
   const requests = requestStoreOf(company);
   addSampleRequests(requests);
-  company.lists.WFS = (call, tree) => {
+  company.listWriters.WFS = (call, tree) => {
     writeSchemes(requests.schemes, tree);
     writePaths(call, tree);
   };
-  company.lists.Todo = ({ user }, tree) => {
+  company.listWriters.Todo = ({ user }, tree) => {
     requests.todoStore.writeTodosOf(user, tree);
   };
 

@@ -47,10 +47,10 @@ it("the punch is offered only to people with the attendance type GPS, at sites w
     await one.loadPunchSite();
     return one.state.site !== null;
   };
-  person.site = 3;
+  person.siteId = 3;
   expect(await isOffered()).toBe(false);
-  person.site = 2;
-  person.ext.WriteDWord("#user.hr.attendtype.", "Attendant Type", 3);
+  person.siteId = 2;
+  person.sections.WriteDWord("#user.hr.attendtype.", "Attendant Type", 3);
   expect(await isOffered()).toBe(false);
   server.refused.add("POST /KVB/LCore/User/Get");
   expect([await isOffered(), boxes]).toEqual([false, []]);

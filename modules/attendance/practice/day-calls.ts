@@ -20,7 +20,7 @@ const measureDistanceTo = (site: { fLatitude: number; fLongitude: number }, body
 export function createDayCalls(path: string, company: Company, days: AttendanceDays): Area {
   /** Refuses the call unless the user may read this person's days. Users may read their own and their team's, HR all. */
   const requireReadablePerson = ({ user }: Call, id: number): Person => {
-    const person = company.person(id);
+    const person = company.findPerson(id);
     const mayReadDays =
       person === user || company.isManagerOf(user, person) || permissionBitsOf({ user }, "#hr.am.attend.") & BITS_READ;
     if (!mayReadDays) throw new Refusal("err.websvo.no_right", "", 403);
@@ -58,15 +58,15 @@ export function createDayCalls(path: string, company: Company, days: AttendanceD
     [`POST ${path}/ResetSchdRule`]: (call) => {
       requireManageRight(call);
       days.setScheduleRule(
-        company.person(call.body.ReadDWord("", "UID")),
+        company.findPerson(call.body.ReadDWord("", "UID")),
         readDayNumber(call.body),
         call.body.ReadDWord("", "SchdRule"),
       );
     },
     [`PUT ${path}/GpsPunch`]: ({ user, body }) => {
-      const site = company.sites.find(({ id }) => id === user.site);
-      const { iGpsAtt } = readColumns(siteSections, site?.ext ?? new CConfig());
-      const { iAttendType } = readColumns(userSections, user.ext);
+      const site = company.sites.find(({ id }) => id === user.siteId);
+      const { iGpsAtt } = readColumns(siteSections, site?.sections ?? new CConfig());
+      const { iAttendType } = readColumns(userSections, user.sections);
       if (iAttendType.nAttendantType !== 4 || iGpsAtt.fPunchRange === 0)
         throw new Refusal("err.websvo.no_right", "", 403);
       const isPreview = body.ReadBool("", "OnlyCalcAttDay");

@@ -8,7 +8,7 @@ import type { MinuteSpan } from "./working-time.ts";
 
 /** Returns the employee whom the request is about. Refuses a request without an employee. */
 export const employeeOf = (company: Company, section: CConfig): Person =>
-  company.person(section.ReadDWord("", "Employee"));
+  company.findPerson(section.ReadDWord("", "Employee"));
 
 export const makeEmployeeIdReader = (section: string) => (form: CConfig) => form.ReadDWord(section, "Employee");
 
@@ -28,18 +28,20 @@ export function addRequestToDays(days: AttendanceDays, person: Person, request: 
 const balancePathOf = (type: number): string => `#user.hr.vacation.\\${type}`;
 
 /** Undefined if the person has no balance of this leave type. */
-export function remainingMinutesOf({ ext }: Person, type: number): number | undefined {
+export function remainingMinutesOf({ sections }: Person, type: number): number | undefined {
   const path = balancePathOf(type);
-  return ext.IsSubkeyExist(path) ? CConfig.DWordToSigned(ext.ReadDWord(path, "_Remaining Minutes")) : undefined;
+  return sections.IsSubkeyExist(path)
+    ? CConfig.DWordToSigned(sections.ReadDWord(path, "_Remaining Minutes"))
+    : undefined;
 }
 
 /** How often this leave type may still be taken; -1 means unlimited. */
-export const remainingTimesOf = ({ ext }: Person, type: number): number =>
-  CConfig.DWordToSigned(ext.ReadDWord(balancePathOf(type), "_Remaining Times"));
+export const remainingTimesOf = ({ sections }: Person, type: number): number =>
+  CConfig.DWordToSigned(sections.ReadDWord(balancePathOf(type), "_Remaining Times"));
 
 export function addToBalance(person: Person, type: number, amounts: Record<string, number>): void {
   if (remainingMinutesOf(person, type) === undefined) return;
-  const balanceTree = person.ext.ObtainSubkey(balancePathOf(type));
+  const balanceTree = person.sections.ObtainSubkey(balancePathOf(type));
   for (const [name, amount] of Object.entries(amounts)) {
     balanceTree.WriteDWord("", name, CConfig.DWordToSigned(balanceTree.ReadDWord("", name)) + amount);
   }

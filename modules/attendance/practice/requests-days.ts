@@ -74,8 +74,8 @@ export function addScheduleChangeScheme(company: Company, days: AttendanceDays):
     check({ form }) {
       const change = form.ObtainSubkey("SchdRule Info");
       const person = employeeOf(company, change);
-      const site = company.sites.find(({ id }) => id === person.site);
-      const offeredRuleIds = site?.ext?.ReadString("#site.hr.scheduling.", "AvaRules").split(",") ?? [];
+      const site = company.sites.find(({ id }) => id === person.siteId);
+      const offeredRuleIds = site?.sections?.ReadString("#site.hr.scheduling.", "AvaRules").split(",") ?? [];
       const ruleId = change.ReadDWord("", "SchdRule");
       if (!offeredRuleIds.includes(String(ruleId)))
         throw new Refusal("err.hr.am.srchg.not_offered", String(ruleId), 400);
@@ -88,11 +88,11 @@ export function addScheduleChangeScheme(company: Company, days: AttendanceDays):
     approved({ form }) {
       const change = form.ObtainSubkey("SchdRule Info");
       const person = employeeOf(company, change);
-      const oldRuleId = person.ext.ReadDWord(scheduleSection, ruleKey);
+      const oldRuleId = person.sections.ReadDWord(scheduleSection, ruleKey);
       const effectiveDay = Number(change.ReadQWord("", "Effective Day")) / microsecondsPerDay;
       // the days before the effective day keep the old rule
       for (const day of days.listRecordedDays(effectiveDay - 1)) days.setScheduleRule(person, day, oldRuleId);
-      person.ext.WriteDWord(scheduleSection, ruleKey, change.ReadDWord("", "SchdRule"));
+      person.sections.WriteDWord(scheduleSection, ruleKey, change.ReadDWord("", "SchdRule"));
     },
   });
 }

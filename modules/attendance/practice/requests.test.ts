@@ -94,6 +94,6 @@ describe("an approved request", () => {
     file(nChangeSchdRuleWftId, {
       "SchdRule Info": { Employee: employee, SchdRule: 3, "Effective Day": day("2024-03-01") },
     });
-    expect(company.people.get(employee)!.ext.ReadDWord("#user.hr.scheduling.", "_Schd Rule")).toBe(3);
+    expect(company.people.get(employee)!.sections.ReadDWord("#user.hr.scheduling.", "_Schd Rule")).toBe(3);
   });
 });

@@ -126,17 +126,17 @@ const sampleBalances = [
 const gpsUserIds = [1, 12];
 
 export function addSampleSections({ people, sites }: Company): void {
-  for (const { id, ext, fendOpt } of people.values()) {
+  for (const { id, sections, clientSettings } of people.values()) {
     const nAttendantType = gpsUserIds.includes(id) ? 4 : 1;
     const iAttendType = { nAttendantType, bManualSchd: false };
-    writeColumns(userSections, ext, { iSchd: { _nSchdRule: 1 }, iAttendType, balances: sampleBalances }, true);
-    if (nAttendantType === 4) fendOpt.WriteBool("CUST\\HrAm", "Punch Tips", true);
+    writeColumns(userSections, sections, { iSchd: { _nSchdRule: 1 }, iAttendType, balances: sampleBalances }, true);
+    if (nAttendantType === 4) clientSettings.WriteBool("CUST\\HrAm", "Punch Tips", true);
   }
   sites.forEach((site, index) => {
-    site.ext ??= new CConfig();
+    site.sections ??= new CConfig();
     const { longitude, latitude } = samplePlaces[index]!;
     const iSchd = { nDftRule: 1, stAvaRules: ["1,2", "1,3", "1"][index] };
     const iGpsAtt = { fLatitude: latitude, fLongitude: longitude, fPunchRange: [150, 200, 0][index] };
-    writeColumns(siteSections, site.ext, { iSchd, iGpsAtt }, true);
+    writeColumns(siteSections, site.sections, { iSchd, iGpsAtt }, true);
   });
 }

@@ -110,7 +110,7 @@ describe("a schedule change", () => {
 
   it("keeps the values of a saved request, and offers the employee's present choices", async () => {
     practice.server.userId = 4;
-    practice.server.company.people.get(1)!.ext.WriteDWord("#user.hr.scheduling.", "_Schd Rule", 0);
+    practice.server.company.people.get(1)!.sections.WriteDWord("#user.hr.scheduling.", "_Schd Rule", 0);
     const { model, open } = forms();
     const form = await open(
       "[SchdRule Info]\nEmployee:DWORD=1\n!Dpt:STRING=then\n!OldSchdRule:DWORD=2\nSchdRule:DWORD=3",

@@ -40,15 +40,15 @@ function makeTotals(items: readonly DetailRow[], amountColumn = "Amount", payout
 }
 
 function makeSampleForms(company: Company) {
-  const employee = company.person(1).name;
-  const [branch, department] = [company.group("1").name, company.group("11").name];
+  const employee = company.findPerson(1).name;
+  const [branch, department] = [company.findDepartment("1").name, company.findDepartment("11").name];
   const employeeValues = {
     Employee: 1,
     "Cost Center": 2,
     "!Employee": employee,
     "!Branch": branch,
     "!Department": department,
-    "!Manager": company.person(2).name,
+    "!Manager": company.findPerson(2).name,
     "!Site": company.sites[1]!.name,
   };
   const payerValues = { ...employeeValues, "Pay Department": "11", Telephone: telephone };

@@ -58,7 +58,7 @@ describe("an appeal", () => {
   });
 
   it("can be submitted by an applicant without a department", async () => {
-    server.company.people.get(1)!.department = "";
+    server.company.people.get(1)!.departmentId = "";
     const form = await open(columns, { isBlank: true });
     model.fields.Appeal.Type.input("薪资");
     expect([model.fields.Appeal["!Applicant_Dpt"].text, form.check()]).toEqual(["", true]);

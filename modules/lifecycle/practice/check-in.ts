@@ -26,7 +26,7 @@ function createEmployee(company: Company, request: StoredRequest, push: Push): C
   const [recruitment, contract] = [findSection("Recruitment"), findSection("Contract")];
   const person = findFormerEmployee(company, form) ?? company.addPerson({});
   const name = recruitment.ReadString("", "Name");
-  const hireDay = ReadDate(contract.ReadQWord("", "Begin date")) || person.hired;
+  const hireDay = ReadDate(contract.ReadQWord("", "Begin date")) || person.hireDay;
   const employmentType = recruitment.ReadDWord("", "Type");
   Object.assign(person, { name, alias: name, phrase: name.toLowerCase(), type: employmentType, hired: hireDay });
   assignPosition(company, person, {
@@ -45,7 +45,7 @@ function createEmployee(company: Company, request: StoredRequest, push: Push): C
   );
   request.targetId = person.id;
   const firstPassword = makePassword();
-  company.openAccount(person, person.number, firstPassword);
+  company.createAccount(person, person.number, firstPassword);
   return makeTree({ ID: person.id, Number: person.number, PW: firstPassword });
 }
 

@@ -62,7 +62,7 @@ function applyTransfer(company: Company, request: StoredRequest): void {
 export function addEmploymentSchemes(company: Company): void {
   const requests = requestStoreOf(company);
   const mayApply = (person: Person) =>
-    mayEditHrData(person) || company.groups.some(({ manager }) => manager === person.id);
+    mayEditHrData(person) || company.departments.some(({ managerId }) => managerId === person.id);
   const commonOptions = { mayApply, target: employeeIdIn, steps: approvalByHr };
   const requireEmployee = (request: StoredRequest) => void employeeOf(company, request);
   const makeCheckOutHandler = (type: number) => (request: StoredRequest, push: Push) =>

@@ -24,9 +24,9 @@ const isWithinReminderPeriod = (day = ""): boolean =>
   day !== "" && GetUTCSecond(day) / 1000 - Date.now() < reminderPeriodMs;
 
 /** Adds to-dos for HR when a probation or a contract ends soon, and removes outdated ones. */
-function updateReminders(company: Company, { id, status, ext }: Person, push: Push): void {
+function updateReminders(company: Company, { id, status, sections }: Person, push: Push): void {
   const todos = todoStoreOf(company);
-  const latestContract = userSections.gCtList.read(ext, "").at(-1);
+  const latestContract = userSections.gCtList.read(sections, "").at(-1);
   const hasLeft = status === userStatus.terminated || status === userStatus.retired;
   const dueReminders = {
     66307: status === userStatus.onProbation && isWithinReminderPeriod(latestContract?._ProbEnd),
@@ -46,7 +46,7 @@ export function setStatus(company: Company, person: Person, status: number, push
 
 export function addContract(company: Company, person: Person, contract: Partial<ContractRow>, push: Push): void {
   const { gCtList } = userSections;
-  writeColumns({ gCtList }, person.ext, { gCtList: [...gCtList.read(person.ext, ""), contract] }, true);
+  writeColumns({ gCtList }, person.sections, { gCtList: [...gCtList.read(person.sections, ""), contract] }, true);
   updateReminders(company, person, push);
 }
 
@@ -59,9 +59,10 @@ export function endEmployment(
   push: Push,
 ): void {
   const { gExitList } = userSections;
-  writeColumns({ gExitList }, person.ext, { gExitList: [...gExitList.read(person.ext, ""), exitRow] }, true);
-  if (person.account) person.account.digest = "";
-  for (const group of company.groups) if (group.manager === person.id) group.manager = company.managerOf(person);
+  writeColumns({ gExitList }, person.sections, { gExitList: [...gExitList.read(person.sections, ""), exitRow] }, true);
+  if (person.account) person.account.passwordDigest = "";
+  for (const group of company.departments)
+    if (group.managerId === person.id) group.managerId = company.managerIdOf(person);
   setStatus(company, person, status, push);
 }
 
@@ -78,26 +79,29 @@ export function assignPosition(
   { department, site, jobPosition, isManager }: NewPosition,
 ): void {
   Object.assign(person, { department, site });
-  person.ext.WriteDWord("#user.hr.jobpos.", "Job Position", jobPosition);
-  if (isManager) company.group(department).manager = person.id;
+  person.sections.WriteDWord("#user.hr.jobpos.", "Job Position", jobPosition);
+  if (isManager) company.findDepartment(department).managerId = person.id;
 }
 
 /** Adds a position at the beginning of the person's history, because the latest position comes first. */
-export function addPastPosition({ ext }: Person, pastPosition: object): void {
+export function addPastPosition({ sections }: Person, pastPosition: object): void {
   const { gJobHisList } = commonSections;
-  writeColumns({ gJobHisList }, ext, { gJobHisList: [pastPosition, ...gJobHisList.read(ext, "")] }, true);
+  writeColumns({ gJobHisList }, sections, { gJobHisList: [pastPosition, ...gJobHisList.read(sections, "")] }, true);
 }
 
 /** Sample contracts. One contract and one probation end soon. */
 export function seedContracts(company: Company): void {
   for (const person of company.people.values()) {
-    const { id, number, type, department, status } = person;
+    const { id, number, type, departmentId, status } = person;
     const isOnProbation = status === userStatus.onProbation;
     const endsSoon = id === 5 || id === 17;
     const beginDate = AddUTCMonth(GetNowDate(), isOnProbation ? (endsSoon ? -5 : -1) : endsSoon ? -35 : -(id % 24));
     const endDateAfter = (months: number) => AddUTCMonth(beginDate, months, "-", endsSoon ? -10 : -1);
     const probationTerms = isOnProbation ? { Probation: 6, _ProbEnd: endDateAfter(6) } : {};
-    const employerTerms = { Employer: company.branchOf(department), EmployerPath: company.group("1").name };
+    const employerTerms = {
+      Employer: company.branchIdOf(departmentId),
+      EmployerPath: company.findDepartment("1").name,
+    };
     const contract = {
       Number: `HT-${number}`,
       Type: type,

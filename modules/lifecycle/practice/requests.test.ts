@@ -42,7 +42,7 @@ it("HR has a to-do for each contract or probation that ends soon, until the requ
   addApproved(66308, { Employee: { UID: 5 }, Suggestion: { Renew: true }, Contract: { Number: "C9", Period: 12 } });
   const { people } = practice.server.company;
   expect([todos(66307), todos(66308), people.get(17)!.status]).toEqual([[], [], 1]);
-  const contracts = new CUserExt({ cfgExt: people.get(5)!.ext, cfgPermInfo: new CConfig() }).gCtList;
+  const contracts = new CUserExt({ cfgExt: people.get(5)!.sections, cfgPermInfo: new CConfig() }).gCtList;
   expect(contracts.map((one) => [one.stSeq, one.Number, one.Period])).toEqual([
     ["00", "HT-10005", 36],
     ["01", "C9", 12],
@@ -75,10 +75,10 @@ it.each([
       expect(() => serverRequests().decide(acting, checkOut!.id, { ...decision, result: 1 })).toThrow();
       serverRequests().decide(acting, checkOut!.id, { ...decision, result: 0 });
     }
-    expect([leaver.status, leaver.ext.ReadDWord("#user.hr.exitinfo.\\00", "Type")]).toEqual([status, exit]);
+    expect([leaver.status, leaver.sections.ReadDWord("#user.hr.exitinfo.\\00", "Type")]).toEqual([status, exit]);
     if (status !== 8) return;
     addApproved(66305, { Recruitment: { Name: "林悦", Number: leaver.number, Department: "12", Site: 1, Type: 1 } });
-    expect([leaver.status, leaver.department, leaver.account!.digest === ""]).toEqual([0, "12", false]);
+    expect([leaver.status, leaver.departmentId, leaver.account!.passwordDigest === ""]).toEqual([0, "12", false]);
   },
 );
 

@@ -25,9 +25,10 @@ export class NoticeBoard {
   private audienceOf({ stTargetAudienceGrdData: rows }: CInfo): Person[] {
     const departmentIds = rows.map(([department]) => String(department));
     const isInAudience = (department: string): boolean =>
-      department !== "" && (departmentIds.includes(department) || isInAudience(this.company.group(department).parent));
+      department !== "" &&
+      (departmentIds.includes(department) || isInAudience(this.company.findDepartment(department).parentId));
     return [...this.company.people.values()].filter(
-      ({ department }) => departmentIds.length === 0 || isInAudience(department),
+      ({ departmentId }) => departmentIds.length === 0 || isInAudience(departmentId),
     );
   }
 

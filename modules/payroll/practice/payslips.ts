@@ -14,8 +14,8 @@ const [settingsPath, salaryPath] = ["#user.hr.pr.settings.", "#user.hr.pr.ssob."
 /** A full payslip with the id of its social-security rules, which clients get only in list rows. */
 export class StoredPayslip extends record({ ...fullPayslipColumns, nSoSec: dword("SoSec") }) {}
 
-const readSalaryItem = ({ ext }: Person, item: string) =>
-  ext.ReadDouble(`${salaryPath}\\Salary Structure\\${item}`, "Value");
+const readSalaryItem = ({ sections }: Person, item: string) =>
+  sections.ReadDouble(`${salaryPath}\\Salary Structure\\${item}`, "Value");
 
 export function sumOf(rules: CConfig): number {
   const itemValues = rules.GetAllValues(false).map(({ stValue }) => rules.ReadRawValue("", stValue));
@@ -93,21 +93,21 @@ export class Payroll {
 
   /** Values in `givenValues` replace the defaults, for example the state of sample payslips. */
   createPayslip(person: Person, day: string, givenValues: Partial<StoredPayslip>, time = Date.now()): string {
-    const { ext, department, site } = person;
+    const { sections, departmentId, siteId } = person;
     const payslip = Object.assign(new StoredPayslip(), {
       nEmployee: person.id,
       nState: STATUS.AUDIT,
-      nPeriod: ext.ReadDWord(settingsPath, "Payroll Period"),
-      nSoSec: ext.ReadDWord(settingsPath, "Social Security"),
-      nSalarySoB: ext.ReadDWord(salaryPath, "SSoB"),
+      nPeriod: sections.ReadDWord(settingsPath, "Payroll Period"),
+      nSoSec: sections.ReadDWord(settingsPath, "Social Security"),
+      nSalarySoB: sections.ReadDWord(salaryPath, "SSoB"),
       stSettlementDay: day,
-      stBeginDate: this.firstDayOf(ext.ReadDWord(settingsPath, "Payroll Period"), day),
+      stBeginDate: this.firstDayOf(sections.ReadDWord(settingsPath, "Payroll Period"), day),
       stEndDate: day,
       stCreateTime: ReadTime(time * 1000),
-      nCenter: this.company.group(department).costCenter,
-      stBranch: this.company.branchOf(department),
-      stDpt: department,
-      nSite: site,
+      nCenter: this.company.findDepartment(departmentId).costCenterId,
+      stBranch: this.company.branchIdOf(departmentId),
+      stDpt: departmentId,
+      nSite: siteId,
       ...givenValues,
     });
     this.recalculateItems(payslip);
@@ -116,7 +116,7 @@ export class Payroll {
 
   /** Creates a person's payslip for the next settlement day. Throws if there is one already. */
   createNextPayslip(person: Person, givenValues: Partial<StoredPayslip>): void {
-    const settlementDay = this.nextSettlementDayOf(person.ext.ReadDWord(settingsPath, "Payroll Period"));
+    const settlementDay = this.nextSettlementDayOf(person.sections.ReadDWord(settingsPath, "Payroll Period"));
     if (
       this.payslips.entries().some(([, one]) => one.nEmployee === person.id && one.stSettlementDay === settlementDay)
     ) {
@@ -133,7 +133,7 @@ export class Payroll {
     );
     for (const person of this.company.people.values()) {
       const isPayslipMissing =
-        person.ext.ReadDWord(settingsPath, "Payroll Period") === period && !employeesWithPayslip.has(person.id);
+        person.sections.ReadDWord(settingsPath, "Payroll Period") === period && !employeesWithPayslip.has(person.id);
       if (isPayslipMissing) this.createPayslip(person, settlementDay, givenValues);
     }
   }

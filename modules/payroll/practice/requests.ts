@@ -13,7 +13,8 @@ const savedTextColumns = { "!UID": "text", "!Manager": "text", "!Dpt": "text", "
 /** Returns a function that creates a request for a salary plan. */
 export function addSalarySchemes(company: Company): (form: CConfig, creator: number, push: Push) => string {
   const requests = requestStoreOf(company);
-  const baseSalaryOf = (person: number) => company.people.get(person)?.ext.ReadDouble(baseSalaryPath, "Value") ?? 0;
+  const baseSalaryOf = (person: number) =>
+    company.people.get(person)?.sections.ReadDouble(baseSalaryPath, "Value") ?? 0;
   const adjustmentScheme = requests.addScheme({
     name: localize("调薪申请|Salary Adjustment"),
     phrase: "salary adjustment raise",
@@ -38,7 +39,7 @@ export function addSalarySchemes(company: Company): (form: CConfig, creator: num
     approved: ({ form, targetId }) => {
       company.people
         .get(targetId)
-        ?.ext.WriteDouble(baseSalaryPath, "Value", form.ReadDouble(sectionName, "After Adj."));
+        ?.sections.WriteDouble(baseSalaryPath, "Value", form.ReadDouble(sectionName, "After Adj."));
     },
   });
   const form = {

@@ -10,21 +10,21 @@ import { allowanceName, baseSalaryName, standardBooksName } from "./tables.ts";
 const [employeeId, clerkId, accountantId] = [1, 3, 4];
 
 /** Gives everybody a payroll period and a salary. */
-export function seedSalaries({ people, sites, privateSections }: Company): void {
-  privateSections.push("#user.hr.pr.");
-  for (const { id, site, ext } of people.values()) {
+export function seedSalaries({ people, sites, privateSectionPrefixes }: Company): void {
+  privateSectionPrefixes.push("#user.hr.pr.");
+  for (const { id, siteId, sections } of people.values()) {
     const salaryStructure = new CConfig();
     salaryStructure.WriteDouble(baseSalaryName, "Value", 8000 + 125 * (id % 40));
     salaryStructure.WriteDouble(allowanceName, "Value", 600.5);
-    ext.Replace(
+    sections.Replace(
       "#user.hr.pr.settings.",
-      makeTree({ "Payroll Period": 1, "Social Security": site === 1 ? 1 : 2, CCenter: 1 }),
+      makeTree({ "Payroll Period": 1, "Social Security": siteId === 1 ? 1 : 2, CCenter: 1 }),
     );
-    ext.Replace("#user.hr.pr.ssob.", makeTree({ SSoB: 1, "Salary Structure": salaryStructure }));
+    sections.Replace("#user.hr.pr.ssob.", makeTree({ SSoB: 1, "Salary Structure": salaryStructure }));
   }
   for (const site of sites) {
-    site.ext ??= new CConfig();
-    site.ext.Replace("#site.hr.payroll.", makeTree({ DftPrd: 1, DftSoSec: site.id === 1 ? 1 : 2 }));
+    site.sections ??= new CConfig();
+    site.sections.Replace("#site.hr.payroll.", makeTree({ DftPrd: 1, DftSoSec: site.id === 1 ? 1 : 2 }));
   }
 }
 

@@ -54,13 +54,13 @@ export function makeDepartmentHandlers(company: Company, settings: EvaluationSet
     [`POST ${apiPath}/Create`]: (call) => {
       const { body } = call;
       requirePermission(call, right, BIT_MANAGE);
-      const department = company.groups.find(({ id }) => id === body.ReadString("", "DptID"));
-      const manager = department && company.people.get(department.manager);
+      const department = company.departments.find(({ id }) => id === body.ReadString("", "DptID"));
+      const manager = department && company.people.get(department.managerId);
       if (!manager) throw new Refusal("err.websvo.no_record", "", 404);
       const tree = makeTree({
         "Under Evaluation": department.id,
         Manager: manager.id,
-        "2rd Manager": company.managerOf(manager),
+        "2rd Manager": company.managerIdOf(manager),
         State: nPREPARING,
         Period: settings.period,
       });

@@ -63,7 +63,7 @@ export class EmployeeEvaluations {
   }
 
   beginEvaluation(employee: Person): string {
-    const manager = this.company.people.get(this.company.managerOf(employee));
+    const manager = this.company.people.get(this.company.managerIdOf(employee));
     const { period } = this.getSettings();
     const isOfEmployee = ({ tree }: StoredEvaluation) => tree.ReadDWord("", "Employee") === employee.id;
     if (this.evaluations.entries().some(([, evaluation]) => isOfEmployee(evaluation) && evaluation.period === period)) {
@@ -71,9 +71,9 @@ export class EmployeeEvaluations {
     }
     const tree = makeTree({
       Employee: employee.id,
-      Department: employee.department,
+      Department: employee.departmentId,
       "1rd Manager": manager?.id ?? 0,
-      "2rd Manager": manager ? this.company.managerOf(manager) : 0,
+      "2rd Manager": manager ? this.company.managerIdOf(manager) : 0,
       State: evaluationStates.nPLANING,
       "Last Hand Op. State": evaluationStates.nPLANING,
       Period: period,
@@ -204,7 +204,7 @@ export class EmployeeEvaluations {
       [`POST ${apiPath}/Create`]: (call) => {
         const employee = this.company.people.get(call.body.ReadDWord("", "EmpUID"));
         if (!employee) throw new Refusal("err.websvo.invalid_user", "", 404);
-        if (this.company.managerOf(employee) !== call.user.id) requirePermission(call, employeeRight, BIT_MANAGE);
+        if (this.company.managerIdOf(employee) !== call.user.id) requirePermission(call, employeeRight, BIT_MANAGE);
         const id = this.beginEvaluation(employee);
         call.body.WriteQWord("", "ID", id);
         this.updateTodo(this.evaluations.get(id).tree, call);

@@ -57,13 +57,13 @@ export class ReviewedEvaluations {
   reviewersOf(tree: CConfig): number[] {
     const evaluatedId = tree.ReadRawValue("", "Under Evaluation");
     const ownDepartment =
-      typeof evaluatedId === "number" ? this.company.people.get(evaluatedId)?.department : evaluatedId;
+      typeof evaluatedId === "number" ? this.company.people.get(evaluatedId)?.departmentId : evaluatedId;
     const reviewerGroups = makePeopleGroupsColumn("Reviewers").read(tree, "").filter(Boolean);
     const reviewerDepartments = reviewerGroups.map(([, kind, department]) =>
       kind === "D," ? ownDepartment : kind === "D" && department,
     );
-    const reviewers = [...this.company.people.values()].filter(({ department }) =>
-      reviewerDepartments.includes(department),
+    const reviewers = [...this.company.people.values()].filter(({ departmentId }) =>
+      reviewerDepartments.includes(departmentId),
     );
     return reviewers.map(({ id }) => id).filter((id) => id !== evaluatedId);
   }

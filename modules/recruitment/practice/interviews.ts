@@ -61,7 +61,7 @@ export function addInterviewScheme(company: Company, postings: PracticePostings)
       { path: "R,2", fields: { ...interviewRecordColumns, "Final Decision": { Hire: "bool", Remarks: "text" } } },
     ],
     approver: ({ form, applicant }, step) =>
-      form.ReadDWord("Special Interviewer", String(step).padStart(2, "0")) || company.managerOf(applicant),
+      form.ReadDWord("Special Interviewer", String(step).padStart(2, "0")) || company.managerIdOf(applicant),
     check(request) {
       requireValues(request.form.ObtainSubkeyIfExist("Interview Info"), [
         "JobPosting",

@@ -109,8 +109,8 @@ function makePostingArea(company: Company, postings: PostingList, talents: Pract
 export function makeSamplePostings(company: Company, talents: PracticeTalents) {
   const postings = makePostingList(company);
   const departmentPathOf = (department: string): string => {
-    const { name, parent } = company.group(department);
-    return parent === "" ? name : `${departmentPathOf(parent)}\\${name}`;
+    const { name, parentId } = company.findDepartment(department);
+    return parentId === "" ? name : `${departmentPathOf(parentId)}\\${name}`;
   };
   const describePlace = (department: string, site: number) => ({
     stDepartment: department,

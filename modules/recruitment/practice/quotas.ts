@@ -8,16 +8,16 @@ type Allocation = [department: string, count: number][];
 
 const plannedHires: Record<string, number> = { "11": 2, "12": 5, "14": 3 };
 
-const quotaOf = ({ ext }: Group) => readColumns(departmentColumns, ext ?? new CConfig()).iHrStf;
+const quotaOf = ({ sections }: Group) => readColumns(departmentColumns, sections ?? new CConfig()).iHrStf;
 
 function setQuota(group: Group, nHireCount: number | null): void {
-  group.ext ??= new CConfig();
+  group.sections ??= new CConfig();
   const quota = { nHireCount: nHireCount ?? 0, stRemarks: "", bEnableHireCount: nHireCount !== null };
-  writeColumns(departmentColumns, group.ext, { iHrStf: quota }, true);
+  writeColumns(departmentColumns, group.sections, { iHrStf: quota }, true);
 }
 
 export function makeQuotas(company: Company) {
-  for (const group of company.groups) setQuota(group, plannedHires[group.id] ?? null);
+  for (const group of company.departments) setQuota(group, plannedHires[group.id] ?? null);
 
   /**
    * Distributes hires among the quotas: first the department's own, then those of the departments above it. Hires above
@@ -27,15 +27,15 @@ export function makeQuotas(company: Company) {
     const allocation: Allocation = [];
     let remainingHires = count;
     let hasQuota = false;
-    for (let id = department; id !== ""; id = company.group(id).parent) {
-      const { nHireCount, bEnableHireCount } = quotaOf(company.group(id));
+    for (let id = department; id !== ""; id = company.findDepartment(id).parentId) {
+      const { nHireCount, bEnableHireCount } = quotaOf(company.findDepartment(id));
       if (!bEnableHireCount) continue;
       hasQuota = true;
       const coveredHires = Math.min(remainingHires, Math.max(nHireCount, 0));
       if (coveredHires > 0) allocation.push([id, coveredHires]);
       remainingHires -= coveredHires;
     }
-    if (!hasQuota) throw new Refusal("err.hr.stf.dpt.hirecount_disabled", company.group(department).name, 409);
+    if (!hasQuota) throw new Refusal("err.hr.stf.dpt.hirecount_disabled", company.findDepartment(department).name, 409);
     return remainingHires > 0 ? [...allocation, ["", remainingHires]] : allocation;
   }
 
@@ -46,7 +46,7 @@ export function makeQuotas(company: Company) {
     /** Reduces the quotas by an allocation. */
     subtract(allocation: Allocation): void {
       for (const [id, count] of allocation) {
-        if (id !== "") setQuota(company.group(id), quotaOf(company.group(id)).nHireCount - count);
+        if (id !== "") setQuota(company.findDepartment(id), quotaOf(company.findDepartment(id)).nHireCount - count);
       }
     },
   };

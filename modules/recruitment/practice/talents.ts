@@ -97,7 +97,7 @@ export function makeSampleTalents(company: Company) {
     add: (stName: string) => talents.add({ stName }),
     /** Returns the id of the talent record of an employee who applies. Creates the record if needed. */
     findOrAddTalent(person: Person): string {
-      const { name: stName, department: stDepartment, site: nSite } = person;
+      const { name: stName, departmentId: stDepartment, siteId: nSite } = person;
       const id = talentIdByEmployee.get(person) ?? talents.add({ stName, stDepartment, nSite });
       talentIdByEmployee.set(person, id);
       return id;

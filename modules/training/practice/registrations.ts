@@ -65,9 +65,9 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
 
   // clients save these names in addition to the ids, so that readers of the request needn't load the records
   const employeeTexts = {
-    "!Branch": company.group("1").name,
-    "!Dpt": company.group("11").name,
-    "!Manager": company.person(2).name,
+    "!Branch": company.findDepartment("1").name,
+    "!Dpt": company.findDepartment("11").name,
+    "!Manager": company.findPerson(2).name,
     "!Site": company.sites[1]!.name,
     "!Telephone": "13800000001",
   };
@@ -76,7 +76,7 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
   for (const [index, state] of [RequestState.rejected, RequestState.approved].entries()) {
     const [LessonID, { stDepartment, nGeoSite }] = openLessons.at(-1 - index)!;
     const hostInfo = {
-      "!HostDpt": company.group(stDepartment).name,
+      "!HostDpt": company.findDepartment(stDepartment).name,
       "!HostLocation": company.sites.find(({ id }) => id === nGeoSite)!.name,
     };
     const registerInfo = {

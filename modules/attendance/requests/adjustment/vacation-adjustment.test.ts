@@ -120,8 +120,8 @@ describe("a manual adjustment", () => {
   it("is cleared when the employee changes", async () => {
     const form = await begin("假期调整");
     info()["Vacation Type"].input(1);
-    const { ext } = practice.server.company.people.get(2)!;
-    ext.WriteDWord("#user.hr.vacation.\\1", "_Remaining Minutes", 60);
+    const { sections } = practice.server.company.people.get(2)!;
+    sections.WriteDWord("#user.hr.vacation.\\1", "_Remaining Minutes", 60);
     info().Employee.input(2);
     expect([info()["Vacation Type"].value, ...shown()]).toEqual([null, "", "", "", ""]);
     await form.isReadyToSave();
@@ -513,8 +513,8 @@ it("a balance that arrives late for a previous employee is ignored", async () =>
     });
     return load(id);
   }) as never);
-  const { ext } = practice.server.company.people.get(2)!;
-  ext.WriteDWord("#user.hr.vacation.\\1", "_Remaining Minutes", 60);
+  const { sections } = practice.server.company.people.get(2)!;
+  sections.WriteDWord("#user.hr.vacation.\\1", "_Remaining Minutes", 60);
   const opened = forms.open(`[Vacation Info]
     Employee:DWORD=1
     Vacation Type:DWORD=1
