@@ -46,7 +46,7 @@ export class GroupTable extends Service {
   }
 
   GetMobileSelectFieldDptInfo(): PathRow[] {
-    return this.groups.pathRows();
+    return this.groups.makePathRows();
   }
 
   GetGroupById = this.request("POST Group/Get", text("ID"), (response, id) => {

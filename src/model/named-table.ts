@@ -41,7 +41,7 @@ export class PathTable<T extends { stName: string; stSp: string }> extends IdTab
     return path;
   }
 
-  pathRows(): PathRow[] {
+  makePathRows(): PathRow[] {
     return this.all.map((row) => {
       const [id] = this.idsOf(row);
       const { stName, stSp } = row;

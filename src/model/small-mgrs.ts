@@ -49,11 +49,11 @@ export class CSiteGeoMgr extends Service {
   }
 
   GetMobileSiteInfo(): PathRow[] {
-    return this.sites.pathRows();
+    return this.sites.makePathRows();
   }
 
   GetMobileSiteGeoComboInfo(): PathRow[] {
-    return this.places.pathRows();
+    return this.places.makePathRows();
   }
 }
 

@@ -37,7 +37,7 @@ import { CWorkFlowMgr } from "../../workflow/model/workflow-mgr.ts";
 import { CTodoTaskCtl } from "../../workflow/todo-controller.ts";
 import { exposeGlobals } from "../expose-globals.ts";
 import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
-import { callableClass } from "./base-classes.ts";
+import { makeCallable } from "./base-classes.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
 import { CMobileAppCtl, CWfsCtl, makeContextGlobals } from "./page-context.ts";
 import { addQueueSteps } from "./queue-steps.ts";
@@ -111,7 +111,7 @@ const managerClasses = {
   ...smallMgrs,
   ...{ CAppMgr, CBrowserMgr, CUserMgr, CModelMgr, CLoginMgr, CLpWaitMessageMgr, CTodoMgr, CWfsMgr, CWorkFlowMgr },
 };
-const recordClasses = { CUser, CWorkFlow, CWfs, CBaseWft: callableClass(CBaseWft), CAttMgr };
+const recordClasses = { CUser, CWorkFlow, CWfs, CBaseWft: makeCallable(CBaseWft), CAttMgr };
 
 /** Third-party modules add these functions to `app` if they cover the page with their own layer. */
 interface AppGlobal {
@@ -132,7 +132,7 @@ export function exposeAllGlobals(shell: NamedValues, controllers: Record<string,
     QXMS,
     BASENS: { MIMETYPE },
     ...makeContextGlobals(controllers),
-    "QXMS.MODEL": { ...managerClasses, ...recordClasses, CBaseModel: callableClass(CBaseModel) },
+    "QXMS.MODEL": { ...managerClasses, ...recordClasses, CBaseModel: makeCallable(CBaseModel) },
     "QXMS.CONTROLLER": {
       CAppCtl,
       CBModeWindowMgrCtl,
