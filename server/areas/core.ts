@@ -1,7 +1,7 @@
 /** Routes for the logged-in user, their settings, the company's lists and the long poll. */
 import { CConfig } from "../../src/core/config.ts";
 import { BIT_VIEW, BITS_READ } from "../../src/core/permissions.ts";
-import { serve, writeColumns } from "../../src/core/record.ts";
+import { makeServerTree, writeColumns } from "../../src/core/record.ts";
 import {
   CNamed,
   CPartGroup,
@@ -30,11 +30,11 @@ function writeUserRow(company: Company, person: Person, tree: CConfig): CConfig 
     nStatus: status,
   };
   const nameValues = { stName: name, stAlias: alias, stNumber: number, stSp: phrase };
-  return serve(CPartUser, { ...nameValues, ...workplaceValues, iBasic: { stPortrait: portrait } }, tree);
+  return makeServerTree(CPartUser, { ...nameValues, ...workplaceValues, iBasic: { stPortrait: portrait } }, tree);
 }
 
 function writeGroupRow({ name, parentId, managerId, costCenterId }: Group, tree: CConfig): CConfig {
-  return serve(
+  return makeServerTree(
     CPartGroup,
     { stName: name, stSp: name, stParent: parentId, nMgr: managerId, nCCenter: costCenterId },
     tree,
@@ -42,11 +42,11 @@ function writeGroupRow({ name, parentId, managerId, costCenterId }: Group, tree:
 }
 
 const writeNamedRow = ({ name, parentId = 0 }: NamedRecord, tree: CConfig): CConfig =>
-  serve(CNamed, { stName: name, stSp: name, nParent: parentId }, tree);
+  makeServerTree(CNamed, { stName: name, stSp: name, nParent: parentId }, tree);
 
 function writeUserRecord(company: Company, person: Person): CConfig {
   const { id, name, number, departmentId, siteId, mobile, type, status, hireDay } = person;
-  return serve(CUser, {
+  return makeServerTree(CUser, {
     stName: name,
     stNumber: number,
     stBranch: company.branchIdOf(departmentId),
@@ -138,7 +138,7 @@ export function coreArea(company: Company, events: EventQueue, listModules: () =
       for (const person of company.people.values()) {
         const { id, type, mobile } = person;
         const rowValues = { nType: type, nMgr: company.managerIdOf(person), stMobile: mobile, stExt: String(100 + id) };
-        serve(CUserTableRow, rowValues, tree.GainSubkey(`Content\\${id}`));
+        makeServerTree(CUserTableRow, rowValues, tree.GainSubkey(`Content\\${id}`));
       }
       return tree;
     },
@@ -178,7 +178,7 @@ export function coreArea(company: Company, events: EventQueue, listModules: () =
       if (!site) throw new Refusal("err.basic.site.loadcfg", "", 404);
       // every user may read a site's sections, because they contain the rules for its employees
       return writeSections(
-        serve(CSite, { stName: site.name }),
+        makeServerTree(CSite, { stName: site.name }),
         site.sections,
         (name) => permissionBitsOf({ user }, name) | BIT_VIEW,
       );

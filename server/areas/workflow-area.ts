@@ -1,6 +1,6 @@
 /** Routes for requests, schemes and to-dos. */
 import { CConfig } from "../../src/core/config.ts";
-import { readColumns, serve } from "../../src/core/record.ts";
+import { makeServerTree, readColumns } from "../../src/core/record.ts";
 import {
   approvalStepNamesColumn,
   CPartWfs,
@@ -25,7 +25,11 @@ const micros = (time: number): string => (time === 0 ? "0" : String(time * 1000)
 
 function writeSchemes(schemes: readonly Scheme[], tree: CConfig): CConfig {
   for (const { id, name, phrase = "", type } of schemes) {
-    serve(CPartWfs, { stName: name, stSp: `${name} ${phrase}`.trim(), nType: type }, tree.GainSubkey(`Content\\${id}`));
+    makeServerTree(
+      CPartWfs,
+      { stName: name, stSp: `${name} ${phrase}`.trim(), nType: type },
+      tree.GainSubkey(`Content\\${id}`),
+    );
   }
   return tree;
 }
@@ -84,7 +88,7 @@ export default function workflowArea(company: Company): Area {
       const scheme = requests.findScheme(body.ReadDWord("", "ID"));
       const cfgAp = schemeInfo(scheme).ObtainSubkeyIfExist("Approver Path");
       const { type: nType, extension: bExtension = false, columns: cfgColumns, options: cfgCust } = scheme;
-      return serve(SchemeRecord, { nType, bExtension, cfgColumns, cfgCust, cfgAp });
+      return makeServerTree(SchemeRecord, { nType, bExtension, cfgColumns, cfgCust, cfgAp });
     },
 
     "POST /KVB/LCore/Todo/RetriveList": ({ user, body }) => {

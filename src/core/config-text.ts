@@ -115,26 +115,26 @@ class ValueLineParser {
   parseInto(node: KeyNode, line: string): void {
     const equalsIndex = line.indexOf("=");
     const headText = line.slice(0, equalsIndex);
-    let head = equalsIndex < 0 ? undefined : this.headsByText.get(headText);
+    let lineHead = equalsIndex < 0 ? undefined : this.headsByText.get(headText);
     let valueStart = equalsIndex + 1;
-    if (!head) {
+    if (!lineHead) {
       const colonIndex = line.indexOf(":");
       if (colonIndex >= 0 && colonIndex < equalsIndex && !/[~\0]/.test(headText)) {
-        head = makeLineHead(headText.slice(0, colonIndex), headText.slice(colonIndex + 1));
-        this.headsByText.set(headText, head);
+        lineHead = makeLineHead(headText.slice(0, colonIndex), headText.slice(colonIndex + 1));
+        this.headsByText.set(headText, lineHead);
       } else {
         const [name, behindName] = readEscapedText(line, 0, ":");
         const [typeName, behindType] = readEscapedText(line, behindName, "=");
-        head = makeLineHead(name, typeName);
+        lineHead = makeLineHead(name, typeName);
         valueStart = behindType;
       }
     }
-    if (!head.type) return;
-    const { eType, parseText } = head.type;
-    node.tblValues[head.lowerCaseName] = {
+    if (!lineHead.type) return;
+    const { eType, parseText } = lineHead.type;
+    node.tblValues[lineHead.lowerCaseName] = {
       eType,
       mixValue: parseText(line.slice(valueStart)),
-      stNameWithCase: head.name,
+      stNameWithCase: lineHead.name,
     };
   }
 }

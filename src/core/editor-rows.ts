@@ -5,8 +5,8 @@ const csvSpecialCharacters = ["|", ",", "`"] as const;
 
 function readOlderRows(json: string): unknown[][] {
   try {
-    const list: unknown = JSON.parse(json);
-    return Array.isArray(list) ? list : [];
+    const rows: unknown = JSON.parse(json);
+    return Array.isArray(rows) ? rows : [];
   } catch {
     return [];
   }

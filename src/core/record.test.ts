@@ -29,7 +29,12 @@ class CVacationType extends r.fullRecord({
 
 describe("columns", () => {
   it("read and write a record; values that are never sent are left out", () => {
-    const response = r.serve(CCurrency, { stName: "Euro", nExchangeRate: 0.9, _bCanUse: true, stRemarks: "x" });
+    const response = r.makeServerTree(CCurrency, {
+      stName: "Euro",
+      nExchangeRate: 0.9,
+      _bCanUse: true,
+      stRemarks: "x",
+    });
     response.WriteDWord("_PermInfo", "#fin.exp.currency.cust.", 4);
     response.WriteString("CUST\\A", "a", "b");
     const currency = new CCurrency(7, response);
@@ -55,7 +60,7 @@ describe("columns", () => {
       "",
     ]);
     expect(new CCurrency().nStatus).toBe(1);
-    const folder = r.serve(r.record({ stPhrase: r.text("SP") }), { stPhrase: "wjj" });
+    const folder = r.makeServerTree(r.record({ stPhrase: r.text("SP") }), { stPhrase: "wjj" });
     expect(new (r.listRow({ _stSp: r.text("SP") }))(1, folder).stSp).toBe("wjj");
   });
 

@@ -191,6 +191,6 @@ export function withRights<A extends unknown[], T extends object, const R extend
 }
 
 /** Returns a record as the server sends it. For the practice server and tests. */
-export function serve<T extends Row>(row: RecordClass<T>, values: Partial<T>, tree = new CConfig()): CConfig {
+export function makeServerTree<T extends Row>(row: RecordClass<T>, values: Partial<T>, tree = new CConfig()): CConfig {
   return Object.assign(new row(), values).write(tree, true);
 }

@@ -5,7 +5,7 @@ import { type Columns, dword, type Id, qword, type RecordClass, type Row, rows, 
 import { IsEmpty } from "../core/text.ts";
 import { type Conditions, conditions, limitTo, type Paging } from "./conditions.ts";
 import { CurrentRecord } from "./current-record.ts";
-import { idWithRights, type LoadTarget, type Operation, type RequestValues, type Result, Service } from "./service.ts";
+import { idWithRights, type LoadQuery, type Operation, type RequestValues, type Result, Service } from "./service.ts";
 import { makeSpecialChoices, type NamedRow, type PageRange, type SpecialChoice } from "./table-rows.ts";
 
 const isNoneId = (id: Id | null | undefined): boolean => !id || id === "0";
@@ -159,7 +159,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   protected loadSeparately<const M extends string, const I extends string = "nId">(
     target: M,
     id = "nId" as I,
-  ): Operation<[LoadTarget<M, F, I>], F> {
+  ): Operation<[LoadQuery<M, F, I>], F> {
     return this.loadInto(() => new this.record(), { call: "POST Get", idColumn: recordIdColumn, id, target });
   }
 

@@ -18,7 +18,7 @@ import {
 import { type Conditions, conditions } from "./conditions.ts";
 import { CurrentRecord } from "./current-record.ts";
 import { RowTable } from "./row-table.ts";
-import { idWithRights, type LoadTarget, type Operation } from "./service.ts";
+import { idWithRights, type LoadQuery, type Operation } from "./service.ts";
 import { markFormer, type PageRange } from "./table-rows.ts";
 
 /** Query of the views that show earlier revisions. Results are written into the same object. */
@@ -103,7 +103,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   readonly read = this.request("POST Get", recordIdColumn, (response, id) => new this.record(id, response));
 
   /** Loads the record `{ nId }` into the member `target` of the query object. The current record doesn't change. */
-  protected loadSeparately<const M extends string>(target: M): Operation<[LoadTarget<M, F>], F> {
+  protected loadSeparately<const M extends string>(target: M): Operation<[LoadQuery<M, F>], F> {
     return this.loadInto(() => new this.record(), { call: "POST Get", idColumn: recordIdColumn, id: "nId", target });
   }
 

@@ -70,7 +70,7 @@ interface ViewDeclaration {
 export function defineView(module: string, view: ViewDeclaration): void {
   const category = requestCategoryOf(module);
   exposeGlobals(view.globals ?? {});
-  for (const type of view.requests ?? []) registerWorkflow({ category, ...type } as Workflow);
+  for (const requestType of view.requests ?? []) registerWorkflow({ category, ...requestType } as Workflow);
   const panel = view.panel?.();
   if (view.panelName) Object.assign(mainPage() ?? {}, { [view.panelName]: panel });
   completeView(module, panel);

@@ -1,5 +1,5 @@
 /** Attendance days on the practice server: punches, requests, and the state that follows from them. */
-import { type CConfig, GetUTCSecond, ReadDate, serve, type ValuesOf } from "#records";
+import { type CConfig, GetUTCSecond, makeServerTree, ReadDate, type ValuesOf } from "#records";
 import type { Person } from "../../../server/company.ts";
 import { localize } from "../../../server/say.ts";
 import { CPartAttendantLog, missingTime } from "../day-record.ts";
@@ -105,7 +105,7 @@ export class AttendanceDays {
   makeDayRecord(person: Person, day: number): CConfig {
     const { punches, requests, ruleId } = this.getDayData(person, day);
     const usedRule = this.scheduleRuleOf(person, ruleId);
-    const dayTree = serve(CPartAttendantLog, {
+    const dayTree = makeServerTree(CPartAttendantLog, {
       stTimestamp: `${ReadDate(day * microsecondsPerDay)} 23:00`,
       nEmployee: person.id,
       stAttendantDay: ReadDate(day * microsecondsPerDay),
