@@ -114,14 +114,14 @@ class ValueLineParser {
 
   parseInto(node: KeyNode, line: string): void {
     const equalsIndex = line.indexOf("=");
-    const headText = line.slice(0, equalsIndex);
-    let lineHead = equalsIndex < 0 ? undefined : this.headsByText.get(headText);
+    const textBeforeEquals = line.slice(0, equalsIndex);
+    let lineHead = equalsIndex < 0 ? undefined : this.headsByText.get(textBeforeEquals);
     let valueStart = equalsIndex + 1;
     if (!lineHead) {
       const colonIndex = line.indexOf(":");
-      if (colonIndex >= 0 && colonIndex < equalsIndex && !/[~\0]/.test(headText)) {
-        lineHead = makeLineHead(headText.slice(0, colonIndex), headText.slice(colonIndex + 1));
-        this.headsByText.set(headText, lineHead);
+      if (colonIndex >= 0 && colonIndex < equalsIndex && !/[~\0]/.test(textBeforeEquals)) {
+        lineHead = makeLineHead(textBeforeEquals.slice(0, colonIndex), textBeforeEquals.slice(colonIndex + 1));
+        this.headsByText.set(textBeforeEquals, lineHead);
       } else {
         const [name, behindName] = readEscapedText(line, 0, ":");
         const [typeName, behindType] = readEscapedText(line, behindName, "=");

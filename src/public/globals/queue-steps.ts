@@ -40,7 +40,7 @@ function makeStep<G, V>(
   };
 }
 
-const groupCalls = new GroupRequests();
+const groupRequests = new GroupRequests();
 
 interface UserOptionName {
   nUserId: number;
@@ -84,14 +84,14 @@ export function addQueueSteps(): void {
       });
     },
     Create: makeStep(
-      ({ stMembers }: { stMembers: string }) => groupCalls.create({ stMembers, stToken: makeToken() }),
+      ({ stMembers }: { stMembers: string }) => groupRequests.create({ stMembers, stToken: makeToken() }),
       (_mdl, _given, { stGID }, queue) => queue.SetVar("stGID", stGID),
     ),
-    AddMembers: makeStep(groupCalls.addMembers),
-    RemoveMembers: makeStep(groupCalls.removeMembers),
-    Rename: makeStep(groupCalls.rename, (manager, { stGID, stName }) =>
+    AddMembers: makeStep(groupRequests.addMembers),
+    RemoveMembers: makeStep(groupRequests.removeMembers),
+    Rename: makeStep(groupRequests.rename, (manager, { stGID, stName }) =>
       manager.UpdateConJInfo({ stConJId: stGID, stGrpName: stName }),
     ),
-    ChangeLeader: makeStep(groupCalls.changeLeader),
+    ChangeLeader: makeStep(groupRequests.changeLeader),
   });
 }
