@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import type { Phones } from "./phones.ts";
 
-const onePixelPng = Buffer.from(
+export const onePixelPng = Buffer.from(
   "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
   "base64",
 );

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { back, choosePicture, names, openWith, talkOf, write } from "./conversations.ts";
+import { back, choosePicture, names, onePixelPng, openWith, talkOf, write } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
@@ -105,20 +105,25 @@ it("a picture that was in flight during a reload can be sent again, and arrives 
   expect(await page.locator(".message.failed").count()).toBe(0);
 });
 
-/** Returns the number of pending uploads that the browser has stored. */
-const storedUploads = (page: Page) =>
-  page.evaluate(async () => {
+/**
+ * Returns the sizes of the pending uploads that the browser has stored. The version before reads them in the same way. With
+ * `earlier`, first stores a file under a key of earlier versions.
+ */
+const storedUploads = (page: Page, earlier?: string) =>
+  page.evaluate(async (token) => {
     // opening the database would create it
-    if ((await indexedDB.databases()).length === 0) return 0;
+    if ((await indexedDB.databases()).length === 0) return [];
     const resultOf = <T>(request: IDBRequest<T>) =>
       new Promise<T>((resolve) => {
         request.onsuccess = () => resolve(request.result);
       });
     const database = await resultOf(indexedDB.open("on their way"));
-    const count = await resultOf(database.transaction("files").objectStore("files").count());
+    const files = database.transaction("files", "readwrite").objectStore("files");
+    if (token) files.put({ content: new Blob(["x"]) }, token);
+    const stored = await resultOf<{ content: Blob }[]>(files.getAll());
     database.close();
-    return count;
-  });
+    return stored.map(({ content }) => content.size);
+  }, earlier);
 
 async function logOut(page: Page): Promise<void> {
   await page.getByLabel("Logout").first().click();
@@ -130,19 +135,20 @@ it("a logout in another tab deletes a picture that couldn't be sent", async () =
   phones.server.faults.add({ path: upload, status: 500 });
   await choosePicture(page, "private.png");
   await page.click(".message-box button.main");
-  await expect.poll(() => storedUploads(page)).toBe(1);
+  await expect.poll(() => storedUploads(page)).toEqual([onePixelPng.length]);
+  expect(await storedUploads(page, "a token")).toHaveLength(2);
   const other = await page.context().newPage();
   await other.goto(`${phones.server.url}/mobile/main.html`);
   await logOut(other);
   await other.waitForSelector("#idLoginUserName");
-  await expect.poll(() => storedUploads(page)).toBe(0);
+  await expect.poll(() => storedUploads(page)).toEqual([]);
 });
 
 it("a logout deletes a picture in flight, even if the page is closed at once", async () => {
   const page = await openConversation("employee", "manager");
   phones.server.faults.add({ path: upload, staysUnanswered: true });
   await choosePicture(page, "private.png");
-  await expect.poll(() => storedUploads(page)).toBe(1);
+  await expect.poll(() => storedUploads(page)).toEqual([onePixelPng.length]);
   await back(page);
   await page.goBack();
   await logOut(page);
@@ -158,5 +164,5 @@ it("a logout deletes a picture in flight, even if the page is closed at once", a
   await next.goto(`${phones.server.url}/mobile/settings.json`);
   await page.close();
   await next.waitForTimeout(1000);
-  expect(await storedUploads(next)).toBe(0);
+  expect(await storedUploads(next)).toEqual([]);
 });

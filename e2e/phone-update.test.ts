@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { cp, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
@@ -7,6 +7,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vi
 import { createPracticeServer, type PracticeServer } from "../server/practice.ts";
 import { names, openWith } from "./conversations.ts";
 import { closeBrowser } from "./harness.ts";
+import { copyAsNextBuild } from "./next-build.ts";
 import {
   chooseHost,
   damage,
@@ -27,14 +28,15 @@ let folder: string;
 let server: PracticeServer;
 let app: PhoneApp;
 
-// the server has one module more than the phone
+// the server has the next build, with one module more than the phone
 beforeAll(async () => {
   client = await smallClient();
   folder = await mkdtemp(join(tmpdir(), "server-"));
-  await cp(join("build/e2e", notes), join(folder, notes), { recursive: true });
+  await copyAsNextBuild(client, folder);
+  await copyAsNextBuild(join("build/e2e", notes), folder, notes);
 });
 beforeEach(async () => {
-  server = await createPracticeServer({ webRoots: [folder, client] });
+  server = await createPracticeServer({ webRoots: [folder] });
   app = await PhoneApp.install(client);
 });
 afterEach(async () => {
@@ -83,8 +85,13 @@ test("an update in the background installs a new module, and keeps unsaved input
   await soon(() => app.state.pages).not.toBe(before);
   await waitForNewModule(page);
   await page.locator(".message-field >> text=half a sentence").waitFor();
-  // only changed files were downloaded
-  expect(app.state.http.loaded.filter((url) => url.includes("/mobile/assets/"))).toEqual([]);
+  const loaded = app.state.http.loaded.map((url) => new URL(url).pathname);
+  // only changed files were downloaded, although others have new names
+  expect(loaded.filter((path) => !/E2E%20Notes|files\.json/.test(path)).sort()).toEqual([
+    "/mobile/login.html",
+    "/mobile/main.html",
+    "/mobile/settings.json",
+  ]);
   expect(app.complaints.filter((text) => !isMissingFile(text))).toEqual([]);
 });
 
@@ -95,7 +102,7 @@ test("a failed update changes nothing, and the next start completes it", async (
   const dialog = page.waitForEvent("dialog", { timeout: updateTime });
   await logIn(page, hostOf(server));
   const box = await dialog;
-  expect(box.message()).toContain("NotesPanel.js");
+  expect(box.message()).toMatch(/NotesPanel-\w+\.js/);
   await box.accept();
   expect(app.state.pages).toBe(before);
   expect(await page.locator("#idListNotes").count()).toBe(0);

@@ -39,7 +39,12 @@ async function runOnDatabase<T>(step: (files: IDBObjectStore) => IDBRequest<T>):
     const request = step(transaction.objectStore(table));
     // Commit explicitly: auto-commit waits for the request's event, which an unloading page no longer handles.
     transaction.commit();
-    return resultOf(request);
+    // on a full phone, the transaction may fail after the request has succeeded
+    await new Promise((resolve, reject) => {
+      transaction.oncomplete = resolve;
+      transaction.onabort = () => reject(transaction.error);
+    });
+    return request.result;
   };
   const timedOut = pause(timeout).then(() => Promise.reject(new Error("The database doesn't respond")));
   try {
@@ -59,12 +64,10 @@ export interface PendingUpload {
   path?: string;
 }
 
-/**
- * Stored in place of a file if the browser can't store files. An earlier version of the client stored all files in this
- * way.
- */
-interface Copy {
-  content: ArrayBuffer;
+/** The last version of the client also reads and writes this form. */
+interface StoredFile {
+  /** The bytes if the browser can't store files. */
+  content: File | ArrayBuffer;
   /** MIME type. */
   type: string;
 }
@@ -89,8 +92,8 @@ async function readFile(upload: PendingUpload): Promise<File | null> {
     const sound = await phone()?.readClip?.(path);
     return sound ? new File([sound], name, { type: "audio/mpeg" }) : null;
   }
-  const read = (key: Key | string) => runOnDatabase<File | Copy | undefined>((files) => files.get(key));
-  // an earlier version of the client used the token alone as key
+  const read = (key: Key | string) => runOnDatabase<StoredFile | File | undefined>((files) => files.get(key));
+  // an earlier version of the client stored the file itself, with the token alone as key
   const found = (await read(keyOf(upload))) ?? (await read(stToken));
   if (!found) return null;
   return new File(["content" in found ? found.content : found], name, { type: found.type });
@@ -115,12 +118,14 @@ export class PendingUploads<U extends PendingUpload = PendingUpload> extends Set
   }
 
   private async storeFile(upload: U, file: File): Promise<void> {
-    const store = (value: File | Copy) => runOnDatabase((files) => files.put(value, keyOf(upload)));
+    const { type } = file;
+    const store = (content: File | ArrayBuffer) =>
+      runOnDatabase((files) => files.put({ content, type } satisfies StoredFile, keyOf(upload)));
     const isStored = (await store(file)) !== null;
     // private windows on iPhones store bytes, but no files
     if (!isStored && file.size <= maxCopySize) {
       const content = await file.arrayBuffer().catch(() => null);
-      if (content && this.has(upload)) await store({ content, type: file.type });
+      if (content && this.has(upload)) await store(content);
     }
     await removeOldFiles();
   }
@@ -146,6 +151,10 @@ export async function removePendingUploads(user: number): Promise<void> {
   const owner = userKey(user);
   const { message } = collectUnsavedInput() as { message?: { clips?: PendingUpload[] } };
   const recordings = (message?.clips ?? []).filter(({ path }) => path !== undefined);
-  const all = runOnDatabase((files) => files.delete(IDBKeyRange.bound([owner], [owner, []])));
+  const all = runOnDatabase((files) => {
+    // files of an earlier version, whose keys are tokens: their owners aren't known
+    files.delete(IDBKeyRange.upperBound([]));
+    return files.delete(IDBKeyRange.bound([owner], [owner, []]));
+  });
   await Promise.race([Promise.allSettled([all, ...recordings.map(removeFile)]), pause(removalTimeout)]);
 }

@@ -42,9 +42,13 @@ function goTo(address: string, replace = false): void {
 const noMask: LoadMask = { Show() {}, Hide() {}, EnsureHide() {} };
 
 /**
- * State that the client has stored in the current entry of the browser's history. Third-party code may add other keys.
+ * State that the client has stored in the current entry of the browser's history. Earlier versions stored it without a key
+ * of its own.
  */
-export const ownHistoryState = (): { depth?: number; view?: string } => globalThis.history?.state?.mobileClient ?? {};
+export function ownHistoryState(): { depth?: number; view?: string } {
+  const state = globalThis.history?.state;
+  return state?.mobileClient ?? state ?? {};
+}
 
 /** Number of entries of the main page before the current one in the browser's history. `ui/page-nav.ts` stores it. */
 export const entriesBelow = (): number => ownHistoryState().depth ?? 0;

@@ -112,12 +112,14 @@ export async function repairFolder(folder: string, server: string): Promise<bool
 
 /** Writes the files of a new version to its folder. The phone uses them only after `install`. */
 export async function fillFolder(newFiles: readonly FileEntry[], installed: readonly FileEntry[], server: string) {
-  const installedHashes = new Map(installed.map(({ file, hash }) => [file, hash]));
+  // by hash, because the names of most files change with each build
+  const installedFile = new Map(installed.map((entry) => [entry.hash, entry]));
   const isResumed = await attempt(() => Filesystem.stat(locationOf(`/${newFolder}`)));
   try {
     await forEachParallel(newFiles, async (entry) => {
       if (isResumed && (await isDownloaded(entry))) return;
-      const existing = installedHashes.get(entry.file) === entry.hash ? await readOwnFile(entry) : null;
+      const same = installedFile.get(entry.hash);
+      const existing = same ? await readOwnFile(same) : null;
       await write(entry.file, existing ? await toBase64(existing) : await download(entry, server));
     });
   } catch (error) {

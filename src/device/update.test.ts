@@ -25,6 +25,7 @@ const screen = {
 const folder = "DRes/Plugin/BMOD - Old/fend/";
 const shell = { file: "mobile/main.html", hash: "1" };
 const old = { file: `${folder}entry.js`, hash: "2" };
+const oldList = { [`/${folder}files.json`]: { list: [{ file: "entry.js", hash: "2" }] } };
 /** The lists of files that the server sends, by path. */
 let lists: Record<string, { list: unknown; time?: string }>;
 
@@ -47,7 +48,7 @@ afterEach(() => {
   setTransport(null);
 });
 
-test("a new module is added even if its files are older; a module whose list can't be loaded keeps its files", async () => {
+test("a new module is added even if its files are older, but not while the list of an installed one can't be loaded", async () => {
   lists = {
     "/files.json": { list: [shell], time: "Tue, 22 Dec 2026 10:00:00 GMT" },
     "/DRes/Plugin/BMOD - New/fend/files.json": {
@@ -55,7 +56,11 @@ test("a new module is added even if its files are older; a module whose list can
       time: "Mon, 02 Mar 2026 10:00:00 GMT",
     },
   };
-  await updateClient(["BMOD - Old", "BMOD - New"], screen);
+  const modules = ["BMOD - Old", "BMOD - New", "BMOD - Without a list"];
+  await updateClient(modules, screen);
+  expect(fillFolder).not.toHaveBeenCalled();
+  lists = { ...lists, ...oldList };
+  await updateClient(modules, screen);
   const files = [shell, old, { file: "DRes/Plugin/BMOD - New/fend/entry.js", hash: "3" }];
   expect(fillFolder.mock.calls[0]![0]).toEqual(files);
   expect(completeFolder).toHaveBeenCalledWith(
@@ -65,7 +70,7 @@ test("a new module is added even if its files are older; a module whose list can
 });
 
 test("there is no update if all hashes are equal, or if the server has no list", async () => {
-  lists = { "/files.json": { list: [shell], time: "Thu, 31 Dec 2026 10:00:00 GMT" } };
+  lists = { "/files.json": { list: [shell], time: "Thu, 31 Dec 2026 10:00:00 GMT" }, ...oldList };
   await updateClient(["BMOD - Old"], screen);
   lists = {};
   await updateClient(["BMOD - Old"], screen);

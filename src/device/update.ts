@@ -60,7 +60,8 @@ async function readManifest(folder: string): Promise<Manifest | null> {
 }
 
 /**
- * Lists the files of the shell and of all modules. If the list of a module can't be loaded, its installed files stay.
+ * Lists the files of the shell and of all modules. Returns null if the list of an installed module can't be loaded: a new page
+ * would not find the module's scripts, because their names change with each build.
  */
 async function readAll(modules: readonly string[], installed: readonly FileEntry[]): Promise<Manifest | null> {
   const all = await readManifest("");
@@ -68,8 +69,10 @@ async function readAll(modules: readonly string[], installed: readonly FileEntry
   for (const name of modules) {
     const folder = moduleFolder(name);
     const moduleManifest = await readManifest(folder);
-    all.files.push(...(moduleManifest?.files ?? installed.filter(({ file }) => file.startsWith(folder))));
-    all.time = Math.max(all.time, moduleManifest?.time ?? 1);
+    if (moduleManifest) {
+      all.files.push(...moduleManifest.files);
+      all.time = Math.max(all.time, moduleManifest.time);
+    } else if (installed.some(({ file }) => file.startsWith(folder))) return null;
   }
   return all;
 }

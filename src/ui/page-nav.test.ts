@@ -134,7 +134,8 @@ it("the history doesn't move while another page loads, because that would cancel
 it("a reloaded page reuses the history entries of the previous one until the user taps", async () => {
   vi.resetModules();
   vi.stubGlobal("navigator", { userActivation: { hasBeenActive: false } });
-  history.replaceState({ mobileClient: { depth: 1 } }, "");
+  // earlier versions of the client write and read this form
+  history.replaceState({ depth: 1, view: "Main" }, "");
   const add = vi.spyOn(history, "pushState");
   const next = await import("./page-nav.ts");
   const { viewport: nextViewport } = await import("./viewport.ts");
@@ -143,7 +144,7 @@ it("a reloaded page reuses the history entries of the previous one until the use
   await Promise.resolve();
   expect([entriesBelow(), add.mock.calls.length]).toEqual([1, 0]);
   document.body.click();
-  expect(entriesBelow()).toBe(3);
+  expect([history.state.depth, entriesBelow()]).toEqual([3, 3]);
   add.mockRestore();
   vi.unstubAllGlobals();
 });

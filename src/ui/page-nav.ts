@@ -36,7 +36,7 @@ const tapLifetime = 9000;
 /** Returns the number of the history entry that matches the open views and layers. */
 function neededDepth(): number {
   const { active } = viewport;
-  const steps = layers.openedByUser + (active?.GoBack ? 1 + (active.depth ?? 0) : 0);
+  const steps = layers.userLayerCount + (active?.GoBack ? 1 + (active.depth ?? 0) : 0);
   return steps > 0 || !layers.isEmpty ? Math.max(steps, 1) + 1 : 0;
 }
 
@@ -126,8 +126,9 @@ export class CPageNav {
   }
 
   private write(how: "pushState" | "replaceState", { state, title = "", query = "" }: PageState): void {
-    const mobileClient = { depth: this.depth, view: viewport.active?.name };
-    history[how]({ ...state, mobileClient }, title, `${location.href.split("#")[0]}#${query}`);
+    const own = { depth: this.depth, view: viewport.active?.name };
+    // third-party code may use the same names; earlier versions of the client, to which a server may return, read `own` there
+    history[how]({ ...own, ...state, mobileClient: own }, title, `${location.href.split("#")[0]}#${query}`);
   }
 
   /** Third-party code calls this for each place that it shows. After a step back the place has an entry already. */

@@ -1,0 +1,20 @@
+import { copyFile, mkdir, readFile, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { filesIn, writeManifests } from "../scripts/manifests.ts";
+
+const nextId = "0next000";
+
+/** Copies built files as if they had been built again after a change: texts and module scripts have another build's id. */
+export async function copyAsNextBuild(from: string, root: string, folder = ""): Promise<void> {
+  const files = await filesIn(from);
+  const [, id = ""] = /lpk\/en\/main-(\w+)\./.exec(files.join("\n")) ?? [];
+  for (const file of files) {
+    const target = join(root, folder, file.replace(id, nextId));
+    await mkdir(dirname(target), { recursive: true });
+    if (file.endsWith(".html")) {
+      const html = await readFile(join(from, file), "utf8");
+      await writeFile(target, html.replaceAll(id, nextId));
+    } else await copyFile(join(from, file), target);
+  }
+  await writeManifests(root);
+}
