@@ -4,10 +4,10 @@ import { grantPermissions, makeCompany } from "./company.ts";
 
 it("allow() adds rows of the main list and permissions to accounts, and removes none", () => {
   const company = makeCompany("test");
-  grantPermissions(company, ["employee", "admin"], { windows: ["#hr.pr.review."], rights: { "#hr.pr.": 1 } });
+  grantPermissions(company, ["employee", "admin"], { mainListKeys: ["#hr.pr.review."], rights: { "#hr.pr.": 1 } });
   const [employee, manager, , admin] = [...company.people.values()];
-  expect(employee!.account!.windows).toContain("#hr.pr.review.");
-  expect(manager!.account!.windows).not.toContain("#hr.pr.review.");
+  expect(employee!.account!.mainListKeys).toContain("#hr.pr.review.");
+  expect(manager!.account!.mainListKeys).not.toContain("#hr.pr.review.");
   expect([employee, manager, admin].map((user) => permissionBitsOf({ user: user! }, "#hr.pr.payroll."))).toEqual([
     1, 0, 7,
   ]);

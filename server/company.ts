@@ -10,7 +10,7 @@ export interface Person {
   id: number;
   name: string;
   alias: string;
-  phrase: string;
+  searchPhrase: string;
   number: string;
   departmentId: string;
   siteId: number;
@@ -30,16 +30,16 @@ export interface Person {
 export interface Account {
   login: string;
   passwordDigest: string;
-  super: boolean;
-  windows: string[];
+  isSuperUser: boolean;
+  mainListKeys: string[];
   /** Further permissions to read, such as "#instmsg.audit." for the conversations of other people. */
-  readable: string[];
+  readRights: string[];
   rights: Record<string, number>;
   standardSettings: { stLocale?: string; nPageSize: number; nSuggestions: number; bIgnoreUncaught: boolean };
   customSettings: CConfig;
 }
 
-export interface Group {
+export interface Department {
   id: string;
   name: string;
   parentId: string;
@@ -70,7 +70,7 @@ export interface StoredFile {
 export interface Company {
   titleByLocale: Record<string, string> & { en: string };
   people: Map<number, Person>;
-  departments: Group[];
+  departments: Department[];
   sites: NamedRecord[];
   places: NamedRecord[];
   costCenters: NamedRecord[];
@@ -88,7 +88,7 @@ export interface Company {
   addPerson(given: Partial<Person> & { login?: string; password?: string }): Person;
   /** Creates the person's account, or replaces it. */
   createAccount(person: Person, login: string, password?: string): void;
-  findDepartment(id: string): Group;
+  findDepartment(id: string): Department;
   /** Returns the id of the branch that a department belongs to. */
   branchIdOf(department: string): string;
   managerIdOf(person: Person): number;
@@ -96,7 +96,7 @@ export interface Company {
   isManagerOf(user: Person, person: Person): boolean;
 }
 
-const sampleDepartments: Group[] = [
+const sampleDepartments: Department[] = [
   { id: "1", name: localize("恒远精密|Hengyuan Precision"), parentId: "", managerId: 4, costCenterId: 1 },
   { id: "11", name: localize("销售部|Sales"), parentId: "1", managerId: 2, costCenterId: 2 },
   { id: "12", name: localize("研发部|Research & Development"), parentId: "1", managerId: 12, costCenterId: 3 },
@@ -109,13 +109,13 @@ const sampleDepartments: Group[] = [
 export function grantPermissions(
   company: Company,
   login: string | readonly string[],
-  { windows = [], readable = [], rights = {} }: Partial<Pick<Account, "windows" | "readable" | "rights">>,
+  { mainListKeys = [], readRights = [], rights = {} }: Partial<Pick<Account, "mainListKeys" | "readRights" | "rights">>,
 ): void {
   for (const user of company.people.values()) {
     if (!user.account || ![login].flat().includes(user.account.login)) continue;
     const { account } = user;
-    account.windows.push(...windows.filter((window) => !account.windows.includes(window)));
-    account.readable.push(...readable.filter((key) => !account.readable.includes(key)));
+    account.mainListKeys.push(...mainListKeys.filter((window) => !account.mainListKeys.includes(window)));
+    account.readRights.push(...readRights.filter((key) => !account.readRights.includes(key)));
     // only the longest matching key counts, so it must include the permissions of the shorter ones
     for (const [key, bits] of Object.entries(rights)) account.rights[key] = bits | permissionBitsOf({ user }, key);
   }
@@ -125,7 +125,7 @@ export function makeCompany(schemeTag: string): Company {
   const people = new Map(Array.from({ length: 121 }, (_, index) => [index + 1, makePerson(index + 1, schemeTag)]));
   const departments = sampleDepartments.map((group) => ({ ...group }));
   let lastId = 727415193600000000n;
-  const findDepartment = (id: string): Group => departments.find((one) => one.id === id) ?? departments[0]!;
+  const findDepartment = (id: string): Department => departments.find((one) => one.id === id) ?? departments[0]!;
   return {
     titleByLocale: { chs: "恒远精密", en: "Hengyuan Precision" },
     people,
@@ -176,7 +176,7 @@ export function makeCompany(schemeTag: string): Company {
         name,
         alias: name,
         number,
-        phrase: `${name} ${number}`.toLowerCase(),
+        searchPhrase: `${name} ${number}`.toLowerCase(),
         departmentId: "1",
         siteId: 1,
         status: 0,
@@ -202,7 +202,7 @@ export function makeCompany(schemeTag: string): Company {
       return branch.parentId === "" ? branch.id : branch.parentId;
     },
     managerIdOf({ id, departmentId }) {
-      let department: Group | undefined = findDepartment(departmentId);
+      let department: Department | undefined = findDepartment(departmentId);
       while (department && department.managerId === id)
         department = departments.find((one) => one.id === department?.parentId);
       return department?.managerId ?? 0;

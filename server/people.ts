@@ -36,20 +36,15 @@ const givenNames = [
 
 const commonMainListKeys = ["#todo.", "#instmsg.", "#req_apv."];
 const hrRights = { "#user.hr.": BITS_READ | BITS_WRITE, "#hr.": BITS_READ | BITS_WRITE };
-const accountById: Record<number, Pick<Account, "login" | "windows" | "rights" | "super"> & Partial<Account>> = {
-  1: { login: "employee", windows: commonMainListKeys, rights: { "#hr.am.attend.basic.": 1 }, super: false },
-  2: { login: "manager", windows: commonMainListKeys, rights: { "#hr.am.attend.basic.": BITS_READ }, super: false },
-  3: { login: "hr", windows: commonMainListKeys, rights: hrRights, super: false },
-  4: {
-    login: "admin",
-    windows: commonMainListKeys,
-    readable: ["#instmsg.audit."],
-    rights: { "#": BITS_READ | BITS_WRITE },
-    super: false,
-  },
+type AccountData = Pick<Account, "login"> & Partial<Pick<Account, "readRights" | "rights">>;
+const accountById: Record<number, AccountData> = {
+  1: { login: "employee", rights: { "#hr.am.attend.basic.": 1 } },
+  2: { login: "manager", rights: { "#hr.am.attend.basic.": BITS_READ } },
+  3: { login: "hr", rights: hrRights },
+  4: { login: "admin", readRights: ["#instmsg.audit."], rights: { "#": BITS_READ | BITS_WRITE } },
 };
 
-function makeNames(index: number): Pick<Person, "name" | "alias" | "phrase"> {
+function makeNames(index: number): Pick<Person, "name" | "alias" | "searchPhrase"> {
   const round = Math.floor(index / surnames.length);
   // in Chinese, the first eleven people share a given name: tests expect these names
   const givenName = givenNames[(isEnglish ? round + index : round) % givenNames.length]!;
@@ -57,23 +52,21 @@ function makeNames(index: number): Pick<Person, "name" | "alias" | "phrase"> {
   const [given, givenSign] = givenName.split(" ") as [string, string];
   const english = `${given} ${family}`;
   const name = isEnglish ? english : familySign + givenSign;
-  return { name, alias: isEnglish ? "" : english, phrase: `${family}${given} ${english} ${name}`.toLowerCase() };
+  return { name, alias: isEnglish ? "" : english, searchPhrase: `${family}${given} ${english} ${name}`.toLowerCase() };
 }
 
-const defaultAccount = { windows: commonMainListKeys, rights: {}, super: false };
-
 export function makeAccount(
-  accountData: Pick<Account, "login"> & Partial<Account>,
+  { login, readRights = [], rights = {} }: AccountData,
   schemeTag: string,
   password = practicePassword,
 ): Account {
   return {
-    ...defaultAccount,
-    ...accountData,
-    windows: [...(accountData.windows ?? commonMainListKeys)],
-    readable: [...(accountData.readable ?? [])],
-    rights: { ...accountData.rights },
-    passwordDigest: BlobSha1(`${accountData.login}:${schemeTag}:${password}`),
+    login,
+    mainListKeys: [...commonMainListKeys],
+    readRights: [...readRights],
+    rights: { ...rights },
+    isSuperUser: false,
+    passwordDigest: BlobSha1(`${login}:${schemeTag}:${password}`),
     standardSettings: { nPageSize: 20, nSuggestions: 30, bIgnoreUncaught: false },
     customSettings: new CConfig(),
   };

@@ -59,7 +59,7 @@ function createGradeTypeTable() {
 export default function createAttendanceArea(company: Company): Area {
   addSampleSections(company);
   grantPermissions(company, ["employee", "manager", "hr", "admin"], {
-    windows: ["#hr.am.attend.", "#hr.am.mobile.user.vacation."],
+    mainListKeys: ["#hr.am.attend.", "#hr.am.mobile.user.vacation."],
     rights: { "#hr.am.attend.basic.": BIT_VIEW, "#user.hr.vacation.": BIT_VIEW },
   });
   const { rules, periods, types } = createTables();

@@ -121,7 +121,7 @@ const foldersOf = (table: PracticeTable<CDocTree>): CPartDocTree[] =>
 
 export default function createDocumentsArea(company: Company): Area {
   grantPermissions(company, ["employee", "manager", "hr", "admin"], {
-    windows: ["#gen_dmgr."],
+    mainListKeys: ["#gen_dmgr."],
     rights: { "#gen.dmgr.": BIT_VIEW },
   });
   grantPermissions(company, ["hr", "admin"], { rights: { "#gen.dmgr.": BITS_READ } });

@@ -12,8 +12,11 @@ import { CInfo, CPartInfo } from "./records.ts";
 const apiPath = "/KVB/DAPI/GEN/IPUB/SVO/Msg";
 
 export default function createNoticesArea(company: Company): Area {
-  grantPermissions(company, ["employee", "manager"], { windows: ["#gen.ipub."], rights: { "#gen.ipub.": BIT_VIEW } });
-  grantPermissions(company, ["hr", "admin"], { windows: ["#gen.ipub."], rights: { "#gen.ipub.": BITS_READ } });
+  grantPermissions(company, ["employee", "manager"], {
+    mainListKeys: ["#gen.ipub."],
+    rights: { "#gen.ipub.": BIT_VIEW },
+  });
+  grantPermissions(company, ["hr", "admin"], { mainListKeys: ["#gen.ipub."], rights: { "#gen.ipub.": BITS_READ } });
 
   const notices: PracticeList<CInfo> = new PracticeList(company, {
     path: apiPath,

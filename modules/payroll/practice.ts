@@ -19,10 +19,10 @@ const [netPayAdjustmentColumn, remitPayAdjustmentColumn] = ["Net Pay Adj.", "Rem
 
 export default function createPayrollArea(company: Company): Area {
   grantPermissions(company, ["employee", "manager"], {
-    windows: ["#payroll_mgr."],
+    mainListKeys: ["#payroll_mgr."],
     rights: { "#hr.pr.payroll.review.": BIT_VIEW },
   });
-  grantPermissions(company, ["hr", "admin"], { windows: ["#payroll_mgr."] });
+  grantPermissions(company, ["hr", "admin"], { mainListKeys: ["#payroll_mgr."] });
   const tables = makePayrollTables();
   seedSalaries(company);
   const payroll = new Payroll(company, tables);

@@ -13,7 +13,7 @@ import {
 } from "../../src/model/records/company.ts";
 import { browserSettingsColumns } from "../../src/model/records/settings.ts";
 import { type Area, permissionBitsOf, Refusal } from "../area.ts";
-import type { Company, Group, NamedRecord, Person } from "../company.ts";
+import type { Company, Department, NamedRecord, Person } from "../company.ts";
 import type { EventQueue } from "../events.ts";
 import { localize } from "../say.ts";
 import { makeTree, type ValueTree } from "../trees.ts";
@@ -22,18 +22,18 @@ import { localeOf } from "./client.ts";
 const longPollTimeoutMs = 50_000;
 
 function writeUserRow(company: Company, person: Person, tree: CConfig): CConfig {
-  const { name, alias, number, phrase, siteId, departmentId, status, portrait } = person;
+  const { name, alias, number, searchPhrase, siteId, departmentId, status, portrait } = person;
   const workplaceValues = {
     nSite: siteId,
     stDepartment: departmentId,
     stBranch: company.branchIdOf(departmentId),
     nStatus: status,
   };
-  const nameValues = { stName: name, stAlias: alias, stNumber: number, stSp: phrase };
+  const nameValues = { stName: name, stAlias: alias, stNumber: number, stSp: searchPhrase };
   return makeServerTree(CPartUser, { ...nameValues, ...workplaceValues, iBasic: { stPortrait: portrait } }, tree);
 }
 
-function writeGroupRow({ name, parentId, managerId, costCenterId }: Group, tree: CConfig): CConfig {
+function writeGroupRow({ name, parentId, managerId, costCenterId }: Department, tree: CConfig): CConfig {
   return makeServerTree(
     CPartGroup,
     { stName: name, stSp: name, stParent: parentId, nMgr: managerId, nCCenter: costCenterId },
@@ -79,13 +79,13 @@ export interface InstalledModule {
 export function coreArea(company: Company, events: EventQueue, listModules: () => Promise<InstalledModule[]>): Area {
   return {
     "GET /KVB/LCore/Self/Get": async ({ user }) => {
-      const { rights, windows, readable, super: isSuper } = user.account!;
+      const { rights, mainListKeys, readRights, isSuperUser: isSuper } = user.account!;
       const selfValues = {
         nId: user.id,
         bSuper: isSuper,
         cfgRights: makeTree(rights),
-        gstWindows: windows,
-        gstReadable: readable,
+        gstWindows: mainListKeys,
+        gstReadable: readRights,
         gModules: await listModules(),
         stLastEvent: String(events.latestNumber),
       };

@@ -63,7 +63,7 @@ export class MessageStore {
   }
 
   mayAudit({ account }: Person): boolean {
-    return account !== undefined && (account.super || account.readable.includes("#instmsg.audit."));
+    return account !== undefined && (account.isSuperUser || account.readRights.includes("#instmsg.audit."));
   }
 
   // ---- reading ----
@@ -150,7 +150,7 @@ export class MessageStore {
   // ---- groups ----
 
   private requireLeader({ id, account }: Person, group: ChatGroup): void {
-    if (group.leader !== id && !account?.super) throw new Refusal("err.websvo.no_right", "", 403);
+    if (group.leader !== id && !account?.isSuperUser) throw new Refusal("err.websvo.no_right", "", 403);
   }
 
   private findGroupFor(user: Person, id: string): ChatGroup {

@@ -53,7 +53,7 @@ export async function reloadForms(practice: Practice, type: object, count: numbe
     before.push(contentOf(form));
     if (level === 0) savedRequest = form.export().SaveIni();
     // change the people's data: the restored form must keep its values
-    for (const [person] of people) Object.assign(person, { department: "13", site: 3 });
+    for (const [person] of people) Object.assign(person, { departmentId: "13", siteId: 3 });
     after.push(contentOf(await begin(JSON.parse(JSON.stringify(form.input)))));
     for (const [person, own] of people) Object.assign(person, own);
   }

@@ -28,7 +28,7 @@ function createEmployee(company: Company, request: StoredRequest, push: Push): C
   const name = recruitment.ReadString("", "Name");
   const hireDay = ReadDate(contract.ReadQWord("", "Begin date")) || person.hireDay;
   const employmentType = recruitment.ReadDWord("", "Type");
-  Object.assign(person, { name, alias: name, phrase: name.toLowerCase(), type: employmentType, hired: hireDay });
+  Object.assign(person, { name, alias: name, searchPhrase: name.toLowerCase(), type: employmentType, hireDay });
   assignPosition(company, person, {
     department: recruitment.ReadString("", "Department"),
     site: recruitment.ReadDWord("", "Site"),

@@ -78,7 +78,7 @@ export function assignPosition(
   person: Person,
   { department, site, jobPosition, isManager }: NewPosition,
 ): void {
-  Object.assign(person, { department, site });
+  Object.assign(person, { departmentId: department, siteId: site });
   person.sections.WriteDWord("#user.hr.jobpos.", "Job Position", jobPosition);
   if (isManager) company.findDepartment(department).managerId = person.id;
 }

@@ -1,16 +1,16 @@
 /** Hiring quotas of the departments. */
 import { CConfig, readColumns, writeColumns } from "#records";
 import { Refusal } from "../../../server/area.ts";
-import type { Company, Group } from "../../../server/company.ts";
+import type { Company, Department } from "../../../server/company.ts";
 import { departmentColumns } from "../sections.ts";
 
 type Allocation = [department: string, count: number][];
 
 const plannedHires: Record<string, number> = { "11": 2, "12": 5, "14": 3 };
 
-const quotaOf = ({ sections }: Group) => readColumns(departmentColumns, sections ?? new CConfig()).iHrStf;
+const quotaOf = ({ sections }: Department) => readColumns(departmentColumns, sections ?? new CConfig()).iHrStf;
 
-function setQuota(group: Group, nHireCount: number | null): void {
+function setQuota(group: Department, nHireCount: number | null): void {
   group.sections ??= new CConfig();
   const quota = { nHireCount: nHireCount ?? 0, stRemarks: "", bEnableHireCount: nHireCount !== null };
   writeColumns(departmentColumns, group.sections, { iHrStf: quota }, true);
