@@ -30,8 +30,8 @@ function createEmployee(company: Company, request: StoredRequest, push: Push): C
   const employmentType = recruitment.ReadDWord("", "Type");
   Object.assign(person, { name, alias: name, searchPhrase: name.toLowerCase(), type: employmentType, hireDay });
   assignPosition(company, person, {
-    department: recruitment.ReadString("", "Department"),
-    site: recruitment.ReadDWord("", "Site"),
+    departmentId: recruitment.ReadString("", "Department"),
+    siteId: recruitment.ReadDWord("", "Site"),
     isManager: recruitment.ReadBool("", "As Manager"),
     jobPosition: findSection("Job").ReadDWord("", "Job Position"),
   });

@@ -51,8 +51,8 @@ function applyTransfer(company: Company, request: StoredRequest): void {
       WfID: id,
     });
     assignPosition(company, person, {
-      department: newPosition.ReadString("", "Department"),
-      site: newPosition.ReadDWord("", "Site"),
+      departmentId: newPosition.ReadString("", "Department"),
+      siteId: newPosition.ReadDWord("", "Site"),
       jobPosition: newPosition.ReadDWord("", "Job Position"),
       isManager: newPosition.ReadBool("", "As Manager"),
     });

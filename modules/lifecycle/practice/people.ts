@@ -67,8 +67,8 @@ export function endEmployment(
 }
 
 interface NewPosition {
-  department: string;
-  site: number;
+  departmentId: string;
+  siteId: number;
   jobPosition: number;
   isManager: boolean;
 }
@@ -76,11 +76,11 @@ interface NewPosition {
 export function assignPosition(
   company: Company,
   person: Person,
-  { department, site, jobPosition, isManager }: NewPosition,
+  { departmentId, siteId, jobPosition, isManager }: NewPosition,
 ): void {
-  Object.assign(person, { departmentId: department, siteId: site });
+  Object.assign(person, { departmentId, siteId });
   person.sections.WriteDWord("#user.hr.jobpos.", "Job Position", jobPosition);
-  if (isManager) company.findDepartment(department).managerId = person.id;
+  if (isManager) company.findDepartment(departmentId).managerId = person.id;
 }
 
 /** Adds a position at the beginning of the person's history, because the latest position comes first. */
