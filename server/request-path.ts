@@ -35,7 +35,7 @@ export class ApprovalProcess {
     }
     request.approverId =
       nextStep.path === "S,"
-        ? (scheme.approver?.(request, step) ?? 0)
+        ? (scheme.approverIdOf?.(request, step) ?? 0)
         : findApprover(this.company, nextStep.path, applicant.id, targetId);
     request.trusteeId = this.trusteeIdByApprover.get(request.approverId) ?? 0;
     for (const id of [request.approverId, request.trusteeId]) {
@@ -46,8 +46,8 @@ export class ApprovalProcess {
   finish(request: StoredRequest, state: number, push: Push): void {
     Object.assign(request, { state, approverId: 0, trusteeId: 0 });
     if (state === RequestState.approved) request.effectiveAtMs = this.now();
-    const { approved, rejected } = request.scheme;
-    (state === RequestState.approved ? approved : rejected)?.call(request.scheme, request, push);
+    const { onApproved, onRejected } = request.scheme;
+    (state === RequestState.approved ? onApproved : onRejected)?.call(request.scheme, request, push);
   }
 
   addTodo({ id, scheme, applicant }: StoredRequest, ownerId: number, nCause: number, push: Push): void {

@@ -91,7 +91,7 @@ export function writeRequest(request: StoredRequest, user: Person): CConfig {
     cfgScheme: schemeInfo(scheme),
     cfgForm: request.form,
     cfgDraftForm: draft?.form ?? new CConfig(),
-    cfgSupplements: scheme.supplements?.(request) ?? new CConfig(),
+    cfgSupplements: scheme.makeSupplements?.(request) ?? new CConfig(),
     gApprovals: decisions.map(({ id, time, approver, delegation, path, comments, form }) => ({
       stId: id,
       stTime: toMicros(time),

@@ -10,7 +10,7 @@ import { makeColumnTree, makeTree } from "./trees.ts";
 let company: Company;
 let requests: RequestStore;
 let leave: Scheme;
-const approved = vi.fn();
+const onApproved = vi.fn();
 const person = (id: number): Person => company.people.get(id)!;
 const as = (id: number): CallContext => ({ user: person(id), push: skipPush });
 const yes = { result: 0, step: 0, comments: "", form: new CConfig() };
@@ -18,7 +18,7 @@ const no = { ...yes, result: 1, comments: "too long" };
 const form = (days: number) => makeTree({ "Leave Info": { Employee: 5, Days: days } }, leave.columns);
 
 beforeEach(() => {
-  approved.mockReset();
+  onApproved.mockReset();
   company = makeCompany("test");
   requests = requestStoreOf(company);
   leave = requests.addScheme({
@@ -26,10 +26,10 @@ beforeEach(() => {
     type: 66579,
     options: { "Present Type": ["home"] },
     columns: { "Leave Info": { Employee: "dword", Days: "double" } },
-    target: (sent) => sent.ReadDWord("Leave Info", "Employee"),
-    extInfo: ({ form: sent }) => [sent.ReadDouble("Leave Info", "Days"), "a, b"],
+    targetIdOf: (sent) => sent.ReadDWord("Leave Info", "Employee"),
+    summaryValues: ({ form: sent }) => [sent.ReadDouble("Leave Info", "Days"), "a, b"],
     steps: [{ path: "U,2" }, { path: "U,3", fields: { "HR Confirm": { Remarks: "text" } } }],
-    approved,
+    onApproved,
   });
 });
 
@@ -45,10 +45,10 @@ const infoOf = (id: string) => writeRequest(requests.findRequest(id, person(1)),
 it("calls `approved` once, when the last step is approved", () => {
   const id = submitted(2);
   requests.decide(as(2), id, yes);
-  expect(approved).not.toHaveBeenCalled();
+  expect(onApproved).not.toHaveBeenCalled();
   requests.decide(as(3), id, { ...yes, step: 1 });
   requests.decide(as(3), id, { ...yes, step: 1 });
-  expect(approved.mock.calls.map(([request]) => [request.id, request.target])).toEqual([[id, 5]]);
+  expect(onApproved.mock.calls.map(([request]) => [request.id, request.target])).toEqual([[id, 5]]);
   expect(infoOf(id)).toBe('2,"a, b"');
 });
 

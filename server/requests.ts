@@ -126,7 +126,7 @@ export class RequestStore {
     request.remarks = sentForm.ReadString("", "Remarks");
     request.form = sentForm.Export();
     request.form.RemoveValue("", "Remarks");
-    if (scheme.target) request.targetId = scheme.target(request.form) || user.id;
+    if (scheme.targetIdOf) request.targetId = scheme.targetIdOf(request.form) || user.id;
     request.changedAtMs = this.approvalProcess.now();
     return request;
   }
@@ -137,12 +137,12 @@ export class RequestStore {
     if (submission && storedRequest.applicant === context.user && isSameTree(submission.sent, sentForm))
       return submission.answer;
     const request = this.saveDraft(context, id, sentForm);
-    request.scheme.check?.(request);
+    request.scheme.checkRequest?.(request);
     request.submittedAtMs = this.approvalProcess.now();
     request.state = RequestState.submitted;
     this.approvalProcess.removeTodos(request, context.push);
     this.approvalProcess.enterStep(request, 0, context.push);
-    const response = request.scheme.submitted?.(request, context.push);
+    const response = request.scheme.onSubmitted?.(request, context.push);
     request.submission = { sent: sentForm.Export(), answer: response };
     return response;
   }

@@ -18,27 +18,27 @@ export interface NewDecision {
 interface SchemeBase {
   name: string;
   /** Further search words, such as the name in another language. */
-  phrase?: string;
+  searchWords?: string;
   /** Id of the request type in the client, which has its form and rules. */
   type: number;
   extension?: boolean;
   mayApply?(person: Person): boolean;
   /** Returns the id of the person whom the request is about; by default the applicant. */
-  target?(form: CConfig): number;
+  targetIdOf?(form: CConfig): number;
   /** Returns the values from which the client makes a summary for lists. */
-  extInfo?(request: StoredRequest): string | readonly CsvCell[];
+  summaryValues?(request: StoredRequest): string | readonly CsvCell[];
   /** Returns the approver's id for steps with the path "S,". */
-  approver?(request: StoredRequest, step: number): number;
-  supplements?(request: StoredRequest): CConfig;
+  approverIdOf?(request: StoredRequest, step: number): number;
+  makeSupplements?(request: StoredRequest): CConfig;
   /** Throws a `Refusal` if the request may not be submitted. */
-  check?(request: StoredRequest): void;
+  checkRequest?(request: StoredRequest): void;
   /** Throws a `Refusal` if the decision isn't acceptable. */
   checkDecision?(request: StoredRequest, decision: NewDecision): void;
   /** Called when a request was submitted. Returns the response to the client. */
-  submitted?(request: StoredRequest, push: Push): CConfig | undefined;
+  onSubmitted?(request: StoredRequest, push: Push): CConfig | undefined;
   /** Applies an approved request to the company's data, for example to a leave balance. */
-  approved?(request: StoredRequest, push: Push): void;
-  rejected?(request: StoredRequest, push: Push): void;
+  onApproved?(request: StoredRequest, push: Push): void;
+  onRejected?(request: StoredRequest, push: Push): void;
 }
 
 interface ApprovalStepOf<Columns, Values> {
@@ -80,7 +80,7 @@ export const makeScheme = (id: number, declaration: SchemeDeclaration): Scheme =
 
 /** Returns the summary for lists. A draft has none: it may lack the values for it. */
 export function summaryOf(request: StoredRequest): string {
-  const summary = request.state === RequestState.preparing ? "" : (request.scheme.extInfo?.(request) ?? "");
+  const summary = request.state === RequestState.preparing ? "" : (request.scheme.summaryValues?.(request) ?? "");
   return typeof summary === "string" ? summary : CSV.Export([summary]);
 }
 

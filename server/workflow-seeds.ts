@@ -8,32 +8,36 @@ import { skipPush } from "./todos.ts";
 import type { ColumnTree } from "./trees.ts";
 
 /** Type of company-defined requests: the client builds the form from the scheme. */
-const plainForm = 4294967295;
+const companyDefinedType = 4294967295;
 
-const details = localize("用印信息|Document Details");
-const documentName = localize("文件名称|Document");
-const purpose = localize("用途|Purpose");
-const sealType = localize("*印章|*Seal");
-const contractSeal = localize("合同章|Contract seal");
-const unitPrice = localize("单价|Price per Parcel");
-const parcels = localize("件数|Parcels");
+const detailsSection = localize("用印信息|Document Details");
+const documentNameField = localize("文件名称|Document");
+const purposeField = localize("用途|Purpose");
+const sealField = localize("*印章|*Seal");
+const contractSealName = localize("合同章|Contract seal");
+const unitPriceField = localize("单价|Price per Parcel");
+const parcelCountField = localize("件数|Parcels");
 
-function sealUse(requests: RequestStore): Scheme {
+function addSealScheme(requests: RequestStore): Scheme {
   return requests.addScheme({
     name: localize("用印申请|Company Seal"),
-    phrase: "company seal stamp",
-    type: plainForm,
+    searchWords: "company seal stamp",
+    type: companyDefinedType,
     columns: {
-      [details]: { [documentName]: "text", [localize("份数|Copies")]: ["dword", 1], [purpose]: "text" },
+      [detailsSection]: {
+        [documentNameField]: "text",
+        [localize("份数|Copies")]: ["dword", 1],
+        [purposeField]: "text",
+      },
       "Additional Fields": {
-        [sealType]: ["texts", [localize("公章|Company seal"), contractSeal, localize("财务章|Finance seal")]],
+        [sealField]: ["texts", [localize("公章|Company seal"), contractSealName, localize("财务章|Finance seal")]],
         [localize("快递公司|Courier")]: [
           "texts",
           [localize("顺丰|SF Express"), localize("中通|ZTO Express"), openListMarker],
         ],
-        [unitPrice]: "double",
-        [parcels]: "dword",
-        [localize("运费|Postage")]: ["formula", `iAdValues['${unitPrice}'] * iAdValues['${parcels}']`],
+        [unitPriceField]: "double",
+        [parcelCountField]: "dword",
+        [localize("运费|Postage")]: ["formula", `iAdValues['${unitPriceField}'] * iAdValues['${parcelCountField}']`],
       },
     },
     steps: [
@@ -48,20 +52,20 @@ function sealUse(requests: RequestStore): Scheme {
 }
 
 export function addSampleRequests(requests: RequestStore): void {
-  const seal = sealUse(requests);
-  const supplies = localize("用品|Supplies");
+  const seal = addSealScheme(requests);
+  const suppliesSection = localize("用品|Supplies");
   const [item, quantity] = [localize("名称|Item"), localize("数量|Quantity")];
-  const columns: ColumnTree = { [supplies]: { [item]: "text", [quantity]: ["dword", 1] } };
-  const plain = { type: plainForm, columns, steps: [{ path: "M,1" }] };
+  const columns: ColumnTree = { [suppliesSection]: { [item]: "text", [quantity]: ["dword", 1] } };
+  const plain = { type: companyDefinedType, columns, steps: [{ path: "M,1" }] };
   const office = requests.addScheme({
     ...plain,
     name: localize("办公用品申请|Office Supplies"),
-    phrase: "office supplies",
+    searchWords: "office supplies",
   });
   const car = requests.addScheme({
     ...plain,
     name: localize("车辆申请|Company Car"),
-    phrase: "company car vehicle",
+    searchWords: "company car vehicle",
     // a role that no employee has: nobody can approve the request
     steps: [{ path: "R,1" }],
   });
@@ -77,11 +81,11 @@ export function addSampleRequests(requests: RequestStore): void {
     "鼠标|Mice",
   ].map(localize);
   const order = (number: number) => ({
-    [supplies]: { [item]: things[number % things.length]!, [quantity]: 1 + (number % 9) },
+    [suppliesSection]: { [item]: things[number % things.length]!, [quantity]: 1 + (number % 9) },
   });
   const letter = (name: string) => ({
-    [details]: { [documentName]: localize(name), [purpose]: localize("签约|Signing") },
-    "Additional Fields": { [sealType]: contractSeal },
+    [detailsSection]: { [documentNameField]: localize(name), [purposeField]: localize("签约|Signing") },
+    "Additional Fields": { [sealField]: contractSealName },
   });
   for (let number = 110; number > 0; number -= 1) {
     const state = number % 10 === 0 ? RequestState.rejected : RequestState.approved;

@@ -9,7 +9,7 @@ export default function createCompanyFormsArea(company: Company): Area {
   const requests = requestStoreOf(company);
   const scheme = requests.addScheme({
     name: localize("活动申请|Company Event"),
-    phrase: "company event activity",
+    searchWords: "company event activity",
     type: 769,
     columns: { "Basic Info": { Precursor: "qword", Day: "qword" } },
     options: eventSchemeOptions,

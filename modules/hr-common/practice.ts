@@ -22,13 +22,13 @@ import { userSections } from "./sections.ts";
 function addAppealScheme(company: Company): void {
   requestStoreOf(company).addScheme({
     name: localize("员工申诉|Employee Appeal"),
-    phrase: "appeal complaint",
+    searchWords: "appeal complaint",
     type: 65808,
     options: { "Appeal Types": ["考勤|Attendance", "薪资|Pay", "绩效|Performance"].map(localize) },
     columns: {
       Appeal: { Precursor: "qword", Type: "text", Desc: "text", Request: "text", Indictee: "dword", Arbiter: "dword" },
     },
-    target: (form) => form.ReadDWord("Appeal", "Indictee"),
+    targetIdOf: (form) => form.ReadDWord("Appeal", "Indictee"),
     steps: [
       {
         path: "R,2",

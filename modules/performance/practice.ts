@@ -14,12 +14,12 @@ function addImprovementScheme(company: Company): void {
   const resultColumns = { Result: "dword", Conclusion: "text" } as const;
   requestStoreOf(company).addScheme({
     name: localize("绩效改进|Performance Improvement Plan"),
-    phrase: "performance improvement",
+    searchWords: "performance improvement",
     type: 66081,
     columns: {
       PIP: { Precursor: "qword", Indictee: "dword", Desc: "text", Solution: "text", "Cut off Day": "qword" },
     },
-    target: (form) => form.ReadDWord("PIP", "Indictee"),
+    targetIdOf: (form) => form.ReadDWord("PIP", "Indictee"),
     steps: [
       { path: "R,2", fields: { Results: resultColumns } },
       { path: "R,3", fields: { Results: resultColumns } },

@@ -21,34 +21,34 @@ import { storeUpload } from "../uploads.ts";
 import { addSampleRequests } from "../workflow-seeds.ts";
 
 const maxPageSize = 200;
-const micros = (time: number): string => (time === 0 ? "0" : String(time * 1000));
+const toMicros = (time: number): string => (time === 0 ? "0" : String(time * 1000));
 
 function writeSchemes(schemes: readonly Scheme[], tree: CConfig): CConfig {
-  for (const { id, name, phrase = "", type } of schemes) {
+  for (const { id, name, searchWords = "", type } of schemes) {
     makeServerTree(
       CPartWfs,
-      { stName: name, stSp: `${name} ${phrase}`.trim(), nType: type },
+      { stName: name, stSp: `${name} ${searchWords}`.trim(), nType: type },
       tree.GainSubkey(`Content\\${id}`),
     );
   }
   return tree;
 }
 
-function writePaths({ header }: Call, tree: CConfig): CConfig {
+function writeApproverCodes({ header }: Call, tree: CConfig): CConfig {
   const isChinese = header("x-locale") === "chs";
   const names = namesOfPaths.map(([code, en, chs]): [string, string] => [code, isChinese ? chs : en]);
   approvalStepNamesColumn.write(tree, names, true);
   return tree;
 }
 
-function writeList(requests: readonly StoredRequest[]): CConfig {
-  const list = requests.map((request) => ({
+function writeRequestRows(requests: readonly StoredRequest[]): CConfig {
+  const rows = requests.map((request) => ({
     ID: request.id,
     Applicant: request.applicant.id,
     Department: request.applicant.departmentId,
     State: request.state,
-    Timestamp: micros(request.changedAtMs),
-    SubmitTime: micros(request.submittedAtMs),
+    Timestamp: toMicros(request.changedAtMs),
+    SubmitTime: toMicros(request.submittedAtMs),
     NextApprover: request.approverId,
     NextTruestee: request.trusteeId,
     Type: request.scheme.type,
@@ -58,34 +58,36 @@ function writeList(requests: readonly StoredRequest[]): CConfig {
     EffectiveDay: request.effectiveAtMs === 0 ? "" : new Date(request.effectiveAtMs).toISOString().slice(0, 10),
   }));
   const tree = new CConfig();
-  requestRowsColumn.write(tree, list, true);
+  requestRowsColumn.write(tree, rows, true);
   return tree;
 }
 
 export default function workflowArea(company: Company): Area {
-  const requests = requestStoreOf(company);
-  addSampleRequests(requests);
+  const requestStore = requestStoreOf(company);
+  addSampleRequests(requestStore);
   company.listWriters.WFS = (call, tree) => {
-    writeSchemes(requests.schemes, tree);
-    writePaths(call, tree);
+    writeSchemes(requestStore.schemes, tree);
+    writeApproverCodes(call, tree);
   };
   company.listWriters.Todo = ({ user }, tree) => {
-    requests.todoStore.writeTodosOf(user, tree);
+    requestStore.todoStore.writeTodosOf(user, tree);
   };
 
-  const offered = ({ user }: Call) => requests.schemes.filter(({ mayApply }) => !mayApply || mayApply(user));
-  const id = ({ body }: Call) => body.ReadQWord("", "ID");
-  const formIn = ({ body }: Call) => body.ObtainSubkeyIfExist("Form");
-  const decided = ({ body }: Call) => {
+  const listOfferedSchemes = ({ user }: Call) =>
+    requestStore.schemes.filter(({ mayApply }) => !mayApply || mayApply(user));
+  const requestIdIn = ({ body }: Call) => body.ReadQWord("", "ID");
+  const readForm = ({ body }: Call) => body.ObtainSubkeyIfExist("Form");
+  const readDecision = ({ body }: Call) => {
     const { nResult, nStep, stComments, cfgFormData } = readColumns(decisionColumns, body);
     return { result: nResult ?? -1, step: nStep, comments: stComments, form: cfgFormData };
   };
 
   return {
-    "GET /KVB/LCore/WFS/RetriveList": (call) => writePaths(call, writeSchemes(requests.schemes, new CConfig())),
-    "GET /KVB/LCore/WFS/RetriveListForApplicant": (call) => writeSchemes(offered(call), new CConfig()),
+    "GET /KVB/LCore/WFS/RetriveList": (call) =>
+      writeApproverCodes(call, writeSchemes(requestStore.schemes, new CConfig())),
+    "GET /KVB/LCore/WFS/RetriveListForApplicant": (call) => writeSchemes(listOfferedSchemes(call), new CConfig()),
     "POST /KVB/LCore/WFS/Get": ({ body }) => {
-      const scheme = requests.findScheme(body.ReadDWord("", "ID"));
+      const scheme = requestStore.findScheme(body.ReadDWord("", "ID"));
       const cfgAp = schemeInfo(scheme).ObtainSubkeyIfExist("Approver Path");
       const { type: nType, extension: bExtension = false, columns: cfgColumns, options: cfgCust } = scheme;
       return makeServerTree(SchemeRecord, { nType, bExtension, cfgColumns, cfgCust, cfgAp });
@@ -93,47 +95,47 @@ export default function workflowArea(company: Company): Area {
 
     "POST /KVB/LCore/Todo/RetriveList": ({ user, body }) => {
       const limit = Math.min(body.ReadDWord("", "Limit", 20), maxPageSize);
-      return requests.todoStore.writeTodosOf(user, new CConfig(), body.ReadDWord("", "Offset"), limit);
+      return requestStore.todoStore.writeTodosOf(user, new CConfig(), body.ReadDWord("", "Offset"), limit);
     },
 
     "POST /KVB/GEN/WFE/RetriveList": ({ user, body }) => {
       const query = readColumns(requestQueryColumns, body);
       const limit = Math.min(query.nLimit || 20, maxPageSize);
-      return writeList(requests.listRequests(user, query).slice(query.nOffset, query.nOffset + limit));
+      return writeRequestRows(requestStore.listRequests(user, query).slice(query.nOffset, query.nOffset + limit));
     },
     "POST /KVB/GEN/WFE/Get": (call) => {
-      const request = requests.findRequest(id(call), call.user);
-      if (call.body.ReadBool("", "WithPermInfo")) requests.removeNewsTodos(call, request);
+      const request = requestStore.findRequest(requestIdIn(call), call.user);
+      if (call.body.ReadBool("", "WithPermInfo")) requestStore.removeNewsTodos(call, request);
       return writeRequest(request, call.user);
     },
     "POST /KVB/GEN/WFE/Create": (call) => {
       const { nWfsID, nFromTmpl, stToken } = readColumns(newRequestColumns, call.body);
-      return writeRequest(requests.create(call, nWfsID, nFromTmpl, stToken), call.user);
+      return writeRequest(requestStore.create(call, nWfsID, nFromTmpl, stToken), call.user);
     },
     "PUT /KVB/GEN/WFE/SaveDraft": (call) => {
-      requests.saveDraft(call, id(call), formIn(call));
+      requestStore.saveDraft(call, requestIdIn(call), readForm(call));
     },
-    "POST /KVB/GEN/WFE/Submit": (call) => requests.submit(call, id(call), formIn(call)),
+    "POST /KVB/GEN/WFE/Submit": (call) => requestStore.submit(call, requestIdIn(call), readForm(call)),
     "POST /KVB/GEN/WFE/Approve": (call) => {
-      requests.decide(call, id(call), decided(call));
+      requestStore.decide(call, requestIdIn(call), readDecision(call));
     },
     "PUT /KVB/GEN/WFE/SaveApproveDraft": (call) => {
-      requests.saveDraftDecision(call, id(call), decided(call));
+      requestStore.saveDraftDecision(call, requestIdIn(call), readDecision(call));
     },
     "DELETE /KVB/GEN/WFE/Remove": (call) => {
-      requests.removeRequest(call, id(call));
+      requestStore.removeRequest(call, requestIdIn(call));
     },
     "PUT /KVB/GEN/WFE/SetRefBy": (call) => {
-      requests.linkPrecursor(call, call.body.ReadQWord("", "Cited"), call.body.ReadQWord("", "RefBy"));
+      requestStore.linkPrecursor(call, call.body.ReadQWord("", "Cited"), call.body.ReadQWord("", "RefBy"));
     },
 
     "POST /KVB/GEN/WFE/ATT/AddTo": (call) => {
-      const request = requests.findOwnDraft(call.query.get("wf_id") ?? "", call.user);
-      const mayRead = (user: Person) => requests.mayRead(user, request);
+      const request = requestStore.findOwnDraft(call.query.get("wf_id") ?? "", call.user);
+      const mayRead = (user: Person) => requestStore.mayRead(user, request);
       return storeUpload(call, mayRead, (row) => request.files.push(row));
     },
     "DELETE /KVB/GEN/WFE/ATT/Remove": ({ body, user }) => {
-      const request = requests.findOwnDraft(body.ReadQWord("", "WfID"), user);
+      const request = requestStore.findOwnDraft(body.ReadQWord("", "WfID"), user);
       const index = request.files.findIndex(([file]) => file === body.ReadQWord("", "AttID"));
       for (const [file] of index < 0 ? [] : request.files.splice(index, 1)) company.files.delete(file);
     },
@@ -141,9 +143,9 @@ export default function workflowArea(company: Company): Area {
       apiPath: "/KVB/GEN/WFE/DIZ",
       recordIdKey: "WfID",
       recordIdParameter: "wf_id",
-      threadOf: (id, user) => requests.findRequest(id, user).thread,
+      threadOf: (id, user) => requestStore.findRequest(id, user).thread,
       notificationFor: (id, user) => {
-        const { applicant, approverId, decisions, scheme } = requests.findRequest(id, user);
+        const { applicant, approverId, decisions, scheme } = requestStore.findRequest(id, user);
         const recipientIds = [applicant.id, approverId, ...decisions.map((one) => one.approver)];
         return { recipientIds, stType: "WF/Diz", args: { WfScheme: scheme.id } };
       },

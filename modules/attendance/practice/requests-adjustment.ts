@@ -54,20 +54,20 @@ function findLatestAdjustment({ form, decisions }: StoredRequest): CConfig {
 const readSigned = (tree: CConfig, name: string): number => tree.ReadDWord("", name) | 0;
 
 export function addAdjustmentScheme(company: Company): void {
-  for (const { name, phrase, sections } of adjustmentSchemes) {
+  for (const { name, phrase: searchWords, sections } of adjustmentSchemes) {
     const isManual = sections === adjustmentColumns;
     requestStoreOf(company).addScheme({
       name,
-      phrase,
+      searchWords,
       type: requestTypeIds.nChangeVaTypeWftId,
       columns: {
         "Vacation Info": { Precursor: "qword", Employee: "dword", "Vacation Type": "dword", Reason: "text" },
         ...sections,
       },
       steps: [{ path: "R,2", ...(!isManual && { fields: adjustmentColumns }) }],
-      target: makeEmployeeIdReader("Vacation Info"),
-      check: ({ form }) => void employeeOf(company, form.ObtainSubkey("Vacation Info")),
-      extInfo(request) {
+      targetIdOf: makeEmployeeIdReader("Vacation Info"),
+      checkRequest: ({ form }) => void employeeOf(company, form.ObtainSubkey("Vacation Info")),
+      summaryValues(request) {
         const info = request.form.ObtainSubkeyIfExist("Vacation Info");
         const adjustment = findLatestAdjustment(request);
         const [, dayLength = "0"] = adjustment.ReadString("", "!AdjDurationsResult").split(",");
@@ -76,7 +76,7 @@ export function addAdjustmentScheme(company: Company): void {
         const cells = [info.ReadDWord("", "Vacation Type"), minutes, times, `${minutes}/${Number(dayLength) * 60}`];
         return [...cells, info.ReadString("", "Reason"), ""];
       },
-      approved(request) {
+      onApproved(request) {
         const info = request.form.ObtainSubkey("Vacation Info");
         const adjustment = findLatestAdjustment(request);
         const [person, type] = [employeeOf(company, info), info.ReadDWord("", "Vacation Type")];

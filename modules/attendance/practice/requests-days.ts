@@ -11,7 +11,7 @@ import { addRequestToDays, employeeOf, makeEmployeeIdReader, spanOf } from "./re
 export function addTravelScheme(company: Company, days: AttendanceDays) {
   return requestStoreOf(company).addScheme({
     name: localize("出差|Business Trip"),
-    phrase: "business trip travel",
+    searchWords: "business trip travel",
     type: requestTypeIds.nTravelWftId,
     columns: {
       "Travel Info": {
@@ -29,14 +29,14 @@ export function addTravelScheme(company: Company, days: AttendanceDays) {
       },
     },
     steps: [{ path: "TM,1" }, { path: "R,2" }],
-    target: makeEmployeeIdReader("Travel Info"),
-    check({ form }) {
+    targetIdOf: makeEmployeeIdReader("Travel Info"),
+    checkRequest({ form }) {
       const travel = form.ObtainSubkey("Travel Info");
       employeeOf(company, travel);
       const [from, to] = spanOf(travel);
       if (!(from >= 0 && to > from)) throw new Refusal("err.hr.am.travel.no_days", "", 400);
     },
-    extInfo({ form }) {
+    summaryValues({ form }) {
       const travel = form.ObtainSubkeyIfExist("Travel Info");
       const numbers = ["Travel Method", "Orgin", "Destination", "MA Type"].map((name) => travel.ReadDWord("", name));
       return [
@@ -46,7 +46,7 @@ export function addTravelScheme(company: Company, days: AttendanceDays) {
         travel.ReadString("", "Reason"),
       ];
     },
-    approved(request) {
+    onApproved(request) {
       const travel = request.form.ObtainSubkey("Travel Info");
       addRequestToDays(days, employeeOf(company, travel), request, spanOf(travel));
     },
@@ -58,7 +58,7 @@ const [ruleKey, scheduleSection] = ["_Schd Rule", "#user.hr.scheduling."];
 export function addScheduleChangeScheme(company: Company, days: AttendanceDays): void {
   requestStoreOf(company).addScheme({
     name: localize("排班变更|Change of Shift"),
-    phrase: "schedule change shift",
+    searchWords: "schedule change shift",
     type: requestTypeIds.nChangeSchdRuleWftId,
     columns: {
       "SchdRule Info": {
@@ -70,8 +70,8 @@ export function addScheduleChangeScheme(company: Company, days: AttendanceDays):
       },
     },
     steps: [{ path: "TM,1" }, { path: "R,2" }],
-    target: makeEmployeeIdReader("SchdRule Info"),
-    check({ form }) {
+    targetIdOf: makeEmployeeIdReader("SchdRule Info"),
+    checkRequest({ form }) {
       const change = form.ObtainSubkey("SchdRule Info");
       const person = employeeOf(company, change);
       const site = company.sites.find(({ id }) => id === person.siteId);
@@ -80,12 +80,12 @@ export function addScheduleChangeScheme(company: Company, days: AttendanceDays):
       if (!offeredRuleIds.includes(String(ruleId)))
         throw new Refusal("err.hr.am.srchg.not_offered", String(ruleId), 400);
     },
-    extInfo({ form }) {
+    summaryValues({ form }) {
       const change = form.ObtainSubkeyIfExist("SchdRule Info");
       const ruleIds = ["!OldSchdRule", "SchdRule"].map((name) => change.ReadDWord("", name));
       return [change.ReadQWord("", "Effective Day"), ...ruleIds, change.ReadString("", "Reason")];
     },
-    approved({ form }) {
+    onApproved({ form }) {
       const change = form.ObtainSubkey("SchdRule Info");
       const person = employeeOf(company, change);
       const oldRuleId = person.sections.ReadDWord(scheduleSection, ruleKey);

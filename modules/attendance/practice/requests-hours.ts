@@ -52,7 +52,7 @@ export function addOvertimeScheme(company: Company, days: AttendanceDays) {
   const timeOffVacationType = 4;
   return requestStoreOf(company).addScheme({
     name: localize("加班|Overtime"),
-    phrase: "overtime",
+    searchWords: "overtime",
     type: requestTypeIds.nOvertimeWftId,
     options: {
       "OT Type": "SP",
@@ -62,9 +62,9 @@ export function addOvertimeScheme(company: Company, days: AttendanceDays) {
     },
     columns: { "OT Info": { ...workTimeColumns, "OT Type": "dword" } },
     steps: [...confirmationSteps],
-    target: makeEmployeeIdReader("OT Info"),
-    check: ({ form }) => void employeeOf(company, form.ObtainSubkey("OT Info")),
-    extInfo(request) {
+    targetIdOf: makeEmployeeIdReader("OT Info"),
+    checkRequest: ({ form }) => void employeeOf(company, form.ObtainSubkey("OT Info")),
+    summaryValues(request) {
       const info = request.form.ObtainSubkeyIfExist("OT Info");
       const type = info.ReadDWord("", "OT Type");
       const vacationTypeOrPayRate =
@@ -79,7 +79,7 @@ export function addOvertimeScheme(company: Company, days: AttendanceDays) {
         info.ReadString("", "Reason"),
       ];
     },
-    approved(request) {
+    onApproved(request) {
       const info = request.form.ObtainSubkey("OT Info");
       const person = employeeOf(company, info);
       if (info.ReadDWord("", "OT Type") === timeOffOvertimeType) {
@@ -93,19 +93,19 @@ export function addOvertimeScheme(company: Company, days: AttendanceDays) {
 export function addSpecialAttendanceScheme(company: Company, days: AttendanceDays): void {
   requestStoreOf(company).addScheme({
     name: localize("特殊考勤|Attendance Correction"),
-    phrase: "special attendance",
+    searchWords: "special attendance",
     type: requestTypeIds.nAttendWftId,
     options: { "Present Type": [localize("忘记打卡 [P]|Forgot to punch [P]")] },
     columns: { "Attend Info": workTimeColumns },
     steps: [...confirmationSteps],
-    target: makeEmployeeIdReader("Attend Info"),
-    check: ({ form }) => void employeeOf(company, form.ObtainSubkey("Attend Info")),
-    extInfo(request) {
+    targetIdOf: makeEmployeeIdReader("Attend Info"),
+    checkRequest: ({ form }) => void employeeOf(company, form.ObtainSubkey("Attend Info")),
+    summaryValues(request) {
       const info = request.form.ObtainSubkeyIfExist("Attend Info");
       const minutes = confirmedMinutesOf(request, "Attend Info");
       return [info.ReadQWord("", "Date"), info.ReadDWord("", "MA Type"), minutes, info.ReadString("", "Reason")];
     },
-    approved(request) {
+    onApproved(request) {
       const person = employeeOf(company, request.form.ObtainSubkey("Attend Info"));
       addRequestToDays(days, person, request, confirmedSpanOf(request, "Attend Info"));
     },

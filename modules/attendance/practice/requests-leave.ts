@@ -69,7 +69,7 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
   };
   const scheme = requestStoreOf(company).addScheme({
     name: localize("请假|Leave"),
-    phrase: "leave vacation absence",
+    searchWords: "leave vacation absence",
     type: requestTypeIds.nLeaveWftId,
     options: { "Holiday Algorithm": 0 },
     columns: {
@@ -88,13 +88,13 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
       { path: "M,1", args: typeApprovalArguments, fields: { "Vacation Approve": { "Binding Vacation Type": "bool" } } },
       { path: "R,2", fields: { "HR Confirm": { "Adj. Mintues": "dword", Remarks: "text" } } },
     ],
-    target: makeEmployeeIdReader("Leave Info"),
-    extInfo: summaryCellsOf,
-    check(request) {
+    targetIdOf: makeEmployeeIdReader("Leave Info"),
+    summaryValues: summaryCellsOf,
+    checkRequest(request) {
       const { person, type } = leaveDetailsOf(request);
       requireBalance(person, type, request);
     },
-    approved(request) {
+    onApproved(request) {
       const { leave, person, type } = leaveDetailsOf(request);
       takeFromBalance(person, type, request);
       addRequestToDays(days, person, request, spanOf(leave));

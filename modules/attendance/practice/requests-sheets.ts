@@ -22,7 +22,7 @@ export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): 
   const sheetOf = (request: StoredRequest) => rowsOf(request, "OT Sheet");
   requestStoreOf(company).addScheme({
     name: localize("批量加班|Group Overtime"),
-    phrase: "group overtime several people",
+    searchWords: "group overtime several people",
     type: requestTypeIds.nBatchOtWftId,
     options: {
       "Lock OT Time": true,
@@ -34,14 +34,14 @@ export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): 
       "OT Sheet": { "MA Type": "dword", "Present Type": "text", Remarks: "text" },
     },
     steps: [{ path: "TM,1" }, { path: "R,2" }],
-    check(request) {
+    checkRequest(request) {
       const sheet = sheetOf(request);
       for (const row of sheet) employeeOf(company, row);
       if (!sheet.some((row) => row.ReadDWord("", "Duration") !== 0)) {
         throw new Refusal("err.hr.am.ot.zero_duration", "", 400);
       }
     },
-    extInfo(request) {
+    summaryValues(request) {
       const sheet = sheetOf(request);
       const info = request.form.ObtainSubkeyIfExist("OT Info");
       const minutes = sheet.reduce((sum, row) => sum + row.ReadDWord("", "Duration"), 0);
@@ -50,7 +50,7 @@ export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): 
         request.state === RequestState.approved ? (type === timeOffOvertimeType ? timeOffVacationType : 1.5) : 0;
       return [info.ReadQWord("", "Date"), type!, minutes, vacationTypeOrPayRate, meal!, info.ReadString("", "Reason")];
     },
-    approved(request) {
+    onApproved(request) {
       const dayStartMinutes = toMinutes(request.form.ReadQWord("OT Info", "Date"));
       for (const row of sheetOf(request)) {
         const person = employeeOf(company, row);
@@ -68,20 +68,20 @@ export function addSimpleAttendanceScheme(company: Company, days: AttendanceDays
   const infoOf = ({ form }: StoredRequest) => form.ObtainSubkeyIfExist("Attend Info");
   requestStoreOf(company).addScheme({
     name: localize("考勤确认|Attendance Confirmation"),
-    phrase: "attendance confirmation",
+    searchWords: "attendance confirmation",
     type: requestTypeIds.nSimpleCheckWftId,
     columns: {
       "Attend Info": { Precursor: "qword", Employee: "dword", "Begin Day": "qword", "End Day": "qword" },
       "Attend Sheet": { Day: "qword", Regular: "bool", Remarks: "text" },
     },
     steps: [{ path: "TM,1" }],
-    target: makeEmployeeIdReader("Attend Info"),
-    check: (request) => void employeeOf(company, infoOf(request)),
-    extInfo(request) {
+    targetIdOf: makeEmployeeIdReader("Attend Info"),
+    checkRequest: (request) => void employeeOf(company, infoOf(request)),
+    summaryValues(request) {
       const [begin, end] = ["Begin Day", "End Day"].map((name) => infoOf(request).ReadQWord("", name));
       return [begin!, end!, rowsOf(request, "Attend Sheet").length];
     },
-    approved(request) {
+    onApproved(request) {
       const person = employeeOf(company, infoOf(request));
       for (const row of rowsOf(request, "Attend Sheet")) {
         const dayStartMinutes = toMinutes(row.ReadQWord("", "Day"));
@@ -103,7 +103,7 @@ const [hoursColumn, overtimeColumn, totalColumn] = ["工时|Hours", "加班|Over
 export function addFloatingAttendanceScheme(company: Company, days: AttendanceDays): void {
   requestStoreOf(company).addScheme({
     name: localize("浮动考勤|Flexible Attendance"),
-    phrase: "floating attendance",
+    searchWords: "floating attendance",
     type: requestTypeIds.nFlowCheckWftId,
     options: makeColumnTree({
       Vars: {
@@ -124,8 +124,8 @@ export function addFloatingAttendanceScheme(company: Company, days: AttendanceDa
       "Attend Sheet": { Employee: "dword", Remarks: "text" },
     },
     steps: [{ path: "TM,1" }, { path: "R,2" }],
-    check: (request) => rowsOf(request, "Attend Sheet").forEach((row) => void employeeOf(company, row)),
-    approved(request) {
+    checkRequest: (request) => rowsOf(request, "Attend Sheet").forEach((row) => void employeeOf(company, row)),
+    onApproved(request) {
       const beginMinutes = toMinutes(request.form.ReadQWord("Attend Info", "Day")) + workStartMinutes;
       for (const row of rowsOf(request, "Attend Sheet")) {
         addRequestToDays(days, employeeOf(company, row), request, [
@@ -142,7 +142,7 @@ const [taskColumn, assemblyTask] = [localize("工序|Task"), localize("组装|As
 export function addFreeStatisticsScheme(company: Company): void {
   requestStoreOf(company).addScheme({
     name: localize("计件统计|Piecework Statistics"),
-    phrase: "piecework free statistics",
+    searchWords: "piecework free statistics",
     type: requestTypeIds.nFreeStatisticsWftId,
     options: makeColumnTree({
       Vars: {
@@ -159,6 +159,6 @@ export function addFreeStatisticsScheme(company: Company): void {
       "Statistics Sheet": { Employee: "dword", Remarks: "text" },
     },
     steps: [{ path: "TM,1" }],
-    check: (request) => rowsOf(request, "Statistics Sheet").forEach((row) => void employeeOf(company, row)),
+    checkRequest: (request) => rowsOf(request, "Statistics Sheet").forEach((row) => void employeeOf(company, row)),
   });
 }

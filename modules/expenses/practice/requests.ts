@@ -58,7 +58,7 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
   return {
     claim: requests.addScheme({
       name: localize("费用报销|Expense Claim"),
-      phrase: "expense claim reimbursement",
+      searchWords: "expense claim reimbursement",
       type: requestTypes.nExpenseWftId,
       options: {
         "Expense Categories": {
@@ -86,7 +86,7 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
     }),
     loan: requests.addScheme({
       name: localize("员工借款|Cash Advance"),
-      phrase: "loan advance",
+      searchWords: "loan advance",
       type: requestTypes.nLoanWftId,
       options: { "Loan Type": [pettyCash, localize("差旅借款|Travel advance")] },
       columns: {
@@ -100,7 +100,7 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
     }),
     repayment: requests.addScheme({
       name: localize("员工还款|Repayment of an Advance"),
-      phrase: "repayment",
+      searchWords: "repayment",
       type: requestTypes.nRepaymentWftId,
       columns: {
         "Repayment Info": { ...applicantColumns, "Receive Dpt.": "text", Telephone: "text" },
@@ -112,7 +112,7 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
     }),
     payment: requests.addScheme({
       name: localize("对外付款|Payment to a Third Party"),
-      phrase: "payment request",
+      searchWords: "payment request",
       type: requestTypes.nPaymentWftId,
       options: { "Payment Type": [localize("货款|Goods"), localize("服务费|Services"), deposit] },
       columns: {
@@ -125,7 +125,7 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
     }),
     purchase: requests.addScheme({
       name: localize("采购申请|Purchase Request"),
-      phrase: "purchase",
+      searchWords: "purchase",
       type: requestTypes.nPurchaseWftId,
       options: {
         "Product Categories": {
@@ -151,7 +151,7 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
     }),
     usage: requests.addScheme({
       name: localize("设备领用|Equipment Loan"),
-      phrase: "equipment",
+      searchWords: "equipment",
       type: 131350,
       options: {
         "Equipment Categories": {
@@ -163,7 +163,7 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
         Details: { "Sub-Category": "text", Name: "text", Amount: "dword", Purpose: "text" },
       },
       steps: approvalSteps,
-      target: makeEmployeeReader("Usage Info"),
+      targetIdOf: makeEmployeeReader("Usage Info"),
     }),
   };
 }

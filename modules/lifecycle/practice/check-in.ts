@@ -52,7 +52,7 @@ function createEmployee(company: Company, request: StoredRequest, push: Push): C
 export function addCheckInScheme(company: Company): void {
   requestStoreOf(company).addScheme({
     name: localize("员工入职|New Employee"),
-    phrase: "check-in entry new employee",
+    searchWords: "check-in entry new employee",
     type: 66305,
     mayApply: mayEditHrData,
     columns: {
@@ -101,13 +101,13 @@ export function addCheckInScheme(company: Company): void {
         },
       },
     ],
-    check({ form }) {
+    checkRequest({ form }) {
       if (form.ReadString("Recruitment", "Name").trim() === "") throw new Refusal("err.basic.user.not_exist", "", 400);
       findFormerEmployee(company, form);
     },
     checkDecision(_, { result }) {
       if (result === 1) throw new Refusal("err.hr.em.wf.checkin.rejected", "", 409);
     },
-    submitted: (request, push) => createEmployee(company, request, push),
+    onSubmitted: (request, push) => createEmployee(company, request, push),
   });
 }

@@ -71,17 +71,17 @@ export function addEmploymentSchemes(company: Company): void {
   requests.addScheme({
     ...commonOptions,
     name: localize("试用期转正|End of Probation"),
-    phrase: "probation",
+    searchWords: "probation",
     type: 66307,
     columns: {
       Employee: { Precursor: "qword", UID: "dword", Status: "dword", "Effective Day": "qword" },
       Suggestion: { Positive: "bool", Reason: "text", Evaluation: scoreColumns },
     },
-    check(request) {
+    checkRequest(request) {
       const { status } = employeeOf(company, request);
       if (status !== userStatus.onProbation) throw new Refusal("err.hr.em.wf.probation.user_status", "", 409);
     },
-    approved(request, push) {
+    onApproved(request, push) {
       const { form } = request;
       if (!form.ReadBool("Suggestion", "Positive", true)) makeCheckOutHandler(exitType.onProbation)(request, push);
       else setStatus(company, employeeOf(company, request), form.ReadDWord("Employee", "Status"), push);
@@ -91,15 +91,15 @@ export function addEmploymentSchemes(company: Company): void {
   requests.addScheme({
     ...commonOptions,
     name: localize("合同续签|Contract Renewal"),
-    phrase: "contract renewal",
+    searchWords: "contract renewal",
     type: 66308,
     columns: {
       Employee: { Precursor: "qword", UID: "dword" },
       Suggestion: { Renew: "bool", Reason: "text", Evaluation: scoreColumns },
       Contract: { Number: "text", "Begin date": "qword", Type: "dword", Employer: "text", Period: "double" },
     },
-    check: requireEmployee,
-    approved(request, push) {
+    checkRequest: requireEmployee,
+    onApproved(request, push) {
       const { form, id } = request;
       const terms = readColumns(contractColumns, form.ObtainSubkey("Contract"));
       if (!form.ReadBool("Suggestion", "Renew", true)) makeCheckOutHandler(exitType.contractEnded)(request, push);
@@ -110,7 +110,7 @@ export function addEmploymentSchemes(company: Company): void {
   requests.addScheme({
     ...commonOptions,
     name: localize("员工调动|Transfer"),
-    phrase: "transfer",
+    searchWords: "transfer",
     type: 66309,
     columns: {
       Employee: { Precursor: "qword", Interview: "qword", UID: "dword", Type: "dword", Reason: "text" },
@@ -123,24 +123,24 @@ export function addEmploymentSchemes(company: Company): void {
         "Effective Day": "qword",
       },
     },
-    check: requireEmployee,
-    approved: (request) => applyTransfer(company, request),
+    checkRequest: requireEmployee,
+    onApproved: (request) => applyTransfer(company, request),
   });
 
   requests.addScheme({
     ...commonOptions,
     name: localize("员工辞退|Dismissal"),
-    phrase: "dismissal",
+    searchWords: "dismissal",
     type: 66311,
     columns: {
       Employee: { Precursor: "qword", UID: "dword" },
       Suggestion: { Reason: "text", Evaluation: scoreColumns },
     },
-    check(request) {
+    checkRequest(request) {
       const { status } = employeeOf(company, request);
       if (status === userStatus.onProbation) throw new Refusal("err.hr.em.wf.fire.user_status", "", 409);
     },
-    approved: makeCheckOutHandler(exitType.dismissed),
+    onApproved: makeCheckOutHandler(exitType.dismissed),
   });
 
   // employees file these requests for themselves, so the requests have no field for the employee
@@ -148,17 +148,17 @@ export function addEmploymentSchemes(company: Company): void {
   requests.addScheme({
     ...approvalByManager,
     name: localize("辞职申请|Resignation"),
-    phrase: "resignation",
+    searchWords: "resignation",
     type: 66310,
     columns: { Employee: { Precursor: "qword", Reason: "text" } },
-    approved: makeCheckOutHandler(exitType.resigned),
+    onApproved: makeCheckOutHandler(exitType.resigned),
   });
   requests.addScheme({
     ...approvalByManager,
     name: localize("退休申请|Retirement"),
-    phrase: "retirement",
+    searchWords: "retirement",
     type: 66312,
     columns: { Employee: { Precursor: "qword", "Early retirement": "bool", Reason: "text" } },
-    approved: makeCheckOutHandler(exitType.retired),
+    onApproved: makeCheckOutHandler(exitType.retired),
   });
 }

@@ -56,7 +56,7 @@ function completeCheckOut(company: Company, { id, form, targetId, decisions }: S
 export function addCheckOutScheme(company: Company): void {
   requestStoreOf(company).addScheme({
     name: localize("离职手续|Employee Check-Out"),
-    phrase: "check-out exit",
+    searchWords: "check-out exit",
     type: checkOutType,
     // only the server creates check-outs
     mayApply: () => false,
@@ -93,12 +93,12 @@ export function addCheckOutScheme(company: Company): void {
         },
       },
     ],
-    check({ form }) {
+    checkRequest({ form }) {
       if (form.ReadString("Check Out", "Name") === "") throw new Refusal("err.basic.user.not_exist", "", 400);
     },
     checkDecision(_, { result }) {
       if (result === 1) throw new Refusal("err.hr.em.wf.checkout.rejected", "", 409);
     },
-    approved: (request, push) => completeCheckOut(company, request, push),
+    onApproved: (request, push) => completeCheckOut(company, request, push),
   });
 }

@@ -17,7 +17,7 @@ export function addSalarySchemes(company: Company): (form: CConfig, creator: num
     company.people.get(person)?.sections.ReadDouble(baseSalaryPath, "Value") ?? 0;
   const adjustmentScheme = requests.addScheme({
     name: localize("调薪申请|Salary Adjustment"),
-    phrase: "salary adjustment raise",
+    searchWords: "salary adjustment raise",
     type: 66849,
     columns: {
       [sectionName]: {
@@ -26,8 +26,8 @@ export function addSalarySchemes(company: Company): (form: CConfig, creator: num
       },
     },
     steps: [{ path: "M,1" }],
-    target: (form) => form.ReadDWord(sectionName, "UID"),
-    check: ({ form, targetId }) => {
+    targetIdOf: (form) => form.ReadDWord(sectionName, "UID"),
+    checkRequest: ({ form, targetId }) => {
       const [currentSalary, newSalary] = ["Current Salary", "After Adj."].map((name) =>
         form.ReadDouble(sectionName, name),
       );
@@ -36,7 +36,7 @@ export function addSalarySchemes(company: Company): (form: CConfig, creator: num
       if (!(newSalary! > 0 && newSalary! <= 2 * currentSalary!))
         throw new Refusal("err.pr.wf.saladj.out_of_range", String(newSalary), 400);
     },
-    approved: ({ form, targetId }) => {
+    onApproved: ({ form, targetId }) => {
       company.people
         .get(targetId)
         ?.sections.WriteDouble(baseSalaryPath, "Value", form.ReadDouble(sectionName, "After Adj."));
@@ -54,7 +54,7 @@ export function addSalarySchemes(company: Company): (form: CConfig, creator: num
 
   const planScheme = requests.addScheme({
     name: localize("薪资方案调整|Salary Plan Adjustment"),
-    phrase: "salary plan grid adjustment",
+    searchWords: "salary plan grid adjustment",
     type: 66850,
     columns: {
       SalaryAdjustment: {

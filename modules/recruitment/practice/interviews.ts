@@ -41,7 +41,7 @@ function interviewResultOf({ form, decisions }: StoredRequest) {
 export function addInterviewScheme(company: Company, postings: PracticePostings): Scheme {
   return requestStoreOf(company).addScheme({
     name: localize("面试流程|Interview"),
-    phrase: "interview",
+    searchWords: "interview",
     type: requestTypeIds.nInterviewWftId,
     columns: {
       "Interview Info": {
@@ -60,9 +60,9 @@ export function addInterviewScheme(company: Company, postings: PracticePostings)
       { path: "S,", args: { "Special Approver": "S," }, fields: interviewRecordColumns },
       { path: "R,2", fields: { ...interviewRecordColumns, "Final Decision": { Hire: "bool", Remarks: "text" } } },
     ],
-    approver: ({ form, applicant }, step) =>
+    approverIdOf: ({ form, applicant }, step) =>
       form.ReadDWord("Special Interviewer", String(step).padStart(2, "0")) || company.managerIdOf(applicant),
-    check(request) {
+    checkRequest(request) {
       requireValues(request.form.ObtainSubkeyIfExist("Interview Info"), [
         "JobPosting",
         "CandiID",
@@ -78,17 +78,17 @@ export function addInterviewScheme(company: Company, postings: PracticePostings)
     checkDecision(_, { result }) {
       if (result === 1) throw new Refusal("err.hr.stf.wf.interview.rejected", "", 409);
     },
-    submitted(request) {
+    onSubmitted(request) {
       const { posting, candidate } = interviewResultOf(request);
       postings.changeCandidate(posting, candidate, (one) => {
         one[7] = request.id;
       });
     },
-    extInfo(request) {
+    summaryValues(request) {
       const { job, score, isHired, name } = interviewResultOf(request);
       return [job, score, isHired ? "Yes" : "No", name];
     },
-    approved(request) {
+    onApproved(request) {
       const { posting, candidate, score, isHired } = interviewResultOf(request);
       postings.changeCandidate(posting, candidate, (one) => {
         one[1] = isHired ? candidateState.passed : candidateState.refused;
@@ -101,7 +101,7 @@ export function addInterviewScheme(company: Company, postings: PracticePostings)
 export function addHireScheme(company: Company, postings: PracticePostings): Scheme {
   return requestStoreOf(company).addScheme({
     name: localize("录用申请|Job Offer"),
-    phrase: "job offer hire",
+    searchWords: "job offer hire",
     type: requestTypeIds.nHireWftId,
     columns: {
       "Hire Info": {
@@ -121,7 +121,7 @@ export function addHireScheme(company: Company, postings: PracticePostings): Sch
       "Job Info": { "Job Position": "dword", Salary: "double", "Salary Type": "dword", Others: "text" },
     },
     steps: [{ path: "M,1" }],
-    check({ form, applicant }) {
+    checkRequest({ form, applicant }) {
       const interview = requestStoreOf(company).findRequest(form.ReadQWord("Interview Info", "Precursor"), applicant);
       const { posting, candidate, isHired } = interviewResultOf(interview);
       const isApprovedInterview =
@@ -130,8 +130,8 @@ export function addHireScheme(company: Company, postings: PracticePostings): Sch
         throw new Refusal("err.hr.stf.wf.hire.interview", interview.id, 409);
       }
     },
-    extInfo: ({ form }) => [form.ReadString("Hire Info", "Name"), form.ReadDWord("Job Info", "Job Position")],
-    approved({ form }) {
+    summaryValues: ({ form }) => [form.ReadString("Hire Info", "Name"), form.ReadDWord("Job Info", "Job Position")],
+    onApproved({ form }) {
       const posting = form.ReadQWord("Hire Info", "JobPosting");
       postings.change(posting, (one) => {
         one.nHiredCount += 1;

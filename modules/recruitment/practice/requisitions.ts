@@ -23,7 +23,7 @@ export function addRequisitionScheme(company: Company, quotas: Quotas, postings:
   };
   return requestStoreOf(company).addScheme({
     name: localize("招聘申请|Job Requisition"),
-    phrase: "recruitment hiring requisition",
+    searchWords: "recruitment hiring requisition",
     type: requestTypeIds.nJobRequstionWftId,
     columns: {
       "Job Requstion": {
@@ -36,18 +36,18 @@ export function addRequisitionScheme(company: Company, quotas: Quotas, postings:
       },
     },
     steps: [{ path: "M,1" }, { path: "R,2" }],
-    check(request) {
+    checkRequest(request) {
       const { job, department, count } = readRequestedJob(request);
       requireValues(job, ["Department", "JobPos", "Site", "Hire Count"]);
       quotas.allocate(department, count);
     },
-    supplements: (request) => supplementsByRequest.get(request) ?? new CConfig(),
-    extInfo(request) {
+    makeSupplements: (request) => supplementsByRequest.get(request) ?? new CConfig(),
+    summaryValues(request) {
       const { count } = readRequestedJob(request);
       const allocation = supplementsByRequest.get(request)?.ObtainSubkeyIfExist("JobCount Alloc.");
       return [count, count - (allocation?.ReadDWord("", "") ?? 0)];
     },
-    approved(request) {
+    onApproved(request) {
       const { job, department, count } = readRequestedJob(request);
       const allocation = quotas.allocate(department, count);
       quotas.subtract(allocation);

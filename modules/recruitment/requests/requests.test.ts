@@ -298,7 +298,7 @@ describe("a hire", () => {
   const job = { Site: 2, "Site Path": "Suzhou", JobPos: 3, JobName: "Seller", JobGrade: 1, JobLevel: "" };
   async function openBlankForm(missingColumn = "") {
     const scheme = requestStoreOf(practice.server.company).schemes.find(({ type }) => type === interview.id)!;
-    const { check, submitted, approved } = scheme;
+    const { checkRequest, onSubmitted, onApproved } = scheme;
     Object.assign(scheme, { check: undefined, submitted: undefined, approved: undefined });
     const seed = (form: object) =>
       requestStoreOf(practice.server.company).addSampleRequest({
@@ -309,7 +309,7 @@ describe("a hire", () => {
         form: form as never,
       }).id;
     const [id, empty] = [seed({ "Interview Info": { ...info, ...job } }), seed({})];
-    Object.assign(scheme, { check, submitted, approved });
+    Object.assign(scheme, { check: checkRequest, submitted: onSubmitted, approved: onApproved });
     const { model, open, columns } = tryForms(practice, hire, CWftHire);
     const schemeColumns = tree(columns());
     schemeColumns.RemoveValue("Hire Info", missingColumn);

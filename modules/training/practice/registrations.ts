@@ -27,7 +27,7 @@ function requireBeforeDeadline({ stRegistrationdeadline }: CLesson): void {
 export function addRegistrationScheme(company: Company, lessons: LessonList): void {
   const scheme = requestStoreOf(company).addScheme({
     name: localize("培训报名|Training Registration"),
-    phrase: "training course registration",
+    searchWords: "training course registration",
     type: requestTypeIds.nLessonRegistWftId,
     columns: {
       "Register Info": {
@@ -40,8 +40,8 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
       },
     },
     steps: [{ path: "M,1" }],
-    target: (form) => employeeIdIn({ form }),
-    check(request) {
+    targetIdOf: (form) => employeeIdIn({ form }),
+    checkRequest(request) {
       if (lessonIdIn(request) === "0") throw new Refusal("err.trn.lesson.none", "", 400);
       const lesson = lessons.get(lessonIdIn(request));
       requireBeforeDeadline(lesson);
@@ -51,11 +51,11 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
     checkDecision(request, { result }) {
       if (result === 0) requireFreePlace(lessons.get(lessonIdIn(request)), employeeIdIn(request));
     },
-    extInfo(request) {
+    summaryValues(request) {
       const [, lesson] = lessons.entries().find(([id]) => id === lessonIdIn(request)) ?? [];
       return lesson ? [lesson.nCourse, GetUTCSecondByDateTime(lesson.stBegin), lesson.fExpenses] : "";
     },
-    approved(request) {
+    onApproved(request) {
       lessons.change(lessonIdIn(request), (lesson) => {
         lesson.nRegistrated += 1;
         lesson.gmixParticipants.push(["", employeeIdIn(request), false, request.id]);

@@ -225,7 +225,7 @@ describe("lists of requests", () => {
 
   it("have the type and description that the request's module provides", async () => {
     const mgr = (await as(employee)).GetWorkFlowMgr();
-    requestStoreOf(server.company).findScheme(office).extInfo = ({ id }) => id;
+    requestStoreOf(server.company).findScheme(office).summaryValues = ({ id }) => id;
     const first = async () => {
       const result = await mgr.RetriveList({ nExportFor: 0, nWfScheme: office, nState: 3, nLimit: 1 });
       return result.bOk && Object.values(result.value[0]!).slice(16, 20);
@@ -252,7 +252,7 @@ describe("schemes", () => {
     stop();
     const asked = server.calls.length;
     expect([mgr.GetNameById(99), server.calls.length - asked]).toEqual(["", 0]);
-    requestStoreOf(server.company).addScheme({ name: "请假", phrase: "leave", type: 1, columns: {}, steps: [] });
+    requestStoreOf(server.company).addScheme({ name: "请假", searchWords: "leave", type: 1, columns: {}, steps: [] });
     await mgr.RetriveListForApplicant();
     const offered = mgr.GetMobileSelectFieldSchemeInfo(false, [4294967295]);
     expect(offered.map(([, name, phrase]) => [name, phrase])).toEqual([["请假", "请假 leave"]]);

@@ -148,7 +148,7 @@ describe("own changes aren't a conflict", () => {
 
   it("a refused submit shows only the reason, also if the server has saved the form", async () => {
     await open(employee, preparing);
-    serverRequests().schemes.at(-1)!.check = () => {
+    serverRequests().schemes.at(-1)!.checkRequest = () => {
       throw new Refusal("err.wfe.may_not_apply");
     };
     for (const to of ["Lhasa", "Lhasa and back"]) {
