@@ -48,9 +48,9 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
   const requests = requestStoreOf(company);
   const makeEmployeeReader = (section: string) => (form: CConfig) => form.ReadDWord(section, "Employee");
   const makeAmountRules = (section: string, amountColumn = "Amount", areTotalsOptional = false) => ({
-    target: makeEmployeeReader(section),
-    check: ({ form }: StoredRequest) => requireMatchingTotals(form, amountColumn, areTotalsOptional),
-    extInfo({ form }: StoredRequest) {
+    targetIdOf: makeEmployeeReader(section),
+    checkRequest: ({ form }: StoredRequest) => requireMatchingTotals(form, amountColumn, areTotalsOptional),
+    summaryValues({ form }: StoredRequest) {
       const convertedTotals = totalsOfRows(form, amountColumn).map(([currency, total]) => total * rateOf(currency));
       return [Math.round(convertedTotals.reduce((all, one) => all + one, 0) * 100) / 100];
     },

@@ -63,7 +63,7 @@ export function addEmploymentSchemes(company: Company): void {
   const requests = requestStoreOf(company);
   const mayApply = (person: Person) =>
     mayEditHrData(person) || company.departments.some(({ managerId }) => managerId === person.id);
-  const commonOptions = { mayApply, target: employeeIdIn, steps: approvalByHr };
+  const commonOptions = { mayApply, targetIdOf: employeeIdIn, steps: approvalByHr };
   const requireEmployee = (request: StoredRequest) => void employeeOf(company, request);
   const makeCheckOutHandler = (type: number) => (request: StoredRequest, push: Push) =>
     createCheckOut(company, request, type, push);
