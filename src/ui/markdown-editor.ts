@@ -20,8 +20,6 @@ export interface EditorOptions {
   fnLoadPic?: () => EditorPicture[];
 }
 
-const newline = "\n";
-
 /** Holds the text while there is no text area. */
 const makeDetachedTextBox = (): TEXT.TextBox => ({
   value: "",
@@ -38,7 +36,7 @@ export class CMarkDownEditor {
     /** The markdown that the preview shows; null if the preview is off. */
     preview: null as string | null,
   });
-  readonly stEndOfLine = newline;
+  readonly stEndOfLine = "\n";
   readonly bIsInMobile = IsMobileRuntime();
   readonly placeHodler: string;
   readonly bHideTbar: boolean;
@@ -135,15 +133,15 @@ export class CMarkDownEditor {
 
   Code(): void {
     const isBlock = TEXT.IsMultiLineExistSelectText({ txt: this.textBox });
-    if (isBlock) this.TypeTwo(`\`\`\`${newline}`, `${newline}${newline}\`\`\``);
+    if (isBlock) this.TypeTwo(`\`\`\`\n`, `\n\n\`\`\``);
     else this.TypeTwo("`", "`");
   }
 
   Grid(): void {
     const makeRow = (key: string) => [1, 2, 3].map((column) => lpk(key, { COLUMN: column })).join(" | ");
-    const bodyRow = `${makeRow("markdown.Grid Column")}  ${newline}`;
+    const bodyRow = `${makeRow("markdown.Grid Column")}  \n`;
     this.TypeTwo(
-      `${makeRow("markdown.Grid Header")}  ${newline}------- | ------- | -------  ${newline}${bodyRow}${bodyRow}${bodyRow}`,
+      `${makeRow("markdown.Grid Header")}  \n------- | ------- | -------  \n${bodyRow}${bodyRow}${bodyRow}`,
       "",
     );
   }
@@ -191,7 +189,7 @@ export class CMarkDownEditor {
       if (TEXT.IsMultiLineExistSelectText({ txt })) this.markLines(txt, () => prefix);
       else if (!TEXT.IsExistSelectText({ txt })) this.markCaretLine(txt, prefix);
       else if (TEXT.IsWholeLineSelect({ txt, stExcludeHeadStr: prefix })) this.markWholeLine(txt, prefix, false);
-      else this.insertAround(txt, newline + newline + prefix, newline, newline.length * 2 + prefix.length);
+      else this.insertAround(txt, `\n\n${prefix}`, "\n", 2 + prefix.length);
     });
   }
 
@@ -200,10 +198,10 @@ export class CMarkDownEditor {
     this.changeText((txt) => {
       if (TEXT.IsMultiLineExistSelectText({ txt })) this.markLines(txt, (index) => `${index + 1}. `);
       else if (!TEXT.IsExistSelectText({ txt })) {
-        const insertedText = newline + newline + marker + newline + newline;
+        const insertedText = `\n\n${marker}\n\n`;
         TEXT.InsertStrByCursor({ txt, stInsertStr: insertedText, nLeftSelectAdj: 2, nRightSelectAdj: -2 });
       } else if (TEXT.IsWholeLineSelect({ txt, stExcludeHeadStr: marker })) this.markWholeLine(txt, marker, true);
-      else this.insertAround(txt, newline + newline + marker, newline + newline, newline.length * 2, marker.length);
+      else this.insertAround(txt, `\n\n${marker}`, "\n\n", 2, marker.length);
     });
   }
 
@@ -222,7 +220,7 @@ export class CMarkDownEditor {
 
   private markCaretLine(txt: TEXT.TextBox, prefix: string): void {
     const isMarked = TEXT.IsInLineHead({ txt, stStr: prefix });
-    const addedText = isMarked ? prefix + newline + newline : prefix;
+    const addedText = isMarked ? `${prefix}\n\n` : prefix;
     const newCaret = txt.selectionStart + addedText.length;
     TEXT.InsertLineHeadAndEnd({ txt, stBeforeStr: addedText, bSelectInsertStr: false });
     TEXT.SelectText(txt, newCaret, newCaret);
@@ -240,8 +238,8 @@ export class CMarkDownEditor {
       TEXT.SelectText(txt, selectionStart, selectionStart + selectionLength);
       return;
     }
-    const textBefore = (TEXT.IsSelectTextBeforeExistEmptyLine({ txt }) ? "" : newline) + prefix;
-    const textAfter = TEXT.IsSelectTextAfterExistEmptyLine({ txt }) ? "" : newline;
+    const textBefore = (TEXT.IsSelectTextBeforeExistEmptyLine({ txt }) ? "" : "\n") + prefix;
+    const textAfter = TEXT.IsSelectTextAfterExistEmptyLine({ txt }) ? "" : "\n";
     TEXT.replaceRange(txt, lineStart, lineEnd, textBefore + line + textAfter);
     const textStart = lineStart + textBefore.length;
     TEXT.SelectText(txt, selectMark ? textStart - prefix.length : textStart, textStart + selected.length);
@@ -251,20 +249,20 @@ export class CMarkDownEditor {
     const areWholeLinesSelected = TEXT.IsMultiLineWholeSelect({ txt });
     let markedCount = 0;
     const changedLines = TEXT.GetSelectText(txt)
-      .split(newline)
+      .split("\n")
       .map((line, index) => {
         const marker = markerOf(index);
         if (line.startsWith(marker)) return line.slice(marker.length);
         markedCount += 1;
         return marker + line;
       });
-    const changedText = changedLines.join(newline);
+    const changedText = changedLines.join("\n");
     if (areWholeLinesSelected || markedCount === 0) {
       TEXT.CoverStr({ txt, stInsertStr: changedText });
       return;
     }
     const start = txt.selectionStart;
-    TEXT.replaceRange(txt, start, txt.selectionEnd, newline + newline + changedText + newline + newline);
+    TEXT.replaceRange(txt, start, txt.selectionEnd, `\n\n${changedText}\n\n`);
     TEXT.SelectText(txt, start === 0 ? 0 : start + 2, start + 2 + changedText.length);
   }
 
