@@ -5,7 +5,7 @@ import { type AttachedFile, type Phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { cancelNavigation } from "../ui/pending-navigation.ts";
-import { picViewer } from "../ui/pic-viewer.ts";
+import { getPicViewer } from "../ui/pic-viewer.ts";
 import { AttPanel } from "./attachment-panel.ts";
 import { CAttMgr } from "./attachments.ts";
 import { FileUpload } from "./file-upload.ts";
@@ -42,7 +42,7 @@ describe("in a browser", () => {
   });
 
   it("pictures open in the viewer", () => {
-    const show = vi.spyOn(picViewer(), "ShowPic").mockResolvedValue();
+    const show = vi.spyOn(getPicViewer(), "ShowPic").mockResolvedValue();
     void panelWith().panel.selectAndOpen(["7", "a.svg", "image/svg+xml"]);
     vi.runAllTimers();
     expect(show.mock.calls[0]![0]).toMatchObject({
@@ -56,7 +56,7 @@ describe("in the phone app", () => {
   it("the screen can rotate while a picture is open; afterwards it is locked, unless it wasn't locked before", () => {
     const [unlockOrientation, lockPortrait] = [vi.fn(), vi.fn()];
     setPhone({ unlockOrientation, lockPortrait } as unknown as Phone);
-    vi.spyOn(picViewer(), "ShowPic").mockImplementation(async ({ fnShowCb, fnCloseCb }) => {
+    vi.spyOn(getPicViewer(), "ShowPic").mockImplementation(async ({ fnShowCb, fnCloseCb }) => {
       fnShowCb?.();
       fnCloseCb?.();
     });

@@ -14,7 +14,7 @@ import { layers } from "../ui/layers.ts";
 import { runCancellable } from "../ui/lazy-view.ts";
 import { cancelNavigation } from "../ui/pending-navigation.ts";
 import { ShowPic } from "../ui/pic-viewer.ts";
-import { type CardPanel, panelComponent, viewport } from "../ui/viewport.ts";
+import { panelComponent, type ViewPanel, viewport } from "../ui/viewport.ts";
 import { ActiveConversation, type UnsavedMessages } from "./active-conversation.ts";
 import type { CInstantMessagerCtl, MessageScreen } from "./controller.ts";
 import { CConJ, type CImMsg, type ConversationId } from "./conversation.ts";
@@ -44,7 +44,7 @@ export interface GroupSettingsPage {
   conversation: CConJ;
 }
 
-export class IMsgIFramePanel implements CardPanel, MessageScreen {
+export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   readonly name = "IMsgMain";
   readonly component = panelComponent(MessagePanel);
   readonly state = shallowReactive({

@@ -4,9 +4,9 @@ import { mainPage } from "../app/main-page.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { shareInFlight } from "../core/shared-work.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
-import { type CardPanel, viewport } from "../ui/viewport.ts";
+import { type ViewPanel, viewport } from "../ui/viewport.ts";
 
-export interface Panel extends CardPanel {
+export interface Panel extends ViewPanel {
   /**
    * Loads the panel's first data, without a load mask. Called when the view's script has loaded, if the main list has a row
    * for this module. If it returns false, it is called again when the user opens the panel.

@@ -114,7 +114,7 @@ describe("the searchable picker", () => {
     field.open();
     field.OnOk();
     expect([field.state.matches.length, field.state.isOpen, field.state.hasMore]).toEqual([30, true, true]);
-    field.showMore();
+    field.showMoreMatches();
     expect([field.state.matches.length, field.state.hasMore]).toEqual([50, false]);
   });
 

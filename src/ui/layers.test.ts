@@ -4,11 +4,11 @@ import { createApp, h, nextTick, shallowRef } from "vue";
 import { type LayerKind, layers } from "./layers.ts";
 import { useMenuLayer, usePageLayer } from "./menu-layer.ts";
 import { goBack } from "./page-nav.ts";
-import { type CardPanel, viewport } from "./viewport.ts";
+import { type ViewPanel, viewport } from "./viewport.ts";
 
 /** Names of the layers that have closed, and "view" for a step back in the view. */
 const closed: string[] = [];
-const view = (name: string): CardPanel => ({ name, component: {}, GoBack: () => closed.push("view") });
+const view = (name: string): ViewPanel => ({ name, component: {}, GoBack: () => closed.push("view") });
 const [list, other] = [view("list"), view("other")];
 /** Opens a layer whose element is a button, which can have the focus. */
 function openLayer(kind: LayerKind, name: string, place: Element = document.body): () => boolean {

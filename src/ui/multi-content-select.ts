@@ -46,17 +46,17 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
     isLoadingRows: false,
   });
   private rows: Iterable<PickRow>;
-  private readonly pathColumn: number;
-  private readonly titleColumn: number;
+  private readonly pathColumnIndex: number;
+  private readonly titleColumnIndex: number;
   private valueBeforeOpening: { value: Cell; text: string } | null = null;
 
   constructor(config: PickConfig = {}) {
     super(config);
     this.rows = config.ggmixInitData ?? [];
-    this.textColumn = config.nDisFieldIndex ?? this.textColumn;
-    this.valueColumn = config.nValueFieldIndex ?? this.valueColumn;
-    this.pathColumn = this.columns.indexOf("parentpath");
-    this.titleColumn = this.columns.indexOf("rawtext");
+    this.textColumnIndex = config.nDisFieldIndex ?? this.textColumnIndex;
+    this.valueColumnIndex = config.nValueFieldIndex ?? this.valueColumnIndex;
+    this.pathColumnIndex = this.columnNames.indexOf("parentpath");
+    this.titleColumnIndex = this.columnNames.indexOf("rawtext");
     this.state.readOnly = config.readOnly ?? false;
     config.fnCustInit?.(this);
     config.fnRender?.(this);
@@ -64,8 +64,8 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
   }
 
   /** Returns the text without the path, because the list shows the path separately. */
-  titleOf = (row: PickRow): string => String(row[this.titleColumn] ?? "").trim() || this.textOf(row);
-  pathOf = (row: PickRow): string => (this.pathColumn < 0 ? "" : String(row[this.pathColumn] ?? ""));
+  titleOf = (row: PickRow): string => String(row[this.titleColumnIndex] ?? "").trim() || this.textOf(row);
+  pathOf = (row: PickRow): string => (this.pathColumnIndex < 0 ? "" : String(row[this.pathColumnIndex] ?? ""));
 
   GetValue = (): Cell => this.state.value;
   fnSetValue = this.GetValue;
@@ -76,7 +76,7 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
       this.ClearValue();
       return;
     }
-    Object.assign(this.state, { value, text: this.textFor(value, this.rows) });
+    Object.assign(this.state, { value, text: this.findTextOf(value, this.rows) });
   }
 
   ClearValue(): void {
@@ -90,16 +90,16 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
 
   SetListData(rows: readonly PickRow[], bFilter = false): void {
     this.rows = rows;
-    if (bFilter) this.filter();
+    if (bFilter) this.updateMatches();
     else this.SetListViewData(rows);
   }
 
   /** Searches again after rows have been added. The matches that already show stay in place, and new ones follow. */
   refreshMatches(): void {
-    const before = this.state.matches.filter(this.matcher(this.state.search));
-    this.filter();
-    const rows = new Map([...before, ...this.state.matches].map((row) => [this.valueOf(row), row]));
-    this.state.matches = [...rows.values()];
+    const earlierMatches = this.state.matches.filter(this.makeMatcher(this.state.search));
+    this.updateMatches();
+    const rowsByValue = new Map([...earlierMatches, ...this.state.matches].map((row) => [this.valueOf(row), row]));
+    this.state.matches = [...rowsByValue.values()];
   }
 
   /** Replaces the matches that show now. The next search uses the field's own rows again. */
@@ -151,48 +151,48 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
     this.valueBeforeOpening = { value, text };
     this.ClearValue();
     Object.assign(this.state, { isOpen: true, search: text });
-    this.filter();
+    this.updateMatches();
   }
 
   ClearFilter(): void {
-    this.stopFilter();
+    this.stopSearchTimer();
     this.state.search = "";
-    this.filter();
+    this.updateMatches();
   }
 
   private get pageSize(): number {
     return this.config.nAutoCompleteCount || modelsIfAny()?.GetBrowserMgr().GetMaxAutoComplete() || 30;
   }
 
-  protected filter(limit = this.pageSize): void {
-    const isMatch = this.matcher(this.state.search);
-    const found: PickRow[] = [];
+  protected updateMatches(limit = this.pageSize): void {
+    const isMatch = this.makeMatcher(this.state.search);
+    const matchingRows: PickRow[] = [];
     for (const row of this.rows) {
-      if (found.length > limit) break;
-      if (isMatch(row)) found.push(row);
+      if (matchingRows.length > limit) break;
+      if (isMatch(row)) matchingRows.push(row);
     }
-    this.state.hasMore = found.length > limit;
-    this.state.matches = found.slice(0, limit);
+    this.state.hasMore = matchingRows.length > limit;
+    this.state.matches = matchingRows.slice(0, limit);
     this.config.fnFilterCb?.(this.state.matches as PickRow[]);
   }
-  showMore = (): void => this.filter(this.state.matches.length + this.pageSize);
+  showMoreMatches = (): void => this.updateMatches(this.state.matches.length + this.pageSize);
 
   choose(row: PickRow): void {
     this.state.value = this.valueOf(row);
     this.state.text = this.textOf(row);
     this.close();
-    this.callBack(this.config.bShowSearchList === false ? "fnListItemTapCb" : "fnSearchListItemTapCb");
-    this.callBack("fnEveryListTapCb");
+    this.runCallback(this.config.bShowSearchList === false ? "fnListItemTapCb" : "fnSearchListItemTapCb");
+    this.runCallback("fnEveryListTapCb");
   }
 
-  private callBack(name: "fnListItemTapCb" | "fnSearchListItemTapCb" | "fnEveryListTapCb" | "fnOkCb"): void {
+  private runCallback(name: "fnListItemTapCb" | "fnSearchListItemTapCb" | "fnEveryListTapCb" | "fnOkCb"): void {
     this.config[name]?.call(this.config[`${name}Scope`] ?? this, this);
   }
 
   /** Closes the page without a choice, which leaves the field empty. */
   OnOk(): void {
     if (this.config.required) return;
-    this.callBack("fnOkCb");
+    this.runCallback("fnOkCb");
     this.close();
   }
 
@@ -203,7 +203,7 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
   GoBack = (): void => this.OnCancel();
 
   private close(): void {
-    this.stopFilter();
+    this.stopSearchTimer();
     this.valueBeforeOpening = null;
     this.state.isOpen = false;
     this.config.fnCancelCb?.();

@@ -6,12 +6,12 @@ import { pause } from "../core/pause.ts";
 import { layers } from "./layers.ts";
 import { runCancellable } from "./lazy-view.ts";
 import { pageNav } from "./page-nav.ts";
-import { type CardPanel, viewport } from "./viewport.ts";
+import { type ViewPanel, viewport } from "./viewport.ts";
 
-const main: CardPanel = { name: "Main", component: {} };
+const main: ViewPanel = { name: "Main", component: {} };
 /** Like a request with unsaved input: "back" asks a question first. */
-const request: CardPanel = { name: "Request", component: {}, depth: 1, GoBack: () => askToSave() };
-const list: CardPanel = { name: "List", component: {}, GoBack: () => viewport.show(main, "back") };
+const request: ViewPanel = { name: "Request", component: {}, depth: 1, GoBack: () => askToSave() };
+const list: ViewPanel = { name: "List", component: {}, GoBack: () => viewport.show(main, "back") };
 
 const askToSave = () => layers.open({ kind: "question", name: "Save?", close() {} });
 const waitForDepth = (depth: number) => expect.poll(entriesBelow).toBe(depth);

@@ -21,7 +21,7 @@ it("shows known people at once; names that load later don't change the order", a
   const before = shown();
   expect(before.length).toBe(30);
   search.field.state.search = first.number;
-  search.field.showMore();
+  search.field.showMoreMatches();
   expect(shown()).toEqual([texts()[0]]);
   search.field.ClearFilter();
   await reply.isHandled;
@@ -39,7 +39,7 @@ it("the fallback rows disappear when a match has loaded", async () => {
   server.company.people.get(2)!.name = "Newcomer";
   const opened = search.open();
   search.field.state.search = "newcomer";
-  search.field.showMore();
+  search.field.showMoreMatches();
   const shown = () => search.field.state.matches.map(search.field.valueOf);
   expect(shown()).toEqual([1]);
   await reply.isHandled;

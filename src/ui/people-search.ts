@@ -7,17 +7,17 @@ export class PeopleSearch {
   readonly field: MultiContentSelectField;
 
   /** `fallbackRows` are offered if no name matches. */
-  constructor(o: { placeHolder: string; chosen(user: number): void; fallbackRows?(): PickRow[] }) {
+  constructor(options: { placeHolder: string; chosen(userId: number): void; fallbackRows?(): PickRow[] }) {
     this.field = new MultiContentSelectField({
-      placeHolder: o.placeHolder,
+      placeHolder: options.placeHolder,
       gstFields: ["FullId", "ID", "Name", "Alias", "Site", "SitePath", "Department", "DptPath", "_SP"],
       displayField: "Name",
       valueField: "ID",
       nSpFieldIndex: 8,
       isPeople: true,
-      fnEveryListTapCb: (field) => o.chosen(Number(field.GetValue())),
+      fnEveryListTapCb: (field) => options.chosen(Number(field.GetValue())),
       fnFilterCb: (matches) => {
-        if (matches.length === 0) matches.push(...(o.fallbackRows?.() ?? []));
+        if (matches.length === 0) matches.push(...(options.fallbackRows?.() ?? []));
       },
     });
   }
@@ -25,9 +25,9 @@ export class PeopleSearch {
   async open(): Promise<void> {
     // show the people that are already known while the list loads
     this.field.InitData({ [Symbol.iterator]: () => models().GetUserMgr().iterateMiniUsers() });
-    const people = loadPeople();
-    this.field.open(people);
-    if (await people) this.field.refreshMatches();
+    const loadingPeople = loadPeople();
+    this.field.open(loadingPeople);
+    if (await loadingPeople) this.field.refreshMatches();
   }
 
   /** Must be called if the choice opens another view: otherwise the field still shows the choice when the user returns. */

@@ -5,7 +5,7 @@ export interface Picture {
   src: string;
 }
 
-interface ShowOptions {
+interface ShowPictureOptions {
   gitems?: Picture[];
   nActiveIndex?: number;
   bShowDot?: boolean;
@@ -13,27 +13,33 @@ interface ShowOptions {
   fnCloseCb?: () => void;
 }
 
-type Listener = (viewer: CPicViewer) => void;
+type ViewerListener = (viewer: CPicViewer) => void;
 
 export class CPicViewer {
   bIsShow = false;
-  private readonly iEvents = new Map<string, Listener[]>();
-  private giDoOnceOnClose: Listener[] = [];
+  private readonly iEvents = new Map<string, ViewerListener[]>();
+  private giDoOnceOnClose: ViewerListener[] = [];
   private gallery: { close(): void } | null = null;
-  private readonly frame = document.createElement("div");
-  private leave = (): boolean => false;
+  private readonly frameElement = document.createElement("div");
+  private removeLayer = (): boolean => false;
   private fnCloseCb: (() => void) | undefined;
 
-  async ShowPic({ gitems = [], nActiveIndex = 0, bShowDot = true, fnShowCb, fnCloseCb }: ShowOptions): Promise<void> {
+  async ShowPic({
+    gitems = [],
+    nActiveIndex = 0,
+    bShowDot = true,
+    fnShowCb,
+    fnCloseCb,
+  }: ShowPictureOptions): Promise<void> {
     this.fnCloseCb = fnCloseCb;
     this.bIsShow = gitems.length > 0;
     if (!this.bIsShow) return;
-    document.body.append(this.frame);
-    const [close, element] = [() => this.Close(), () => this.frame];
-    this.leave = layers.open({ kind: "sheet", name: "ShowPic", close, element });
+    document.body.append(this.frameElement);
+    const [close, element] = [() => this.Close(), () => this.frameElement];
+    this.removeLayer = layers.open({ kind: "sheet", name: "ShowPic", close, element });
     const hide = () => {
       this.bIsShow = false;
-      this.leave();
+      this.removeLayer();
     };
     const gallery = await import("./gallery.ts").catch((error) => {
       hide();
@@ -45,7 +51,7 @@ export class CPicViewer {
       startPosition: nActiveIndex,
       showIndex: false,
       showIndicators: bShowDot && gitems.length > 1,
-      teleport: this.frame,
+      teleport: this.frameElement,
       onClose: () => {
         hide();
         fnCloseCb?.();
@@ -60,14 +66,14 @@ export class CPicViewer {
     const { fnCloseCb, gallery } = this;
     this.bIsShow = false;
     this.gallery = null;
-    this.leave();
+    this.removeLayer();
     gallery?.close();
-    for (const run of this.giDoOnceOnClose.splice(0)) run(this);
+    for (const listener of this.giDoOnceOnClose.splice(0)) listener(this);
     fnCloseCb?.();
     this.FireEvent("close");
   }
 
-  on(name: string, listener: Listener): this {
+  on(name: string, listener: ViewerListener): this {
     this.iEvents.set(name, [...(this.iEvents.get(name) ?? []), listener]);
     return this;
   }
@@ -76,22 +82,22 @@ export class CPicViewer {
     for (const listener of this.iEvents.get(name) ?? []) listener(this);
   }
 
-  RegistDoOnceOnClose(run?: Listener): void {
-    if (run) this.giDoOnceOnClose.push(run);
+  RegistDoOnceOnClose(listener?: ViewerListener): void {
+    if (listener) this.giDoOnceOnClose.push(listener);
   }
 }
 
 let viewer: CPicViewer | undefined;
-export function picViewer(): CPicViewer {
+export function getPicViewer(): CPicViewer {
   viewer ??= new CPicViewer();
   return viewer;
 }
 
 export function ShowPic(
   src: string,
-  options: ShowOptions & { fnPicShowCb?: () => void; fnPicHideCb?: () => void } = {},
+  options: ShowPictureOptions & { fnPicShowCb?: () => void; fnPicHideCb?: () => void } = {},
 ): void {
-  if (picViewer().IsShow()) return;
+  if (getPicViewer().IsShow()) return;
   const { gitems = [{ src }], fnPicShowCb, fnPicHideCb, ...rest } = options;
-  setTimeout(() => void picViewer().ShowPic({ ...rest, gitems, fnShowCb: fnPicShowCb, fnCloseCb: fnPicHideCb }));
+  setTimeout(() => void getPicViewer().ShowPic({ ...rest, gitems, fnShowCb: fnPicShowCb, fnCloseCb: fnPicHideCb }));
 }

@@ -1,14 +1,14 @@
 /** Adapts the height of text areas to their text when the phone is turned, because the lines then wrap differently. */
 export function resizeTextareasOnRotate(): void {
-  let width = innerWidth;
+  let lastWidth = innerWidth;
   window.addEventListener("resize", () => {
-    if (innerWidth === width) return;
-    width = innerWidth;
-    for (const field of document.querySelectorAll("textarea")) {
+    if (innerWidth === lastWidth) return;
+    lastWidth = innerWidth;
+    for (const textArea of document.querySelectorAll("textarea")) {
       // without this style, the height is fixed by CSS
-      if (!field.style.height) continue;
-      field.style.height = "auto";
-      field.style.height = `${field.scrollHeight}px`;
+      if (!textArea.style.height) continue;
+      textArea.style.height = "auto";
+      textArea.style.height = `${textArea.scrollHeight}px`;
     }
   });
 }

@@ -6,10 +6,10 @@ export type Cell = string | number;
 /** A choice: its cells have the order of `gstFields`. */
 export type PickRow = readonly Cell[];
 
-const simpleFields = ["value", "text", "sp"];
-const fullFields = [...simpleFields, "rawtext", "parentpath", "path"];
+const simpleColumnNames = ["value", "text", "sp"];
+const allColumnNames = [...simpleColumnNames, "rawtext", "parentpath", "path"];
 /** Time in ms after the last key before the search starts. */
-const searchDelay = 200;
+const searchDelayMs = 200;
 
 export interface SelectConfig {
   gstFields?: readonly string[];
@@ -30,38 +30,38 @@ export interface SelectConfig {
 
 export abstract class SelectFieldBase<C extends SelectConfig> {
   readonly config: C;
-  protected readonly columns: readonly string[];
-  protected textColumn: number;
-  protected valueColumn: number;
-  private timer: ReturnType<typeof setTimeout> | undefined;
+  protected readonly columnNames: readonly string[];
+  protected textColumnIndex: number;
+  protected valueColumnIndex: number;
+  private searchTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(config: C) {
     this.config = config;
-    this.columns = config.gstFields ?? (config.bUseSimpleFields ? simpleFields : fullFields);
-    this.textColumn = this.columns.indexOf(config.displayField ?? "text");
-    this.valueColumn = this.columns.indexOf(config.valueField ?? "value");
+    this.columnNames = config.gstFields ?? (config.bUseSimpleFields ? simpleColumnNames : allColumnNames);
+    this.textColumnIndex = this.columnNames.indexOf(config.displayField ?? "text");
+    this.valueColumnIndex = this.columnNames.indexOf(config.valueField ?? "value");
   }
 
-  textOf = (row: PickRow): string => String(row[this.textColumn] ?? "");
-  valueOf = (row: PickRow): Cell => row[this.valueColumn] ?? "";
+  textOf = (row: PickRow): string => String(row[this.textColumnIndex] ?? "");
+  valueOf = (row: PickRow): Cell => row[this.valueColumnIndex] ?? "";
 
-  protected textFor(value: Cell, rows: Iterable<PickRow>): string {
+  protected findTextOf(value: Cell, rows: Iterable<PickRow>): string {
     const row = [...rows].find((one) => String(this.valueOf(one)) === String(value));
     return row ? this.textOf(row) : (this.config.fnTransDsiplayValue?.(value) ?? lpk("<Invalid>"));
   }
 
   /** Returns a function that searches a row's text and its other spelling, such as Pinyin. */
-  protected matcher(search: string, display = this.textColumn): (row: PickRow) => boolean {
-    const [matches, phrase] = [searchRule(search), this.config.nSpFieldIndex ?? 2];
-    return (row) => [display, phrase].some((at) => matches(String(row[at] ?? "")));
+  protected makeMatcher(search: string, textIndex = this.textColumnIndex): (row: PickRow) => boolean {
+    const [matches, phraseIndex] = [searchRule(search), this.config.nSpFieldIndex ?? 2];
+    return (row) => [textIndex, phraseIndex].some((index) => matches(String(row[index] ?? "")));
   }
 
-  protected abstract filter(): void;
+  protected abstract updateMatches(): void;
   StartFilter(): void {
-    this.stopFilter();
-    this.timer = setTimeout(() => this.filter(), searchDelay);
+    this.stopSearchTimer();
+    this.searchTimer = setTimeout(() => this.updateMatches(), searchDelayMs);
   }
-  protected stopFilter(): void {
-    clearTimeout(this.timer);
+  protected stopSearchTimer(): void {
+    clearTimeout(this.searchTimer);
   }
 }

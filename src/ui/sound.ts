@@ -1,19 +1,19 @@
 import { fileUrl } from "../app/address.ts";
 
-const elementId = "idOnlyOneInstanceBgSound";
+const soundElementId = "idOnlyOneInstanceBgSound";
 
 /** Plays a sound, and stops the previous one. `bStart: false` only stops it. */
 export function PlaySound({ bStart = true, src = fileUrl("/sounds/beep.mp3") } = {}): void {
-  let sound = document.getElementById(elementId) as HTMLAudioElement | null;
-  if (!sound) {
-    sound = Object.assign(document.createElement("audio"), { id: elementId });
-    document.body.append(sound);
+  let soundElement = document.getElementById(soundElementId) as HTMLAudioElement | null;
+  if (!soundElement) {
+    soundElement = Object.assign(document.createElement("audio"), { id: soundElementId });
+    document.body.append(soundElement);
   }
   if (!bStart) {
-    sound.pause();
+    soundElement.pause();
     return;
   }
-  if (sound.getAttribute("src") !== src) sound.setAttribute("src", src);
+  if (soundElement.getAttribute("src") !== src) soundElement.setAttribute("src", src);
   // browsers reject sounds before the first tap
-  void sound.play().catch(() => {});
+  void soundElement.play().catch(() => {});
 }

@@ -47,31 +47,31 @@ export class SuggestSelectField extends SelectFieldBase<SuggestConfig> {
   }
   get text(): string {
     const { value } = this.state;
-    return value === "" ? "" : this.textFor(value, this.rows);
+    return value === "" ? "" : this.findTextOf(value, this.rows);
   }
 
   /** Replaces the choices; the current search applies to them. */
   setData(rows: readonly PickRow[]): void {
     this.config.ggmixData = rows;
-    this.filter();
+    this.updateMatches();
   }
 
   open(): void {
     if (this.state.readOnly) return;
     this.state.search = "";
-    this.filter();
+    this.updateMatches();
     this.state.isOpen = true;
   }
   close(): void {
-    this.stopFilter();
+    this.stopSearchTimer();
     this.state.isOpen = false;
   }
 
   override StartFilter(): void {
     if (this.config.bQuichSearch !== false) super.StartFilter();
   }
-  protected filter(): void {
-    this.state.matches = this.rows.filter(this.matcher(this.state.search, this.config.nDisFieldIndex ?? 1));
+  protected updateMatches(): void {
+    this.state.matches = this.rows.filter(this.makeMatcher(this.state.search, this.config.nDisFieldIndex ?? 1));
   }
 
   choose(row: PickRow): void {

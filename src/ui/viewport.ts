@@ -3,7 +3,7 @@ import { layers } from "./layers.ts";
 import { cancelNavigation } from "./pending-navigation.ts";
 
 /** The state of a full-screen view. Its component gets it as the prop `panel`. */
-export interface CardPanel {
+export interface ViewPanel {
   readonly name: string;
   readonly component: Component;
   /** Goes one step back. The main list doesn't have this method, because "back" leaves the client there. */
@@ -12,12 +12,12 @@ export interface CardPanel {
   readonly depth?: number;
 }
 
-type Direction = "forward" | "back";
+type SlideDirection = "forward" | "back";
 
 const state = shallowReactive({
-  active: null as CardPanel | null,
+  active: null as ViewPanel | null,
   /** "none" for the first view, which doesn't slide in and can be tapped at once. */
-  direction: "none" as Direction | "none",
+  direction: "none" as SlideDirection | "none",
 });
 
 watch(
@@ -29,18 +29,18 @@ watch(
 
 export const viewport = {
   state,
-  get active(): CardPanel | null {
+  get active(): ViewPanel | null {
     return state.active;
   },
   /** Shows a view. */
-  show(panel: CardPanel, direction: Direction = "forward"): void {
+  show(panel: ViewPanel, direction: SlideDirection = "forward"): void {
     layers.bringToFront(panel);
     if (state.active === panel) return;
     state.direction = state.active ? direction : "none";
     state.active = panel;
   },
   /** Called when a view shows something else, such as another request. */
-  changeWithin(panel: CardPanel): void {
+  changeWithin(panel: ViewPanel): void {
     if (state.active === panel) layers.bringToFront(panel);
   },
 };

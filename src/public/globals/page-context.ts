@@ -13,7 +13,7 @@ import { ggDAYS_IN_MONTH, nOneDayMs } from "../../core/date-time.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
 import { layers } from "../../ui/layers.ts";
 import { pageNav } from "../../ui/page-nav.ts";
-import { picViewer } from "../../ui/pic-viewer.ts";
+import { getPicViewer } from "../../ui/pic-viewer.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { TranslateApprovePath, TranslateApprovePathScope } from "../../workflow/model/approve-path.ts";
 import { nOneHourMs, nOneMinMs } from "./dates.ts";
@@ -83,7 +83,7 @@ export function makeContextGlobals(controllers: Record<string, () => unknown>): 
     ggDAYS_IN_MONTH,
     GetPageNav: pageNav,
     GetInfoPageTip: () => pageTip,
-    GetPicViewer: picViewer,
+    GetPicViewer: getPicViewer,
     ctlMobileApp: new CMobileAppCtl(),
     ...makeGetterAndSetter("CtlBmodWinMgr", () => allHooks),
     ...makeGetterAndSetter("TblCodeMapping", () => null),

@@ -15,7 +15,7 @@ import { isOwnSession } from "../../net/page-account.ts";
 import { forgetLogin } from "../../net/saved-login.ts";
 import { setSessionCookie } from "../../net/session.ts";
 import { layers } from "../../ui/layers.ts";
-import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
+import { panelComponent, type ViewPanel } from "../../ui/viewport.ts";
 import MainList from "./MainList.vue";
 
 const ownRows = (): MainListItem[] => [
@@ -48,7 +48,7 @@ const coverPage = (): Promise<void> =>
     layers.open({ kind: "news", name: "Waiting", element, close, isOpen: () => true });
   });
 
-export class MainPanel implements CardPanel {
+export class MainPanel implements ViewPanel {
   readonly name = "Main";
   readonly component = panelComponent(MainList);
   /** `news`: ids of the rows with a dot for something new. */

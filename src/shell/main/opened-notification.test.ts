@@ -2,11 +2,11 @@
 import { expect, it, vi } from "vitest";
 import { RegistNotificationClickCb } from "../../app/notifications.ts";
 import { setCurrentUser } from "../../device/current-user.ts";
-import { type CardPanel, viewport } from "../../ui/viewport.ts";
+import { type ViewPanel, viewport } from "../../ui/viewport.ts";
 import { openNotification, restoreOpenedNotification, saveOpenedNotification } from "./opened-notification.ts";
 
 it("a notification that was open before an update opens again, but only for the same user", async () => {
-  const [main, talk] = ["Main", "Talk"].map((name) => ({ name }) as CardPanel);
+  const [main, talk] = ["Main", "Talk"].map((name) => ({ name }) as ViewPanel);
   const open = vi.fn(() => {
     viewport.state.active = talk!;
   });

@@ -5,10 +5,10 @@ import { readJson, readSessionStorage, writeSessionStorage } from "../../app/web
 import { currentUser, isOwnedByCurrentUser } from "../../device/current-user.ts";
 import { NotificationClickHandler } from "../../public/globals/phone-events.ts";
 import { cancelNavigation } from "../../ui/pending-navigation.ts";
-import { type CardPanel, viewport } from "../../ui/viewport.ts";
+import { type ViewPanel, viewport } from "../../ui/viewport.ts";
 
 const storeKey = "openedByTap";
-let opened: { tap: TappedNotification; view: CardPanel } | null = null;
+let opened: { tap: TappedNotification; view: ViewPanel } | null = null;
 
 export function openNotification(tap: TappedNotification): void {
   // stop restoring views, because the code below takes the next view that shows for the notification's view

@@ -4,14 +4,14 @@ import { lpk } from "../../app/lpk.ts";
 import { screens, withLoadMask } from "../../app/screens.ts";
 import type { Settings } from "../../app/settings.ts";
 import { saveHost } from "../../net/saved-login.ts";
-import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
+import { panelComponent, type ViewPanel } from "../../ui/viewport.ts";
 import HostFormView from "../host/HostForm.vue";
 import { HostForm } from "../host/host-form.ts";
 import { addressOf, connectToHost, isProductServer, probeHost } from "../host/hosts.ts";
 
 const probeTimeout = 3000;
 
-export class ResetHostNamePanel implements CardPanel {
+export class ResetHostNamePanel implements ViewPanel {
   readonly name = "ResetHostName";
   readonly id = "idResetHostNamePanel";
   readonly component = panelComponent(HostFormView);

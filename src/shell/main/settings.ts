@@ -11,7 +11,7 @@ import { screens } from "../../app/screens.ts";
 import type { CBrowserMgr } from "../../model/browser-mgr.ts";
 import { send } from "../../net/transport.ts";
 import { sanitizeServerPage } from "../../ui/markup.ts";
-import { type CardPanel, panelComponent, viewport } from "../../ui/viewport.ts";
+import { panelComponent, type ViewPanel, viewport } from "../../ui/viewport.ts";
 import About from "./About.vue";
 import { type Language, readLanguages } from "./languages.ts";
 import { leavePageWhenSent } from "./leave-when-sent.ts";
@@ -25,7 +25,7 @@ export const themes = [
   { key: "mob.Simple Gray", value: "cust-gray" },
 ];
 
-export class SettingPanel implements CardPanel {
+export class SettingPanel implements ViewPanel {
   readonly name = "MainSetting";
   readonly component = panelComponent(Settings);
   readonly state = reactive({ languages: [] as Language[] });
@@ -79,7 +79,7 @@ export class SettingPanel implements CardPanel {
   }
 }
 
-export class AboutPanel implements CardPanel {
+export class AboutPanel implements ViewPanel {
   readonly name = "MainAbout";
   readonly component = panelComponent(About);
   readonly state = reactive({ markup: "" });

@@ -8,12 +8,12 @@ import { registerUnsavedInput } from "../../app/unsaved-input.ts";
 import { GetUserDetailTopBtn } from "../../app/user-buttons.ts";
 import { uploadedRow } from "../../attachments/attachments.ts";
 import { FileUpload, uploadUrl } from "../../attachments/file-upload.ts";
-import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
+import { panelComponent, type ViewPanel } from "../../ui/viewport.ts";
 import UserCard from "./UserCard.vue";
 import "vant/es/button/index.css";
 
 /** Shows a user's card. For the logged-in user it also has the to-dos and the parts that modules add. */
-export class UserDetailPanel implements CardPanel {
+export class UserDetailPanel implements ViewPanel {
   readonly name = "UserDetail";
   readonly component = panelComponent(UserCard);
   readonly state = reactive({ userId: 0, part: "card", canSendMessage: false, picture: "" });

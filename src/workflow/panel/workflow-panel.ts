@@ -14,7 +14,7 @@ import type { Result } from "../../model/service.ts";
 import { runCancellable } from "../../ui/lazy-view.ts";
 import type { PickRow } from "../../ui/multi-content-select.ts";
 import { cancelNavigation } from "../../ui/pending-navigation.ts";
-import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
+import { panelComponent, type ViewPanel } from "../../ui/viewport.ts";
 import type { CWorkflowCtl } from "../controllers.ts";
 import type { LiveForm } from "../forms/live-form.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
@@ -30,7 +30,7 @@ import WorkflowPanel from "./WorkflowPanel.vue";
 import "../../ui/style/parts.css";
 import "../forms/default-form.ts";
 
-export class CWorkFlowPanel implements CardPanel {
+export class CWorkFlowPanel implements ViewPanel {
   readonly name = "WorkFlowMain";
   readonly component = panelComponent(WorkflowPanel);
   readonly mdlWorkFlow = models().GetWorkFlowMgr();
