@@ -66,8 +66,8 @@ export class ConversationList {
   get refreshCount(): number {
     return this.state.refreshCount;
   }
-  isFresh = (): boolean => false;
-  key = ({ stId }: CConJ): string => stId;
+  isHighlighted = (): boolean => false;
+  keyOf = ({ stId }: CConJ): string => stId;
 
   /** Loads more rows or refreshes the list. Without a load mask, a failure shows in the list instead of a message box. */
   async load(o: LoadOptions = {}): Promise<boolean> {

@@ -162,12 +162,12 @@ describe("a long list", () => {
     await list.load();
     await list.load({ bIsBottomLoad: true });
     rows.unshift({ id: "new" });
-    list.reachTop(false);
+    list.onTopChanged(false);
     list.invalidate();
     expect([shown(), requests.length]).toEqual([["0", "39", 40], 2]);
-    list.reachTop(true);
+    list.onTopChanged(true);
     await expect.poll(shown).toEqual(["new", "18", 20]);
-    list.reachTop(true);
+    list.onTopChanged(true);
     rows.shift();
     list.invalidate();
     await expect.poll(shown).toEqual(["0", "19", 20]);

@@ -61,7 +61,7 @@ export class PageList<R> {
   /** Returns false after a later refresh has started. The response is then ignored. */
   private isLatest = this.refreshes.start();
   private running: Promise<RetryResult> | null = null;
-  /** True while the user sees the top of the list. The view reports this with `reachTop`. */
+  /** True while the user sees the top of the list. The view reports this with `onTopChanged`. */
   private isAtTop = true;
   private isStale = false;
   /** Retries only at the top of the list, because a refresh would replace the rows that a user has scrolled to. */
@@ -95,12 +95,12 @@ export class PageList<R> {
   get refreshCount(): number {
     return this.state.refreshCount;
   }
-  isFresh = (row: R): boolean => this.state.fresh.has(this.source.id(row));
+  isHighlighted = (row: R): boolean => this.state.fresh.has(this.source.id(row));
   /** Ends the highlight of new rows, so that it doesn't start again when the user returns to the list. */
   clearHighlight(): void {
     if (this.state.fresh.size > 0) this.state.fresh = new Set();
   }
-  key = (row: R): string => this.source.id(row);
+  keyOf = (row: R): string => this.source.id(row);
 
   /** Loads a page above or below, or refreshes the list. Resolves to false if it failed and no later refresh succeeded. */
   load(o: LoadOptions = {}): Promise<boolean> {
@@ -133,11 +133,11 @@ export class PageList<R> {
     if (!this.state.ready && !this.failed && !this.running) return;
     this.isStale = true;
     // several changes at once need only one refresh
-    queueMicrotask(() => this.reachTop(this.isAtTop));
+    queueMicrotask(() => this.onTopChanged(this.isAtTop));
   }
 
   /** Called by the view when the user reaches or leaves the top of the list. */
-  reachTop(isAtTop: boolean): void {
+  onTopChanged(isAtTop: boolean): void {
     this.isAtTop = isAtTop;
     if (isAtTop && this.isStale) this.loadQuietly({});
   }

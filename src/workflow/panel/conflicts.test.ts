@@ -288,7 +288,7 @@ describe("after the user has switched to another view", () => {
 
 it("closing a request updates its row", async () => {
   await open(employee, submitted);
-  panel.requestLists.requests.reachTop(false);
+  panel.requestLists.requests.onTopChanged(false);
   elsewhere.decide();
   panel.GoBack();
   const row = () => panel.requestLists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;

@@ -464,7 +464,7 @@ it("an old response doesn't overwrite a newer row", async () => {
 it("the row of a submitted draft has a submit time, also if the list isn't reloaded because the user has scrolled", async () => {
   const { id } = seeded(RequestState.preparing);
   await panel.requestLists.reload();
-  panel.requestLists.requests.reachTop(false);
+  panel.requestLists.requests.onTopChanged(false);
   await panel.OnEditWfe(id);
   await panel.OnSubmitBtn();
   const row = () => panel.requestLists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;

@@ -452,7 +452,7 @@ describe("the lists", () => {
     panel.requestLists.invalidateLoaded();
     await vi.waitFor(() => expect(rowOf(waiting.id)?.State).toBe(RequestState.approved));
     // the list isn't reloaded while the user has scrolled down
-    panel.requestLists.requests.reachTop(false);
+    panel.requestLists.requests.onTopChanged(false);
     await panel.OnEditWfe(open);
     for (const id of [listed, open]) serverRequests().removeRequest(acting, id);
     await panel.SaveRequest();
@@ -515,7 +515,7 @@ describe('"Renew from this" and removing', () => {
     const [draft] = own();
     const isListed = () => panel.requestLists.requests.rows.some(({ IdDisplayValue }) => IdDisplayValue === draft!.id);
     // the list isn't reloaded while the user has scrolled down
-    panel.requestLists.requests.reachTop(false);
+    panel.requestLists.requests.onTopChanged(false);
     await panel.OnEditWfe(draft!.id);
     screens.showBox = ({ done }) => done?.("cancel");
     await panel.RemoveWfe();
